@@ -1,0 +1,63 @@
+#include "core/base/datetime.h"
+
+namespace {
+const QDate epoch(1899, 12, 30);
+double standingClock = EmptyDate.Value();
+}
+
+DateTime::DateTime(QDate date, QTime time)
+{
+    if (date.isValid())
+        days_ = double(epoch.daysTo(date)) + (time.isValid() ? time.msecsSinceStartOfDay() / 86400000.0 : 0);
+}
+
+DateTime::DateTime(const QDateTime &value) : DateTime(value.date(), value.time()) {}
+
+DateTime DateTime::Day() const
+{
+    return IsEmpty() ? *this : DateTime(ToQDate());
+}
+
+QDate DateTime::ToQDate() const
+{
+    return IsEmpty() ? QDate() : epoch.addDays(std::llround(days_ * 86400000.0) / 86400000 - (std::llround(days_ * 86400000.0) % 86400000 < 0));
+}
+
+QTime DateTime::ToQTime() const
+{
+    if (IsEmpty())
+        return QTime(0, 0);
+    const qint64 rest = std::llround(days_ * 86400000.0) % 86400000;
+    return QTime::fromMSecsSinceStartOfDay(int(rest < 0 ? rest + 86400000 : rest));
+}
+
+QDateTime DateTime::ToQDateTime() const
+{
+    return IsEmpty() ? QDateTime() : QDateTime(ToQDate(), ToQTime());
+}
+
+DateTime DateTime::AddMinutes(int minutes) const
+{
+    return IsEmpty() ? *this : DateTime(days_ + minutes / 1440.0);
+}
+
+DateTime DateTime::AddMonths(int months) const
+{
+    return IsEmpty() ? *this : DateTime(ToQDate().addMonths(months), ToQTime());
+}
+
+DateTime Now()
+{
+    const DateTime set(standingClock);
+    return set.IsEmpty() ? DateTime(QDateTime::currentDateTime()) : set;
+}
+
+DateTime Today()
+{
+    return Now().Day();
+}
+
+void SetNow(DateTime moment)
+{
+    standingClock = moment.Value();
+}

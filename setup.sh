@@ -1,0 +1,24 @@
+# Read by ./run and ./test: installs what Debian has and configures the build folder. Quick when nothing changed.
+packages="g++ clang-19 cmake ninja-build mold ccache pkg-config qt6-base-dev qt6-base-dev-tools qt6-charts-dev qt6-svg-dev libqt6svg6
+  qt6-webengine-dev qt6-l10n-tools qt6-tools-dev-tools libqt6sql6-sqlite libqt6sql6-psql libsane-dev libhunspell-dev
+  libpam0g-dev libxml2-dev zlib1g-dev postgresql fonts-open-sans fonts-dejavu-core dbus xclip libglib2.0-bin"
+missing=$(for p in $packages; do [ -e /var/lib/dpkg/info/$p.list ] || [ -e /var/lib/dpkg/info/$p:$(dpkg --print-architecture).list ] || echo $p; done)
+if [ -n "$missing" ]; then
+  as=; [ "$(id -u)" = 0 ] || as=sudo
+  $as apt-get -o DPkg::Lock::Timeout=600 update -qq
+  DEBIAN_FRONTEND=noninteractive $as apt-get -o DPkg::Lock::Timeout=600 install -y -qq --no-install-recommends $missing >/dev/null
+fi
+# Half the cores: several builds can run on one machine, and -l would react too late.
+jobs=$(( ($(nproc) + 1) / 2 ))
+
+build() { # PRESET TARGET...
+  preset=$1; shift
+  [ -f build/$preset/build.ninja ] || cmake --preset $preset >build-$preset.log 2>&1 || { cat build-$preset.log; rm -f build-$preset.log; return 1; }
+  rm -f build-$preset.log
+  out=$(ninja -C build/$preset -j $jobs "$@" 2>&1) || { printf '%s\n' "$out" | tail -n 60; return 1; }
+  printf '%s\n' "$out" | grep -E 'warning:|CMake (Warning|Error)' || true
+}
+
+# Settings, store and shared data stay in this work tree.
+export XDG_DATA_HOME=$PWD/build/home/data XDG_CONFIG_HOME=$PWD/build/home/config
+[ "$(id -u)" != 0 ] || export QTWEBENGINE_CHROMIUM_FLAGS=--no-sandbox

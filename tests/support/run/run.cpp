@@ -1,0 +1,37 @@
+#include "tests/support/run/run.h"
+
+namespace {
+std::map<QString, std::function<QObject *()>> &Classes()
+{
+    static std::map<QString, std::function<QObject *()>> classes;
+    return classes;
+}
+}
+
+void AddTestClass(const char *file, std::function<QObject *()> make)
+{
+    Classes()[QFileInfo(QString::fromUtf8(file)).baseName()] = std::move(make);
+}
+
+// main NAME [Qt Test's own arguments]. Each run has its settings and data in a folder of its own.
+int main(int argc, char **argv)
+{
+    const QTemporaryDir home;
+    qputenv("XDG_DATA_HOME", QFile::encodeName(home.filePath("data")));
+    qputenv("XDG_CONFIG_HOME", QFile::encodeName(home.filePath("config")));
+    QDir(home.path()).mkpath("data");
+    QDir(home.path()).mkpath("config");
+    qputenv("TZ", "Europe/Stockholm");
+    QLocale::setDefault(QLocale(QLocale::Swedish, QLocale::Sweden));
+    QApplication app(argc, argv);
+    app.setQuitOnLastWindowClosed(false);
+    QStringList arguments = app.arguments();
+    const auto found = arguments.size() > 1 ? Classes().find(arguments.takeAt(1)) : Classes().end();
+    if (found == Classes().end()) {
+        for (const auto &[name, make] : Classes())
+            printf("%s\n", qPrintable(name));
+        return 2;
+    }
+    const std::unique_ptr<QObject> test(found->second());
+    return QTest::qExec(test.get(), arguments);
+}
