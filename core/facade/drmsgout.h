@@ -1,0 +1,16 @@
+#pragma once
+#include "core/facade/types.h"
+
+// Electronic messages made from a record. The objects of documents, lab, prescriptions, aids and sick-leave certificates answer it too:
+//     std::dynamic_pointer_cast<IDRMsgOut>(CoLab::CreateRemote(host))
+class IDRMsgOut {
+public:
+    virtual ~IDRMsgOut() = default;
+
+    // The owner is that of the record, the person is the receiver at the address or 0; answers the id of the message.
+    virtual int CreateMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person) = 0;
+    virtual Recordset GetSentVersions(const Ticket &ticket, DataRowID row) = 0;             // Version, MsgCreated; in the order sent
+    virtual void AddSentVersion(const Ticket &ticket, DataRowID row, int version, int message) = 0;
+    virtual void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) = 0;
+    virtual Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) = 0;          // DataRowID, Description, Created
+};
