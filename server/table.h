@@ -1,0 +1,61 @@
+#pragma once
+#include "core/base/ids.h"
+
+// How tables are declared. Everything here is constexpr: a declaration in a static object would be read before it is made.
+
+enum class ColumnType { Int, Bool, Real, Money, Time, Day, Text, Memo, Blob, Guid };
+
+struct TableColumn {
+    const char *name = nullptr;
+    ColumnType type = ColumnType::Text;
+    int size = 0;                       // of a text: what an editor lets in
+    bool null = false;                  // numbers only; all other types may always be null
+    bool key = false;
+    int firstID = 0;                    // where the counter of a key begins
+    const char *table = nullptr;        // the table it points to
+};
+
+constexpr TableColumn Int(const char *name) { return {name, ColumnType::Int}; }
+constexpr TableColumn Bool(const char *name) { return {name, ColumnType::Bool}; }
+constexpr TableColumn Real(const char *name) { return {name, ColumnType::Real}; }
+constexpr TableColumn Money(const char *name) { return {name, ColumnType::Money}; }
+constexpr TableColumn Time(const char *name) { return {name, ColumnType::Time}; }
+constexpr TableColumn Day(const char *name) { return {name, ColumnType::Day}; }
+constexpr TableColumn Text(const char *name, int size) { return {name, ColumnType::Text, size}; }
+constexpr TableColumn Memo(const char *name) { return {name, ColumnType::Memo}; }
+constexpr TableColumn Blob(const char *name) { return {name, ColumnType::Blob}; }
+constexpr TableColumn Guid(const char *name) { return {name, ColumnType::Guid, 38}; }
+
+constexpr TableColumn OrNull(TableColumn c) { c.null = true; return c; }                       // OrNull(Int("UnitID"))
+constexpr TableColumn Key(TableColumn c, int firstID = 10000) { c.key = true; c.firstID = firstID; return c; }
+constexpr TableColumn Ref(TableColumn c, const char *table) { c.table = table; return c; }     // Ref(Int("PatientID"), "Patient")
+
+// constexpr Table vaccine{"Vaccine", {Key(Int("VaccineID")), Text("Name", 50), Ref(OrNull(Int("UnitID")), "Unit")}, {"Name", "UnitID, Name"}};
+struct Table {
+    const char *name;
+    std::initializer_list<TableColumn> columns;         // the key stands first
+    std::initializer_list<const char *> indexes = {};   // besides that of the key; "unique EID" for one that lets no value in twice
+};
+
+class Call;
+
+// A table of further rows of a record. Its key is (DataRowID, Version, key); the columns are what comes after.
+struct ChildTable {
+    const char *name;
+    const char *key;
+    std::span<const TableColumn> columns;
+};
+
+// A kind of versioned record of a casebook. Its table holds the key (DataRowID, Version) and its own columns; what all records
+// have in common stands in DataRow and DataRowVersion.
+struct RecordClass {
+    int number;                                         // module number x 10, plus 1, 2, ... for further classes of a module
+    const char *table;
+    const char *classID;                                // the name under which IDRFacade serves it; "" for none
+    int canceledError;                                  // raised when it is discontinued already
+    std::span<const TableColumn> columns;
+    std::span<const ChildTable> children = {};
+    void (*mayDelete)(Call &call, DataRowID id) = nullptr;      // throws when the record has to stay
+
+    constexpr int Module() const { return number / 10; }
+};
