@@ -1,0 +1,147 @@
+#include "controls/richview.h"
+#include "tests/support/run/run.h"
+
+class TestRichDocument : public QObject {
+    Q_OBJECT
+
+    static QString Describe(const RichDocument &document)
+    {
+        QStringList out;
+        for (const RichItem &item : document.Items())
+            out << QString("%1%2%3%4:%5").arg(item.paraStart ? "P" : item.lineBreak ? "L" : "").arg(item.kind == RichItem::Tab ? "tab" : item.text)
+                       .arg(item.tag ? "#" + QString::number(item.tag) : QString()).arg("").arg(item.style);
+        return out.join(" ");
+    }
+
+private slots:
+    void itemsFollowTheText()
+    {
+        RichDocument document;
+        RichWriter w = document.Writer();
+        w.AddText("Pain", rtLevel1, rpText, 12);
+        w.AddTab(rtText);
+        w.AddText("left", rtText, -1);
+        w.AddLineBreak();
+        w.AddText("knee", rtEmphasized, -1);
+        w.AddText("a\r\nb\r\n", rtText, rpText);
+        QCOMPARE(Describe(document), "PPain#12:1 tab:6 left:6 Lknee:7 Pa:6 Pb:6 P:6");
+        document.Clear();
+        QVERIFY(document.IsBlank());
+        QCOMPARE(document.Items().size(), 1);
+    }
+
+    void markupIsText()
+    {
+        RichDocument document;
+        document.Writer().AddText("<b>x</b> &amp; <img src='file:///etc/passwd'>");
+        QCOMPARE(document.toPlainText(), "<b>x</b> &amp; <img src='file:///etc/passwd'>");
+    }
+
+    void nativeStreamGivesTheSameAgain()
+    {
+        RichDocument document;
+        RichWriter w = document.Writer();
+        w.AddText("Title", rtTitle, rpMemoTitle);
+        const RichTable table = w.AddTable(2, 3);
+        table.Merge(0, 0, 1, 2);
+        table.SetColor(0, 0, Qt::yellow);
+        table.SetWidths({QTextLength(QTextLength::FixedLength, 40), {}, QTextLength(QTextLength::PercentageLength, 50)});
+        table.Cell(0, 0).AddText("Label");
+        table.Cell(1, 2).AddText("Value", rtLink, rpText, 7, "cmd;a");
+        const RichTable inner = table.Cell(1, 1).AddTable(1, 1);
+        inner.Cell(0, 0).AddText("deep");
+        QImage picture(20, 10, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        w.AddPicture(picture, rpText);
+        RichTextStyle own;
+        own.name = "Own";
+        own.size = 23;
+        w.AddText("after", document.Sheet().TextLike(own, 18), -1);
+        const QByteArray stream = document.Save();
+
+        RichDocument copy;
+        copy.Load(stream);
+        QCOMPARE(copy.toPlainText(), document.toPlainText());
+        QCOMPARE(copy.Save(), stream);
+        QCOMPARE(copy.Tables().value(0).Table()->cellAt(0, 0).columnSpan(), 2);
+        // Damaged streams are refused, whatever stands in them.
+        for (int cut = 1; cut < stream.size(); cut += 7)
+            QVERIFY_THROWS_EXCEPTION(RichStreamError, copy.Load(stream.left(cut)));
+    }
+
+    void headingAndValueShareALine()
+    {
+        RichStyleSheet sheet;
+        sheet.text = TdmRichViewStyle::RVStyle().text;
+        sheet.para = TdmRichViewStyle::RVStyle().para;
+        sheet.para[rpKeywordName].after = -14;
+        RichDocument document(nullptr, &sheet);
+        document.Writer().AddText("Pain", rtLevel1, rpKeywordName);
+        document.Writer().AddText("left knee", rtValue, rpKeywordValue);
+        document.setTextWidth(600);
+        QCOMPARE(document.blockCount(), 1);
+        const QTextBlock block = document.begin();
+        const QTextLine line = block.layout()->lineAt(0);
+        QCOMPARE(qRound(line.cursorToX(5)), 260);
+        QCOMPARE(block.layout()->lineCount(), 1);
+        RichDocument copy(nullptr, &sheet);
+        copy.Load(document.Save());
+        QCOMPARE(copy.Save(), document.Save());
+    }
+
+    void rtf_data()
+    {
+        QTest::addColumn<QByteArray>("rtf");
+        QTest::addColumn<QString>("items");
+        QTest::newRow("styles") << QByteArray("{\\rtf1\\ansi{\\fonttbl{\\f0\\fswiss Arial;}}{\\colortbl;\\red255\\green0\\blue0;}\\pard a{\\b b}\\par c}") << "a|b bold|\nc";
+        QTest::newRow("bytes") << QByteArray("{\\rtf1\\ansi\\ansicpg1252 \\'e5\\u228?\\u-3913?x}") << QString::fromUtf16(u"åä\xF0B7x");
+        QTest::newRow("hidden destinations") << QByteArray("{\\rtf1{\\*\\generator W;}{\\info{\\title T}}{\\stylesheet{\\s0 Normal;}}x}") << "x";
+        QTest::newRow("groups left open") << QByteArray("{\\rtf1{\\b x") << "x bold";
+        QTest::newRow("table") << QByteArray("{\\rtf1\\trowd\\cellx100\\cellx200\\pard\\intbl a\\cell b\\cell\\row\\pard z}") << "[a,b]|\nz";
+    }
+    void rtf()
+    {
+        QFETCH(QByteArray, rtf);
+        QFETCH(QString, items);
+        RichDocument document;
+        document.LoadRTF(rtf);
+        QStringList out;
+        for (const RichTable &table : document.Tables())
+            out << "[" + table.Table()->cellAt(0, 0).firstCursorPosition().block().text() + "," + table.Table()->cellAt(0, 1).firstCursorPosition().block().text() + "]";
+        for (const RichItem &item : document.Items())
+            if (!item.text.isEmpty())
+                out << (out.isEmpty() || !item.paraStart ? "" : "\n") + item.text + (document.Sheet().text[item.style].bold ? " bold" : "");
+        QCOMPARE(out.join("|"), items);
+        // What we write, we read.
+        RichDocument again;
+        again.LoadRTF(document.SaveRTF());
+        QCOMPARE(again.toPlainText().trimmed(), document.toPlainText().trimmed());
+    }
+
+    void linksAndControls()
+    {
+        TRichView view;
+        view.resize(300, 200);
+        view.Writer().AddText("Open", rtLink, rpText, 3, "a;b");
+        auto *control = new QLabel("inside");
+        control->resize(80, 40);
+        view.Writer().AddControl(control, rpText);
+        view.Writer().AddText("below", rtText, rpText);
+        view.show();
+        QSignalSpy jumps(&view, &TRichView::Jump);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, {15, 12});
+        QCOMPARE(jumps.size(), 1);
+        QCOMPARE(jumps[0], QVariantList({3, "a;b"}));
+        QTest::keyClick(&view, Qt::Key_Tab);
+        QTest::keyClick(&view, Qt::Key_Return);
+        QCOMPARE(jumps.size(), 2);
+        QCOMPARE(control->parentWidget(), view.viewport());
+        QVERIFY(control->isVisible());
+        QVERIFY2(control->y() >= 15 && control->y() < 40, qPrintable(QString::number(control->y())));
+        view.Clear();
+        QVERIFY(view.Document().Controls().isEmpty());
+    }
+};
+
+TEST_CLASS(TestRichDocument)
+#include "richdocument.moc"
