@@ -1,0 +1,163 @@
+#include "core/base/dates.h"
+#include "core/base/error.h"
+
+namespace {
+FormatSettings ReadFormats()
+{
+    const QLocale locale;
+    FormatSettings formats{locale.dateFormat(QLocale::ShortFormat), locale.timeFormat(QLocale::ShortFormat), {}};
+    // Two digits of a birth year do not tell the child from the great-grandmother.
+    if (!formats.shortDate.contains("yyyy"))
+        formats.shortDate.replace("yy", "yyyy");
+    if (formats.shortDate.contains("MMM") || !formats.shortDate.contains("yyyy"))
+        formats.shortDate = "yyyy-MM-dd";
+    if (!formats.shortTime.contains("mm") || formats.shortTime.contains("ss"))
+        formats.shortTime = "HH:mm";
+    formats.longTime = formats.shortTime;
+    formats.longTime.replace("mm", "mm:ss");
+    return formats;
+}
+
+QString Text(DateTime value, const QString &format)
+{
+    return value.IsEmpty() ? QString() : QLocale().toString(value.ToQDateTime(), format);
+}
+
+// Younger than this in years from now, a year of two digits lies in the future.
+constexpr int yearsAhead = 10;
+
+QDate DateOf(const QString &year, const QString &month, const QString &day)
+{
+    int y = year.toInt();
+    if (year.size() == 2) {
+        const int last = Today().ToQDate().year() + yearsAhead;
+        y += last / 100 * 100;
+        if (y > last)
+            y -= 100;
+    }
+    // Eight digits that begin with the year, read from the day on, always end in an earlier "year": so both orders can be told apart.
+    return (year.size() == 2 || year.size() == 4) && y >= 1800 ? QDate(y, month.toInt(), day.toInt()) : QDate();
+}
+
+// The three parts in the order in which they were typed.
+QDate InRegionalOrder(const QStringList &parts)
+{
+    const QString &format = RegionalFormats().shortDate;
+    const qsizetype y = format.indexOf('y'), m = format.indexOf('M'), d = format.indexOf('d');
+    const auto place = [&](qsizetype at) { return int(y < at) + int(m < at) + int(d < at); };
+    return DateOf(parts[place(y)], parts[place(m)], parts[place(d)]);
+}
+
+QDate ParseDate(const QString &text)
+{
+    static const QRegularExpression parted("^(\\d{1,4})\\s*[-./ ]\\s*(\\d{1,2})\\s*[-./ ]\\s*(\\d{1,4})\\.?$");
+    static const QRegularExpression digits("^(\\d\\d)(\\d\\d)(\\d\\d)(\\d\\d)?$");
+    if (const auto match = parted.match(text); match.hasMatch()) {
+        const QStringList parts = match.capturedTexts().mid(1);
+        return parts[0].size() == 4 ? DateOf(parts[0], parts[1], parts[2]) : InRegionalOrder(parts);
+    }
+    if (!digits.match(text).hasMatch())
+        return {};
+    const bool yearFirst = RegionalFormats().shortDate.startsWith('y');
+    if (text.size() == 6)
+        return InRegionalOrder({text.mid(0, 2), text.mid(2, 2), text.mid(4, 2)});
+    const QDate iso = DateOf(text.left(4), text.mid(4, 2), text.mid(6, 2));
+    return iso.isValid() || yearFirst ? iso : InRegionalOrder({text.mid(0, 2), text.mid(2, 2), text.mid(4, 4)});
+}
+
+QString Count(int number, const char *one, const char *many)
+{
+    return number == 1 ? QCoreApplication::translate("Dates", one) : QCoreApplication::translate("Dates", many).arg(number);
+}
+}
+
+const FormatSettings &RegionalFormats()
+{
+    static const FormatSettings formats = ReadFormats();
+    return formats;
+}
+
+QString DateToDisplayString(bool withTime, DateTime value)
+{
+    return withTime ? DateTimeToShortString(value) : Text(value, RegionalFormats().shortDate);
+}
+
+QString DateTimeToShortString(DateTime value)
+{
+    return Text(value, RegionalFormats().shortDate + ' ' + RegionalFormats().shortTime);
+}
+
+QString TimeToShortString(DateTime value)
+{
+    return Text(value, RegionalFormats().shortTime);
+}
+
+QString DateTimeToXML(DateTime value)
+{
+    return value.ToQDateTime().toString(u"yyyy-MM-dd'T'HH:mm:ss.zzz");
+}
+
+QString DateTimeToXMLDate(DateTime value)
+{
+    return DateTimeToXML(value).left(10);
+}
+
+DateTime XMLToDateTime(const QString &text)
+{
+    static const QRegularExpression form("^(\\d{4}-\\d\\d-\\d\\d)(?:T(\\d\\d:\\d\\d:\\d\\d)(?:\\.(\\d+))?)?(?:Z|[+-]\\d\\d:?\\d\\d)?$");
+    const auto match = form.match(text.trimmed());
+    const QDate date = QDate::fromString(match.captured(1), Qt::ISODate);
+    const QTime time = match.captured(2).isEmpty() ? QTime(0, 0) : QTime::fromString(match.captured(2), Qt::ISODate);
+    if (!date.isValid() || !time.isValid())
+        throw ConvertError(QCoreApplication::translate("Dates", "\"%1\" is not a date and time.").arg(text));
+    return DateTime(date, time.addMSecs(match.captured(3).left(3).leftJustified(3, '0').toInt()));
+}
+
+bool TryParseDate(const QString &text, DateTime &date)
+{
+    const QDate parsed = ParseDate(text.trimmed());
+    if (parsed.isValid())
+        date = DateTime(parsed);
+    return parsed.isValid();
+}
+
+bool TryParseDateTime(const QString &text, DateTime &value)
+{
+    if (TryParseDate(text, value))
+        return true;
+    static const QRegularExpression withTime("^(.*\\d\\.?)[ T]\\s*(\\d{1,2})[:.](\\d\\d)(?:[:.](\\d\\d))?(?:\\s*([AaPp])\\.?[Mm]\\.?)?$");
+    const auto match = withTime.match(text.trimmed());
+    int hour = match.captured(2).toInt();
+    if (const QString half = match.captured(5).toLower(); !half.isEmpty()) {
+        if (hour < 1 || hour > 12)
+            return false;
+        hour = hour % 12 + (half == "p" ? 12 : 0);
+    }
+    const QTime time(hour, match.captured(3).toInt(), match.captured(4).toInt());
+    const QDate date = ParseDate(match.captured(1).trimmed());
+    if (!match.hasMatch() || !time.isValid() || !date.isValid())
+        return false;
+    value = DateTime(date, time);
+    return true;
+}
+
+QString FormatAgeBetween(DateTime one, DateTime other)
+{
+    if (one.IsEmpty() || other.IsEmpty())
+        return {};
+    const QDate birth = std::min(one, other).ToQDate(), day = std::max(one, other).ToQDate();
+    const int months = (day.year() - birth.year()) * 12 + day.month() - birth.month() - (day.day() < birth.day());
+    if (months < 2)
+        return Count(int(birth.daysTo(day)), QT_TRANSLATE_NOOP("Dates", "1 day"), QT_TRANSLATE_NOOP("Dates", "%1 days"));
+    const QString rest = Count(months < 24 ? months : months % 12, QT_TRANSLATE_NOOP("Dates", "1 month"), QT_TRANSLATE_NOOP("Dates", "%1 months"));
+    if (months < 24)
+        return rest;
+    const QString years = QCoreApplication::translate("Dates", "%1 years").arg(months / 12);
+    return months % 12 == 0 ? years : years + ' ' + rest;
+}
+
+int DiffMinutes(DateTime later, DateTime earlier)
+{
+    const auto minutes = [](DateTime t) { return std::llround(std::floor(double(std::llround(t.Value() * 86400000.0)) / 60000)); };
+    return int(minutes(later) - minutes(earlier));
+}
