@@ -13,7 +13,7 @@ public:
     void Commit();
 
     Store &store;
-    DateTime now;               // one moment for the whole call
+    const DateTime now = Now(); // one moment for the whole call
     int session = 0;
     UserID user;
     UserDataID userData;
@@ -33,5 +33,5 @@ public:
     bool MaySignFor(UserID other, char kind);           // 'S' sign, 'C' countersign
 
     // Writes a recordset to a table that has no versions; Created and CreatedBy of new rows are this call's.
-    Applied Apply(const Table &table, const Recordset &rows, const SqlColumns &always = {});
+    Applied Apply(const char *table, const Recordset &rows, const SqlColumns &always = {});
 };

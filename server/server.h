@@ -18,6 +18,7 @@ public:
     Server();
 
     Server &Add(std::span<const Table> tables);
+    Server &Add(std::span<const SchemaStep> steps);
     Server &Add(const RecordClass &type);               // its tables, and IDRFacade under its class id
     template<class Co, class Interface, class Impl> Server &Provide()
     {
@@ -25,5 +26,12 @@ public:
         return *this;
     }
 
-    Store &StoreOf(const QString &host);                // opened at first use; throws FacadeError 2 when it cannot be
+    // "localhost" is a file in the data folder; any other host is a PostgreSQL server with the database "zrk". Opened at first use.
+    Store &StoreOf(const QString &host);
+    void Use(const QString &host, std::unique_ptr<Store> store);       // tests put a store of their own in its place
+    const Schema &Tables() const { return schema_; }
+
+private:
+    Schema schema_;
+    std::map<QString, std::unique_ptr<Store>> stores_;
 };

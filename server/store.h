@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/types.h"
+#include "core/facade/errors.h"
 #include "server/table.h"
 
 // What stands in for a "?" of a statement. Values never become part of the statement's text.
@@ -10,13 +10,13 @@ public:
     SqlValue(qint64 value) : value_(value) {}
     SqlValue(bool value) : value_(int(value)) {}
     SqlValue(double value) : value_(value) {}
-    SqlValue(const char *value) : value_(QString::fromUtf8(value)) {}
+    SqlValue(const char *value) : SqlValue(QString::fromUtf8(value)) {}
     SqlValue(const QString &value);
     SqlValue(const QByteArray &value) : value_(value) {}
     SqlValue(DateTime value);                                           // EmptyDate is null
     SqlValue(AnyUserID id) : value_(id.value) {}
     template<class Tag> SqlValue(Id<Tag> id) : value_(id.value) {}
-    static SqlValue Of(const TableColumn &column, const QVariant &value);       // a field's value, as the column stores it
+    static SqlValue Of(const TableColumn &column, const QVariant &value);       // as the column stores it: an id of 0 may be null there
     const QVariant &Value() const { return value_; }
 
 private:
@@ -24,7 +24,7 @@ private:
 };
 using SqlValues = QList<SqlValue>;
 
-// Columns that the server sets itself, whatever a recordset says: {{"PatientID", patient}}
+// {{"PatientID", patient}, {"Created", call.now}}
 using SqlColumns = QList<std::pair<const char *, SqlValue>>;
 
 struct Applied {
@@ -32,34 +32,56 @@ struct Applied {
     int id = 0;         // key of the first row saved
 };
 
-// One site's data. The only place that knows what SQLite and PostgreSQL do differently.
+// One site's data. The only place that knows what SQLite and PostgreSQL do differently. Everything happens between Begin and Commit;
+// a Call does both.
 class Store {
 public:
-    // "localhost" is a file in the data folder, any other site a PostgreSQL server. Creates and upgrades the tables.
-    static std::unique_ptr<Store> Open(const QString &site, std::span<const Table *const> tables);
-    virtual ~Store() = default;
+    // Both create and upgrade the tables. They throw FacadeError 2 when the store cannot be opened.
+    static std::unique_ptr<Store> OpenFile(const QString &file, const Schema &schema);
+    static std::unique_ptr<Store> OpenServer(const QString &host, const QString &database, const Schema &schema);
+    ~Store();
+    Store(const Store &) = delete;
 
     // The select list is the recordset's field list. A column takes name, type and size from its table; "p.*" stands for all columns of
     // p that a client may see; what is computed says its type after the name:
     //   Read("SELECT p.PatientID, p.Name, COUNT(*) AS Visits:int, '' AS Title:text50 FROM Patient p WHERE p.Name = ?", {name})
+    // The types are int, bool, real, money, time, day, text, memo, blob and guid.
     Recordset Read(const QString &select, const SqlValues &values = {});
     Recordset Empty(const QString &select);                             // the fields alone
     QVariant Value(const QString &select, const SqlValues &values = {});        // first column of the first row; invalid without one
     int Run(const QString &statement, const SqlValues &values = {});    // answers how many rows it touched
+    void Insert(const char *table, const SqlColumns &columns);
 
-    // The next key, or the first of several, of a table's own kind: NextID("PatientID"). Take it before other rows are changed.
+    // The next key, or the first of several: NextID("PatientID"). Take it before other rows are changed, so that no two callers wait
+    // for each other.
     int NextID(const char *key, int count = 1);
 
     // Writes what was changed in the recordset: only written fields, found by the key; fields that the table does not have are passed
-    // over. "always" holds for every row, and a row where it does not hold is not touched; "onNew" is written with new rows.
-    Applied Apply(const Table &table, const Recordset &rows, const SqlColumns &always = {}, const SqlColumns &onNew = {});
+    // over. "always" holds for every row, and a stored row where it does not hold is not touched; "onNew" is written with new rows.
+    Applied Apply(const char *table, const Recordset &rows, const SqlColumns &always = {}, const SqlColumns &onNew = {});
 
-    // Conditions on a column that has a folded twin: "Name" is compared through "NameFold". They add their values to the list.
+    // Conditions on a text that users search, through its folded twin ("NameFold" for "Name"). They add their values to the list.
     static QString Begins(const QString &column, const QString &text, SqlValues &values);
     static QString Contains(const QString &column, const QString &text, SqlValues &values);
     static QString Fold(const QString &text);
 
     void Begin(bool write);
     void Commit();
-    void Rollback();
+    void Rollback() noexcept;
+    bool IsNewer() const { return newer_; }             // a later version of the program has changed the structure: nobody may log in
+    bool IsEmpty();                                     // nobody has an account yet
+
+private:
+    struct Statement;
+    Store(const QSqlDatabase &db, const Schema &schema);
+    void Open();
+    void Upgrade();
+    Statement &Prepare(const QString &text, bool read);
+    Statement &Execute(const QString &text, const SqlValues &values, bool read);
+
+    QSqlDatabase db_;
+    const Schema &schema_;
+    const bool postgres_;
+    bool newer_ = false, open_ = false;
+    std::unordered_map<QString, std::unique_ptr<Statement>> statements_;
 };

@@ -34,7 +34,7 @@ constexpr TableColumn Ref(TableColumn c, const char *table) { c.table = table; r
 struct Table {
     const char *name;
     std::initializer_list<TableColumn> columns;         // the key stands first
-    std::initializer_list<const char *> indexes = {};   // besides that of the key; "unique EID" for one that lets no value in twice
+    std::initializer_list<const char *> indexes = {};   // besides that of the key; "unique EID WHERE EID <> ''" lets no value in twice
 };
 
 class Call;
@@ -58,4 +58,41 @@ struct RecordClass {
     void (*mayDelete)(Call &call, DataRowID id) = nullptr;      // throws when the record has to stay
 
     constexpr int Module() const { return number / 10; }
+};
+
+class Store;
+
+// A change that creating tables and adding columns cannot do. Each runs once, in the order of its area; those of a released version
+// are never edited. A new store has them noted without running them.
+struct SchemaStep {
+    const char *area;
+    int number;                                         // 1, 2, ... within the area
+    void (*run)(Store &store);
+};
+
+// All tables by name, as the store creates and reads them.
+struct TableInfo {
+    QString name;
+    QList<TableColumn> columns;
+    QStringList indexes;
+
+    const TableColumn *Find(QStringView column) const;  // without regard to case; "Order" finds "Order_"
+    const TableColumn *Counter() const;                 // the key, when new rows get it from its counter
+};
+
+class Schema {
+public:
+    void Add(const Table &table);
+    void Add(const RecordClass &type);
+    void Add(const SchemaStep &step) { steps_ << step; }
+    const TableInfo *Find(QStringView name) const;      // without regard to case
+    const TableInfo &Get(QStringView name) const;       // the same, but a missing table is a fault of the program
+    const std::vector<TableInfo> &Tables() const { return tables_; }
+    const QList<SchemaStep> &Steps() const { return steps_; }
+
+private:
+    void Add(TableInfo table);
+    std::vector<TableInfo> tables_;                     // in the order of their declaration
+    QHash<QString, int> numbers_;
+    QList<SchemaStep> steps_;
 };
