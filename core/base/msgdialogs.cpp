@@ -1,0 +1,91 @@
+#include "core/base/msgdialogs.h"
+
+namespace {
+struct Button {
+    TMsgDlgButton button;
+    TModalResult result;
+    QMessageBox::StandardButton standard;
+};
+// In the order in which the harmless answer is looked for.
+constexpr Button allButtons[] = {
+    {mbCancel, mrCancel, QMessageBox::Cancel}, {mbNo, mrNo, QMessageBox::No}, {mbAbort, mrAbort, QMessageBox::Abort},
+    {mbOK, mrOk, QMessageBox::Ok}, {mbRetry, mrRetry, QMessageBox::Retry}, {mbYes, mrYes, QMessageBox::Yes},
+};
+
+Answerer &CurrentAnswerer()
+{
+    static Answerer answerer;
+    return answerer;
+}
+
+std::function<void(HelpContext)> &HelpViewer()
+{
+    static std::function<void(HelpContext)> viewer;
+    return viewer;
+}
+
+TModalResult ShowBox(const Question &question)
+{
+    constexpr QMessageBox::Icon icons[] = {QMessageBox::Warning, QMessageBox::Critical, QMessageBox::Information, QMessageBox::Question,
+                                           QMessageBox::NoIcon};
+    QMessageBox box(icons[question.type], question.caption.isEmpty() ? QGuiApplication::applicationDisplayName() : question.caption,
+                    QString(question.text).replace("\r\n", "\n"), QMessageBox::NoButton, QApplication::activeWindow());
+    box.setTextFormat(Qt::PlainText);
+    box.setWindowModality(Qt::ApplicationModal);
+    for (const Button &b : allButtons) {
+        if (!(question.buttons & b.button))
+            continue;
+        box.addButton(b.standard);
+        if (b.button == question.defaultButton)
+            box.setDefaultButton(b.standard);
+        if (b.result == question.Harmless())
+            box.setEscapeButton(b.standard);
+    }
+    if (question.help.value > 0)
+        box.addButton(QMessageBox::Help);
+    int pressed = box.exec();
+    for (; pressed == QMessageBox::Help; pressed = box.exec())
+        ShowHelpTopic(question.help);
+    const auto *found = std::ranges::find(allButtons, pressed, [](const Button &b) { return int(b.standard); });
+    return found == std::end(allButtons) ? question.Harmless() : found->result;
+}
+}
+
+TModalResult Question::Harmless() const
+{
+    const auto *found = std::ranges::find_if(allButtons, [this](const Button &b) { return bool(buttons & b.button); });
+    return found == std::end(allButtons) ? mrCancel : found->result;
+}
+
+TModalResult MessageDlgCaption(const QString &caption, const QString &text, TMsgDlgType type, TMsgDlgButtons buttons, HelpContext help,
+                               TMsgDlgButton defaultButton)
+{
+    const Question question{caption, text, type, buttons ? buttons : TMsgDlgButtons(mbOK), help, defaultButton};
+    return CurrentAnswerer() ? CurrentAnswerer()(question) : ShowBox(question);
+}
+
+TModalResult MessageDlgHelp(const QString &text, TMsgDlgType type, TMsgDlgButtons buttons, HelpContext help, TMsgDlgButton defaultButton)
+{
+    return MessageDlgCaption({}, text, type, buttons, help, defaultButton);
+}
+
+TModalResult MessageDlgDefault(const QString &text, TMsgDlgType type, TMsgDlgButtons buttons)
+{
+    return MessageDlgHelp(text, type, buttons, HelpContext(), buttons & mbOK ? mbOK : buttons & mbYes ? mbYes : mbRetry);
+}
+
+Answerer SetAnswerer(Answerer answerer)
+{
+    return std::exchange(CurrentAnswerer(), std::move(answerer));
+}
+
+void ShowHelpTopic(HelpContext help)
+{
+    if (HelpViewer())
+        HelpViewer()(help);
+}
+
+void SetHelpViewer(std::function<void(HelpContext)> viewer)
+{
+    HelpViewer() = std::move(viewer);
+}
