@@ -1,0 +1,123 @@
+#pragma once
+#include "core/session/container.h"
+#include "core/session/links.h"
+#include "core/session/person.h"
+#include "core/session/settings.h"
+#include "core/session/terms.h"
+
+class TZVFramesetColor;
+
+// What a session holds of the automatic text corrections; the controls do the work.
+class IAutoCorrection {
+public:
+    virtual ~IAutoCorrection() = default;
+    virtual void LoadFromDataSet(Recordset entries) = 0;        // KeySequence, Substitute
+};
+
+enum CaseBookAccess { cbaNoRead = 2, cbaRead = 4, cbaNew = 8, cbaEdit = 16, cbaAll = 32 };
+
+// What the whole client knows about the login. There is one from login to logout; before it, FrameData() is nullptr.
+class TZVFrameData {
+public:
+    TZVFrameData();
+    ~TZVFrameData();
+    TZVFrameData(const TZVFrameData &) = delete;
+    TZVFrameData &operator=(const TZVFrameData &) = delete;
+
+    // Set by the shell
+    Ticket ticket;                                      // empty: not logged in
+    QString host;
+    UnitID unitID;
+    QString unitName;
+    TZVPerson user;
+    QString sessionText;
+    int adminLevel = 0;                                 // 1 of the unit, 2 of the system
+    bool debug = false;
+    bool logCommands = false;
+    QPointer<QMenu> popupMenu;
+    std::unique_ptr<TRegItem> settings;
+    std::unique_ptr<IAutoCorrection> autoCorrection;
+    std::function<void(const QString &text, const QString &command)> onNotification;
+
+    TZVFramesetColor &Colors() { return *colors_; }
+    void FillUserRec(TUserRec &record) const;
+    void LoadAutoCorrection();                          // reads the user's entries from the server
+
+    // Containers and modules; "My work" is the first container and has every module that the user may use
+    void SetOnGetContainers(std::function<QList<IFramesetContainer *>()> handler) { onGetContainers_ = std::move(handler); }
+    void SetOnGetActiveContainer(std::function<int()> handler) { onGetActive_ = std::move(handler); }
+    void SetOnGetDefaultContainer(std::function<int()> handler) { onGetDefault_ = std::move(handler); }
+    QList<IFramesetContainer *> GetContainers() const;
+    int GetActiveContainerIndex() const;                // -1 when there is none
+    int GetDefaultContainerIndex() const;               // of the casebook that was active last
+    IFramesetContainer *GetActiveContainer() const;
+    CaseBookID GetActiveCaseBookID() const;
+    QList<TZVdaModule *> GetActiveModules() const;
+    QList<TZVdaModule *> GetFirstContainerModules() const;
+    TZVdaModule *FindModule(int module, bool inMyWork = false) const;
+    QString GetModuleCaption(int module) const;
+    int GetModuleFlags(int module) const;
+    QString GetCommandCaption(const QString &command) const;
+    void ExecuteCommand(const QString &text) const;     // in the active container
+    QList<TZVPerson> GetOpenPatients() const;           // each once
+
+    // Read from the server once. What is not found is empty and can be tested: if (const TZVUnit &unit = ...)
+    const TZVPerson &GetUser(UserDataID id);            // as he was in that version
+    const TZVPerson &GetUserByUserID(UserID id);        // as he is now
+    UserDataID GetCurrentUserDataID(UserDataID id);
+    const TZVUnit &GetUnit(UnitID id);
+    const TzvTerm &GetTerm(TermID id);
+    void LoadModuleTerms(int termType, int module);
+    QString GetCaseBookName(CaseBookID id);
+    bool GetCaseBookUseTime(CaseBookID id);
+    bool GetCaseBookUnitPrivate(CaseBookID id);
+    int GetCaseBookAccess(CaseBookID id);               // of the session's unit; an unknown casebook may not be read
+
+    // Read anew each time, and each caller's own: nobody's next call changes whom he shows. Nobody when not found.
+    TZVPerson LoadPerson(PatientID id) const;
+    TZVPatient LoadPatient(PatientID id) const;
+
+    void BeginWait();                                   // better: const WaitCursor wait;
+    void EndWait();
+    void ResetWait();
+
+    TZVDataRowLinkList *GetDataRowLinks(int list);      // 1 what the user copied, 2 the system's
+    void ShowNotification(const QString &text, const QString &command = {}) const;
+
+private:
+    struct CaseBook {
+        QString name;
+        bool useTime = false, unitPrivate = false;
+    };
+    const CaseBook &GetCaseBook(CaseBookID id);
+    const TzvTerm &AddTerm(const Recordset &row);
+    IFramesetContainer *GetMyWork() const;
+
+    std::unique_ptr<TZVFramesetColor> colors_;
+    std::function<QList<IFramesetContainer *>()> onGetContainers_;
+    std::function<int()> onGetActive_, onGetDefault_;
+    int waiting_ = 0;
+    bool ownCursor_ = false;
+    TZVDataRowLinkList links_[2];
+    std::map<UserDataID, TZVPerson> users_;
+    std::map<UserID, UserDataID> newest_;
+    std::map<UnitID, TZVUnit> units_;
+    std::map<TermID, TzvTerm> terms_;
+    std::set<int> loadedTermTypes_, loadedTermModules_;
+    std::map<CaseBookID, CaseBook> caseBooks_;
+    std::map<std::pair<UnitID, CaseBookID>, int> access_;
+    std::set<UnitID> accessLoaded_;
+};
+
+TZVFrameData *FrameData();
+
+// The hourglass for as long as it lives; without a session too.
+class WaitCursor {
+public:
+    WaitCursor();
+    ~WaitCursor();
+    Q_DISABLE_COPY_MOVE(WaitCursor)
+
+private:
+    TZVFrameData *const session_ = FrameData();
+};

@@ -1,0 +1,31 @@
+#pragma once
+#include "core/base/ids.h"
+
+enum class TermInput { None, Text, Mask, MultipleValues, SingleValue, Number, Date };
+
+struct TermValue {
+    TermID termID;
+    QString termName;
+};
+
+// A word of the clinic's vocabulary: a reason, a status, a keyword with the values it may take.
+class TzvTerm {
+public:
+    TermID termID;
+    QString termName, description;                      // the description may have several lines
+    QString regExp;                                     // the mask
+    QString unit, dataType;
+    TermInput inputType = TermInput::None;
+    std::function<QList<TermValue>()> loadValues;       // called once, when somebody asks for them
+
+    explicit operator bool() const { return bool(termID); }
+    const QList<TermValue> &GetValues() const;
+    QStringList GetValueStrings() const;                // their names
+    bool HasValue(const QString &text) const;
+    QList<TermValue> SplitValues(const QString &text, QChar delimiter) const;           // the values that the text names
+    QStringList GetUnknownValues(const QString &text, QChar delimiter) const;           // what it names besides
+
+private:
+    const TermValue *Find(const QString &name) const;
+    mutable std::optional<QList<TermValue>> values_;
+};
