@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/datetime.h"
+#include "core/base/error.h"
 #include "core/base/ids.h"
 
 enum class FieldType { String, Memo, Integer, SmallInt, Double, Currency, Boolean, DateTime, Blob, Guid };
@@ -12,9 +13,9 @@ struct FieldDef {
     bool operator==(const FieldDef &) const = default;
 };
 
-class RecordsetError : public std::runtime_error {
+class RecordsetError : public Error {
 public:
-    using std::runtime_error::runtime_error;
+    using Error::Error;
 };
 
 // A field by name or by number. A name is looked up at each use; in loops take the number once with Recordset::Field.
@@ -72,7 +73,10 @@ public:
     // A written field is marked, also when the value stayed the same. A null QString is stored as an empty text: only Clear gives null.
     void Set(FieldKey field, const QVariant &value);        // converts to the field's type, throws RecordsetError when it cannot
     void Set(FieldKey field, DateTime value);               // EmptyDate clears the field
+    void Set(FieldKey field, QDate value) { Set(field, DateTime(value)); }
     void Set(FieldKey field, const char *text) { Set(field, QVariant(QString::fromUtf8(text))); }
+    // Without this a literal 0 would be taken for a text.
+    template<class T> requires std::is_arithmetic_v<T> void Set(FieldKey field, T value) { Set(field, QVariant::fromValue(value)); }
     template<class Tag> void Set(FieldKey field, Id<Tag> id) { Set(field, QVariant(id.value)); }
     void Clear(FieldKey field);
     void Edit();                                            // an empty recordset gets a new row
@@ -80,7 +84,8 @@ public:
     void Insert();                                          // before the current row
     void Post();
     void Cancel();
-    void Delete();                                          // the row leaves the view and still travels; a new row vanishes
+    void Delete();                                          // the row leaves the view and still travels; a new row vanishes.
+                                                            // The next row becomes the current one, after the last row the one before
     bool IsEditing() const;
 
     // Moving through the view
@@ -96,6 +101,7 @@ public:
     void MoveTo(int recNo);
     bool Locate(const QString &fields, const QVariantList &values, bool ignoreCase = false);    // several fields joined by ";"
     bool Locate(const QString &field, const QVariant &value, bool ignoreCase = false) { return Locate(field, QVariantList{value}, ignoreCase); }
+    template<class Tag> bool Locate(const QString &field, Id<Tag> id) { return Locate(field, QVariantList{id.value}); }
 
     // Filter and sort of this view. Both filters act only while filtering is on.
     void SetFilter(const QString &text);                    // throws RecordsetError when it cannot be read
@@ -126,10 +132,18 @@ public:
     static Recordset Load(const QByteArray &data);
 
 private:
+    struct Row;
     struct Table;
     struct View;
-    std::shared_ptr<Table> table_;
-    std::unique_ptr<View> view_;
+    Table &Opened() const;
+    View &Seen() const;                                     // with what other copies have added and deleted
+    const QVariant *Cell(int field) const;                  // none for null
+    Row &Current();
+    bool Accepts(int place) const;
+    void AddNew(bool before);
+
+    std::shared_ptr<Table> table_;                          // none while closed
+    mutable std::unique_ptr<View> view_;
     friend class FieldKey;
 };
 

@@ -1,0 +1,56 @@
+#include "core/base/ansi.h"
+#include "core/base/error.h"
+#include <iconv.h>
+
+namespace {
+using CodePage = std::array<char16_t, 256>;
+
+CodePage ReadCodePage(const QByteArray &name)
+{
+    const iconv_t converter = iconv_open("UTF-16LE", name.constData());
+    if (converter == iconv_t(-1))
+        throw ConvertError(QString("The code page '%1' is not known").arg(QString::fromLatin1(name)));
+    CodePage page;
+    for (int i = 0; i < 256; ++i) {
+        char byte = char(i), *from = &byte, *to = reinterpret_cast<char *>(&page[i]);
+        size_t fromSize = 1, toSize = sizeof page[i];
+        if (iconv(converter, &from, &fromSize, &to, &toSize) == size_t(-1))
+            page[i] = char16_t(i);      // bytes without a character stand for themselves
+    }
+    iconv_close(converter);
+    return page;
+}
+
+CodePage &Current()
+{
+    static CodePage page = ReadCodePage("WINDOWS-1252");
+    return page;
+}
+}
+
+void SetAnsiCodePage(const QByteArray &name)
+{
+    Current() = ReadCodePage(name);
+}
+
+QByteArray ToAnsi(const QString &text)
+{
+    const CodePage &page = Current();
+    QByteArray bytes;
+    bytes.reserve(text.size());
+    for (QChar c : text) {
+        const auto found = c.unicode() < 128 ? page.begin() + c.unicode() : std::find(page.begin(), page.end(), c.unicode());
+        if (found == page.end())
+            throw ConvertError(QString("The character '%1' cannot be stored here").arg(c));
+        bytes += char(found - page.begin());
+    }
+    return bytes;
+}
+
+QString FromAnsi(const QByteArray &bytes)
+{
+    const CodePage &page = Current();
+    QString text(bytes.size(), Qt::Uninitialized);
+    std::transform(bytes.begin(), bytes.end(), text.begin(), [&](char byte) { return QChar(page[uchar(byte)]); });
+    return text;
+}
