@@ -1,0 +1,441 @@
+#include "controls/layout.h"
+#include "controls/style.h"
+#include "core/base/dates.h"
+
+namespace ui {
+namespace {
+constexpr int between = 6, beside = 8, label = 12, groups = 16, pageWidth = 760;
+
+// The first widget that can be typed into; a caption's Alt letter leads there.
+QWidget *FirstField(const Item &item)
+{
+    if (item.widget)
+        return item.widget;
+    QWidget *first = nullptr;
+    for (int i = 0; item.layout && i < item.layout->count(); ++i) {
+        QLayoutItem *inner = item.layout->itemAt(i);
+        QWidget *widget = inner->layout() ? FirstField(inner->layout()) : inner->widget();
+        if (widget && widget->focusPolicy() != Qt::NoFocus)
+            return widget;
+        first = first ? first : widget;
+    }
+    return first;
+}
+
+// Shows and hides a caption with its field.
+class Caption : public QLabel {
+public:
+    Caption(const QString &text, const Item &item) : QLabel(text)
+    {
+        setTextFormat(Qt::PlainText);
+        if (QWidget *field = FirstField(item)) {
+            setBuddy(field);
+            if (field->isHidden() && field->testAttribute(Qt::WA_WState_ExplicitShowHide))
+                hide();
+            field->installEventFilter(this);
+            if (qobject_cast<QLabel *>(field))      // what is only shown matters more than its caption
+                setForegroundRole(QPalette::PlaceholderText);
+        }
+    }
+    bool eventFilter(QObject *field, QEvent *event) override
+    {
+        if (field == buddy() && (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent))
+            setVisible(event->type() == QEvent::ShowToParent);
+        return false;
+    }
+};
+
+void CollectForms(QLayout *layout, QList<QFormLayout *> &forms)
+{
+    if (auto *form = qobject_cast<QFormLayout *>(layout))
+        forms << form;
+    for (int i = 0; layout && i < layout->count(); ++i) {
+        QLayoutItem *item = layout->itemAt(i);
+        if (item->layout())
+            CollectForms(item->layout(), forms);
+        else if (auto *group = qobject_cast<QGroupBox *>(item->widget()))
+            CollectForms(group->layout(), forms);
+    }
+}
+
+void AlignCaptions(QLayout *layout)
+{
+    QList<QFormLayout *> forms;
+    CollectForms(layout, forms);
+    QList<QWidget *> captions;
+    int width = 0;
+    for (QFormLayout *form : forms)
+        for (int row = 0; row < form->rowCount(); ++row)
+            if (QLayoutItem *item = form->itemAt(row, QFormLayout::LabelRole); item && item->widget()) {
+                captions << item->widget();
+                width = std::max(width, item->widget()->sizeHint().width());
+            }
+    for (QWidget *caption : captions)
+        caption->setMinimumWidth(width);
+}
+
+void AddRow(QFormLayout *form, const Item &item)
+{
+    QWidget *caption = item.caption.isEmpty() ? nullptr : new Caption(item.caption, item);
+    if (item.widget)
+        form->addRow(caption, item.widget);
+    else if (item.layout)
+        form->addRow(caption, item.layout);
+}
+
+void Add(QBoxLayout *box, const Item &item)
+{
+    if (item.widget) {
+        // Left to itself a box puts a narrow field into the middle.
+        const bool narrow = item.widget->maximumWidth() < QWIDGETSIZE_MAX && box->direction() == QBoxLayout::TopToBottom;
+        box->addWidget(item.widget, 0, narrow ? Qt::AlignLeft : Qt::Alignment());
+    } else if (item.layout) {
+        box->addLayout(item.layout);
+    } else {
+        box->addStretch(1);
+    }
+}
+
+QString Prefix(const QString &name)
+{
+    const auto capital = std::find_if(name.begin(), name.end(), [](QChar c) { return c.isUpper(); });
+    return name.left(capital - name.begin());
+}
+
+QString TextOf(const QVariant &value)
+{
+    switch (value.typeId()) {
+    case QMetaType::QDate: return DateToDisplayString(false, DateTime(value.toDate()));
+    case QMetaType::Bool: return value.toBool() ? QCoreApplication::translate("ui", "Yes") : QCoreApplication::translate("ui", "No");
+    case QMetaType::Double: {
+        QLocale locale;
+        locale.setNumberOptions(QLocale::OmitGroupSeparator);
+        return locale.toString(value.toDouble(), 'g', QLocale::FloatingPointShortest);
+    }
+    default: return value.toString();
+    }
+}
+}
+
+Item::Item(const QString &text)
+{
+    auto *paragraph = new QLabel(text);
+    paragraph->setTextFormat(Qt::PlainText);
+    paragraph->setWordWrap(true);
+    widget = paragraph;
+}
+
+Item::operator QLayout *() const
+{
+    return layout && caption.isEmpty() ? layout : MakeColumn({*this});
+}
+
+QVBoxLayout *MakeColumn(Items items)
+{
+    auto *box = new QVBoxLayout;
+    box->setSpacing(between);
+    QFormLayout *form = nullptr;
+    for (const Item &item : items) {
+        const bool group = qobject_cast<QGroupBox *>(item.widget);
+        if (group && box->count())
+            box->addSpacing(groups - between);
+        if (!item.caption.isEmpty() || (form && (item.isRow || qobject_cast<QAbstractButton *>(item.widget)))) {
+            if (!form)
+                box->addLayout(form = MakeForm({}));
+            AddRow(form, item);
+        } else {
+            form = nullptr;
+            Add(box, item);
+        }
+    }
+    AlignCaptions(box);
+    return box;
+}
+
+QVBoxLayout *MakeAreas(Items items)
+{
+    auto *box = new QVBoxLayout;
+    box->setContentsMargins(0, 0, 0, 0);
+    box->setSpacing(0);
+    for (const Item &item : items)
+        Add(box, item);
+    return box;
+}
+
+QFormLayout *MakeForm(Items items)
+{
+    auto *form = new QFormLayout;
+    form->setHorizontalSpacing(label);
+    form->setVerticalSpacing(between);
+    for (const Item &item : items)
+        AddRow(form, item);
+    return form;
+}
+
+Item MakeRow(Items items)
+{
+    auto *box = new QHBoxLayout;
+    box->setSpacing(beside);        // inside a form Qt gives none when the form's two spacings differ
+    Item row = box;
+    row.isRow = true;
+    bool wide = false;
+    for (const Item &item : items) {
+        if (&item == items.begin())
+            row.caption = item.caption;
+        else if (!item.caption.isEmpty())
+            box->addWidget(new Caption(item.caption, item));
+        Add(box, item);
+        wide |= !item.widget || (item.widget->sizePolicy().horizontalPolicy() & QSizePolicy::ExpandFlag && item.widget->maximumWidth() == QWIDGETSIZE_MAX);
+    }
+    if (!wide)
+        box->addStretch(1);
+    return row;
+}
+
+QGroupBox *MakeGroup(const QString &title, Items items)
+{
+    auto *group = new QGroupBox(title);
+    auto *box = MakeColumn(items);
+    box->setContentsMargins(0, 0, 0, 0);
+    group->setLayout(box);
+    return group;
+}
+
+QScrollArea *MakePage(Items items)
+{
+    auto *content = new QWidget;
+    auto *box = MakeColumn(items);
+    box->setContentsMargins(groups, groups, groups, groups);
+    content->setLayout(box);
+    box->invalidate();              // widgets without a parent do not count
+    if (!(box->expandingDirections() & Qt::Vertical))
+        box->addStretch(1);
+    content->setMaximumWidth(pageWidth + 2 * groups);
+    auto *page = new QScrollArea;
+    page->setFrameShape(QFrame::NoFrame);
+    page->viewport()->setBackgroundRole(QPalette::Base);
+    page->setWidgetResizable(true);
+    page->setWidget(content);
+    const auto inside = content->findChildren<QWidget *>();
+    if (std::any_of(inside.begin(), inside.end(), [](QWidget *w) { return w->focusPolicy() & Qt::TabFocus; }))
+        page->setFocusPolicy(Qt::NoFocus);      // a page of values only is scrolled by the arrow keys
+    return page;
+}
+
+QHBoxLayout *MakeButtons(Items items)
+{
+    auto *box = new QHBoxLayout;
+    box->setContentsMargins(0, groups - between, 0, 0);
+    box->setSpacing(beside);
+    box->addStretch(1);
+    for (const Item &item : items)
+        Add(box, item);
+    return box;
+}
+
+QToolBar *toolBar(const QList<Tool> &tools)
+{
+    auto *bar = new QToolBar;
+    bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    for (const Tool &tool : tools) {
+        if (QAction *action = tool.action) {
+            if (!action->parent())
+                action->setParent(bar);
+            // Left to itself a tool button drops the dots and the Alt letter of its action.
+            auto keep = [action] {
+                if (action->iconText() != action->text())
+                    action->setIconText(action->text());
+            };
+            keep();
+            on(action, &QAction::changed, bar, keep);
+            bar->addAction(action);
+        } else if (tool.widget) {
+            bar->addWidget(tool.widget);
+        } else {
+            bar->addSeparator();
+        }
+    }
+    return bar;
+}
+
+QAction *action(const char *name, const QString &caption, const char *icon)
+{
+    auto *action = new QAction(caption);
+    action->setObjectName(name);
+    if (icon)
+        action->setIcon(Icon(icon));
+    return action;
+}
+
+QPushButton *button(const char *name, const QString &caption)
+{
+    auto *button = new QPushButton(caption);
+    button->setObjectName(name);
+    return button;
+}
+
+QLabel *title(const QString &text)
+{
+    auto *title = new QLabel(text);
+    title->setTextFormat(Qt::PlainText);
+    title->setFont(TextFont(TextStyle::Title));
+    return title;
+}
+
+QLabel *CaptionOf(const QWidget *field)
+{
+    for (const QWidget *above = field->parentWidget(); above; above = above->parentWidget())
+        for (QLabel *caption : above->findChildren<QLabel *>())
+            if (caption->buddy() == field)
+                return caption;
+    return nullptr;
+}
+
+Item above(const QString &caption, QWidget *widget)
+{
+    auto *small = new Caption(caption, widget);
+    small->setFont(TextFont(TextStyle::Small));
+    small->setForegroundRole(QPalette::PlaceholderText);
+    auto *box = new QVBoxLayout;
+    box->setSpacing(0);
+    box->addWidget(small);
+    box->addWidget(widget);
+    return box;
+}
+
+QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wide width)
+{
+    const QString kind = Prefix(name);
+    auto is = [&](std::initializer_list<const char *> kinds) { return std::find(kinds.begin(), kinds.end(), kind) != kinds.end(); };
+    QWidget *field = nullptr;
+    Wide usual = Wide::Page;
+    if (is({"lbl", "lb"})) {
+        auto *text = new QLabel;
+        text->setTextFormat(Qt::PlainText);
+        text->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        text->setWordWrap(true);
+        text->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+        field = text;
+    } else if (is({"rb", "rdo", "rbtn", "rdb"})) {
+        field = new QRadioButton(caption);
+    } else if (type.id() == QMetaType::Bool || is({"chk"})) {
+        field = new QCheckBox(caption);
+    } else if (type.id() == QMetaType::QDate) {
+        auto *date = new QLineEdit;             // a QDateEdit cannot be empty
+        on(date, &QLineEdit::editingFinished, date, [date] { SetFieldValue(date, FieldValue(date, QMetaType::fromType<QDate>())); });
+        field = date;
+        usual = Wide::Date;
+    } else if (is({"mem"})) {
+        auto *memo = new QPlainTextEdit;
+        memo->setTabChangesFocus(true);
+        field = memo;
+    } else if (is({"cmb", "cbx", "cbo", "cb", "cbox"})) {
+        field = new QComboBox;
+        usual = Wide::Choice;
+    } else if (is({"spn", "se", "sp"})) {
+        if (type.id() == QMetaType::Double)
+            field = new QDoubleSpinBox;
+        else
+            field = new QSpinBox;
+        usual = Wide::Number;
+    } else {
+        auto *edit = new QLineEdit;
+        const bool whole = type.id() == QMetaType::Int, number = whole || type.id() == QMetaType::Double;
+        if (number)
+            edit->setValidator(new QRegularExpressionValidator(QRegularExpression(whole ? "-?\\d{0,9}" : "-?\\d*[.,]?\\d*"), edit));
+        field = edit;
+        usual = number ? Wide::Number : Wide::Name;
+    }
+    field->setObjectName(name);
+    const int pixels = int(width == Wide::Usual ? usual : width);
+    if (qobject_cast<QComboBox *>(field))
+        field->setMinimumWidth(pixels);         // grows with its longest entry
+    else if (pixels < QWIDGETSIZE_MAX)
+        field->setMaximumWidth(pixels);
+    return field;
+}
+
+Item CaptionedField(QWidget *field, const QString &caption)
+{
+    Item item = field;
+    if (!qobject_cast<QAbstractButton *>(field))
+        item.caption = caption;
+    return item;
+}
+
+QVariant FieldValue(const QWidget *field, QMetaType type)
+{
+    if (const auto *choice = qobject_cast<const QComboBox *>(field)) {
+        const int index = choice->isEditable() ? choice->findText(choice->currentText()) : choice->currentIndex();
+        const QVariant data = choice->itemData(index);
+        if (type.id() == QMetaType::QString)
+            return data.typeId() == QMetaType::QString ? data : choice->currentText();
+        return index < 0 ? QVariant() : data.isValid() ? data.toInt() : index;
+    }
+    if (const auto *edit = qobject_cast<const QLineEdit *>(field)) {
+        QString text = edit->text();
+        if (type.id() == QMetaType::QString)
+            return text;
+        if (type.id() == QMetaType::QDate) {    // half a date is none yet: the last one stands
+            DateTime date;
+            return text.isEmpty() ? QVariant() : TryParseDate(text, date) ? QVariant(date.ToQDate()) : edit->property("date");
+        }
+        return text.isEmpty() ? QVariant() : type.id() == QMetaType::Int ? QVariant(text.toInt()) : QVariant(text.replace(',', '.').toDouble());
+    }
+    return field->metaObject()->userProperty().read(field);
+}
+
+void SetFieldValue(QWidget *field, const QVariant &value)
+{
+    if (auto *label = qobject_cast<QLabel *>(field)) {
+        label->setText(TextOf(value));
+    } else if (auto *choice = qobject_cast<QComboBox *>(field)) {
+        int index = choice->findData(value);
+        if (index < 0 && value.typeId() == QMetaType::QString)
+            index = choice->findText(value.toString(), Qt::MatchExactly | Qt::MatchCaseSensitive);
+        else if (index < 0 && value.isValid() && !choice->itemData(0).isValid())
+            index = value.toInt();
+        choice->setCurrentIndex(index);
+        if (index < 0 && choice->isEditable())
+            choice->setEditText(value.toString());
+        else if (value.typeId() == QMetaType::QString)
+            choice->setPlaceholderText(value.toString());       // a stored choice that is no longer offered is still shown
+    } else if (auto *edit = qobject_cast<QLineEdit *>(field)) {
+        const QString text = TextOf(value);
+        edit->setProperty("date", value);
+        const QVariant size = edit->property("fieldSize");
+        edit->setMaxLength(std::max<int>(size.isValid() ? size.toInt() : edit->maxLength(), text.size()));
+        edit->setText(text);
+        edit->setCursorPosition(0);
+    } else if (auto *number = qobject_cast<QSpinBox *>(field)) {
+        number->setRange(std::min(number->minimum(), value.toInt()), std::max(number->maximum(), value.toInt()));
+        number->setValue(value.toInt());
+    } else if (auto *fraction = qobject_cast<QDoubleSpinBox *>(field)) {
+        const double exact = value.toDouble();
+        fraction->setRange(std::min(fraction->minimum(), exact), std::max(fraction->maximum(), exact));
+        while (fraction->decimals() < 6 && std::abs(exact - std::round(exact * std::pow(10, fraction->decimals())) / std::pow(10, fraction->decimals())) > 1e-9)
+            fraction->setDecimals(fraction->decimals() + 1);    // a dose of 0.125 is not 0.13
+        fraction->setValue(exact);
+    } else {
+        field->metaObject()->userProperty().write(field, value);
+    }
+}
+
+void SetFieldSize(QWidget *field, int size)
+{
+    if (auto *edit = qobject_cast<QLineEdit *>(field)) {
+        edit->setProperty("fieldSize", size);
+        edit->setMaxLength(std::max<int>(size, edit->text().size()));
+    }
+}
+
+void Changes::Watch(QWidget *field)
+{
+    if (auto *choice = qobject_cast<QComboBox *>(field)) {      // two namesakes have one text
+        connect(choice, &QComboBox::currentIndexChanged, this, &Changes::Changed);
+        connect(choice, &QComboBox::editTextChanged, this, &Changes::Changed);
+    } else if (const QMetaProperty value = field->metaObject()->userProperty(); value.hasNotifySignal()) {
+        connect(field, value.notifySignal(), this, QMetaMethod::fromSignal(&Changes::Changed));
+    }
+}
+}

@@ -1,0 +1,102 @@
+#include "controls/layout.h"
+#include "core/base/record.h"
+#include "tests/support/run/run.h"
+
+namespace {
+enum Kind { Regular, WhenNeeded };
+
+struct Dose {
+    QString drug, note, unit;
+    double strength = 0;
+    std::optional<int> count;
+    UserID doctor;
+    DateTime start;
+    bool ongoing = false;
+    Kind kind = Regular;
+    bool operator==(const Dose &) const = default;
+};
+}
+
+class TestLayout : public QObject {
+    Q_OBJECT
+
+    Bind<Dose> bind_;
+    std::unique_ptr<QWidget> form_;
+    template<class W> W *Find(const char *name) { return form_->findChild<W *>(name); }
+
+private slots:
+    void init()
+    {
+        using namespace ui;
+        bind_ = {};
+        auto *unit = new QComboBox;
+        unit->addItems({"mg", "ml"});
+        auto *doctor = new QComboBox;
+        doctor->setObjectName("cmbDoctor");
+        doctor->addItem("Anna Berg", 7);
+        doctor->addItem("Anna Berg", 8);
+        form_.reset(page(
+            group("Drug", bind_("edtDrug", "&Drug:", &Dose::drug), row(bind_("spnStrength", "Strength:", &Dose::strength), bind_(unit, "Unit:", &Dose::unit)),
+                  row(bind_("edtCount", "Count:", &Dose::count), bind_("edtStart", "&Start:", &Dose::start)), bind_("chkOngoing", "Until further notice", &Dose::ongoing),
+                  row(bind_("rdoRegular", "Regular", &Dose::kind, Regular), bind_("rdoNeeded", "When needed", &Dose::kind, WhenNeeded))),
+            bind_(doctor, "Doctor:", &Dose::doctor), bind_("memNote", "&Note:", &Dose::note)));
+    }
+
+    void shownAndUntouchedIsUnchanged()
+    {
+        QLineEdit *drug = Find<QLineEdit>("edtDrug");
+        ui::SetFieldSize(drug, 5);
+        const Dose awkward{"Paracetamol\r\n500", "one\r\ntwo\u00a0three", "drops", 0.0625, {}, UserID(99), {}, true, Kind(7)};
+        for (const Dose &dose : {Dose{}, awkward, Dose{}}) {
+            bind_.Show(dose);
+            Dose read = dose;
+            bind_.Read(read);
+            QCOMPARE(read, dose);
+        }
+        bind_.Show(awkward);
+        QCOMPARE(Find<QDoubleSpinBox>("spnStrength")->value(), 0.0625);
+        QVERIFY(drug->text().endsWith("500"));
+        QVERIFY(!Find<QRadioButton>("rdoRegular")->isChecked());
+    }
+
+    void readsWhatTheUserChanged()
+    {
+        const Dose before{"Waran", "a\r\nb", "mg", 2.5, 1, UserID(7), DateTime(QDate(2024, 6, 14)), false, Regular};
+        bind_.Show(before);
+        int changes = 0;
+        bind_.OnChanged(this, [&] { ++changes; });
+        bind_.Show(before);
+        QCOMPARE(changes, 0);
+        Find<QLineEdit>("edtCount")->clear();
+        Find<QComboBox>("cmbDoctor")->setCurrentIndex(1);       // a namesake
+        QCOMPARE(changes, 2);
+        Find<QLineEdit>("edtStart")->setText("2024-07-01");
+        Find<QRadioButton>("rdoNeeded")->click();
+        Find<QPlainTextEdit>("memNote")->setPlainText("new");
+        Dose after = before;
+        bind_.Read(after);
+        QCOMPARE(after, (Dose{"Waran", "new", "mg", 2.5, {}, UserID(8), DateTime(QDate(2024, 7, 1)), false, WhenNeeded}));
+        // Taken back again
+        Find<QLineEdit>("edtCount")->setText("1");
+        Find<QLineEdit>("edtStart")->setText("2024-06-14");
+        Find<QComboBox>("cmbDoctor")->setCurrentIndex(0);
+        Find<QRadioButton>("rdoRegular")->click();
+        Find<QPlainTextEdit>("memNote")->setPlainText("a\nb");
+        bind_.Read(after);
+        QCOMPARE(after, before);
+    }
+
+    void captionsLeadToTheirFields()
+    {
+        QLabel *caption = ui::CaptionOf(Find<QLineEdit>("edtStart"));
+        QVERIFY(caption);
+        QCOMPARE(caption->text(), "&Start:");
+        Find<QLineEdit>("edtStart")->hide();
+        QVERIFY(caption->isHidden());
+        Find<QLineEdit>("edtStart")->show();
+        QVERIFY(!caption->isHidden());
+    }
+};
+
+TEST_CLASS(TestLayout)
+#include "layout.moc"
