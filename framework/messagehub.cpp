@@ -86,6 +86,18 @@ void TZVApplicationEvents::DeliverQueue()
     }
 }
 
+void TZVApplicationEvents::DeliverSoon()
+{
+    // Not while widgets are being shown: a handler may open a dialog or close the frame.
+    if (!queue_.isEmpty())
+        QMetaObject::invokeMethod(this, [this] {
+            guarded(this, [&] {
+                if (owner_->IsActive())
+                    owner_->ProcessQueuedMessages();
+            });
+        }, Qt::QueuedConnection);
+}
+
 void TZVApplicationEvents::SetTextHandler(int number, TextHandler handler)
 {
     if (!handler)
@@ -276,3 +288,5 @@ void TZVApplicationEvents::DispatchToOwner(const AppMessage &message)
     if (alive)
         owner_->Notify(number, sender, value);
 }
+
+#include "moc_messagehub.cpp"

@@ -76,6 +76,7 @@ public:
     const AppMessage &GetLastMessage() const { return last_; }      // the one being handled
     void ClearQueue();
     void DeliverQueue();
+    void DeliverSoon();                 // its owner has become visible
 
     // Further reactions that few need.
     std::function<void(TModuleID sender, int code)> OnNotifyCode;

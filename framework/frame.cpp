@@ -1,0 +1,149 @@
+#include "framework/frame.h"
+#include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+#include "core/session/party.h"
+#include "framework/module.h"
+
+namespace {
+const QString userBranch = QStringLiteral("dbUser\\Module\\"), localBranch = QStringLiteral("IniUser\\Module\\");
+
+TRegItem *SettingsRoot()
+{
+    return FrameData() ? FrameData()->settings.get() : nullptr;
+}
+
+// A node that was made for this and got nothing goes again, without a trace: a marked branch would be written at logout.
+void StoreIn(const QString &path, const std::function<void(TRegItem *)> &save)
+{
+    bool isNew = true;
+    TRegItem *const node = SettingsRoot()->GetItem(path, isNew);
+    save(node);
+    if (!isNew || node->Count() || node->Value().isValid())
+        return;
+    QList<std::pair<TRegItem *, bool>> marks;
+    for (TRegItem *item = node->Parent(); item; item = item->Parent())
+        marks.append({item, item->IsModified()});
+    SettingsRoot()->DeleteItem(path);
+    for (const auto &[item, modified] : marks)
+        item->SetModified(modified);
+}
+}
+
+TZVFrame::TZVFrame(QWidget *parent) : TZVModuleFrame(parent)
+{
+    setFocusPolicy(Qt::ClickFocus);         // a click beside the controls means this frame too
+}
+
+TZVFrame::~TZVFrame() = default;
+
+void TZVFrame::SetModuleID(TModuleID module)
+{
+    TZVModuleFrame::SetModuleID(module);
+    Events().SetModuleID(module);
+}
+
+void TZVFrame::InitFrame()
+{
+    if (TRegItem *const root = SettingsRoot()) {
+        const QString name = ModuleIDToName(GetModuleID());
+        bool create = GetDataModule() && GetDataModule()->GetModuleFlags() & mfSettings;
+        if (TRegItem *const node = root->GetItem(userBranch + name, create))
+            LoadUserSettings(node);
+        if (TRegItem *const node = root->FindItem(localBranch + name))
+            LoadLocalSettings(node);
+    }
+    show();
+    initialised_ = true;
+}
+
+void TZVFrame::StoreSettings()
+{
+    // What was never loaded would overwrite what is stored.
+    if (!SettingsRoot() || !std::exchange(initialised_, false))
+        return;
+    const QString name = ModuleIDToName(GetModuleID());
+    StoreIn(userBranch + name, [this](TRegItem *node) { SaveUserSettings(node); });
+    StoreIn(localBranch + name, [this](TRegItem *node) { SaveLocalSettings(node); });
+}
+
+void TZVFrame::CloseFrame()
+{
+    if (HasUnsavedChanges()
+        && MessageDlgHelp(tr("Data has changed. Do you want to close without saving?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
+    if (owner.close)
+        owner.close();
+}
+
+void TZVFrame::DataChanged()
+{
+    if (!IsIdle() || std::exchange(modified_, true))
+        return;
+    NotifyOwner(nfContainer | nfMainWindow, nkStates);
+}
+
+void TZVFrame::DataSaved()
+{
+    if (std::exchange(modified_, false))
+        NotifyOwner(nfContainer | nfMainWindow, nkStates);
+}
+
+bool TZVFrame::HasUnsavedChanges() const
+{
+    return modified_ && (viewState == vsEdit || viewState == vsNew)
+        && (!IsCaseBookModule(GetModuleID()) || (GetParty() && GetParty()->GetPatient()));
+}
+
+bool TZVFrame::Save()
+{
+    if (viewState == vsNew && IsCaseBookModule(GetModuleID()) && GetParty())
+        GetParty()->CheckDateChoice();
+    return false;
+}
+
+void TZVFrame::SetState(bool &state, bool on)
+{
+    if (std::exchange(state, on) != on)
+        NotifyOwner(nfContainer | nfMainWindow, nkStates);
+}
+
+void TZVFrame::NotifyOwner(int flags, NotifyKind kind)
+{
+    if (owner.notify)
+        owner.notify(flags, kind);
+}
+
+bool TZVFrame::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    const TZVModuleParamCommand own(GetCommandParams());
+    return command.GetViewState() == own.GetViewState() && command.GetDataRowID() == own.GetDataRowID()
+        && command.GetParamText() == own.GetParamText();
+}
+
+bool TZVFrame::IsActive() const
+{
+    return isVisible() && (!owner.isActive || owner.isActive());
+}
+
+PartyKey TZVFrame::OwnParty() const
+{
+    return GetParty() ? GetParty()->Key() : PartyKey();
+}
+
+void TZVFrame::showEvent(QShowEvent *e)
+{
+    TZVModuleFrame::showEvent(e);
+    Events().DeliverSoon();
+}
+
+void TZVFrame::keyPressEvent(QKeyEvent *e)
+{
+    if (e->key() != Qt::Key_Escape || e->modifiers())
+        return TZVModuleFrame::keyPressEvent(e);
+    guarded(this, [this] {
+        bool handled = false;
+        EscapePressed(handled);
+        if (!handled)
+            CloseFrame();
+    });
+}

@@ -1,0 +1,97 @@
+#pragma once
+#include "framework/messagehub.h"
+#include "framework/modulecommand.h"
+#include "framework/moduleframe.h"
+
+class TRegItem;
+class TZVDataRowLinkList;
+class TXMLZRKModuleDataExchange;
+
+// A frame on a container's tab page: an overview, an editor, a view. An override of a hook calls the inherited one first.
+class TZVFrame : public TZVModuleFrame, public ModuleListener {
+    Q_OBJECT
+
+public:
+    explicit TZVFrame(QWidget *parent = nullptr);
+    ~TZVFrame() override;
+
+    // Set from the command that opened it
+    TViewState viewState = vsNone;
+    DataRowID dataRowID{-1};
+    TModuleClass frameKind = mcNone;
+    QString commandText;                // the whole command; a frame that changes what it shows may change it, for the layout text
+    void SetCommandParams(const QString &text) { commandParams_ = text; }
+    const QString &GetCommandParams() const { return commandParams_; }
+    void SetModuleID(TModuleID module) override;
+
+    // Life: made by the module, prepared, placed on a page, then InitFrame, where the frame reads its parameters and its data.
+    // One that finds nothing to show may close itself there.
+    virtual void InitFrame();
+    bool IsInitialised() const { return initialised_; }
+    void CloseFrame();                  // asks when there are unsaved changes
+    void StoreSettings();               // once, before the frame is deleted; its holder calls it
+    virtual bool CanClose() { return true; }
+
+    // Unsaved changes
+    virtual void DataChanged();         // a change while the frame is busy is none of the user's
+    virtual void DataSaved();
+    bool HasUnsavedChanges() const;
+    virtual bool Save();                // overrides call it first, ignore its answer, and answer true when all is stored
+
+    // Commands of the container for this frame. All but Split are offered only after the frame has said that it can.
+    void SetCanPrint(bool on) { SetState(canPrint_, on); }
+    void SetCanRefresh(bool on) { SetState(canRefresh_, on); }
+    void SetCanSplit(bool on) { SetState(canSplit_, on); }
+    void SetCanCopyLink(bool on) { SetState(canCopyLink_, on); }
+    void SetCanPasteLink(bool on) { SetState(canPasteLink_, on); }
+    bool CanPrint() const { return canPrint_; }
+    bool CanRefresh() const { return canRefresh_; }
+    bool CanSplit() const { return canSplit_; }
+    bool CanCopyLink() const { return canCopyLink_; }
+    virtual bool CanPasteLink() const { return canPasteLink_; }
+    virtual void Print() {}
+    virtual void Refresh() {}
+    virtual void TogglePreView() {}
+    virtual void ToggleSlidePanel() {}
+    virtual void GetDataRowLinks(TZVDataRowLinkList &links) {}      // adds one for each ticked or selected row
+    virtual void PasteLinks() {}                                    // the session's client links
+
+    // Clipboard. No answer leaves the command as the focused control has it.
+    virtual std::optional<bool> CanCopy() { return {}; }
+    virtual std::optional<bool> CanCut() { return {}; }
+    virtual std::optional<bool> CanPaste() { return {}; }
+    virtual void FillTransferData(const TXMLZRKModuleDataExchange &records) {}             // the ticked rows or the current one
+    virtual bool PasteDataRows(const TXMLZRKModuleDataExchange &records) { return false; }     // true: taken
+
+    void NotifyOwner(int flags, NotifyKind kind);
+
+    virtual bool MatchesCommand(const TZVModuleParamCommand &command);      // true: show this frame instead of a new one
+    virtual QString GetViewName() const { return {}; }              // begins the names of its own settings
+    virtual QMenu *GetPopupMenu(QWidget *sender) { return nullptr; }        // its part of the main pop-up menu
+    virtual bool PopupMenuChanged() { return false; }
+    virtual void EscapePressed(bool &handled) {}                    // otherwise Esc closes the frame
+    virtual void BeforeClose() {}                                   // despite its name: the focus has come or gone
+    virtual void ShownWithoutFocus() {}                             // it became visible beside the frame with the focus
+    bool HasFocus() const { return hasFocus_; }
+    virtual void SetHasFocus(bool on) { hasFocus_ = on; }
+
+    // Settings of the user follow him, local ones stay on this computer. The nodes are those of the module.
+    virtual void LoadUserSettings(TRegItem *settings) {}
+    virtual void SaveUserSettings(TRegItem *settings) {}
+    virtual void LoadLocalSettings(TRegItem *settings) {}
+    virtual void SaveLocalSettings(TRegItem *settings) {}
+
+    bool IsActive() const override;     // visible in the shown container
+
+protected:
+    PartyKey OwnParty() const override;
+    void showEvent(QShowEvent *e) override;
+    void keyPressEvent(QKeyEvent *e) override;
+
+private:
+    void SetState(bool &state, bool on);
+
+    QString commandParams_;
+    bool modified_ = false, initialised_ = false, hasFocus_ = false, stored_ = false;
+    bool canPrint_ = false, canRefresh_ = false, canSplit_ = true, canCopyLink_ = false, canPasteLink_ = false;
+};

@@ -1,0 +1,39 @@
+#include "framework/miniframe.h"
+#include "core/session/party.h"
+#include "core/session/userrights.h"
+
+TZVMiniFrame::TZVMiniFrame(QWidget *parent) : TZVModuleFrame(parent) {}
+TZVMiniFrame::~TZVMiniFrame() = default;
+
+void TZVMiniFrame::SetModuleID(TModuleID module)
+{
+    TZVModuleFrame::SetModuleID(module);
+    Events().SetModuleID(module);
+}
+
+void TZVMiniFrame::NewDataRow()
+{
+    OpenFrame(mcNew, vsNew);
+}
+
+bool TZVMiniFrame::CanCreateNew() const
+{
+    return allowsNew_ && GetParty() && TZVUserRights::Instance()
+        && TZVUserRights::Instance()->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID());
+}
+
+bool TZVMiniFrame::IsActive() const
+{
+    return isVisible() && (!owner.isActive || owner.isActive());
+}
+
+PartyKey TZVMiniFrame::OwnParty() const
+{
+    return GetParty() ? GetParty()->Key() : PartyKey();
+}
+
+void TZVMiniFrame::showEvent(QShowEvent *e)
+{
+    TZVModuleFrame::showEvent(e);
+    Events().DeliverSoon();
+}

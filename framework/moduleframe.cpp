@@ -1,0 +1,62 @@
+#include "framework/moduleframe.h"
+#include "core/session/framedata.h"
+#include "framework/modulecommand.h"
+
+TZVModuleFrame::TZVModuleFrame(QWidget *parent) : QWidget(parent) {}
+
+TZVModuleFrame::~TZVModuleFrame()
+{
+    while (busy_)
+        EndBusy();          // or the hourglass would stay
+}
+
+void TZVModuleFrame::BeginBusy()
+{
+    ++busy_;
+    if (FrameData())
+        FrameData()->BeginWait();
+}
+
+void TZVModuleFrame::EndBusy()
+{
+    if (!busy_)
+        return;
+    --busy_;
+    if (FrameData())
+        FrameData()->EndWait();
+}
+
+void TZVModuleFrame::ExecuteCommand(QObject *sender, const QString &text)
+{
+    if (owner.executeCommand && !text.isEmpty())
+        owner.executeCommand(sender, text);
+}
+
+void TZVModuleFrame::OpenFrame(TModuleClass kind, TViewState state, DataRowID id, const QString &parameters)
+{
+    ExecuteCommand(this, OpenFrameText(module_, kind, state, id, parameters));
+}
+
+void TZVModuleFrame::ShowSettings(const QString &parameters)
+{
+    if (owner.showSettings)
+        owner.showSettings(parameters);
+}
+
+QString OpenFrameText(TModuleID module, TModuleClass kind, TViewState state, DataRowID id, const QString &parameters)
+{
+    TZVOpenModuleCommand command(module, kind);
+    if (state != vsNone)
+        command.param.SetViewState(state);
+    command.param.SetDataRowID(id);
+    command.param.SetParamText(parameters);
+    return command.GetText();
+}
+
+bool FindParentModuleFrame(QWidget *control, TZVModuleFrame *&frame)
+{
+    frame = nullptr;
+    for (; control && !frame; control = control->parentWidget())
+        frame = qobject_cast<TZVModuleFrame *>(control);
+    return frame;
+}

@@ -1,0 +1,26 @@
+#include "framework/settingsframe.h"
+#include "core/base/msgdialogs.h"
+#include "framework/module.h"
+
+TZVSettingsFrame::TZVSettingsFrame(QWidget *parent) : TZVModuleFrame(parent) {}
+
+void TZVSettingsFrame::ShowHelp()
+{
+    ShowHelpTopic(HelpContext(helpContext));
+}
+
+QIcon TZVSettingsFrame::GetImage() const
+{
+    return GetDataModule() ? GetDataModule()->GetImage(parameters) : QIcon();
+}
+
+// Without a party: settings are those of the user, whichever patients are open.
+void TZVSettingsFrame::PostPrivateUpdate(int value)
+{
+    PostAppMessage({.number = amPrivateUpdate, .sender = GetModuleID(), .value = value});
+}
+
+void TZVSettingsFrame::PostUpdateRichView()
+{
+    PostAppMessage({.number = amFormatTexts, .sender = GetModuleID()});
+}

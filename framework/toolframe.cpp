@@ -1,0 +1,60 @@
+#include "framework/toolframe.h"
+
+namespace {
+// The menu bar and both halves of a split page may have the same letter behind Alt. Then it means the frame with the focus.
+class Accelerators : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject *, QEvent *e) override
+    {
+        if (e->type() != QEvent::Shortcut || !static_cast<QShortcutEvent *>(e)->isAmbiguous())
+            return false;
+        for (QWidget *w = QApplication::focusWidget(); w; w = w->parentWidget())
+            if (auto *const frame = qobject_cast<TZVToolFrame *>(w))
+                return Press(frame, static_cast<QShortcutEvent *>(e)->key());
+        return false;
+    }
+
+private:
+    static bool Press(const TZVToolFrame *frame, const QKeySequence &key)
+    {
+        for (auto *const button : frame->findChildren<QAbstractButton *>())
+            if (button->shortcut() == key && button->isVisible() && button->isEnabled()) {
+                button->animateClick();
+                return true;
+            }
+        for (const auto *const label : frame->findChildren<QLabel *>())
+            if (label->buddy() && label->isVisible() && QKeySequence::mnemonic(label->text()) == key) {
+                label->buddy()->setFocus(Qt::ShortcutFocusReason);
+                return true;
+            }
+        return false;
+    }
+};
+}
+
+TZVToolFrame::TZVToolFrame(QWidget *parent) : TZVFrame(parent)
+{
+    static QPointer<Accelerators> accelerators;
+    if (!accelerators) {
+        accelerators = new Accelerators(qApp);
+        qApp->installEventFilter(accelerators);
+    }
+}
+
+QToolBar *TZVToolFrame::ToolBar() const
+{
+    return findChild<QToolBar *>();
+}
+
+void TZVToolFrame::InitFrame()
+{
+    TZVFrame::InitFrame();
+    // Shortcuts of its tool buttons work while the focus is in the frame, and leave those of another frame alone.
+    if (QToolBar *const bar = ToolBar())
+        for (QAction *const action : bar->actions()) {
+            action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
+            addAction(action);
+        }
+}
