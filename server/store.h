@@ -73,15 +73,16 @@ public:
 
 private:
     struct Statement;
-    Store(const QSqlDatabase &db, const Schema &schema);
-    void Open();
+    Store(const char *driver, const Schema &schema);
     void Upgrade();
+    QSet<QString> Existing();
+    [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
     Statement &Prepare(const QString &text, bool read);
     Statement &Execute(const QString &text, const SqlValues &values, bool read);
 
     QSqlDatabase db_;
     const Schema &schema_;
     const bool postgres_;
-    bool newer_ = false, open_ = false;
+    bool newer_ = false, open_ = false, failed_ = false;
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;
 };

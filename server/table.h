@@ -76,7 +76,7 @@ struct TableInfo {
     QList<TableColumn> columns;
     QStringList indexes;
 
-    const TableColumn *Find(QStringView column) const;  // without regard to case; "Order" finds "Order_"
+    const TableColumn *Find(const QString &column) const;  // without regard to case; "Order" finds "Order_"
     const TableColumn *Counter() const;                 // the key, when new rows get it from its counter
 };
 
@@ -85,8 +85,8 @@ public:
     void Add(const Table &table);
     void Add(const RecordClass &type);
     void Add(const SchemaStep &step) { steps_ << step; }
-    const TableInfo *Find(QStringView name) const;      // without regard to case
-    const TableInfo &Get(QStringView name) const;       // the same, but a missing table is a fault of the program
+    const TableInfo *Find(const QString &name) const;      // without regard to case
+    const TableInfo &Get(const QString &name) const;       // the same, but a missing table is a fault of the program
     const std::vector<TableInfo> &Tables() const { return tables_; }
     const QList<SchemaStep> &Steps() const { return steps_; }
 

@@ -1,5 +1,4 @@
 #include "core/base/recordvalue.h"
-#include "core/base/dates.h"
 
 namespace recordset {
 namespace {
@@ -25,7 +24,19 @@ QMetaType MetaType(FieldType type)
 
 QString ShortText(DateTime value)
 {
-    return DateToDisplayString(value != value.Day(), value);
+    const QString date = QLocale().toString(value.ToQDate(), QLocale::ShortFormat);
+    return value == value.Day() ? date : date + ' ' + QLocale().toString(value.ToQTime(), QLocale::ShortFormat);
+}
+
+bool TryParseDateTime(const QString &text, DateTime &value)
+{
+    const QStringList parts = text.simplified().replace('T', ' ').split(' ');
+    QDate date = QLocale().toDate(parts[0], QLocale::ShortFormat);
+    if (!date.isValid())
+        date = QDate::fromString(parts[0], Qt::ISODate);
+    const QTime time = QTime::fromString(parts.value(1, "00:00"), Qt::ISODateWithMs);
+    value = DateTime(date, time);
+    return date.isValid() && time.isValid() && parts.size() <= 2;
 }
 
 std::optional<double> ToNumber(const QVariant &value)
@@ -57,13 +68,7 @@ std::optional<DateTime> ToDateTime(const QVariant &value)
     case QMetaType::QDateTime:
         return DateTime(value.toDateTime());
     case QMetaType::QString:
-        if (TryParseDateTime(value.toString(), read))
-            return read;
-        try {
-            return XMLToDateTime(value.toString());
-        } catch (const ConvertError &) {
-            return std::nullopt;
-        }
+        return TryParseDateTime(value.toString(), read) ? std::optional(read) : std::nullopt;
     default:
         const std::optional<double> number = ToNumber(value);
         return number ? std::optional(DateTime(*number)) : std::nullopt;
@@ -171,57 +176,57 @@ bool IsSame(FieldType type, const QVariant &one, const QVariant &other, bool ign
     }
 }
 
-void Writer::Put(FieldType type, const QVariant &value)
+void WriteValue(QDataStream &out, FieldType type, const QVariant &value)
 {
-    Put(value.isValid());
+    out << value.isValid();
     if (!value.isValid())
         return;
     switch (type) {
     case FieldType::Integer:
     case FieldType::SmallInt:
-        return Put(As<int>(value));
+        out << qint32(As<int>(value));
+        break;
     case FieldType::Double:
     case FieldType::Currency:
-        return Put(As<double>(value));
+        out << As<double>(value);
+        break;
     case FieldType::Boolean:
-        return Put(As<bool>(value));
+        out << As<bool>(value);
+        break;
     case FieldType::DateTime:
-        return Put(As<DateTime>(value).Value());
+        out << As<DateTime>(value).Value();
+        break;
     case FieldType::Blob:
-        return Put(As<QByteArray>(value));
+        out << As<QByteArray>(value);
+        break;
     default:
-        return Put(As<QString>(value).toUtf8());
+        out << As<QString>(value);
     }
 }
 
-QVariant Reader::GetValue(FieldType type)
+QVariant ReadValue(QDataStream &in, FieldType type)
 {
-    if (!Get<bool>())
+    const auto read = [&](auto value) {
+        in >> value;
+        return value;
+    };
+    if (!read(false))
         return {};
     switch (type) {
     case FieldType::Integer:
     case FieldType::SmallInt:
-        return Get<int>();
+        return int(read(qint32()));
     case FieldType::Double:
     case FieldType::Currency:
-        return Get<double>();
+        return read(0.0);
     case FieldType::Boolean:
-        return Get<bool>();
+        return read(false);
     case FieldType::DateTime:
-        return QVariant::fromValue(DateTime(Get<double>()));
+        return QVariant::fromValue(DateTime(read(0.0)));
     case FieldType::Blob:
-        return GetBytes().toByteArray();
+        return read(QByteArray());
     default:
-        return QString::fromUtf8(GetBytes());
+        return read(QString());
     }
-}
-
-QByteArrayView Reader::Take(qsizetype size)
-{
-    if (size < 0 || size > rest_.size())
-        throw RecordsetError("The stored recordset is damaged");
-    const QByteArrayView taken = rest_.first(size);
-    rest_ = rest_.sliced(size);
-    return taken;
 }
 }

@@ -1,0 +1,191 @@
+#include "server/call.h"
+#include "server/session.h"
+
+Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(store)
+{
+    store.Begin(kind == Write);
+    try {
+        Identify(ticket, module);
+        if (now - lastUse_ > 1.0 / 1440) {
+            // Noted apart from the work: a call that fails is use as well, and one that reads cannot write.
+            store.Rollback();
+            store.Begin(true);
+            store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {now, sessionID});
+            store.Commit();
+            store.Begin(kind == Write);
+            Identify(ticket, module);
+        }
+    } catch (...) {
+        store.Rollback();
+        throw;
+    }
+}
+
+Call::Call(Store &store, UserID user, UnitID unit) : store(store), user(user), unit(unit), joined_(true)
+{
+    userData = UserData(user);
+}
+
+Call::~Call()
+{
+    if (!joined_)
+        store.Rollback();
+}
+
+void Call::Commit()
+{
+    if (!joined_)
+        store.Commit();
+}
+
+void Call::Identify(const Ticket &ticket, int module)
+{
+    const Recordset found = store.Read(
+        "SELECT s.SessionID, s.UserID, s.UserDataID, s.UnitID, s.LastUse, "
+        "CASE WHEN s.Ended IS NULL AND u.Active = 1 THEN 1 ELSE 0 END AS Open:bool, "
+        "CASE WHEN NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID) "
+        "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID AND m.ModuleID = ?) THEN 1 ELSE 0 END AS MayUse:bool "
+        "FROM Session s JOIN UserAccount u ON u.UserID = s.UserID WHERE s.TicketHash = ?", {module, TicketHash(ticket)});
+    if (found.IsEmpty())
+        throw ServerError(12);
+    lastUse_ = found.Date("LastUse");
+    if (!found.Bool("Open") || (now - lastUse_ > 1.0 / 1440 && now - lastUse_ > SessionMinutes(store) / 1440.0))
+        throw ServerError(13);
+    sessionID = found.Int("SessionID");
+    user = found.Get<UserID>("UserID");
+    userData = found.Get<UserDataID>("UserDataID");
+    unit = found.Get<UnitID>("UnitID");
+    if (module == session)
+        return;
+    if (!unit)
+        throw ServerError(121);
+    if (module && !found.Bool("MayUse"))
+        throw ServerError(7);
+}
+
+int Call::AdminLevel()
+{
+    return store.Value("SELECT CASE WHEN a.SystemAdmin = 1 THEN 2 ELSE u.AdminLevel END FROM UserAccount a "
+                       "JOIN UserUnit u ON u.UserID = a.UserID WHERE a.UserID = ? AND u.UnitID = ?", {user, unit}).toInt();
+}
+
+void Call::NeedAdminLevel(int level)
+{
+    if (AdminLevel() < level)
+        throw ServerError(197);
+}
+
+bool Call::WorksAt(UserID other, UnitID place)
+{
+    return store.Value("SELECT 1 FROM UserUnit w JOIN UserAccount a ON a.UserID = w.UserID JOIN Unit u ON u.UnitID = w.UnitID "
+                       "WHERE w.UserID = ? AND w.UnitID = ? AND a.Active = 1 AND u.Active = 1", {other, place}).isValid();
+}
+
+void Call::NeedUnit(UnitID other)
+{
+    if (!WorksAt(user, other))
+        throw ServerError(121);
+}
+
+int Call::Access(CaseBookID casebook)
+{
+    if (casebook == patientAdministration)
+        return 3;
+    const auto known = access_.find(casebook);
+    if (known != access_.end())
+        return *known;
+    return access_[casebook] = store.Value("SELECT AccessType FROM UnitJournalType WHERE UnitID = ? AND JournalTypeID = ?", {unit, casebook}).toInt();
+}
+
+void Call::NeedRead(CaseBookID casebook)
+{
+    if (Access(casebook) < 1)
+        throw ServerError(15);
+}
+
+void Call::NeedWrite(CaseBookID casebook)
+{
+    if (Access(casebook) < 2)
+        throw ServerError(16);
+}
+
+UserDataID Call::UserData(AnyUserID of)
+{
+    const QVariant found = of.IsUserData() ? store.Value("SELECT UserDataID FROM UserData WHERE UserDataID = ?", {of})
+                                           : store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {of});
+    if (!found.isValid())
+        throw ServerError(of.IsUserData() ? 5 : 4);
+    return UserDataID(found.toInt());
+}
+
+UserID Call::User(AnyUserID of)
+{
+    const QVariant found = of.IsUserData() ? store.Value("SELECT UserID FROM UserData WHERE UserDataID = ?", {of})
+                                           : store.Value("SELECT UserID FROM UserAccount WHERE UserID = ?", {of});
+    if (!found.isValid())
+        throw ServerError(of.IsUserData() ? 5 : 4);
+    return UserID(found.toInt());
+}
+
+QList<UserID> Call::WorksFor(UnitID place, CaseBookID casebook)
+{
+    // "My work" and patient administration have no level of their own: there the user works for himself and for whoever let him.
+    const bool noCasebook = casebook.value <= 0;
+    const int level = noCasebook ? 3 : store.Value("SELECT AccessType FROM UnitJournalType WHERE UnitID = ? AND JournalTypeID = ?", {place, casebook}).toInt();
+    QList<UserID> users;
+    if (level >= 3)
+        users << user;
+    if (level < 2)
+        return users;
+    const Recordset others = store.Read("SELECT DISTINCT WorkForID FROM WorkFor WHERE UserID = ? AND UnitID = ? AND (JournalTypeID IN (0, ?) OR ? = 1) "
+                                        "ORDER BY WorkForID", {user, place, casebook, noCasebook});
+    for (int i = 0; i < others.RowCount(); ++i)
+        if (const UserID other(others.ValueAt(i, 0).toInt()); !users.contains(other))
+            users << other;
+    return users;
+}
+
+bool Call::MaySignFor(UserID other, const char *kind)
+{
+    return store.Value("SELECT 1 FROM SignFor WHERE UserID = ? AND SignForID = ? AND Kind = ? AND (FromDate IS NULL OR FromDate <= ?) "
+                       "AND (ToDate IS NULL OR ToDate >= ?)", {user, other, kind, now.Day(), now.Day()}).isValid();
+}
+
+Applied Call::Apply(const char *table, const Recordset &rows, const SqlColumns &always)
+{
+    return store.Apply(table, rows, always, {{"Created", now}, {"CreatedBy", userData}});
+}
+
+QString SystemSettingText(Store &store, const QString &name)
+{
+    const QByteArray packed = store.Value("SELECT Setting FROM SystemSetting WHERE Name = ?", {name}).toByteArray();
+    return packed.isEmpty() ? QString() : QString::fromUtf8(qUncompress(QByteArray(4, 0) + packed));    // a bare stream: qUncompress wants a length first
+}
+
+QHash<QString, QString> SystemSetting(Store &store, const QString &name)
+{
+    QHash<QString, QString> values;
+    for (const QString &line : SystemSettingText(store, name).split('\n'))
+        if (const int at = line.indexOf('='); at > 0)
+            values[line.left(at).trimmed()] = line.mid(at + 1).trimmed();
+    return values;
+}
+
+Recordset Alphabetical(const Recordset &rows, FieldKey field)
+{
+    const int number = field.In(rows);
+    QCollator collator;
+    std::vector<std::pair<QCollatorSortKey, int>> order;
+    for (int row = 0; row < rows.RowCount(); ++row)
+        order.emplace_back(collator.sortKey(rows.ValueAt(row, number).toString()), row);
+    std::stable_sort(order.begin(), order.end(), [](const auto &a, const auto &b) { return a.first < b.first; });
+    Recordset sorted(rows.Fields());
+    for (const auto &[key, row] : order) {
+        QVariantList values;
+        for (int i = 0; i < rows.FieldCount(); ++i)
+            values << rows.ValueAt(row, i);
+        sorted.AddRow(std::move(values));
+    }
+    sorted.First();
+    return sorted;
+}

@@ -1,0 +1,234 @@
+#include "server/session.h"
+#include "core/base/resources.h"
+#include <QPasswordDigestor>
+#include <pwd.h>
+#include <unistd.h>
+
+namespace {
+const int rounds = 210000;
+const int maxFailures = 5;
+const char method[] = "pbkdf2-sha512";
+
+QByteArray Derive(const QString &password, const QByteArray &salt, int rounds)
+{
+    return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha512, password.normalized(QString::NormalizationForm_C).toUtf8(), salt, rounds, 64);
+}
+
+QByteArray RandomBytes(int count)
+{
+    QByteArray bytes(count, Qt::Uninitialized);
+    QRandomGenerator::system()->generate(bytes.begin(), bytes.end());
+    return bytes;
+}
+
+// "Anna" of the workstation's own accounts is the account under which this very process runs.
+bool IsOwnAccount(const QString &name)
+{
+    const passwd *account = getpwuid(geteuid());
+    return account && name.section('\\', -1) == QString::fromLocal8Bit(account->pw_name);
+}
+
+// Ends what the condition names, with all that lasts no longer than a session.
+void EndSessions(Store &store, const QString &condition, const SqlValues &values)
+{
+    if (!store.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL AND " + condition, SqlValues{Now()} + values))
+        return;
+    store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE CloseDateTime IS NULL "
+              "AND SessionID IN (SELECT SessionID FROM Session WHERE Ended IS NOT NULL)", {Now()});
+    store.Run("DELETE FROM UnitView WHERE SessionID IN (SELECT SessionID FROM Session WHERE Ended IS NOT NULL)");
+}
+
+template<class F> auto Within(Store &store, bool write, F work)
+{
+    store.Begin(write);
+    try {
+        if constexpr (std::is_void_v<decltype(work())>) {
+            work();
+            store.Commit();
+        } else {
+            auto result = work();
+            store.Commit();
+            return result;
+        }
+    } catch (...) {
+        store.Rollback();
+        throw;
+    }
+}
+}
+
+QString HashPassword(const QString &password)
+{
+    const QByteArray salt = RandomBytes(16);
+    return QString("%1$%2$%3$%4").arg(method).arg(rounds).arg(QString(salt.toBase64()), QString(Derive(password, salt, rounds).toBase64()));
+}
+
+bool IsPassword(const QString &password, const QString &hash)
+{
+    const QStringList parts = hash.split('$');
+    if (parts.size() != 4 || parts[0] != method) {
+        Derive(password, QByteArray(16, 0), rounds);        // who has no password takes as long as who has one
+        return false;
+    }
+    const QByteArray derived = Derive(password, QByteArray::fromBase64(parts[2].toLatin1()), parts[1].toInt());
+    const QByteArray stored = QByteArray::fromBase64(parts[3].toLatin1());
+    uchar different = derived.size() != stored.size();
+    for (int i = 0; i < derived.size() && i < stored.size(); ++i)
+        different |= uchar(derived[i] ^ stored[i]);
+    return !different;
+}
+
+QString TicketHash(const Ticket &ticket)
+{
+    return QCryptographicHash::hash(ticket.Secret(), QCryptographicHash::Sha256).toHex();
+}
+
+int SessionMinutes(Store &store)
+{
+    return SystemSetting(store, "Server").value("SessionMinutes", "60").toInt();
+}
+
+Ticket OpenSession(Store &store, UserID user, UnitID unit, const QString &program, const QString &version)
+{
+    return Within(store, true, [&] {
+        const int id = store.NextID("SessionID");
+        const Ticket ticket(RandomBytes(32).toHex());
+        EndSessions(store, "LastUse < ?", {Now().AddMinutes(-SessionMinutes(store))});
+        const QVariant userData = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {user});
+        store.Insert("Session", {{"SessionID", id}, {"TicketHash", TicketHash(ticket)}, {"UserID", user}, {"UserDataID", userData.toInt()}, {"UnitID", unit},
+                                 {"Program", program}, {"ProgramVersion", version}, {"Workstation", QSysInfo::machineHostName()},
+                                 {"Started", Now()}, {"LastUse", Now()}});
+        return ticket;
+    });
+}
+
+// The user whose password it is; everything else is refused alike and takes as long.
+UserID SessionServer::CheckPassword(const QString &userName, const QString &password)
+{
+    const auto account = [&] {
+        return store.Read("SELECT UserID, PasswordHash, LockedUntil FROM UserAccount WHERE LoginFold = ? AND Active = 1", {Store::Fold(userName)});
+    };
+    const Recordset found = Within(store, false, account);
+    const bool right = IsPassword(password, found.Text("PasswordHash"));        // long: nobody may wait for it
+    const bool let = Within(store, true, [&] {
+        const Recordset now = account();
+        if (now.IsEmpty() || (!now.IsNull("LockedUntil") && now.Date("LockedUntil") > Now()))
+            return false;
+        const UserID user = now.Get<UserID>("UserID");
+        if (right && now.Text("PasswordHash") == found.Text("PasswordHash"))
+            store.Run("UPDATE UserAccount SET Failures = 0, LockedUntil = NULL WHERE UserID = ? AND Failures > 0", {user});
+        else if (store.Value("UPDATE UserAccount SET Failures = Failures + 1 WHERE UserID = ? RETURNING Failures", {user}).toInt() >= maxFailures)
+            store.Run("UPDATE UserAccount SET Failures = 0, LockedUntil = ? WHERE UserID = ?", {Now().AddMinutes(1), user});
+        return right;
+    });
+    if (!let)
+        throw ServerError(25);
+    return found.Get<UserID>("UserID");
+}
+
+Ticket SessionServer::Login(const QString &userName, const QString &password, const QString &program, const QString &version)
+{
+    if (store.IsNewer())
+        throw ServerError(126, version);
+    if (password.isEmpty()) {
+        if (userName.isEmpty() || !IsOwnAccount(userName))
+            return Ticket();
+        const QVariant user = Within(store, false, [&] { return store.Value("SELECT UserID FROM UserAccount WHERE SSOName = ? AND Active = 1", {userName}); });
+        return user.isValid() ? OpenSession(store, UserID(user.toInt()), {}, program, version) : Ticket();
+    }
+    const UserID user = CheckPassword(userName, password);
+    Within(store, false, [&] {
+        const Recordset account = store.Read("SELECT MustChange, PasswordSet FROM UserAccount WHERE UserID = ?", {user});
+        const int days = SystemSetting(store, "Server").value("PasswordDays").toInt();
+        if (account.Bool("MustChange"))
+            throw ServerError(192);
+        if (days > 0 && (account.IsNull("PasswordSet") || Now() - account.Date("PasswordSet") > days))
+            throw ServerError(193);
+    });
+    return OpenSession(store, user, {}, program, version);
+}
+
+void SessionServer::Logout(const Ticket &ticket)
+{
+    Call call(store, ticket, Call::session, Call::Write);
+    EndSessions(store, "SessionID = ?", {call.sessionID});
+    call.Commit();
+}
+
+QString SessionServer::GetSessionText(const Ticket &ticket)
+{
+    Call call(store, ticket, Call::session);
+    return SystemSettingText(store, "Customer").replace("\r\n", "\n").replace('\n', "\r\n");
+}
+
+Recordset SessionServer::GetUnits(const Ticket &ticket)
+{
+    Call call(store, ticket, Call::session);
+    return Alphabetical(store.Read("SELECT u.UnitID, u.Name FROM Unit u JOIN UserUnit w ON w.UnitID = u.UnitID WHERE w.UserID = ? AND u.Active = 1",
+                                   {call.user}), "Name");
+}
+
+std::tuple<int, Recordset> SessionServer::SelectUnit(const Ticket &ticket, UnitID unit)
+{
+    Call call(store, ticket, Call::session, Call::Write);
+    call.NeedUnit(unit);
+    store.Run("UPDATE Session SET UnitID = ? WHERE SessionID = ?", {unit, call.sessionID});
+    call.unit = unit;
+    const std::tuple result(call.AdminLevel(), store.Read("SELECT UserDataID, UserID, Name, Initial, Title, Sex, CodeNumber, CodeNumberType "
+                                                          "FROM UserData WHERE UserDataID = ?", {call.userData}));
+    call.Commit();
+    return result;
+}
+
+Recordset SessionServer::GetModuleRights(const Ticket &ticket)
+{
+    Call call(store, ticket, Call::session);
+    return store.Read("SELECT ModuleID FROM UserModule WHERE UserID = ? ORDER BY ModuleID", {call.user});
+}
+
+Recordset SessionServer::GetJournalTypeModules(const Ticket &ticket, CaseBookID caseBook)
+{
+    Call call(store, ticket, Call::session);
+    return store.Read("SELECT ModuleID FROM JournalTypeModule WHERE JournalTypeID = ? ORDER BY Sortorder, ModuleID", {caseBook});
+}
+
+void SessionServer::ChangePassword(const QString &userName, const QString &oldPassword, const QString &newPassword)
+{
+    const UserID user = CheckPassword(userName, oldPassword);
+    if (newPassword.size() < 8 || newPassword == oldPassword)
+        throw ServerError(194);
+    const QString hash = HashPassword(newPassword);
+    Within(store, true, [&] {
+        store.Run("UPDATE UserAccount SET PasswordHash = ?, PasswordSet = ?, MustChange = 0 WHERE UserID = ?", {hash, Now(), user});
+    });
+}
+
+// Only while the password is still that of the sample: nobody's own password stands on the screen.
+Recordset SessionServer::GetSampleUsers()
+{
+    const QString password = "prova";
+    Recordset users = store.Empty("SELECT LoginName, '' AS Password:text50, d.Name, d.Title, u.Name AS UnitName "
+                                  "FROM UserAccount a JOIN UserData d ON d.UserID = a.UserID JOIN Unit u ON u.UnitID = a.UserID");
+    return Within(store, false, [&] {
+        QFile file(ResourceFile("sample/00-core.json"));
+        if (SystemSetting(store, "Server").value("Sample") != "1" || !file.open(QFile::ReadOnly))
+            return users;
+        const QJsonArray accounts = QJsonDocument::fromJson(file.readAll())["rows"]["UserAccount"].toArray();
+        for (const QJsonValue &account : accounts) {
+            const Recordset same = store.Read("SELECT a.LoginName, d.Name, d.Title, u.Name AS UnitName FROM UserAccount a "
+                                              "JOIN UserData d ON d.UserDataID = a.UserDataID JOIN UserUnit w ON w.UserID = a.UserID "
+                                              "JOIN Unit u ON u.UnitID = w.UnitID WHERE a.UserID = ? AND a.PasswordHash = ? AND a.Active = 1 "
+                                              "ORDER BY u.UnitID LIMIT 1", {account["UserID"].toInt(), account["PasswordHash"].toString()});
+            if (!same.IsEmpty())
+                users.AddRow({same.Value(0), password, same.Value(1), same.Value(2), same.Value(3)});
+        }
+        return users;
+    });
+}
+
+void SessionServer::SaveErrorReport(const Ticket &ticket, const QString &text)
+{
+    Call call(store, ticket, Call::session, Call::Write);
+    store.Insert("ErrorReport", {{"ErrorReportID", store.NextID("ErrorReportID")}, {"Created", call.now}, {"CreatedBy", call.userData}, {"Report", text}});
+    call.Commit();
+}

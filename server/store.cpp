@@ -1,0 +1,423 @@
+#include "server/store.h"
+#include "server/select.h"
+
+namespace {
+QString ToStored(DateTime value)
+{
+    const QDate date = value.ToQDate();
+    const int ms = value.ToQTime().msecsSinceStartOfDay();
+    char text[32];
+    const int length = snprintf(text, sizeof text, "%04d-%02d-%02dT%02d:%02d:%02d.%03d", date.year(), date.month(), date.day(),
+                                ms / 3600000, ms / 60000 % 60, ms / 1000 % 60, ms % 1000);
+    return QString::fromLatin1(text, length);
+}
+
+// Lists have three dates a row; QDateTime would take longer for them than all the rest together.
+DateTime FromStored(const QString &text)
+{
+    const QChar *c = text.constData();
+    const auto number = [&](int at, int count) {
+        int value = 0;
+        for (int i = at; i < at + count; ++i)
+            value = value * 10 + c[i].unicode() - '0';
+        return value;
+    };
+    if (text.size() == 23 && c[4] == '-' && c[10] == 'T')
+        return DateTime(QDate(number(0, 4), number(5, 2), number(8, 2)),
+                        QTime::fromMSecsSinceStartOfDay(((number(11, 2) * 60 + number(14, 2)) * 60 + number(17, 2)) * 1000 + number(20, 3)));
+    return DateTime(QDateTime::fromString(text, Qt::ISODateWithMs));
+}
+
+QVariant ToField(ColumnType type, const QVariant &stored)
+{
+    if (stored.isNull())
+        return {};
+    switch (type) {
+    case ColumnType::Int: return stored.toInt();
+    case ColumnType::Bool: return stored.toInt() != 0;
+    case ColumnType::Real: return stored.toDouble();
+    case ColumnType::Money: return double(stored.toLongLong()) / 10000;
+    case ColumnType::Time:
+    case ColumnType::Day: return QVariant::fromValue(FromStored(stored.toString()));
+    case ColumnType::Blob: return stored.toByteArray();
+    default: return stored.typeId() == QMetaType::QString ? stored : stored.toString();
+    }
+}
+
+bool IsID(const TableColumn &column)
+{
+    const QLatin1StringView name(column.name);
+    return column.type == ColumnType::Int && (column.table || name.endsWith(QLatin1StringView("ID")) || name.endsWith(QLatin1StringView("By")));
+}
+
+// 0 and -1 are how a client says "none".
+SqlValue Fitted(const TableColumn &column, const SqlValue &value)
+{
+    const QVariant &v = value.Value();
+    if (column.null && IsID(column) && v.isValid() && (v.toInt() == 0 || v.toInt() == -1))
+        return nullptr;
+    return value;
+}
+
+// Columns and values of a statement, with the folded twin of each text that has one.
+struct Written {
+    const TableInfo &table;
+    QStringList names;
+    SqlValues values;
+
+    void Add(const TableColumn &column, const SqlValue &value)
+    {
+        names << column.name;
+        values << Fitted(column, value);
+        // "Name" has "NameFold", "LoginName" has "LoginFold".
+        for (const QString &twin : {QString(column.name) + "Fold", QString(column.name).replace("Name", "Fold")})
+            if (const TableColumn *fold = table.Find(twin); fold && fold->name != QString(column.name)) {
+                names << fold->name;
+                values << (value.Value().isValid() ? SqlValue(Store::Fold(value.Value().toString())) : SqlValue(nullptr));
+            }
+    }
+    void Add(const SqlColumns &columns)
+    {
+        for (const auto &[name, value] : columns)
+            if (const TableColumn *column = table.Find(name))
+                Add(*column, value);
+            else
+                throw std::logic_error(QString("%1 has no column %2").arg(table.name, name).toStdString());
+    }
+    QString InsertText() const
+    {
+        return QString("INSERT INTO %1 (%2) VALUES (%3)").arg(table.name, names.join(", "), QStringList(names.size(), "?").join(", "));
+    }
+};
+}
+
+SqlValue::SqlValue(const QString &value) : value_(value.isNull() ? QString("") : value)
+{
+    if (value.contains(QChar(0)))       // PostgreSQL would end the whole statement there
+        value_ = QString(value).remove(QChar(0));
+}
+
+SqlValue::SqlValue(DateTime value)
+{
+    if (!value.IsEmpty())
+        value_ = ToStored(value);
+}
+
+SqlValue SqlValue::Of(const TableColumn &column, const QVariant &value)
+{
+    const bool isNumber = column.type <= ColumnType::Money;
+    if (!value.isValid() || value.isNull())
+        return isNumber && !column.null ? SqlValue(0) : SqlValue(nullptr);
+    switch (column.type) {
+    case ColumnType::Int: return value.toInt();
+    case ColumnType::Bool: return value.toBool();
+    case ColumnType::Real: return value.toDouble();
+    case ColumnType::Money: return qint64(std::llround(value.toDouble() * 10000));
+    case ColumnType::Time:
+    case ColumnType::Day: {
+        const DateTime date = value.value<DateTime>();
+        if (date == DateTime(0))        // how a client writes "no date" into a number
+            return nullptr;
+        return column.type == ColumnType::Day ? date.Day() : date;
+    }
+    case ColumnType::Blob: return value.toByteArray();
+    case ColumnType::Guid: return value.toString().toUpper();
+    default: return value.toString();
+    }
+}
+
+struct Store::Statement {
+    QSqlQuery query;
+    Select select;
+    int parameters = 0;
+};
+
+Store::Store(const char *driver, const Schema &schema) : schema_(schema), postgres_(qstrcmp(driver, "QPSQL") == 0)
+{
+    static int count = 0;
+    db_ = QSqlDatabase::addDatabase(driver, QString("store%1").arg(++count));
+}
+
+Store::~Store()
+{
+    Rollback();
+    statements_.clear();
+    db_.close();
+    const QString name = db_.connectionName();
+    db_ = QSqlDatabase();
+    QSqlDatabase::removeDatabase(name);
+}
+
+Store::Statement &Store::Prepare(const QString &text, bool read)
+{
+    if (const auto found = statements_.find(text); found != statements_.end())
+        return *found->second;
+    auto statement = std::make_unique<Statement>(Statement{QSqlQuery(db_), {}, CountParameters(text)});
+    if (read)
+        statement->select = ReadSelect(text, schema_);
+    statement->query.setForwardOnly(!postgres_);        // without it SQLite's rows are kept twice; PostgreSQL would fetch row by row
+    if (!statement->query.prepare(read ? statement->select.sql : text))
+        Fail(statement->query, text);
+    return *(statements_[text] = std::move(statement));
+}
+
+Store::Statement &Store::Execute(const QString &text, const SqlValues &values, bool read)
+{
+    if (!open_ || failed_)
+        throw std::logic_error("A statement outside of a transaction, or after one that failed: " + text.toStdString());
+    Statement &statement = Prepare(text, read);
+    if (values.size() != statement.parameters)          // the missing ones would be those of the last call
+        throw std::logic_error(QString("%1 values for %2").arg(values.size()).arg(text).toStdString());
+    for (int i = 0; i < values.size(); ++i)
+        statement.query.bindValue(i, values[i].Value());
+    if (!statement.query.exec())
+        Fail(statement.query, text);
+    return statement;
+}
+
+// The first line says what is wrong; the next ones quote stored values, which belong in no message.
+void Store::Fail(const QSqlQuery &query, const QString &text)
+{
+    failed_ = true;
+    const QString reason = query.lastError().databaseText().section('\n', 0, 0);
+    qWarning("Store: %s in: %s", qPrintable(reason), qPrintable(text.simplified().left(300)));
+    throw FacadeError(0, ServerErrorText(0) + ": " + reason);
+}
+
+Recordset Store::Read(const QString &select, const SqlValues &values)
+{
+    Statement &statement = Execute(select, values, true);
+    const QList<ColumnType> &types = statement.select.types;
+    Recordset rows(statement.select.fields);
+    while (statement.query.next()) {
+        QVariantList row;
+        row.reserve(types.size());
+        for (int i = 0; i < types.size(); ++i)
+            row << ToField(types[i], statement.query.value(i));
+        rows.AddRow(std::move(row));
+    }
+    statement.query.finish();
+    rows.First();
+    return rows;
+}
+
+Recordset Store::Empty(const QString &select)
+{
+    return Recordset(Prepare(select, true).select.fields);
+}
+
+QVariant Store::Value(const QString &select, const SqlValues &values)
+{
+    Statement &statement = Execute(select, values, false);
+    QVariant value;
+    if (statement.query.next() && !statement.query.isNull(0))
+        value = statement.query.value(0);
+    statement.query.finish();           // an open one would keep SQLite from committing
+    return value;
+}
+
+int Store::Run(const QString &statement, const SqlValues &values)
+{
+    QSqlQuery &query = Execute(statement, values, false).query;
+    const int rows = query.numRowsAffected();
+    query.finish();
+    return rows;
+}
+
+void Store::Insert(const char *table, const SqlColumns &columns)
+{
+    Written written{schema_.Get(table), {}, {}};
+    written.Add(columns);
+    Run(written.InsertText(), written.values);
+}
+
+int Store::NextID(const char *key, int count)
+{
+    int first = 10000;
+    for (const TableInfo &table : schema_.Tables())
+        if (const TableColumn *counter = table.Counter(); counter && qstricmp(counter->name, key) == 0)
+            first = counter->firstID;
+    return Value("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = NextID.Value + ? RETURNING Value",
+                 {key, first + count - 1, count}).toInt() - count + 1;
+}
+
+Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &always, const SqlColumns &onNew)
+{
+    const TableInfo &table = schema_.Get(name);
+    const TableColumn *counter = table.Counter();
+    const TableColumn *rowVersion = table.Find("RowVersion");
+    struct Field {
+        int number;
+        const TableColumn *column;
+    };
+    const auto isSet = [&](const TableColumn &column) {
+        const auto same = [&](const auto &set) { return qstricmp(set.first, column.name) == 0; };
+        return &column == rowVersion || std::ranges::any_of(always, same) || std::ranges::any_of(onNew, same)
+               || qstricmp(column.name, "Created") == 0 || qstricmp(column.name, "CreatedBy") == 0 || qstricmp(column.name, "SignedDate") == 0;
+    };
+    QList<Field> keys, fields;
+    for (const TableColumn &column : table.columns) {
+        if (!column.key)
+            break;
+        const int field = rows.FindField(QString(column.name));
+        if (field < 0 && !isSet(column))
+            throw ServerError(180, column.name);
+        if (field >= 0 && !isSet(column))
+            keys << Field{field, &column};
+    }
+    for (int i = 0; i < rows.FieldCount(); ++i)
+        if (const TableColumn *column = table.Find(rows.Fields()[i].name); column && !column->key && !isSet(*column))
+            fields << Field{i, column};
+    const int versionField = rowVersion ? rows.Field(u"RowVersion") : -1;
+
+    const auto idOf = [&](int row) { return counter && !keys.isEmpty() ? rows.ValueAt(row, keys[0].number).toInt() : 0; };
+    // A row without an id is a new one, whatever became of it on its way.
+    const auto isNew = [&](int row) {
+        return rows.State(row) == RowState::New || (rows.State(row) == RowState::Changed && counter && idOf(row) <= 0);
+    };
+    // The key, and what must hold for every row that this call may touch.
+    const auto where = [&](int row, SqlValues &values) {
+        QStringList conditions;
+        for (const Field &key : keys) {
+            conditions << QString(key.column->name) + " = ?";
+            values << SqlValue::Of(*key.column, rows.ValueAt(row, key.number));
+        }
+        for (const auto &[column, value] : always) {
+            conditions << QString(column) + (value.Value().isValid() ? " = ?" : " IS NULL");
+            if (value.Value().isValid())
+                values << value;
+        }
+        return " WHERE " + conditions.join(" AND ");
+    };
+    const auto change = [&](int row, const QString &statement, SqlValues values) {
+        SqlValues found;
+        QString condition = where(row, found);
+        if (rowVersion) {
+            condition += " AND RowVersion = ?";
+            found << SqlValue::Of(*rowVersion, rows.ValueAt(row, versionField));
+        }
+        if (Run(statement + condition, values + found))
+            return;
+        SqlValues again;
+        if (rowVersion && Value("SELECT 1 FROM " + table.name + where(row, again), again).isValid())
+            throw FacadeError::RowChanged(ServerErrorText(133));
+        throw ServerError(1, table.name);
+    };
+
+    Applied applied;
+    int news = 0;
+    for (int row = 0; row < rows.RowCount(); ++row)
+        news += isNew(row);
+    int next = news && counter ? NextID(counter->name, news) : 0;
+    int firstSaved = std::numeric_limits<int>::max();
+    const auto saved = [&](int row, int id) {
+        ++applied.rows;
+        if (row < firstSaved) {
+            firstSaved = row;
+            applied.id = id;
+        }
+    };
+    for (int row = 0; row < rows.RowCount(); ++row)
+        if (rows.State(row) == RowState::Deleted) {
+            change(row, "DELETE FROM " + table.name, {});
+            ++applied.rows;
+        }
+    for (int row = 0; row < rows.RowCount(); ++row)
+        if (rows.State(row) == RowState::Changed && !isNew(row)) {
+            Written written{table, {}, {}};
+            for (const Field &field : fields)
+                if (rows.IsWritten(row, field.number))
+                    written.Add(*field.column, SqlValue::Of(*field.column, rows.ValueAt(row, field.number)));
+            if (rowVersion)
+                written.names << "RowVersion = RowVersion + 1";
+            for (int i = 0; i < written.values.size(); ++i)
+                written.names[i] += " = ?";
+            if (!written.names.isEmpty())
+                change(row, "UPDATE " + table.name + " SET " + written.names.join(", "), written.values);
+            saved(row, idOf(row));
+        }
+    for (int row = 0; row < rows.RowCount(); ++row)
+        if (isNew(row)) {
+            Written written{table, {}, {}};
+            const int id = counter ? next++ : 0;
+            if (counter)
+                written.Add(*counter, id);
+            else
+                for (const Field &key : keys)
+                    written.Add(*key.column, SqlValue::Of(*key.column, rows.ValueAt(row, key.number)));
+            for (const Field &field : fields)
+                if (const QVariant value = rows.ValueAt(row, field.number); value.isValid())
+                    written.Add(*field.column, SqlValue::Of(*field.column, value));
+            if (rowVersion)
+                written.Add(*rowVersion, 1);
+            written.Add(always);
+            for (const auto &[column, value] : onNew)
+                if (const TableColumn *there = table.Find(column))
+                    written.Add(*there, value);
+            Run(written.InsertText(), written.values);
+            saved(row, id);
+        }
+    return applied;
+}
+
+QString Store::Fold(const QString &text)
+{
+    return text.normalized(QString::NormalizationForm_C).simplified().toCaseFolded();
+}
+
+QString Store::Begins(const QString &column, const QString &text, SqlValues &values)
+{
+    const QString fold = Fold(text);
+    const char32_t last = 0x10FFFF;
+    values << fold << fold + QString::fromUcs4(&last, 1);
+    return QString("(%1Fold >= ? AND %1Fold < ?)").arg(column);
+}
+
+QString Store::Contains(const QString &column, const QString &text, SqlValues &values)
+{
+    static const QRegularExpression special(R"(([\\%_]))");
+    values << '%' + Fold(text).replace(special, "\\\\1") + '%';
+    return column + "Fold LIKE ? ESCAPE '\\'";
+}
+
+void Store::Begin(bool write)
+{
+    if (open_)
+        throw std::logic_error("A call inside of another call");
+    if (statements_.size() > 2000)
+        statements_.clear();
+    // A list made of several statements must be of one moment. SQLite sees to that by itself.
+    const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN" : write ? "BEGIN" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
+    QSqlQuery query(db_);
+    if (!query.exec(begin)) {
+        if (!postgres_)
+            Fail(query, begin);
+        // The server was restarted since the last call: nothing is lost by connecting again.
+        statements_.clear();
+        db_.close();
+        if (!db_.open() || !(query = QSqlQuery(db_)).exec(begin))
+            throw ServerError(2);
+    }
+    open_ = true;
+    failed_ = false;
+}
+
+void Store::Commit()
+{
+    if (!open_ || failed_)      // PostgreSQL would answer this COMMIT with a silent ROLLBACK
+        throw std::logic_error("Commit without a transaction, or after a failed statement");
+    QSqlQuery query(db_);
+    if (!query.exec("COMMIT"))
+        Fail(query, "COMMIT");
+    open_ = false;
+}
+
+void Store::Rollback() noexcept
+{
+    if (open_) {
+        for (const auto &[text, statement] : statements_)
+            statement->query.finish();
+        QSqlQuery(db_).exec("ROLLBACK");
+    }
+    open_ = failed_ = false;
+}

@@ -1,0 +1,198 @@
+#include "server/store.h"
+
+namespace {
+const char *TypeText(ColumnType type, bool postgres)
+{
+    switch (type) {
+    case ColumnType::Int: return "INTEGER";
+    case ColumnType::Bool: return "SMALLINT";
+    case ColumnType::Real: return "DOUBLE PRECISION";
+    case ColumnType::Money: return "BIGINT";
+    case ColumnType::Blob: return postgres ? "BYTEA" : "BLOB";
+    default: return "TEXT";
+    }
+}
+
+QString ColumnText(const TableColumn &column, bool postgres)
+{
+    QString text = QString("%1 %2").arg(column.name, TypeText(column.type, postgres));
+    if (column.key)
+        text += " NOT NULL";
+    else if (column.type <= ColumnType::Money && !column.null)
+        text += " NOT NULL DEFAULT 0";
+    return text;
+}
+
+QString ReferenceText(const TableColumn &column, const Schema &schema)
+{
+    return QString(" REFERENCES %1 (%2) DEFERRABLE INITIALLY DEFERRED").arg(column.table, schema.Get(column.table).columns.first().name);
+}
+
+// "unique EID WHERE EID <> ''" of Address: the index Address_EID
+struct Index {
+    QString name, text;
+    Index(const TableInfo &table, QString columns)
+    {
+        const bool unique = columns.startsWith("unique ");
+        if (unique)
+            columns.remove(0, 7);
+        const QString where = columns.section(" WHERE ", 1);
+        columns = columns.section(" WHERE ", 0, 0);
+        name = (table.name + '_' + QString(columns).replace(QRegularExpression(R"(\W+)"), "_") + (unique ? "_unique" : "")).toLower();
+        text = QString("CREATE %1INDEX %2 ON %3 (%4)%5").arg(unique ? "UNIQUE " : "", name, table.name, columns, where.isEmpty() ? "" : " WHERE " + where);
+    }
+};
+
+void Pragma(const QSqlDatabase &db, const QString &text)
+{
+    QSqlQuery query(db);
+    if (!query.exec("PRAGMA " + text))
+        throw ServerError(2);
+}
+}
+
+std::unique_ptr<Store> Store::OpenFile(const QString &file, const Schema &schema)
+{
+    QDir().mkpath(QFileInfo(file).path());
+    // Programs that start together on a new file: neither the change to a write-ahead log nor the creation of tables waits by itself.
+    QLockFile lock(file + ".lock");
+    lock.setStaleLockTime(0);
+    if (!lock.tryLock(60000))
+        throw ServerError(2);
+    std::unique_ptr<Store> store(new Store("QSQLITE", schema));
+    store->db_.setDatabaseName(file);
+    store->db_.setConnectOptions("QSQLITE_BUSY_TIMEOUT=5000");
+    if (!store->db_.open())
+        throw ServerError(2);
+    // Patients' records: nobody else on this computer reads the file.
+    QFile::setPermissions(file, QFile::ReadOwner | QFile::WriteOwner);
+    for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = ON", "case_sensitive_like = ON"})
+        Pragma(store->db_, pragma);
+    store->Upgrade();
+    return store;
+}
+
+std::unique_ptr<Store> Store::OpenServer(const QString &host, const QString &database, const Schema &schema)
+{
+    std::unique_ptr<Store> store(new Store("QPSQL", schema));
+    store->db_.setHostName(host);
+    store->db_.setDatabaseName(database);
+    if (!store->db_.open())
+        throw ServerError(2);
+    store->Upgrade();
+    return store;
+}
+
+// What stands in the store: "table.column", "index." and "area.step" of the steps done.
+QSet<QString> Store::Existing()
+{
+    const char *structure = postgres_
+        ? "SELECT LOWER(c.relname || '.' || CASE WHEN c.relkind = 'r' THEN a.attname ELSE '' END) FROM pg_class c "
+          "JOIN pg_attribute a ON a.attrelid = c.oid AND a.attnum > 0 "
+          "WHERE c.relkind IN ('r', 'i') AND c.relnamespace = CURRENT_SCHEMA()::regnamespace"
+        : "SELECT LOWER(m.name || '.' || c.name) FROM sqlite_master m JOIN pragma_table_info(m.name) c WHERE m.type = 'table' "
+          "UNION ALL SELECT LOWER(name || '.') FROM sqlite_master WHERE type = 'index'";
+    QSet<QString> existing;
+    const auto read = [&](const char *select) {
+        QSqlQuery query(db_);
+        if (!query.exec(select))
+            Fail(query, select);
+        while (query.next())
+            existing << query.value(0).toString();
+    };
+    read(structure);
+    if (existing.contains("schemastep.area"))
+        read("SELECT Area || '.' || CAST(Step AS TEXT) FROM SchemaStep");
+    return existing;
+}
+
+// Creates what is missing, in one transaction. Columns are neither dropped nor given another meaning: an older program that still runs
+// beside this one goes on working.
+void Store::Upgrade()
+{
+    const auto stepName = [](const SchemaStep &step) { return QString("%1.%2").arg(step.area).arg(step.number); };
+    const auto missing = [&](const QSet<QString> &existing) {
+        for (const TableInfo &table : schema_.Tables()) {
+            for (const TableColumn &column : table.columns)
+                if (!existing.contains((table.name + '.' + column.name).toLower()))
+                    return true;
+            for (const QString &index : table.indexes)
+                if (!existing.contains(Index(table, index).name + '.'))
+                    return true;
+        }
+        return std::ranges::any_of(schema_.Steps(), [&](const SchemaStep &step) { return !existing.contains(stepName(step)); });
+    };
+    QSet<QString> existing = Existing();
+    if (existing.contains("schemastep.area")) {
+        Begin(false);
+        const Recordset steps = Read("SELECT Area, Step FROM SchemaStep");
+        Rollback();
+        for (int i = 0; i < steps.RowCount(); ++i)
+            newer_ |= std::ranges::none_of(schema_.Steps(), [&](const SchemaStep &step) {
+                return steps.ValueAt(i, 0) == QString(step.area) && steps.ValueAt(i, 1) == step.number;
+            });
+    }
+    if (newer_ || !missing(existing))
+        return;
+    const bool isNew = !existing.contains("nextid.name");
+    if (!postgres_ && !isNew) {
+        const QString copy = db_.databaseName() + ".before-upgrade";
+        QFile::remove(copy);
+        QSqlQuery query(db_);
+        if (!query.exec("VACUUM INTO '" + QString(copy).replace('\'', "''") + '\''))
+            Fail(query, "VACUUM INTO");
+        QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner);
+    }
+
+    Begin(true);
+    const auto run = [this](const QString &text) {
+        QSqlQuery query(db_);
+        if (!query.exec(text))
+            Fail(query, text);
+    };
+    if (postgres_)
+        run("SELECT pg_advisory_xact_lock(7311)");
+    existing = Existing();      // somebody may have been faster
+    QStringList references;     // PostgreSQL: tables point to each other in circles, so the references follow when all are there
+    for (const TableInfo &table : schema_.Tables()) {
+        const bool create = !existing.contains((table.name + '.' + table.columns.first().name).toLower());
+        QStringList columns, keys;
+        for (const TableColumn &column : table.columns) {
+            if (column.key)
+                keys << column.name;
+            if (!create && existing.contains((table.name + '.' + column.name).toLower()))
+                continue;
+            // A reference that comes later may be null, whatever it says: the rows that are there have none.
+            TableColumn added = column;
+            added.null |= !create && column.table;
+            columns << ColumnText(added, postgres_) + (column.table && !postgres_ ? ReferenceText(column, schema_) : "");
+            if (column.table && postgres_)
+                references << QString("ALTER TABLE %1 ADD FOREIGN KEY (%2)").arg(table.name, column.name) + ReferenceText(column, schema_);
+        }
+        if (create)
+            run(QString("CREATE TABLE %1 (%2, PRIMARY KEY (%3))").arg(table.name, columns.join(", "), keys.join(", ")));
+        else
+            for (const QString &column : columns)
+                run(QString("ALTER TABLE %1 ADD COLUMN %2").arg(table.name, column));
+        for (const QString &text : table.indexes)
+            if (const Index index(table, text); !existing.contains(index.name + '.'))
+                run(index.text);
+    }
+    for (const QString &reference : references)
+        run(reference);
+    for (const SchemaStep &step : schema_.Steps())
+        if (!existing.contains(stepName(step))) {
+            if (!isNew)
+                step.run(*this);
+            Insert("SchemaStep", {{"Area", step.area}, {"Step", step.number}, {"Done", Now()}});
+        }
+    Commit();
+}
+
+bool Store::IsEmpty()
+{
+    Begin(false);
+    const bool empty = !Value("SELECT UserID FROM UserAccount LIMIT 1").isValid();
+    Rollback();
+    return empty;
+}

@@ -1,0 +1,107 @@
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+
+namespace {
+int ErrorOf(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const FacadeError &e) {
+        return e.Number();
+    }
+    return -1;      // no error
+}
+}
+
+class TestSession : public QObject {
+    Q_OBJECT
+
+private slots:
+    void loginAndLockOut()
+    {
+        SampleClinic clinic;
+        const auto facade = CoSessionFacade::CreateRemote("localhost");
+        const auto login = [&](const char *name, const char *password) {
+            return ErrorOf([&] { QVERIFY(!facade->Login(name, password, "ZRKClient", "1.0").IsEmpty()); });
+        };
+        QCOMPARE(login(" ANNA ", "prova"), -1);
+        QCOMPARE(login("nobody", "prova"), 25);
+        for (int i = 0; i < 5; ++i)
+            QCOMPARE(login("anna", "Prova"), 25);
+        QCOMPARE(login("anna", "prova"), 25);           // locked, though the password is right
+        QCOMPARE(login("bo", "prova"), -1);
+        SetNow(Now().AddMinutes(2));
+        QCOMPARE(login("anna", "prova"), -1);
+    }
+
+    void passwordsAreChanged()
+    {
+        SampleClinic clinic;
+        clinic.store.Begin(true);
+        clinic.store.Run("UPDATE UserAccount SET MustChange = 1 WHERE UserID = 12");
+        clinic.store.Commit();
+        const auto facade = CoSessionFacade::CreateRemote("localhost");
+        const auto login = [&](const QString &password) { return ErrorOf([&] { facade->Login("anna", password, "ZRKClient", "1.0"); }); };
+        const auto change = [&](const QString &old, const QString &password) { return ErrorOf([&] { facade->ChangePassword("anna", old, password); }); };
+        QCOMPARE(login("prova"), 192);
+        QCOMPARE(change("prova", "short"), 194);
+        QCOMPARE(change("wrong", "long enough"), 25);
+        QCOMPARE(change("prova", "long enough"), -1);
+        QCOMPARE(login("prova"), 25);
+        QCOMPARE(login("long enough"), -1);
+    }
+
+    void onlyTheOwnAccountNeedsNoPassword()
+    {
+        SampleClinic clinic;
+        const QString own = "CLINIC\\" + qEnvironmentVariable("USER", "root");
+        clinic.store.Begin(true);
+        clinic.store.Run("UPDATE UserAccount SET SSOName = ? WHERE UserID = 12", {own});
+        clinic.store.Run("UPDATE UserAccount SET SSOName = ? WHERE UserID = 13", {"CLINIC\\somebody"});
+        clinic.store.Commit();
+        const auto facade = CoSessionFacade::CreateRemote("localhost");
+        QVERIFY(!facade->Login(own, "", "ZRKClient", "1.0").IsEmpty());
+        QVERIFY(facade->Login("CLINIC\\somebody", "", "ZRKClient", "1.0").IsEmpty());
+        QVERIFY(facade->Login("anna", "", "ZRKClient", "1.0").IsEmpty());
+        QVERIFY(facade->Login("", "", "ZRKClient", "1.0").IsEmpty());
+    }
+
+    void ticketsEndAndExpire()
+    {
+        SampleClinic clinic;
+        const auto facade = CoSessionFacade::CreateRemote("localhost");
+        const Ticket ticket = facade->Login("bo", "prova", "ZRKClient", "1.0");
+        const auto use = [&](const Ticket &t) { return ErrorOf([&] { facade->GetUnits(t); }); };
+        QCOMPARE(facade->GetUnits(ticket).RecordCount(), 2);
+        QCOMPARE(ErrorOf([&] { Call(clinic.store, ticket, 0); }), 121);                 // no unit chosen yet
+        QCOMPARE(ErrorOf([&] { facade->SelectUnit(clinic.Open(12), UnitID(4)); }), 121);    // Anna does not work there
+        const auto [level, user] = facade->SelectUnit(ticket, UnitID(4));
+        QCOMPARE(level, 0);
+        QCOMPARE(user.Text("Name"), "Bo Strand");
+        QCOMPARE(std::get<0>(facade->SelectUnit(clinic.Open(19), UnitID(4))), 2);
+        QCOMPARE(use(Ticket("0123")), 12);
+        QCOMPARE(use(Ticket()), 12);
+        for (int i = 0; i < 3; ++i) {       // used every 50 minutes, it lasts
+            SetNow(Now().AddMinutes(50));
+            QCOMPARE(use(ticket), -1);
+        }
+        SetNow(Now().AddMinutes(61));
+        QCOMPARE(use(ticket), 13);
+        const Ticket other = clinic.Open(13);
+        facade->Logout(other);
+        QCOMPARE(use(other), 13);
+    }
+
+    void modulesMayBeClosedToAUser()
+    {
+        SampleClinic clinic;
+        const Ticket olof = clinic.Open(18, 4);
+        QCOMPARE(ErrorOf([&] { Call(clinic.store, olof, 3); }), -1);
+        QCOMPARE(ErrorOf([&] { Call(clinic.store, olof, 11); }), 7);
+        QCOMPARE(ErrorOf([&] { Call(clinic.store, olof, 0); }), -1);
+        QCOMPARE(ErrorOf([&] { Call(clinic.store, clinic.Open(12), 11); }), -1);
+    }
+};
+
+TEST_CLASS(TestSession)
+#include "session.moc"

@@ -1,0 +1,16 @@
+#pragma once
+#include "server/session.h"
+#include "tests/support/clinic/storecopy.h"
+
+// The application server with a fresh copy of a filled clinic behind it, as host "localhost". The clock stands at Saturday 2024-06-15, 8:05.
+class SampleClinic {
+public:
+    explicit SampleClinic(const std::function<void(Server &server)> &more = {});     // record classes and tables of the test's own
+    ~SampleClinic();
+
+    Server server;
+    StoreCopy copy;
+    Store &store;
+
+    Ticket Open(int user = 12, int unit = 3);           // a session without a password; Anna at the northern unit
+};
