@@ -14,7 +14,7 @@ public:
     virtual void LoadFromDataSet(Recordset entries) = 0;        // KeySequence, Substitute
 };
 
-enum CaseBookAccess { cbaNoRead = 2, cbaRead = 4, cbaNew = 8, cbaEdit = 16, cbaAll = 32 };
+constexpr int noReadAccess = 2;         // a flag of GetCaseBookAccess
 
 // What the whole client knows about the login. There is one from login to logout; before it, FrameData() is nullptr.
 class TZVFrameData {
@@ -77,9 +77,9 @@ public:
     TZVPerson LoadPerson(PatientID id) const;
     TZVPatient LoadPatient(PatientID id) const;
 
-    void BeginWait();                                   // better: const WaitCursor wait;
-    void EndWait();
-    void ResetWait();
+    static void BeginWait();                            // better: const WaitCursor wait;
+    static void EndWait();
+    static void ResetWait();                            // after an error nobody has caught
 
     TZVDataRowLinkList *GetDataRowLinks(int list);      // 1 what the user copied, 2 the system's
     void ShowNotification(const QString &text, const QString &command = {}) const;
@@ -90,14 +90,12 @@ private:
         bool useTime = false, unitPrivate = false;
     };
     const CaseBook &GetCaseBook(CaseBookID id);
-    const TzvTerm &AddTerm(const Recordset &row);
+    void AddTerms(Recordset rows);
     IFramesetContainer *GetMyWork() const;
 
     std::unique_ptr<TZVFramesetColor> colors_;
     std::function<QList<IFramesetContainer *>()> onGetContainers_;
     std::function<int()> onGetActive_, onGetDefault_;
-    int waiting_ = 0;
-    bool ownCursor_ = false;
     TZVDataRowLinkList links_[2];
     std::map<UserDataID, TZVPerson> users_;
     std::map<UserID, UserDataID> newest_;
@@ -105,19 +103,15 @@ private:
     std::map<TermID, TzvTerm> terms_;
     std::set<int> loadedTermTypes_, loadedTermModules_;
     std::map<CaseBookID, CaseBook> caseBooks_;
-    std::map<std::pair<UnitID, CaseBookID>, int> access_;
-    std::set<UnitID> accessLoaded_;
+    std::map<UnitID, std::map<CaseBookID, int>> access_;
 };
 
 TZVFrameData *FrameData();
 
-// The hourglass for as long as it lives; without a session too.
+// The hourglass for as long as it lives.
 class WaitCursor {
 public:
-    WaitCursor();
-    ~WaitCursor();
+    WaitCursor() { TZVFrameData::BeginWait(); }
+    ~WaitCursor() { TZVFrameData::EndWait(); }
     Q_DISABLE_COPY_MOVE(WaitCursor)
-
-private:
-    TZVFrameData *const session_ = FrameData();
 };
