@@ -127,7 +127,7 @@ private:
             Fail();
         }
         // Without quotes stand numbers, True, False, null and dates, these with or without a time.
-        static const QRegularExpression bare(R"(^[^\s()']+(\s+\d{1,2}[:.]\d\d([:.]\d\d)?(?![^\s()]))?)");
+        static const QRegularExpression bare(R"(^[^\s()']+(\s+\d{1,2}[:.]\d\d([:.]\d\d)?(\s*[AP]\.?M\.?)?(?![^\s()]))?)", QRegularExpression::CaseInsensitiveOption);
         const QRegularExpressionMatch match = bare.match(rest_);
         if (!match.hasMatch())
             Fail();

@@ -25,6 +25,7 @@ struct Recordset::Table {
     std::deque<Row> rows;                   // a row keeps its place here for good: the views of all copies point to it
     std::vector<int> order;
     int changes = 0, removals = 0;
+    int inserted = -1;                      // the last row that was not put at the end
     bool modifiedOnly = false;
     mutable std::array<Remembered, 64> remembered;
 
@@ -42,6 +43,8 @@ struct Recordset::Table {
 
     int Add(QVariantList values, RowState state, std::vector<int>::iterator before)
     {
+        if (before != order.end())
+            inserted = int(rows.size());
         order.insert(before, int(rows.size()));
         rows.push_back({std::move(values), state, false, {}});
         ++changes;
@@ -174,20 +177,19 @@ Recordset::View &Recordset::Seen() const
         view.removals = table_->removals;
     }
     view.changes = table_->changes;
-    for (; view.seen < table_->rows.size(); ++view.seen) {
-        const int place = int(view.seen);
-        if (!table_->Shows(place) || !Accepts(place))
-            continue;
-        auto before = view.rows.end();
-        if (view.sort.isEmpty() && table_->order.back() != place) {
-            // Inserted by another copy: it stands before the next row that this view has.
-            auto next = std::find(table_->order.begin(), table_->order.end(), place) + 1;
-            while (next != table_->order.end() && (before = std::find(view.rows.begin(), view.rows.end(), *next)) == view.rows.end())
-                ++next;
-        }
-        if (before - view.rows.begin() < view.current || (before - view.rows.begin() == view.current && view.HasRow()))
-            ++view.current;
-        view.rows.insert(before, place);
+    const bool inserted = table_->inserted >= int(view.seen);
+    for (; view.seen < table_->rows.size(); ++view.seen)
+        if (table_->Shows(int(view.seen)) && Accepts(int(view.seen)))
+            view.rows.push_back(int(view.seen));
+    if (inserted && view.sort.isEmpty()) {
+        const int current = view.HasRow() ? view.rows[view.current] : -1;
+        std::vector<bool> shown(table_->rows.size());
+        for (int place : view.rows)
+            shown[place] = true;
+        view.rows.clear();
+        std::copy_if(table_->order.begin(), table_->order.end(), std::back_inserter(view.rows), [&](int place) { return shown[place]; });
+        if (current >= 0)
+            view.current = int(std::find(view.rows.begin(), view.rows.end(), current) - view.rows.begin());
     }
     return view;
 }
@@ -649,7 +651,7 @@ void Recordset::AddRow(QVariantList values)
         throw RecordsetError("The row has more values than there are fields");
     values.resize(table.fields.size());
     for (int i = 0; i < values.size(); ++i)
-        if (!Holds(table.fields[i].type, values[i]))
+        if (!Holds(table.fields[i].type, std::as_const(values)[i]))
             values[i] = Converted(table.fields[i], values[i]);
     table.Add(std::move(values), RowState::Untouched, table.order.end());
 }
@@ -661,21 +663,24 @@ constexpr quint32 savedMark = 0x5A525331;       // "ZRS1"
 QByteArray Recordset::Save() const
 {
     const Table &table = Opened();
-    QByteArray data;
-    QDataStream out(&data, QIODevice::WriteOnly);
-    out.setVersion(QDataStream::Qt_6_4);
-    out << savedMark << qint32(table.fields.size());
-    for (const FieldDef &field : table.fields)
-        out << field.name << qint32(field.type) << qint32(field.size);
+    Writer out;
+    out.Put(savedMark);
+    out.Put(int(table.fields.size()));
+    for (const FieldDef &field : table.fields) {
+        out.Put(field.name.toUtf8());
+        out.Put(int(field.type));
+        out.Put(field.size);
+    }
     for (int place : table.order) {
         const Row &row = table.rows[place];
         if (table.modifiedOnly && row.state == RowState::Untouched)
             continue;
-        out << qint8(row.state) << row.written;
+        out.Put(char(row.state));
+        out.Put(QByteArray(row.written.bits(), (row.written.size() + 7) / 8));
         for (int i = 0; i < row.values.size(); ++i)
-            WriteValue(out, table.fields[i].type, row.values[i]);
+            out.Put(table.fields[i].type, row.values[i]);
     }
-    return data;
+    return out.Data();
 }
 
 Recordset Recordset::Load(const QByteArray &data)
@@ -684,32 +689,28 @@ Recordset Recordset::Load(const QByteArray &data)
         if (!valid)
             throw RecordsetError("The stored recordset is damaged");
     };
-    QDataStream in(data);
-    in.setVersion(QDataStream::Qt_6_4);
-    quint32 mark = 0;
-    qint32 count = 0;
-    in >> mark >> count;
-    check(mark == savedMark && in.status() == QDataStream::Ok);
+    Reader in(data);
+    check(in.Get<quint32>() == savedMark);
     Recordset rows{QList<FieldDef>()};
-    for (int i = 0; i < count; ++i) {
-        FieldDef field;
-        qint32 type = 0, size = 0;
-        in >> field.name >> type >> size;
-        check(in.status() == QDataStream::Ok && type >= 0 && type <= int(FieldType::Guid));
-        field.type = FieldType(type);
-        field.size = size;
-        rows.AddField(field);
+    for (int count = in.Get<int>(); count > 0; --count) {
+        const QString name = QString::fromUtf8(in.GetBytes());
+        const int type = in.Get<int>();
+        check(type >= 0 && type <= int(FieldType::Guid));
+        rows.AddField({name, FieldType(type), in.Get<int>()});
     }
     Table &table = *rows.table_;
-    while (!in.atEnd()) {
-        qint8 state = 0;
-        Row row;
-        in >> state >> row.written;
+    const qsizetype count = table.fields.size();
+    while (!in.AtEnd()) {
+        const char state = in.Get<char>();
+        const QByteArrayView written = in.GetBytes();
+        check(state >= 0 && state <= char(RowState::Deleted) && (written.isEmpty() || written.size() == (count + 7) / 8));
+        QVariantList values;
+        values.reserve(count);
         for (const FieldDef &field : table.fields)
-            row.values << ReadValue(in, field.type);
-        check(in.status() == QDataStream::Ok && state >= 0 && state <= int(RowState::Deleted) && (row.written.isEmpty() || row.written.size() == count));
-        table.Add(std::move(row.values), RowState(state), table.order.end());
-        table.rows.back().written = row.written;
+            values.push_back(in.GetValue(field.type));
+        table.Add(std::move(values), RowState(state), table.order.end());
+        if (!written.isEmpty())
+            table.rows.back().written = QBitArray::fromBits(written.data(), count);
     }
     return rows;
 }

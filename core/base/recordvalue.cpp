@@ -1,4 +1,5 @@
 #include "core/base/recordvalue.h"
+#include "core/base/dates.h"
 
 namespace recordset {
 namespace {
@@ -24,19 +25,7 @@ QMetaType MetaType(FieldType type)
 
 QString ShortText(DateTime value)
 {
-    const QString date = QLocale().toString(value.ToQDate(), QLocale::ShortFormat);
-    return value == value.Day() ? date : date + ' ' + QLocale().toString(value.ToQTime(), QLocale::ShortFormat);
-}
-
-bool TryParseDateTime(const QString &text, DateTime &value)
-{
-    const QStringList parts = text.simplified().replace('T', ' ').split(' ');
-    QDate date = QLocale().toDate(parts[0], QLocale::ShortFormat);
-    if (!date.isValid())
-        date = QDate::fromString(parts[0], Qt::ISODate);
-    const QTime time = QTime::fromString(parts.value(1, "00:00"), Qt::ISODateWithMs);
-    value = DateTime(date, time);
-    return date.isValid() && time.isValid() && parts.size() <= 2;
+    return DateToDisplayString(value != value.Day(), value);
 }
 
 std::optional<double> ToNumber(const QVariant &value)
@@ -68,7 +57,13 @@ std::optional<DateTime> ToDateTime(const QVariant &value)
     case QMetaType::QDateTime:
         return DateTime(value.toDateTime());
     case QMetaType::QString:
-        return TryParseDateTime(value.toString(), read) ? std::optional(read) : std::nullopt;
+        if (TryParseDateTime(value.toString(), read))
+            return read;
+        try {
+            return XMLToDateTime(value.toString());
+        } catch (const ConvertError &) {
+            return std::nullopt;
+        }
     default:
         const std::optional<double> number = ToNumber(value);
         return number ? std::optional(DateTime(*number)) : std::nullopt;
@@ -176,57 +171,57 @@ bool IsSame(FieldType type, const QVariant &one, const QVariant &other, bool ign
     }
 }
 
-void WriteValue(QDataStream &out, FieldType type, const QVariant &value)
+void Writer::Put(FieldType type, const QVariant &value)
 {
-    out << value.isValid();
+    Put(value.isValid());
     if (!value.isValid())
         return;
     switch (type) {
     case FieldType::Integer:
     case FieldType::SmallInt:
-        out << qint32(As<int>(value));
-        break;
+        return Put(As<int>(value));
     case FieldType::Double:
     case FieldType::Currency:
-        out << As<double>(value);
-        break;
+        return Put(As<double>(value));
     case FieldType::Boolean:
-        out << As<bool>(value);
-        break;
+        return Put(As<bool>(value));
     case FieldType::DateTime:
-        out << As<DateTime>(value).Value();
-        break;
+        return Put(As<DateTime>(value).Value());
     case FieldType::Blob:
-        out << As<QByteArray>(value);
-        break;
+        return Put(As<QByteArray>(value));
     default:
-        out << As<QString>(value);
+        return Put(As<QString>(value).toUtf8());
     }
 }
 
-QVariant ReadValue(QDataStream &in, FieldType type)
+QVariant Reader::GetValue(FieldType type)
 {
-    const auto read = [&](auto value) {
-        in >> value;
-        return value;
-    };
-    if (!read(false))
+    if (!Get<bool>())
         return {};
     switch (type) {
     case FieldType::Integer:
     case FieldType::SmallInt:
-        return int(read(qint32()));
+        return Get<int>();
     case FieldType::Double:
     case FieldType::Currency:
-        return read(0.0);
+        return Get<double>();
     case FieldType::Boolean:
-        return read(false);
+        return Get<bool>();
     case FieldType::DateTime:
-        return QVariant::fromValue(DateTime(read(0.0)));
+        return QVariant::fromValue(DateTime(Get<double>()));
     case FieldType::Blob:
-        return read(QByteArray());
+        return GetBytes().toByteArray();
     default:
-        return read(QString());
+        return QString::fromUtf8(GetBytes());
     }
+}
+
+QByteArrayView Reader::Take(qsizetype size)
+{
+    if (size < 0 || size > rest_.size())
+        throw RecordsetError("The stored recordset is damaged");
+    const QByteArrayView taken = rest_.first(size);
+    rest_ = rest_.sliced(size);
+    return taken;
 }
 }

@@ -10,8 +10,45 @@ bool Holds(FieldType type, const QVariant &value);                          // n
 QVariant Converted(const FieldDef &field, const QVariant &value);           // throws RecordsetError when the field cannot hold it
 QString ToText(FieldType type, const QVariant &value);
 bool IsSame(FieldType type, const QVariant &one, const QVariant &other, bool ignoreCase);
-void WriteValue(QDataStream &out, FieldType type, const QVariant &value);
-QVariant ReadValue(QDataStream &in, FieldType type);
+
+// The stored form: numbers in the order of bytes that PCs have, texts in UTF-8 behind their size.
+class Writer {
+public:
+    template<class T> requires std::is_arithmetic_v<T> void Put(T value)
+    {
+        value = qToLittleEndian(value);
+        data_.append(reinterpret_cast<const char *>(&value), sizeof value);
+    }
+    void Put(const QByteArray &bytes)
+    {
+        Put(qint32(bytes.size()));
+        data_ += bytes;
+    }
+    void Put(FieldType type, const QVariant &value);
+    QByteArray Data() const { return data_; }
+
+private:
+    QByteArray data_;
+};
+
+// Throws RecordsetError where the data end too early.
+class Reader {
+public:
+    explicit Reader(QByteArrayView data) : rest_(data) {}
+    template<class T> T Get()
+    {
+        T value;
+        std::memcpy(&value, Take(sizeof value).data(), sizeof value);
+        return qFromLittleEndian(value);
+    }
+    QByteArrayView GetBytes() { return Take(Get<qint32>()); }
+    QVariant GetValue(FieldType type);
+    bool AtEnd() const { return rest_.isEmpty(); }
+
+private:
+    QByteArrayView Take(qsizetype size);
+    QByteArrayView rest_;
+};
 
 // A value read as another type than that of its field.
 template<class T> T To(FieldType wanted, const FieldDef &field, const QVariant &value)

@@ -13,7 +13,7 @@
 //
 // gives Analysis() and SetAnalysis(), Count() and SetCount(), Unit() and a Comment() with Add and Items. Reading creates what is
 // absent; HasChild asks. A type that extends another names it in place of TXMLNode. An element that is itself a list has the
-// line M(Items, name, type); its type has Count, Items, Add and the other list operations.
+// line M(Items, name, type), or M(TextItems, name) for plain texts; its type has Count, Add and the other list operations.
 //
 // Kinds: Text, Integer, Small (16 bits), Byte (8 bits), Boolean, Double, Single; the same with Attribute behind it, such as
 // M(TextAttribute, Type); Element and List with a type; TextList and IntegerList, whose items are plain values.
@@ -29,7 +29,9 @@
             Base::Members(visit);                                                                   \
             MEMBERS(XML_VISIT_)                                                                     \
         }                                                                                           \
-    };
+        static QString TypeName() { return QStringLiteral(#Type); }                                 \
+    };                                                                                              \
+    using Type##List = TXMLList<Type>;
 
 #define XML_MEMBER_(Kind, ...) XML_##Kind(__VA_ARGS__)
 #define XML_VISIT_(Kind, ...) XML_VISIT_##Kind(__VA_ARGS__)
@@ -76,6 +78,16 @@
     int Remove(const TXMLNode &item) const { return AsList().Remove(item); }                        \
     void Clear() const { AsList().Clear(); }
 
+#define XML_TextItems(Name)                                                                         \
+    TXMLString_List AsList() const { return TXMLString_List(*this, QStringLiteral(#Name)); }        \
+    int Count() const { return AsList().Count(); }                                                  \
+    QString Name(int index) const { return AsList().Items(index); }                                 \
+    void Add(const QString &text) const { AsList().Add(text); }                                     \
+    void Insert(int index, const QString &text) const { AsList().Insert(index, text); }             \
+    void Delete(int index) const { AsList().Delete(index); }                                        \
+    int Remove(const TXMLNode &item) const { return AsList().Remove(item); }                        \
+    void Clear() const { AsList().Clear(); }
+
 // What Members() tells a visitor of each child.
 #define XML_VISIT_LEAF(Name) visit.Value(#Name, &Self::Name, &Self::Set##Name);
 #define XML_VISIT_Text(Name) XML_VISIT_LEAF(Name)
@@ -98,6 +110,7 @@
 #define XML_VISIT_TextList(Name) visit.ValueList(#Name, &Self::Name);
 #define XML_VISIT_IntegerList(Name) visit.ValueList(#Name, &Self::Name);
 #define XML_VISIT_Items(Name, Type) visit.List(#Name, &Self::AsList);
+#define XML_VISIT_TextItems(Name) visit.ValueList(#Name, &Self::AsList);
 
 // The children of one name whose whole content is a value.
 template<class Value> class TXMLValueList : public TXMLItems {

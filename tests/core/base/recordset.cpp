@@ -146,7 +146,15 @@ private slots:
         rows_.Append();
         rows_.Set("Name", "Eva");
         QCOMPARE(Names(copy), "Anna Eva");
-        QCOMPARE(rows_.RecNo(), 2);
+        copy.Last();
+        rows_.First();
+        rows_.Insert();
+        rows_.Set("Name", "Bea");
+        QCOMPARE(copy.Text("Name"), "Eva");
+        QCOMPARE(Names(copy), "Bea Anna Eva");
+        rows_.Cancel();
+        QCOMPARE(rows_.Text("Name"), "Anna");
+        QCOMPARE(copy.Text("Name"), "Eva");
     }
 };
 

@@ -13,7 +13,7 @@ void AddTestClass(const char *file, std::function<QObject *()> make)
     Classes()[QFileInfo(QString::fromUtf8(file)).baseName()] = std::move(make);
 }
 
-// main NAME [Qt Test's own arguments]. Each run has its settings and data in a folder of its own.
+// main [NAME [Qt Test's own arguments]]. Each run has its settings and data in a folder of its own.
 int main(int argc, char **argv)
 {
     const QTemporaryDir home;
@@ -26,12 +26,15 @@ int main(int argc, char **argv)
     QApplication app(argc, argv);
     app.setQuitOnLastWindowClosed(false);
     QStringList arguments = app.arguments();
-    const auto found = arguments.size() > 1 ? Classes().find(arguments.takeAt(1)) : Classes().end();
-    if (found == Classes().end()) {
+    const QString wanted = arguments.size() > 1 ? arguments.takeAt(1) : QString();
+    if (!wanted.isEmpty() && !Classes().contains(wanted)) {
         for (const auto &[name, make] : Classes())
             printf("%s\n", qPrintable(name));
         return 2;
     }
-    const std::unique_ptr<QObject> test(found->second());
-    return QTest::qExec(test.get(), arguments);
+    int failures = 0;
+    for (const auto &[name, make] : Classes())
+        if (wanted.isEmpty() || name == wanted)
+            failures += QTest::qExec(std::unique_ptr<QObject>(make()).get(), arguments);
+    return failures;
 }

@@ -1,0 +1,302 @@
+#pragma once
+#include "controls/imagelist.h"
+#include "core/base/guarded.h"
+
+// The list of every overview and of many dialogs: rows in a tree, cells in columns, ticks, group headings. It takes its colours from
+// the look of the program. Lists of records are filled through a RowModel (rowmodel.h), all others row by row:
+//
+//     list->AddColumn(tr("Name"), 200).SetAutoWidth(true);
+//     UpdateLock lock(list);
+//     TZVTreeListRow *group = list->AddRow(0, true, tr("Units"));
+//     group->SetRowKind(rkGroup);
+//     group->AddChild(unit.name)->SetData(unit.id.value);
+
+class TZVCustomTreeList;
+class TZVTreeListRow;
+
+enum TreeRowKind { rkOrdinary, rkGroup };
+enum TTreeListOption { tgoChecked = 1, tgoCheckParent = 2, tgoColorParent = 4 };       // ticks; parents ticked with their children; parents in the tab colour
+
+// What a row or a cell changes of its text's look.
+struct ListFont {
+    QColor color;               // none: that of the list
+    bool bold = false, italic = false, strikeOut = false;
+};
+
+class TZVTreeListColumn {
+public:
+    TZVTreeListColumn &SetCaption(const QString &caption);
+    TZVTreeListColumn &SetWidth(int width);             // for the program's usual font; never less than the caption needs
+    TZVTreeListColumn &SetMinWidth(int width);
+    TZVTreeListColumn &SetVisible(bool on);             // hidden columns carry keys
+    TZVTreeListColumn &SetAlignment(int alignment);     // 0 left, 1 right, 2 centred
+    TZVTreeListColumn &SetAutoWidth(bool on);           // takes a share of the spare width
+    TZVTreeListColumn &SetSingleLine(bool on);          // line breaks become blanks
+    TZVTreeListColumn &SetImages(const ImageList *images);
+    TZVTreeListColumn &SetGlyph(const QIcon &glyph);    // in the heading
+    TZVTreeListColumn &SetTag(int tag);                 // 1 also stands for single-line
+    const QString &GetCaption() const { return caption_; }
+    int GetWidth() const;                               // as it stands on the screen
+    bool GetVisible() const { return visible_; }
+    int GetTag() const { return tag_; }
+
+private:
+    friend TZVCustomTreeList;
+    friend class TreeListModel;
+    friend class TreeListPainter;
+    TZVCustomTreeList *list_ = nullptr;
+    QString caption_;
+    QIcon glyph_;
+    const ImageList *images_ = nullptr;
+    int width_ = 80, minWidth_ = 0, alignment_ = 0, tag_ = 0;
+    bool visible_ = true, autoWidth_ = false, singleLine_ = false;
+};
+
+class TZVTreeListCell {
+public:
+    void SetText(const QString &text);
+    const QString &GetText() const { return text_; }
+    void SetImageIndex(int index);                      // -1: none
+    int GetImageIndex() const { return image_; }
+    void SetColor(const QColor &color);
+    ListFont &GetFont();                                // its own from now on, at first that of the row
+
+private:
+    friend TZVTreeListRow;
+    friend class TreeListPainter;
+    TZVTreeListCell(TZVTreeListRow *row, int column) : row_(row), column_(column) {}
+    TZVTreeListRow *row_;
+    QString text_;
+    std::unique_ptr<ListFont> font_;
+    QColor color_;
+    int column_, image_ = -1;
+};
+
+// Stays valid until it is deleted. It is the grid's node as well.
+class TZVTreeListRow {
+public:
+    TZVTreeListCell *GetCell(int column);               // nullptr past the last column
+    QString GetText(int column) const;                  // also of a record that has no cells
+    TZVTreeListRow *AddChild(const QString &text = {});
+    TZVTreeListRow *AddFirstChild(const QString &text = {});
+    void MoveToFirstChildOf(TZVTreeListRow *parent);
+    void SetRowKind(int kind);                          // rkGroup: painted as a heading across the row, never ticked
+    int GetRowKind() const { return kind_; }
+    void SetChecked(bool on);                           // does not ask OnCanCheck
+    bool GetChecked() const { return checked_; }
+    void SetCanCheck(bool on);
+    bool GetCanCheck() const { return canCheck_ && enabled_ && kind_ != rkGroup; }
+    void SetEnabled(bool on);
+    bool GetEnabled() const { return enabled_; }
+    void SetExpanded(bool on);                          // applied by ExpandRows and at the end of an update
+    bool GetExpanded() const { return expanded_; }
+    void SetHasChildren(bool on);                       // the button to expand it, before there are children
+    bool HasChildren() const { return hasChildren_ || !children_.empty(); }
+    void SetColor(const QColor &color);
+    ListFont &GetFont();
+    void SetInCaseBook(bool on) { inCaseBook_ = on; }
+    bool GetInCaseBook() const { return inCaseBook_; }
+
+    int GetLevel() const;
+    int GetIndex() const;                               // over all levels, whether expanded or not
+    TZVTreeListRow *GetParent() const;                  // nullptr for a top row
+    TZVTreeListRow *GetNext() const;                    // in the order of the indexes
+    int GetChildCount() const { return int(children_.size()); }
+    TZVTreeListRow *GetChild(int index) const { return children_[index].get(); }
+
+    void SetTag(int tag) { tag_ = tag; }
+    int GetTag() const { return tag_; }
+    void SetData(int data) { data_ = data; }            // of a record: its place in the row model
+    int GetData() const { return data_; }
+    void SetObject(std::any object) { object_ = std::move(object); }
+    const std::any &GetObject() const { return object_; }
+
+private:
+    friend TZVCustomTreeList;
+    friend TZVTreeListCell;
+    friend class TZVCustomcxTreeList;
+    friend class TreeListModel;
+    friend class TreeListPainter;
+    explicit TZVTreeListRow(TZVCustomTreeList *list) : list_(list) {}
+    TZVTreeListRow *Insert(int place, std::unique_ptr<TZVTreeListRow> row);
+    TZVCustomTreeList *list_;
+    TZVTreeListRow *parent_ = nullptr;                  // a top row hangs below the list's root
+    std::vector<std::unique_ptr<TZVTreeListRow>> children_;
+    std::vector<std::unique_ptr<TZVTreeListCell>> cells_;
+    std::unique_ptr<ListFont> font_;
+    std::any object_;
+    QColor color_;
+    int place_ = 0, index_ = -1, tag_ = 0, data_ = -1;
+    signed char kind_ = rkOrdinary;
+    bool checked_ = false, canCheck_ = true, enabled_ = true, expanded_ = false, hasChildren_ = false, inCaseBook_ = false, isNew_ = true;
+};
+
+// Records behind the rows: their texts are asked for when they are painted, nothing is copied into cells.
+class RowSource {
+public:
+    virtual ~RowSource() = default;
+    virtual QString Text(const TZVTreeListRow &row, int column) const = 0;
+    virtual int ImageIndex(const TZVTreeListRow &row, int column) const = 0;
+    virtual std::vector<int> Order(const std::vector<const TZVTreeListRow *> &rows, int column) const = 0;       // places in ascending order
+};
+
+// The grid inside the list. Frames bind its events: on(list->SubTreeList, &TZVCustomcxTreeList::SelectRow, this, &Frame::TreeListSubTreeListSelectRow).
+class TZVCustomcxTreeList : public QTreeView {
+    Q_OBJECT
+public:
+    // Reports a selection only when it has settled for 200 ms and its key differs from the last reported one.
+    void SetSelectRowTimer(bool on);
+    void SetSelectRowKeyColumn(int column);             // -1: the row's index is the key
+    void ResetSelectRow();                              // the next selection is reported even when it is the same row
+    void SetIncSearch(int column, bool expand = false); // typed letters find the next row that begins with them; -1: off
+    void SetMultiSelect(bool on);
+    void SetRowHeight(int height);
+    void SetSortByHeader(bool on);                      // at first on
+    std::function<void(TZVTreeListRow *row, bool &allow)> OnCanCheck;       // asked before the user sets a tick
+    void Copy();                                        // the selected rows' visible texts, parted by tabs
+    void Paste();
+
+signals:
+    void Click();
+    void DblClick();
+    void RowDblClick(TZVTreeListRow *row);
+    void ContextPopup(const QPoint &at);                // in the coordinates of the grid
+    void KeyDown(QKeyEvent *event);                     // an accepted event goes no further
+    void KeyUp(QKeyEvent *event);
+    void Enter();
+    void Exit();
+    void MouseDown(QMouseEvent *event);
+    void MouseMove(QMouseEvent *event);
+    void FocusedNodeChanged(TZVTreeListRow *row);
+    void SelectionChanged();
+    void Expanding(TZVTreeListRow *row, bool &allow);   // children are loaded here when the row has none
+    void Expanded(TZVTreeListRow *row);
+    void Collapsed(TZVTreeListRow *row);
+    void ColumnHeaderClick(int column);
+    void StartDrag(bool &allow);                        // of the selected rows
+    void DragOver(QDropEvent *event, TZVTreeListRow *target, bool &accept);
+    void DragDrop(QDropEvent *event, TZVTreeListRow *target);
+    void SelectRow();
+    void RowCheck(TZVTreeListRow *row);                 // after its tick changed
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
+    void keyboardSearch(const QString &text) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void startDrag(Qt::DropActions actions) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragMoveEvent(QDragMoveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+    void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
+    void drawRow(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    void drawBranches(QPainter *painter, const QRect &rect, const QModelIndex &index) const override;
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    friend TZVCustomTreeList;
+    friend class TreeListModel;
+    friend class TreeListPainter;
+    explicit TZVCustomcxTreeList(TZVCustomTreeList *list);
+    QString SelectionKey() const;
+    void ToggleChecks();
+    TZVCustomTreeList *list_;
+    QTimer timer_;
+    QString reported_;
+    QString search_;
+    QElapsedTimer searched_;
+    int keyColumn_ = -1, searchColumn_ = -1, rowHeight_ = 0;
+    bool timerOn_ = false, searchExpands_ = false;
+};
+
+class TZVCustomTreeList : public QWidget {
+    Q_OBJECT
+public:
+    explicit TZVCustomTreeList(QWidget *parent = nullptr);
+    ~TZVCustomTreeList() override;
+    TZVCustomcxTreeList *const SubTreeList;
+
+    void SetColCount(int count);
+    int GetColCount() const { return int(columns_.size()); }
+    TZVTreeListColumn &AddColumn(const QString &caption, int width);
+    TZVTreeListColumn *GetColumn(int index) const;      // nullptr outside
+    void FitColumns();                                  // again by itself when the list is resized
+
+    // Level 0 appends a top row, a higher level a child of the last row of the level above.
+    TZVTreeListRow *AddRow(int level = 0, bool expand = false, const QString &text = {});
+    TZVTreeListRow *AddRowAtLevel(int level, const QString &text) { return AddRow(level, false, text); }
+    void DeleteRow(int index);                          // with its children
+    void Clear();
+    int GetRowCount() const;                            // of all levels
+    TZVTreeListRow *GetRow(int index) const;            // nullptr outside
+    TZVTreeListCell *GetCell(int column, int row) const;
+    int GetSelectedRow() const;                         // the focused row, -1 for none
+    TZVTreeListRow *GetFocusedRow() const;
+    std::vector<TZVTreeListRow *> GetSelectedRows() const;      // in the order of the list
+    void SetSelectedRow(int index);                     // nothing for an index outside
+    int FindRow(int column, const QString &text) const; // also below closed rows and in hidden columns; -1 for none
+    void SelectFirstRow();                              // that is no heading
+    int GetCheckedCount() const;
+    std::vector<TZVTreeListRow *> GetCheckedRows() const;
+    void ExpandRows();
+    void FullExpand();
+    void FullExpand(TZVTreeListRow *row);
+
+    void BeginUpdate();                                 // better UpdateLock: an exception then leaves no frozen list
+    void EndUpdate();
+    void SetImages(const ImageList *images) { images_ = images; }
+    const ImageList *GetImages() const { return images_; }
+    void SetOptions(int options);                       // TTreeListOption
+    int GetOptions() const { return options_; }
+    void SortBy(int column, Qt::SortOrder order = Qt::AscendingOrder);      // within each group
+    void Sort();                                        // again, after rows have changed
+    void SetOnCopy(std::function<void()> handler) { onCopy_ = std::move(handler); }
+    void SetOnPaste(std::function<void()> handler) { onPaste_ = std::move(handler); }
+
+    void SetSource(const RowSource *source);            // for RowModel
+
+private:
+    friend TZVTreeListRow;
+    friend TZVTreeListCell;
+    friend TZVTreeListColumn;
+    friend TZVCustomcxTreeList;
+    friend class TreeListModel;
+    friend class TreeListPainter;
+    void Repaint();
+    void Number() const;
+    std::vector<std::unique_ptr<TZVTreeListColumn>> columns_;
+    std::unique_ptr<TZVTreeListRow> root_;
+    mutable std::vector<TZVTreeListRow *> order_;       // by index; made anew when rows have moved
+    mutable bool numbered_ = true;
+    const ImageList *images_ = nullptr;
+    const RowSource *source_ = nullptr;
+    class TreeListModel *model_;
+    std::function<void()> onCopy_, onPaste_;
+    int options_ = 0, updates_ = 0, sortColumn_ = -1;
+    Qt::SortOrder sortOrder_ = Qt::AscendingOrder;
+};
+
+class TZVTreeList : public TZVCustomTreeList {
+    Q_OBJECT
+public:
+    using TZVCustomTreeList::TZVCustomTreeList;
+};
+
+// An update that also ends when an exception leaves it.
+class UpdateLock {
+public:
+    explicit UpdateLock(TZVCustomTreeList *list) : list_(list) { list->BeginUpdate(); }
+    ~UpdateLock() { list_->EndUpdate(); }
+    UpdateLock(const UpdateLock &) = delete;
+    UpdateLock &operator=(const UpdateLock &) = delete;
+
+private:
+    TZVCustomTreeList *list_;
+};

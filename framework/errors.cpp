@@ -1,0 +1,192 @@
+#include "framework/errors.h"
+#include <cxxabi.h>
+#include "core/base/datetime.h"
+#include "core/base/files.h"
+#include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+#include "core/base/resources.h"
+#include "core/facade/errors.h"
+#include "core/facade/sessionfacade.h"
+#include "core/session/party.h"
+#include "core/session/userrights.h"
+
+namespace {
+const QString reportStart = "==== ";
+
+QString LogFileName()
+{
+    QString host = FrameData() ? FrameData()->host : QString();
+    host.replace(QRegularExpression("[^\\w.-]"), "_");          // a server can also be the folder of a socket
+    return GetUserDataFolder() + "Log/ERR_" + (host.isEmpty() ? "ERR" : host) + ".log";
+}
+
+// Logs are for the one who runs the program, whoever else may look into the folder.
+bool Write(const QString &fileName, const QByteArray &text, bool append)
+{
+    QDir().mkpath(QFileInfo(fileName).path());
+    QFile file(fileName);
+    const auto owner = QFile::ReadOwner | QFile::WriteOwner;
+    return file.open(append ? QIODevice::Append : QIODevice::WriteOnly, owner) && file.setPermissions(owner) && file.write(text) == text.size();
+}
+
+// The same message is not shown again while it is open: a timer can fail behind it every minute.
+void Tell(const QString &text, TMsgDlgType type)
+{
+    static QStringList open;
+    if (open.contains(text))
+        return;
+    open << text;
+    const auto closed = qScopeGuard([&] { open.removeOne(text); });
+    MessageDlgDefault(text, type, mbOK);
+}
+
+QString KindOf(const std::exception &error)
+{
+    const std::unique_ptr<char, void (*)(void *)> name(abi::__cxa_demangle(typeid(error).name(), nullptr, nullptr, nullptr), std::free);
+    return name ? name.get() : typeid(error).name();
+}
+
+void Answer(QObject *where, const std::exception &error)
+{
+    if (TZVError::HandleServerError(error))
+        return;
+    QString report = "Error=" + KindOf(error) + '\n', text = TZVError::tr("An unexpected error has occurred. A report of it is in the error log.");
+    if (const auto *readable = dynamic_cast<const Error *>(&error))
+        text = readable->Text();
+    if (const auto *refusal = dynamic_cast<const FacadeError *>(&error); refusal && !refusal->IsRowChanged()) {
+        report += "ErrCode=" + QString::number(refusal->Number()) + '\n';
+        text += " ErrCode=" + QString::number(refusal->Number());
+    }
+    if (where)
+        report += QString("Place=%1 %2\n").arg(where->metaObject()->className(), where->objectName());
+    QString info;
+    TZVError::GetErrorInfoText(info);
+    TZVError::WriteLog(report + info);
+    Tell(text, mtError);
+}
+
+void AnswerError(QPointer<QObject> where, std::exception_ptr error)
+{
+    if (FrameData())
+        FrameData()->ResetWait();
+    try {
+        std::rethrow_exception(error);
+    } catch (const std::exception &e) {
+        Answer(where, e);
+    } catch (...) {
+        Answer(where, std::runtime_error("unknown"));
+    }
+}
+}
+
+bool TZVError::IsServerErrorCode(unsigned code, int &number)
+{
+    number = int(code & 0xFFFF) - 512;
+    return (number >= 1 && number <= 76) || number == 126 || number == 132 || number == 133 || (number >= 192 && number <= 194)
+        || code == 0x80040E38u;
+}
+
+bool TZVError::HandleServerError(const std::exception &error)
+{
+    const auto *refusal = dynamic_cast<const FacadeError *>(&error);
+    if (!refusal)
+        return false;
+    const int number = refusal->Number();
+    if (number == 12 || number == 13) {
+        // Several calls fail when a session ends; the ticket is there only for the first of them, and not while a login is shown.
+        if (FrameData() && !FrameData()->ticket.IsEmpty()) {
+            FrameData()->ticket = {};
+            PostAppMessage({.number = amSessionEnded, .sender = miAll});
+        }
+        return true;
+    }
+    constexpr int refusals[] = {7, 8, 10, 11, 15, 16, 17, 49, 121, 132, 133, 197};
+    if (std::ranges::find(refusals, number) == std::end(refusals))
+        return false;
+    Tell(refusal->Text() + " ErrCode=" + QString::number(number), mtWarning);
+    return true;
+}
+
+void TZVError::GetErrorInfoText(QString &text)
+{
+    QStringList lines{"-Customer info-"};
+    const auto add = [&](const char *name, const auto &value) { lines << QString("%1=%2").arg(name).arg(value); };
+    for (const char *key : {"CustomerID", "CustomerName"}) {
+        QString value;
+        if (TZVUserRights::Instance() && TZVUserRights::Instance()->GetInfoValue(key, value))
+            add(key, value);
+    }
+    const TZVFrameData *session = FrameData();
+    lines << "-Server Info-";
+    if (session)
+        add("Host", session->host);
+    lines << "-Session info-";
+    add("Version", GetExeFileVersion());
+    if (session) {
+        add("UserDataID", session->user.userDataID.value);
+        add("UnitID", session->unitID.value);
+    }
+    lines << "-Party Info-";
+    if (const IFramesetContainer *container = session ? session->GetActiveContainer() : nullptr; container && container->GetParty()) {
+        add("JournalTypeID", container->GetParty()->GetCaseBookID().value);
+        add("PatientID", container->GetParty()->GetPatient().patientID.value);
+    }
+    text = lines.join('\n') + '\n';
+}
+
+void TZVError::WriteLog(const QString &text)
+{
+    if (!Write(LogFileName(), (reportStart + Now().ToQDateTime().toString(Qt::ISODate) + '\n' + text + '\n').toUtf8(), true))
+        qCritical("The error log cannot be written: %s", qPrintable(text));
+}
+
+void InstallErrorHandler()
+{
+    SetErrorHandler([](QObject *where, std::exception_ptr error) {
+        const auto *widget = qobject_cast<QWidget *>(where);
+        if (widget && widget->testAttribute(Qt::WA_WState_InPaintEvent)) {
+            // It fails again as soon as the message is closed, so it is told once for each widget, after the painting.
+            if (where->property("paintFailed").toBool())
+                return;
+            where->setProperty("paintFailed", true);
+        } else if (QThread::currentThread() == qApp->thread()) {
+            return AnswerError(where, error);
+        }
+        QMetaObject::invokeMethod(qApp, [where = QPointer(where), error] { guarded(nullptr, [&] { AnswerError(where, error); }); }, Qt::QueuedConnection);
+    });
+}
+
+void SendStoredErrorReports()
+{
+    QFile log(LogFileName());
+    if (!FrameData() || !log.open(QIODevice::ReadOnly))
+        return;
+    try {
+        const auto server = CoSessionFacade::CreateRemote(FrameData()->host);
+        for (const QString &report : ('\n' + QString::fromUtf8(log.readAll())).split('\n' + reportStart, Qt::SkipEmptyParts))
+            server->SaveErrorReport(FrameData()->ticket, report);
+        log.remove();
+    } catch (const std::exception &) {
+        // They are sent at the next login.
+    }
+}
+
+void WriteDebugLog(const QString &fileName, const QString &text, bool append)
+{
+    if (FrameData() && !FrameData()->logCommands)
+        return;
+    // Whole documents and code numbers travel in commands.
+    static const QRegularExpression secret("(\\b(?:ExcXMLStr|XMLstr|CARD_XML)\\||:CoNr)[^:#;\\r\\n]*", QRegularExpression::CaseInsensitiveOption);
+    const QString name = fileName.contains('/') ? fileName : GetCommonDataFolder() + fileName;
+    const QString line = Now().ToQDateTime().toString("yyyy-MM-dd HH:mm:ss") + '\t' + QString(text).replace(secret, "\\1...") + '\n';
+    const bool goOn = append && QFileInfo::exists(name);
+    if (!Write(name, (goOn ? QByteArray() : QByteArray("\xEF\xBB\xBF")) + line.toUtf8(), goOn))
+        qWarning("%s cannot be written", qPrintable(name));
+}
+
+QPixmap LoadBitmapFromLibrary(const QString &library, const QString &name)
+{
+    const QString folder = ResourceFile(QFileInfo(library).completeBaseName().toLower());
+    const QStringList files = folder.isEmpty() ? QStringList() : QDir(folder).entryList({name + ".*"}, QDir::Files);
+    return files.isEmpty() ? QPixmap() : QPixmap(folder + '/' + files.first());
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "core/base/version.h"
+#include "core/facade/types.h"
+
+// What happens with errors that no frame answers itself, and the program's logs. No log holds the session ticket, names or code
+// numbers: the text of an error can name a patient, so only its kind and number are written.
+class TZVError {
+    Q_DECLARE_TR_FUNCTIONS(TZVError)
+
+public:
+    // The number is set always; true for those that the server gives in the course of its work.
+    static bool IsServerErrorCode(unsigned code, int &number);
+    // True when the error was answered here: a refusal with its text, the end of the session with a new login.
+    static bool HandleServerError(const std::exception &error);
+    static void GetErrorInfoText(QString &text);
+    static void WriteLog(const QString &text);          // one report in the error log of this server
+};
+
+// From now on it answers all that handlers and events throw.
+void InstallErrorHandler();
+
+void SendStoredErrorReports();                          // at session set-up; what cannot be sent stays in the log
+
+// Only while the session's command log is on, or before there is a session. A name without folder lies in the common data folder.
+void WriteDebugLog(const QString &fileName, const QString &text, bool append);
+
+QPixmap LoadBitmapFromLibrary(const QString &library, const QString &name);     // empty when there is none
