@@ -226,7 +226,11 @@ int Recordset::FieldCount() const
 
 int Recordset::FindField(QStringView name) const
 {
-    return table_ ? int(table_->names.indexOf(name.toUtf8().toLower())) : -1;
+    const QList<FieldDef> &fields = Fields();
+    for (int i = 0; i < fields.size(); ++i)
+        if (fields[i].name.size() == name.size() && name.compare(fields[i].name, Qt::CaseInsensitive) == 0)
+            return i;
+    return -1;
 }
 
 int Recordset::Field(QStringView name) const

@@ -1,5 +1,5 @@
 #include "core/base/recordvalue.h"
-#include "core/base/dates.h"
+#include "core/base/convert.h"
 
 namespace recordset {
 namespace {
@@ -22,76 +22,6 @@ QMetaType MetaType(FieldType type)
         return QMetaType::fromType<QString>();
     }
 }
-
-QString ShortText(DateTime value)
-{
-    return DateToDisplayString(value != value.Day(), value);
-}
-
-std::optional<double> ToNumber(const QVariant &value)
-{
-    if (value.metaType() == QMetaType::fromType<DateTime>())
-        return As<DateTime>(value).Value();
-    bool valid = false;
-    const double number = value.typeId() == QMetaType::QString ? value.toString().trimmed().replace(',', '.').toDouble(&valid) : value.toDouble(&valid);
-    return valid && std::isfinite(number) ? std::optional(number) : std::nullopt;
-}
-
-std::optional<bool> ToBool(const QVariant &value)
-{
-    const QString text = value.typeId() == QMetaType::QString ? value.toString().trimmed() : QString();
-    if (text.compare("True", Qt::CaseInsensitive) == 0)
-        return true;
-    if (text.compare("False", Qt::CaseInsensitive) == 0)
-        return false;
-    const std::optional<double> number = ToNumber(value);
-    return number ? std::optional(*number != 0) : std::nullopt;
-}
-
-std::optional<DateTime> ToDateTime(const QVariant &value)
-{
-    DateTime read;
-    switch (value.typeId()) {
-    case QMetaType::QDate:
-        return DateTime(value.toDate());
-    case QMetaType::QDateTime:
-        return DateTime(value.toDateTime());
-    case QMetaType::QString:
-        if (TryParseDateTime(value.toString(), read))
-            return read;
-        try {
-            return XMLToDateTime(value.toString());
-        } catch (const ConvertError &) {
-            return std::nullopt;
-        }
-    default:
-        const std::optional<double> number = ToNumber(value);
-        return number ? std::optional(DateTime(*number)) : std::nullopt;
-    }
-}
-
-QString AnyText(const QVariant &value)
-{
-    switch (value.typeId()) {
-    case QMetaType::QString:
-        return value.toString();
-    case QMetaType::Bool:
-        return value.toBool() ? "True" : "False";
-    case QMetaType::Double:
-    case QMetaType::Float: {
-        QLocale locale;
-        locale.setNumberOptions(QLocale::OmitGroupSeparator);
-        return locale.toString(value.toDouble(), 'f', QLocale::FloatingPointShortest);
-    }
-    case QMetaType::QUuid:
-        return value.toUuid().toString().toUpper();
-    case QMetaType::QDate:
-    case QMetaType::QDateTime:
-        return ShortText(*ToDateTime(value));
-    default:
-        return value.metaType() == QMetaType::fromType<DateTime>() ? ShortText(As<DateTime>(value)) : value.toString();
-    }
-}
 }
 
 bool Holds(FieldType type, const QVariant &value)
@@ -101,52 +31,45 @@ bool Holds(FieldType type, const QVariant &value)
 
 QVariant Converted(const FieldDef &field, const QVariant &value)
 {
-    const auto refuse = [&]() -> QVariant {
-        throw RecordsetError(QString("'%1' is not a valid value for field '%2'").arg(AnyText(value).left(40), field.name));
-    };
     if (value.isNull())
         return {};
-    const bool isText = field.type == FieldType::String || field.type == FieldType::Memo;
-    if (isText)
-        return AnyText(value);
+    if (field.type == FieldType::String || field.type == FieldType::Memo)
+        return VarToText(value);
     if (value.typeId() == QMetaType::QString && value.toString().trimmed().isEmpty())
         return {};      // only texts can be empty, everything else has no value then
-    switch (field.type) {
-    case FieldType::Integer:
-    case FieldType::SmallInt: {
-        const double number = std::nearbyint(ToNumber(value).value_or(NAN));
-        const double limit = field.type == FieldType::SmallInt ? 32768 : 2147483648.0;
-        return number >= -limit && number < limit ? QVariant(int(number)) : refuse();
-    }
-    case FieldType::Double:
-    case FieldType::Currency: {
-        const std::optional<double> number = ToNumber(value);
-        if (!number)
-            return refuse();
-        return field.type == FieldType::Double ? *number : std::round(*number * 10000) / 10000;
-    }
-    case FieldType::Boolean: {
-        const std::optional<bool> truth = ToBool(value);
-        return truth ? QVariant(*truth) : refuse();
-    }
-    case FieldType::DateTime: {
-        const std::optional<DateTime> date = ToDateTime(value);
-        if (!date)
-            return refuse();
-        return date->IsEmpty() ? QVariant() : QVariant::fromValue(*date);
-    }
-    case FieldType::Guid: {
-        const QUuid guid = value.toUuid();
-        return guid.isNull() && AnyText(value) != QUuid().toString() ? refuse() : QVariant(guid.toString().toUpper());
-    }
-    default:
-        return value.typeId() == QMetaType::QByteArray ? value : QVariant(AnyText(value).toUtf8());
+    try {
+        switch (field.type) {
+        case FieldType::SmallInt:
+            if (VarToInt(value) != short(VarToInt(value)))
+                throw ConvertError(QString("%1 is too large").arg(VarToInt(value)));
+            [[fallthrough]];
+        case FieldType::Integer:
+            return VarToInt(value);
+        case FieldType::Double:
+            return VarToDouble(value);
+        case FieldType::Currency:
+            return std::round(VarToDouble(value) * 10000) / 10000;
+        case FieldType::Boolean:
+            return VarToBool(value);
+        case FieldType::DateTime: {
+            const DateTime date = VarToDateTime(value);
+            return date.IsEmpty() ? QVariant() : QVariant::fromValue(date);
+        }
+        case FieldType::Guid:
+            if (const QUuid guid = value.toUuid(); !guid.isNull() || VarToText(value) == QUuid().toString())
+                return guid.toString().toUpper();
+            throw ConvertError(QString("'%1' is not a GUID").arg(VarToText(value)));
+        default:
+            return value.typeId() == QMetaType::QByteArray ? value : QVariant(VarToText(value).toUtf8());
+        }
+    } catch (const ConvertError &error) {
+        throw RecordsetError(QString("%1 (field '%2')").arg(error.Text(), field.name));
     }
 }
 
 QString ToText(FieldType type, const QVariant &value)
 {
-    return type == FieldType::String || type == FieldType::Memo ? As<QString>(value) : AnyText(value);
+    return type == FieldType::String || type == FieldType::Memo ? As<QString>(value) : VarToText(value);
 }
 
 bool IsSame(FieldType type, const QVariant &one, const QVariant &other, bool ignoreCase)
