@@ -1,0 +1,68 @@
+#include "core/facade/adminterm.h"
+#include "core/facade/termcache.h"
+#include "server/terms.h"
+#include "server/server.h"
+
+namespace {
+constexpr Table tables[] = {
+    {"Term", {Key(Int("TermID"), 100000), Text("TermName", 100), Memo("Description"), Int("TermType"), Text("InputType", 10), Text("RegExp", 250), Text("Unit", 50),
+              Int("DataType")}, {"TermType"}},
+    {"TermUsage", {Key(Int("TermUsageID")), Text("Name", 50), OrNull(Int("ModuleID"))}},
+    {"TermUse", {Ref(Key(Int("TermUsageID")), "TermUsage"), Ref(Key(Int("TermID")), "Term"), Int("SortOrder"), Bool("Active")}},
+    {"TermValue", {Ref(Key(Int("TermID")), "Term"), Ref(Key(Int("ValueTermID")), "Term"), Int("SortOrder")}},
+    // The owner's kind: "P" patient, "U" user (the stable user), "N" unit, "A" address. The term is the code system.
+    {"Code", {Key(Text("OwnerKind", 1)), Key(Int("OwnerID")), Ref(Key(Int("TermID")), "Term"), Text("Code", 50)}, {"TermID, Code"}},
+};
+
+class AdminTermServer : public ServerOf<IAdminTerm> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetTermsOfGroup(const Ticket &ticket, int usage) override
+    {
+        Call call(store, ticket, 0);
+        return TermsOfUsage(store, usage);
+    }
+};
+
+class TermCacheServer : public ServerOf<ITermCache> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetTerm(const Ticket &ticket, TermID term) override { return Terms(ticket, "t.TermID = ?", term); }
+    Recordset GetTermsByType(const Ticket &ticket, int termType) override { return Terms(ticket, "t.TermType = ?", termType); }
+    Recordset GetTermsByModule(const Ticket &ticket, int module) override
+    {
+        return Terms(ticket, "t.TermID IN (SELECT x.TermID FROM TermUse x JOIN TermUsage y ON y.TermUsageID = x.TermUsageID WHERE y.ModuleID = ?)", module);
+    }
+    Recordset GetTermValues(const Ticket &ticket, TermID term) override
+    {
+        Call call(store, ticket, 0);
+        return store.Read("SELECT t.TermID, t.TermName FROM TermValue v JOIN Term t ON t.TermID = v.ValueTermID WHERE v.TermID = ? ORDER BY v.SortOrder, t.TermID", {term});
+    }
+
+private:
+    Recordset Terms(const Ticket &ticket, const char *condition, SqlValue value)
+    {
+        Call call(store, ticket, 0);
+        return store.Read(QString("SELECT t.TermID, t.TermName, t.Description, t.RegExp, t.Unit, t.InputType, t.DataType, t.TermType FROM Term t WHERE %1 ORDER BY t.TermID").arg(condition),
+                          {value});
+    }
+};
+}
+
+Recordset TermsOfUsage(Store &store, int usage)
+{
+    return store.Read("SELECT t.TermID, t.TermName, x.Active FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? ORDER BY x.SortOrder, t.TermID", {usage});
+}
+
+Recordset CodeSystems(Store &store, int usage)
+{
+    return store.Read("SELECT t.TermID, t.TermName, t.Description FROM TermUse x JOIN Term t ON t.TermID = x.TermID "
+                      "WHERE x.TermUsageID = ? AND x.Active = 1 ORDER BY x.SortOrder, t.TermID", {usage});
+}
+
+void AddTerms(Server &server)
+{
+    server.Add(tables).Provide<CoAdminTerm, IAdminTerm, AdminTermServer>().Provide<CoTermCache, ITermCache, TermCacheServer>();
+}
