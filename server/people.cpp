@@ -1,13 +1,86 @@
 #include "server/people.h"
 
-QString SelectPatient()
+namespace {
+constexpr char doubleReg[] = "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 END AS DoubleReg:bool";
+
+QString FoundFields()
 {
-    return QString("SELECT %1, p.NMark, p.PhoneNumber AS HomePhone, p.WorkPhone, p.MobilePhone, p.Email, a.AddressType, a.CareOf, a.Address1, "
-                   "a.Address2, a.ZipCode, a.City, a.District, a.State, a.Country, a.CityCode, a.DistrictCode, a.StateCode, "
-                   "a.PhoneNumber AS AddressPhone, p.FDUserID, p.FDUnitID, p.FDStatus, p.InterpreterNeeded, p.Private, %2 "
-                   "FROM Patient p LEFT JOIN PatientAddress a ON a.PatientAddressID = (SELECT x.PatientAddressID FROM PatientAddress x "
-                   "WHERE x.PatientID = p.PatientID AND (x.Active = 1 OR x.Domiciled = 1) ORDER BY x.Active DESC, x.PatientAddressID LIMIT 1) ")
-        .arg(fields::person, fields::doubleReg);
+    return QString("p.PatientID, p.Name, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate, %1, CAST(? AS INTEGER) AS TotalNumberOfPatients:int").arg(doubleReg);
+}
+
+int Limit(int limit)
+{
+    return limit > 0 ? limit : std::numeric_limits<int>::max();
+}
+}
+
+Recordset UnitsOfUser(Call &call)
+{
+    return InOrder(call.store.Read("SELECT n.UnitID, n.Name FROM UserUnit x JOIN Unit n ON n.UnitID = x.UnitID WHERE x.UserID = ? AND n.Active = 1", {call.user}), "Name");
+}
+
+Recordset JournalTypesOfUnit(Store &store, UnitID unit)
+{
+    return InOrder(store.Read("SELECT j.JournalTypeID, j.Name, x.AccessType FROM UnitJournalType x JOIN JournalType j ON j.JournalTypeID = x.JournalTypeID "
+                              "WHERE x.UnitID = ? AND j.Active = 1", {unit}), "Name");
+}
+
+Recordset UsersOfUnit(Store &store, UnitID unit)
+{
+    return InOrder(store.Read(QString("SELECT %1 FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
+                                      "WHERE x.UnitID = ? AND u.Active = 1").arg(fields::user), {unit}), "Name");
+}
+
+Recordset FindUser(Store &store, AnyUserID user, const QString &fields)
+{
+    return store.Read(QString("SELECT %1 FROM UserData d WHERE d.UserDataID = %2").arg(fields, user.IsUserData() ? "?" : "(SELECT UserDataID FROM UserAccount WHERE UserID = ?)"),
+                      {user});
+}
+
+Recordset FindPatients(Store &store, const QString &condition, const SqlValues &values, int limit)
+{
+    const SqlValue count = store.Value("SELECT COUNT(*) FROM Patient p WHERE " + condition, values).toInt();
+    return InOrder(store.Read(QString("SELECT %1 FROM Patient p WHERE %2 ORDER BY p.NameFold, p.PatientID LIMIT ?").arg(FoundFields(), condition),
+                              SqlValues{count} + values + SqlValues{Limit(limit)}), "Name");
+}
+
+Recordset RecentPatients(Store &store, UnitID unit, int limit)
+{
+    const SqlValue count = store.Value("SELECT COUNT(*) FROM RecentPatient WHERE UnitID = ?", {unit}).toInt();
+    return store.Read(QString("SELECT %1, r.Created FROM RecentPatient r JOIN Patient p ON p.PatientID = r.PatientID WHERE r.UnitID = ? "
+                              "ORDER BY r.Created DESC, r.PatientID LIMIT ?").arg(FoundFields()), {count, unit, Limit(limit)});
+}
+
+Recordset PatientSummary(Store &store, PatientID patient)
+{
+    // The address where the patient can be reached now, or else where he is registered.
+    return store.Read(QString("SELECT %1, p.NMark, p.PhoneNumber AS HomePhone, p.WorkPhone, p.MobilePhone, p.Email, a.AddressType, a.CareOf, a.Address1, a.Address2, a.ZipCode, a.City, "
+                              "a.District, a.State, a.Country, a.CityCode, a.DistrictCode, a.StateCode, a.PhoneNumber AS AddressPhone, p.FDUserID, p.FDUnitID, p.FDStatus, "
+                              "p.InterpreterNeeded, p.Private, %2 "
+                              "FROM Patient p LEFT JOIN PatientAddress a ON a.PatientID = p.PatientID AND (a.Active = 1 OR a.Domiciled = 1) "
+                              "WHERE p.PatientID = ? ORDER BY a.Active DESC LIMIT 1").arg(fields::person, doubleReg), {patient});
+}
+
+Recordset CodeNumberTypes(Store &store)
+{
+    return store.Read("SELECT Name, SearchOnly, Definition FROM CodeNumberType ORDER BY CodeNumberTypeID");
+}
+
+int OwnerOf(const Recordset &rows, const char *field, int missingError, int severalError)
+{
+    const int number = rows.Field(QString(field));
+    int owner = 0;
+    for (int row = 0; row < rows.RowCount(); ++row) {
+        if (rows.State(row) == RowState::Untouched)
+            continue;
+        const int other = rows.ValueAt(row, number).toInt();
+        if (other <= 0)
+            throw ServerError(missingError);
+        if (owner && owner != other)
+            throw ServerError(severalError);
+        owner = other;
+    }
+    return owner;
 }
 
 SqlValue CodeNumberKey(const QString &codeNumber)

@@ -1,21 +1,28 @@
 #pragma once
 #include "server/call.h"
 
-// Field lists that several interfaces share, for the tables p (Patient), a (its address), d (UserData) and t (Term).
+// What the interfaces for users and patients share. The field lists are for the tables p (Patient), d (UserData).
 namespace fields {
 inline constexpr char user[] = "d.UserDataID, d.UserID, d.Name, d.Initial, d.Title";
 inline constexpr char person[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate, p.Deceased, p.DeceasedDate";
-inline constexpr char doubleReg[] = "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 END AS DoubleReg:bool";
 }
 
-// SELECT [patient] with its address: the active one, or else the domicile. A condition on p follows.
-QString SelectPatient();
+Recordset UnitsOfUser(Call &call);                                      // UnitID, Name
+Recordset JournalTypesOfUnit(Store &store, UnitID unit);                // JournalTypeID, Name, AccessType
+Recordset UsersOfUnit(Store &store, UnitID unit);                       // [user]; active ones, newest data
+Recordset FindUser(Store &store, AnyUserID user, const QString &fields);        // the newest data of a user, or one version of it
 
-// The newest data of a user: "SELECT ... FROM UserAccount u" + newestUserData
-inline constexpr char newestUserData[] = " JOIN UserData d ON d.UserDataID = u.UserDataID ";
+// PatientID, Name, Sex, CodeNumberType, CodeNumber, BirthDate, DoubleReg, TotalNumberOfPatients; the first ones by name
+Recordset FindPatients(Store &store, const QString &condition, const SqlValues &values, int limit = 0);
+Recordset RecentPatients(Store &store, UnitID unit, int limit);         // the same and Created, newest first
+Recordset PatientSummary(Store &store, PatientID patient);              // [patient]
+Recordset CodeNumberTypes(Store &store);                                // Name, SearchOnly, Definition
+
+// To whom the changed rows of a recordset belong: one save concerns one patient, or one address. 0 when nothing was changed.
+int OwnerOf(const Recordset &rows, const char *field, int missingError, int severalError);
 
 // A code number as it is compared: upper case without blanks and hyphens; null where there is none.
 SqlValue CodeNumberKey(const QString &codeNumber);
 
-// The same rows in another order, which the user reads as alphabetical: "Name" or "Name, City".
+// The same rows in an order that the user reads as alphabetical: "Name" or "Name, City".
 Recordset InOrder(Recordset rows, const QString &sort);

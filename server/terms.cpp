@@ -1,19 +1,9 @@
 #include "core/facade/adminterm.h"
 #include "core/facade/termcache.h"
-#include "server/terms.h"
 #include "server/server.h"
+#include "server/terms.h"
 
 namespace {
-constexpr Table tables[] = {
-    {"Term", {Key(Int("TermID"), 100000), Text("TermName", 100), Memo("Description"), Int("TermType"), Text("InputType", 10), Text("RegExp", 250), Text("Unit", 50),
-              Int("DataType")}, {"TermType"}},
-    {"TermUsage", {Key(Int("TermUsageID")), Text("Name", 50), OrNull(Int("ModuleID"))}},
-    {"TermUse", {Ref(Key(Int("TermUsageID")), "TermUsage"), Ref(Key(Int("TermID")), "Term"), Int("SortOrder"), Bool("Active")}},
-    {"TermValue", {Ref(Key(Int("TermID")), "Term"), Ref(Key(Int("ValueTermID")), "Term"), Int("SortOrder")}},
-    // The owner's kind: "P" patient, "U" user (the stable user), "N" unit, "A" address. The term is the code system.
-    {"Code", {Key(Text("OwnerKind", 1)), Key(Int("OwnerID")), Ref(Key(Int("TermID")), "Term"), Text("Code", 50)}, {"TermID, Code"}},
-};
-
 class AdminTermServer : public ServerOf<IAdminTerm> {
 public:
     using ServerOf::ServerOf;
@@ -64,5 +54,5 @@ Recordset CodeSystems(Store &store, int usage)
 
 void AddTerms(Server &server)
 {
-    server.Add(tables).Provide<CoAdminTerm, IAdminTerm, AdminTermServer>().Provide<CoTermCache, ITermCache, TermCacheServer>();
+    server.Provide<CoAdminTerm, IAdminTerm, AdminTermServer>().Provide<CoTermCache, ITermCache, TermCacheServer>();
 }

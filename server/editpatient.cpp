@@ -1,0 +1,268 @@
+#include "core/facade/editpatient.h"
+#include "server/people.h"
+#include "server/server.h"
+#include "server/terms.h"
+
+namespace {
+PatientID PatientOf(const Recordset &rows)
+{
+    return PatientID(OwnerOf(rows, "PatientID", 53, 22));
+}
+
+class EditPatientServer : public ServerOf<IEditPatient> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetPatient(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return store.Read(QString("SELECT %1, p.NMark, p.PhoneNumber, p.MobilePhone, p.Email, p.WorkPhone, p.BirthPlace, p.Private, "
+                                  "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 END AS DoubleReg:bool, p.FDUserID, p.FDUnitID, p.FDChanged, p.FDStatus, "
+                                  "p.NationalityID, p.MartialStatusID, p.LanguageID, p.InterpreterNeeded, p.Comment, f.Photo, p.RowVersion "
+                                  "FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID WHERE p.PatientID = ?").arg(fields::person), {patient});
+    }
+
+    PatientID SavePatient(const Ticket &ticket, const Recordset &patient) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        const auto numberOf = [&](PatientID id) { return store.Read("SELECT CodeNumberType, CodeNumber, CodeNumberKey FROM Patient WHERE PatientID = ?", {id}); };
+        Recordset before = numberOf(PatientID());
+        int saved = 0;
+        for (int row = 0; row < patient.RowCount(); ++row) {
+            if (patient.State(row) == RowState::Untouched)
+                continue;
+            if (patient.State(row) == RowState::Deleted || saved++)     // patients are never deleted
+                throw ServerError(22);
+            before = numberOf(PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
+        }
+        const PatientID id(call.Apply("Patient", patient).id);
+        if (!id)
+            return PatientOf(patient);
+
+        const Recordset now = store.Read("SELECT Name, CodeNumberType, CodeNumber, BirthDate, DeceasedDate, FDChanged FROM Patient WHERE PatientID = ?", {id});
+        if (now.Text("Name").trimmed().isEmpty())
+            throw ServerError(24);
+        for (const char *field : {"BirthDate", "DeceasedDate", "FDChanged"})
+            if (!now.IsNull(field) && now.Date(field) < DateTime(QDate(1753, 1, 1)))
+                throw ServerError(81, now.Date(field).ToQDate().toString(Qt::ISODate));
+        const QString type = now.Text("CodeNumberType"), number = now.Text("CodeNumber");
+        const SqlValue key = type == "C" ? CodeNumberKey(number) : SqlValue(nullptr);
+        if (type != "B" && type != "C")
+            throw ServerError(78);
+        if (type == "B" && now.IsNull("BirthDate"))
+            throw ServerError(23);
+        // A number of an older kind stays valid for the patient who has it.
+        if (type == "C" && (before.Text("CodeNumberType") != type || before.Text("CodeNumber") != number) && !IsCodeNumber(number))
+            throw ServerError(79);
+        store.Run("UPDATE Patient SET CodeNumberKey = ? WHERE PatientID = ?", {key, id});
+        if (!before.IsNull("CodeNumberKey") && before.Text("CodeNumberKey") != key.Value().toString())
+            store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},
+                                               {"CodeNumberKey", before.Text("CodeNumberKey")}, {"Created", call.now}});
+        call.Commit();
+        return id;
+    }
+
+    Recordset GetPatientList(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        return FindPatients(store, "1 = 1", {}, 200);
+    }
+
+    Recordset GetPatientSummary(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return PatientSummary(store, patient);
+    }
+
+    Recordset FindPatientID(const Ticket &ticket, const QString &codeNumber) override
+    {
+        Call call(store, ticket, 0);
+        return store.Read("SELECT PatientID FROM Patient WHERE CodeNumberKey = ? ORDER BY PatientID", {CodeNumberKey(codeNumber)});
+    }
+
+    Recordset GetPatientPhoto(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return store.Read("SELECT p.PatientID, f.Photo FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID WHERE p.PatientID = ?", {patient});
+    }
+
+    void SavePatientPhoto(const Ticket &ticket, const Recordset &photo) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        const int field = photo.Field(u"Photo");
+        const PatientID patient = PatientOf(photo);
+        for (int row = 0; row < photo.RowCount(); ++row) {
+            if (photo.State(row) == RowState::Untouched || (photo.State(row) == RowState::Changed && !photo.IsWritten(row, field)))
+                continue;
+            const QByteArray picture = photo.State(row) == RowState::Deleted ? QByteArray() : photo.ValueAt(row, field).toByteArray();
+            store.Run("DELETE FROM PatientPhoto WHERE PatientID = ?", {patient});
+            if (!picture.isEmpty())
+                store.Insert("PatientPhoto", {{"PatientID", patient}, {"Photo", picture}});
+        }
+        call.Commit();
+    }
+
+    Recordset GetPatientAddresses(const Ticket &ticket, PatientID patient) override { return Rows(ticket, "SELECT a.* FROM PatientAddress a WHERE a.PatientID = ? ORDER BY a.PatientAddressID", patient); }
+    void SavePatientAddresses(const Ticket &ticket, const Recordset &addresses) override
+    {
+        Save(ticket, "PatientAddress", addresses, [this](PatientID patient) {
+            NeedOne("PatientAddress", "Active", patient, 188);
+            NeedOne("PatientAddress", "Domiciled", patient, 189);
+        });
+    }
+
+    Recordset GetRelatives(const Ticket &ticket, PatientID patient) override { return Rows(ticket, "SELECT r.* FROM PatientRelative r WHERE r.PatientID = ? ORDER BY r.RelativeID", patient); }
+    int SaveRelatives(const Ticket &ticket, const Recordset &relatives) override { return Save(ticket, "PatientRelative", relatives); }
+
+    Recordset GetEmployers(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket, "SELECT e.*, a.Name, a.Address1, a.Address2, a.ZipCode, a.City, a.Country, a.State, a.PhoneNumber, a.FaxNumber, a.Email, a.HomePage "
+                            "FROM PatientEmployer e JOIN Address a ON a.AddressID = e.EmployerID WHERE e.PatientID = ? ORDER BY e.PatientEmployerID", patient);
+    }
+    void SaveEmployers(const Ticket &ticket, const Recordset &employers) override
+    {
+        Save(ticket, "PatientEmployer", employers, [this](PatientID patient) { NeedOne("PatientEmployer", "MainEmployer", patient, 190); });
+    }
+
+    Recordset GetPatientCodes(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket, "SELECT c.OwnerID AS PatientID, c.TermID, t.TermName, c.Code FROM Code c JOIN Term t ON t.TermID = c.TermID "
+                            "WHERE c.OwnerKind = 'P' AND c.OwnerID = ? ORDER BY c.TermID", patient);
+    }
+    void SavePatientCodes(const Ticket &ticket, const Recordset &codes) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.Apply("Code", codes, {{"OwnerKind", "P"}, {"OwnerID", PatientOf(codes)}});
+        call.Commit();
+    }
+
+    Recordset GetCodeNumberHistory(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket, "SELECT h.CodeNumber, h.Created FROM CodeNumberHistory h WHERE h.PatientID = ? ORDER BY h.Created DESC, h.CodeNumberHistoryID DESC", patient);
+    }
+
+    Recordset GetDoubleRegistration(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket, QString("SELECT %1 FROM Patient x JOIN Patient p ON p.PatientID = x.MasterPatientID WHERE x.PatientID = ?").arg(fields::person), patient);
+    }
+
+    Recordset GetDoubleRegistered(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket, QString("SELECT %1 FROM Patient p WHERE p.MasterPatientID = ? ORDER BY p.PatientID").arg(fields::person), patient);
+    }
+
+    void SetDoubleRegistration(const Ticket &ticket, PatientID master, PatientID patient) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        if (master == patient || store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {master}).isValid())
+            throw ServerError(83);
+        if (store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())
+            throw ServerError(84);
+        SetMaster(patient, master);
+        call.Commit();
+    }
+
+    void RemoveDoubleRegistration(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        SetMaster(patient, nullptr);
+        call.Commit();
+    }
+
+    Recordset GetTitles(const Ticket &ticket) override { return Terms(ticket, tuTitles); }
+    Recordset GetMaritalStatuses(const Ticket &ticket) override { return Terms(ticket, tuMaritalStatuses); }
+    Recordset GetNationalities(const Ticket &ticket) override { return Terms(ticket, tuNationalities); }
+    Recordset GetLanguages(const Ticket &ticket) override { return Terms(ticket, tuLanguages); }
+    Recordset GetFamilyDoctorStatuses(const Ticket &ticket) override { return Terms(ticket, tuFamilyDoctorStatuses); }
+    Recordset GetRelativeTypes(const Ticket &ticket) override { return Terms(ticket, tuRelativeTypes); }
+
+    Recordset GetCodeTerms(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        return CodeSystems(store, tuPatientCodeSystems);
+    }
+
+    Recordset GetCodeNumberTypes(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        return CodeNumberTypes(store);
+    }
+
+    Recordset GetUnits(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        return InOrder(store.Read("SELECT UnitID, Name, Address1, Address2, ZipCode, City FROM Unit WHERE Active = 1"), "Name");
+    }
+
+    Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, 0);
+        return InOrder(store.Read(QString("SELECT %1, u.Active FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
+                                          "WHERE x.UnitID = ?").arg(fields::user), {unit}), "Name");
+    }
+
+    Recordset GetUser(const Ticket &ticket, AnyUserID user) override
+    {
+        Call call(store, ticket, 0);
+        return FindUser(store, user, fields::user);
+    }
+
+    Recordset GetCityByZipCode(const Ticket &ticket, const QString &zipCode) override
+    {
+        Call call(store, ticket, 0);
+        return InOrder(store.Read("SELECT ZipCode, City, District, State, CityCode, DistrictCode, StateCode FROM ZipCode WHERE REPLACE(ZipCode, ' ', '') = ?",
+                                  {QString(zipCode).remove(' ')}), "City");
+    }
+
+    UserID FindFamilyDoctorUser(const Ticket &ticket, const QString &codeSystem, const QString &code) override { return UserID(FindOwner(ticket, "U", codeSystem, code)); }
+    UnitID FindFamilyDoctorUnit(const Ticket &ticket, const QString &codeSystem, const QString &code) override { return UnitID(FindOwner(ticket, "N", codeSystem, code)); }
+
+private:
+    Recordset Rows(const Ticket &ticket, const QString &select, PatientID patient)
+    {
+        Call call(store, ticket, 0);
+        return store.Read(select, {patient});
+    }
+
+    int FindOwner(const Ticket &ticket, const char *kind, const QString &codeSystem, const QString &code)
+    {
+        Call call(store, ticket, 0);
+        return store.Value("SELECT c.OwnerID FROM Code c JOIN Term t ON t.TermID = c.TermID WHERE c.OwnerKind = ? AND t.TermName = ? AND c.Code = ? ORDER BY c.OwnerID",
+                           {kind, codeSystem, code}).toInt();
+    }
+
+    Recordset Terms(const Ticket &ticket, int usage)
+    {
+        Call call(store, ticket, 0);
+        return TermsOfUsage(store, usage);
+    }
+
+    void SetMaster(PatientID patient, SqlValue master)
+    {
+        if (!store.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {master, patient}))
+            throw ServerError(1, "Patient");
+    }
+
+    void NeedOne(const char *table, const char *flag, PatientID patient, int error)
+    {
+        if (store.Value(QString("SELECT COUNT(*) FROM %1 WHERE PatientID = ? AND %2 = 1").arg(table, flag), {patient}).toInt() > 1)
+            throw ServerError(error);
+    }
+
+    int Save(const Ticket &ticket, const char *table, const Recordset &rows, const std::function<void(PatientID)> &check = {})
+    {
+        Call call(store, ticket, 0, Call::Write);
+        const PatientID patient = PatientOf(rows);
+        const int saved = patient ? call.Apply(table, rows, {{"PatientID", patient}}).rows : 0;
+        if (check && patient)
+            check(patient);
+        call.Commit();
+        return saved;
+    }
+};
+}
+
+void AddEditPatient(Server &server)
+{
+    server.Provide<CoEditPatient, IEditPatient, EditPatientServer>();
+}

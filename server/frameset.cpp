@@ -1,0 +1,225 @@
+#include "core/facade/frameset.h"
+#include "server/people.h"
+#include "server/server.h"
+
+namespace {
+class FrameSetServer : public ServerOf<IFrameSet> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetJournalTypes(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, 0);
+        return JournalTypesOfUnit(store, unit);
+    }
+
+    int GetJournalTypeAccess(const Ticket &ticket, UnitID unit, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, 0);
+        call.NeedUnit(unit);
+        return call.Access(caseBook, unit);
+    }
+
+    Recordset GetWorkForUsersInUnit(const Ticket &ticket, UnitID unit, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, 0);
+        call.NeedUnit(unit);
+        const QList<UserID> others = call.WorksFor(unit, caseBook);
+        Recordset users = UsersOfUnit(store, unit);
+        users.SetOnFilterRecord([&](const Recordset &row) { return others.contains(row.Get<UserID>("UserID")); });
+        users.SetFiltered(true);
+        return InOrder(users, "Name");
+    }
+
+    Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, 0);
+        return UsersOfUnit(store, unit);
+    }
+
+    Recordset GetUnitTermCodes(const Ticket &ticket, UnitID unit) override { return Rows(ticket, "SELECT TermID, Code FROM Code WHERE OwnerKind = 'N' AND OwnerID = ? ORDER BY TermID", {unit}); }
+    Recordset GetUserTermCodes(const Ticket &ticket, AnyUserID user) override
+    {
+        Call call(store, ticket, 0);
+        return store.Read("SELECT TermID, Code FROM Code WHERE OwnerKind = 'U' AND OwnerID = ? ORDER BY TermID", {call.User(user)});
+    }
+
+    Recordset GetPartyUnits(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return OtherUnits(ticket, patient, caseBook, false); }
+    Recordset GetPartyUnitsForMenu(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return OtherUnits(ticket, patient, caseBook, true); }
+
+    void SaveUnitPrivateReason(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &type, const QString &comment) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.NeedRead(caseBook);
+        if (type != "E" && type != "C")
+            throw ServerError(3);
+        LogAccess(call, patient, caseBook, UnitID(), true, type, comment);
+        call.Commit();
+    }
+
+    Recordset GetPhoto(const Ticket &ticket, PatientID patient) override { return Rows(ticket, "SELECT Photo FROM PatientPhoto WHERE PatientID = ?", {patient}); }
+    Recordset GetSetting(const Ticket &ticket, const QString &name) override { return Rows(ticket, "SELECT Setting FROM SystemSetting WHERE Name = ?", {name}); }
+
+    Recordset GetAutoCorrection(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        return store.Read("SELECT AutoCorrectionID, KeySequence, Substitute, UserID FROM AutoCorrection WHERE UserID = ? ORDER BY AutoCorrectionID", {call.user});
+    }
+    int SaveAutoCorrection(const Ticket &ticket, const Recordset &entries) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        const int rows = call.Apply("AutoCorrection", entries, {{"UserID", call.user}}).rows;
+        call.Commit();
+        return rows;
+    }
+
+    Recordset GetUser(const Ticket &ticket, UserDataID user) override { return UserWithPhones(ticket, user); }
+    Recordset GetNewestUser(const Ticket &ticket, UserID user) override { return UserWithPhones(ticket, user); }
+    Recordset GetUnit(const Ticket &ticket, UnitID unit) override
+    {
+        return Rows(ticket, "SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage FROM Unit WHERE UnitID = ?", {unit});
+    }
+    Recordset GetPerson(const Ticket &ticket, PatientID patient) override { return Rows(ticket, QString("SELECT %1 FROM Patient p WHERE p.PatientID = ?").arg(fields::person), {patient}); }
+    Recordset GetPatient(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return PatientSummary(store, patient);
+    }
+    Recordset GetJournalTypeInfo(const Ticket &ticket) override { return Rows(ticket, "SELECT JournalTypeID, Name, UseTime, UnitPrivate FROM JournalType ORDER BY JournalTypeID"); }
+
+    std::tuple<bool, bool, Recordset> OpenCasebook(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.NeedRead(caseBook);
+        const bool isUnitPrivate = store.Value("SELECT UnitPrivate FROM JournalType WHERE JournalTypeID = ?", {caseBook}).toInt();
+        store.Insert("CasebookAccess", {{"AccessID", store.NextID("AccessID")}, {"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook},
+                                        {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});
+        const bool open = isUnitPrivate && !OtherUnits(call, patient, caseBook, false).IsEmpty();
+        const bool hidden = !OtherUnits(call, patient, caseBook, true).IsEmpty();
+        const Recordset views = Views(call, patient, caseBook);
+        call.Commit();
+        return {open, hidden, views};
+    }
+
+    void SaveUnitViews(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const Recordset &views) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.NeedRead(caseBook);
+        const Recordset reason = store.Read("SELECT PrivateAccessType, Description FROM UnitAccessLog WHERE PatientID = ? AND JournalTypeID = ? AND UnitID IS NULL "
+                                            "AND CreatedBy IN (SELECT UserDataID FROM UserData WHERE UserID = ?) AND Created > ? ORDER BY Created DESC, UnitAccessID DESC LIMIT 1",
+                                            {patient, caseBook, call.user, call.now.AddDays(-1)});
+        QSet<std::pair<int, bool>> before;
+        for (Recordset rows = Views(call, patient, caseBook); !rows.Eof(); rows.Next())
+            before << std::pair(rows.Int("UnitID"), rows.Bool("Private"));
+        store.Run("DELETE FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ?", {call.sessionID, patient, caseBook});
+        QSet<std::pair<int, bool>> now;
+        for (int row = 0; row < views.RowCount(); ++row)
+            if (views.State(row) != RowState::Deleted)
+                now << std::pair(views.ValueAt(row, views.Field(u"UnitID")).toInt(), views.ValueAt(row, views.Field(u"Private")).toBool());
+        for (const auto &[unit, isPrivate] : now) {
+            if (isPrivate && reason.IsEmpty())      // nobody reads what others keep private without saying why
+                throw ServerError(15);
+            store.Insert("UnitView", {{"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", unit}, {"Private", isPrivate}});
+            if (!before.contains(std::pair(unit, isPrivate)))
+                LogAccess(call, patient, caseBook, UnitID(unit), isPrivate, isPrivate ? reason.Text("PrivateAccessType") : QString(), isPrivate ? reason.Text("Description") : QString());
+        }
+        call.Commit();
+    }
+
+    void CloseCasebook(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ? AND CloseDateTime IS NULL",
+                  {call.now, call.sessionID, patient, caseBook});
+        call.Commit();
+    }
+
+    Recordset LoadBranch(const Ticket &ticket, const QString &branch, AnyUserID user) override
+    {
+        Call call(store, ticket, 0);
+        const UserID owner = OwnerOfBranch(call, branch, user);
+        if (owner && owner != call.user
+            && !store.Value("SELECT 1 FROM UserUnit a JOIN UserUnit b ON b.UnitID = a.UnitID WHERE a.UserID = ? AND b.UserID = ?", {call.user, owner}).isValid())
+            throw ServerError(49);
+        return store.Read("SELECT Setting FROM SettingBranch WHERE Branch = ? AND UserID = ?", {branch, owner});
+    }
+
+    void SaveBranch(const Ticket &ticket, const QString &branch, AnyUserID user, const QByteArray &setting) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        const UserID owner = OwnerOfBranch(call, branch, user);
+        if (owner && owner != call.user)
+            throw ServerError(49);
+        if (!owner)
+            call.NeedAdminLevel(branch == "dbCommon" || branch == "dbCommonPatAttrib" ? 2 : 1);
+        store.Run("DELETE FROM SettingBranch WHERE Branch = ? AND UserID = ?", {branch, owner});
+        store.Insert("SettingBranch", {{"Branch", branch}, {"UserID", owner}, {"Setting", setting}, {"Modified", call.now}, {"ModifiedBy", call.userData}});
+        call.Commit();
+    }
+
+    Recordset GetDataRowVersions(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, 0);
+        DataRows(call).NeedVisible(row);
+        return store.Read("SELECT DataRowID, Version, Created, CreatedBy, DataDate, UseTime, OwnedBy, SignedBy, SignedDate, Draft FROM DataRowVersion WHERE DataRowID = ? ORDER BY Version", {row});
+    }
+
+    Recordset GetDataRowSignatures(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, 0);
+        DataRows(call).NeedVisible(row);
+        return store.Read("SELECT Version, SignedBy, SignedDate, Kind FROM DataRowSignature WHERE DataRowID = ? ORDER BY Version, SignedDate, SignedBy", {row});
+    }
+
+private:
+    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values = {})
+    {
+        Call call(store, ticket, 0);
+        return store.Read(select, values);
+    }
+
+    Recordset UserWithPhones(const Ticket &ticket, AnyUserID user)
+    {
+        Call call(store, ticket, 0);
+        return FindUser(store, user, QString("%1, d.Sex, d.CodeNumber, d.CodeNumberType, d.PhoneNumber, d.MobilePhone, d.Pager, d.Email").arg(fields::user));
+    }
+
+    Recordset OtherUnits(Call &call, PatientID patient, CaseBookID caseBook, bool isPrivate)
+    {
+        return store.Read("SELECT DISTINCT r.UnitID FROM DataRow r WHERE r.PatientID = ? AND r.JournalTypeID = ? AND r.UnitID <> ? AND r.Private = ? AND r.Deleted = 0 ORDER BY r.UnitID",
+                          {patient, caseBook, call.unit, isPrivate});
+    }
+
+    Recordset OtherUnits(const Ticket &ticket, PatientID patient, CaseBookID caseBook, bool isPrivate)
+    {
+        Call call(store, ticket, 0);
+        call.NeedRead(caseBook);
+        return OtherUnits(call, patient, caseBook, isPrivate);
+    }
+
+    Recordset Views(Call &call, PatientID patient, CaseBookID caseBook)
+    {
+        return store.Read("SELECT UnitID, Private FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ? ORDER BY UnitID, Private", {call.sessionID, patient, caseBook});
+    }
+
+    void LogAccess(Call &call, PatientID patient, CaseBookID caseBook, UnitID unit, bool isPrivate, const QString &type, const QString &comment)
+    {
+        store.Insert("UnitAccessLog", {{"UnitAccessID", store.NextID("UnitAccessID")}, {"Created", call.now}, {"CreatedBy", call.userData}, {"PatientID", patient}, {"JournalTypeID", caseBook},
+                                       {"UnitID", unit}, {"Private", isPrivate}, {"PrivateAccessType", type}, {"Description", comment}});
+    }
+
+    // "dbUser" and "dbUserCommandList" belong to a user, all other branches to everybody.
+    UserID OwnerOfBranch(Call &call, const QString &branch, AnyUserID user)
+    {
+        const bool isPersonal = branch.startsWith("dbUser");
+        if (isPersonal != (user.value > 0))
+            throw ServerError(49);
+        return isPersonal ? call.User(user) : UserID();
+    }
+};
+}
+
+void AddFrameSet(Server &server)
+{
+    server.Provide<CoFrameSet, IFrameSet, FrameSetServer>();
+}

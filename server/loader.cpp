@@ -1,0 +1,200 @@
+#include "server/loader.h"
+#include "core/base/resources.h"
+#include "server/people.h"
+#include "server/session.h"
+
+namespace {
+const QDate written(2024, 6, 15);       // a Saturday: appointments keep their day of the week
+
+// Records are written at their own date, or every one of them would be new today.
+class ClockAt {
+public:
+    explicit ClockAt(DateTime moment) { SetNow(moment); }
+    ~ClockAt() { SetNow(EmptyDate); }
+    Q_DISABLE_COPY_MOVE(ClockAt)
+};
+
+class Loader {
+public:
+    Loader(Server &server, Store &store, int weeks) : server_(server), store_(store), weeks_(weeks)
+    {
+        const QDate today = written.addDays(7 * weeks);
+        schoolYear_ = today.year() - (today.month() < 8);
+    }
+
+    void Load(const QString &fileName)
+    {
+        folder_ = QFileInfo(fileName).dir();
+        QJsonParseError error;
+        const QByteArray text = Bytes(fileName);
+        const QJsonObject content = QJsonDocument::fromJson(text, &error).object();
+        if (error.error != QJsonParseError::NoError)
+            throw Error(QString("%1, line %2: %3").arg(fileName).arg(text.left(error.offset).count('\n') + 1).arg(error.errorString()));
+        const QJsonObject tables = content["rows"].toObject();
+        for (auto table = tables.begin(); table != tables.end(); ++table)
+            ForEach(fileName, table.key(), table.value().toArray(), [&](const QJsonObject &row) { LoadRow(table.key(), row); });
+        ForEach(fileName, "records", content["records"].toArray(), [&](const QJsonObject &record) { LoadRecord(record); });
+    }
+
+    // Ids that the program gives later begin above those that were written.
+    void Finish()
+    {
+        for (auto key = highest_.begin(); key != highest_.end(); ++key)
+            store_.Run("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = excluded.Value WHERE NextID.Value < excluded.Value",
+                       {key.key(), key.value()});
+    }
+
+private:
+    template<class F> void ForEach(const QString &fileName, const QString &what, const QJsonArray &items, F load)
+    {
+        for (int i = 0; i < items.size(); ++i) {
+            try {
+                load(items[i].toObject());
+            } catch (const std::exception &e) {
+                throw Error(QString("%1, %2 %3: %4").arg(fileName, what).arg(i + 1).arg(QString::fromUtf8(e.what())));
+            }
+        }
+    }
+
+    QByteArray Bytes(const QString &fileName) const
+    {
+        QFile file(folder_.filePath(fileName));
+        if (!file.open(QFile::ReadOnly))
+            throw Error(QString("%1: %2").arg(file.fileName(), file.errorString()));
+        return file.readAll();
+    }
+
+    QVariant Read(FieldType type, const QJsonValue &value) const
+    {
+        if (value.isNull())
+            return {};
+        QString text = value.toString();
+        if (type == FieldType::DateTime) {
+            const bool stays = text.startsWith('=');
+            const QDateTime date = QDateTime::fromString(text.mid(stays), Qt::ISODate);
+            if (!date.isValid())
+                throw Error("No date: " + text);
+            return QVariant::fromValue(DateTime(date).AddDays(stays ? 0 : 7 * weeks_));
+        }
+        if (type == FieldType::Blob)        // a file, or settings as they are stored: zlib's own form, without the length of qCompress
+            return text.startsWith('@') ? Bytes(text.mid(1)) : qCompress(text.toUtf8()).mid(4);
+        if (value.isString())
+            return text.replace("{year}", QString::number(schoolYear_)).replace("{year+1}", QString::number(schoolYear_ + 1));
+        return value.toVariant();
+    }
+
+    void LoadRow(const QString &name, QJsonObject row)
+    {
+        const TableInfo *table = server_.Tables().Find(name);
+        if (!table)
+            throw Error("No such table");
+        if (row.contains("Password")) {
+            row["PasswordHash"] = HashPassword(row["Password"].toString());
+            row.remove("Password");
+        }
+        SqlColumns columns;
+        for (auto field = row.begin(); field != row.end(); ++field) {
+            const TableColumn *column = table->Find(field.key());
+            if (!column)
+                throw Error("No column " + field.key());
+            columns.emplace_back(column->name, SqlValue::Of(*column, Read(TypeOf(*column), field.value())));
+        }
+        if (row.contains("CodeNumber") && table->Find(u"CodeNumberKey"))
+            columns.emplace_back("CodeNumberKey", CodeNumberKey(row["CodeNumber"].toString()));
+
+        if (const TableColumn *counter = table->Counter()) {
+            if (!row.contains(counter->name))
+                columns.emplace_back(counter->name, store_.NextID(counter->name));
+            else if (const int id = row[counter->name].toInt(); id >= counter->firstID)
+                highest_[counter->name] = std::max(highest_.value(counter->name), id);
+        }
+        store_.Put(name.toLatin1(), columns);
+    }
+
+    void LoadRecord(const QJsonObject &record)
+    {
+        const RecordClass &type = server_.Class(record["class"].toInt());
+        const QJsonObject fields = record["fields"].toObject();
+        const ClockAt clock(Read(FieldType::DateTime, fields["DataDate"]).value<DateTime>());
+        Call call(store_, UserID(record["user"].toInt()), UnitID(record["unit"].toInt()));
+        DataRows rows(call);
+        const DataRowID id(record["id"].toInt());
+        Recordset main = rows.Get(type, id);        // the same id again is its next version
+        const bool isNew = main.IsEmpty();
+        if (isNew)
+            main = rows.New(type, PatientID(record["patient"].toInt()), CaseBookID(record["casebook"].toInt()), call.unit);
+        Write(main, fields);
+        QList<Recordset> children;
+        const QJsonArray lists = record["children"].toArray();
+        for (int child = 0; child < int(type.children.size()); ++child) {
+            children << rows.Children(type, child, id);
+            for (const QJsonValue &row : lists[child].toArray()) {
+                children.last().Append();
+                Write(children.last(), row.toObject());
+            }
+        }
+        if (!isNew) {
+            rows.Save(type, main, children);
+            return;
+        }
+        // A new record takes the next number: here the one that the file gives it.
+        const QVariant next = store_.Value("SELECT Value FROM NextID WHERE Name = 'DataRowID'");
+        store_.Put("NextID", {{"Name", "DataRowID"}, {"Value", id.value - 1}});
+        rows.Save(type, main, children);
+        if (next.isValid())
+            store_.Put("NextID", {{"Name", "DataRowID"}, {"Value", next.toInt()}});
+        else
+            store_.Run("DELETE FROM NextID WHERE Name = 'DataRowID'");
+    }
+
+    void Write(Recordset &rows, const QJsonObject &fields)
+    {
+        for (auto field = fields.begin(); field != fields.end(); ++field) {
+            const int number = rows.Field(field.key());
+            if (const QVariant value = Read(rows.Fields()[number].type, field.value()); value.isValid())
+                rows.Set(number, value);
+            else
+                rows.Clear(number);
+        }
+        rows.Post();
+    }
+
+    Server &server_;
+    Store &store_;
+    const int weeks_;
+    int schoolYear_ = 0;
+    QDir folder_;
+    QMap<QString, int> highest_;
+};
+
+void Load(Server &server, Store &store, const QStringList &files, int weeks, bool onlyIntoEmpty)
+{
+    store.Begin(true);
+    try {
+        if (onlyIntoEmpty && !store.IsEmpty())
+            return store.Rollback();
+        Loader loader(server, store, weeks);
+        for (const QString &file : files)
+            loader.Load(file);
+        loader.Finish();
+        store.Commit();
+    } catch (...) {
+        store.Rollback();
+        throw;
+    }
+}
+}
+
+void LoadFiles(Server &server, Store &store, const QStringList &files)
+{
+    Load(server, store, files, 0, false);
+}
+
+void LoadSample(Server &server, Store &store, SampleDates dates)
+{
+    const QDir folder(ResourceFile("sample"));
+    QStringList files;
+    for (const QString &name : folder.entryList({"*.json"}, QDir::Files, QDir::Name))
+        files << folder.filePath(name);
+    Load(server, store, files, dates == SampleDates::Moved ? int(written.daysTo(Today().ToQDate()) / 7) : 0, true);
+}
