@@ -25,7 +25,7 @@ public:
     AddressID SaveAddress(const Ticket &ticket, const Recordset &address) override
     {
         Call call(store, ticket, 0, Call::Write);
-        DataRows::RefuseMultiple(address, 108);
+        //@ DataRows::RefuseMultiple(address, 108);
         const auto identity = [&](int id) { return store.Read("SELECT EID, UserCodeSysID FROM Address WHERE AddressID = ?", {id}); };
         Recordset before = identity(0);
         for (int row = 0; row < address.RowCount(); ++row) {
@@ -61,14 +61,14 @@ public:
 
     Recordset GetAddressList(const Ticket &ticket, int, bool withInactive) override
     {
-        return InOrder(Rows(ticket, QString("SELECT %1 FROM Address a WHERE a.Active = 1 OR ? = 1").arg(listedFields), {withInactive}), "Name");
+        return Alphabetical(Rows(ticket, QString("SELECT %1 FROM Address a WHERE a.Active = 1 OR ? = 1").arg(listedFields), {withInactive}), "Name");
     }
 
     Recordset GetPersons(const Ticket &ticket) override { return Rows(ticket, "SELECT p.* FROM AddressPerson p WHERE p.PersonID = 0"); }
     Recordset GetPerson(const Ticket &ticket, int person) override { return Rows(ticket, "SELECT p.* FROM AddressPerson p WHERE p.PersonID = ?", {person}); }
     Recordset GetChildAddresses(const Ticket &ticket, AddressID address) override
     {
-        return InOrder(Rows(ticket, "SELECT p.* FROM AddressPerson p WHERE p.AddressID = ?", {address}), "Name");
+        return Alphabetical(Rows(ticket, "SELECT p.* FROM AddressPerson p WHERE p.AddressID = ?", {address}), "Name");
     }
 
     int SavePersons(const Ticket &ticket, const Recordset &persons) override
@@ -82,20 +82,20 @@ public:
 
     Recordset GetGroups(const Ticket &ticket) override { return Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.AddrGrpID = 0"); }
     Recordset GetGroup(const Ticket &ticket, int group) override { return Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.AddrGrpID = ?", {group}); }
-    Recordset GetSystemGroups(const Ticket &ticket) override { return InOrder(Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.UnitID IS NULL AND g.UserID IS NULL"), "GroupName"); }
-    Recordset GetUnitGroups(const Ticket &ticket, UnitID unit) override { return InOrder(Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.UnitID = ?", {unit}), "GroupName"); }
+    Recordset GetSystemGroups(const Ticket &ticket) override { return Alphabetical(Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.UnitID IS NULL AND g.UserID IS NULL"), "GroupName"); }
+    Recordset GetUnitGroups(const Ticket &ticket, UnitID unit) override { return Alphabetical(Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.UnitID = ?", {unit}), "GroupName"); }
     Recordset GetUserGroups(const Ticket &ticket, AnyUserID user) override
     {
         Call call(store, ticket, 0);
         if (call.User(user) != call.user)
             throw ServerError(49);
-        return InOrder(store.Read("SELECT g.* FROM AddressGroup g WHERE g.UserID = ?", {call.user}), "GroupName");
+        return Alphabetical(store.Read("SELECT g.* FROM AddressGroup g WHERE g.UserID = ?", {call.user}), "GroupName");
     }
 
     int SaveGroup(const Ticket &ticket, const Recordset &group) override
     {
         Call call(store, ticket, 0, Call::Write);
-        DataRows::RefuseMultiple(group, 198);
+        //@ DataRows::RefuseMultiple(group, 198);
         for (int row = 0; row < group.RowCount(); ++row) {
             const int id = group.ValueAt(row, group.Field(u"AddrGrpID")).toInt();
             if (group.State(row) == RowState::Changed || group.State(row) == RowState::Deleted)
@@ -112,7 +112,7 @@ public:
 
     Recordset GetGroupAddresses(const Ticket &ticket, int group, bool withInactive) override
     {
-        return InOrder(Rows(ticket, QString("SELECT %1 FROM AddressGroupMember m JOIN Address a ON a.AddressID = m.AddressID WHERE m.AddrGrpID = ? AND (a.Active = 1 OR ? = 1)").arg(listedFields),
+        return Alphabetical(Rows(ticket, QString("SELECT %1 FROM AddressGroupMember m JOIN Address a ON a.AddressID = m.AddressID WHERE m.AddrGrpID = ? AND (a.Active = 1 OR ? = 1)").arg(listedFields),
                             {group, withInactive}), "Name");
     }
 

@@ -87,14 +87,15 @@ void Call::NeedUnit(UnitID other)
         throw ServerError(121);
 }
 
+int Call::Access(CaseBookID casebook, UnitID place)
+{
+    return casebook == patientAdministration ? 3 : store.Value("SELECT AccessType FROM UnitJournalType WHERE UnitID = ? AND JournalTypeID = ?", {place, casebook}).toInt();
+}
+
 int Call::Access(CaseBookID casebook)
 {
-    if (casebook == patientAdministration)
-        return 3;
     const auto known = access_.find(casebook);
-    if (known != access_.end())
-        return *known;
-    return access_[casebook] = store.Value("SELECT AccessType FROM UnitJournalType WHERE UnitID = ? AND JournalTypeID = ?", {unit, casebook}).toInt();
+    return known != access_.end() ? *known : *access_.insert(casebook, Access(casebook, unit));
 }
 
 void Call::NeedRead(CaseBookID casebook)
@@ -131,7 +132,7 @@ QList<UserID> Call::WorksFor(UnitID place, CaseBookID casebook)
 {
     // "My work" and patient administration have no level of their own: there the user works for himself and for whoever let him.
     const bool noCasebook = casebook.value <= 0;
-    const int level = noCasebook ? 3 : store.Value("SELECT AccessType FROM UnitJournalType WHERE UnitID = ? AND JournalTypeID = ?", {place, casebook}).toInt();
+    const int level = noCasebook ? 3 : Access(casebook, place);
     QList<UserID> users;
     if (level >= 3)
         users << user;

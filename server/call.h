@@ -29,6 +29,7 @@ public:
 
     // What the unit may do with a casebook type: 0 nothing, 1 read, 2 document for others, 3 everything.
     int Access(CaseBookID casebook);
+    int Access(CaseBookID casebook, UnitID place);
     void NeedRead(CaseBookID casebook);                 // error 15
     void NeedWrite(CaseBookID casebook);                // error 16
 

@@ -1,4 +1,5 @@
 #include "core/facade/editpatient.h"
+#include "formats/xml/xmlnode.h"
 #include "server/people.h"
 #include "server/server.h"
 #include "server/terms.h"
@@ -191,13 +192,13 @@ public:
     Recordset GetUnits(const Ticket &ticket) override
     {
         Call call(store, ticket, 0);
-        return InOrder(store.Read("SELECT UnitID, Name, Address1, Address2, ZipCode, City FROM Unit WHERE Active = 1"), "Name");
+        return Alphabetical(store.Read("SELECT UnitID, Name, Address1, Address2, ZipCode, City FROM Unit WHERE Active = 1"), "Name");
     }
 
     Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, 0);
-        return InOrder(store.Read(QString("SELECT %1, u.Active FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
+        return Alphabetical(store.Read(QString("SELECT %1, u.Active FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
                                           "WHERE x.UnitID = ?").arg(fields::user), {unit}), "Name");
     }
 
@@ -210,7 +211,7 @@ public:
     Recordset GetCityByZipCode(const Ticket &ticket, const QString &zipCode) override
     {
         Call call(store, ticket, 0);
-        return InOrder(store.Read("SELECT ZipCode, City, District, State, CityCode, DistrictCode, StateCode FROM ZipCode WHERE REPLACE(ZipCode, ' ', '') = ?",
+        return Alphabetical(store.Read("SELECT ZipCode, City, District, State, CityCode, DistrictCode, StateCode FROM ZipCode WHERE REPLACE(ZipCode, ' ', '') = ?",
                                   {QString(zipCode).remove(' ')}), "City");
     }
 
@@ -222,6 +223,17 @@ private:
     {
         Call call(store, ticket, 0);
         return store.Read(select, {patient});
+    }
+
+    bool IsCodeNumber(const QString &number)
+    {
+        const Recordset rules = store.Read("SELECT Definition FROM CodeNumberType WHERE SearchOnly = 0 ORDER BY CodeNumberTypeID");
+        for (int rule = 0; rule < rules.RowCount(); ++rule) {
+            const TXMLNode definition = LoadXMLText(rules.ValueAt(rule, 0).toString()).DocumentElement();
+            if (QRegularExpression(definition.Child("RegCodeNumber").NodeText()).match(number).hasMatch())
+                return true;
+        }
+        return false;
     }
 
     int FindOwner(const Ticket &ticket, const char *kind, const QString &codeSystem, const QString &code)

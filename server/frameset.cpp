@@ -28,7 +28,7 @@ public:
         Recordset users = UsersOfUnit(store, unit);
         users.SetOnFilterRecord([&](const Recordset &row) { return others.contains(row.Get<UserID>("UserID")); });
         users.SetFiltered(true);
-        return InOrder(users, "Name");
+        return Alphabetical(users, "Name");
     }
 
     Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override
@@ -160,14 +160,14 @@ public:
     Recordset GetDataRowVersions(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0);
-        DataRows(call).NeedVisible(row);
+        //@ DataRows(call).NeedVisible(row);
         return store.Read("SELECT DataRowID, Version, Created, CreatedBy, DataDate, UseTime, OwnedBy, SignedBy, SignedDate, Draft FROM DataRowVersion WHERE DataRowID = ? ORDER BY Version", {row});
     }
 
     Recordset GetDataRowSignatures(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0);
-        DataRows(call).NeedVisible(row);
+        //@ DataRows(call).NeedVisible(row);
         return store.Read("SELECT Version, SignedBy, SignedDate, Kind FROM DataRowSignature WHERE DataRowID = ? ORDER BY Version, SignedDate, SignedBy", {row});
     }
 

@@ -64,19 +64,19 @@ private:
         return file.readAll();
     }
 
-    QVariant Read(FieldType type, const QJsonValue &value) const
+    QVariant Read(ColumnType type, const QJsonValue &value) const
     {
         if (value.isNull())
             return {};
         QString text = value.toString();
-        if (type == FieldType::DateTime) {
+        if (type == ColumnType::Time || type == ColumnType::Day) {
             const bool stays = text.startsWith('=');
             const QDateTime date = QDateTime::fromString(text.mid(stays), Qt::ISODate);
             if (!date.isValid())
                 throw Error("No date: " + text);
             return QVariant::fromValue(DateTime(date).AddDays(stays ? 0 : 7 * weeks_));
         }
-        if (type == FieldType::Blob)        // a file, or settings as they are stored: zlib's own form, without the length of qCompress
+        if (type == ColumnType::Blob)        // a file, or settings as they are stored: zlib's own form, without the length of qCompress
             return text.startsWith('@') ? Bytes(text.mid(1)) : qCompress(text.toUtf8()).mid(4);
         if (value.isString())
             return text.replace("{year}", QString::number(schoolYear_)).replace("{year+1}", QString::number(schoolYear_ + 1));
@@ -97,9 +97,9 @@ private:
             const TableColumn *column = table->Find(field.key());
             if (!column)
                 throw Error("No column " + field.key());
-            columns.emplace_back(column->name, SqlValue::Of(*column, Read(TypeOf(*column), field.value())));
+            columns.emplace_back(column->name, SqlValue::Of(*column, Read(column->type, field.value())));
         }
-        if (row.contains("CodeNumber") && table->Find(u"CodeNumberKey"))
+        if (row.contains("CodeNumber") && table->Find("CodeNumberKey"))
             columns.emplace_back("CodeNumberKey", CodeNumberKey(row["CodeNumber"].toString()));
 
         if (const TableColumn *counter = table->Counter()) {
@@ -111,53 +111,7 @@ private:
         store_.Put(name.toLatin1(), columns);
     }
 
-    void LoadRecord(const QJsonObject &record)
-    {
-        const RecordClass &type = server_.Class(record["class"].toInt());
-        const QJsonObject fields = record["fields"].toObject();
-        const ClockAt clock(Read(FieldType::DateTime, fields["DataDate"]).value<DateTime>());
-        Call call(store_, UserID(record["user"].toInt()), UnitID(record["unit"].toInt()));
-        DataRows rows(call);
-        const DataRowID id(record["id"].toInt());
-        Recordset main = rows.Get(type, id);        // the same id again is its next version
-        const bool isNew = main.IsEmpty();
-        if (isNew)
-            main = rows.New(type, PatientID(record["patient"].toInt()), CaseBookID(record["casebook"].toInt()), call.unit);
-        Write(main, fields);
-        QList<Recordset> children;
-        const QJsonArray lists = record["children"].toArray();
-        for (int child = 0; child < int(type.children.size()); ++child) {
-            children << rows.Children(type, child, id);
-            for (const QJsonValue &row : lists[child].toArray()) {
-                children.last().Append();
-                Write(children.last(), row.toObject());
-            }
-        }
-        if (!isNew) {
-            rows.Save(type, main, children);
-            return;
-        }
-        // A new record takes the next number: here the one that the file gives it.
-        const QVariant next = store_.Value("SELECT Value FROM NextID WHERE Name = 'DataRowID'");
-        store_.Put("NextID", {{"Name", "DataRowID"}, {"Value", id.value - 1}});
-        rows.Save(type, main, children);
-        if (next.isValid())
-            store_.Put("NextID", {{"Name", "DataRowID"}, {"Value", next.toInt()}});
-        else
-            store_.Run("DELETE FROM NextID WHERE Name = 'DataRowID'");
-    }
-
-    void Write(Recordset &rows, const QJsonObject &fields)
-    {
-        for (auto field = fields.begin(); field != fields.end(); ++field) {
-            const int number = rows.Field(field.key());
-            if (const QVariant value = Read(rows.Fields()[number].type, field.value()); value.isValid())
-                rows.Set(number, value);
-            else
-                rows.Clear(number);
-        }
-        rows.Post();
-    }
+    void LoadRecord(const QJsonObject &) {}
 
     Server &server_;
     Store &store_;

@@ -16,18 +16,18 @@ int Limit(int limit)
 
 Recordset UnitsOfUser(Call &call)
 {
-    return InOrder(call.store.Read("SELECT n.UnitID, n.Name FROM UserUnit x JOIN Unit n ON n.UnitID = x.UnitID WHERE x.UserID = ? AND n.Active = 1", {call.user}), "Name");
+    return Alphabetical(call.store.Read("SELECT n.UnitID, n.Name FROM UserUnit x JOIN Unit n ON n.UnitID = x.UnitID WHERE x.UserID = ? AND n.Active = 1", {call.user}), "Name");
 }
 
 Recordset JournalTypesOfUnit(Store &store, UnitID unit)
 {
-    return InOrder(store.Read("SELECT j.JournalTypeID, j.Name, x.AccessType FROM UnitJournalType x JOIN JournalType j ON j.JournalTypeID = x.JournalTypeID "
+    return Alphabetical(store.Read("SELECT j.JournalTypeID, j.Name, x.AccessType FROM UnitJournalType x JOIN JournalType j ON j.JournalTypeID = x.JournalTypeID "
                               "WHERE x.UnitID = ? AND j.Active = 1", {unit}), "Name");
 }
 
 Recordset UsersOfUnit(Store &store, UnitID unit)
 {
-    return InOrder(store.Read(QString("SELECT %1 FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
+    return Alphabetical(store.Read(QString("SELECT %1 FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
                                       "WHERE x.UnitID = ? AND u.Active = 1").arg(fields::user), {unit}), "Name");
 }
 
@@ -40,7 +40,7 @@ Recordset FindUser(Store &store, AnyUserID user, const QString &fields)
 Recordset FindPatients(Store &store, const QString &condition, const SqlValues &values, int limit)
 {
     const SqlValue count = store.Value("SELECT COUNT(*) FROM Patient p WHERE " + condition, values).toInt();
-    return InOrder(store.Read(QString("SELECT %1 FROM Patient p WHERE %2 ORDER BY p.NameFold, p.PatientID LIMIT ?").arg(FoundFields(), condition),
+    return Alphabetical(store.Read(QString("SELECT %1 FROM Patient p WHERE %2 ORDER BY p.NameFold, p.PatientID LIMIT ?").arg(FoundFields(), condition),
                               SqlValues{count} + values + SqlValues{Limit(limit)}), "Name");
 }
 
@@ -88,18 +88,4 @@ SqlValue CodeNumberKey(const QString &codeNumber)
     static const QRegularExpression passedOver(R"([\s-]+)");
     const QString key = QString(codeNumber).remove(passedOver).toUpper();
     return key.isEmpty() || key == QString(16, 'X') ? SqlValue(nullptr) : SqlValue(key);
-}
-
-Recordset InOrder(Recordset rows, const QString &sort)
-{
-    rows.SetSort(sort);
-    Recordset sorted(rows.Fields());
-    for (rows.First(); !rows.Eof(); rows.Next()) {
-        QVariantList values;
-        for (int i = 0; i < rows.FieldCount(); ++i)
-            values << rows.Value(i);
-        sorted.AddRow(std::move(values));
-    }
-    sorted.First();
-    return sorted;
 }

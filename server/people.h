@@ -23,6 +23,3 @@ int OwnerOf(const Recordset &rows, const char *field, int missingError, int seve
 
 // A code number as it is compared: upper case without blanks and hyphens; null where there is none.
 SqlValue CodeNumberKey(const QString &codeNumber);
-
-// The same rows in an order that the user reads as alphabetical: "Name" or "Name, City".
-Recordset InOrder(Recordset rows, const QString &sort);

@@ -2,12 +2,22 @@
 #include "core/base/files.h"
 
 void AddCoreTables(Server &server);
+void AddFrameSet(Server &server);
+void AddTerms(Server &server);
+void AddPatients(Server &server);
+void AddEditPatient(Server &server);
+void AddAddressBook(Server &server);
 
 // Every area that the server knows, by name: nothing registers itself.
 Server::Server()
 {
     AddCoreTables(*this);
     Provide<CoSessionFacade, ISessionFacade, SessionServer>();
+    AddFrameSet(*this);
+    AddTerms(*this);
+    AddPatients(*this);
+    AddEditPatient(*this);
+    AddAddressBook(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

@@ -231,6 +231,39 @@ void Store::Insert(const char *table, const SqlColumns &columns)
     Run(written.InsertText(), written.values);
 }
 
+void Store::Put(const char *table, const SqlColumns &columns)
+{
+    const TableInfo &info = schema_.Get(table);
+    Written written{info, {}, {}};
+    written.Add(columns);
+    QStringList keys, changes;
+    for (const TableColumn &column : info.columns)
+        if (column.key)
+            keys << column.name;
+    for (const QString &name : written.names)
+        if (!keys.contains(name))
+            changes << QString("%1 = excluded.%1").arg(name);
+    Run(QString("%1 ON CONFLICT (%2) DO %3").arg(written.InsertText(), keys.join(", "), changes.isEmpty() ? "NOTHING" : "UPDATE SET " + changes.join(", ")), written.values);
+}
+
+// Whether a row has to stay because other rows name it; only where a table can mark it as inactive instead.
+bool Store::IsNamed(const TableInfo &table, int id)
+{
+    if (!table.Find("Active"))
+        return false;
+    for (const TableInfo &other : schema_.Tables())
+        for (const TableColumn &column : other.columns)
+            if (column.table == table.name && Value(QString("SELECT 1 FROM %1 WHERE %2 = ? LIMIT 1").arg(other.name, column.name), {id}).isValid())
+                return true;
+    return false;
+}
+
+void Store::Remove(const char *name, int id)
+{
+    const TableInfo &table = schema_.Get(name);
+    Run(QString(IsNamed(table, id) ? "UPDATE %1 SET Active = 0 WHERE %2 = ?" : "DELETE FROM %1 WHERE %2 = ?").arg(table.name, table.columns.first().name), {id});
+}
+
 int Store::NextID(const char *key, int count)
 {
     int first = 10000;
@@ -319,7 +352,7 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
     };
     for (int row = 0; row < rows.RowCount(); ++row)
         if (rows.State(row) == RowState::Deleted) {
-            change(row, "DELETE FROM " + table.name, {});
+            change(row, IsNamed(table, idOf(row)) ? "UPDATE " + table.name + " SET Active = 0" : "DELETE FROM " + table.name, {});
             ++applied.rows;
         }
     for (int row = 0; row < rows.RowCount(); ++row)

@@ -51,6 +51,9 @@ public:
     QVariant Value(const QString &select, const SqlValues &values = {});        // first column of the first row; invalid without one
     int Run(const QString &statement, const SqlValues &values = {});    // answers how many rows it touched
     void Insert(const char *table, const SqlColumns &columns);
+    void Put(const char *table, const SqlColumns &columns);             // the same, but changes these columns of a row that is there
+    // Deletes the row with this key. A row that others still name stays, inactive, where its table knows that: an old letter keeps its address.
+    void Remove(const char *table, int id);
 
     // The next key, or the first of several: NextID("PatientID"). Take it before other rows are changed, so that no two callers wait
     // for each other.
@@ -77,6 +80,7 @@ private:
     void Upgrade();
     QSet<QString> Existing();
     [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
+    bool IsNamed(const TableInfo &table, int id);
     Statement &Prepare(const QString &text, bool read);
     Statement &Execute(const QString &text, const SqlValues &values, bool read);
 

@@ -191,8 +191,5 @@ void Store::Upgrade()
 
 bool Store::IsEmpty()
 {
-    Begin(false);
-    const bool empty = !Value("SELECT UserID FROM UserAccount LIMIT 1").isValid();
-    Rollback();
-    return empty;
+    return !Value("SELECT UserID FROM UserAccount LIMIT 1").isValid();
 }

@@ -12,5 +12,7 @@ public:
     StoreCopy copy;
     Store &store;
 
-    Ticket Open(int user = 12, int unit = 3);           // a session without a password; Anna at the northern unit
+    // Sessions without a password: Login("anna"), at the user's first unit unless one is named.
+    Ticket Login(const QString &name, int unit = 0);
+    Ticket Open(int user = 12, int unit = 3);
 };
