@@ -429,6 +429,21 @@ void SetFieldSize(QWidget *field, int size)
     }
 }
 
+void Refuse(QWidget *field)
+{
+    field->setProperty("fault", true);
+    field->setFocus();
+    field->update();
+    auto *changes = new Changes;
+    changes->setParent(field);
+    changes->Watch(field);
+    on(changes, &Changes::Changed, changes, [field, changes] {
+        field->setProperty("fault", false);
+        field->update();
+        changes->deleteLater();
+    });
+}
+
 void Changes::Watch(QWidget *field)
 {
     if (auto *choice = qobject_cast<QComboBox *>(field)) {      // two namesakes have one text

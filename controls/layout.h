@@ -88,6 +88,8 @@ QVariant FieldValue(const QWidget *field, QMetaType type);                  // i
 void SetFieldValue(QWidget *field, const QVariant &value);
 void SetFieldSize(QWidget *field, int size);                                // the longest text it lets in; a longer stored text stays whole
 
+void Refuse(QWidget *field);                                                // focus and a warning edge, until it is changed
+
 class Changes : public QObject {
     Q_OBJECT
 public:
