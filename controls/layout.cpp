@@ -1,4 +1,5 @@
 #include "controls/layout.h"
+#include "controls/rowmodel.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 
@@ -88,7 +89,8 @@ void Add(QBoxLayout *box, const Item &item)
     if (item.widget) {
         // Left to itself a box puts a narrow field into the middle.
         const bool narrow = item.widget->maximumWidth() < QWIDGETSIZE_MAX && box->direction() == QBoxLayout::TopToBottom;
-        box->addWidget(item.widget, 0, narrow ? Qt::AlignLeft : Qt::Alignment());
+        const bool grows = box->direction() == QBoxLayout::LeftToRight && item.widget->sizePolicy().horizontalPolicy() & QSizePolicy::ExpandFlag;
+        box->addWidget(item.widget, grows ? 1000 : 0, narrow ? Qt::AlignLeft : Qt::Alignment());     // to its full width, before the stretch at the end
     } else if (item.layout) {
         box->addLayout(item.layout);
     } else {
@@ -100,20 +102,6 @@ QString Prefix(const QString &name)
 {
     const auto capital = std::find_if(name.begin(), name.end(), [](QChar c) { return c.isUpper(); });
     return name.left(capital - name.begin());
-}
-
-QString TextOf(const QVariant &value)
-{
-    switch (value.typeId()) {
-    case QMetaType::QDate: return DateToDisplayString(false, DateTime(value.toDate()));
-    case QMetaType::Bool: return value.toBool() ? QCoreApplication::translate("ui", "Yes") : QCoreApplication::translate("ui", "No");
-    case QMetaType::Double: {
-        QLocale locale;
-        locale.setNumberOptions(QLocale::OmitGroupSeparator);
-        return locale.toString(value.toDouble(), 'g', QLocale::FloatingPointShortest);
-    }
-    default: return value.toString();
-    }
 }
 }
 
@@ -349,7 +337,7 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
     field->setObjectName(name);
     const int pixels = int(width == Wide::Usual ? usual : width);
     if (qobject_cast<QComboBox *>(field))
-        field->setMinimumWidth(pixels);         // grows with its longest entry
+        field->setMinimumWidth(pixels);
     else if (pixels < QWIDGETSIZE_MAX)
         field->setMaximumWidth(pixels);
     return field;
@@ -358,6 +346,8 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
 Item CaptionedField(QWidget *field, const QString &caption)
 {
     Item item = field;
+    if (auto *choice = qobject_cast<QComboBox *>(field); choice && !choice->minimumWidth())
+        choice->setMinimumWidth(int(Wide::Choice));         // grows with its longest entry
     if (!qobject_cast<QAbstractButton *>(field))
         item.caption = caption;
     return item;
@@ -388,7 +378,7 @@ QVariant FieldValue(const QWidget *field, QMetaType type)
 void SetFieldValue(QWidget *field, const QVariant &value)
 {
     if (auto *label = qobject_cast<QLabel *>(field)) {
-        label->setText(TextOf(value));
+        label->setText(ShownText(value));
     } else if (auto *choice = qobject_cast<QComboBox *>(field)) {
         int index = choice->findData(value);
         if (index < 0 && value.typeId() == QMetaType::QString)
@@ -401,7 +391,7 @@ void SetFieldValue(QWidget *field, const QVariant &value)
         else if (value.typeId() == QMetaType::QString)
             choice->setPlaceholderText(value.toString());       // a stored choice that is no longer offered is still shown
     } else if (auto *edit = qobject_cast<QLineEdit *>(field)) {
-        const QString text = TextOf(value);
+        const QString text = ShownText(value);
         edit->setProperty("date", value);
         const QVariant size = edit->property("fieldSize");
         edit->setMaxLength(std::max<int>(size.isValid() ? size.toInt() : edit->maxLength(), text.size()));

@@ -32,12 +32,14 @@ template<class R> struct Column {
             this->text = [member](const R &row) {
                 if constexpr (isText)
                     return row.*member;
+                else if constexpr (requires { (row.*member).has_value(); })
+                    return row.*member ? ShownText(QVariant::fromValue(*(row.*member))) : QString();
                 else if constexpr (requires { (row.*member).value; })
                     return ShownText((row.*member).value);
                 else
                     return ShownText(QVariant::fromValue(row.*member));
             };
-        if (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>)
+        if constexpr (requires(T value) { value.has_value(); } || (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>))
             alignment = 1;
         order = [member](const std::vector<const R *> &rows) {
             if constexpr (isText) {

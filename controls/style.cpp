@@ -93,7 +93,7 @@ public:
         case PM_ScrollBarSliderMin: return 24;
         case PM_DefaultFrameWidth: return 1;
         case PM_ToolBarItemSpacing: return 2;
-        case PM_ToolBarItemMargin: return 2;
+        case PM_ToolBarItemMargin: return 3;
         case PM_ToolBarFrameWidth: return 0;
         case PM_ToolBarSeparatorExtent: return 9;
         case PM_TabBarTabHSpace: return 20;
@@ -349,7 +349,8 @@ public:
             }
             break;
         }
-        case CE_ToolBar: case CE_Splitter: return;
+        case CE_ToolBar: painter->fillRect(QRect(rect.x(), rect.bottom(), rect.width(), 1), look.hairline); return;
+        case CE_Splitter: return;
         case CE_MenuBarEmptyArea: painter->fillRect(rect, look.window); return;
         case CE_MenuBarItem: {
             const auto *item = static_cast<const QStyleOptionMenuItem *>(option);
@@ -414,7 +415,7 @@ public:
     }
 
 private:
-    static int GroupTitle(const QStyleOption *option) { return option->fontMetrics.height() + 4; }
+    static int GroupTitle(const QStyleOption *option) { return option->fontMetrics.height(); }
 
     static QColor Edge(State state, const QWidget *widget)
     {
@@ -450,5 +451,7 @@ void SetLook(const ColourScheme &scheme)
 {
     Current() = scheme;
     QApplication::setFont(TextFont(TextStyle::Normal));
-    QApplication::setStyle(new Style);          // sets its palette as well
+    auto *style = new Style;
+    QApplication::setStyle(style);
+    QApplication::setPalette(style->standardPalette());
 }

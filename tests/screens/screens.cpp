@@ -1,0 +1,68 @@
+#include "tests/screens/screens.h"
+#include "controls/style.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+struct Entry {
+    std::function<QWidget *()> make;
+    QSize size;
+};
+std::map<QString, Entry> &Entries()
+{
+    static std::map<QString, Entry> entries;
+    return entries;
+}
+
+void Save(QWidget &widget, const QString &name, int scale = 1)
+{
+    QPixmap picture(widget.size() * scale);
+    picture.setDevicePixelRatio(scale);
+    widget.render(&picture);
+    QDir().mkpath(QCoreApplication::applicationDirPath() + "/../screens");
+    picture.save(QCoreApplication::applicationDirPath() + "/../screens/" + name + ".png");
+}
+}
+
+Screen::Screen(const char *name, std::function<QWidget *()> make, QSize size)
+{
+    Entries()[name] = {std::move(make), size};
+}
+
+class TestScreens : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { SetLook(MakeScheme(csZRK, {})); }
+
+    void opens_data()
+    {
+        QTest::addColumn<QString>("name");
+        for (const auto &[name, entry] : Entries())
+            QTest::newRow(qPrintable(name)) << name;
+    }
+    void opens()
+    {
+        QFETCH(QString, name);
+        const Entry &entry = Entries()[name];
+        auto show = [&] {
+            std::unique_ptr<QWidget> widget(entry.make());
+            widget->resize(entry.size.isValid() ? entry.size : widget->sizeHint());
+            widget->show();
+            widget->activateWindow();
+            QTest::qWait(20);
+            return widget;
+        };
+        const auto widget = show();
+        Save(*widget, name);
+        Save(*widget, name + "-200", 2);
+        const LongTexts texts;
+        const auto longer = show();
+        Save(*longer, name + "-long");
+        const QSize least = longer->minimumSizeHint();
+        QVERIFY2(least.width() <= 1024 && least.height() <= 700, qPrintable(QString("needs %1 x %2").arg(least.width()).arg(least.height())));
+    }
+};
+
+TEST_CLASS(TestScreens)
+#include "screens.moc"

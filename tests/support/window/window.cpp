@@ -1,0 +1,62 @@
+#include "tests/support/window/window.h"
+#include <QTest>
+
+namespace {
+template<class T> T *Find(QWidget &window, const char *name)
+{
+    T *widget = window.objectName() == name ? qobject_cast<T *>(&window) : window.findChild<T *>(name);
+    return widget && widget->isEnabled() && widget->isVisibleTo(&window) ? widget : nullptr;
+}
+}
+
+bool Type(QWidget &window, const char *name, const QString &text)
+{
+    QWidget *field = Find<QWidget>(window, name);
+    if (!field || field->property("readOnly").toBool())
+        return false;
+    if (auto *choice = qobject_cast<QComboBox *>(field); choice && !choice->isEditable()) {
+        const int index = choice->findText(text);
+        if (index < 0)
+            return false;
+        choice->setCurrentIndex(index);
+        emit choice->activated(index);
+        return true;
+    }
+    field->setFocus();
+    QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(field, Qt::Key_Delete);
+    QTest::keyClicks(field, text);
+    return true;
+}
+
+bool Trigger(QWidget &window, const char *name)
+{
+    if (auto *button = Find<QAbstractButton>(window, name))
+        return button->click(), true;
+    QAction *action = window.findChild<QAction *>(name);
+    if (!action || !action->isEnabled() || !action->isVisible())
+        return false;
+    action->trigger();
+    return true;
+}
+
+void AnswerDialog(std::function<void(QWidget &dialog)> answer)
+{
+    auto *wait = new QTimer(qApp);
+    const QPointer<QWidget> before = QApplication::activeModalWidget();
+    QObject::connect(wait, &QTimer::timeout, wait, [=] {
+        QWidget *dialog = QApplication::activeModalWidget();
+        if (!dialog || dialog == before)
+            return;
+        wait->stop();
+        wait->deleteLater();
+        answer(*dialog);
+    });
+    wait->start(5);
+}
+
+QString LongTexts::translate(const char *, const char *text, const char *, int) const
+{
+    const QString once = QString::fromUtf8(text);
+    return once + ' ' + QString(once).remove(QRegularExpression("&|%\\w+"));
+}
