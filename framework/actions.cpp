@@ -57,3 +57,5 @@ void TZVShortCutList::Add(const QAction &action)
     entries_.append({action.objectName(), action.text(), action.property("category").toString(), action.shortcut(),
                      action.isEnabled(), action.icon()});
 }
+
+#include "moc_actions.cpp"

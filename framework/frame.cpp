@@ -147,3 +147,5 @@ void TZVFrame::keyPressEvent(QKeyEvent *e)
             CloseFrame();
     });
 }
+
+#include "moc_frame.cpp"

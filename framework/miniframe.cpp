@@ -37,3 +37,5 @@ void TZVMiniFrame::showEvent(QShowEvent *e)
     TZVModuleFrame::showEvent(e);
     Events().DeliverSoon();
 }
+
+#include "moc_miniframe.cpp"

@@ -132,3 +132,5 @@ TZVAction *TZVdaModule::AddAction(const QString &name, const QString &category, 
     actions_ << action;
     return action;
 }
+
+#include "moc_module.cpp"

@@ -8,7 +8,7 @@ class TRichView;
 class TXMLZRKModuleDataExchange;
 class TZVCustomTreeNavigator;
 class TZVImageViewList;
-struct TZVNavigatorItem;
+class TZVNavigatorItem;
 
 // In which containers a module lives and takes part: in menus, module bar, first activation, questions before closing, timer ticks.
 enum ModuleFlag {

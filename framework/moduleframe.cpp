@@ -60,3 +60,5 @@ bool FindParentModuleFrame(QWidget *control, TZVModuleFrame *&frame)
         frame = qobject_cast<TZVModuleFrame *>(control);
     return frame;
 }
+
+#include "moc_moduleframe.cpp"

@@ -24,3 +24,5 @@ void TZVSettingsFrame::PostUpdateRichView()
 {
     PostAppMessage({.number = amFormatTexts, .sender = GetModuleID()});
 }
+
+#include "moc_settingsframe.cpp"

@@ -58,3 +58,5 @@ void TZVToolFrame::InitFrame()
             addAction(action);
         }
 }
+
+#include "moc_toolframe.cpp"

@@ -1,0 +1,402 @@
+#include "framework/container.h"
+#include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/frameset.h"
+#include "core/session/colours.h"
+#include "core/session/party.h"
+#include "core/session/userrights.h"
+#include "framework/customsettings.h"
+#include "framework/module.h"
+
+namespace {
+// Hides the groups in which no module has put anything.
+bool HideEmptyGroups(QTreeWidgetItem *node)
+{
+    bool empty = true;
+    for (int i = 0; i < node->childCount(); ++i) {
+        auto *const child = static_cast<TZVNavigatorItem *>(node->child(i));
+        const bool hide = child->GetKey() >= 0 && HideEmptyGroups(child);
+        if (child->isHidden() != hide)
+            child->setHidden(hide);
+        empty = empty && hide;
+    }
+    return empty;
+}
+}
+
+TZVFramesetContainer::TZVFramesetContainer(int kind, QWidget *parent)
+    : QWidget(parent), kind_(kind), toolBarHost_(new QWidget), tabs_(new FramesetTabs)
+{
+    auto *const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(toolBarHost_);
+    column->addWidget(tabs_, 1);
+    column->addStretch();                       // an empty workspace
+    auto *const bars = new QHBoxLayout(toolBarHost_);
+    bars->setContentsMargins(0, 0, 0, 0);
+    tabs_->hide();
+    hide();
+    SetParty(std::make_unique<TZVParty>());
+    party_->SetFrameData(FrameData());
+
+    on(tabs_, &QTabWidget::currentChanged, this, &TZVFramesetContainer::PageChanged);
+    on(tabs_, &QTabWidget::tabCloseRequested, this, &TZVFramesetContainer::ClosePage);
+    on(tabs_, &FramesetTabs::Dropped, this, &TZVFramesetContainer::DropTab);
+    on(qApp, &QApplication::focusChanged, this, &TZVFramesetContainer::FocusChanged);
+}
+
+TZVFramesetContainer::~TZVFramesetContainer()
+{
+    qApp->disconnect(this);
+    tabs_->disconnect(this);
+    events = {};
+    steps_.clear();
+    CloseAllPages();
+    // Closed frames that still wait to be deleted speak of the party too.
+    qDeleteAll(findChildren<TZVFrame *>(Qt::FindDirectChildrenOnly));
+    while (!modules_.isEmpty())
+        delete modules_.takeLast();
+    delete navigator_;
+    delete moduleBar_;
+    if (activated_ && kind_ == ckCaseBook && FrameData())
+        try {
+            CoFrameSet::CreateRemote(FrameData()->host)->CloseCasebook(FrameData()->ticket, party_->GetPatient().patientID, party_->GetCaseBookID());
+        } catch (const std::exception &) {
+            // The session may have ended before; the server then knows that nobody reads here any more.
+        }
+}
+
+void TZVFramesetContainer::SetParty(std::unique_ptr<TZVParty> party)
+{
+    Q_ASSERT(!modulesCreated_);
+    party_ = std::move(party);
+    party_->SetContainer(this);
+}
+
+void TZVFramesetContainer::SetNavigatorPanel(QWidget *panel)
+{
+    delete navigator_;
+    navigator_ = new TZVCustomTreeNavigator(panel);
+    navigator_->setVisible(isVisible());
+    if (panel->layout())
+        panel->layout()->addWidget(navigator_);
+    // Modules add and remove items at any time.
+    const auto update = [this] { HideEmptyGroups(navigator_->invisibleRootItem()); };
+    on(navigator_->model(), &QAbstractItemModel::rowsInserted, navigator_.get(), update, Qt::QueuedConnection);
+    on(navigator_->model(), &QAbstractItemModel::rowsRemoved, navigator_.get(), update, Qt::QueuedConnection);
+    UpdateNavigatorColors();
+}
+
+void TZVFramesetContainer::SetImageViewPanel(QWidget *panel)
+{
+    delete moduleBar_;
+    moduleBar_ = new TZVImageViewList(panel);
+    moduleBar_->setVisible(isVisible());
+    if (panel->layout())
+        panel->layout()->addWidget(moduleBar_);
+}
+
+void TZVFramesetContainer::SetModuleMenus(QMenu *newMenu, QMenu *overviews)
+{
+    newMenu_.SetMenu(newMenu);
+    overviews_.SetMenu(overviews);
+}
+
+void TZVFramesetContainer::SetNavigatorFontSize(int points)
+{
+    if (navigator_)
+        navigator_->SetFontSize(points);
+}
+
+void TZVFramesetContainer::SetTabsAtBottom(bool bottom)
+{
+    tabs_->setTabPosition(bottom ? QTabWidget::South : QTabWidget::North);
+}
+
+void TZVFramesetContainer::UpdateColors()
+{
+    if (FrameData())
+        tabs_->tabBar()->setProperty("mode", FrameData()->Colors().Workspace(kind_).GetTitleTextColor());
+    tabs_->tabBar()->update();
+}
+
+void TZVFramesetContainer::UpdateNavigatorColors()
+{
+    if (navigator_ && FrameData())
+        navigator_->SetTextColor(FrameData()->Colors().Workspace(kind_).GetTitleTextColor());
+}
+
+// Modules
+
+const QList<TZVdaModule *> &TZVFramesetContainer::GetDataModules()
+{
+    if (!std::exchange(modulesCreated_, true))
+        CreateDataModules();
+    return modules_;
+}
+
+void TZVFramesetContainer::CreateDataModules()
+{
+    for (const ModuleDataClass &known : ModuleDataClasses()) {
+        if (known.info.id == miNone || (kind_ != ckMyWork && !(known.info.flags & mfCaseBook)))
+            continue;
+        if (!TZVUserRights::Instance() || !TZVUserRights::Instance()->IsModuleAllowed(known.info.id))
+            continue;
+        TZVdaModule *const module = known.make(this);
+        module->SetParty(party_.get());
+        module->owner.executeCommand = [this](QObject *sender, const QString &text) { Execute(sender, text); };
+        module->owner.notify = [this](int flags, NotifyKind kind) { OnNotify(flags, kind, nullptr); };
+        module->owner.isActive = [this] { return IsShown(); };
+        modules_ << module;
+    }
+}
+
+QList<TZVdaModule *> TZVFramesetContainer::TakingPart()
+{
+    QList<TZVdaModule *> modules = GetDataModules();
+    modules.removeIf([](const TZVdaModule *module) { return !module->TakesPart(); });
+    return modules;
+}
+
+TZVdaModule *TZVFramesetContainer::FindModule(int module)
+{
+    for (TZVdaModule *const known : GetDataModules())
+        if (known->GetModuleID() == module)
+            return known;
+    return nullptr;
+}
+
+QString TZVFramesetContainer::GetModuleCaption(int module)
+{
+    const TZVdaModule *const found = FindModule(module);
+    return found ? found->GetCaption() : QString();
+}
+
+int TZVFramesetContainer::GetModuleFlags(int module)
+{
+    const TZVdaModule *const found = FindModule(module);
+    return found ? found->GetModuleFlags() : 0;
+}
+
+QString TZVFramesetContainer::GetCommandCaption(const QString &command)
+{
+    const TZVdaModule *const found = FindModule(TZVOpenModuleCommand(command).GetModuleID());
+    return found ? found->GetCaption(command) : QString();
+}
+
+bool TZVFramesetContainer::IsHidden(TZVdaModule *module) const
+{
+    if (kind_ == ckMyWork || !IsCaseBookModule(module->GetModuleID()) || !FrameData() || !FrameData()->settings)
+        return false;
+    TRegItem *const node = FrameData()->settings->FindItem(TUserModFramesetSettings::path);
+    return TZVCustomSettings(node).Read<TUserModFramesetSettings>().hidedModules.contains(module->GetModuleID());
+}
+
+// One module that fails is reported and keeps nothing from the others: the casebook still opens.
+void TZVFramesetContainer::FirstActivation()
+{
+    if (std::exchange(activated_, true))
+        return;
+    const WaitCursor wait;
+    if (kind_ == ckCaseBook)
+        guarded(this, [this] { OpenCasebook(); });
+    UpdateColors();
+    const QList<TZVdaModule *> takingPart = TakingPart();
+    for (TZVdaModule *const module : takingPart)
+        guarded(module, [&] { module->AttachModuleBar(moduleBar_); });
+    MergeMenus();
+    RebuildNavigator();
+    for (TZVdaModule *const module : GetDataModules())
+        guarded(module, [&] { module->Activate(); });
+    const bool popUps = !popUpsOff_ && !party_->GetPatient().deceased;
+    for (TZVdaModule *const module : takingPart)
+        guarded(module, [&] { module->Deactivate(popUps); });
+}
+
+void TZVFramesetContainer::OpenCasebook()
+{
+    auto [unitEntries, privateEntries, views] = CoFrameSet::CreateRemote(FrameData()->host)
+        ->OpenCasebook(FrameData()->ticket, party_->GetPatient().patientID, party_->GetCaseBookID());
+    unitEntries_ = unitEntries;
+    privateUnitEntries_ = privateEntries;
+    for (views.First(); !views.Eof(); views.Next())
+        (views.Bool("Private") ? party_->privateUnits : party_->units) << views.Get<UnitID>("UnitID");
+}
+
+void TZVFramesetContainer::SaveCaseBookUnitPrivacy()
+{
+    Recordset views({{"UnitID", FieldType::Integer}, {"Private", FieldType::Boolean}});
+    for (const UnitID unit : party_->units)
+        views.AddRow({unit.value, false});
+    for (const UnitID unit : party_->privateUnits)
+        views.AddRow({unit.value, true});
+    CoFrameSet::CreateRemote(FrameData()->host)
+        ->SaveUnitViews(FrameData()->ticket, party_->GetPatient().patientID, party_->GetCaseBookID(), views);
+}
+
+void TZVFramesetContainer::MergeMenus()
+{
+    QList<QMenu *> create, overviews;
+    for (TZVdaModule *const module : TakingPart())
+        if (!IsHidden(module))
+            guarded(module, [&] {
+                if (const ModuleMenu *const menu = module->GetMainMenu(kind_)) {
+                    create << menu->mnuCreate;
+                    overviews << menu->mnuVisa;
+                }
+            });
+    newMenu_.Fill(create);
+    overviews_.Fill(overviews);
+}
+
+void TZVFramesetContainer::RebuildNavigator()
+{
+    if (!navigator_)
+        return;
+    navigator_->clear();
+    TZVNavigatorItem *const overviews = navigator_->AddGroup(tr("Overviews"), ngOverviews);
+    navigator_->AddChildGroup(overviews, tr("Common"), ngCommonOverviews);
+    navigator_->AddChildGroup(overviews, tr("Private"), ngPrivateOverviews);
+    if (kind_ == ckMyWork) {
+        navigator_->AddGroup(tr("Administration"), ngAdministration);
+        navigator_->AddGroup(tr("Communication"), ngCommunication);
+        navigator_->AddGroup(tr("Tracking"), ngTracking);
+        navigator_->AddGroup(tr("Links"), ngWebLinks);
+    } else {
+        if (kind_ == ckCaseBook)
+            navigator_->AddGroup(tr("Casebook"), ngCasebook);
+        navigator_->AddGroup(tr("Patient"), ngPatient);
+        navigator_->AddGroup(tr("Other"), ngOther);
+    }
+    for (TZVdaModule *const module : GetDataModules())
+        if (!IsHidden(module))
+            guarded(module, [&] { module->AddNavigatorNode(*navigator_); });
+    navigator_->SortItems();
+    HideEmptyGroups(navigator_->invisibleRootItem());
+    navigator_->expandAll();
+    PageChanged();
+}
+
+void TZVFramesetContainer::TimerTick()
+{
+    std::exception_ptr first;
+    for (TZVdaModule *const module : TakingPart())
+        try {
+            module->TimerTick();
+        } catch (...) {
+            first = first ? first : std::current_exception();
+        }
+    if (first)
+        std::rethrow_exception(first);
+}
+
+void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
+{
+    if (flags & nfContainer) {
+        if (kind == nkMenus && isVisible())
+            MergeMenus();
+        else if (kind == nkStates && frame && PageOf(frame))
+            UpdateTab(PageOf(frame));
+        else if (kind == nkColours)
+            UpdateColors();
+    }
+    if (flags & nfMainWindow && events.notify)
+        events.notify(flags, kind, frame);
+}
+
+// Navigator, module bar and menus of the shown container; those of the others wait.
+void TZVFramesetContainer::ShowCompanions(bool on)
+{
+    if (navigator_)
+        navigator_->setVisible(on);
+    if (moduleBar_)
+        moduleBar_->setVisible(on);
+    if (!on) {
+        newMenu_.Clear();
+        overviews_.Clear();
+    } else if (activated_) {
+        MergeMenus();
+    }
+}
+
+void TZVFramesetContainer::showEvent(QShowEvent *e)
+{
+    QWidget::showEvent(e);
+    if (e->spontaneous())
+        return;
+    guarded(this, [this] {
+        ShowCompanions(true);
+        for (TZVdaModule *const module : modules_)
+            module->Events().DeliverSoon();
+    });
+}
+
+void TZVFramesetContainer::hideEvent(QHideEvent *e)
+{
+    QWidget::hideEvent(e);
+    if (!e->spontaneous())
+        ShowCompanions(false);
+}
+
+bool TZVFramesetContainer::IsShown() const
+{
+    return events.isActive ? events.isActive() : isVisible();
+}
+
+// Leaving and closing
+
+bool TZVFramesetContainer::CanChangeContainer()
+{
+    const auto modules = TakingPart();
+    return std::all_of(modules.begin(), modules.end(), [](TZVdaModule *module) { return module->CanChangeContainer(); });
+}
+
+bool TZVFramesetContainer::CanCloseContainer()
+{
+    const auto modules = TakingPart();
+    const auto frames = GetFrames();
+    return std::all_of(modules.begin(), modules.end(), [](TZVdaModule *module) { return module->CanCloseContainer(); })
+        && std::all_of(frames.begin(), frames.end(), [](TZVFrame *frame) { return frame->CanClose(); });
+}
+
+bool TZVFramesetContainer::AskSaveEditingFrames()
+{
+    for (const QPointer<TZVFrame> frame : GetFrames()) {
+        if (!frame || !frame->HasUnsavedChanges())
+            continue;
+        ShowFrame(frame);
+        const QString module = frame->GetDataModule() ? frame->GetDataModule()->GetCaption() : QString();
+        const QString text = kind_ == ckMyWork
+            ? tr("The module: %s is editing in My Work.\r\nDo you want to save?").replace("%s", module)
+            : tr("The module: %s is editing on patient %s.\r\nDo you want to save?");
+        // One after the other: a caption may hold "%s" itself.
+        const QStringList parts = text.split("%s");
+        const QString question = parts.size() == 3 ? parts[0] + module + parts[1] + party_->GetPatient().name + parts[2] : text;
+        switch (MessageDlgDefault(question, mtConfirmation, mbYes | mbNo | mbCancel)) {
+        case mrYes:
+            if (!frame->Save())
+                return true;
+            break;
+        case mrNo:
+            break;
+        default:
+            return true;
+        }
+    }
+    return false;
+}
+
+bool TZVFramesetContainer::HasUnsavedChanges() const
+{
+    const auto frames = GetFrames();
+    return std::any_of(frames.begin(), frames.end(), [](const TZVFrame *frame) { return frame->HasUnsavedChanges(); });
+}
+
+void TZVFramesetContainer::ChooseDate()
+{
+    if (events.chooseDate)
+        events.chooseDate();
+}
+
+#include "moc_container.cpp"

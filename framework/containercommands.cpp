@@ -1,0 +1,244 @@
+#include "core/base/guarded.h"
+#include "core/session/party.h"
+#include "framework/container.h"
+#include "framework/errors.h"
+#include "framework/macrocommand.h"
+#include "framework/module.h"
+
+namespace {
+// New and edit are one editor.
+TModuleClass SameKind(TModuleClass kind)
+{
+    return kind == mcNew ? mcEdit : kind;
+}
+}
+
+// The frame from which a command comes, be it a button, a mini frame or a dialog of the frame.
+TZVFrame *TZVFramesetContainer::FrameOf(QObject *sender) const
+{
+    for (; sender; sender = sender->parent())
+        if (auto *const frame = qobject_cast<TZVFrame *>(sender); frame && PageOf(frame))
+            return frame;
+    return nullptr;
+}
+
+bool TZVFramesetContainer::CloseSender(QObject *sender)
+{
+    const QPointer<TZVFrame> frame = FrameOf(sender);
+    if (frame)
+        frame->CloseFrame();
+    return !frame || !PageOf(frame);
+}
+
+void TZVFramesetContainer::Execute(QObject *sender, const QString &text)
+{
+    if (text.isEmpty())
+        return;
+    WriteDebugLog("ZRKForms.txt", text, true);
+    QString rest = text;
+    if (rest.startsWith("Close#")) {
+        rest.remove(0, 6);
+        if (!CloseSender(sender))
+            return;             // the user stays with what he has not saved
+    }
+    if (rest == "[CLOSE_JOURNAL]" || rest.startsWith("Journal:")) {
+        if (events.command)
+            events.command(this, rest);
+    } else if (rest.contains('#')) {
+        StartMacroSteps(rest.split('#', Qt::SkipEmptyParts));
+    } else {
+        OpenModule(rest);
+    }
+}
+
+TZVFrame *TZVFramesetContainer::FindOpenFrame(const TZVOpenModuleCommand &command) const
+{
+    for (TZVFrame *const frame : GetFrames())
+        if (frame->GetModuleID() == command.GetModuleID() && SameKind(frame->frameKind) == SameKind(command.GetFrameKind())
+            && frame->MatchesCommand(command.param))
+            return frame;
+    return nullptr;
+}
+
+void TZVFramesetContainer::OpenModule(const QString &text)
+{
+    lastOpened_ = nullptr;
+    const TZVOpenModuleCommand command(text);
+    TZVdaModule *const module = FindModule(command.GetModuleID());
+    if (!module || (kind_ == ckMyWork && !(module->GetModuleFlags() & mfMyWork)))
+        return;
+    if (TZVFrame *const open = FindOpenFrame(command)) {
+        lastOpened_ = open;
+        return ShowFrame(open);
+    }
+
+    const WaitCursor wait;
+    const QPointer<QWidget> widget = module->CreateModuleFrame(this, command);
+    const QPointer<TZVFrame> frame = qobject_cast<TZVFrame *>(widget);
+    if (!frame) {
+        delete widget;          // a frame that cannot stand on a page
+        return;
+    }
+    ConnectFrame(frame);
+    PlaceFrame(frame);
+    try {
+        frame->InitFrame();
+    } catch (...) {
+        if (frame)
+            RemoveFrame(frame);
+        throw;
+    }
+    if (!frame || !PageOf(frame))
+        return;                 // it found nothing to show
+    lastOpened_ = frame;
+    ShowFrame(frame);
+}
+
+void TZVFramesetContainer::ConnectFrame(TZVFrame *frame)
+{
+    frame->owner = {
+        .executeCommand = [this](QObject *sender, const QString &text) { Execute(sender, text); },
+        .close = [this, frame] { RemoveFrame(frame); },
+        .notify = [this, frame](int flags, NotifyKind kind) { OnNotify(flags, kind, frame); },
+        .showSettings = [this, frame](const QString &parameters) {
+            if (events.showSettings)
+                events.showSettings(frame->GetModuleID(), parameters);
+        },
+        .isActive = [this] { return IsShown(); },
+    };
+    on(frame, &QWidget::windowTitleChanged, this, [this, frame] {
+        if (FramesetPage *const page = PageOf(frame))
+            UpdateTab(page);
+    });
+}
+
+// Macros
+
+void TZVFramesetContainer::StartMacroSteps(const QStringList &lines)
+{
+    TZVMacroHeader header;
+    QStringList steps;
+    for (const QString &line : lines)
+        if (line != "MkMacro" && !header.Take(line))
+            steps << line;
+    steps = steps.mid(header.startIndex);
+    if (steps.isEmpty() && steps_.isEmpty())
+        return;
+    if (!header.name.isEmpty() || steps_.isEmpty()) {
+        macroName_ = header.name;
+        macroID_ = header.id;
+    }
+    // The lines of a start list follow each other. What the user starts while a macro halts runs before it goes on.
+    if (halted_)
+        for (int i = 0; i < steps.size(); ++i)
+            steps_.insert(nextStep_ + i, steps[i]);
+    else
+        steps_ << steps;
+    if (events.macroChanged)
+        events.macroChanged();
+    ScheduleStep();
+}
+
+void TZVFramesetContainer::ScheduleStep()
+{
+    if (steps_.isEmpty() || std::exchange(stepIsDue_, true))
+        return;
+    QTimer *const turn = new QTimer(this);
+    turn->setSingleShot(true);
+    on(turn, &QTimer::timeout, this, [this, turn] {
+        turn->deleteLater();
+        stepIsDue_ = false;
+        RunNextStep();
+    });
+    turn->start(0);
+}
+
+void TZVFramesetContainer::RunNextStep()
+{
+    if (nextStep_ >= steps_.size())
+        return EndMacro();
+    const QString step = steps_[nextStep_];
+    if (step == "Halt") {
+        if (!halted_)
+            halted_ = lastOpened_;
+        if (*halted_)
+            return;             // closing that frame goes on
+        halted_.reset();
+        ++nextStep_;
+        return ScheduleStep();
+    }
+    ++nextStep_;
+    try {
+        RunStep(step);
+    } catch (...) {
+        EndMacro();
+        throw;
+    }
+    ScheduleStep();
+}
+
+void TZVFramesetContainer::RunStep(const QString &step)
+{
+    if (step == "SplitH" || step == "SplitV")
+        return SplitActivePage(step == "SplitH");
+    if (!step.startsWith("Tab;"))
+        return OpenModule(step);
+    FramesetPage *const page = tabs_->Page(step.mid(4).chopped(1).toInt());
+    if (!page)
+        return;
+    tabs_->setCurrentWidget(page);
+    page->focused = page->IsSplit() && step.endsWith('b');
+    if (TZVFrame *const frame = page->FocusedFrame())
+        ShowFrame(frame);
+}
+
+void TZVFramesetContainer::EndMacro()
+{
+    steps_.clear();
+    nextStep_ = 0;
+    halted_.reset();
+    macroName_.clear();
+    macroID_.clear();
+    if (events.macroChanged)
+        events.macroChanged();
+}
+
+int TZVFramesetContainer::AbortMacro()
+{
+    if (steps_.isEmpty())
+        return -1;
+    const int dropped = int(steps_.size()) - nextStep_;
+    EndMacro();
+    return dropped;
+}
+
+QString TZVFramesetContainer::GetLayoutCommand(bool startList, bool all) const
+{
+    const auto counts = [&](const TZVFrame *frame) {
+        const TViewState state = TZVOpenModuleCommand(frame->commandText).param.GetViewState();
+        return all || (startList ? state != vsNew : state != vsView && state != vsEdit);
+    };
+    QStringList pages;
+    int active = 0;
+    bool second = false;
+    for (int i = 0; i < tabs_->count(); ++i) {
+        const FramesetPage *const page = tabs_->Page(i);
+        QStringList texts;
+        bool secondHasFocus = false;
+        for (const TZVFrame *const frame : page->Frames())
+            if (counts(frame)) {
+                secondHasFocus = !texts.isEmpty() && frame == page->FocusedFrame();
+                texts << frame->commandText;
+            }
+        if (texts.isEmpty())
+            continue;
+        if (i <= tabs_->currentIndex()) {
+            active = int(pages.size());
+            second = secondHasFocus && i == tabs_->currentIndex();
+        }
+        pages << texts.join(page->orientation() == Qt::Vertical ? "#SplitH#" : "#SplitV#");
+    }
+    if (pages.size() > 1)
+        pages << QString("Tab;%1%2").arg(active).arg(second ? 'b' : 'a');
+    return pages.join('#');
+}

@@ -1,0 +1,146 @@
+#include "framework/containerpage.h"
+#include "controls/style.h"
+#include "core/base/guarded.h"
+
+FramePane::FramePane(QWidget *parent) : QWidget(parent), caption_(new QLabel)
+{
+    auto *const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(caption_);
+    column->addStretch();
+    caption_->setFont(TextFont(TextStyle::Bold));
+    caption_->setTextFormat(Qt::PlainText);
+    caption_->setMargin(4);
+    caption_->hide();
+    setFocusPolicy(Qt::ClickFocus);             // an empty place can be chosen for the next frame
+}
+
+void FramePane::SetFrame(TZVFrame *frame)
+{
+    if (frame_) {
+        frame_->disconnect(caption_);
+        layout()->removeWidget(frame_);
+    }
+    frame_ = frame;
+    if (!frame)
+        return caption_->clear();
+    static_cast<QVBoxLayout *>(layout())->insertWidget(1, frame, 1);
+    caption_->setText(frame->windowTitle());
+    on(frame, &QWidget::windowTitleChanged, caption_, &QLabel::setText);
+}
+
+FramesetPage::FramesetPage(QWidget *parent) : QSplitter(parent)
+{
+    setChildrenCollapsible(false);
+    addWidget(new FramePane);
+}
+
+QList<TZVFrame *> FramesetPage::Frames() const
+{
+    QList<TZVFrame *> frames;
+    for (int i = 0; i < count(); ++i)
+        if (Pane(i)->GetFrame())
+            frames << Pane(i)->GetFrame();
+    return frames;
+}
+
+TZVFrame *FramesetPage::FocusedFrame() const
+{
+    const FramePane *const pane = Pane(focused);
+    return pane && pane->GetFrame() ? pane->GetFrame() : Frames().value(0);
+}
+
+int FramesetPage::PaneOf(const TZVFrame *frame) const
+{
+    for (int i = 0; i < count(); ++i)
+        if (frame && Pane(i)->GetFrame() == frame)
+            return i;
+    return -1;
+}
+
+FramePane *FramesetPage::EmptyPane() const
+{
+    for (int i = 0; i < count() && IsSplit(); ++i)
+        if (!Pane(i)->GetFrame())
+            return Pane(i);
+    return nullptr;
+}
+
+void FramesetPage::Split(Qt::Orientation orientation)
+{
+    setOrientation(orientation);
+    if (!IsSplit()) {
+        addWidget(new FramePane);
+        const int half = (orientation == Qt::Horizontal ? width() : height()) / 2;
+        setSizes({half, half});
+    }
+    UpdateCaptions();
+}
+
+void FramesetPage::Unsplit()
+{
+    if (!IsSplit() || HasTwoFrames())
+        return;
+    delete EmptyPane();
+    focused = 0;
+    UpdateCaptions();
+}
+
+void FramesetPage::SwapFrames()
+{
+    if (!IsSplit())
+        return;
+    // The places change, not the frames: a frame that is taken out loses its focus and its scroll position.
+    insertWidget(0, widget(1));
+    focused = 1 - focused;
+}
+
+void FramesetPage::SetHideCaptions(bool hide)
+{
+    hideCaptions_ = hide;
+    UpdateCaptions();
+}
+
+void FramesetPage::UpdateCaptions()
+{
+    for (int i = 0; i < count(); ++i)
+        Pane(i)->ShowCaption(IsSplit() && !hideCaptions_);
+}
+
+FramesetTabs::FramesetTabs(QWidget *parent) : QTabWidget(parent)
+{
+    setDocumentMode(true);
+    setTabsClosable(true);
+    tabBar()->setFocusPolicy(Qt::TabFocus);     // a click leaves the focus to the page
+    tabBar()->installEventFilter(this);
+}
+
+bool FramesetTabs::eventFilter(QObject *object, QEvent *e)
+{
+    const auto at = [&] { return static_cast<QMouseEvent *>(e)->position().toPoint(); };
+    QTabBar *const bar = tabBar();
+    if (object != bar || !dropSplits)
+        return false;
+    if (e->type() == QEvent::MouseButtonPress && static_cast<QMouseEvent *>(e)->button() == Qt::LeftButton) {
+        // The press itself brings the tab to the front; the page it can be dropped on is the one before.
+        target_ = CurrentPage();
+        dragged_ = Page(bar->tabAt(at()));
+    } else if (e->type() == QEvent::MouseMove && dragged_ && target_ && dragged_ != target_) {
+        const bool outside = !bar->rect().adjusted(0, -8, 0, 8).contains(at());
+        if (outside)
+            setCurrentWidget(target_);
+        bar->setCursor(outside ? Qt::DragMoveCursor : Qt::ArrowCursor);
+    } else if (e->type() == QEvent::MouseButtonRelease) {
+        const QPointer<FramesetPage> dragged = std::exchange(dragged_, nullptr), target = std::exchange(target_, nullptr);
+        bar->unsetCursor();
+        if (!dragged || !target || dragged == target)
+            return false;
+        const QPoint place = target->mapFromGlobal(static_cast<QMouseEvent *>(e)->globalPosition().toPoint());
+        if (target->rect().contains(place))
+            emit Dropped(dragged, target, place.y() > target->height() * 2 / 3 ? Qt::Vertical : Qt::Horizontal);
+    }
+    return false;
+}
+
+#include "moc_containerpage.cpp"

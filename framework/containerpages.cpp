@@ -1,0 +1,319 @@
+#include "controls/style.h"
+#include "core/base/guarded.h"
+#include "core/session/party.h"
+#include "framework/container.h"
+#include "framework/module.h"
+
+QList<TZVFrame *> TZVFramesetContainer::GetFrames() const
+{
+    QList<TZVFrame *> frames;
+    for (int i = 0; i < tabs_->count(); ++i)
+        frames << tabs_->Page(i)->Frames();
+    return frames;
+}
+
+TZVFrame *TZVFramesetContainer::GetActiveFrame() const
+{
+    const FramesetPage *const page = tabs_->CurrentPage();
+    return page ? page->FocusedFrame() : nullptr;
+}
+
+FramesetPage *TZVFramesetContainer::PageOf(const TZVFrame *frame) const
+{
+    for (int i = 0; i < tabs_->count(); ++i)
+        if (tabs_->Page(i)->PaneOf(frame) >= 0)
+            return tabs_->Page(i);
+    return nullptr;
+}
+
+FramesetPage *TZVFramesetContainer::AddPage()
+{
+    auto *const page = new FramesetPage;
+    page->SetHideCaptions(hideCaptions_);
+    tabs_->addTab(page, QString());
+    tabs_->show();
+    return page;
+}
+
+// In the empty half of the page in front, else on a page of its own.
+void TZVFramesetContainer::PlaceFrame(TZVFrame *frame)
+{
+    FramesetPage *page = tabs_->CurrentPage();
+    if (!page || !page->EmptyPane())
+        page = AddPage();
+    (page->EmptyPane() ? page->EmptyPane() : page->Pane(0))->SetFrame(frame);
+    UpdateTab(page);
+}
+
+void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
+{
+    FramesetPage *const page = PageOf(frame);
+    if (!page)
+        return;
+    guarded(frame, [&] { frame->StoreSettings(); });
+    if (focusedFrame_ == frame)
+        focusedFrame_ = nullptr;
+    page->Pane(page->PaneOf(frame))->SetFrame(nullptr);
+    frame->owner = {};
+    frame->setParent(this);
+    frame->hide();
+    frame->deleteLater();       // its own button may have closed it
+    if (page->Frames().isEmpty()) {
+        tabs_->removeTab(tabs_->indexOf(page));
+        page->deleteLater();
+        tabs_->setVisible(tabs_->count());
+    } else {
+        UpdateTab(page);
+    }
+    if (halted_ && halted_->data() == frame) {
+        *halted_ = nullptr;
+        ScheduleStep();
+    }
+    if (lastOpened_ == frame)
+        lastOpened_ = nullptr;
+    PageChanged();
+}
+
+void TZVFramesetContainer::ClosePage(int index)
+{
+    if (const FramesetPage *const page = tabs_->Page(index))
+        for (const QPointer<TZVFrame> frame : page->Frames())
+            if (frame)
+                frame->CloseFrame();
+}
+
+void TZVFramesetContainer::CloseAllPages()
+{
+    for (TZVFrame *const frame : GetFrames())
+        RemoveFrame(frame);
+    if (FrameData())
+        FrameData()->ResetWait();
+}
+
+void TZVFramesetContainer::UpdateTab(FramesetPage *page)
+{
+    const int index = tabs_->indexOf(page);
+    const TZVFrame *const frame = page->FocusedFrame();
+    if (index < 0 || !frame)
+        return;
+    TZVdaModule *const module = frame->GetDataModule();
+    QString caption = frame->windowTitle();
+    if (caption.isEmpty() && module)
+        caption = module->GetCaption(frame->commandText);
+    tabs_->setTabText(index, QString(caption).replace('&', "&&"));
+    QIcon image = module ? module->GetImage(frame->GetCommandParams()) : QIcon();
+    const auto frames = page->Frames();
+    if (std::any_of(frames.begin(), frames.end(), [](const TZVFrame *f) { return f->HasUnsavedChanges(); }))
+        image = image.name().isEmpty() ? Icon("dot") : Icon(image.name(), "dot");
+    tabs_->setTabIcon(index, image);
+}
+
+void TZVFramesetContainer::ShowFrame(TZVFrame *frame)
+{
+    FramesetPage *const page = PageOf(frame);
+    if (!page)
+        return;
+    page->focused = page->PaneOf(frame);
+    tabs_->setCurrentWidget(page);
+    QWidget *const chosen = frame->focusWidget();
+    (chosen ? chosen : frame)->setFocus();
+    UpdateTab(page);
+}
+
+void TZVFramesetContainer::PageChanged()
+{
+    if (const FramesetPage *const page = tabs_->CurrentPage())
+        for (TZVFrame *const frame : page->Frames())
+            if (frame != page->FocusedFrame())
+                frame->ShownWithoutFocus();
+    const TZVFrame *const active = GetActiveFrame();
+    if (navigator_)
+        navigator_->ShowActiveModule(active ? active->GetModuleID() : miNone);
+    OnNotify(nfMainWindow, nkStates, nullptr);
+}
+
+void TZVFramesetContainer::FocusChanged(QWidget *, QWidget *now)
+{
+    // A menu, a dialog or another program takes the focus only for a while.
+    if (!now || now->window() != window())
+        return;
+    TZVFrame *const frame = FrameOf(now);
+    FramesetPage *const page = tabs_->CurrentPage();
+    if (page)
+        for (int i = 0; i < page->count(); ++i)
+            if (page->Pane(i) == now || page->Pane(i)->isAncestorOf(now))
+                page->focused = i;
+    if (frame == focusedFrame_)
+        return;
+    SetFocusedFrame(frame);
+    if (frame && page) {
+        UpdateTab(page);
+        OnNotify(nfMainWindow, nkStates, frame);
+    }
+}
+
+void TZVFramesetContainer::SetFocusedFrame(TZVFrame *frame)
+{
+    const QPointer<TZVFrame> left = std::exchange(focusedFrame_, frame);
+    if (left) {
+        left->SetHasFocus(false);
+        left->BeforeClose();
+    }
+    if (frame && focusedFrame_ == frame) {
+        frame->SetHasFocus(true);
+        frame->BeforeClose();
+    }
+}
+
+// Split pages
+
+bool TZVFramesetContainer::IsSplit() const
+{
+    return tabs_->CurrentPage() && tabs_->CurrentPage()->IsSplit();
+}
+
+bool TZVFramesetContainer::IsSplitHorizontal() const
+{
+    return IsSplit() && tabs_->CurrentPage()->orientation() == Qt::Vertical;
+}
+
+bool TZVFramesetContainer::HasTwoFrames() const
+{
+    return IsSplit() && tabs_->CurrentPage()->HasTwoFrames();
+}
+
+bool TZVFramesetContainer::MaySplitUp() const
+{
+    const auto frames = HasTwoFrames() ? tabs_->CurrentPage()->Frames() : QList<TZVFrame *>();
+    return !frames.isEmpty() && std::all_of(frames.begin(), frames.end(), [](const TZVFrame *frame) { return frame->CanSplit(); });
+}
+
+void TZVFramesetContainer::SplitActivePage(bool horizontal)
+{
+    const TZVFrame *const frame = GetActiveFrame();
+    if (!frame || !frame->CanSplit())
+        return;
+    // The dividing line is horizontal: one frame stands above the other.
+    tabs_->CurrentPage()->Split(horizontal ? Qt::Vertical : Qt::Horizontal);
+    OnNotify(nfMainWindow, nkStates, nullptr);
+}
+
+void TZVFramesetContainer::UnsplitActivePage()
+{
+    if (!IsSplit())
+        return;
+    tabs_->CurrentPage()->Unsplit();
+    OnNotify(nfMainWindow, nkStates, nullptr);
+}
+
+void TZVFramesetContainer::ToggleSplitContents()
+{
+    if (IsSplit())
+        tabs_->CurrentPage()->SwapFrames();
+}
+
+void TZVFramesetContainer::SplitUpActivePage()
+{
+    if (!MaySplitUp())
+        return;
+    FramesetPage *const page = tabs_->CurrentPage();
+    TZVFrame *const second = page->Frames().at(1);
+    page->Pane(1)->SetFrame(nullptr);
+    page->Unsplit();
+    FramesetPage *const own = AddPage();
+    own->Pane(0)->SetFrame(second);
+    second->show();
+    UpdateTab(page);
+    UpdateTab(own);
+    PageChanged();
+}
+
+void TZVFramesetContainer::ToggleSplitFocus()
+{
+    if (HasTwoFrames())
+        ShowFrame(tabs_->CurrentPage()->Frames().at(1 - tabs_->CurrentPage()->focused));
+}
+
+void TZVFramesetContainer::DropTab(FramesetPage *dragged, FramesetPage *target, Qt::Orientation orientation)
+{
+    TZVFrame *const frame = dragged->Frames().value(0);
+    const auto others = target->Frames();
+    const auto canSplit = [](const TZVFrame *f) { return f->CanSplit(); };
+    if (!frame || dragged->HasTwoFrames() || target->HasTwoFrames() || !canSplit(frame) || !std::all_of(others.begin(), others.end(), canSplit))
+        return;
+    if (!target->IsSplit())
+        target->Split(orientation);
+    dragged->Pane(dragged->PaneOf(frame))->SetFrame(nullptr);
+    target->EmptyPane()->SetFrame(frame);
+    frame->show();
+    tabs_->removeTab(tabs_->indexOf(dragged));
+    dragged->deleteLater();
+    ShowFrame(frame);
+}
+
+void TZVFramesetContainer::ShowNextPage(int step)
+{
+    if (const int count = tabs_->count()) {
+        tabs_->setCurrentIndex((tabs_->currentIndex() + step + count) % count);
+        ShowFrame(GetActiveFrame());
+    }
+}
+
+void TZVFramesetContainer::SetHideCaptions(bool hide)
+{
+    hideCaptions_ = hide;
+    for (int i = 0; i < tabs_->count(); ++i)
+        tabs_->Page(i)->SetHideCaptions(hide);
+}
+
+// Passed on to the active frame
+
+void TZVFramesetContainer::PrintActive()
+{
+    if (TZVFrame *const frame = GetActiveFrame(); frame && frame->CanPrint())
+        frame->Print();
+}
+
+void TZVFramesetContainer::RefreshActive(bool frameOnly)
+{
+    if (!GetActiveFrame())
+        return;
+    for (const QPointer<TZVFrame> frame : frameOnly ? QList{GetActiveFrame()} : tabs_->CurrentPage()->Frames())
+        if (frame && frame->CanRefresh())
+            frame->Refresh();
+}
+
+bool TZVFramesetContainer::CanRefreshPage() const
+{
+    const auto frames = tabs_->CurrentPage() ? tabs_->CurrentPage()->Frames() : QList<TZVFrame *>();
+    return std::any_of(frames.begin(), frames.end(), [](const TZVFrame *frame) { return frame->CanRefresh(); });
+}
+
+void TZVFramesetContainer::PasteLinks()
+{
+    if (TZVFrame *const frame = GetActiveFrame())
+        frame->PasteLinks();
+}
+
+void TZVFramesetContainer::TogglePreView()
+{
+    if (TZVFrame *const frame = GetActiveFrame())
+        frame->TogglePreView();
+}
+
+void TZVFramesetContainer::ToggleSlidePanel()
+{
+    if (TZVFrame *const frame = GetActiveFrame())
+        frame->ToggleSlidePanel();
+}
+
+void TZVFramesetContainer::GetDataRowLinks(TZVDataRowLinkList &links, TZVFrame *frame)
+{
+    links.Clear();
+    if (!frame)
+        frame = GetActiveFrame();
+    if (!frame)
+        return;
+    frame->GetDataRowLinks(links);
+    links.moduleName = ModuleIDToName(frame->GetModuleID());
+}

@@ -1,0 +1,231 @@
+#include "core/base/msgdialogs.h"
+#include "core/session/party.h"
+#include "framework/miniframe.h"
+#include "framework/module.h"
+#include "framework/settingsframe.h"
+#include "framework/toolframe.h"
+#include "tests/support/run/run.h"
+
+namespace {
+class Editor : public TZVToolFrame {
+public:
+    explicit Editor(QWidget *parent = nullptr) : TZVToolFrame(parent), edit(new QLineEdit)
+    {
+        auto *const row = new QVBoxLayout(this);
+        row->addWidget(edit);
+        row->addWidget(button = new QPushButton("&New"));
+        edit->setObjectName("edtText");
+        connect(edit, &QLineEdit::textChanged, this, [this] { DataChanged(); });
+        SetModuleID(miWarning);
+    }
+    void LoadUserSettings(TRegItem *node) override { loaded = node->GetItem("Days")->Value().toInt(); }
+    void SaveUserSettings(TRegItem *node) override
+    {
+        if (days)
+            node->GetItem("Days")->SetValue(days);
+    }
+    void DataRowUpdated(TModuleID, DataRowID id) override { updated << id.value; }
+
+    QLineEdit *edit;
+    QPushButton *button;
+    int days = 0, loaded = 0;
+    QList<int> updated;
+};
+
+class Page : public TZVSettingsFrame {
+public:
+    void SaveSettings() override {}
+    void CancelSettings() override {}
+};
+
+class Data : public TZVdaModule {
+public:
+    static constexpr ModuleInfo module{miWarning, mfMini | mfSettings | mfCaseBook};
+    explicit Data(QObject *container = nullptr) : TZVdaModule(container, module)
+    {
+        AddAction("act47NewWarning", "catNew", "Warning", "New warning", {}, [this] { OpenFrame(mcNew, vsNew); });
+    }
+    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *) override
+    {
+        switch (command.GetFrameKind()) {
+        case mcEdit: return new Editor(parent);
+        case mcMini: return new TZVMiniFrame(parent);
+        default: return nullptr;
+        }
+    }
+};
+}
+
+class TestFrames : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<TZVFrameData> session_;
+
+private slots:
+    void init()
+    {
+        session_ = std::make_unique<TZVFrameData>();
+        session_->settings = std::make_unique<TRegItem>("settings");
+    }
+    void cleanup() { session_.reset(); }
+
+    void actionNames_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QSet<ActionElement>>("scope");
+        QTest::newRow("casebook") << "act07NewWarning" << QSet{acShortCut, acButton, acPatient};
+        QTest::newRow("both, send to") << "act4FNewMail" << QSet{acShortCut, acButton, acPatient, acUser, acSendTo};
+        QTest::newRow("lower case") << "act0bX" << QSet{acShortCut, acButton, acUser};
+        QTest::newRow("main window") << "act03Refresh" << QSet{acShortCut, acButton, acFrameSet};
+        QTest::newRow("component") << "act30Date" << QSet{acFrameSet, acComponent, acPnlBotom};
+        QTest::newRow("no action name") << "btnNew" << QSet<ActionElement>();
+        QTest::newRow("no number") << "actGo" << QSet<ActionElement>();
+    }
+    void actionNames()
+    {
+        QFETCH(QString, name);
+        QFETCH(QSet<ActionElement>, scope);
+        QCOMPARE(GetActionScope(name), scope);
+    }
+
+    void unsavedTextIsNotLostByClosing()
+    {
+        TZVParty party;
+        TZVPatient patient;
+        patient.patientID = PatientID(514);
+        party.SetPatient(patient);
+        Editor frame;
+        frame.SetParty(&party);
+        frame.viewState = vsEdit;
+        int closed = 0;
+        frame.owner.close = [&] { ++closed; };
+        QStringList questions;
+        TModalResult answer = mrNo;
+        const Answerer before = SetAnswerer([&](const Question &question) { questions << question.text; return answer; });
+
+        {
+            const Busy busy(&frame);
+            frame.edit->setText("as stored");
+        }
+        QVERIFY(frame.IsIdle());
+        frame.EndBusy();
+        QVERIFY(frame.IsIdle());
+        frame.CloseFrame();
+        QCOMPARE(closed, 1);
+        QCOMPARE(questions, QStringList());
+
+        QTest::keyClicks(frame.edit, "!");
+        QVERIFY(frame.HasUnsavedChanges());
+        QTest::keyClick(frame.edit, Qt::Key_Escape);
+        QCOMPARE(questions, QStringList("Data has changed. Do you want to close without saving?"));
+        QCOMPARE(closed, 1);
+        answer = mrYes;
+        frame.CloseFrame();
+        QCOMPARE(closed, 2);
+
+        frame.viewState = vsView;           // a view never has any
+        QVERIFY(!frame.HasUnsavedChanges());
+        SetAnswerer(before);
+    }
+
+    void settingsFollowTheUser()
+    {
+        Data module;
+        {
+            Editor frame;
+            frame.SetDataModule(&module);
+            frame.InitFrame();
+            frame.StoreSettings();
+        }
+        // A frame with nothing to store leaves nothing to be written.
+        QVERIFY(!session_->settings->FindItem("dbUser")->IsModified());
+        QVERIFY(!session_->settings->FindItem("IniUser\\Module\\miWarning"));
+        {
+            Editor frame;
+            frame.InitFrame();
+            frame.days = 30;
+            frame.StoreSettings();
+        }
+        QVERIFY(session_->settings->FindItem("dbUser")->IsModified());
+        {
+            Editor unused;                  // never opened: what it has is not what the user chose
+            unused.days = 7;
+            unused.StoreSettings();
+        }
+        Editor frame;
+        frame.InitFrame();
+        QCOMPARE(frame.loaded, 30);
+    }
+
+    void aModuleMakesFramesReadyForUse()
+    {
+        TZVParty party;
+        Data module;
+        module.SetParty(&party);
+        QString ran;
+        module.owner.executeCommand = [&](QObject *, const QString &text) { ran = text; };
+        module.GetActionManager(ckCaseBook).first()->trigger();
+        QCOMPARE(ran, "miWarning;mcNew;vsNew:-1:");
+
+        const std::unique_ptr<QWidget> made(module.CreateModuleFrame(nullptr, TZVOpenModuleCommand("miWarning;mcEdit;vsEdit:4711:graph")));
+        const auto *const frame = dynamic_cast<Editor *>(made.get());
+        QVERIFY(frame);
+        QCOMPARE(frame->GetParty(), &party);
+        QCOMPARE(frame->GetDataModule(), &module);
+        QCOMPARE(frame->commandText, "miWarning;mcEdit;vsEdit:4711:graph");
+        QCOMPARE(frame->viewState, vsEdit);
+        QCOMPARE(frame->dataRowID, DataRowID(4711));
+        const std::unique_ptr<QWidget> mini(module.CreateModuleFrame(nullptr, TZVOpenModuleCommand("miWarning;mcMini;1")));
+        QCOMPARE(dynamic_cast<TZVMiniFrame *>(mini.get())->MiniOption(), "1");
+        QVERIFY(!module.CreateModuleFrame(nullptr, TZVOpenModuleCommand("miWarning;mcPopUp;-1:")));
+
+        RegisterModuleDataClass<Data>();
+        const qsizetype known = ModuleDataClasses().size();
+        RegisterModuleDataClass<Data>();
+        QCOMPARE(ModuleDataClasses().size(), known);
+    }
+
+    void aSettingsPageReachesEveryParty()
+    {
+        TZVParty party;
+        Editor frame;
+        frame.SetParty(&party);
+        int value = 0;
+        frame.Events().OnMessage = [&](const AppMessage &message, bool &) { value = message.number == amPrivateUpdate ? message.value : value; };
+        Page page;
+        page.SetModuleID(miWarning);
+        page.SetModified();
+        QVERIFY(!page.IsModified());        // what changes while it is filled
+        page.LoadSettings();
+        page.SetModified();
+        QVERIFY(page.IsModified());
+        page.PostPrivateUpdate(3);
+        QTRY_COMPARE(value, 3);
+    }
+
+    // Alt and a letter belong to the frame with the focus, though the menu bar and the frame beside it have the same letter.
+    void altLettersBelongToTheFrameInUse()
+    {
+        QMainWindow window;
+        window.menuBar()->addMenu("&New")->addAction("Warning");
+        auto *const both = new QSplitter;
+        auto *const left = new Editor(both), *const right = new Editor(both);
+        window.setCentralWidget(both);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        int pressed[2] = {};
+        connect(left->button, &QPushButton::clicked, this, [&] { ++pressed[0]; });
+        connect(right->button, &QPushButton::clicked, this, [&] { ++pressed[1]; });
+        for (Editor *frame : {left, right, left}) {
+            frame->edit->setFocus();
+            QTest::keyClick(frame->edit, Qt::Key_N, Qt::AltModifier);
+            QTest::qWait(150);
+        }
+        QCOMPARE(pressed[0], 2);
+        QCOMPARE(pressed[1], 1);
+        QVERIFY(!QApplication::activePopupWidget());
+    }
+};
+
+TEST_CLASS(TestFrames)
+#include "frames.moc"
