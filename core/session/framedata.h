@@ -5,6 +5,8 @@
 #include "core/session/settings.h"
 #include "core/session/terms.h"
 
+namespace ModuleDataExchange { class TXMLZRKModuleDataExchange; }
+class CodeNumberRule;
 class TZVFramesetColor;
 
 // What a session holds of the automatic text corrections; the controls do the work.
@@ -38,6 +40,7 @@ public:
     std::unique_ptr<TRegItem> settings;
     std::unique_ptr<IAutoCorrection> autoCorrection;
     std::function<void(const QString &text, const QString &command)> onNotification;
+    std::shared_ptr<std::vector<CodeNumberRule>> codeNumberRules;       // filled by the first code number
 
     TZVFramesetColor &Colors() { return *colors_; }
     void FillUserRec(TUserRec &record) const;
@@ -83,6 +86,12 @@ public:
 
     TZVDataRowLinkList *GetDataRowLinks(int list);      // 1 what the user copied, 2 the system's
     void ShowNotification(const QString &text, const QString &command = {}) const;
+
+    // What one module gives another through the clipboard, beside whatever else lies there
+    static QString GetExchangeClipboardFormat();
+    static void CopyExchangeToClipboard(const ModuleDataExchange::TXMLZRKModuleDataExchange &document);
+    static bool HasExchangeOnClipboard();
+    static ModuleDataExchange::TXMLZRKModuleDataExchange GetExchangeFromClipboard();     // throws for another document
 
 private:
     struct CaseBook {

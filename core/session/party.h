@@ -2,6 +2,8 @@
 #include "core/base/messages.h"
 #include "core/session/framedata.h"
 
+namespace ModuleMessage { class TXMLZRKModuleMessage; }
+
 // For whom, by whom and in which casebook a container's records are written. Its frames hold a reference and hand it on; there is no
 // "current patient" besides.
 class TZVParty {
@@ -55,6 +57,10 @@ public:
         UpdateEditToolBar(toolBar, allowed, module, state, modified);
     }
     void UpdateNoteToolBar(QWidget *toolBar, IRecordHeader *header, int module, TViewState state, bool modified) const;
+
+    // New documents that say whose data they carry; the caller adds the data.
+    ModuleDataExchange::TXMLZRKModuleDataExchange WriteExchangeParty() const;
+    ModuleMessage::TXMLZRKModuleMessage WriteModuleMessageHeader() const;
 
 private:
     const PartyKey key_;

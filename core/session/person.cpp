@@ -1,5 +1,6 @@
 #include "core/session/person.h"
 #include "core/base/dates.h"
+#include "core/session/codenumber.h"
 
 namespace {
 QString Trimmed(QString text)
@@ -51,6 +52,11 @@ TZVPerson TZVPerson::FromRow(const Recordset &row)
     TZVPerson person;
     ReadPerson(person, Reader(row));
     return person;
+}
+
+QString TZVPerson::GetCodeNumberText() const
+{
+    return FormatCodeNumber(codeNumber, codeNumberType, birthDate);
 }
 
 QString TZVPerson::GetBirthDateText() const

@@ -2,25 +2,8 @@
 #include "core/base/messages.h"
 #include "core/session/party.h"
 #include "tests/core/session/fakeserver.h"
+#include "tests/core/session/workspace.h"
 #include "tests/support/run/run.h"
-
-namespace {
-struct Container : IFramesetContainer {
-    TZVParty party;
-    QStringList commands;
-
-    int GetKind() const override { return party.GetCaseBookID() == myWork ? 1 : 2; }
-    TZVParty *GetParty() const override { return const_cast<TZVParty *>(&party); }
-    const QList<TZVdaModule *> &GetDataModules() override { static const QList<TZVdaModule *> none; return none; }
-    TZVdaModule *FindModule(int) override { return nullptr; }
-    QString GetModuleCaption(int module) override { return QString::number(module); }
-    int GetModuleFlags(int) override { return 0; }
-    QString GetCommandCaption(const QString &) override { return {}; }
-    void ExecuteCommand(const QString &text) override { commands << text; }
-    bool HasUnsavedChanges() const override { return false; }
-    void ChooseDate() override {}
-};
-}
 
 class TestFrameData : public QObject {
     Q_OBJECT
@@ -134,7 +117,7 @@ private slots:
         QCOMPARE(session_->GetActiveContainerIndex(), -1);
         QVERIFY(session_->GetActiveModules().isEmpty() && session_->GetFirstContainerModules().isEmpty());
         session_->ExecuteCommand("nobody there");
-        Container work, first, second;
+        Workspace work, first, second;
         first.party.SetCaseBookID(CaseBookID(7));
         second.party.SetCaseBookID(CaseBookID(9));
         first.party.SetPatient(session_->LoadPatient(PatientID(4711)));

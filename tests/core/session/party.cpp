@@ -1,10 +1,16 @@
 #include "core/session/party.h"
+#include "core/base/guarded.h"
 #include "core/facade/drfacade.h"
+#include "core/facade/getpatient.h"
 #include "core/facade/sessionfacade.h"
+#include "core/session/codenumber.h"
 #include "core/session/datarows.h"
 #include "core/session/toolbuttons.h"
 #include "core/session/userrights.h"
+#include "formats/messages/moduledataexchange.h"
+#include "formats/messages/modulemessage.h"
 #include "tests/core/session/fakeserver.h"
+#include "tests/core/session/workspace.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -74,6 +80,28 @@ struct FakeRecords : IDRFacade {
     void SignDataRow(const Ticket &, DataRowID id, int version) override { Note("Sign", {id.value, version}); }
     Recordset GetDataRowVersion(const Ticket &, DataRowID id, int version) override { Note("Version", {id.value, version}); return Row(); }
 };
+
+struct FakeCodeNumbers : IGetPatient {
+    int asked = 0;
+    Recordset rules;
+    Recordset GetUnits(const Ticket &) override { return {}; }
+    Recordset GetPatientJournalTypes(const Ticket &, UnitID) override { return {}; }
+    Recordset GetCodeNumberTypes(const Ticket &) override { asked++; return rules; }
+    Recordset FindPatientByCodeNumber(const Ticket &, const QString &) override { return {}; }
+    Recordset FindPatientsByCodeNumberHistory(const Ticket &, const QString &) override { return {}; }
+    Recordset FindPatientsByBirthDate(const Ticket &, DateTime) override { return {}; }
+    Recordset SearchPatients(const Ticket &, const QString &, DateTime, int) override { return {}; }
+    Recordset GetRecentPatients(const Ticket &, int, UnitID) override { return {}; }
+    void AddRecentPatient(const Ticket &, PatientID, UnitID) override {}
+    bool IsOnlineRegisterEnabled(const Ticket &) override { return false; }
+    QString GetOnlineRegisterPatient(const Ticket &, const QString &) override { return {}; }
+};
+
+const char *const testNumber = R"(<CodeNumber><RegCodeNumber>^(\d{8})-?[Tt](\d{3})$</RegCodeNumber><GetCodeNumber>M1 + "T" + M2</GetCodeNumber>
+<RegDisplay>^(\d{8})(T\d{3})$</RegDisplay><GetDisplay>M1 + "-" + M2</GetDisplay><RegSex>(\d)$</RegSex><GetSex>IIF(M1 $ "13579", "M", "F")</GetSex>
+<RegBirthDate>^(\d{4})(\d\d)(\d\d)</RegBirthDate><GetBirthDate>DATE(VAL(M1), VAL(M2), VAL(M3))</GetBirthDate>
+<CodeNumberCheck><RegCheck>^\d{4}(\d\d)</RegCheck><EvalCheck>VAL(M1) &gt;= 1 .AND. VAL(M1) &lt;= 12</EvalCheck></CodeNumberCheck>
+<CodeNumberCheck><RegCheck>^9999</RegCheck><EvalCheck>NOSUCH(1)</EvalCheck></CodeNumberCheck></CodeNumber>)";
 
 TZVPatient Patient(int id, const QString &name)
 {
@@ -235,6 +263,96 @@ private slots:
         olle.deceasedDate = DateTime(QDate(2023, 11, 5));
         QCOMPARE(olle.GetAgeText(), "90 years 1 month");
         QCOMPARE(olle.GetBirthDateText(), "1933-09-09");
+    }
+
+    void codeNumbers()
+    {
+        const auto server = std::make_shared<FakeCodeNumbers>();
+        server->rules = Rows({{"Name"}, {"SearchOnly", FieldType::Boolean}, {"Definition", FieldType::Memo}},
+                             {{"broken", false, "<CodeNumber><RegCodeNumber>"}, {"number", false, testNumber},
+                              {"plain", true, "<CodeNumber><RegCodeNumber>^g(\\d+)$</RegCodeNumber><GetCodeNumber>\"G\" + M1</GetCodeNumber></CodeNumber>"}});
+        CoGetPatient::Provide([&](const QString &) { return server; });
+        TCodeNumberHandler handler = GetCodeNumberHandler();
+        QVERIFY(!handler.SetCodeNumber("20130512t011"));        // nobody is logged in
+        int reported = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { reported++; });
+        TZVFrameData session;
+        const std::tuple<const char *, bool, const char *> numbers[] = {{"20130512-t011", true, "20130512-T011"}, {"g123", true, "G123"},
+            {"20131312T011", false, "20131312T011"}, {"99990101T011", false, "99990101T011"}, {"", false, ""}};
+        for (const auto &[text, known, display] : numbers) {
+            QCOMPARE(handler.SetCodeNumber(text), known);
+            QCOMPARE(handler.GetDisplayText(), display);
+        }
+        SetErrorHandler({});
+        QCOMPARE(reported, 1);
+        QCOMPARE(server->asked, 1);
+
+        CodeNumberRule rule(GetCodeNumberRoot(LoadXMLText(testNumber)));
+        DateTime birthDate;
+        QString sex;
+        QVERIFY(rule.GetBirthDate("20130512T011", birthDate) && rule.GetSex("20130512T011", sex));
+        QCOMPARE(birthDate, DateTime(QDate(2013, 5, 12)));
+        QCOMPARE(sex, "M");
+
+        TZVPerson person;
+        person.codeNumber = "20130512T011";
+        person.codeNumberType = "C";
+        person.birthDate = birthDate;
+        QCOMPARE(person.GetCodeNumberText(), "20130512-T011");
+        person.codeNumberType = "FEL";
+        QCOMPARE(person.GetCodeNumberText(), "2013-05-12");
+        person.birthDate = EmptyDate;
+        QCOMPARE(person.GetCodeNumberText(), "");
+        CoGetPatient::Provide({});
+    }
+
+    void documentsSayWhoseDataTheyCarry()
+    {
+        SetNow(DateTime(QDate(2024, 6, 15), QTime(10, 44, 59)));
+        const auto server = std::make_shared<FakeFrameSet>();
+        server->journalTypeInfo = Rows({{"JournalTypeID", FieldType::Integer}, {"Name"}, {"UseTime", FieldType::Boolean}, {"UnitPrivate", FieldType::Boolean}}, {});
+        CoFrameSet::Provide([&](const QString &) { return server; });
+        TZVFrameData session;
+        session.user.userID = UserID(12);
+        session.user.userDataID = UserDataID(100012);
+        session.unitID = UnitID(3);
+        session.unitName = "Norra enheten";
+        Workspace container;
+        TZVParty party;
+        party.SetFrameData(&session);
+        party.SetContainer(&container);
+        party.SetCaseBookID(patientAdministration);
+        party.SetPatient(Patient(4711, "Holm, Per"));
+        party.workFor.userID = UserID(14);
+
+        const auto exchange = party.WriteExchangeParty();
+        QCOMPARE(exchange.RequestModuleID(), -1);
+        QCOMPARE(exchange.Party().User().ID(), 12);
+        QCOMPARE(exchange.Party().CareLiable().ID(), 14);
+        QCOMPARE(exchange.Party().DataDate(), "2024-06-15T00:00:00.000");
+        QCOMPARE(exchange.Party().Patient().ID(), 4711);
+        container.kind = 1;
+        QVERIFY(!party.WriteExchangeParty().Party().HasChild("Patient"));
+
+        const auto header = party.WriteModuleMessageHeader().Header();
+        QCOMPARE(header.Created(), "2024-06-15 10:44:59");
+        QCOMPARE(header.DataDate(), "2024-06-15");
+        QCOMPARE(header.JournalType().Name(), "Patientadministration");
+        QCOMPARE(header.Patient().BirthDate(), "");
+        QVERIFY(!header.Signed());
+
+        // The clipboard keeps what lies there.
+        QGuiApplication::clipboard()->setText("Penicillin");
+        QVERIFY(!TZVFrameData::HasExchangeOnClipboard());
+        TZVFrameData::CopyExchangeToClipboard(exchange);
+        QVERIFY(TZVFrameData::HasExchangeOnClipboard());
+        QCOMPARE(TZVFrameData::GetExchangeFromClipboard().Party().Patient().Name(), "Holm, Per");
+        QCOMPARE(QGuiApplication::clipboard()->text(), "Penicillin");
+        auto *const other = new QMimeData;
+        other->setData(TZVFrameData::GetExchangeClipboardFormat(), "<Something/>");
+        QGuiApplication::clipboard()->setMimeData(other);
+        QVERIFY_THROWS_EXCEPTION(Error, TZVFrameData::GetExchangeFromClipboard());
+        CoFrameSet::Provide({});
     }
 
     void recordsOfThePartysPatient()

@@ -1,0 +1,108 @@
+#include "core/session/codenumber.h"
+#include "core/base/dates.h"
+#include "core/base/guarded.h"
+#include "core/facade/getpatient.h"
+#include "core/session/framedata.h"
+
+namespace {
+TZVRegExpEval Evaluator(const QString &pattern, const QString &formula)
+{
+    TZVRegExpEval evaluator;
+    evaluator.SetRegExpr(pattern);
+    evaluator.SetFormula(formula);
+    return evaluator;
+}
+
+std::vector<CodeNumberRule> LoadRules(const TZVFrameData &session)
+{
+    std::vector<CodeNumberRule> rules;
+    Recordset rows = CoGetPatient::CreateRemote(session.host)->GetCodeNumberTypes(session.ticket);
+    for (rows.First(); !rows.Eof(); rows.Next())
+        // Without a rule its numbers are shown as they are stored; the other rules still hold.
+        guarded(nullptr, [&] { rules.emplace_back(GetCodeNumberRoot(LoadXMLText(rows.Text("Definition")))); });
+    return rules;
+}
+}
+
+ZRKData::TXMLCodeNumber GetCodeNumberRoot(const TXMLDocument &document)
+{
+    return GetXMLRoot<ZRKData::TXMLCodeNumber>(document, "CodeNumber");
+}
+
+CodeNumberRule::CodeNumberRule(const ZRKData::TXMLCodeNumber &rule)
+    : codeNumber_(Evaluator(rule.RegCodeNumber(), rule.GetCodeNumber())), display_(Evaluator(rule.RegDisplay(), rule.GetDisplay())),
+      sex_(Evaluator(rule.RegSex(), rule.GetSex())), birthDate_(Evaluator(rule.RegBirthDate(), rule.GetBirthDate()))
+{
+    for (const ZRKData::TXMLCodeNumberCheck check : rule.CodeNumberCheck())
+        checks_.push_back(Evaluator(check.RegCheck(), check.EvalCheck()));
+}
+
+bool CodeNumberRule::Match(const QString &text, QString &codeNumber)
+{
+    QString cleaned;
+    codeNumber_.SetInputText(text);
+    if (text.isEmpty() || !codeNumber_.EvaluateString(cleaned))
+        return false;
+    for (TZVRegExpEval &check : checks_) {
+        check.SetInputText(cleaned);
+        bool holds = false;
+        if (check.Matches() && !(check.EvaluateBoolean(holds) && holds))        // a check that fails to run has not been passed
+            return false;
+    }
+    codeNumber = cleaned;
+    return true;
+}
+
+bool CodeNumberRule::GetDisplayText(const QString &codeNumber, QString &text)
+{
+    display_.SetInputText(codeNumber);
+    return display_.EvaluateString(text);
+}
+
+bool CodeNumberRule::GetSex(const QString &codeNumber, QString &sex)
+{
+    sex_.SetInputText(codeNumber);
+    return sex_.EvaluateString(sex);
+}
+
+bool CodeNumberRule::GetBirthDate(const QString &codeNumber, DateTime &date)
+{
+    double days = 0;
+    birthDate_.SetInputText(codeNumber);
+    if (!birthDate_.EvaluateFloat(days))
+        return false;
+    date = DateTime(days);
+    return true;
+}
+
+bool TCodeNumberHandler::SetCodeNumber(const QString &text)
+{
+    codeNumber_ = display_ = text;
+    TZVFrameData *const session = FrameData();
+    if (!session || text.isEmpty())
+        return false;
+    if (!session->codeNumberRules)
+        session->codeNumberRules = std::make_shared<std::vector<CodeNumberRule>>(LoadRules(*session));
+    for (CodeNumberRule &rule : *session->codeNumberRules) {
+        if (rule.Match(text, codeNumber_)) {
+            display_ = codeNumber_;
+            rule.GetDisplayText(codeNumber_, display_);
+            return true;
+        }
+    }
+    return false;
+}
+
+TCodeNumberHandler GetCodeNumberHandler()
+{
+    return {};
+}
+
+QString FormatCodeNumber(const QString &codeNumber, const QString &codeNumberType, DateTime birthDate)
+{
+    if (codeNumberType != "C")
+        return DateToDisplayString(false, birthDate);
+    TCodeNumberHandler handler;
+    handler.SetCodeNumber(codeNumber.trimmed());
+    return handler.GetDisplayText();
+}
