@@ -1,4 +1,18 @@
 #include "framework/customsettings.h"
+#include "core/session/framedata.h"
+
+namespace {
+TZVSettings SessionSettings()
+{
+    if (!FrameData())
+        throw Error(QCoreApplication::translate("Settings", "Nobody is logged in"));
+    TUserRec user;
+    FrameData()->FillUserRec(user);
+    TZVSettings settings;
+    settings.SetUserRec(user);
+    return settings;
+}
+}
 
 TZVCustomSettings::TZVCustomSettings(TRegItem *root, const QString &path) : node_(root ? root->GetItem(path) : nullptr) {}
 
@@ -77,6 +91,17 @@ QString ModuleSettingsPath(TModuleID module)
 QString LocalSettingsPath(TModuleID module)
 {
     return "IniUser\\Module\\" + ModuleIDToName(module);
+}
+
+std::unique_ptr<TRegItem> LoadDbSettings(const QString &branch)
+{
+    return SessionSettings().LoadItem(branch, false);
+}
+
+void SaveDbSettings(TRegItem &branch)
+{
+    const WaitCursor wait;
+    SessionSettings().SaveDbItemByName(branch);
 }
 
 TRegItem *GetModuleFramesetSettingsNode(TRegItem *root)

@@ -93,6 +93,10 @@ private:
 QString ModuleSettingsPath(TModuleID module);           // the user's, on the server
 QString LocalSettingsPath(TModuleID module);            // the user's on this computer
 
+// Branches that lie on the server, "db...", beside the session's tree. Saving stores what was changed, not what others have changed.
+std::unique_ptr<TRegItem> LoadDbSettings(const QString &branch);
+void SaveDbSettings(TRegItem &branch);
+
 // The frame of the main window.
 struct TZVFramesetSettings {
     static constexpr char path[] = "dbUser\\Frameset";

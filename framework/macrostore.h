@@ -1,0 +1,50 @@
+#pragma once
+#include "core/session/settings.h"
+
+// A stored macro: its id, and whether it stands in the user's own list or in that of all users.
+struct TCommandIDRec {
+    QString id;
+    bool user = false;
+};
+
+struct TCommandInfoRec : TCommandIDRec {
+    QString name;
+    QString command;                // steps joined by "#"
+};
+
+// Where macros are offered: in "My work" for a unit, in casebooks for their type.
+struct MacroPlace {
+    MacroPlace(UnitID unit) : kind(1), node(QString("UT[%1]").arg(unit.value)) {}
+    MacroPlace(CaseBookID type) : kind(type == patientAdministration ? 3 : 2), node(QString("CT[%1]").arg(type.value)) {}
+
+    int kind;                       // of the container; each kind has macros of its own
+    QString node;
+};
+
+// The stored macros. Changes are seen here at once and stored by Save.
+class TMactoListCommand {
+public:
+    enum Lists { Common = 1, User = 2, Both = 3 };
+    explicit TMactoListCommand(Lists lists = Both, bool load = true);
+
+    QString GetDefaultMacro(bool user, const MacroPlace &place) const;              // an id, or empty
+    QString FindMacroByName(bool user, int kind, const QString &id) const;          // despite its name: the name for an id
+    TCommandInfoRec GetMacro(bool user, int kind, const QString &id) const;         // without id when there is none
+    bool NameExists(bool user, int kind, const QString &name) const;                // in any case
+    QStringList GetAttached(bool user, const MacroPlace &place) const;              // ids, also of macros that are gone
+
+    TCommandInfoRec AddMacro(bool user, const QString &name, const QString &command, const QString &id, int kind);
+    void Attach(bool user, const MacroPlace &place, const QString &id);             // once
+    void Detach(bool user, const MacroPlace &place, const QString &id);
+    void SetDefaultMacro(bool user, const MacroPlace &place, const QString &id);    // empty: none
+    void Save();
+
+private:
+    std::unique_ptr<TRegItem> lists_[2];        // common, user
+};
+
+// The text that runs a stored macro; empty when there is none.
+void GetMacroCommandCaption(bool user, int kind, const QString &id, QString &text);
+
+// What opens by itself with every casebook of the type.
+void SaveCommonRunList(CaseBookID type, const QString &text);

@@ -1,0 +1,61 @@
+#include "framework/smallforms.h"
+#include "controls/layout.h"
+#include "core/base/version.h"
+
+namespace {
+QPointer<TDimmerForm> dimmer;
+}
+
+TModalResult TZVMsgBox::ShowModal() const
+{
+    return MessageDlgCaption(tr("Open casebook"), text, mtConfirmation, mbOK | mbCancel, HelpContext(), mbOK);
+}
+
+// Inside the main window: a window of its own would need a desktop that can draw it see-through, or hide everything.
+TDimmerForm::TDimmerForm(QWidget *mainForm) : QWidget(mainForm)
+{
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+    setFocusPolicy(Qt::NoFocus);
+    hide();
+    dimmer = this;
+}
+
+TDimmerForm *TDimmerForm::Instance()
+{
+    return dimmer;
+}
+
+void TDimmerForm::ShowOverMainForm()
+{
+    if (alpha_ == 0 || !parentWidget()->isActiveWindow())
+        return;
+    setGeometry(parentWidget()->rect());
+    raise();
+    show();
+}
+
+void TDimmerForm::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(rect(), QColor(0, 0, 0, alpha_));
+}
+
+TfrmFrameInterface::TfrmFrameInterface(QWidget *owner, const QString &name, const QString &caption) : TZVStoredPosForm(owner, name)
+{
+    setWindowTitle(caption);
+}
+
+void TfrmFrameInterface::SetFrame(QWidget *frame)
+{
+    setLayout(ui::areas(frame));
+    frame->setFocus();
+}
+
+void TAboutBox::ShowModal()
+{
+    MessageDlgCaption(tr("About ZRK"), "ZRK\n" + GetExeFileVersion(), mtCustom, mbOK, HelpContext(), mbOK);
+}
+
+TDebugMenu::TDebugMenu(QWidget *owner) : TZVStoredPosForm(owner, "DebugMenu"), menu_(new QMenuBar)
+{
+    setLayout(ui::areas(menu_, ui::stretch()));
+}

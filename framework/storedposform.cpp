@@ -1,0 +1,119 @@
+#include "framework/storedposform.h"
+#include "core/base/resources.h"
+#include "core/session/framedata.h"
+#include "framework/customsettings.h"
+
+namespace {
+constexpr char formsPath[] = "IniUser\\Forms\\";
+enum { Normal, Minimized, Maximized };
+}
+
+TZVStoredPosForm::TZVStoredPosForm(QWidget *owner, const QString &name) : QDialog(owner ? owner : QApplication::activeWindow())
+{
+    setObjectName(name);
+}
+
+TZVStoredPosForm::~TZVStoredPosForm()
+{
+    if (shown_)
+        SaveFormPosition(this);
+}
+
+bool TZVStoredPosForm::PositionRestored()
+{
+    if (!restored_)
+        restored_ = RestoreFormPosition(this, false, useStoredSize);
+    return *restored_;
+}
+
+TModalResult TZVStoredPosForm::ShowModal()
+{
+    const int result = exec();
+    return result == Rejected ? mrCancel : TModalResult(result);
+}
+
+void TZVStoredPosForm::setVisible(bool visible)
+{
+    if (visible && !shown_) {
+        PositionRestored();
+        shown_ = true;
+    }
+    QDialog::setVisible(visible);
+}
+
+void TZVStoredPosForm::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::HelpContents))
+        ShowHelp();
+    else
+        QDialog::keyPressEvent(event);
+}
+
+bool RestoreFormPosition(QWidget *form, bool keepWindowState, bool withSize)
+{
+    TRegItem *root = FrameData() ? FrameData()->settings.get() : nullptr;
+    TRegItem *item = root && !form->objectName().isEmpty() ? root->FindItem(formsPath + form->objectName()) : nullptr;
+    const QStringList place = item ? item->GetValueAsString().split(';') : QStringList();
+    if (place.size() != 5) {
+        if (qobject_cast<QMainWindow *>(form) && !form->parentWidget())
+            form->setWindowState(Qt::WindowMaximized);
+        return false;
+    }
+    if (withSize)
+        form->resize(place[2].toInt(), place[3].toInt());
+    form->move(place[0].toInt(), place[1].toInt());
+    EnsureFormOnScreen(form);
+    if (!keepWindowState)
+        form->setWindowState(place[4].toInt() == Maximized ? Qt::WindowMaximized : Qt::WindowNoState);
+    return true;
+}
+
+void SaveFormPosition(const QWidget *form)
+{
+    TRegItem *root = FrameData() ? FrameData()->settings.get() : nullptr;
+    if (!root || form->objectName().isEmpty())
+        return;
+    const bool maximized = form->isMaximized();
+    const QRect place = maximized ? form->normalGeometry() : QRect(form->pos(), form->size());
+    const int numbers[] = {place.x(), place.y(), place.width(), place.height(), maximized ? Maximized : form->isMinimized() ? Minimized : Normal};
+    QStringList texts;
+    for (const int number : numbers)
+        texts << QString::number(number);
+    TZVCustomSettings(root).WriteString(formsPath + form->objectName(), texts.join(';'));
+}
+
+void EnsureFormOnScreen(QWidget *form)
+{
+    // The title bar takes room too; how much is only known when the form is shown.
+    const QSize title(0, form->style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    QRect place(form->pos(), form->size() + title);
+    QRegion desktop;
+    QRect best = QGuiApplication::primaryScreen()->availableGeometry();
+    const auto shared = [&](const QRect &screen) { return qint64(screen.intersected(place).width()) * screen.intersected(place).height(); };
+    for (const QScreen *screen : QGuiApplication::screens()) {
+        desktop += screen->availableGeometry();
+        if (shared(screen->availableGeometry()) > shared(best))
+            best = screen->availableGeometry();
+    }
+    if (QRegion(place).subtracted(desktop).isEmpty())
+        return;
+    place.setSize(place.size().boundedTo(best.size()));
+    place.moveLeft(qBound(best.left(), place.left(), best.right() + 1 - place.width()));
+    place.moveTop(qBound(best.top(), place.top(), best.bottom() + 1 - place.height()));
+    form->resize(place.size() - title);
+    form->move(place.topLeft());
+}
+
+int LookupHelpID(const QString &name)
+{
+    QFile file(ResourceFile("ZRKHelp.hpt"));
+    if (!file.open(QIODevice::ReadOnly))
+        return 0;
+    static const QRegularExpression line("^(\\w+)\\s*[ =]\\s*(\\d+)\\s*$", QRegularExpression::MultilineOption);
+    for (auto lines = line.globalMatch(QString::fromUtf8(file.readAll())); lines.hasNext();) {
+        const auto match = lines.next();
+        if (match.captured(1).compare(name, Qt::CaseInsensitive) == 0)
+            return match.captured(2).toInt();
+    }
+    return 0;
+}

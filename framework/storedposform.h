@@ -1,0 +1,35 @@
+#pragma once
+#include "core/base/msgdialogs.h"
+
+// Base of every dialog and tool window: it opens where the user left it, on the screen in any case. The place is kept under the
+// object name, so a form that names itself in its constructor has one of its own.
+class TZVStoredPosForm : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit TZVStoredPosForm(QWidget *owner = nullptr, const QString &name = {});
+    ~TZVStoredPosForm() override;
+
+    HelpContext helpContext;
+    bool useStoredSize = true;
+
+    bool PositionRestored();                // a form with a size of its own takes it only when the user has left none
+    TModalResult ShowModal();               // a closed window is mrCancel
+    void ShowHelp() const { ShowHelpTopic(helpContext); }
+    void setVisible(bool visible) override;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    std::optional<bool> restored_;
+    bool shown_ = false;
+};
+
+// "IniUser\Forms\" and the name of the form: left, top, width, height and window state. Without a stored place the main window is
+// maximized and others stay as they are.
+bool RestoreFormPosition(QWidget *form, bool keepWindowState, bool withSize = true);
+void SaveFormPosition(const QWidget *form);
+void EnsureFormOnScreen(QWidget *form);
+
+int LookupHelpID(const QString &name);      // 0 when the help has none of that name

@@ -1,0 +1,133 @@
+#include "core/session/framedata.h"
+#include "framework/smallforms.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+
+class TestForms : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<TZVFrameData> session_;
+
+    static QRect Place(const QWidget &form) { return {form.pos(), form.size()}; }
+    QString Stored(const char *name) { return session_->settings->GetItem(QString("IniUser\\Forms\\") + name)->GetValueAsString(); }
+
+private slots:
+    void init()
+    {
+        session_ = std::make_unique<TZVFrameData>();
+        session_->settings = std::make_unique<TRegItem>("settings");
+    }
+    void cleanup() { session_.reset(); }
+
+    void opensWhereItWasLeft()
+    {
+        const QRect place(40, 50, 300, 200);
+        {
+            TZVStoredPosForm never(nullptr, "getPatient1");
+        }
+        QCOMPARE(Stored("getPatient1"), "");        // it was never shown: it has no place
+        {
+            TZVStoredPosForm form(nullptr, "getPatient1");
+            QVERIFY(!form.PositionRestored());
+            form.show();
+            form.move(place.topLeft());
+            form.resize(place.size());
+        }
+        QCOMPARE(Stored("getPatient1"), "40;50;300;200;0");
+        TZVStoredPosForm again(nullptr, "getPatient1"), other(nullptr, "getPatient2"), fixed(nullptr, "getPatient1");
+        QVERIFY(again.PositionRestored() && !other.PositionRestored());
+        again.show();
+        QCOMPARE(Place(again), place);
+        fixed.useStoredSize = false;
+        fixed.resize(100, 100);
+        fixed.show();
+        QCOMPARE(Place(fixed), QRect(40, 50, 100, 100));
+    }
+
+    void comesBackOntoTheScreen_data()
+    {
+        const QRect screen = QGuiApplication::primaryScreen()->availableGeometry().adjusted(0, 0, 0, -QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight));
+        QTest::addColumn<QString>("stored");
+        QTest::addColumn<QRect>("place");
+        QTest::newRow("second screen is gone") << "5000;100;300;200;0" << QRect(screen.width() - 300, 100, 300, 200);
+        QTest::newRow("above and left") << "-900;-900;300;200;0" << QRect(0, 0, 300, 200);
+        QTest::newRow("too large") << "10;10;9000;9000;0" << screen;
+        QTest::newRow("inside") << "10;10;300;200;0" << QRect(10, 10, 300, 200);
+    }
+    void comesBackOntoTheScreen()
+    {
+        QFETCH(QString, stored);
+        session_->settings->GetItem("IniUser\\Forms\\frm")->SetValue(stored);
+        TZVStoredPosForm form(nullptr, "frm");
+        form.show();
+        QTEST(Place(form), "place");
+    }
+
+    void mainWindowIsMaximizedTheFirstTime()
+    {
+        QMainWindow main;
+        main.setObjectName("frmMain");
+        QVERIFY(!RestoreFormPosition(&main, false));
+        QVERIFY(main.isMaximized());
+        main.setWindowState(Qt::WindowNoState);
+        main.setGeometry(10, 20, 400, 300);
+        SaveFormPosition(&main);
+        main.setWindowState(Qt::WindowMaximized);
+        RestoreFormPosition(&main, true);
+        QVERIFY(main.isMaximized());
+        RestoreFormPosition(&main, false);
+        QVERIFY(!main.isMaximized());
+    }
+
+    void modalResultAndHelp()
+    {
+        int topic = 0;
+        SetHelpViewer([&](HelpContext help) { topic = help.value; });
+        TfrmFrameInterface form(nullptr, "frmDate", "Date");
+        auto *frame = new QLineEdit;
+        form.SetFrame(frame);
+        form.helpContext = HelpContext(107);
+        const auto run = [&](std::function<void()> act) {
+            QTimer::singleShot(0, &form, act);
+            return form.ShowModal();
+        };
+        QCOMPARE(run([&] { QTest::keyClick(frame, Qt::Key_F1); QTest::keyClick(frame, Qt::Key_Escape); }), mrCancel);
+        QCOMPARE(topic, 107);
+        QCOMPARE(run([&] { static_cast<QDialog *>(frame->window())->done(mrOk); }), mrOk);
+        QCOMPARE(run([&] { form.close(); }), mrCancel);
+        SetHelpViewer({});
+    }
+
+    void dimmerLiesOverTheActiveWindowOnly()
+    {
+        QMainWindow main;
+        auto *dimmer = new TDimmerForm(&main);
+        QCOMPARE(TDimmerForm::Instance(), dimmer);
+        main.resize(300, 200);
+        main.show();
+        main.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&main));
+        dimmer->ShowOverMainForm();
+        QVERIFY(!dimmer->isVisible());          // opacity 0
+        dimmer->SetAlphaBlendValue(100);
+        dimmer->ShowOverMainForm();
+        QVERIFY(dimmer->isVisible() && dimmer->geometry() == main.rect());
+        dimmer->hide();
+        QWidget other;
+        other.show();
+        other.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&other));
+        dimmer->ShowOverMainForm();
+        QVERIFY(!dimmer->isVisible());
+    }
+
+    void smallMessages()
+    {
+        Answers answers{mrOk};
+        QCOMPARE((TZVMsgBox{"Open case book?"}.ShowModal()), mrOk);
+        QCOMPARE((TZVMsgBox{"Open case book?"}.ShowModal()), mrCancel);
+    }
+};
+
+TEST_CLASS(TestForms)
+#include "forms.moc"
