@@ -112,6 +112,8 @@ void Call::NeedWrite(CaseBookID casebook)
 
 UserDataID Call::UserData(AnyUserID of)
 {
+    if (of == AnyUserID(user) || of == AnyUserID(userData))
+        return userData;
     const QVariant found = of.IsUserData() ? store.Value("SELECT UserDataID FROM UserData WHERE UserDataID = ?", {of})
                                            : store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {of});
     if (!found.isValid())
@@ -121,6 +123,8 @@ UserDataID Call::UserData(AnyUserID of)
 
 UserID Call::User(AnyUserID of)
 {
+    if (of == AnyUserID(user) || of == AnyUserID(userData))
+        return user;
     const QVariant found = of.IsUserData() ? store.Value("SELECT UserID FROM UserData WHERE UserDataID = ?", {of})
                                            : store.Value("SELECT UserID FROM UserAccount WHERE UserID = ?", {of});
     if (!found.isValid())
@@ -146,10 +150,10 @@ QList<UserID> Call::WorksFor(UnitID place, CaseBookID casebook)
     return users;
 }
 
-bool Call::MaySignFor(UserID other, const char *kind)
+bool Call::MaySignFor(UserID other, const char *kind, DateTime day)
 {
     return store.Value("SELECT 1 FROM SignFor WHERE UserID = ? AND SignForID = ? AND Kind = ? AND (FromDate IS NULL OR FromDate <= ?) "
-                       "AND (ToDate IS NULL OR ToDate >= ?)", {user, other, kind, now.Day(), now.Day()}).isValid();
+                       "AND (ToDate IS NULL OR ToDate >= ?)", {user, other, kind, day.Day(), day.Day()}).isValid();
 }
 
 Applied Call::Apply(const char *table, const Recordset &rows, const SqlColumns &always)

@@ -36,7 +36,8 @@ public:
     UserDataID UserData(AnyUserID of);                  // the newest data of a user, or the given version; error 4 or 5
     UserID User(AnyUserID of);
     QList<UserID> WorksFor(UnitID place, CaseBookID casebook);      // whom the caller may document for there, himself included
-    bool MaySignFor(UserID other, const char *kind = "S");          // "S" sign, "C" countersign
+    // "S" sign today, "C" countersign what was documented on that day.
+    bool MaySignFor(UserID other, const char *kind = "S", DateTime day = Today());
 
     // Writes a recordset to a table that has no versions; Created and CreatedBy of new rows are this call's.
     Applied Apply(const char *table, const Recordset &rows, const SqlColumns &always = {});

@@ -3,11 +3,11 @@
 
 // More than the common fields of a record, or fewer rows. The record's tables are r (DataRow), v (DataRowVersion) and c (the class).
 struct DataRowSelect {
-    QString fields;             // "a.Name AS AddressName"
-    QString joins;              // "LEFT JOIN Address a ON a.AddressID = c.AddressID"
-    QString where;              // "c.Chronic = ?"
-    SqlValues values;
-    QString order;              // newest first without one
+    QString fields = {};        // "a.Name AS AddressName"
+    QString joins = {};         // "LEFT JOIN Address a ON a.AddressID = c.AddressID"
+    QString where = {};         // "c.Chronic = ?"
+    SqlValues values = {};      // of the three above, in their order
+    QString order = {};         // newest first without one
     int limit = 0;              // 0 or less: all
 };
 
@@ -18,13 +18,13 @@ public:
 
     Recordset New(const RecordClass &type, PatientID patient, CaseBookID casebook, UnitID unit);      // one inserted row
     Recordset Get(const RecordClass &type, DataRowID id, const DataRowSelect &more = {});             // the newest version
-    Recordset GetVersion(const RecordClass &type, DataRowID id, int version, const DataRowSelect &more = {});
-    // The visible records of the patient in every casebook type that the unit may read.
+    Recordset GetVersion(const RecordClass &type, DataRowID id, int version, const DataRowSelect &more = {});     // -1 for the newest
+    // The visible records of the patient in every casebook type that the unit may read; the casebook is the one that asks.
     Recordset List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more = {});
-    // Further rows of one version, -1 for the newest; "child" is the number in the class's list of child tables.
-    Recordset Children(const RecordClass &type, int child, DataRowID id, int version = -1);
+    // Further rows of one version of a record that Get or GetVersion has let the caller see; "child" counts the class's child tables.
+    Recordset Children(const RecordClass &type, int child, DataRowID id, int version);
 
-    // Saves new, changed and deleted records; children in the order of the class. Answers the id of the first record saved.
+    // Saves new, changed and deleted records; children in the order of the class, for one record only. Answers the id of the first one.
     DataRowID Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children = {});
     void Sign(const RecordClass &type, DataRowID id, int version);
     void Delete(const RecordClass &type, DataRowID id, int version);
@@ -33,6 +33,24 @@ public:
     // For interfaces that take one record at a time; each has a number of its own for this.
     static void RefuseMultiple(const Recordset &rows, int error);
 
+    // The condition under which the caller sees a row r of DataRow, for statements of an area's own. The other units whose entries are
+    // open count for the casebook in which they were opened; without one all do.
+    QString Visible(CaseBookID casebook, SqlValues &values);
+
 private:
+    struct Stored;
+    struct Content;
+    Stored Find(const RecordClass &type, DataRowID id);
+    Stored Changeable(const RecordClass &type, DataRowID id);
+    Recordset Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values);
+    DataRowID SaveNew(const RecordClass &type, const Content &content, int id);
+    DataRowID SaveChanged(const RecordClass &type, const Recordset &rows, int row);
+    void AddVersion(const RecordClass &type, const Stored &stored, const Content &content);
+    void WriteVersion(const RecordClass &type, DataRowID id, int version, const Content &content, AnyUserID ownedBy, bool draft, bool isSigned);
+    bool IsSigned(const Content &content);
+    void AddSignature(DataRowID id, int version, const char *kind);
+    void OnePatient(PatientID patient);
+
     Call &call_;
+    PatientID patient_;
 };

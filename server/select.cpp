@@ -78,10 +78,7 @@ FieldType FieldTypeOf(ColumnType type)
 
 FieldDef FieldOf(const TableColumn &column)
 {
-    QString name = column.name;
-    if (name.endsWith('_'))     // "Order" is a name that the stores keep for themselves
-        name.chop(1);
-    return {name, FieldTypeOf(column.type), column.size};
+    return {FieldName(column), FieldTypeOf(column.type), column.size};
 }
 
 int CountParameters(const QString &sql)

@@ -1,5 +1,6 @@
 #include "server/session.h"
 #include "core/base/files.h"
+#include "core/facade/drfacade.h"
 
 void AddCoreTables(Server &server);
 void AddFrameSet(Server &server);
@@ -8,11 +9,55 @@ void AddPatients(Server &server);
 void AddEditPatient(Server &server);
 void AddAddressBook(Server &server);
 
+namespace {
+constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
+constexpr RecordClass skeleton{0, "Skeleton", "{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", 0, skeletonColumns};
+
+// The operations that every record class has, under its class id.
+class DataRowServer : public ServerOf<IDRFacade> {
+public:
+    DataRowServer(Store &store, const RecordClass &type) : ServerOf(store), type_(type) {}
+
+    Recordset NewDataRow(const Ticket &ticket, PatientID patient, CaseBookID caseBook, UnitID unit) override
+    {
+        Call call(store, ticket, type_.Module());
+        return DataRows(call).New(type_, patient, caseBook, unit);
+    }
+    DataRowID SaveDataRows(const Ticket &ticket, const Recordset &rows) override
+    {
+        Call call(store, ticket, type_.Module(), Call::Write);
+        const DataRowID id = DataRows(call).Save(type_, rows);
+        call.Commit();
+        return id;
+    }
+    Recordset GetDataRows(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
+    {
+        Call call(store, ticket, type_.Module());
+        return DataRows(call).List(type_, patient, caseBook);
+    }
+    Recordset GetDataRow(const Ticket &ticket, DataRowID row) override { return GetDataRowVersion(ticket, row, -1); }
+    void SignDataRow(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, type_.Module(), Call::Write);
+        DataRows(call).Sign(type_, row, version);
+        call.Commit();
+    }
+    Recordset GetDataRowVersion(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, type_.Module());
+        return DataRows(call).GetVersion(type_, row, version);
+    }
+
+private:
+    const RecordClass &type_;
+};
+}
+
 // Every area that the server knows, by name: nothing registers itself.
 Server::Server()
 {
     AddCoreTables(*this);
-    Provide<CoSessionFacade, ISessionFacade, SessionServer>();
+    Add(skeleton).Provide<CoSessionFacade, ISessionFacade, SessionServer>();
     AddFrameSet(*this);
     AddTerms(*this);
     AddPatients(*this);
@@ -31,6 +76,16 @@ Server &Server::Add(std::span<const SchemaStep> steps)
 {
     for (const SchemaStep &step : steps)
         schema_.Add(step);
+    return *this;
+}
+
+Server &Server::Add(const RecordClass &type)
+{
+    schema_.Add(type);
+    if (*type.classID)
+        RemoteClasses::Provide(type.classID, [this, &type](const QString &host) {
+            return std::static_pointer_cast<IDRFacade>(std::make_shared<DataRowServer>(StoreOf(host), type));
+        });
     return *this;
 }
 

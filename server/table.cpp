@@ -1,27 +1,33 @@
 #include "server/table.h"
 
+QString FieldName(const TableColumn &column)
+{
+    const QString name = column.name;
+    return name.endsWith('_') ? name.chopped(1) : name;
+}
+
 const TableColumn *TableInfo::Find(const QString &column) const
 {
-    for (const TableColumn &c : columns) {
-        QLatin1StringView name(c.name);
-        if (name.endsWith('_'))
-            name.chop(1);
-        if (column.compare(name, Qt::CaseInsensitive) == 0 || column.compare(QLatin1StringView(c.name), Qt::CaseInsensitive) == 0)
+    for (const TableColumn &c : columns)
+        if (column.compare(QLatin1StringView(c.name), Qt::CaseInsensitive) == 0 || column.compare(FieldName(c), Qt::CaseInsensitive) == 0)
             return &c;
-    }
     return nullptr;
 }
 
 const TableColumn *TableInfo::Counter() const
 {
-    const TableColumn &first = columns.first();
-    const bool single = columns.size() < 2 || !columns[1].key;
-    return single && first.type == ColumnType::Int && !first.table ? &first : nullptr;
+    const auto found = std::ranges::find_if(columns, [](const TableColumn &c) { return c.firstID > 0; });
+    return found == columns.end() ? nullptr : &*found;
 }
 
 void Schema::Add(const Table &table)
 {
     TableInfo info{table.name, QList<TableColumn>(table.columns), {}};
+    // What points to another table, or is one of several keys, is told by whoever writes the row.
+    const bool single = info.columns.size() < 2 || !info.columns[1].key;
+    for (TableColumn &column : info.columns)
+        if (!single || column.type != ColumnType::Int || column.table)
+            column.firstID = 0;
     for (const char *index : table.indexes)
         info.indexes << index;
     Add(info);
@@ -29,7 +35,7 @@ void Schema::Add(const Table &table)
 
 void Schema::Add(const RecordClass &type)
 {
-    static constexpr TableColumn keys[] = {Ref(Key(Int("DataRowID")), "DataRow"), Key(Int("Version"))};
+    static constexpr TableColumn keys[] = {Ref(Key(Int("DataRowID"), 0), "DataRow"), Key(Int("Version"), 0)};
     const QList<TableColumn> key(std::begin(keys), std::end(keys));
     Add({type.table, key + QList<TableColumn>(type.columns.begin(), type.columns.end()), {}});
     for (const ChildTable &child : type.children)

@@ -11,7 +11,7 @@ struct TableColumn {
     int size = 0;                       // of a text: what an editor lets in
     bool null = false;                  // numbers only; all other types may always be null
     bool key = false;
-    int firstID = 0;                    // where the counter of a key begins
+    int firstID = 0;                    // of a key: new rows take it from a counter that begins here
     const char *table = nullptr;        // the table it points to
 };
 
@@ -59,6 +59,8 @@ struct RecordClass {
 
     constexpr int Module() const { return number / 10; }
 };
+
+QString FieldName(const TableColumn &column);           // "Order" of "Order_": a name that the stores keep for themselves
 
 class Store;
 

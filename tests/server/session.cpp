@@ -1,18 +1,6 @@
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
-namespace {
-int ErrorOf(const std::function<void()> &work)
-{
-    try {
-        work();
-    } catch (const FacadeError &e) {
-        return e.Number();
-    }
-    return -1;      // no error
-}
-}
-
 class TestSession : public QObject {
     Q_OBJECT
 

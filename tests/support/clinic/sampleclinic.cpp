@@ -30,3 +30,13 @@ Ticket SampleClinic::Login(const QString &name, int unit)
         qFatal("The sample clinic has no user %s", qPrintable(name));
     return Open(units.Int("UserID"), unit ? unit : units.Int("UnitID"));
 }
+
+int ErrorOf(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const FacadeError &e) {
+        return e.Number();
+    }
+    return -1;
+}

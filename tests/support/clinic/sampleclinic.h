@@ -16,3 +16,5 @@ public:
     Ticket Login(const QString &name, int unit = 0);
     Ticket Open(int user = 12, int unit = 3);
 };
+
+int ErrorOf(const std::function<void()> &work);         // the number of the server error that it throws, or -1

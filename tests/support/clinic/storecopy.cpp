@@ -55,7 +55,8 @@ QString Original(const Schema &schema, const std::function<void(Store &store)> &
     if (IsPostgres()) {
         if (OnServer("SELECT 1 FROM pg_database WHERE datistemplate AND datname = '" + name + "'"))
             return name;
-        OnServer("DROP DATABASE IF EXISTS " + name);
+        if (OnServer("SELECT 1 FROM pg_database WHERE datname = '" + name + "'"))       // left half filled
+            OnServer("DROP DATABASE " + name + " WITH (FORCE)");
         OnServer("CREATE DATABASE " + name);
         fill(*OpenStore(name, schema));
         OnServer("ALTER DATABASE " + name + " WITH IS_TEMPLATE true");
@@ -80,7 +81,7 @@ StoreCopy::StoreCopy(const Schema &schema, const std::function<void(Store &store
     const QString own = QString("%1_%2").arg(QCoreApplication::applicationPid()).arg(++count);
     if (IsPostgres()) {
         name_ = "test_" + own;
-        OnServer("CREATE DATABASE " + name_ + " TEMPLATE " + original);
+        OnServer("CREATE DATABASE " + name_ + " TEMPLATE " + original + " STRATEGY FILE_COPY");
     } else {
         name_ = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/test_" + own + ".db";
         if (!QFile::copy(original, name_))

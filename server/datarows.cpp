@@ -1,0 +1,405 @@
+#include "server/datarows.h"
+
+namespace {
+const char rowFields[] = "r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
+                         "v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy";
+const char cancelFields[] = ", r.CancelDataRowID, r.CanceledBy, r.CanceledDate";
+
+QString ClassFields(const RecordClass &type)
+{
+    QString fields;
+    for (const TableColumn &column : type.columns)
+        fields += QString(", c.") + column.name;
+    return fields;
+}
+
+int NeedField(const Recordset &rows, const char *name)
+{
+    const int field = rows.FindField(QString(name));
+    if (field < 0)
+        throw ServerError(180, name);
+    return field;
+}
+
+// Further rows of a record that is saved as a new one: whatever they were before, all of them are new with it.
+Recordset AllNew(const Recordset &rows)
+{
+    Recordset copy(rows.Fields());
+    for (int row = 0; row < rows.RowCount(); ++row) {
+        if (rows.State(row) == RowState::Deleted)
+            continue;
+        copy.Append();
+        for (int i = 0; i < rows.FieldCount(); ++i)
+            if (const QVariant value = rows.ValueAt(row, i); value.isValid())
+                copy.Set(i, value);
+        copy.Post();
+    }
+    return copy;
+}
+}
+
+// What is true of a record as a whole.
+struct DataRows::Stored {
+    DataRowID id, canceledBy;
+    int version = 0;
+    PatientID patient;
+    CaseBookID casebook;
+    UnitID unit;
+    UserID owner;
+    bool isDeleted = false, isVisible = false;
+};
+
+// What a record becomes: the written fields of a recordset's row, over its former version where there is one.
+struct DataRows::Content {
+    const Recordset &rows;
+    int row = 0;
+    const Recordset *old = nullptr;
+
+    bool IsWritten(const char *field) const
+    {
+        const int number = rows.FindField(QString(field));
+        return number >= 0 && rows.IsWritten(row, number);
+    }
+    QVariant operator()(const QString &field) const
+    {
+        const int number = rows.FindField(field);
+        if (number >= 0 && (!old || rows.IsWritten(row, number)))
+            return rows.ValueAt(row, number);
+        return old ? old->Value(field) : QVariant();
+    }
+};
+
+QString DataRows::Visible(CaseBookID casebook, SqlValues &values)
+{
+    values << call_.unit << call_.unit << call_.user << call_.sessionID << casebook << casebook;
+    return "((r.JournalTypeID = -100 OR EXISTS (SELECT 1 FROM UnitJournalType a WHERE a.UnitID = ? AND a.JournalTypeID = r.JournalTypeID AND a.AccessType > 0)) "
+           "AND (r.UnitID = ? OR r.OwnerID = ? "
+           "OR (r.Private = 0 AND EXISTS (SELECT 1 FROM JournalType j WHERE j.JournalTypeID = r.JournalTypeID AND j.UnitPrivate = 0)) "
+           "OR EXISTS (SELECT 1 FROM UnitView w WHERE w.SessionID = ? AND w.PatientID = r.PatientID AND w.UnitID = r.UnitID AND w.Private = r.Private "
+           "AND (w.JournalTypeID = ? OR ? = 0))))";
+}
+
+// An unknown id gives an empty one. The row that notes a discontinuation stands for the record that was discontinued.
+DataRows::Stored DataRows::Find(const RecordClass &type, DataRowID id)
+{
+    SqlValues values;
+    const QString select = "SELECT r.DataRowID, r.CancelDataRowID, r.LastVersion, r.PatientID, r.JournalTypeID, r.UnitID, r.OwnerID, r.Deleted, CASE WHEN "
+                           + Visible({}, values) + " THEN 1 ELSE 0 END AS Visible:bool FROM DataRow r "
+                           "WHERE r.DataRowID = COALESCE((SELECT x.CancelsDataRowID FROM DataRow x WHERE x.DataRowID = ?), ?) AND r.RecordClass = ?";
+    const Recordset row = call_.store.Read(select, values + SqlValues{id, id, type.number});
+    if (row.IsEmpty())
+        return {};
+    return {row.Get<DataRowID>(0), row.Get<DataRowID>(1), row.Int(2), row.Get<PatientID>(3), row.Get<CaseBookID>(4), row.Get<UnitID>(5), row.Get<UserID>(6),
+            row.Bool(7), row.Bool(8)};
+}
+
+// Who cannot read a record changes nothing in it either.
+DataRows::Stored DataRows::Changeable(const RecordClass &type, DataRowID id)
+{
+    const Stored stored = Find(type, id);
+    if (!stored.id)
+        throw ServerError(9);
+    if (!stored.isVisible)
+        throw ServerError(16);
+    call_.NeedWrite(stored.casebook);
+    OnePatient(stored.patient);
+    return stored;
+}
+
+void DataRows::OnePatient(PatientID patient)
+{
+    if (patient_ && patient_ != patient)
+        throw ServerError(22);
+    patient_ = patient;
+}
+
+Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values)
+{
+    QString select = QString("SELECT ") + rowFields + cancelFields + ClassFields(type);
+    if (!more.fields.isEmpty())
+        select += ", " + more.fields;
+    select += QString(" FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID JOIN %1 c ON c.DataRowID = v.DataRowID AND c.Version = v.Version %2 WHERE ")
+                  .arg(type.table, more.joins);
+    if (!more.where.isEmpty())
+        select += '(' + more.where + ") AND ";
+    return call_.store.Read(select + where, more.values + values);
+}
+
+Recordset DataRows::New(const RecordClass &type, PatientID patient, CaseBookID casebook, UnitID unit)
+{
+    Recordset rows = call_.store.Empty(QString("SELECT ") + rowFields + ClassFields(type) + " FROM DataRow r JOIN DataRowVersion v ON 1 = 1 JOIN "
+                                       + type.table + " c ON 1 = 1");
+    rows.Append();
+    rows.Set("PatientID", patient);
+    rows.Set("JournalTypeID", casebook);
+    rows.Set("UnitID", unit);
+    rows.Post();
+    return rows;
+}
+
+Recordset DataRows::Get(const RecordClass &type, DataRowID id, const DataRowSelect &more)
+{
+    return GetVersion(type, id, -1, more);
+}
+
+Recordset DataRows::GetVersion(const RecordClass &type, DataRowID id, int version, const DataRowSelect &more)
+{
+    const Stored stored = Find(type, id);
+    if (stored.id && !stored.isVisible)
+        throw ServerError(15);
+    const Recordset rows = Read(type, more, "r.DataRowID = ? AND v.Version = ?", {stored.id, version == -1 ? stored.version : version});
+    if (stored.id && rows.IsEmpty())
+        throw ServerError(11);
+    return rows;
+}
+
+Recordset DataRows::List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more)
+{
+    SqlValues values{patient, type.number};
+    QString where = "r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND v.Version = r.LastVersion AND " + Visible(casebook, values)
+                    + " ORDER BY " + (more.order.isEmpty() ? "v.DataDate DESC NULLS LAST, r.DataRowID DESC" : more.order);
+    if (more.limit > 0) {
+        where += " LIMIT ?";
+        values << more.limit;
+    }
+    return Read(type, more, where, values);
+}
+
+Recordset DataRows::Children(const RecordClass &type, int child, DataRowID id, int version)
+{
+    const Stored stored = Find(type, id);
+    if (stored.id && !stored.isVisible)
+        throw ServerError(15);
+    const ChildTable &table = type.children[child];
+    return call_.store.Read(QString("SELECT t.* FROM %1 t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY t.%2").arg(table.name, table.key),
+                            {stored.id, version == -1 ? stored.version : version});
+}
+
+void DataRows::RefuseMultiple(const Recordset &rows, int error)
+{
+    int count = 0;
+    for (int row = 0; row < rows.RowCount(); ++row)
+        count += rows.State(row) == RowState::New || rows.State(row) == RowState::Changed;
+    if (count > 1)
+        throw ServerError(error);
+}
+
+DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children)
+{
+    const int idField = NeedField(rows, "DataRowID"), versionField = NeedField(rows, "Version"), deleted = rows.FindField(u"Deleted");
+    const bool childrenChanged = std::ranges::any_of(children, &Recordset::HasChanges);
+    QList<int> gone, changed, added;
+    for (int row = 0; row < rows.RowCount(); ++row) {
+        const RowState state = rows.State(row);
+        const bool hasID = rows.ValueAt(row, idField).toInt() > 0;
+        if (state == RowState::Deleted || (hasID && deleted >= 0 && rows.IsWritten(row, deleted) && rows.ValueAt(row, deleted).toBool()))
+            gone << row;
+        else if (state != RowState::Untouched && !hasID)
+            added << row;
+        else if (state != RowState::Untouched || (childrenChanged && rows.RowCount() == 1))
+            changed << row;     // also when only its further rows were changed
+    }
+    if (!children.isEmpty() && changed.size() + added.size() > 1)
+        throw ServerError(45);      // nothing tells whose the further rows are
+
+    const int next = added.isEmpty() ? 0 : call_.store.NextID("DataRowID", int(added.size()));
+    patient_ = {};
+    std::map<int, DataRowID> saved;
+    for (const int row : gone) {
+        saved[row] = DataRowID(rows.ValueAt(row, idField).toInt());
+        Delete(type, saved[row], rows.ValueAt(row, versionField).toInt());
+    }
+    for (const int row : changed)
+        saved[row] = SaveChanged(type, rows, row);
+    for (int i = 0; i < added.size(); ++i)
+        saved[added[i]] = SaveNew(type, {rows, added[i]}, next + i);
+    if (!changed.isEmpty() || !added.isEmpty())
+        for (int i = 0; i < children.size(); ++i) {
+            const DataRowID id = saved.begin()->second;
+            const int version = added.isEmpty() ? rows.ValueAt(changed[0], versionField).toInt() + 1 : 1;
+            call_.store.Apply(type.children[i].name, added.isEmpty() ? children[i] : AllNew(children[i]), {{"DataRowID", id}, {"Version", version}});
+        }
+    return saved.empty() ? DataRowID() : saved.begin()->second;
+}
+
+DataRowID DataRows::SaveNew(const RecordClass &type, const Content &content, int id)
+{
+    Store &store = call_.store;
+    const PatientID patient(content("PatientID").toInt());
+    const CaseBookID casebook(content("JournalTypeID").toInt());
+    const UnitID unit(content("UnitID").toInt());
+    if (!patient)
+        throw ServerError(53);
+    OnePatient(patient);
+    if (unit != call_.unit)
+        throw ServerError(121);
+    call_.NeedWrite(casebook);
+    const int sent = content("OwnedBy").toInt();
+    const AnyUserID ownedBy = sent > 0 ? call_.UserData(AnyUserID(UserDataID(sent))) : call_.userData;
+    const UserID owner = call_.User(ownedBy);
+    if (!call_.WorksAt(owner, unit) || (call_.Access(casebook) == 2 && !call_.WorksFor(unit, casebook).contains(owner)))
+        throw ServerError(17);
+    if (type.Module() && store.Value("SELECT 1 FROM JournalTypeModule WHERE JournalTypeID = ?", {casebook}).isValid()
+        && !store.Value("SELECT 1 FROM JournalTypeModule WHERE JournalTypeID = ? AND ModuleID = ?", {casebook, type.Module()}).isValid())
+        throw ServerError(7);
+    const QVariant isPrivate = content.IsWritten("Private") ? content("Private") : store.Value("SELECT Private FROM Patient WHERE PatientID = ?", {patient});
+    const bool isSigned = IsSigned(content), draft = !isSigned && content("Draft").toBool();
+    store.Insert("DataRow", {{"DataRowID", id}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", patient}, {"JournalTypeID", casebook},
+                             {"UnitID", unit}, {"LastVersion", 1}, {"FirstSignedVersion", int(isSigned)}, {"Private", isPrivate.toInt() != 0},
+                             {"OwnerID", owner}, {"SignState", isSigned ? 3 : draft ? 2 : 1}});
+    WriteVersion(type, DataRowID(id), 1, content, ownedBy, draft, isSigned);
+    if (isSigned)
+        AddSignature(DataRowID(id), 1, owner == call_.user ? "S" : "F");
+    return DataRowID(id);
+}
+
+DataRowID DataRows::SaveChanged(const RecordClass &type, const Recordset &rows, int row)
+{
+    const Stored stored = Changeable(type, DataRowID(rows.ValueAt(row, NeedField(rows, "DataRowID")).toInt()));
+    if (stored.isDeleted)
+        throw ServerError(21);
+    const std::tuple<const char *, int, int> fixed[] = {{"PatientID", stored.patient.value, 20}, {"JournalTypeID", stored.casebook.value, 19}, {"UnitID", stored.unit.value, 18}};
+    for (const auto &[name, value, error] : fixed)
+        if (const int field = rows.FindField(QString(name)); field >= 0 && rows.ValueAt(row, field).toInt() != value)
+            throw ServerError(error);
+    if (rows.ValueAt(row, NeedField(rows, "Version")).toInt() != stored.version)
+        throw ServerError(133);
+    const Recordset old = Read(type, {}, "r.DataRowID = ? AND v.Version = ?", {stored.id, stored.version});
+    AddVersion(type, stored, {rows, row, &old});
+    return stored.id;
+}
+
+void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const Content &content)
+{
+    Store &store = call_.store;
+    const AnyUserID ownedBy = call_.UserData(AnyUserID(UserDataID(content("OwnedBy").toInt())));
+    const UserID owner = call_.User(ownedBy);
+    if (owner != stored.owner && !call_.WorksAt(owner, stored.unit))
+        throw ServerError(17);
+    const bool isSigned = IsSigned(content), draft = !isSigned && content("Draft").toBool();
+    const int version = stored.version + 1;
+    // Locks the record. Whoever was faster has made this version already.
+    if (!store.Run("UPDATE DataRow SET LastVersion = LastVersion + 1, Private = ?, OwnerID = ?, SignState = ?, Countersigned = 0, "
+                   "FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
+                   "WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0",
+                   {content("Private").toBool(), owner, isSigned ? 3 : draft ? 2 : 1, isSigned ? version : 0, stored.id, stored.version}))
+        throw ServerError(133);
+    WriteVersion(type, stored.id, version, content, ownedBy, draft, isSigned);
+    if (isSigned)
+        AddSignature(stored.id, version, owner == call_.user ? "S" : "F");
+    for (const ChildTable &child : type.children) {
+        QString columns = QString(", ") + child.key;
+        for (const TableColumn &column : child.columns)
+            columns += QString(", ") + column.name;
+        store.Run(QString("INSERT INTO %1 (DataRowID, Version%2) SELECT DataRowID, Version + 1%2 FROM %1 WHERE DataRowID = ? AND Version = ?").arg(child.name, columns),
+                  {stored.id, stored.version});
+    }
+    store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {stored.id});
+}
+
+void DataRows::WriteVersion(const RecordClass &type, DataRowID id, int version, const Content &content, AnyUserID ownedBy, bool draft, bool isSigned)
+{
+    call_.store.Insert("DataRowVersion", {{"DataRowID", id}, {"Version", version}, {"Created", call_.now}, {"CreatedBy", call_.userData},
+                                          {"DataDate", content("DataDate").value<DateTime>()}, {"UseTime", content("UseTime").toBool()}, {"Draft", draft},
+                                          {"OwnedBy", ownedBy}, {"SignedBy", isSigned ? call_.userData : UserDataID()},
+                                          {"SignedDate", isSigned ? call_.now : EmptyDate}});
+    SqlColumns columns{{"DataRowID", id}, {"Version", version}};
+    for (const TableColumn &column : type.columns)
+        columns.emplace_back(column.name, SqlValue::Of(column, content(FieldName(column))));
+    call_.store.Insert(type.table, columns);
+}
+
+// A signature that merely came back from an earlier version does not count. It is given in the caller's own name, also when the
+// client names the owner, for whom the caller may sign.
+bool DataRows::IsSigned(const Content &content)
+{
+    const int by = content.IsWritten("SignedBy") ? content("SignedBy").toInt() : 0;
+    if (by <= 0)
+        return false;
+    const UserID signer = call_.User(AnyUserID(UserDataID(by)));
+    if (signer != call_.user && !call_.MaySignFor(signer))
+        throw ServerError(8);
+    return true;
+}
+
+void DataRows::AddSignature(DataRowID id, int version, const char *kind)
+{
+    call_.store.Insert("DataRowSignature", {{"DataRowID", id}, {"Version", version}, {"SignedBy", call_.userData}, {"SignedDate", call_.now}, {"Kind", kind}});
+}
+
+void DataRows::Sign(const RecordClass &type, DataRowID id, int version)
+{
+    Store &store = call_.store;
+    const Stored stored = Find(type, id);
+    if (!stored.id)
+        throw ServerError(9);
+    if (stored.isDeleted)
+        throw ServerError(21);
+    if (version != stored.version)
+        throw ServerError(version < 1 || version > stored.version ? 11 : 10);
+    if (!stored.isVisible || call_.Access(stored.casebook) < 2)
+        throw ServerError(8);
+    if (store.Run("UPDATE DataRow SET SignState = 3, FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
+                  "WHERE DataRowID = ? AND LastVersion = ? AND SignState <> 3", {version, stored.id, version})) {
+        const SqlValues signature{call_.userData, call_.now};
+        store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ?, Draft = 0 WHERE DataRowID = ? AND Version = ?", signature + SqlValues{stored.id, version});
+        AddSignature(stored.id, version, stored.owner == call_.user ? "S" : "F");
+        if (stored.canceledBy) {
+            store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ? WHERE DataRowID = ?", signature + SqlValues{stored.canceledBy});
+            store.Run("UPDATE DataRow SET SignState = 3, FirstSignedVersion = 1 WHERE DataRowID = ?", {stored.canceledBy});
+        }
+        return;
+    }
+    const Recordset now = store.Read("SELECT r.LastVersion, v.DataDate FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
+                                     "WHERE r.DataRowID = ?", {stored.id});
+    if (now.Int(0) != version)
+        throw ServerError(10);
+    if (call_.MaySignFor(stored.owner, "C", now.IsNull(1) ? call_.now : now.Date(1))
+        && store.Run("INSERT INTO DataRowSignature (DataRowID, Version, SignedBy, SignedDate, Kind) VALUES (?, ?, ?, ?, 'C') ON CONFLICT DO NOTHING",
+                     {stored.id, version, call_.userData, call_.now}))
+        store.Run("UPDATE DataRow SET Countersigned = 1 WHERE DataRowID = ?", {stored.id});
+}
+
+void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
+{
+    Store &store = call_.store;
+    const Stored stored = Changeable(type, id);
+    if (stored.isDeleted)
+        return;     // somebody else has done it
+    if (type.mayDelete)
+        type.mayDelete(call_, stored.id);
+    const SqlValues by{call_.userData, call_.now};
+    if (version != stored.version
+        || !store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE DataRowID = ? AND LastVersion = ?", by + SqlValues{stored.id, version}))
+        throw ServerError(132);
+    store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE CancelsDataRowID = ?", by + SqlValues{stored.id});
+    for (const char *table : {"JournalCache", "ToSend", "DocWatch"})
+        store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
+}
+
+void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment)
+{
+    Store &store = call_.store;
+    const int next = store.NextID("DataRowID");
+    const Stored stored = Changeable(type, id);
+    if (stored.isDeleted)
+        throw ServerError(21);
+    if (stored.canceledBy)
+        throw ServerError(type.canceledError);
+    if (version != stored.version)
+        throw ServerError(133);
+    const UserID person = call_.User(by);
+    const UserDataID personData = call_.UserData(person);
+    const Recordset old = Read(type, {}, "r.DataRowID = ? AND v.Version = ?", {stored.id, version});
+    Recordset written(QList{FieldDef{"Comment", FieldType::Memo}});
+    written.Append();
+    written.Set("Comment", comment);
+    written.Post();
+    AddVersion(type, stored, {written, 0, &old});
+    store.Insert("DataRow", {{"DataRowID", next}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", stored.patient},
+                             {"JournalTypeID", stored.casebook}, {"UnitID", stored.unit}, {"LastVersion", 1}, {"Private", old.Bool("Private")},
+                             {"CancelsDataRowID", stored.id}, {"OwnerID", person}});
+    store.Insert("DataRowVersion", {{"DataRowID", next}, {"Version", 1}, {"Created", call_.now}, {"CreatedBy", call_.userData}, {"DataDate", date},
+                                    {"OwnedBy", personData}});
+    store.Run("UPDATE DataRow SET CancelDataRowID = ?, CanceledBy = ?, CanceledDate = ? WHERE DataRowID = ?", {next, personData, date, stored.id});
+}
