@@ -218,7 +218,7 @@ bool TZVCustomTreeNavigator::viewportEvent(QEvent *event)
     const auto *help = static_cast<QHelpEvent *>(event);
     const QTreeWidgetItem *item = itemAt(help->pos());
     const bool cut = item && visualItemRect(item).left() + 25 + fontMetrics().horizontalAdvance(item->text(0)) > viewport()->width();
-    QToolTip::showText(help->globalPos(), cut ? item->text(0).toHtmlEscaped() : QString(), viewport());
+    QToolTip::showText(help->globalPos(), cut ? HintText(item->text(0)) : QString(), viewport());
     return true;
 }
 

@@ -83,3 +83,8 @@ void PaintGround(QPainter *painter, const QWidget *part, const QRect &rect)
     ground.setColorAt(0.6, look.window);
     painter->fillRect(rect, ground);
 }
+
+QString HintText(const QString &text)
+{
+    return text.isEmpty() ? text : "<p style='white-space:pre-wrap'>" + text.toHtmlEscaped() + "</p>";
+}

@@ -17,3 +17,6 @@ QColor TitleColor(const QWidget *widget);               // the accent colour out
 // The ground behind navigator and tabs: from the workspace's colour at the top to the window colour. Any part paints its piece of the
 // whole, so that parts beside each other show one ground.
 void PaintGround(QPainter *painter, const QWidget *part, const QRect &rect);
+
+// A text from a record as a hint: a tool tip would take "<" for markup.
+QString HintText(const QString &text);

@@ -178,6 +178,11 @@ private:
     {
         return row.GetData() < 0 ? QString() : columns_[column].text(*Get(&row));
     }
+    QString Key(const TZVTreeListRow &row) const override
+    {
+        const R *record = Get(&row);
+        return record ? QString::number(key_(*record)) : QString();
+    }
     int ImageIndex(const TZVTreeListRow &row, int column) const override
     {
         return row.GetData() < 0 || !columns_[column].image ? -1 : columns_[column].image(*Get(&row));

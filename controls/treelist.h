@@ -12,9 +12,11 @@
 //     group->AddChild(unit.name)->SetData(unit.id.value);
 
 class TZVCustomTreeList;
+class TZVTreeListCell;
 class TZVTreeListRow;
 
 enum TreeRowKind { rkOrdinary, rkGroup };
+constexpr int imageToSign = -2;         // in place of an image: an amber cell with a bar, for what the user could sign
 enum TTreeListOption { tgoChecked = 1, tgoCheckParent = 2, tgoColorParent = 4 };       // ticks; parents ticked with their children; parents in the tab colour
 
 // What a row or a cell changes of its text's look.
@@ -42,13 +44,15 @@ public:
 
 private:
     friend TZVCustomTreeList;
+    friend TZVTreeListCell;
+    friend class TZVCustomcxTreeList;
     friend class TreeListModel;
-    friend class TreeListPainter;
-    TZVCustomTreeList *list_ = nullptr;
+    TZVTreeListColumn(TZVCustomTreeList *list, int index) : list_(list), index_(index) {}
+    TZVCustomTreeList *list_;
     QString caption_;
     QIcon glyph_;
     const ImageList *images_ = nullptr;
-    int width_ = 80, minWidth_ = 0, alignment_ = 0, tag_ = 0;
+    int index_, width_ = 80, minWidth_ = 0, alignment_ = 0, tag_ = 0;
     bool visible_ = true, autoWidth_ = false, singleLine_ = false;
 };
 
@@ -63,7 +67,7 @@ public:
 
 private:
     friend TZVTreeListRow;
-    friend class TreeListPainter;
+    friend class TZVCustomcxTreeList;
     TZVTreeListCell(TZVTreeListRow *row, int column) : row_(row), column_(column) {}
     TZVTreeListRow *row_;
     QString text_;
@@ -116,9 +120,7 @@ private:
     friend TZVTreeListCell;
     friend class TZVCustomcxTreeList;
     friend class TreeListModel;
-    friend class TreeListPainter;
     explicit TZVTreeListRow(TZVCustomTreeList *list) : list_(list) {}
-    TZVTreeListRow *Insert(int place, std::unique_ptr<TZVTreeListRow> row);
     TZVCustomTreeList *list_;
     TZVTreeListRow *parent_ = nullptr;                  // a top row hangs below the list's root
     std::vector<std::unique_ptr<TZVTreeListRow>> children_;
@@ -128,7 +130,7 @@ private:
     QColor color_;
     int place_ = 0, index_ = -1, tag_ = 0, data_ = -1;
     signed char kind_ = rkOrdinary;
-    bool checked_ = false, canCheck_ = true, enabled_ = true, expanded_ = false, hasChildren_ = false, inCaseBook_ = false, isNew_ = true;
+    bool checked_ = false, canCheck_ = true, enabled_ = true, expanded_ = false, hasChildren_ = false, inCaseBook_ = false, selected_ = false;
 };
 
 // Records behind the rows: their texts are asked for when they are painted, nothing is copied into cells.
@@ -136,6 +138,7 @@ class RowSource {
 public:
     virtual ~RowSource() = default;
     virtual QString Text(const TZVTreeListRow &row, int column) const = 0;
+    virtual QString Key(const TZVTreeListRow &row) const = 0;           // tells one record from another, also after a reload
     virtual int ImageIndex(const TZVTreeListRow &row, int column) const = 0;
     virtual std::vector<int> Order(const std::vector<const TZVTreeListRow *> &rows, int column) const = 0;       // places in ascending order
 };
@@ -151,7 +154,8 @@ public:
     void SetIncSearch(int column, bool expand = false); // typed letters find the next row that begins with them; -1: off
     void SetMultiSelect(bool on);
     void SetRowHeight(int height);
-    void SetSortByHeader(bool on);                      // at first on
+    void SetSortByHeader(bool on) { sortByHeader_ = on; }       // at first on
+    void SetDragMode(bool drag, bool drop);             // rows can be dragged away; other rows can be dropped here
     std::function<void(TZVTreeListRow *row, bool &allow)> OnCanCheck;       // asked before the user sets a tick
     void Copy();                                        // the selected rows' visible texts, parted by tabs
     void Paste();
@@ -186,7 +190,6 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void keyReleaseEvent(QKeyEvent *event) override;
-    void keyboardSearch(const QString &text) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
@@ -197,23 +200,33 @@ protected:
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
     void drawRow(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
-    void drawBranches(QPainter *painter, const QRect &rect, const QModelIndex &index) const override;
+    void keyboardSearch(const QString &) override {}    // ours is Search
+    bool viewportEvent(QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
 
 private:
     friend TZVCustomTreeList;
     friend class TreeListModel;
-    friend class TreeListPainter;
     explicit TZVCustomcxTreeList(TZVCustomTreeList *list);
-    QString SelectionKey() const;
-    void ToggleChecks();
+    struct Cell;
+    Cell Layout(const TZVTreeListRow *row, int column, const QRect &line) const;
+    void PaintCell(QPainter *painter, const TZVTreeListRow *row, int column, const QRect &line) const;
+    bool OnTick(const TZVTreeListRow *row, QPoint at) const;
+    TZVTreeListRow *RowAt(QPoint at) const;
+    bool OnButton(const TZVTreeListRow *row, QPoint at) const;
+    void Open(TZVTreeListRow *row, bool on);
+    void Tick(TZVTreeListRow *row, bool on);
+    void ToggleTicks();
+    bool Search(const QString &text);
+    void Report();
     TZVCustomTreeList *list_;
     QTimer timer_;
-    QString reported_;
+    std::optional<QString> reported_;
     QString search_;
     QElapsedTimer searched_;
+    TZVTreeListRow *pressedTick_ = nullptr;
     int keyColumn_ = -1, searchColumn_ = -1, rowHeight_ = 0;
-    bool timerOn_ = false, searchExpands_ = false;
+    bool timerOn_ = false, searchExpands_ = false, sortByHeader_ = true;
 };
 
 class TZVCustomTreeList : public QWidget {
@@ -268,11 +281,17 @@ private:
     friend TZVTreeListColumn;
     friend TZVCustomcxTreeList;
     friend class TreeListModel;
-    friend class TreeListPainter;
     void Repaint();
     void Number() const;
+    void ShowColumn(const TZVTreeListColumn &column);
+    TZVTreeListRow *Insert(TZVTreeListRow *parent, int place, std::unique_ptr<TZVTreeListRow> row);
+    std::unique_ptr<TZVTreeListRow> Take(TZVTreeListRow *row);
+    QModelIndex IndexOf(const TZVTreeListRow *row) const;
+    QModelIndex ShownIndexOf(const TZVTreeListRow *row) const;          // in the first column that is not hidden
+    void Focus(TZVTreeListRow *row);
     std::vector<std::unique_ptr<TZVTreeListColumn>> columns_;
     std::unique_ptr<TZVTreeListRow> root_;
+    TZVTreeListRow *focus_ = nullptr;
     mutable std::vector<TZVTreeListRow *> order_;       // by index; made anew when rows have moved
     mutable bool numbered_ = true;
     const ImageList *images_ = nullptr;
@@ -280,6 +299,7 @@ private:
     class TreeListModel *model_;
     std::function<void()> onCopy_, onPaste_;
     int options_ = 0, updates_ = 0, sortColumn_ = -1;
+    bool restoring_ = false, focusMoved_ = false;
     Qt::SortOrder sortOrder_ = Qt::AscendingOrder;
 };
 

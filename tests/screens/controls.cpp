@@ -2,7 +2,9 @@
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
 #include "controls/paint.h"
+#include "controls/rowmodel.h"
 #include "controls/style.h"
+#include "core/base/ids.h"
 #include "tests/screens/screens.h"
 
 namespace {
@@ -91,6 +93,58 @@ QWidget *Workspace()
     return container;
 }
 
+struct Row {
+    DataRowID id;
+    QString group, date, code, text, since, initials;
+    int sign = 0;
+    QString comment;
+    bool other = false;
+};
+
+QWidget *Overview()
+{
+    static const ImageList signs = [] {
+        ImageList list(14);
+        for (int i = 0; i < 7; ++i)
+            list.Add(Icon("sign" + QString::number(i)));
+        return list;
+    }();
+    auto *list = new TZVTreeList;
+    static std::unique_ptr<RowModel<Row>> model;
+    model = std::make_unique<RowModel<Row>>(list, QList<Column<Row>>{
+        {"date", Tr("Date"), 100, &Row::date}, {"code", Tr("Code"), 42, &Row::code}, Column<Row>{"text", Tr("Diagnoses overview"), 220, &Row::text}.AutoWidth(),
+        {"since", "", 90, &Row::since}, {"initials", Tr("Init"), 30, &Row::initials},
+        Column<Row>{"sign", Tr("Sign"), 30, &Row::sign, [](const Row &) { return QString(); }}.Images(&signs, [](const Row &row) { return row.sign == 3 ? imageToSign : row.sign; }),
+        {"comment", Tr("Comment"), 240, &Row::comment}}, &Row::id);
+    model->group = [](const Row &row) { return row.group; };
+    model->look = [](const Row &row, TZVTreeListRow &shown) {
+        shown.SetEnabled(!row.other);
+        if (row.code == "I48.2") {
+            auto *more = shown.AddChild();
+            more->SetCanCheck(false);
+            more->GetCell(1)->SetText("Z92.1");
+            more->GetCell(2)->SetText("Långtidsbehandling med antikoagulantia");
+            shown.SetExpanded(true);
+        }
+    };
+    list->SetOptions(tgoChecked);
+    list->SubTreeList->SetMultiSelect(true);
+    const QString chronic = Tr("Chronic diagnoses"), ended = Tr("Discontinued chronic diagnoses"), contact = Tr("Contact diagnoses");
+    model->Load({{DataRowID(1), chronic, "2024-06-14", "I48.2", "Kroniskt förmaksflimmer", "Since 2024", "AB", 3, "Waran insatt 2024-06-14. INR om en vecka, mål 2,0-3,0"},
+                 {DataRowID(2), chronic, "2024-03-11", "E11.9", "Diabetes mellitus typ 2 utan komplikationer", "Since 2009", "AB", 0, "HbA1c var tredje månad"},
+                 {DataRowID(3), chronic, "2023-10-02", "I10.9", "Essentiell hypertoni", "Since 1998", "KE", 1, ""},
+                 {DataRowID(4), chronic, "2021-02-08", "M17.1", "Primär gonartros", "Since 2019", "OS", 0, "Södra enheten, casebook Samtal", true},
+                 {DataRowID(5), ended, "2020-02-08", "M17.1", "Primär gonartros", "Since 2019", "OS", 0, ""},
+                 {DataRowID(6), contact, "2024-06-14", "N39.0", "Urinvägsinfektion utan angiven lokalisation", "Main diagnosis", "AB", 3, ""},
+                 {DataRowID(7), contact, "2024-05-02", "M54.5", "Lumbago", "Main diagnosis", "BS", 2, "Sjukgymnastik"},
+                 {DataRowID(8), contact, "2024-05-02", "R05.9", "Hosta", "Secondary diagnosis", "BS", 5, ""}});
+    model->Select(DataRowID(1));
+    list->GetRow(3)->SetChecked(true);
+    list->GetRow(4)->SetChecked(true);
+    return list;
+}
+
+const Screen overview("controls-treelist", Overview, {1050, 360});
 const Screen editor("controls-editor", Editor, {1000, 680});
 const Screen dialog("controls-dialog", Dialog);
 const Screen workspace("controls-workspace", Workspace, {900, 500});

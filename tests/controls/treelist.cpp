@@ -1,0 +1,219 @@
+#include "controls/rowmodel.h"
+#include "core/base/ids.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+struct Visit {
+    DataRowID id;
+    QString name, group;
+    int number = 0;
+};
+
+QList<Column<Visit>> VisitColumns()
+{
+    return {{"name", "Name", 100, &Visit::name}, {"number", "Number", 50, &Visit::number}};
+}
+
+QStringList Texts(const TZVTreeList &list)
+{
+    QStringList texts;
+    for (int i = 0; i < list.GetRowCount(); ++i)
+        texts << list.GetRow(i)->GetText(0);
+    return texts;
+}
+}
+
+class TestTreeList : public QObject {
+    Q_OBJECT
+
+    // Two hidden levels: a group with two patients, the second of them with a child.
+    void Fill(TZVTreeList &list)
+    {
+        const UpdateLock lock(&list);
+        list.Clear();
+        list.AddRow(0, false, "Group")->SetRowKind(rkGroup);
+        list.AddRow(1, false, "Ek")->GetCell(1)->SetText("7");
+        list.AddRow(1, false, "Alm")->GetCell(1)->SetText("8");
+        list.AddRow(2, false, "Child");
+        list.AddRow(0, false, "Last");
+    }
+    void Prepare(TZVTreeList &list)
+    {
+        list.AddColumn("Name", 100);
+        list.AddColumn("Key", 50).SetVisible(false);
+        list.SetOptions(tgoChecked);
+        Fill(list);
+        list.resize(400, 300);
+        list.show();
+    }
+    static void Click(const TZVTreeList &list, int row, int x)
+    {
+        QTreeView &grid = *list.SubTreeList;
+        QModelIndex index = grid.model()->index(0, 0);
+        for (int i = 0; i < row; ++i)
+            index = grid.indexBelow(index);
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, QPoint(x, grid.visualRect(index).center().y()));
+    }
+
+private slots:
+    void rowsAreFoundByTheirPlaceOverAllLevels()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        QCOMPARE(Texts(list), QStringList({"Group", "Ek", "Alm", "Child", "Last"}));
+        QCOMPARE(list.FindRow(1, "8"), 2);
+        QCOMPARE(list.FindRow(1, "9"), -1);
+        QVERIFY(!list.GetCell(0, -1) && !list.GetCell(0, 5) && !list.GetCell(2, 0));
+        QCOMPARE(list.GetSelectedRow(), -1);
+        list.SetSelectedRow(3);                     // below closed rows
+        QCOMPARE(list.GetSelectedRow(), 3);
+        QVERIFY(list.GetRow(0)->GetExpanded() && list.GetRow(2)->GetExpanded());
+        list.SetSelectedRow(-1);
+        list.SetSelectedRow(99);
+        QCOMPARE(list.GetSelectedRow(), 3);
+        TZVTreeListRow *last = list.GetRow(4);
+        list.GetRow(3)->MoveToFirstChildOf(last);
+        QCOMPARE(Texts(list), QStringList({"Group", "Ek", "Alm", "Last", "Child"}));
+        QCOMPARE(list.GetFocusedRow()->GetText(0), "Child");
+        last->MoveToFirstChildOf(list.GetRow(4));   // below itself
+        QCOMPARE(list.GetRowCount(), 5);
+        list.DeleteRow(3);                          // the focused row goes with its parent
+        QCOMPARE(list.GetSelectedRow(), -1);
+        QCOMPARE(Texts(list), QStringList({"Group", "Ek", "Alm"}));
+        list.SelectFirstRow();
+        QCOMPARE(list.GetSelectedRow(), 1);
+    }
+
+    void ticksAreSetOnlyWhereTheyMay()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        for (int i = 0; i < list.GetRowCount(); ++i)
+            list.GetRow(i)->SetChecked(true);
+        QCOMPARE(list.GetCheckedCount(), 4);        // not the heading
+        list.GetRow(4)->SetEnabled(false);
+        QCOMPARE(list.GetCheckedCount(), 3);
+        list.SetOptions(tgoChecked | tgoCheckParent);
+        list.GetRow(3)->SetChecked(false);
+        QVERIFY(!list.GetRow(2)->GetChecked());
+
+        QStringList told;
+        on(list.SubTreeList, &TZVCustomcxTreeList::RowCheck, this, [&](TZVTreeListRow *row) { told << row->GetText(0); });
+        list.SubTreeList->OnCanCheck = [](TZVTreeListRow *row, bool &allow) { allow = row->GetText(0) != "Ek"; };
+        list.SubTreeList->SetMultiSelect(true);
+        list.FullExpand();
+        Click(list, 2, 42);                         // on the box of "Alm": its child follows
+        QCOMPARE(told, QStringList({"Child", "Alm"}));
+        QVERIFY(list.GetRow(2)->GetChecked() && list.GetRow(3)->GetChecked());
+        Click(list, 2, 120);                        // beside the box
+        QVERIFY(list.GetRow(2)->GetChecked());
+        QTest::keyClick(list.SubTreeList, Qt::Key_Up, Qt::ShiftModifier);
+        QCOMPARE(int(list.GetSelectedRows().size()), 2);
+        QTest::keyClick(list.SubTreeList, Qt::Key_Space);
+        QCOMPARE(list.GetCheckedCount(), 1);        // "Ek" may not be changed
+    }
+
+    void aClickBesideTheRowsKeepsTheSelection()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        list.SetSelectedRow(4);
+        QTest::mouseClick(list.SubTreeList->viewport(), Qt::LeftButton, {}, {50, 250});
+        QCOMPARE(list.GetSelectedRow(), 4);
+        QCOMPARE(int(list.GetSelectedRows().size()), 1);
+    }
+
+    void reportsASettledSelectionOnce()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        int reports = 0;
+        on(list.SubTreeList, &TZVCustomcxTreeList::SelectRow, this, [&] { ++reports; });
+        list.SetSelectedRow(1);
+        QTest::qWait(250);
+        QCOMPARE(reports, 0);
+        list.SubTreeList->SetSelectRowTimer(true);
+        list.SubTreeList->SetSelectRowKeyColumn(1);
+        list.SetSelectedRow(4);
+        list.SetSelectedRow(1);
+        QTRY_COMPARE(reports, 1);
+        Fill(list);                                 // the same record again
+        list.SetSelectedRow(1);
+        QTest::qWait(250);
+        QCOMPARE(reports, 1);
+        list.SubTreeList->ResetSelectRow();
+        list.SetSelectedRow(4);
+        list.SetSelectedRow(1);
+        QTRY_COMPARE(reports, 2);
+        list.Clear();
+        QTRY_COMPARE(reports, 3);
+        QCOMPARE(list.GetSelectedRow(), -1);
+    }
+
+    void childrenAreLoadedWhenTheRowIsOpened()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        list.GetRow(1)->SetHasChildren(true);
+        list.GetRow(4)->SetHasChildren(true);
+        on(list.SubTreeList, &TZVCustomcxTreeList::Expanding, this, [&](TZVTreeListRow *row, bool &) {
+            if (row->GetText(0) == "Last" && !row->GetChildCount()) {
+                const UpdateLock lock(&list);
+                row->AddChild("Loaded");
+            }
+        });
+        list.SetSelectedRow(4);
+        QTest::keyClick(list.SubTreeList, Qt::Key_Right);
+        QCOMPARE(list.GetRow(5)->GetText(0), "Loaded");
+        QVERIFY(list.GetRow(4)->GetExpanded());
+        list.SetSelectedRow(5);
+        Click(list, 1, 5);                          // the button of "Last" closes it
+        QCOMPARE(list.GetSelectedRow(), 4);
+        list.SetSelectedRow(1);
+        QTest::keyClick(list.SubTreeList, Qt::Key_Right);
+        QVERIFY(!list.GetRow(1)->HasChildren());    // nothing found: no button any more
+    }
+
+    void typedLettersFindARow()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        list.SubTreeList->SetIncSearch(0, true);
+        QTest::keyClicks(list.SubTreeList, "al");
+        QCOMPARE(list.GetSelectedRow(), 2);
+        QTest::qWait(1050);
+        QTest::keyClick(list.SubTreeList, Qt::Key_Space);
+        QVERIFY(list.GetRow(2)->GetChecked());
+    }
+
+    void recordsKeepSelectionTicksAndOrderOverAReload()
+    {
+        TZVTreeList list;
+        RowModel<Visit> model(&list, VisitColumns(), &Visit::id);
+        model.group = [](const Visit &visit) { return visit.group; };
+        list.SetOptions(tgoChecked);
+        std::vector<Visit> visits{{DataRowID(1), "Öst", "A", 10}, {DataRowID(2), "Åberg", "A", 9}, {DataRowID(3), "Ek", "B", 1}, {DataRowID(4), "Zorn", "A", 100}};
+        model.Load(visits);
+        list.SortBy(0);
+        QCOMPARE(Texts(list), QStringList({"A", "Zorn", "Åberg", "Öst", "B", "Ek"}));
+        list.SortBy(1, Qt::DescendingOrder);
+        QCOMPARE(Texts(list), QStringList({"A", "Zorn", "Öst", "Åberg", "B", "Ek"}));
+        QVERIFY(model.Select(DataRowID(2)));
+        list.GetRow(5)->SetChecked(true);
+        visits.erase(visits.begin());
+        visits.push_back({DataRowID(5), "Alm", "B", 50});
+        model.Load(visits);
+        QCOMPARE(Texts(list), QStringList({"A", "Zorn", "Åberg", "B", "Alm", "Ek"}));
+        QCOMPARE(model.Current()->name, "Åberg");
+        QCOMPARE(model.Checked().front()->name, "Ek");
+        visits.erase(visits.begin());
+        model.Load(visits);
+        QVERIFY(model.Current());
+        model.Load({});
+        QVERIFY(!model.Current());
+    }
+};
+
+TEST_CLASS(TestTreeList)
+#include "treelist.moc"
