@@ -5,7 +5,7 @@
 namespace {
 [[noreturn]] void Refuse(const QVariant &value)
 {
-    throw ConvertError(QString("'%1' is not a valid value").arg(VarToText(value).left(40)));
+    throw ConvertError(QCoreApplication::translate("Convert", "'%1' is not a valid value").arg(VarToText(value).left(40)));
 }
 
 bool IsText(const QVariant &value)

@@ -30,10 +30,19 @@ private:
 
     static bool IsName(QChar c) { return c.isLetterOrNumber() || c == '_'; }
 
+    // ".AND." or "and", but not the beginning of "Andersson".
+    bool TakeWord(QStringView dotted)
+    {
+        const QStringView word = dotted.mid(1, dotted.size() - 2);
+        if (Take(dotted))
+            return true;
+        return (rest_.size() <= word.size() || !IsName(rest_[word.size()])) && Take(word);
+    }
+
     QVariant Or()
     {
         QVariant value = Xor();
-        while (Take(u".OR.")) {
+        while (TakeWord(u".OR.")) {
             const QVariant other = Xor();
             value = VarToBool(value) || VarToBool(other);
         }
@@ -43,7 +52,7 @@ private:
     QVariant Xor()
     {
         QVariant value = And();
-        while (Take(u".XOR.")) {
+        while (TakeWord(u".XOR.")) {
             const QVariant other = And();
             value = VarToBool(value) != VarToBool(other);
         }
@@ -53,7 +62,7 @@ private:
     QVariant And()
     {
         QVariant value = Comparison();
-        while (Take(u".AND.")) {
+        while (TakeWord(u".AND.")) {
             const QVariant other = Comparison();
             value = VarToBool(value) && VarToBool(other);
         }
@@ -166,9 +175,12 @@ private:
 
     QVariant Sign()
     {
-        if (Take(u"-"))
-            return Subtract(0, Sign());
-        return Take(u"+") ? Sign() : Power();
+        bool negative = false;
+        while (Rest().startsWith('-') || Rest().startsWith('+')) {
+            negative ^= rest_[0] == '-';
+            rest_ = rest_.mid(1);
+        }
+        return negative ? Subtract(0, Power()) : Power();
     }
 
     QVariant Power()
@@ -176,23 +188,25 @@ private:
         const QVariant value = Not();
         if (!Take(u"**") && !Take(u"^"))
             return value;
-        const QVariant other = Sign();
+        const QVariant other = Deeper(&ExpressionReader::Sign);
         return Number(std::pow(VarToDouble(value), VarToDouble(other)), value, VarToDouble(other) < 0 ? QVariant(0.0) : other);
     }
 
     QVariant Not()
     {
-        if (Take(u".NOT.") || (!Rest().startsWith(u"!=") && Take(u"!")))
-            return !VarToBool(Not());
-        return Primary();
+        int count = 0;
+        while (TakeWord(u".NOT.") || Take(u"!"))
+            ++count;
+        const QVariant value = Primary();
+        return count == 0 ? value : QVariant(VarToBool(value) == (count % 2 == 0));
     }
 
     // A formula from outside must not be able to exhaust the stack.
-    QVariant Nested()
+    QVariant Deeper(QVariant (ExpressionReader::*read)())
     {
         if (++depth_ > 100)
             Fail();
-        const QVariant value = Or();
+        const QVariant value = (this->*read)();
         --depth_;
         return value;
     }
@@ -200,7 +214,7 @@ private:
     QVariant Primary()
     {
         if (Take(u"(")) {
-            const QVariant value = Nested();
+            const QVariant value = Deeper(&ExpressionReader::Or);
             if (!Take(u")"))
                 Fail();
             return value;
@@ -281,7 +295,7 @@ private:
         QVariantList arguments;
         if (!Take(u")")) {
             do
-                arguments << Nested();
+                arguments << Deeper(&ExpressionReader::Or);
             while (Take(u","));
             if (!Take(u")") || arguments.size() > TExpression::maxArguments)
                 Fail();

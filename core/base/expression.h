@@ -7,7 +7,7 @@ public:
 };
 
 // Formulas that come with data: numbers, texts, dates and logical values with the operators
-// + - * / ** ^ % = == <> # != < <= > >= $ .AND. .OR. .XOR. .NOT. !. Names and functions are the caller's.
+// + - * / ** ^ % = == <> # != < <= > >= $ .AND. .OR. .XOR. .NOT. ! (also "and", "or", "xor", "not"). Names and functions are the caller's.
 class TExpression {
 public:
     enum Kind { Other = 0, Integer = 1, Float = 2, Character = 3, Date = 4, Logical = 7 };

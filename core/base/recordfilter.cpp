@@ -237,7 +237,6 @@ std::vector<int> Sorted(const std::vector<SortKey> &keys, const QList<FieldDef> 
         std::vector<QCollatorSortKey> texts;
     };
     QCollator collator;
-    collator.setCaseSensitivity(Qt::CaseInsensitive);
     std::vector<Column> columns;
     for (const SortKey &key : keys) {
         Column &column = columns.emplace_back(Column{key.descending, {}, {}});
@@ -249,7 +248,7 @@ std::vector<int> Sorted(const std::vector<SortKey> &keys, const QList<FieldDef> 
             const QVariant &value = (*row)[key.field];
             column.numbers.push_back(!value.isValid() ? -std::numeric_limits<double>::infinity() : isText ? 0 : To<double>(FieldType::Double, fields[key.field], value));
             if (isText)
-                column.texts.push_back(collator.sortKey(value.isValid() ? As<QString>(value) : QString()));
+                column.texts.push_back(collator.sortKey(value.isValid() ? As<QString>(value).toCaseFolded() : QString()));
         }
     }
     std::vector<int> order(rows.size());

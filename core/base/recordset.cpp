@@ -512,13 +512,20 @@ bool Recordset::Locate(const QString &fields, const QVariantList &values, bool i
     return false;
 }
 
+// Callers that filter or sort read on from the first row, without saying so.
+void Recordset::Rearrange()
+{
+    Refresh();
+    First();
+}
+
 void Recordset::SetFilter(const QString &text)
 {
     Test test = ReadFilter(text, *this);
     Seen().filter = text;
     view_->test = std::move(test);
-    Refresh();
-    First();        // callers that filter read on from the first row, without saying so
+    if (view_->filtered)
+        Rearrange();
 }
 
 QString Recordset::Filter() const
@@ -531,8 +538,7 @@ void Recordset::SetFiltered(bool on)
     if (Seen().filtered == on)
         return;
     view_->filtered = on;
-    Refresh();
-    First();
+    Rearrange();
 }
 
 bool Recordset::Filtered() const
@@ -543,16 +549,15 @@ bool Recordset::Filtered() const
 void Recordset::SetOnFilterRecord(std::function<bool(const Recordset &)> accept)
 {
     Seen().accept = std::move(accept);
-    Refresh();
-    First();
+    if (view_->filtered)
+        Rearrange();
 }
 
 void Recordset::SetSort(const QString &text)
 {
     ReadSort(text, *this);
     Seen().sort = text.trimmed();
-    Refresh();
-    First();
+    Rearrange();
 }
 
 QString Recordset::Sort() const

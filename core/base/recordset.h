@@ -103,7 +103,7 @@ public:
     bool Locate(const QString &field, const QVariant &value, bool ignoreCase = false) { return Locate(field, QVariantList{value}, ignoreCase); }
     template<class Tag> bool Locate(const QString &field, Id<Tag> id) { return Locate(field, QVariantList{id.value}); }
 
-    // Filter and sort of this view. Both filters act only while filtering is on.
+    // Filter and sort of this view. Both filters act only while filtering is on. A change of the view goes to its first row.
     void SetFilter(const QString &text);                    // throws RecordsetError when it cannot be read
     QString Filter() const;
     void SetFiltered(bool on);
@@ -111,7 +111,7 @@ public:
     void SetOnFilterRecord(std::function<bool(const Recordset &)> accept);
     void SetSort(const QString &text);                      // "DataDate DESC, Name"; empty restores the server's order
     QString Sort() const;
-    void Refresh();                                         // applies filter and sort again to what has changed
+    void Refresh();                                         // applies them again: until then a changed or added row stays where it stands
 
     // Pending changes, for the server and for tests; rows are counted over the whole table, in their own order.
     int RowCount() const;
@@ -140,6 +140,7 @@ private:
     const QVariant *Cell(int field) const;                  // none for null
     Row &Current();
     bool Accepts(int place) const;
+    void Rearrange();
     void AddNew(bool before);
 
     std::shared_ptr<Table> table_;                          // none while closed

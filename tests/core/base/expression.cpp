@@ -24,6 +24,9 @@ private slots:
         row(".T. .OR. .T. .AND. .F.", "True");
         row(".T. .XOR. .T.", "False");
         row("1.OR.0", "True");
+        row("not a = 0 and order or xor", "error");
+        row("not (a = 1) or order and 1", "True");
+        row("--1 - - +1", "2");
         row("a.OR.0", "True");
         row("!0 != 1", "False");
         row("a + x->a + x.A", "201");
@@ -36,7 +39,7 @@ private slots:
         row("day > '2024-06-14'", "True");
         row("1 +", "error");
         row("1 2", "error");
-        row("1 AND 1", "error");
+        row("1 ANDY 1", "error");
         row("'abc", "error");
         row("'a' * 2", "error");
         row("1 / 0", "error");
@@ -50,6 +53,8 @@ private slots:
         expression.OnIdentifier = [](const QString &name, const QString &qualifier) -> std::optional<QVariant> {
             if (name == "day")
                 return QVariant::fromValue(DateTime(QDate(2024, 6, 15)));
+            if (name == "order")
+                return true;
             if (name == "nothing")
                 return QVariant();
             return name.toLower() == "a" ? std::optional<QVariant>(qualifier.isEmpty() ? 1 : 100) : std::nullopt;
@@ -72,6 +77,12 @@ private slots:
             } catch (const ExpressionError &error) {
                 QCOMPARE(error.Text(), result);
             }
+    }
+
+    void deepFormulaIsRefused()
+    {
+        for (const char *part : {"(", "1^", "!", "-"})
+            QVERIFY_THROWS_EXCEPTION(Error, TExpression().Evaluate(QString(part).repeated(200000)));
     }
 
     void rules()

@@ -89,6 +89,52 @@ private slots:
         QCOMPARE(found, ids);
     }
 
+    void filterRunsOnlyWhenOn()
+    {
+        rows_.MoveTo(3);
+        rows_.SetFilter("ID > 1");
+        rows_.SetOnFilterRecord([](const Recordset &row) { return row.Text("Name") != "bo"; });
+        QCOMPARE(rows_.RecNo(), 3);
+        QCOMPARE(rows_.RecordCount(), 5);
+        rows_.SetFiltered(true);
+        QCOMPARE(Names(rows_), "Anna D'Arc");
+        rows_.Set("ID", 0);             // stays in sight until the list is asked again
+        QCOMPARE(rows_.RecordCount(), 3);
+        rows_.Next();
+        rows_.Refresh();
+        QCOMPARE(rows_.Text("Name"), "D'Arc");
+        QCOMPARE(rows_.RecordCount(), 2);
+        rows_.SetFiltered(false);
+        QCOMPARE(rows_.RecordCount(), 5);
+    }
+
+    void convertsOrRefuses()
+    {
+        rows_.Set("ID", "17");
+        rows_.Set("Born", "2001-02-03 4:05");
+        rows_.Set("Fee", "1,23456");
+        rows_.Set("Active", 1);
+        QCOMPARE(rows_.Int("ID"), 17);
+        QCOMPARE(rows_.Text("born"), "2001-02-03 04:05");
+        QCOMPARE(rows_.Double("Fee"), 1.2346);
+        QCOMPARE(rows_.Text("Fee"), "1,2346");
+        QVERIFY(rows_.Bool("Active"));
+        rows_.Set("Born", EmptyDate);
+        rows_.Set("Fee", "");
+        rows_.Set("Active", 0);
+        QVERIFY(rows_.IsNull("Born") && rows_.IsNull("Fee") && !rows_.IsNull("Active"));
+        QCOMPARE(rows_.Date("Born"), EmptyDate);
+        for (const char *wrong : {"x", "1.5.2", "99999999999"})
+            QVERIFY_THROWS_EXCEPTION(RecordsetError, rows_.Set("ID", wrong));
+        QVERIFY_THROWS_EXCEPTION(RecordsetError, rows_.Set("Born", "2001-02-30"));
+        QVERIFY_THROWS_EXCEPTION(RecordsetError, rows_.Text("Nmae"));
+        QCOMPARE(rows_.Int("ID"), 17);
+        rows_.Last();
+        rows_.Next();
+        QCOMPARE(rows_.Text("Name"), "");
+        QVERIFY_THROWS_EXCEPTION(RecordsetError, rows_.Set("Name", "nobody's"));     // never into a neighbour's row
+    }
+
     void sorts()
     {
         rows_.SetSort("Name");
@@ -129,6 +175,8 @@ private slots:
         QCOMPARE(sent.RowCount(), 6);
         QVERIFY(sent.IsWritten(5, 1) && !sent.IsNull("Name") && sent.IsNull("Fee"));
         QCOMPARE(sent.ValueAt(1, 2).value<DateTime>(), DateTime(QDate(2020, 2, 29), QTime(10, 40)));
+
+        QVERIFY_THROWS_EXCEPTION(RecordsetError, Recordset::Load(rows_.Save().chopped(3)));
 
         rows_.AcceptChanges();
         QVERIFY(!rows_.HasChanges());
