@@ -18,6 +18,7 @@ public:
     QString GetCaption() const { return text(0); }
     bool HasMainAction() const { return main_; }
     bool HasNewAction() const { return new_; }
+    QAction *GetMainAction() const { return main_; }
     void ExecuteMainAction() { Execute(main_); }
     void ExecuteNewAction() { Execute(new_); }
     void AddLinkedModule(int module) { linked_ << module; }     // highlighted as well when a frame of that module is in front

@@ -2,11 +2,12 @@
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/frameset.h"
-#include "core/session/colours.h"
 #include "core/session/party.h"
 #include "core/session/userrights.h"
 #include "framework/customsettings.h"
+#include "framework/macrostore.h"
 #include "framework/module.h"
+#include "framework/smallforms.h"
 
 namespace {
 // Hides the groups in which no module has put anything.
@@ -85,7 +86,6 @@ void TZVFramesetContainer::SetNavigatorPanel(QWidget *panel)
     const auto update = [this] { HideEmptyGroups(navigator_->invisibleRootItem()); };
     on(navigator_->model(), &QAbstractItemModel::rowsInserted, navigator_.get(), update, Qt::QueuedConnection);
     on(navigator_->model(), &QAbstractItemModel::rowsRemoved, navigator_.get(), update, Qt::QueuedConnection);
-    UpdateNavigatorColors();
 }
 
 void TZVFramesetContainer::SetImageViewPanel(QWidget *panel)
@@ -112,19 +112,6 @@ void TZVFramesetContainer::SetNavigatorFontSize(int points)
 void TZVFramesetContainer::SetTabsAtBottom(bool bottom)
 {
     tabs_->setTabPosition(bottom ? QTabWidget::South : QTabWidget::North);
-}
-
-void TZVFramesetContainer::UpdateColors()
-{
-    if (FrameData())
-        tabs_->tabBar()->setProperty("mode", FrameData()->Colors().Workspace(kind_).GetTitleTextColor());
-    tabs_->tabBar()->update();
-}
-
-void TZVFramesetContainer::UpdateNavigatorColors()
-{
-    if (navigator_ && FrameData())
-        navigator_->SetTextColor(FrameData()->Colors().Workspace(kind_).GetTitleTextColor());
 }
 
 // Modules
@@ -201,7 +188,6 @@ void TZVFramesetContainer::FirstActivation()
     const WaitCursor wait;
     if (kind_ == ckCaseBook)
         guarded(this, [this] { OpenCasebook(); });
-    UpdateColors();
     const QList<TZVdaModule *> takingPart = TakingPart();
     for (TZVdaModule *const module : takingPart)
         guarded(module, [&] { module->AttachModuleBar(moduleBar_); });
@@ -212,6 +198,22 @@ void TZVFramesetContainer::FirstActivation()
     const bool popUps = !popUpsOff_ && !party_->GetPatient().deceased;
     for (TZVdaModule *const module : takingPart)
         guarded(module, [&] { module->Deactivate(popUps); });
+    if (popUps && kind_ == ckMyWork)        // that of a casebook is the main window's business
+        guarded(this, [this] { StartDefaultMacro(); });
+}
+
+void TZVFramesetContainer::StartDefaultMacro()
+{
+    TRegItem *const settings = FrameData()->settings->FindItem(TUserModFramesetSettings::path);
+    if (!TZVCustomSettings(settings).Read<TUserModFramesetSettings>().runDefaultMacro)
+        return;
+    const TMactoListCommand macros;
+    for (const bool user : {true, false})
+        if (const QString id = macros.GetDefaultMacro(user, FrameData()->unitID); !id.isEmpty()) {
+            QString text;
+            GetMacroCommandCaption(user, kind_, id, text);
+            return StartMacroSteps(text.split('#', Qt::SkipEmptyParts));
+        }
 }
 
 void TZVFramesetContainer::OpenCasebook()
@@ -235,9 +237,8 @@ void TZVFramesetContainer::SaveCaseBookUnitPrivacy()
         ->SaveUnitViews(FrameData()->ticket, party_->GetPatient().patientID, party_->GetCaseBookID(), views);
 }
 
-void TZVFramesetContainer::MergeMenus()
+void TZVFramesetContainer::CollectMenus(QList<QMenu *> &create, QList<QMenu *> &overviews)
 {
-    QList<QMenu *> create, overviews;
     for (TZVdaModule *const module : TakingPart())
         if (!IsHidden(module))
             guarded(module, [&] {
@@ -246,6 +247,12 @@ void TZVFramesetContainer::MergeMenus()
                     overviews << menu->mnuVisa;
                 }
             });
+}
+
+void TZVFramesetContainer::MergeMenus()
+{
+    QList<QMenu *> create, overviews;
+    CollectMenus(create, overviews);
     newMenu_.Fill(create);
     overviews_.Fill(overviews);
 }
@@ -278,6 +285,32 @@ void TZVFramesetContainer::RebuildNavigator()
     PageChanged();
 }
 
+QString TZVFramesetContainer::GetNavigatorText() const
+{
+    QStringList lines{"Enabled -- name --- caption--"};
+    for (QTreeWidgetItemIterator at(navigator_); navigator_ && *at; ++at) {
+        const auto *const node = static_cast<TZVNavigatorItem *>(*at);
+        const QAction *const action = node->GetMainAction();
+        if (node->GetKey() >= 0)
+            lines << "---" + node->GetCaption();
+        else
+            lines << QStringList{action && action->isEnabled() ? "True" : "False", action ? action->objectName() : QString(), node->GetCaption()}.join(" - ");
+    }
+    lines << "07=pat 0B=use 0F=pat/use";
+    return lines.join("\r\n");
+}
+
+void TZVFramesetContainer::ShowModuleMenu()
+{
+    TDebugMenu window(this->window());
+    MergedMenu newMenu(window.GetMainMenu()->addMenu(tr("&New"))), overviewMenu(window.GetMainMenu()->addMenu(tr("&Overviews")));
+    QList<QMenu *> create, overviews;
+    CollectMenus(create, overviews);
+    newMenu.Fill(create);
+    overviewMenu.Fill(overviews);
+    window.ShowModal();
+}
+
 void TZVFramesetContainer::TimerTick()
 {
     std::exception_ptr first;
@@ -298,8 +331,8 @@ void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
             MergeMenus();
         else if (kind == nkStates && frame && PageOf(frame))
             UpdateTab(PageOf(frame));
-        else if (kind == nkColours)
-            UpdateColors();
+        else if (kind == nkNavigator && !(flags & nfMainWindow))        // which would do it anyway
+            RebuildNavigator();
     }
     if (flags & nfMainWindow && events.notify)
         events.notify(flags, kind, frame);

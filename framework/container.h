@@ -36,8 +36,6 @@ public:
     void SetNavigatorFontSize(int points);
     void SetTabsAtBottom(bool bottom);
     void SetDropTabSplit(bool on) { tabs_->dropSplits = on; }
-    void UpdateColors();
-    void UpdateNavigatorColors();
 
     int GetKind() const override { return kind_; }
     TZVParty *GetParty() const override { return party_.get(); }
@@ -58,6 +56,8 @@ public:
     QString GetCommandCaption(const QString &command) override;
     void FirstActivation();                                     // once, when it is the shown container already
     void RebuildNavigator();
+    QString GetNavigatorText() const;                           // both for support
+    void ShowModuleMenu();
     void TimerTick();                                           // every module has its turn, then the first error passes on
 
     // Commands and macros
@@ -114,7 +114,9 @@ private:
     bool IsHidden(TZVdaModule *module) const;                   // by the user's choice
     void CreateDataModules();
     void OpenCasebook();
+    void CollectMenus(QList<QMenu *> &create, QList<QMenu *> &overviews);
     void MergeMenus();
+    void StartDefaultMacro();
     void ShowCompanions(bool on);
     void OnNotify(int flags, NotifyKind kind, TZVFrame *frame);
 

@@ -219,10 +219,10 @@ void TZVFramesetContainer::SplitUpActivePage()
     FramesetPage *const page = tabs_->CurrentPage();
     TZVFrame *const second = page->Frames().at(1);
     page->Pane(1)->SetFrame(nullptr);
-    page->Unsplit();
     FramesetPage *const own = AddPage();
     own->Pane(0)->SetFrame(second);
     second->show();
+    page->Unsplit();            // last: the place takes with it what still lies in it
     UpdateTab(page);
     UpdateTab(own);
     PageChanged();

@@ -2,11 +2,11 @@
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
+#include "formats/messages/moduledataexchange.h"
+#include "framework/customsettings.h"
 #include "framework/module.h"
 
 namespace {
-const QString userBranch = QStringLiteral("dbUser\\Module\\"), localBranch = QStringLiteral("IniUser\\Module\\");
-
 TRegItem *SettingsRoot()
 {
     return FrameData() ? FrameData()->settings.get() : nullptr;
@@ -45,11 +45,10 @@ void TZVFrame::SetModuleID(TModuleID module)
 void TZVFrame::InitFrame()
 {
     if (TRegItem *const root = SettingsRoot()) {
-        const QString name = ModuleIDToName(GetModuleID());
         bool create = GetDataModule() && GetDataModule()->GetModuleFlags() & mfSettings;
-        if (TRegItem *const node = root->GetItem(userBranch + name, create))
+        if (TRegItem *const node = root->GetItem(ModuleSettingsPath(GetModuleID()), create))
             LoadUserSettings(node);
-        if (TRegItem *const node = root->FindItem(localBranch + name))
+        if (TRegItem *const node = root->FindItem(LocalSettingsPath(GetModuleID())))
             LoadLocalSettings(node);
     }
     show();
@@ -61,9 +60,8 @@ void TZVFrame::StoreSettings()
     // What was never loaded would overwrite what is stored.
     if (!SettingsRoot() || !std::exchange(initialised_, false))
         return;
-    const QString name = ModuleIDToName(GetModuleID());
-    StoreIn(userBranch + name, [this](TRegItem *node) { SaveUserSettings(node); });
-    StoreIn(localBranch + name, [this](TRegItem *node) { SaveLocalSettings(node); });
+    StoreIn(ModuleSettingsPath(GetModuleID()), [this](TRegItem *node) { SaveUserSettings(node); });
+    StoreIn(LocalSettingsPath(GetModuleID()), [this](TRegItem *node) { SaveLocalSettings(node); });
 }
 
 void TZVFrame::CloseFrame()
@@ -118,6 +116,52 @@ bool TZVFrame::MatchesCommand(const TZVModuleParamCommand &command)
     const TZVModuleParamCommand own(GetCommandParams());
     return command.GetViewState() == own.GetViewState() && command.GetDataRowID() == own.GetDataRowID()
         && command.GetParamText() == own.GetParamText();
+}
+
+// What was copied, without rows that must not land here: a casebook module writes for the patient of its casebook only.
+TZVFrame::Exchange TZVFrame::ReadClipboard() const
+{
+    const Exchange records = TZVFrameData::GetExchangeFromClipboard();
+    const auto rows = records.Datarow();
+    if (IsCaseBookModule(GetModuleID()))
+        for (int i = rows.Count(); i-- > 0;)
+            if (!GetParty() || PatientID(rows.Items(i).PatientID()) != GetParty()->GetPatient().patientID)
+                rows.Delete(i);
+    return records;
+}
+
+bool TZVFrame::ClipboardHasOwnDataRow() const
+{
+    if (!TZVFrameData::HasExchangeOnClipboard())
+        return false;
+    try {
+        for (const auto row : ReadClipboard().Datarow())
+            if (row.ModuleID() == GetModuleID())
+                return true;
+    } catch (const std::exception &) {
+        // Another program's text under this name; it cannot be pasted, and asking must not disturb the user.
+    }
+    return false;
+}
+
+void TZVFrame::ClipboardCopy()
+{
+    if (!GetParty())
+        return;
+    const Exchange records = GetParty()->WriteExchangeParty();
+    records.SetType("ClipBoardCopy");
+    records.SetSourceModuleID(GetModuleID());
+    FillTransferData(records);
+    TZVFrameData::CopyExchangeToClipboard(records);
+}
+
+void TZVFrame::ClipboardPaste()
+{
+    if (!TZVFrameData::HasExchangeOnClipboard())
+        return;
+    const Exchange records = ReadClipboard();
+    if (records.Datarow().Count())
+        PasteDataRows(records);
 }
 
 bool TZVFrame::IsActive() const

@@ -5,7 +5,7 @@
 
 class TRegItem;
 class TZVDataRowLinkList;
-class TXMLZRKModuleDataExchange;
+namespace ModuleDataExchange { class TXMLZRKModuleDataExchange; }
 
 // A frame on a container's tab page: an overview, an editor, a view. An override of a hook calls the inherited one first.
 class TZVFrame : public TZVModuleFrame, public ModuleListener {
@@ -60,8 +60,12 @@ public:
     virtual std::optional<bool> CanCopy() { return {}; }
     virtual std::optional<bool> CanCut() { return {}; }
     virtual std::optional<bool> CanPaste() { return {}; }
-    virtual void FillTransferData(const TXMLZRKModuleDataExchange &records) {}             // the ticked rows or the current one
-    virtual bool PasteDataRows(const TXMLZRKModuleDataExchange &records) { return false; }     // true: taken
+    virtual bool ClipboardHasOwnDataRow() const;                    // a record of the frame's module that can be pasted here
+    virtual void ClipboardCopy();
+    virtual void ClipboardPaste();
+    using Exchange = ModuleDataExchange::TXMLZRKModuleDataExchange;
+    virtual void FillTransferData(const Exchange &records) {}              // the ticked rows or the current one
+    virtual bool PasteDataRows(const Exchange &records) { return false; }  // true: taken. A casebook module gets rows of its patient only
 
     void NotifyOwner(int flags, NotifyKind kind);
 
@@ -90,6 +94,7 @@ protected:
 
 private:
     void SetState(bool &state, bool on);
+    Exchange ReadClipboard() const;
 
     QString commandParams_;
     bool modified_ = false, initialised_ = false, hasFocus_ = false, stored_ = false;

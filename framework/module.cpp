@@ -87,7 +87,7 @@ void TZVdaModule::GetModuleCommands(int, CaseBookID, TZVOpenModuleCommandList &c
     AddModuleMenuCommand(commands, tr("New"), mcNew);
 }
 
-bool TZVdaModule::ReceiveSendTo(const TXMLZRKModuleDataExchange &, const QString &actionName)
+bool TZVdaModule::ReceiveSendTo(const ModuleDataExchange::TXMLZRKModuleDataExchange &, const QString &actionName)
 {
     return ActionMatchesScope(actionName, 0x40)
         && std::any_of(actions_.begin(), actions_.end(), [&](const QAction *action) { return action->objectName() == actionName; });

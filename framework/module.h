@@ -5,7 +5,7 @@
 #include "framework/moduleframe.h"
 
 class TRichView;
-class TXMLZRKModuleDataExchange;
+namespace ModuleDataExchange { class TXMLZRKModuleDataExchange; }
 class TZVCustomTreeNavigator;
 class TZVImageViewList;
 class TZVNavigatorItem;
@@ -104,7 +104,7 @@ public:
     virtual void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands);
 
     // Does the module take the records of a "Send to" of this name; without an override it does when the action is its own.
-    virtual bool ReceiveSendTo(const TXMLZRKModuleDataExchange &records, const QString &actionName);
+    virtual bool ReceiveSendTo(const ModuleDataExchange::TXMLZRKModuleDataExchange &records, const QString &actionName);
 
     // Life of the container
     virtual void Activate() { active_ = true; }         // once, when the container is shown for the first time
