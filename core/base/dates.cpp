@@ -121,21 +121,32 @@ bool TryParseDate(const QString &text, DateTime &date)
     return parsed.isValid();
 }
 
-bool TryParseDateTime(const QString &text, DateTime &value)
+bool TryParseTime(const QString &text, QTime &time)
 {
-    if (TryParseDate(text, value))
-        return true;
-    static const QRegularExpression withTime("^(.*\\d\\.?)[ T]\\s*(\\d{1,2})[:.](\\d\\d)(?:[:.](\\d\\d))?(?:\\s*([AaPp])\\.?[Mm]\\.?)?$");
-    const auto match = withTime.match(text.trimmed());
-    int hour = match.captured(2).toInt();
-    if (const QString half = match.captured(5).toLower(); !half.isEmpty()) {
+    static const QRegularExpression form("^(\\d{1,2})(?:[:.]?(\\d\\d)(?:[:.](\\d\\d))?)?(?:\\s*([AaPp])\\.?[Mm]\\.?)?$");
+    const auto match = form.match(text.trimmed());
+    int hour = match.captured(1).toInt();
+    if (const QString half = match.captured(4).toLower(); !half.isEmpty()) {
         if (hour < 1 || hour > 12)
             return false;
         hour = hour % 12 + (half == "p" ? 12 : 0);
     }
-    const QTime time(hour, match.captured(3).toInt(), match.captured(4).toInt());
+    const QTime parsed(hour, match.captured(2).toInt(), match.captured(3).toInt());
+    if (!match.hasMatch() || !parsed.isValid())
+        return false;
+    time = parsed;
+    return true;
+}
+
+bool TryParseDateTime(const QString &text, DateTime &value)
+{
+    if (TryParseDate(text, value))
+        return true;
+    static const QRegularExpression withTime("^(.*\\d\\.?)[ T]\\s*(\\d{1,2}[:.]\\d\\d.*)$");
+    const auto match = withTime.match(text.trimmed());
     const QDate date = ParseDate(match.captured(1).trimmed());
-    if (!match.hasMatch() || !time.isValid() || !date.isValid())
+    QTime time;
+    if (!date.isValid() || !TryParseTime(match.captured(2), time))
         return false;
     value = DateTime(date, time);
     return true;

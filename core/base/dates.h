@@ -17,6 +17,7 @@ DateTime XMLToDateTime(const QString &text);            // a zone is cut off, no
 
 // What a user types: the order of the regional format, any separator, or six or eight digits without one.
 bool TryParseDate(const QString &text, DateTime &date);
+bool TryParseTime(const QString &text, QTime &time);             // "8:30", "0830", "8", "8.30 pm"
 bool TryParseDateTime(const QString &text, DateTime &value);     // the same, with or without a time behind it
 
 QString FormatAgeBetween(DateTime one, DateTime other); // the earlier one is the birth date

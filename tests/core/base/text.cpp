@@ -107,6 +107,13 @@ private slots:
         QCOMPARE(parsed, DateTime(QDate(2024, 6, 15), QTime(21, 5, 30)));
         QVERIFY(!TryParseDateTime("2024-06-15 24:05", parsed));
         QVERIFY(!TryParseDateTime("21:05", parsed));
+        const std::pair<const char *, QTime> times[] = {{"8:30", {8, 30}}, {"0830", {8, 30}}, {" 830", {8, 30}}, {"8", {8, 0}}, {"8.30 pm", {20, 30}},
+                                                        {"12 am", {0, 0}}, {"24", {}}, {"8:61", {}}, {"", {}}, {"morning", {}}};
+        for (const auto &[text, time] : times) {
+            QTime read;
+            QCOMPARE(TryParseTime(text, read), time.isValid());
+            QCOMPARE(read, time);
+        }
     }
 
     void ages()
