@@ -79,6 +79,7 @@ TZVRegImport::TZVRegImport(QWidget *owner) : TZVResizeForm(owner)
     setWindowTitle(tr("Register import"));
     EditFile = new QLineEdit;
     EditFile->setObjectName("EditFile");
+    EditFile->setMinimumWidth(int(Wide::Name));
     EditFile->setReadOnly(true);            // what is typed here would not be what is listed below
     QPushButton *btnFile = button("btnFile", tr("..."));
     lbRegister = new QListWidget;
