@@ -130,7 +130,10 @@ void TZVFramesetContainer::CreateDataModules()
             continue;
         if (!TZVUserRights::Instance() || !TZVUserRights::Instance()->IsModuleAllowed(known.info.id))
             continue;
-        TZVdaModule *const module = known.make(this);
+        TZVdaModule *module = nullptr;
+        guarded(this, [&] { module = known.make(this); });
+        if (!module)
+            continue;
         module->SetParty(party_.get());
         module->owner.executeCommand = [this](QObject *sender, const QString &text) { Execute(sender, text); };
         module->owner.notify = [this](int flags, NotifyKind kind) { OnNotify(flags, kind, nullptr); };
@@ -185,16 +188,19 @@ void TZVFramesetContainer::FirstActivation()
 {
     if (std::exchange(activated_, true))
         return;
-    const WaitCursor wait;
-    if (kind_ == ckCaseBook)
-        guarded(this, [this] { OpenCasebook(); });
-    const QList<TZVdaModule *> takingPart = TakingPart();
-    for (TZVdaModule *const module : takingPart)
-        guarded(module, [&] { module->AttachModuleBar(moduleBar_); });
-    MergeMenus();
-    RebuildNavigator();
-    for (TZVdaModule *const module : GetDataModules())
-        guarded(module, [&] { module->Activate(); });
+    QList<TZVdaModule *> takingPart;
+    {
+        const WaitCursor wait;          // not over the pop-ups of the modules
+        if (kind_ == ckCaseBook)
+            guarded(this, [this] { OpenCasebook(); });
+        takingPart = TakingPart();
+        for (TZVdaModule *const module : takingPart)
+            guarded(module, [&] { module->AttachModuleBar(moduleBar_); });
+        MergeMenus();
+        RebuildNavigator();
+        for (TZVdaModule *const module : GetDataModules())
+            guarded(module, [&] { module->Activate(); });
+    }
     const bool popUps = !popUpsOff_ && !party_->GetPatient().deceased;
     for (TZVdaModule *const module : takingPart)
         guarded(module, [&] { module->Deactivate(popUps); });
@@ -282,7 +288,7 @@ void TZVFramesetContainer::RebuildNavigator()
     navigator_->SortItems();
     HideEmptyGroups(navigator_->invisibleRootItem());
     navigator_->expandAll();
-    PageChanged();
+    ShowActiveModule();
 }
 
 QString TZVFramesetContainer::GetNavigatorText() const

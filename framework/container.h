@@ -137,6 +137,7 @@ private:
     void ClosePage(int index);
     void UpdateTab(FramesetPage *page);
     void PageChanged();
+    void ShowActiveModule();
     void FocusChanged(QWidget *old, QWidget *now);
     void SetFocusedFrame(TZVFrame *frame);
     void DropTab(FramesetPage *dragged, FramesetPage *target, Qt::Orientation orientation);

@@ -72,7 +72,9 @@ void TZVFramesetContainer::OpenModule(const QString &text)
         return ShowFrame(open);
     }
 
-    const WaitCursor wait;
+    std::optional<WaitCursor> wait;
+    if (command.GetFrameKind() != mcPopUp)
+        wait.emplace();
     const QPointer<QWidget> widget = module->CreateModuleFrame(this, command);
     const QPointer<TZVFrame> frame = qobject_cast<TZVFrame *>(widget);
     if (!frame) {

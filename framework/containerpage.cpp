@@ -114,6 +114,7 @@ FramesetTabs::FramesetTabs(QWidget *parent) : QTabWidget(parent)
     setTabsClosable(true);
     tabBar()->setFocusPolicy(Qt::TabFocus);     // a click leaves the focus to the page
     tabBar()->installEventFilter(this);
+    tabBar()->setSelectionBehaviorOnRemove(QTabBar::SelectPreviousTab);     // from the editor back to the list
 }
 
 bool FramesetTabs::eventFilter(QObject *object, QEvent *e)

@@ -51,7 +51,8 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     if (!page)
         return;
     guarded(frame, [&] { frame->StoreSettings(); });
-    if (focusedFrame_ == frame)
+    const bool hadFocus = focusedFrame_ == frame;
+    if (hadFocus)
         focusedFrame_ = nullptr;
     page->Pane(page->PaneOf(frame))->SetFrame(nullptr);
     frame->owner = {};
@@ -71,15 +72,18 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     }
     if (lastOpened_ == frame)
         lastOpened_ = nullptr;
+    if (hadFocus && GetActiveFrame())
+        ShowFrame(GetActiveFrame());
     PageChanged();
 }
 
 void TZVFramesetContainer::ClosePage(int index)
 {
-    if (const FramesetPage *const page = tabs_->Page(index))
-        for (const QPointer<TZVFrame> frame : page->Frames())
-            if (frame)
-                frame->CloseFrame();
+    for (TZVFrame *const frame : tabs_->Page(index)->Frames()) {
+        frame->CloseFrame();
+        if (PageOf(frame))
+            return;             // the user stays with what he has not saved
+    }
 }
 
 void TZVFramesetContainer::CloseAllPages()
@@ -126,10 +130,15 @@ void TZVFramesetContainer::PageChanged()
         for (TZVFrame *const frame : page->Frames())
             if (frame != page->FocusedFrame())
                 frame->ShownWithoutFocus();
+    ShowActiveModule();
+    OnNotify(nfMainWindow, nkStates, nullptr);
+}
+
+void TZVFramesetContainer::ShowActiveModule()
+{
     const TZVFrame *const active = GetActiveFrame();
     if (navigator_)
         navigator_->ShowActiveModule(active ? active->GetModuleID() : miNone);
-    OnNotify(nfMainWindow, nkStates, nullptr);
 }
 
 void TZVFramesetContainer::FocusChanged(QWidget *, QWidget *now)
@@ -148,6 +157,7 @@ void TZVFramesetContainer::FocusChanged(QWidget *, QWidget *now)
     SetFocusedFrame(frame);
     if (frame && page) {
         UpdateTab(page);
+        ShowActiveModule();
         OnNotify(nfMainWindow, nkStates, frame);
     }
 }

@@ -69,8 +69,8 @@ void TZVFrame::CloseFrame()
     if (HasUnsavedChanges()
         && MessageDlgHelp(tr("Data has changed. Do you want to close without saving?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
-    if (owner.close)
-        owner.close();
+    if (const auto close = owner.close)     // a copy: closing takes the owner away
+        close();
 }
 
 void TZVFrame::DataChanged()
@@ -167,11 +167,6 @@ void TZVFrame::ClipboardPaste()
 bool TZVFrame::IsActive() const
 {
     return isVisible() && (!owner.isActive || owner.isActive());
-}
-
-PartyKey TZVFrame::OwnParty() const
-{
-    return GetParty() ? GetParty()->Key() : PartyKey();
 }
 
 void TZVFrame::showEvent(QShowEvent *e)

@@ -85,10 +85,11 @@ public:
     virtual void LoadLocalSettings(TRegItem *settings) {}
     virtual void SaveLocalSettings(TRegItem *settings) {}
 
+    bool AcceptsParty(const AppMessage &message) const override { return ModuleListener::AcceptsParty(message) || IsOwnRowOfPatient(message); }
     bool IsActive() const override;     // visible in the shown container
 
 protected:
-    PartyKey OwnParty() const override;
+    TZVParty *OwnParty() const override { return GetParty(); }
     void showEvent(QShowEvent *e) override;
     void keyPressEvent(QKeyEvent *e) override;
 

@@ -1,5 +1,6 @@
 #include "framework/messagehub.h"
 #include "core/base/guarded.h"
+#include "core/session/party.h"
 
 namespace {
 QList<TZVApplicationEvents *> &Hubs()
@@ -49,7 +50,17 @@ void ModuleListener::PostDataRowNew(DataRowID id) { events_->PostDataRowNew(id);
 void ModuleListener::PostPrivateUpdate(int value) { events_->Post(amPrivateUpdate, value); }
 void ModuleListener::PostPrivateUpdateAllParties(int value) { events_->PostPrivateUpdateAllParties(value); }
 void ModuleListener::PostNotifyCode(int code) { events_->PostNotifyCode(code); }
-bool ModuleListener::AcceptsParty(PartyKey party) const { return party == OwnParty(); }
+
+bool ModuleListener::AcceptsParty(const AppMessage &message) const
+{
+    return OwnParty() && message.party == OwnParty()->Key();
+}
+
+bool ModuleListener::IsOwnRowOfPatient(const AppMessage &message) const
+{
+    const bool isRow = ComesFirst(message) || message.number == amDataRowDeleted;
+    return isRow && message.patient && OwnParty() && message.patient == OwnParty()->GetPatient().patientID && message.sender == events_->GetModuleID();
+}
 
 TZVApplicationEvents::TZVApplicationEvents(ModuleListener *owner) : owner_(owner)
 {
@@ -131,9 +142,19 @@ QList<TZVApplicationEvents *> TZVApplicationEvents::Subscribers(int number) cons
     return found;
 }
 
+AppMessage TZVApplicationEvents::Message(int number, int value) const
+{
+    AppMessage message{.number = number, .sender = module_, .value = value, .from = const_cast<TZVApplicationEvents *>(this)};
+    if (const TZVParty *const party = owner_->OwnParty()) {
+        message.party = party->Key();
+        message.patient = party->GetPatient().patientID;
+    }
+    return message;
+}
+
 void TZVApplicationEvents::Post(int number, int value)
 {
-    PostAppMessage({.number = number, .sender = module_, .value = value, .party = owner_->OwnParty(), .from = this});
+    PostAppMessage(Message(number, value));
 }
 
 void TZVApplicationEvents::PostText(int number, const QString &text)
@@ -149,7 +170,7 @@ void TZVApplicationEvents::PostObject(std::shared_ptr<QObject> object, bool post
 {
     const auto readers = Subscribers(amObject);
     if (!post) {
-        const AppMessage message{.number = amObject, .sender = module_, .party = owner_->OwnParty(), .from = this};
+        const AppMessage message = Message(amObject, 0);
         for (const QPointer<TZVApplicationEvents> hub : readers)
             if (hub && hub->Accepts(message))
                 guarded(hub, [&] { hub->channels_[amObject].object(module_, object.get()); });
@@ -211,7 +232,7 @@ bool TZVApplicationEvents::Accepts(const AppMessage &message) const
     case amText: case amObject: wanted = channels_.contains(message.number); break;
     case amSessionEnded: case amSessionSetUp: case amPastePossible: case amCopy: case amPaste: case amCut: return false;
     }
-    return wanted && (!message.party || flags_ & hfAnyParty || IsForEveryParty(message.number) || owner_->AcceptsParty(message.party));
+    return wanted && (!message.party || flags_ & hfAnyParty || IsForEveryParty(message.number) || owner_->AcceptsParty(message));
 }
 
 void TZVApplicationEvents::Dispatch(const AppMessage &message)

@@ -15,6 +15,7 @@ enum HubFilter : quint16 {
 };
 
 class TZVApplicationEvents;
+class TZVParty;
 
 // The reactions of frames, mini frames and module data classes to what others did. An override calls the inherited one first.
 class ModuleListener {
@@ -34,7 +35,7 @@ public:
     void PostPrivateUpdateAllParties(int value);
     void PostNotifyCode(int code);
 
-    virtual bool AcceptsParty(PartyKey party) const;    // is it the own one
+    virtual bool AcceptsParty(const AppMessage &message) const;         // is it the own one
     virtual bool IsActive() const = 0;                  // an inactive one gets its messages when it is shown
 
     virtual void DataRowUpdated(TModuleID sender, DataRowID id) {}
@@ -55,7 +56,9 @@ public:
 
 protected:
     ModuleListener();
-    virtual PartyKey OwnParty() const = 0;
+    virtual TZVParty *OwnParty() const = 0;
+    // For lists: rows of the own module in another open casebook of the patient stand there too.
+    bool IsOwnRowOfPatient(const AppMessage &message) const;
 
 private:
     friend TZVApplicationEvents;
@@ -71,6 +74,7 @@ public:
     ~TZVApplicationEvents() override;
 
     void SetModuleID(TModuleID module) { module_ = module; }        // the sender of what is posted here
+    TModuleID GetModuleID() const { return module_; }
     void SetMessageFlags(int flags) { flags_ = quint16(flags); }
     int MessageFlags() const { return flags_; }
     const AppMessage &GetLastMessage() const { return last_; }      // the one being handled
@@ -109,6 +113,7 @@ private:
         bool IsOpen() const { return text || object; }
     };
 
+    AppMessage Message(int number, int value) const;
     void SetTextHandler(int number, TextHandler handler);
     void CloseChannel(int number);
     QList<TZVApplicationEvents *> Subscribers(int number) const;

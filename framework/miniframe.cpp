@@ -27,11 +27,6 @@ bool TZVMiniFrame::IsActive() const
     return isVisible() && (!owner.isActive || owner.isActive());
 }
 
-PartyKey TZVMiniFrame::OwnParty() const
-{
-    return GetParty() ? GetParty()->Key() : PartyKey();
-}
-
 void TZVMiniFrame::showEvent(QShowEvent *e)
 {
     TZVModuleFrame::showEvent(e);

@@ -22,10 +22,11 @@ public:
     void SetAllowsNew(bool on) { allowsNew_ = on; }
     bool CanCreateNew() const;
 
+    bool AcceptsParty(const AppMessage &message) const override { return ModuleListener::AcceptsParty(message) || IsOwnRowOfPatient(message); }
     bool IsActive() const override;
 
 protected:
-    PartyKey OwnParty() const override;
+    TZVParty *OwnParty() const override { return GetParty(); }
     void showEvent(QShowEvent *e) override;
 
 private:

@@ -115,11 +115,6 @@ bool TZVdaModule::IsActive() const
     return active_ && (!owner.isActive || owner.isActive());
 }
 
-PartyKey TZVdaModule::OwnParty() const
-{
-    return party_ ? party_->Key() : PartyKey();
-}
-
 TZVAction *TZVdaModule::AddAction(const QString &name, const QString &category, const QString &caption, const QString &hint,
                                   const QIcon &image, std::function<void()> execute)
 {

@@ -128,7 +128,7 @@ protected:
                          std::function<void()> execute);
     void SetImage(const QIcon &image) { image_ = image; }
     TZVImageViewList *ModuleBar() const { return moduleBar_; }
-    PartyKey OwnParty() const override;
+    TZVParty *OwnParty() const override { return party_; }
 
 private:
     const ModuleInfo info_;

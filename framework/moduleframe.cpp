@@ -28,8 +28,8 @@ void TZVModuleFrame::EndBusy()
 
 void TZVModuleFrame::ExecuteCommand(QObject *sender, const QString &text)
 {
-    if (owner.executeCommand && !text.isEmpty())
-        owner.executeCommand(sender, text);
+    if (const auto execute = owner.executeCommand; execute && !text.isEmpty())      // a copy: the command may close this frame
+        execute(sender, text);
 }
 
 void TZVModuleFrame::OpenFrame(TModuleClass kind, TViewState state, DataRowID id, const QString &parameters)

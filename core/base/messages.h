@@ -46,6 +46,7 @@ struct AppMessage {
     int sender = 0;                 // module number; 200 the shell, 0 none
     int value = 0;
     PartyKey party;                 // none: concerns all parties
+    PatientID patient;              // of that party
     QPointer<QObject> from;         // the hub that posted it, or the control it is about; may be gone
     qint64 time = 0;                // when it was posted, in milliseconds of the process's steady clock
 };

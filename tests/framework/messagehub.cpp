@@ -1,12 +1,20 @@
 #include "core/base/guarded.h"
+#include "core/session/party.h"
 #include "framework/messagehub.h"
 #include "tests/support/run/run.h"
 
 namespace {
+// Two casebooks of one patient, and one of another.
+TZVParty &Party(int number)
+{
+    static TZVParty parties[3];
+    return parties[number];
+}
+
 // Writes down what it hears.
 class Listener : public ModuleListener {
 public:
-    Listener(TModuleID module, int party, bool active = true) : active(active), party_(party) { Events().SetModuleID(module); }
+    Listener(TModuleID module, int party, bool active = true) : active(active), party_(Party(party)) { Events().SetModuleID(module); }
 
     bool active;
     QStringList heard;
@@ -28,7 +36,7 @@ public:
     }
 
 protected:
-    PartyKey OwnParty() const override { return PartyKey(party_); }
+    TZVParty *OwnParty() const override { return &party_; }
 
 private:
     void Hear(const char *what, int value)
@@ -37,7 +45,7 @@ private:
         if (react)
             react();
     }
-    const int party_;
+    TZVParty &party_;
 };
 }
 
