@@ -25,7 +25,7 @@ public:
     AddressID SaveAddress(const Ticket &ticket, const Recordset &address) override
     {
         Call call(store, ticket, 0, Call::Write);
-        //@ DataRows::RefuseMultiple(address, 108);
+        DataRows::RefuseMultiple(address, 108);
         const auto identity = [&](int id) { return store.Read("SELECT EID, UserCodeSysID FROM Address WHERE AddressID = ?", {id}); };
         Recordset before = identity(0);
         for (int row = 0; row < address.RowCount(); ++row) {
@@ -95,7 +95,7 @@ public:
     int SaveGroup(const Ticket &ticket, const Recordset &group) override
     {
         Call call(store, ticket, 0, Call::Write);
-        //@ DataRows::RefuseMultiple(group, 198);
+        DataRows::RefuseMultiple(group, 198);
         for (int row = 0; row < group.RowCount(); ++row) {
             const int id = group.ValueAt(row, group.Field(u"AddrGrpID")).toInt();
             if (group.State(row) == RowState::Changed || group.State(row) == RowState::Deleted)

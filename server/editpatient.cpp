@@ -1,5 +1,5 @@
 #include "core/facade/editpatient.h"
-#include "formats/xml/xmlnode.h"
+#include "core/session/codenumber.h"
 #include "server/people.h"
 #include "server/server.h"
 #include "server/terms.h"
@@ -228,11 +228,10 @@ private:
     bool IsCodeNumber(const QString &number)
     {
         const Recordset rules = store.Read("SELECT Definition FROM CodeNumberType WHERE SearchOnly = 0 ORDER BY CodeNumberTypeID");
-        for (int rule = 0; rule < rules.RowCount(); ++rule) {
-            const TXMLNode definition = LoadXMLText(rules.ValueAt(rule, 0).toString()).DocumentElement();
-            if (QRegularExpression(definition.Child("RegCodeNumber").NodeText()).match(number).hasMatch())
+        QString stored;
+        for (int rule = 0; rule < rules.RowCount(); ++rule)
+            if (CodeNumberRule(GetCodeNumberRoot(LoadXMLText(rules.ValueAt(rule, 0).toString()))).Match(number, stored))
                 return true;
-        }
         return false;
     }
 

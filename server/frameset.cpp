@@ -160,14 +160,14 @@ public:
     Recordset GetDataRowVersions(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0);
-        //@ DataRows(call).NeedVisible(row);
+        NeedVisible(call, row);
         return store.Read("SELECT DataRowID, Version, Created, CreatedBy, DataDate, UseTime, OwnedBy, SignedBy, SignedDate, Draft FROM DataRowVersion WHERE DataRowID = ? ORDER BY Version", {row});
     }
 
     Recordset GetDataRowSignatures(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0);
-        //@ DataRows(call).NeedVisible(row);
+        NeedVisible(call, row);
         return store.Read("SELECT Version, SignedBy, SignedDate, Kind FROM DataRowSignature WHERE DataRowID = ? ORDER BY Version, SignedDate, SignedBy", {row});
     }
 
@@ -176,6 +176,14 @@ private:
     {
         Call call(store, ticket, 0);
         return store.Read(select, values);
+    }
+
+    void NeedVisible(Call &call, DataRowID row)
+    {
+        SqlValues values{row};
+        const QString hidden = "SELECT 1 FROM DataRow r WHERE r.DataRowID = ? AND NOT (" + DataRows(call).Visible(myWork, values) + ")";
+        if (store.Value(hidden, values).isValid())
+            throw ServerError(15);
     }
 
     Recordset UserWithPhones(const Ticket &ticket, AnyUserID user)
@@ -211,7 +219,7 @@ private:
     // "dbUser" and "dbUserCommandList" belong to a user, all other branches to everybody.
     UserID OwnerOfBranch(Call &call, const QString &branch, AnyUserID user)
     {
-        const bool isPersonal = branch.startsWith("dbUser");
+        const bool isPersonal = branch.startsWith("dbUser", Qt::CaseInsensitive);
         if (isPersonal != (user.value > 0))
             throw ServerError(49);
         return isPersonal ? call.User(user) : UserID();

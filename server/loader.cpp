@@ -111,7 +111,54 @@ private:
         store_.Put(name.toLatin1(), columns);
     }
 
-    void LoadRecord(const QJsonObject &) {}
+    void LoadRecord(const QJsonObject &record)
+    {
+        const RecordClass &type = server_.Class(record["class"].toInt());
+        const QJsonObject fields = record["fields"].toObject();
+        const ClockAt clock(Read(ColumnType::Time, fields["DataDate"]).value<DateTime>());
+        Call call(store_, UserID(record["user"].toInt()), UnitID(record["unit"].toInt()));
+        DataRows rows(call);
+        const DataRowID id(record["id"].toInt());
+        Recordset main = rows.Get(type, id);        // the same id again is its next version
+        const bool isNew = main.IsEmpty();
+        if (isNew)
+            main = rows.New(type, PatientID(record["patient"].toInt()), CaseBookID(record["casebook"].toInt()), call.unit);
+        Write(main, fields);
+        QList<Recordset> children;
+        const QJsonArray lists = record["children"].toArray();
+        for (int child = 0; child < int(type.children.size()); ++child) {
+            children << rows.Children(type, child, id, -1);
+            for (const QJsonValue &row : lists[child].toArray()) {
+                children.last().Append();
+                Write(children.last(), row.toObject());
+            }
+        }
+        if (!isNew) {
+            rows.Save(type, main, children);
+            return;
+        }
+        // A new record takes the next number: here the one that the file gives it.
+        const QVariant next = store_.Value("SELECT Value FROM NextID WHERE Name = 'DataRowID'");
+        store_.Put("NextID", {{"Name", "DataRowID"}, {"Value", id.value - 1}});
+        rows.Save(type, main, children);
+        if (next.isValid())
+            store_.Put("NextID", {{"Name", "DataRowID"}, {"Value", next.toInt()}});
+        else
+            store_.Run("DELETE FROM NextID WHERE Name = 'DataRowID'");
+    }
+
+    void Write(Recordset &rows, const QJsonObject &fields)
+    {
+        for (auto field = fields.begin(); field != fields.end(); ++field) {
+            const int number = rows.Field(field.key());
+            const FieldType type = rows.Fields()[number].type;
+            if (const QVariant value = Read(type == FieldType::DateTime ? ColumnType::Time : type == FieldType::Blob ? ColumnType::Blob : ColumnType::Text, field.value()); value.isValid())
+                rows.Set(number, value);
+            else
+                rows.Clear(number);
+        }
+        rows.Post();
+    }
 
     Server &server_;
     Store &store_;

@@ -1,6 +1,7 @@
 #include "server/session.h"
 #include "core/base/files.h"
 #include "core/facade/drfacade.h"
+#include "server/loader.h"
 
 void AddCoreTables(Server &server);
 void AddFrameSet(Server &server);
@@ -86,14 +87,31 @@ Server &Server::Add(const RecordClass &type)
         RemoteClasses::Provide(type.classID, [this, &type](const QString &host) {
             return std::static_pointer_cast<IDRFacade>(std::make_shared<DataRowServer>(StoreOf(host), type));
         });
+    classes_[type.number] = &type;
     return *this;
+}
+
+const RecordClass &Server::Class(int number) const
+{
+    if (const RecordClass *type = classes_.value(number))
+        return *type;
+    throw std::logic_error("There is no record class " + std::to_string(number));
+}
+
+std::unique_ptr<Store> Server::OpenStore(const QString &host) const
+{
+    return host == "localhost" ? Store::OpenFile(GetUserDataFolder() + "localhost.db", schema_) : Store::OpenServer(host, "zrk", schema_);
 }
 
 Store &Server::StoreOf(const QString &host)
 {
     std::unique_ptr<Store> &store = stores_[host];
-    if (!store)
-        store = host == "localhost" ? Store::OpenFile(GetUserDataFolder() + "localhost.db", schema_) : Store::OpenServer(host, "zrk", schema_);
+    if (!store) {
+        std::unique_ptr<Store> opened = OpenStore(host);
+        if (host == "localhost")
+            LoadSample(*this, *opened, SampleDates::Moved);
+        store = std::move(opened);
+    }
     return *store;
 }
 

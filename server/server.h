@@ -26,12 +26,15 @@ public:
         return *this;
     }
 
-    // "localhost" is a file in the data folder; any other host is a PostgreSQL server with the database "zrk". Opened at first use.
-    Store &StoreOf(const QString &host);
+    // "localhost" is a file in the data folder; any other host is a PostgreSQL server with the database "zrk".
+    std::unique_ptr<Store> OpenStore(const QString &host) const;
+    Store &StoreOf(const QString &host);                // opened at first use; an empty "localhost" gets the sample clinic
     void Use(const QString &host, std::unique_ptr<Store> store);       // tests put a store of their own in its place
     const Schema &Tables() const { return schema_; }
+    const RecordClass &Class(int number) const;
 
 private:
     Schema schema_;
+    QHash<int, const RecordClass *> classes_;
     std::map<QString, std::unique_ptr<Store>> stores_;
 };

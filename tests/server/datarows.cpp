@@ -137,7 +137,7 @@ private slots:
         karin.Do([&](DataRows &r) { r.Sign(finding, his, 1); });                // a countersignature
         anna.Do([&](DataRows &r) { r.Sign(finding, his, 1); });                 // no right to one: nothing changes
         clinic.store.Begin(false);
-        const Recordset signatures = clinic.store.Read("SELECT DataRowID, SignedBy, Kind FROM DataRowSignature ORDER BY DataRowID, Version, SignedBy");
+        const Recordset signatures = clinic.store.Read("SELECT DataRowID, SignedBy, Kind FROM DataRowSignature WHERE DataRowID IN (?, ?) ORDER BY DataRowID, Version, SignedBy", {id, his});
         QCOMPARE(clinic.store.Value("SELECT Countersigned FROM DataRow WHERE DataRowID = ?", {his}).toInt(), 1);
         clinic.store.Rollback();
         QString kinds;
@@ -270,7 +270,7 @@ private slots:
         QVERIFY(anna.Get(id).Bool("Deleted"));
         QCOMPARE(ErrorOf([&] { anna.Change(id, "Name", "Again"); }), 21);
         clinic.store.Begin(false);
-        QCOMPARE(clinic.store.Value("SELECT COUNT(*) FROM DataRow WHERE Deleted = 0").toInt(), 0);
+        QCOMPARE(clinic.store.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass = ? AND Deleted = 0", {finding.number}).toInt(), 0);
         clinic.store.Rollback();
     }
 

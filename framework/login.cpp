@@ -1,0 +1,332 @@
+#include "framework/login.h"
+#include "controls/layout.h"
+#include "controls/style.h"
+#include "core/base/version.h"
+#include "core/facade/sessionfacade.h"
+#include "core/session/framedata.h"
+#include <pwd.h>
+#include <unistd.h>
+
+namespace {
+constexpr char program[] = "ZRKClient";
+
+QString ProgramVersion()
+{
+    return GetExeFileVersion().section('.', 0, 1);
+}
+
+template<class Widget> Widget *NewField(const char *name)
+{
+    return static_cast<Widget *>(ui::MakeField(name, {}, QMetaType::fromType<QString>(), ui::Wide::Name));
+}
+
+QLineEdit *PasswordEdit(const char *name)
+{
+    auto *edit = NewField<QLineEdit>(name);
+    edit->setEchoMode(QLineEdit::Password);
+    return edit;
+}
+
+QLabel *WarningLabel(const char *name)
+{
+    auto *label = new QLabel;
+    label->setObjectName(name);
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    label->setForegroundRole(QPalette::WindowText);
+    QPalette palette = label->palette();
+    palette.setColor(QPalette::WindowText, Look().warning);
+    label->setPalette(palette);
+    label->hide();
+    return label;
+}
+
+void Show(QLabel *label, const QString &text)
+{
+    label->setText(text);
+    label->setVisible(!text.isEmpty());
+}
+}
+
+TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
+{
+    using namespace ui;
+    setWindowTitle(tr("Log in"));
+    edtSite = NewField<QLineEdit>("edtSite");
+    edtUser = NewField<QLineEdit>("edtUser");
+    edtPassword = PasswordEdit("edtPassword");
+    cmbUnit = NewField<QComboBox>("cmbUnit");
+    lblMessage = WarningLabel("lblMessage");
+    btnOK = button("btnOK", tr("OK"));
+    btnCancel = button("btnCancel", tr("Cancel"));
+    btnOK->setDefault(true);
+    lvSampleUsers = new QTreeWidget;
+    lvSampleUsers->setObjectName("lvSampleUsers");
+    lvSampleUsers->setHeaderLabels({tr("Try it as"), tr("Title"), tr("Unit")});
+    lvSampleUsers->setRootIsDecorated(false);
+    lvSampleUsers->setUniformRowHeights(true);
+    lvSampleUsers->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    lvSampleUsers->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setLayout(column(title(tr("ZRK")), lblMessage,
+                     line(tr("&User name:"), edtUser), line(tr("&Password:"), edtPassword), line(tr("U&nit:"), cmbUnit), line(tr("&Server:"), edtSite),
+                     lvSampleUsers, buttons(btnOK, btnCancel)));
+
+    guarded(this, [this] { store_.SetLoginName(TZVLogInSettings::path); });
+    settings_ = TZVCustomSettings(store_.GetRoot(), TZVLogInSettings::path).Read<TZVLogInSettings>();
+    edtSite->setText(settings_.site.isEmpty() ? "localhost" : settings_.site);
+    edtUser->setText(settings_.user);
+    OfferUnits();
+
+    on(edtUser, &QLineEdit::textChanged, this, &TfrmLogin::OfferUnits);
+    for (QLineEdit *edit : {edtUser, edtPassword, edtSite})
+        on(edit, &QLineEdit::textChanged, this, &TfrmLogin::Discard);       // the session was another's
+    on(edtSite, &QLineEdit::editingFinished, this, &TfrmLogin::LoadSampleUsers);
+    on(lvSampleUsers, &QTreeWidget::itemClicked, this, &TfrmLogin::FillInSampleUser);
+    on(lvSampleUsers, &QTreeWidget::itemActivated, this, &TfrmLogin::FillInSampleUser);
+    on(btnOK, &QPushButton::clicked, this, &TfrmLogin::accept);
+    on(btnCancel, &QPushButton::clicked, this, &TfrmLogin::reject);
+    LoadSampleUsers();
+    (edtUser->text().isEmpty() ? edtUser : edtPassword)->setFocus();
+}
+
+void TfrmLogin::SetMessage(const QString &text)
+{
+    Show(lblMessage, text);
+    btnCancel->setText(tr("Exit ZRK"));
+}
+
+void TfrmLogin::SetReLogin()
+{
+    reLogin_ = true;
+    if (const TZVFrameData *session = FrameData()) {
+        edtSite->setText(session->host);
+        cmbUnit->clear();
+        cmbUnit->addItem(session->unitName);
+    }
+    edtSite->setReadOnly(true);
+    cmbUnit->setEnabled(false);
+    // Whoever came in by the account of the operating system has no name here yet; who he is, is checked in any case.
+    edtUser->setReadOnly(!edtUser->text().isEmpty());
+    lvSampleUsers->hide();
+    edtPassword->setFocus();
+}
+
+// The units of the last login are those of that user; whoever else logs in is asked for his.
+void TfrmLogin::OfferUnits()
+{
+    if (reLogin_)
+        return;
+    cmbUnit->clear();
+    if (edtUser->text().trimmed().compare(settings_.user, Qt::CaseInsensitive) == 0 && !settings_.user.isEmpty())
+        cmbUnit->addItems(settings_.units);
+    cmbUnit->setCurrentText(settings_.unit);
+    cmbUnit->setEnabled(cmbUnit->count() > 1);
+}
+
+QString TfrmLogin::GetUserName() const
+{
+    return edtUser->text().trimmed();
+}
+
+void TfrmLogin::LoadSampleUsers()
+{
+    lvSampleUsers->clear();
+    try {
+        const WaitCursor wait;
+        Recordset users = CoSessionFacade::CreateRemote(edtSite->text().trimmed())->GetSampleUsers();
+        for (users.First(); !users.Eof(); users.Next()) {
+            auto *item = new QTreeWidgetItem(lvSampleUsers, {users.Text("Name"), users.Text("Title"), users.Text("UnitName")});
+            item->setData(0, Qt::UserRole, users.Text("LoginName"));
+            item->setData(1, Qt::UserRole, users.Text("Password"));
+        }
+    } catch (const std::exception &) {
+        // The server cannot be reached; the login will say so.
+    }
+    const int count = lvSampleUsers->topLevelItemCount();
+    lvSampleUsers->setVisible(count && !reLogin_);
+    lvSampleUsers->setFixedHeight(lvSampleUsers->header()->sizeHint().height() + count * lvSampleUsers->sizeHintForRow(0) + 2 * lvSampleUsers->frameWidth());
+}
+
+void TfrmLogin::FillInSampleUser(QTreeWidgetItem *item)
+{
+    edtUser->setText(item->data(0, Qt::UserRole).toString());
+    edtPassword->setText(item->data(1, Qt::UserRole).toString());
+    btnOK->setFocus();
+}
+
+void TfrmLogin::Refuse(const QString &text, QWidget *field)
+{
+    Show(lblMessage, text);
+    field->setFocus();
+    if (auto *edit = qobject_cast<QLineEdit *>(field))
+        edit->selectAll();
+}
+
+// Asks twice, until both are the same; empty when the user gives up.
+QString TfrmLogin::AskNewPassword(const QString &reason)
+{
+    using namespace ui;
+    QDialog dialog(this);
+    dialog.setObjectName("frmNewPassword");
+    dialog.setWindowTitle(tr("New password"));
+    QLineEdit *edtNew = PasswordEdit("edtNew"), *edtRepeat = PasswordEdit("edtRepeat");
+    QLabel *lblReason = WarningLabel("lblReason");
+    QPushButton *ok = button("btnOK", tr("OK")), *cancel = button("btnCancel", tr("Cancel"));
+    dialog.setLayout(column(title(tr("New password")), lblReason, line(tr("&New password:"), edtNew), line(tr("&Repeat it:"), edtRepeat), buttons(ok, cancel)));
+    ok->setDefault(true);
+    Show(lblReason, reason);
+    edtNew->setFocus();
+    on(cancel, &QPushButton::clicked, &dialog, &QDialog::reject);
+    on(ok, &QPushButton::clicked, &dialog, [&] {
+        if (!edtNew->text().isEmpty() && edtNew->text() == edtRepeat->text())
+            return dialog.accept();
+        Show(lblReason, tr("The two passwords are not the same."));
+        edtNew->setFocus();
+        edtNew->selectAll();
+    });
+    return dialog.exec() == QDialog::Accepted ? edtNew->text() : QString();
+}
+
+// Empty when the user gives up.
+QString TfrmLogin::ChangePassword(ISessionFacade &server, const QString &password, QString reason)
+{
+    for (;;) {
+        const QString changed = AskNewPassword(reason);
+        if (changed.isEmpty())
+            return {};
+        try {
+            const WaitCursor wait;
+            server.ChangePassword(GetUserName(), password, changed);
+            return changed;
+        } catch (const FacadeError &e) {
+            if (e.Number() != 194)
+                throw;
+            reason = e.Text();
+        }
+    }
+}
+
+// A password that has run out is changed on the way.
+void TfrmLogin::LogIn()
+{
+    host_ = edtSite->text().trimmed();
+    const auto server = CoSessionFacade::CreateRemote(host_);
+    for (QString password = edtPassword->text(); ticket_.IsEmpty() && !password.isEmpty();) {
+        QString reason;
+        try {
+            const WaitCursor wait;
+            ticket_ = server->Login(GetUserName(), password, program, ProgramVersion());
+            units_ = server->GetUnits(ticket_);
+        } catch (const FacadeError &e) {
+            if (e.Number() != 192 && e.Number() != 193)
+                throw;
+            password = ChangePassword(*server, password, e.Text());
+        }
+    }
+}
+
+// False when the user has to choose first.
+bool TfrmLogin::ChooseUnit()
+{
+    if (units_.Locate("Name", cmbUnit->currentText()))
+        return true;
+    if (reLogin_ || units_.IsEmpty()) {
+        Refuse(units_.IsEmpty() ? tr("You work at no unit.") : tr("You no longer work at this unit."), edtUser);
+        return false;
+    }
+    cmbUnit->clear();
+    for (units_.First(); !units_.Eof(); units_.Next())
+        cmbUnit->addItem(units_.Text("Name"));
+    units_.First();
+    if (units_.RecordCount() == 1)
+        return true;
+    cmbUnit->setCurrentIndex(-1);
+    cmbUnit->setEnabled(true);
+    Refuse(tr("Choose the unit where you work today."), cmbUnit);
+    return false;
+}
+
+void TfrmLogin::accept()
+{
+    if (GetUserName().isEmpty())
+        return Refuse(tr("Type your user name."), edtUser);
+    if (edtPassword->text().isEmpty())
+        return Refuse(tr("Type your password."), edtPassword);
+    try {
+        if (ticket_.IsEmpty())
+            LogIn();
+        if (ticket_.IsEmpty() || !ChooseUnit())
+            return;
+        if (const TZVFrameData *session = FrameData(); session && reLogin_) {
+            int level = 0;
+            TZVPerson person;
+            LoadLoginUser(host_, ticket_, GetUnitID(), level, person);
+            if (person.userID != session->user.userID) {
+                Discard();
+                return Refuse(tr("Only %1 can go on here: the open casebooks wait for the same user.").arg(session->user.name), edtUser);
+            }
+        }
+    } catch (const FacadeError &e) {
+        Discard();
+        return Refuse(e.Text(), e.Number() == 2 ? edtSite : edtPassword);
+    }
+    guarded(this, [this] { StoreLogin(); });
+    QDialog::accept();
+}
+
+void TfrmLogin::reject()
+{
+    Discard();
+    QDialog::reject();
+}
+
+void TfrmLogin::Discard()
+{
+    if (!ticket_.IsEmpty())
+        LogoutSession(host_, ticket_);
+}
+
+void TfrmLogin::StoreLogin()
+{
+    settings_.site = host_;
+    settings_.user = GetUserName();
+    settings_.unit = GetUnitName();
+    settings_.units.clear();
+    Recordset units = units_;
+    for (units.First(); !units.Eof(); units.Next())
+        settings_.units << units.Text("Name");
+    TZVCustomSettings(store_.GetRoot(), TZVLogInSettings::path).Write(settings_);
+    store_.SaveAll(*store_.GetRoot());
+}
+
+QString GetWindowsLogonName()
+{
+    const passwd *account = getpwuid(geteuid());
+    return QSysInfo::machineHostName() + '\\' + (account ? QString::fromLocal8Bit(account->pw_name) : QString());
+}
+
+bool FindLoginUnit(const QString &host, const Ticket &ticket, const QString &unitName, UnitID &unit)
+{
+    Recordset units = CoSessionFacade::CreateRemote(host)->GetUnits(ticket);
+    if (!units.Locate("Name", unitName))
+        return false;
+    unit = units.Get<UnitID>("UnitID");
+    return true;
+}
+
+void LoadLoginUser(const QString &host, const Ticket &ticket, UnitID unit, int &adminLevel, TZVPerson &person)
+{
+    const auto [level, user] = CoSessionFacade::CreateRemote(host)->SelectUnit(ticket, unit);
+    adminLevel = level;
+    person = TZVPerson::FromRow(user);
+}
+
+void LogoutSession(const QString &host, Ticket &ticket)
+{
+    try {
+        CoSessionFacade::CreateRemote(host)->Logout(ticket);
+    } catch (const std::exception &) {
+        // The session ends by itself when nobody uses it.
+    }
+    ticket = Ticket();
+}

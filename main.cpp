@@ -1,0 +1,60 @@
+#include "controls/style.h"
+#include "core/base/guarded.h"
+#include "framework/errors.h"
+#include "framework/login.h"
+#include "server/server.h"
+#include <arpa/inet.h>
+#include <netinet/in.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+// Without a display the window is shown over VNC, and Qt's VNC would listen on all addresses without a password. It stays on this
+// computer.
+extern "C" __attribute__((visibility("default"))) int bind(int fd, const sockaddr *address, socklen_t size) noexcept
+{
+    sockaddr_in6 local;
+    if (address->sa_family == AF_INET6 && size >= sizeof local && qgetenv("QT_QPA_PLATFORM").startsWith("vnc")) {
+        memcpy(&local, address, sizeof local);
+        if (IN6_IS_ADDR_UNSPECIFIED(&local.sin6_addr)) {
+            inet_pton(AF_INET6, "::ffff:127.0.0.1", &local.sin6_addr);
+            return int(syscall(SYS_bind, fd, &local, sizeof local));
+        }
+    }
+    return int(syscall(SYS_bind, fd, address, size));
+}
+
+namespace {
+// Handlers are connected with on(), which catches what they throw; this is the net below, for events.
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+    bool notify(QObject *receiver, QEvent *event) override
+    {
+        const QPointer<QObject> alive = receiver;
+        try {
+            return QApplication::notify(receiver, event);
+        } catch (...) {
+            HandleError(alive, std::current_exception());
+            return false;
+        }
+    }
+};
+}
+
+int main(int argc, char **argv)
+{
+    Application app(argc, argv);
+    InstallErrorHandler();
+    SetLook(MakeScheme(csZRK, app.palette()));
+    Server server;
+    TfrmLogin login;
+    if (login.exec() != QDialog::Accepted)
+        return 0;
+    QMainWindow window;
+    window.setWindowTitle(login.GetUnitName());
+    window.showMaximized();
+    const int result = app.exec();
+    Ticket ticket = login.GetTicket();
+    LogoutSession(login.GetHost(), ticket);
+    return result;
+}
