@@ -1,5 +1,6 @@
 #include "core/base/recordset.h"
 #include "tests/support/run/run.h"
+#include <malloc.h>
 
 // 10,000 rows of 20 fields: a long casebook.
 class BenchRecordset : public QObject {
@@ -40,6 +41,9 @@ class BenchRecordset : public QObject {
 private slots:
     void initTestCase()
     {
+        // Keep freed memory: on a busy virtual machine fetching it again takes several times as long as all that is measured here.
+        mallopt(M_TRIM_THRESHOLD, 1 << 30);
+        mallopt(M_MMAP_MAX, 0);
         const FieldType types[] = {FieldType::Integer, FieldType::String, FieldType::Memo, FieldType::DateTime, FieldType::Boolean};
         for (int field = 0; field < 20; ++field)
             fields_ << FieldDef{QString("FieldName%1").arg(field), types[field % 5], 40};
@@ -50,6 +54,7 @@ private slots:
 
     void fill()
     {
+        Fill();
         QBENCHMARK { QCOMPARE(Fill().RecordCount(), rowCount); }
     }
 
