@@ -91,10 +91,10 @@ void TZVMacroCommand::SetText(const QString &text)
     readAs_ = module.GetText();
 }
 
-QString TZVMacroHeader::GetText() const
+QString TZVMacroHeader::GetText(bool withStart) const
 {
     return "MacroName=" + EncodeCommandText(name) + "#MacroID=" + id + '#'
-        + (startIndex > 0 ? "MacroStartIndex=" + QString::number(startIndex) + '#' : QString());
+        + (withStart ? "MacroStartIndex=" + QString::number(startIndex) + '#' : QString());
 }
 
 bool TZVMacroHeader::Take(const QString &step)

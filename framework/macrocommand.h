@@ -82,7 +82,7 @@ struct TZVMacroHeader {
     QString name, id;
     int startIndex = 0;                 // the steps before it are skipped
 
-    QString GetText() const;            // each entry with its "#"; a start at the first step is not written
+    QString GetText(bool withStart = false) const;      // each entry with its "#"
     bool Take(const QString &step);     // reads the step when it is one of these entries
 };
 

@@ -78,6 +78,13 @@ void TMactoListCommand::Detach(bool user, const MacroPlace &place, const QString
         lists_[user]->DeleteItem(AttachedPath(place, id));
     if (GetDefaultMacro(user, place) == id)
         SetDefaultMacro(user, place, {});
+    // Offered nowhere it could not be seen any more, but its name would stay taken.
+    TRegItem &list = *lists_[user];
+    for (int i = 0; i < list.Count(); ++i)
+        if (!list.GetChild(i)->Name().startsWith("Kind[") && list.GetChild(i)->FindItem("cmd[" + id + ']'))
+            return;
+    if (list.FindItem(MacroPath(place.kind, id)))
+        list.DeleteItem(MacroPath(place.kind, id));
 }
 
 void TMactoListCommand::SetDefaultMacro(bool user, const MacroPlace &place, const QString &id)

@@ -35,7 +35,7 @@ public:
 
     TCommandInfoRec AddMacro(bool user, const QString &name, const QString &command, const QString &id, int kind);
     void Attach(bool user, const MacroPlace &place, const QString &id);             // once
-    void Detach(bool user, const MacroPlace &place, const QString &id);
+    void Detach(bool user, const MacroPlace &place, const QString &id);             // from the last place: the macro is deleted
     void SetDefaultMacro(bool user, const MacroPlace &place, const QString &id);    // empty: none
     void Save();
 

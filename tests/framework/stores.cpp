@@ -69,6 +69,7 @@ private slots:
         const TMactoListCommand rest;
         QCOMPARE(rest.GetAttached(true, general), QStringList{"{B}"});
         QCOMPARE(rest.GetDefaultMacro(true, general), "");
+        QVERIFY(!rest.NameExists(true, 2, "Visit #1"));         // offered nowhere, its name is free again
     }
 
     void userOverviewsLieInTheSettingsTree()
