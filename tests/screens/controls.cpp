@@ -2,7 +2,9 @@
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
 #include "controls/paint.h"
+#include "controls/previewslide.h"
 #include "controls/rowmodel.h"
+#include "controls/slidepanel.h"
 #include "controls/style.h"
 #include "core/base/ids.h"
 #include "tests/screens/screens.h"
@@ -144,7 +146,34 @@ QWidget *Overview()
     return list;
 }
 
+QWidget *Frame(TPanelState state)
+{
+    using namespace ui;
+    auto *frame = new QWidget;
+    auto *filter = new TZVSlidePanel;
+    filter->SetCaption(Tr("Selection"));
+    auto *kinds = new QComboBox;
+    kinds->addItems({Tr("All"), Tr("Chronic")});
+    filter->SetContents(column(new QRadioButton(Tr("Date ascending")), new QRadioButton(Tr("Date descending")), above(Tr("Casebook:"), kinds), stretch()));
+    filter->SetPanelState(state);
+    auto *text = new QLabel(Tr("Kroniskt förmaksflimmer"));
+    text->setMargin(8);
+    text->setAlignment(Qt::AlignTop);
+    auto *preview = new TZVPreViewSlide(text);
+    auto *left = new QWidget;
+    left->setLayout(areas(Overview(), preview));
+    auto *sides = new QHBoxLayout;
+    sides->setSpacing(0);
+    sides->addWidget(left, 1);
+    sides->addWidget(filter);
+    frame->setLayout(areas(toolBar({action("btnNew", Tr("&New"), "new"), action("btnEdit", Tr("&Edit"), "edit")}), sides));
+    preview->PreViewButton->SetMiniMized(state == spSlide);
+    return frame;
+}
+
 const Screen overview("controls-treelist", Overview, {1050, 360});
+const Screen pinned("controls-overview-pinned", [] { return Frame(spFixed); }, {1024, 500});
+const Screen sliding("controls-overview-sliding", [] { return Frame(spSlide); }, {1024, 500});
 const Screen editor("controls-editor", Editor, {1000, 680});
 const Screen dialog("controls-dialog", Dialog);
 const Screen workspace("controls-workspace", Workspace, {900, 500});

@@ -33,7 +33,11 @@ class TestScreens : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { SetLook(MakeScheme(csZRK, {})); }
+    void initTestCase()
+    {
+        SetLook(MakeScheme(csZRK, {}));
+        QCursor::setPos(5000, 5000);            // nothing lies under the mouse
+    }
 
     void opens_data()
     {
