@@ -79,6 +79,16 @@ QString DataRows::Visible(CaseBookID casebook, SqlValues &values)
            "AND (w.JournalTypeID = ? OR ? = 0))))";
 }
 
+void DataRows::NeedVisible(DataRowID id)
+{
+    SqlValues values;
+    const QString visible = Visible({}, values);
+    if (!call_.store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ?", {id}).isValid())
+        throw ServerError(9);
+    if (!call_.store.Value("SELECT 1 FROM DataRow r WHERE " + visible + " AND r.DataRowID = ?", values + SqlValues{id}).isValid())
+        throw ServerError(15);
+}
+
 // An unknown id gives an empty one. The row that notes a discontinuation stands for the record that was discontinued.
 DataRows::Stored DataRows::Find(const RecordClass &type, DataRowID id)
 {

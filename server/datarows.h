@@ -36,6 +36,7 @@ public:
     // The condition under which the caller sees a row r of DataRow, for statements of an area's own. The other units whose entries are
     // open count for the casebook in which they were opened; without one all do.
     QString Visible(CaseBookID casebook, SqlValues &values);
+    void NeedVisible(DataRowID id);                     // a record of any class; error 9 or 15
 
 private:
     struct Stored;

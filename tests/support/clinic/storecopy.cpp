@@ -25,11 +25,6 @@ bool OnServer(const QString &statement)
     return row;
 }
 
-std::unique_ptr<Store> OpenStore(const QString &name, const Schema &schema)
-{
-    return IsPostgres() ? Store::OpenServer(qEnvironmentVariable("PGHOST"), name, schema) : Store::OpenFile(name, schema);
-}
-
 // Another program or another sample fills another store.
 QString Fingerprint()
 {
@@ -58,7 +53,7 @@ QString Original(const Schema &schema, const std::function<void(Store &store)> &
         if (OnServer("SELECT 1 FROM pg_database WHERE datname = '" + name + "'"))       // left half filled
             OnServer("DROP DATABASE " + name + " WITH (FORCE)");
         OnServer("CREATE DATABASE " + name);
-        fill(*OpenStore(name, schema));
+        fill(*OpenTestStore(name, schema));
         OnServer("ALTER DATABASE " + name + " WITH IS_TEMPLATE true");
         return name;
     }
@@ -67,24 +62,29 @@ QString Original(const Schema &schema, const std::function<void(Store &store)> &
         for (const QString &old : folder.entryList({program + "_*"}))
             QFile::remove(folder.filePath(old));
         const QString unfinished = folder.filePath(program + "_new");
-        fill(*OpenStore(unfinished, schema));
+        fill(*OpenTestStore(unfinished, schema));
         QFile::rename(unfinished, file);
     }
     return file;
 }
 }
 
+std::unique_ptr<Store> OpenTestStore(const QString &name, const Schema &schema)
+{
+    return IsPostgres() ? Store::OpenServer(qEnvironmentVariable("PGHOST"), name, schema) : Store::OpenFile(name, schema);
+}
+
 StoreCopy::StoreCopy(const Schema &schema, const std::function<void(Store &store)> &fill) : schema_(schema)
 {
     static int count = 0;
-    const QString original = Original(schema, fill);
+    const QString original = fill ? Original(schema, fill) : QString();
     const QString own = QString("%1_%2").arg(QCoreApplication::applicationPid()).arg(++count);
     if (IsPostgres()) {
         name_ = "test_" + own;
-        OnServer("CREATE DATABASE " + name_ + " TEMPLATE " + original + " STRATEGY FILE_COPY");
+        OnServer("CREATE DATABASE " + name_ + (fill ? " TEMPLATE " + original + " STRATEGY FILE_COPY" : QString()));
     } else {
         name_ = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/test_" + own + ".db";
-        if (!QFile::copy(original, name_))
+        if (fill && !QFile::copy(original, name_))
             qFatal("Cannot copy %s", qPrintable(original));
     }
 }
@@ -93,9 +93,4 @@ StoreCopy::~StoreCopy()
 {
     if (IsPostgres())
         OnServer("DROP DATABASE " + name_ + " WITH (FORCE)");
-}
-
-std::unique_ptr<Store> StoreCopy::Open() const
-{
-    return OpenStore(name_, schema_);
 }

@@ -1,0 +1,49 @@
+#pragma once
+#include "core/facade/drmsgout.h"
+#include "server/server.h"
+
+// Sending a record as an electronic message. Taking the stored message to its receiver is the work of the communication area.
+int CreateMessage(Call &call, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person);
+Recordset GetSentVersions(Call &call, DataRowID row);
+void AddSentVersion(Call &call, DataRowID row, int version, int message);
+void AddToSendList(Call &call, DataRowID row, const QString &description);
+Recordset GetPendingMessages(Call &call, DataRowID row);
+
+// Objects that answer IDRMsgOut beside their own interface: class LabServer : public SendingServer<ILab, miLab> { using SendingServer::SendingServer; ... };
+template<class Interface, int module> class SendingServer : public ServerOf<Interface, IDRMsgOut> {
+public:
+    using ServerOf<Interface, IDRMsgOut>::ServerOf;
+
+    int CreateMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person) override
+    {
+        return Within(ticket, [&](Call &call) { return ::CreateMessage(call, messageXml, address, unit, patient, owner, person); });
+    }
+    void AddSentVersion(const Ticket &ticket, DataRowID row, int version, int message) override
+    {
+        Within(ticket, [&](Call &call) { return ::AddSentVersion(call, row, version, message), 0; });
+    }
+    void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) override
+    {
+        Within(ticket, [&](Call &call) { return ::AddToSendList(call, row, description), 0; });
+    }
+    // Open to everybody: the record header shows them.
+    Recordset GetSentVersions(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(this->store, ticket, 0);
+        return ::GetSentVersions(call, row);
+    }
+    Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(this->store, ticket, 0);
+        return ::GetPendingMessages(call, row);
+    }
+
+private:
+    template<class F> int Within(const Ticket &ticket, F work)
+    {
+        Call call(this->store, ticket, module, Call::Write);
+        const int result = work(call);
+        call.Commit();
+        return result;
+    }
+};

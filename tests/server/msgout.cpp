@@ -1,0 +1,108 @@
+#include "server/msgout.h"
+#include "core/base/moduleid.h"
+#include "core/facade/drfacade.h"
+#include "formats/messages/zrkmessage.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+
+namespace {
+class IParcel {
+public:
+    static constexpr char remoteName[] = "IParcel";
+    virtual ~IParcel() = default;
+};
+
+class ParcelServer : public SendingServer<IParcel, miDocument> {
+public:
+    using SendingServer::SendingServer;
+};
+}
+
+class TestMsgOut : public QObject {
+    Q_OBJECT
+
+private slots:
+    void whoSendsWhatToWhom_data()
+    {
+        QTest::addColumn<int>("user");
+        QTest::addColumn<int>("owner");
+        QTest::addColumn<QString>("body");
+        QTest::addColumn<int>("address");
+        QTest::addColumn<int>("error");
+        QTest::newRow("the owner") << 12 << 12 << "ZRKDocument" << 1 << -1;
+        QTest::newRow("by the owner's other number") << 12 << 100012 << "ZRKDocument" << 1 << -1;
+        QTest::newRow("who signs for the owner") << 14 << 12 << "ZRKDocument" << 1 << -1;
+        QTest::newRow("somebody else") << 13 << 12 << "ZRKDocument" << 1 << 136;
+        QTest::newRow("unknown type") << 12 << 12 << "Something" << 1 << 163;
+        QTest::newRow("empty") << 12 << 12 << "" << 1 << 163;
+        QTest::newRow("inactive type") << 12 << 12 << "ZRKReport" << 1 << 135;
+        QTest::newRow("no address") << 12 << 12 << "ZRKDocument" << 0 << 107;
+        QTest::newRow("no EID") << 12 << 12 << "ZRKDocument" << 4 << 153;
+        QTest::newRow("not taken there") << 12 << 12 << "ZRKLabOrder" << 1 << 154;
+    }
+    void whoSendsWhatToWhom()
+    {
+        QFETCH(int, user);
+        QFETCH(int, owner);
+        QFETCH(QString, body);
+        QFETCH(int, address);
+        QFETCH(int, error);
+        SampleClinic clinic;
+        clinic.server.Provide<Remote<IParcel>, IParcel, ParcelServer>();
+        const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(Remote<IParcel>::CreateRemote("localhost"));
+        const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
+        document.OwnerDocument().SetEncoding("UTF-8");
+        if (!body.isEmpty())
+            document.Body().Child(body).Child("DocName").SetNodeText("Svar <1> & \"Åsa\"");
+        const Ticket ticket = clinic.Open(user);
+        int id = 0;
+        QCOMPARE(ErrorOf([&] { id = sender->CreateMessage(ticket, document.XML(), AddressID(address), UnitID(3), PatientID(4711), UserDataID(owner), 1); }), error);
+        clinic.store.Begin(false);
+        const Recordset rows = clinic.store.Read("SELECT * FROM MessageOut WHERE MsgOutID = ?", {id});
+        clinic.store.Rollback();
+        QCOMPARE(rows.RecordCount(), error == -1 ? 1 : 0);
+        if (error != -1)
+            return;
+        const auto message = GetZRKMessage(LoadXMLText(rows.Text("Msg")));
+        QCOMPARE(message.Envelope().Message().Type(), body);
+        QCOMPARE(message.Envelope().Message().ID(), rows.Text("MsgID"));
+        QCOMPARE(message.Envelope().FromSystem().ID(), "0000000000031");
+        QCOMPARE(message.Envelope().ToSystem().ID(), "ZRK-1");
+        QCOMPARE(message.Header().Patient().Name(), "Holm, Per");
+        QCOMPARE(message.Header().Patient().InternalID(), 4711);
+        QCOMPARE(message.Header().Sender().Name(), "Anna Berg");
+        QCOMPARE(message.Header().Receiver().Name(), "Jane Smyth");
+        QCOMPARE(message.Body().Child(body).Child("DocName").NodeText(), "Svar <1> & \"Åsa\"");
+        QCOMPARE(rows.Get<UserID>("UserID"), UserID(12));
+    }
+
+    void sentRecordsLeaveTheList()
+    {
+        SampleClinic clinic;
+        clinic.server.Provide<Remote<IParcel>, IParcel, ParcelServer>();
+        const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(Remote<IParcel>::CreateRemote("localhost"));
+        const auto records = CreateDataRowFacade("{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", "localhost");
+        const Ticket anna = clinic.Open(), olof = clinic.Open(18, 4);
+        Recordset rows = records->NewDataRow(anna, PatientID(4711), CaseBookID(10), UnitID(3));
+        const DataRowID row = records->SaveDataRows(anna, rows);
+        sender->AddToSendList(anna, row, "Document to City Clinic");
+        sender->AddToSendList(anna, row, "Document to Smyth");
+        QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 1);
+        QCOMPARE(sender->GetPendingMessages(anna, row).Text("Description"), "Document to Smyth");
+        QCOMPARE(sender->GetPendingMessages(olof, row).RecordCount(), 0);       // the casebook is private to units
+        QCOMPARE(ErrorOf([&] { sender->AddToSendList(olof, row, "Mine"); }), 15);
+
+        const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
+        document.Body().ZRKDocument();
+        const int message = sender->CreateMessage(anna, document.XML(), AddressID(1), UnitID(3), PatientID(4711), UserID(12), 0);
+        const int other = sender->CreateMessage(anna, document.XML(), AddressID(1), UnitID(3), PatientID(514), UserID(12), 0);
+        QVERIFY(ErrorOf([&] { sender->AddSentVersion(anna, row, 1, other); }) != -1);       // about another patient
+        sender->AddSentVersion(anna, row, 1, message);
+        QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
+        QCOMPARE(sender->GetSentVersions(anna, row).Int("Version"), 1);
+        QCOMPARE(sender->GetSentVersions(anna, row).Date("MsgCreated"), Now());
+    }
+};
+
+TEST_CLASS(TestMsgOut)
+#include "msgout.moc"

@@ -1,0 +1,178 @@
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+
+namespace {
+constexpr Table first[] = {{"Shelf", {Key(Int("ShelfID")), Text("Name", 50), Text("NameFold", 50)}},
+                           {"Book", {Key(Int("BookID")), Ref(Int("ShelfID"), "Shelf"), Text("Title", 20), Money("Price"), Time("Created"), OrNull(Int("CreatedBy"))}}};
+constexpr Table second[] = {{"Shelf", {Key(Int("ShelfID")), Text("Name", 50), Text("NameFold", 50), Bool("Active")}},
+                            {"Book",
+                             {Key(Int("BookID")), Ref(Int("ShelfID"), "Shelf"), Text("Title", 20), Money("Price"), Time("Created"), OrNull(Int("CreatedBy")),
+                              Ref(Int("ReaderID"), "Reader")},
+                             {"unique Title WHERE Title <> ''"}},
+                            {"Reader", {Key(Int("ReaderID")), Text("Name", 50)}}};
+constexpr SchemaStep steps[] = {{"Library", 1, [](Store &store) { store.Run("UPDATE Shelf SET Active = 1"); }},
+                                {"Library", 2, [](Store &store) { store.Run("UPDATE Shelf SET Name = Name || '!'"); }}};
+
+// Runs the work in one transaction that stays.
+template<class F> auto In(Store &store, F work)
+{
+    store.Begin(true);
+    if constexpr (std::is_void_v<decltype(work())>) {
+        work();
+        store.Commit();
+    } else {
+        auto result = work();
+        store.Commit();
+        return result;
+    }
+}
+}
+
+class TestStore : public QObject {
+    Q_OBJECT
+
+private slots:
+    void searchedTextsAreNoPatterns_data()
+    {
+        QTest::addColumn<QString>("wanted");
+        QTest::addColumn<int>("begin");
+        QTest::addColumn<int>("contain");
+        QTest::newRow("percent") << "50%" << 1 << 2;
+        QTest::newRow("underscore") << "_" << 0 << 1;
+        QTest::newRow("backslash") << "\\" << 0 << 1;
+        QTest::newRow("quote") << "o'b" << 1 << 1;
+        QTest::newRow("case and blanks") << " ÅSA   b" << 1 << 1;
+        QTest::newRow("nothing") << "" << 5 << 5;
+    }
+    void searchedTextsAreNoPatterns()
+    {
+        QFETCH(QString, wanted);
+        SampleClinic clinic([](Server &server) { server.Add(first); });
+        In(clinic.store, [&] {
+            for (const char *name : {"50% off", "Only 50%", "a_b\\c", "O'Brien", "Åsa Berg"})
+                clinic.store.Insert("Shelf", {{"ShelfID", clinic.store.NextID("ShelfID")}, {"Name", name}});
+            SqlValues begins, contains;
+            const QString begin = Store::Begins("Name", wanted, begins), contain = Store::Contains("Name", wanted, contains);
+            QTEST(clinic.store.Read("SELECT Name FROM Shelf WHERE " + begin, begins).RecordCount(), "begin");
+            QTEST(clinic.store.Read("SELECT Name FROM Shelf WHERE " + contain, contains).RecordCount(), "contain");
+        });
+    }
+
+    void onlyWrittenFieldsAreStored()
+    {
+        SampleClinic clinic([](Server &server) { server.Add(first); });
+        Call call(clinic.store, clinic.Open(), 0, Call::Write);
+        clinic.store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
+        clinic.store.Insert("Shelf", {{"ShelfID", 2}, {"Name", "B"}});
+        const QString books = "SELECT b.*, s.Name FROM Book b JOIN Shelf s ON s.ShelfID = b.ShelfID ORDER BY b.BookID";
+        Recordset rows = clinic.store.Empty(books);
+        for (const char *title : {"One", "Two", "Three"}) {
+            rows.Append();
+            rows.Set("Title", title);
+            rows.Set("Price", 19.9);
+            rows.Set("CreatedBy", 4);           // whose call it is decides the server
+            rows.Set("Name", "Not a column of books");
+            rows.Post();
+        }
+        const Applied added = call.Apply("Book", rows, {{"ShelfID", 1}});
+        QCOMPARE(added.rows, 3);
+        QCOMPARE(added.id, 10000);
+
+        Recordset mine = clinic.store.Read(books), hers = clinic.store.Read(books);
+        QCOMPARE(mine.Double("Price"), 19.9);
+        QCOMPARE(mine.Get<UserDataID>("CreatedBy"), call.userData);
+        QCOMPARE(mine.Date("Created"), call.now);
+        mine.Edit();
+        mine.Set("Title", "Mine");
+        mine.Post();
+        hers.Edit();
+        hers.Set("Price", 5);
+        hers.Next();
+        hers.Delete();
+        call.Apply("Book", mine);
+        QCOMPARE(call.Apply("Book", hers).rows, 2);
+        Recordset now = clinic.store.Read(books);
+        QCOMPARE(now.RecordCount(), 2);
+        QCOMPARE(now.Text("Title"), "Mine");
+        QCOMPARE(now.Double("Price"), 5.);
+
+        now.Edit();
+        now.Set("Title", "Elsewhere");
+        now.Post();
+        QCOMPARE(ErrorOf([&] { call.Apply("Book", now, {{"ShelfID", 2}}); }), 1);       // the book stands on the other shelf
+        QCOMPARE(ErrorOf([&] { call.Apply("Book", hers); }), 1);                        // deleted already
+        QCOMPARE(ErrorOf([&] { call.Apply("Book", clinic.store.Empty("SELECT Title FROM Book")); }), 180);
+    }
+
+    void aStaleRowIsRefused()
+    {
+        SampleClinic clinic;
+        const auto read = [&] { return In(clinic.store, [&] { return clinic.store.Read("SELECT PatientID, Email, WorkPhone, RowVersion FROM Patient WHERE PatientID = 514"); }); };
+        Recordset one = read(), other = read();
+        for (Recordset *rows : {&one, &other}) {
+            rows->Edit();
+            rows->Set("Email", rows == &one ? "one" : "other");
+            rows->Post();
+        }
+        In(clinic.store, [&] { clinic.store.Apply("Patient", one); });
+        clinic.store.Begin(true);
+        try {
+            clinic.store.Apply("Patient", other);
+            QFAIL("The second change went over the first");
+        } catch (const FacadeError &e) {
+            QVERIFY(e.IsRowChanged());
+        }
+        clinic.store.Rollback();
+        QCOMPARE(read().Text("Email"), "one");
+    }
+
+    // PostgreSQL would answer the COMMIT after a failed statement with a silent ROLLBACK.
+    void nothingIsHalfDone()
+    {
+        SampleClinic clinic([](Server &server) { server.Add(first); });
+        Store &store = clinic.store;
+        store.Begin(true);
+        store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
+        QCOMPARE(ErrorOf([&] { store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}}); }), 0);
+        QVERIFY_THROWS_EXCEPTION(std::logic_error, store.Commit());
+        store.Rollback();
+        store.Begin(true);
+        store.Insert("Book", {{"BookID", 1}, {"ShelfID", 1}});
+        QCOMPARE(ErrorOf([&] { store.Commit(); }), 0);              // there is no such shelf
+        store.Rollback();
+        QCOMPARE(In(store, [&] { return store.Value("SELECT (SELECT COUNT(*) FROM Book) + (SELECT COUNT(*) FROM Shelf)").toInt(); }), 0);
+    }
+
+    void storesGrowWithTheProgram()
+    {
+        Server old, later;
+        old.Add(first);
+        later.Add(second).Add(steps);
+        StoreCopy copy(old.Tables());
+        {
+            const auto store = copy.Open();
+            In(*store, [&] {
+                store->Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
+                store->Insert("Book", {{"BookID", 1}, {"ShelfID", 1}, {"Title", "One"}});
+            });
+        }
+        for (int start = 0; start < 2; ++start) {
+            const auto store = OpenTestStore(copy.Name(), later.Tables());
+            const Recordset rows = In(*store, [&] { return store->Read("SELECT b.Title, b.ReaderID, s.Name, s.Active FROM Book b JOIN Shelf s ON s.ShelfID = b.ShelfID"); });
+            QCOMPARE(rows.Text("Title"), "One");
+            QVERIFY(rows.IsNull("ReaderID"));
+            QCOMPARE(rows.Text("Name"), "A!");       // each step once
+            QVERIFY(rows.Bool("Active"));
+            QVERIFY(!store->IsNewer());
+        }
+        const auto store = copy.Open();
+        QVERIFY(store->IsNewer());
+        old.Use("localhost", copy.Open());
+        CoSessionFacade::Provide([&](const QString &host) { return std::make_shared<SessionServer>(old.StoreOf(host)); });
+        QCOMPARE(ErrorOf([&] { CoSessionFacade::CreateRemote("localhost")->Login("anna", "prova", "ZRKClient", "1.0"); }), 126);
+        old.Use("localhost", nullptr);
+    }
+};
+
+TEST_CLASS(TestStore)
+#include "store.moc"
