@@ -24,8 +24,57 @@ void DropBlankBefore(XMLItem *parent)
         parent->Remove(parent->last);
 }
 
+// Attached files, taken out before the reader goes through the text character by character, and put back where it finds the marks.
+class Attachments {
+public:
+    QString text;
+
+    explicit Attachments(const QString &whole) : text(whole)
+    {
+        if (whole.size() < 2 * longText || whole.contains(mark))
+            return;
+        text.clear();
+        qsizetype done = 0;
+        for (qsizetype from = 0, to; (from = whole.indexOf('>', from) + 1) > 0 && (to = whole.indexOf('<', from)) >= 0; from = to) {
+            const QStringView part = QStringView(whole).sliced(from, to - from);
+            if (part.size() < longText || !std::all_of(part.begin(), part.end(), IsBase64))
+                continue;
+            text += QStringView(whole).sliced(done, from - done);
+            text += mark + QString::number(parts_.size()) + mark;
+            parts_ << part.toString().replace("\r\n", "\n").replace('\r', '\n');     // as the reader does
+            done = to;
+        }
+        text += QStringView(whole).sliced(done);
+    }
+    bool IsEmpty() const { return parts_.isEmpty(); }
+
+    QString Restored(QStringView read) const
+    {
+        if (parts_.isEmpty() || !read.contains(mark))
+            return read.toString();
+        const QStringList pieces = read.toString().split(mark);         // text, number, text, number, text
+        QString result = pieces.first();
+        for (qsizetype i = 1; i + 1 < pieces.size(); i += 2) {
+            const QString &part = parts_[pieces[i].toInt()];
+            result = result.isEmpty() ? part : result + part;
+            if (!pieces[i + 1].isEmpty())
+                result += pieces[i + 1];
+        }
+        return result;
+    }
+
+private:
+    static constexpr qsizetype longText = 100000;
+    static constexpr QChar mark{0xFDD0};                                // stands for no character
+    static bool IsBase64(QChar c)
+    {
+        return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '/' && c <= '9') || c == '+' || c == '=' || c == '\r' || c == '\n';
+    }
+    QStringList parts_;
+};
+
 // Document types are not kept, and what they refer to outside of the text is never loaded.
-TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &source)
+TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &source, const Attachments &attachments = Attachments(""))
 {
     reader.setNamespaceProcessing(false);
     auto tree = std::make_shared<XMLTree>();
@@ -71,15 +120,15 @@ TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &sour
             if (at == &tree->top)
                 break;
             if (reader.isCDATA())
-                add(XMLItem::CData, reader.text().toString());
+                add(XMLItem::CData, attachments.Restored(reader.text()));
             else if (at->last && at->last->kind == XMLItem::Text)
-                at->last->value += reader.text();
+                at->last->value += attachments.Restored(reader.text());
             else
-                add(XMLItem::Text, reader.text().toString());
+                add(XMLItem::Text, attachments.Restored(reader.text()));
             break;
         case QXmlStreamReader::Comment:
             DropBlankBefore(at);
-            add(XMLItem::Comment, reader.text().toString());
+            add(XMLItem::Comment, attachments.Restored(reader.text()));
             break;
         case QXmlStreamReader::ProcessingInstruction:
             DropBlankBefore(at);
@@ -97,12 +146,27 @@ TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &sour
 
 TXMLDocument LoadXMLText(const QString &text)
 {
+    if (const Attachments attachments(text); !attachments.IsEmpty()) {
+        try {
+            QXmlStreamReader reader(attachments.text);
+            return Read(reader, [] { return QString(); }, attachments);
+        } catch (const Error &) {
+            // read whole, so that the message names the right line
+        }
+    }
     QXmlStreamReader reader(text);
     return Read(reader, [&] { return text; });
 }
 
 TXMLDocument LoadXMLBytes(const QByteArray &bytes)
 {
+    static const QRegularExpression foreign("^<\\?xml[^>]*encoding=.(?!UTF-8)", QRegularExpression::CaseInsensitiveOption);
+    if (bytes.size() > 200000 && !QString::fromLatin1(bytes.left(200)).contains(foreign)) {
+        QStringDecoder decode(QStringDecoder::Utf8);
+        const QString text = decode(bytes);
+        if (!decode.hasError())
+            return LoadXMLText(text);
+    }
     QXmlStreamReader reader(bytes);
     return Read(reader, [&]() -> QString {
         QStringDecoder decode(reader.documentEncoding().isEmpty() ? "UTF-8" : reader.documentEncoding().toLatin1().constData());

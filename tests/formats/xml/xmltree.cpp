@@ -230,6 +230,20 @@ private slots:
         QCOMPARE(LoadXMLText(section.XML()).XML(), section.XML());
     }
 
+    void longTextsComeBackWhole()
+    {
+        const QString file = QString("QUJD").repeated(60000), text = "<Chart><Name>%1</Name><Drug><Name>a %1</Name></Drug><Drug><Name><![CDATA[>%1<]]></Name></Drug><!-->%1<--><A>%1</A></Chart>";
+        const TXMLDocument document = LoadXMLText(text.arg(file));
+        QVERIFY(document.DocumentElement().XML() == text.arg(file));
+        QVERIFY(LoadXMLBytes(text.arg(file).toUtf8()).DocumentElement().XML() == text.arg(file));
+        QCOMPARE(LoadXMLText("<a>" + QString("QUJD\r\n").repeated(40000) + "</a>").DocumentElement().NodeText(), QString("QUJD\n").repeated(40000));
+        const QString message = FailureOf([&] { LoadXMLText("<a>" + QString("QUJD\n").repeated(60000) + "</b>"); });
+        QVERIFY2(message.endsWith("\r\nLine: 60001\r\n</b>"), qPrintable(message));
+        const QByteArray latin = "<?xml version='1.0' encoding='ISO-8859-1'?><a>\xE5" + QByteArray(300000, 'x') + "</a>";
+        QCOMPARE(LoadXMLBytes(latin).DocumentElement().NodeText().at(0), QChar(0xE5));
+        QVERIFY(FailureOf([&] { LoadXMLBytes("<a>\xE5" + QByteArray(300000, 'x') + "</a>"); }) != "no failure");
+    }
+
     void encodings_data()
     {
         QTest::addColumn<QByteArray>("written");
