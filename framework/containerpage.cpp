@@ -110,7 +110,6 @@ void FramesetPage::UpdateCaptions()
 
 FramesetTabs::FramesetTabs(QWidget *parent) : QTabWidget(parent)
 {
-    setDocumentMode(true);
     setTabsClosable(true);
     tabBar()->setFocusPolicy(Qt::TabFocus);     // a click leaves the focus to the page
     tabBar()->installEventFilter(this);

@@ -1,4 +1,5 @@
 #include "core/base/guarded.h"
+#include "framework/macrostore.h"
 #include "tests/framework/workspace.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -143,6 +144,84 @@ private slots:
         QCOMPARE(answers.texts.size(), 2);
     }
 
+    void closingAnEditorLeadsBackToTheList()
+    {
+        auto *const container = all_->Add(ckCaseBook);
+        all_->Show(container);
+        for (const char *command : {"miLab;mcOverView;-1:list", "miWarning;mcOverView;-1:", "miLab;mcOverView;-1:list", "miLab;mcNew;vsNew:-1:"})
+            container->ExecuteCommand(command);
+        TestFrame *const editor = Active(container);
+        QVERIFY(editor->HasFocus());
+        editor->CloseFrame();
+        QCOMPARE(Active(container)->windowTitle(), "-1:list");
+        QCOMPARE(QApplication::focusWidget(), Active(container)->edit);
+        QVERIFY(Active(container)->HasFocus());
+    }
+
+    // The same module lives in both containers, with the same shortcut.
+    void shortcutsBelongToTheShownContainer()
+    {
+        auto *const one = all_->Add(ckCaseBook), *const two = all_->Add(ckCaseBook, 4711);
+        for (TZVFramesetContainer *const container : {one, two}) {
+            all_->Show(container);
+            static_cast<TestModule *>(container->FindModule(miLab))->create->setShortcut(QKeySequence("Ctrl+L"));
+        }
+        for (TZVFramesetContainer *const container : {one, two}) {
+            all_->Show(container);
+            all_->window.setFocus();
+            QTest::keyClick(&all_->window, Qt::Key_L, Qt::ControlModifier);
+        }
+        QCOMPARE(one->PageCount(), 1);
+        QCOMPARE(two->PageCount(), 1);
+    }
+
+    void recordsAreCopiedForTheSamePatientOnly()
+    {
+        auto *const from = all_->Add(ckCaseBook), *const same = all_->Add(ckCaseBook), *const other = all_->Add(ckCaseBook, 4711);
+        for (TZVFramesetContainer *const container : {from, same, other}) {
+            all_->Show(container);
+            container->ExecuteCommand("miLab;mcOverView;-1:");
+        }
+        QVERIFY(!Active(from)->ClipboardHasOwnDataRow());
+        Active(from)->ClipboardCopy();
+        QVERIFY(Active(same)->ClipboardHasOwnDataRow());
+        QVERIFY(!Active(other)->ClipboardHasOwnDataRow());
+        Active(same)->ClipboardPaste();
+        Active(other)->ClipboardPaste();
+        QCOMPARE(Active(same)->pasted, 1);
+        QCOMPARE(Active(other)->pasted, 0);
+    }
+
+    void myWorkStartsItsDefaultMacro()
+    {
+        all_->session.unitID = UnitID(3);
+        {
+            TMactoListCommand macros;
+            macros.AddMacro(true, "Morning", "miLab;mcOverView;-1:one#miMail;mcOverView;-1:two", "{1}", ckMyWork);
+            macros.SetDefaultMacro(true, UnitID(3), "{1}");
+            macros.Save();
+        }
+        auto *const myWork = all_->Add(ckMyWork);
+        all_->Show(myWork);
+        QCOMPARE(myWork->GetMacroName(), "Morning");
+        QTRY_COMPARE(Titles(myWork), QStringList({"-1:one", "-1:two"}));
+    }
+
+    void otherUnitsAreShownAsBefore()
+    {
+        all_->frameSet->views = Rows({{"UnitID", FieldType::Integer}, {"Private", FieldType::Boolean}}, {{4, false}, {5, true}});
+        auto *const container = all_->Add(ckCaseBook);
+        all_->Show(container);
+        QVERIFY(container->HasUnitEntries() && !container->HasPrivateUnitEntries());
+        QCOMPARE(container->GetParty()->units, QList{UnitID(4)});
+        container->GetParty()->units << UnitID(6);
+        container->SaveCaseBookUnitPrivacy();
+        QCOMPARE(all_->frameSet->views.RecordCount(), 3);
+        all_->shown = nullptr;
+        all_->containers.clear();
+        QCOMPARE(all_->frameSet->calls["CloseCasebook"], 1);
+    }
+
     void aMacroOpensSplitsAndHalts()
     {
         auto *const container = all_->Add(ckCaseBook);
@@ -205,6 +284,15 @@ private slots:
         QCOMPARE(list->updated, QList<int>());
         container->ShowNextPage(1);
         QTRY_COMPARE(list->updated, QList{9});
+
+        // Another casebook of the same patient lists the row too.
+        auto *const samePatient = all_->Add(ckCaseBook);
+        all_->Show(samePatient);
+        samePatient->ExecuteCommand("miLab;mcOverView;-1:list");
+        static_cast<TestFrame *>(container->GetFrames().at(1))->PostDataRowUpdated(DataRowID(11));
+        QTRY_COMPARE(Active(samePatient)->updated, QList{11});
+        all_->Show(container);
+        QTRY_COMPARE(list->updated, QList({9, 11}));
 
         // A dialog keeps nothing back.
         list->updated.clear();

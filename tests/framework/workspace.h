@@ -2,10 +2,18 @@
 #include "core/facade/sessionfacade.h"
 #include "core/session/party.h"
 #include "core/session/userrights.h"
+#include "formats/messages/moduledataexchange.h"
 #include "framework/container.h"
 #include "framework/module.h"
 #include "framework/toolframe.h"
 #include "tests/core/session/fakeserver.h"
+
+struct FakeCaseBooks : FakeFrameSet {
+    Recordset views;
+    std::tuple<bool, bool, Recordset> OpenCasebook(const Ticket &, PatientID, CaseBookID) override { return {true, false, views}; }
+    void SaveUnitViews(const Ticket &, PatientID, CaseBookID, const Recordset &chosen) override { views = chosen; }
+    void CloseCasebook(const Ticket &, PatientID, CaseBookID) override { ++calls["CloseCasebook"]; }
+};
 
 // A main window with containers and a few modules that write down what happens to them.
 struct FakeSession : ISessionFacade {
@@ -50,6 +58,15 @@ public:
     }
     void DataRowUpdated(TModuleID, DataRowID id) override { updated << id.value; }
 
+    void FillTransferData(const Exchange &records) override
+    {
+        const auto row = records.Datarow().Add();
+        row.SetPatientID(GetParty()->GetPatient().patientID.value);
+        row.SetModuleID(GetModuleID());
+    }
+    bool PasteDataRows(const Exchange &records) override { return pasted += records.Datarow().Count(); }
+
+    int pasted = 0;
     QPlainTextEdit *edit;
     QList<int> updated;
     static inline QStringList saved;
@@ -169,7 +186,7 @@ public:
         return captions;
     }
 
-    const std::shared_ptr<FakeFrameSet> frameSet = std::make_shared<FakeFrameSet>();
+    const std::shared_ptr<FakeCaseBooks> frameSet = std::make_shared<FakeCaseBooks>();
     const std::shared_ptr<FakeSession> sessionFacade = std::make_shared<FakeSession>();
     TZVFrameData session;
     TZVUserRights rights;

@@ -1,0 +1,63 @@
+#include "controls/layout.h"
+#include "controls/paint.h"
+#include "controls/style.h"
+#include "tests/framework/workspace.h"
+#include "tests/screens/screens.h"
+
+namespace {
+class Page : public TZVToolFrame {
+public:
+    Page(QWidget *parent, const QString &caption) : TZVToolFrame(parent)
+    {
+        auto *const text = new QPlainTextEdit;
+        setWindowTitle(caption);
+        setLayout(ui::areas(ui::toolBar({ui::action("btnCancel", tr("Close"), "close"), nullptr, ui::action("btnNew", tr("&New"), "new"),
+                                         ui::action("btnEdit", tr("&Edit"), "edit")}), text));
+        connect(text, &QPlainTextEdit::textChanged, this, [this] { DataChanged(); });
+    }
+};
+
+template<int id> class Module : public TestModule {
+public:
+    static constexpr ModuleInfo module{TModuleID(id), mfCaseBook};
+    explicit Module(QObject *container) : TestModule(container, module)
+    {
+        SetImage(Icon(id == miWarning ? "warning" : "diagnosis"));
+        SetCaption(id == miWarning ? tr("Warnings") : tr("Diagnoses"));
+        overview->setText(GetCaption());
+        overview->setIcon(GetImage());
+    }
+    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *) override
+    {
+        return new Page(parent, command.GetFrameKind() == mcNew ? tr("New diagnosis") : GetCaption());
+    }
+    void AttachModuleBar(TZVImageViewList *bar) override
+    {
+        TestModule::AttachModuleBar(bar);
+        bar->AddActionButton(id, id == miWarning, overview);
+    }
+};
+
+class Casebook : public QWidget {
+public:
+    Casebook()
+    {
+        RegisterModuleDataClass<Module<miDiagnose>>();
+        RegisterModuleDataClass<Module<miWarning>>();
+        SetWorkspace(this, ckCaseBook);
+        (new QVBoxLayout(this))->addWidget(&all_.window);
+        TZVFramesetContainer *const container = all_.Add(ckCaseBook);
+        all_.Show(container);
+        container->ExecuteCommand("miWarning;mcOverView;-1:");
+        container->ExecuteCommand("miDiagnose;mcOverView;-1:");
+        container->SplitActivePage(true);
+        container->ExecuteCommand("miDiagnose;mcNew;vsNew:-1:");
+        container->GetActiveFrame()->findChild<QPlainTextEdit *>()->setPlainText("Astma");
+    }
+
+private:
+    Workspace all_;
+};
+
+const Screen casebook("container", [] { return new Casebook; }, {1024, 700});
+}
