@@ -3,8 +3,8 @@
 #include "core/base/datetime.h"
 #include "core/base/files.h"
 #include "core/base/guarded.h"
+#include "core/base/library.h"
 #include "core/base/msgdialogs.h"
-#include "core/base/resources.h"
 #include "core/facade/errors.h"
 #include "core/facade/sessionfacade.h"
 #include "core/session/party.h"
@@ -103,7 +103,7 @@ bool TZVError::HandleServerError(const std::exception &error)
     constexpr int refusals[] = {7, 8, 10, 11, 15, 16, 17, 49, 121, 132, 133, 197};
     if (std::ranges::find(refusals, number) == std::end(refusals))
         return false;
-    Tell(refusal->Text() + " ErrCode=" + QString::number(number), mtWarning);
+    Tell((number == 15 ? tr("You dont have read access") : refusal->Text()) + " ErrCode=" + QString::number(number), mtWarning);
     return true;
 }
 
@@ -186,7 +186,9 @@ void WriteDebugLog(const QString &fileName, const QString &text, bool append)
 
 QPixmap LoadBitmapFromLibrary(const QString &library, const QString &name)
 {
-    const QString folder = ResourceFile(QFileInfo(library).completeBaseName().toLower());
-    const QStringList files = folder.isEmpty() ? QStringList() : QDir(folder).entryList({name + ".*"}, QDir::Files);
-    return files.isEmpty() ? QPixmap() : QPixmap(folder + '/' + files.first());
+    QByteArray bytes;
+    ReadLibraryEntry(library.contains('/') ? QFileInfo(library).path() + '/' : QString(), name, bytes);
+    QPixmap picture;
+    picture.loadFromData(bytes);
+    return picture;
 }

@@ -24,4 +24,5 @@ void SendStoredErrorReports();                          // at session set-up; wh
 // Only while the session's command log is on, or before there is a session. A name without folder lies in the common data folder.
 void WriteDebugLog(const QString &fileName, const QString &text, bool append);
 
-QPixmap LoadBitmapFromLibrary(const QString &library, const QString &name);     // empty when there is none
+// A picture of the resource library in the folder of the given file, or in that of the program; empty when there is none.
+QPixmap LoadBitmapFromLibrary(const QString &library, const QString &name);

@@ -56,6 +56,11 @@ void TZVModuleParamCmdExchange::SetText(const QString &text)
     readAs_ = Compose();
 }
 
+ModuleDataExchange::TXMLZRKModuleDataExchange TZVModuleParamCmdExchange::GetExchangeDocument() const
+{
+    return exchangeXML_.isEmpty() ? ModuleDataExchange::TXMLZRKModuleDataExchange() : GetZRKModuleDataExchange(LoadXMLText(exchangeXML_));
+}
+
 QString TZVOpenModuleCommand::GetText() const
 {
     return module_ == miNone ? QString() : ModuleIDToName(module_) + ';' + ModuleClassToName(kind_) + ';' + param.GetText();

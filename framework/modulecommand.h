@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/ids.h"
 #include "core/base/moduleid.h"
+#include "formats/messages/moduledataexchange.h"
 #include "framework/paramlist.h"
 
 // What a module command tells the module: "vsEdit:4711:graph:Caption|Blood". Only the row id and its ":" are always written.
@@ -40,7 +41,8 @@ public:
     explicit TZVModuleParamCmdExchange(const QString &text) { SetText(text); }
 
     void SetExchangeXML(const QString &xml) { exchangeXML_ = xml; }
-    const QString &GetExchangeXML() const { return exchangeXML_; }      // empty when there is none
+    void SetExchangeXML(const ModuleDataExchange::TXMLZRKModuleDataExchange &document) { exchangeXML_ = document.OwnerDocument().XML(); }
+    ModuleDataExchange::TXMLZRKModuleDataExchange GetExchangeDocument() const;      // none when there is none; throws for a damaged one
     void SetText(const QString &text);
 };
 

@@ -160,7 +160,7 @@ const TZVZVMacroEventEditorSettingsFrame::Row *TZVZVMacroEventEditorSettingsFram
 void TZVZVMacroEventEditorSettingsFrame::UpdateButtons()
 {
     const Row *row = CurrentRow();
-    const bool mayChange = row && (row->user || FrameData()->adminLevel == 2);
+    const bool mayChange = row && (row->user || FrameData()->adminLevel > 0);
     const bool starts = mayChange && store_->GetDefaultMacro(row->user, row->place) == row->id;
     btnStart_->setEnabled(mayChange && !starts);
     btnNoStart_->setEnabled(starts);

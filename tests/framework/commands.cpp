@@ -77,19 +77,22 @@ private slots:
 
     void exchangeDocument()
     {
-        const QString xml = "<ZRKModuleDataExchange a=\"1;2\">\r\n x|y ¤ </ZRKModuleDataExchange>";
+        const auto document = NewZRKModuleDataExchange();
+        document.SetType("Request");
+        const QString note = QString(awkward).remove('\r');      // XML knows one kind of line break
+        document.Message().SetText(note);
         TZVModuleParamCmdExchange command;
         command.SetViewState(vsNew);
-        command.SetExchangeXML(xml);
+        command.SetExchangeXML(document);
         command.params.Add("EditType", "ePlannerItem");
-        const TZVOpenModuleCommand open(miPlanner, mcNew, command);
-        const QString text = TZVOpenModuleCommand(open.GetText()).param.GetText();
-        QCOMPARE(TZVModuleParamCommand(text).params.GetValue("ExcXMLStr"), xml);
-        TZVModuleParamCmdExchange read(text);
-        QCOMPARE(read.GetExchangeXML(), xml);
+        const QString text = TZVOpenModuleCommand(TZVOpenModuleCommand(miPlanner, mcNew, command).GetText()).param.GetText();
+        QCOMPARE(TZVModuleParamCommand(text).params.GetValue("ExcXMLStr"), document.OwnerDocument().XML());
+        const TZVModuleParamCmdExchange read(text);
+        QCOMPARE(read.GetExchangeDocument().Message().Text(), note);
         QCOMPARE(read.GetParamText(), "EditType|ePlannerItem");
         QCOMPARE(read.GetText(), text);
-        QVERIFY(TZVModuleParamCmdExchange("vsNew:-1:").GetExchangeXML().isEmpty());
+        QVERIFY(!TZVModuleParamCmdExchange("vsNew:-1:").GetExchangeDocument());
+        QVERIFY_THROWS_EXCEPTION(std::exception, TZVModuleParamCmdExchange("-1:ExcXMLStr|<a").GetExchangeDocument());
     }
 
     void menuCommands()

@@ -83,7 +83,7 @@ private slots:
         QFETCH(int, number);
         Answers answers;
         Throw(ServerError(number));
-        QCOMPARE(answers.texts, QStringList{ServerErrorText(number) + " ErrCode=" + QString::number(number)});
+        QCOMPARE(answers.texts, QStringList{(number == 15 ? "You dont have read access" : ServerErrorText(number)) + " ErrCode=" + QString::number(number)});
         QTEST(QFileInfo::exists(log_), "report");
     }
 
@@ -170,6 +170,14 @@ private slots:
         QVERIFY(TZVError::IsServerErrorCode(0x80040200u + 15, number) && number == 15);
         QVERIFY(!TZVError::IsServerErrorCode(0x80040200u + 80, number) && number == 80);
         QVERIFY(TZVError::IsServerErrorCode(0x80040E38u, number));
+    }
+
+    void picturesOfTheLibrary()
+    {
+        QCOMPARE(LoadBitmapFromLibrary("Zrkresource.dll", "ZRKTool2").size(), QSize(454, 308));
+        QVERIFY(!LoadBitmapFromLibrary("Zrkresource.dll", "ZRKHideScreen").isNull());
+        QVERIFY(LoadBitmapFromLibrary("Zrkresource.dll", "None").isNull());
+        QVERIFY(LoadBitmapFromLibrary("/nowhere/Zrkresource.dll", "ZRKTool2").isNull());
     }
 
     void debugLogOnlyWhileSwitchedOn()

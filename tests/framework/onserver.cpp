@@ -1,0 +1,49 @@
+#include "core/facade/sessionfacade.h"
+#include "core/session/framedata.h"
+#include "core/session/userrights.h"
+#include "framework/errors.h"
+#include "framework/macrostore.h"
+#include "framework/overviewstore.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+
+// The stores of the framework on the real application server.
+class TestOnServer : public QObject {
+    Q_OBJECT
+
+private slots:
+    void sessionOfAnOrdinaryUser()
+    {
+        SampleClinic clinic;
+        TZVFrameData session;
+        session.host = "localhost";
+        session.ticket = clinic.Open();
+        session.unitID = UnitID(3);
+        session.sessionText = CoSessionFacade::CreateRemote(session.host)->GetSessionText(session.ticket);
+        session.user.userDataID = session.GetUserByUserID(UserID(12)).userDataID;
+        QVERIFY(session.user.userDataID.value > 100000);
+
+        TZVUserRights rights;
+        rights.Load(session.host, session.ticket, session.sessionText);
+        QVERIFY(rights.IsModuleAllowed(miDiagnose));
+        QString customer;
+        QVERIFY(rights.GetInfoValue("CustomerID", customer) && !customer.isEmpty());
+
+        TMactoListCommand store;
+        store.AddMacro(true, "Visit", "miLab;mcOverView;-1:", "{A}", 1);
+        store.Attach(true, session.unitID, "{A}");
+        store.Save();
+        QCOMPARE(TMactoListCommand().GetAttached(true, session.unitID), QStringList{"{A}"});
+        QVERIFY_THROWS_EXCEPTION(FacadeError, SaveUserOverview(ovCommon, "Everybody's", -1, "x", ""));
+        QVERIFY(FillOverviewList(ovCommon).isEmpty());
+
+        TZVError::WriteLog("report");
+        SendStoredErrorReports();
+        clinic.store.Begin(false);
+        QCOMPARE(clinic.store.Value("SELECT COUNT(*) FROM ErrorReport").toInt(), 1);
+        clinic.store.Rollback();
+    }
+};
+
+TEST_CLASS(TestOnServer)
+#include "onserver.moc"
