@@ -447,6 +447,14 @@ QFont TextFont(TextStyle style)
     return font;
 }
 
+QFont Apply(const ListFont &font, QFont usual)
+{
+    usual.setBold(font.bold);
+    usual.setItalic(font.italic);
+    usual.setStrikeOut(font.strikeOut);
+    return usual;
+}
+
 void SetLook(const ColourScheme &scheme)
 {
     Current() = scheme;

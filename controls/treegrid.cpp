@@ -419,11 +419,7 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
         return;
     static const ListFont usual;
     const ListFont &font = own && own->font_ ? *own->font_ : row->font_ ? *row->font_ : usual;
-    QFont drawn = this->font();
-    drawn.setBold(font.bold);
-    drawn.setItalic(font.italic);
-    drawn.setStrikeOut(font.strikeOut);
-    painter->setFont(drawn);
+    painter->setFont(Apply(font, this->font()));
     // A warning stays red in a ticked row.
     painter->setPen(own && own->font_ && font.color.isValid() ? font.color : row->GetChecked() ? look.accent : font.color.isValid() ? font.color : row->GetEnabled() ? look.text : look.quiet);
     const int align = settings.alignment_ == 1 ? Qt::AlignRight : settings.alignment_ == 2 ? Qt::AlignHCenter : Qt::AlignLeft;

@@ -1,5 +1,6 @@
 #pragma once
 #include "controls/imagelist.h"
+#include "controls/style.h"
 #include "core/base/guarded.h"
 
 // The list of every overview and of many dialogs: rows in a tree, cells in columns, ticks, group headings. It takes its colours from
@@ -18,12 +19,6 @@ class TZVTreeListRow;
 enum TreeRowKind { rkOrdinary, rkGroup };
 constexpr int imageToSign = -2;         // in place of an image: an amber cell with a bar, for what the user could sign
 enum TTreeListOption { tgoChecked = 1, tgoCheckParent = 2, tgoColorParent = 4 };       // ticks; parents ticked with their children; parents in the tab colour
-
-// What a row or a cell changes of its text's look.
-struct ListFont {
-    QColor color;               // none: that of the list
-    bool bold = false, italic = false, strikeOut = false;
-};
 
 class TZVTreeListColumn {
 public:

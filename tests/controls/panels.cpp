@@ -1,8 +1,11 @@
+#include "controls/basics.h"
 #include "controls/layout.h"
+#include "controls/minigrids.h"
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
 #include "controls/previewslide.h"
 #include "controls/slidepanel.h"
+#include "controls/tabpanel.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
@@ -73,6 +76,88 @@ private slots:
         QCOMPARE(panel->GetPanelState(), spFixed);
         frame.findChild<QAbstractButton *>("btnPin")->click();
         QCOMPARE(told.mid(5), QStringList({"in", "button"}));
+    }
+
+    void miniGridsSayThatThereIsMore()
+    {
+        TZVMiniStringGrid grid;
+        grid.resize(100, 50);
+        QCOMPARE(grid.GetVisibleRowCount(), 3);
+        auto drawn = [&] {
+            QList<int> rows;
+            grid.OnDrawCell = [&](QPainter &, int, int row, const QRect &) { rows << row; };
+            grid.grab();
+            return rows;
+        };
+        grid.SetRowCount(4);
+        QCOMPARE(drawn(), QList<int>({0, 1, 2, 3}));        // all empty: there is no more of it
+        grid.SetText(0, 0, "text");
+        grid.SetText(5, 5, "nowhere");
+        QCOMPARE(drawn(), QList<int>({0, 1}));
+        grid.ClearGrid();
+        QCOMPARE(grid.GetRowCount(), 4);
+        QCOMPARE(grid.GetText(0, 0), "");
+    }
+
+    void linksLeadOnlyToTheWebAndToMail_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("caption");
+        QTest::addColumn<QString>("url");
+        QTest::newRow("web") << "<a href=\"https://a.example/?a=1&amp;b=2\">A &lt;b&gt; <i>c</i></a>" << "A <b> c" << "https://a.example/?a=1&b=2";
+        QTest::newRow("mail without caption") << "<A HREF=mailto:a@b.example></A>" << "mailto:a@b.example" << "mailto:a@b.example";
+        QTest::newRow("program") << "<a href='file:///bin/sh'>Press</a>" << "Press" << "";
+        QTest::newRow("script") << "<a href='javascript:x()'>Press</a>" << "Press" << "";
+        QTest::newRow("no anchor") << "Just text" << "Just text" << "";
+        QTest::newRow("empty") << "" << "" << "";
+    }
+    void linksLeadOnlyToTheWebAndToMail()
+    {
+        QFETCH(QString, text);
+        TZVHyperLinkLabel link;
+        int clicks = 0;
+        on(&link, &TZVHyperLinkLabel::Click, this, [&] { ++clicks; });
+        link.SetHtmlATag(text);
+        QTEST(link.GetCaption(), "caption");
+        QTEST(link.GetURL(), "url");
+        QTest::mouseClick(&link, Qt::LeftButton);
+        QCOMPARE(clicks, link.GetURL().isEmpty() ? 0 : 1);
+    }
+
+    void theNameInUseIsMarked()
+    {
+        TzvCanvasEdit name;
+        int changes = 0;
+        on(&name, &TzvCanvasEdit::Change, this, [&] { ++changes; });
+        name.setText("Karl Anna Karin");
+        name.setCursorPosition(6);
+        QTest::keyClick(&name, Qt::Key_Space, Qt::ControlModifier);
+        name.setCursorPosition(12);
+        QTest::keyClick(&name, Qt::Key_Space, Qt::ControlModifier);
+        QCOMPARE(name.GetMarkWordStart(), 2);
+        QCOMPARE(name.GetMarkWordCount(), 2);
+        QTest::keyClick(&name, Qt::Key_Space, Qt::ControlModifier);
+        QCOMPARE(name.GetMarkWordCount(), 0);
+        QCOMPARE(changes, 4);
+        QCOMPARE(name.text(), "Karl Anna Karin");
+    }
+
+    void tabsLeaveTheSwitchToTheirOwner()
+    {
+        TZVTabPanel panel;
+        QCOMPARE(panel.GetTabIndex(), -1);
+        TZVTab *work = panel.Tabs.Add("My work");
+        TZVTab *casebook = panel.Tabs.Add("Casebook");
+        int clicks = 0;
+        on(casebook, &TZVTab::clicked, this, [&] { ++clicks; });
+        casebook->click();
+        QCOMPARE(clicks, 1);
+        QCOMPARE(panel.GetTabIndex(), 0);
+        panel.SetTabIndex(1);
+        panel.SetTabIndex(2);
+        QCOMPARE(panel.GetTabIndex(), 1);
+        work->SetVisible(false);
+        QCOMPARE(panel.Tabs.GetItem(1), casebook);
     }
 
     void navigatorItemsRunTheirActions()

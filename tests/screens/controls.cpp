@@ -1,11 +1,16 @@
+#include "controls/basics.h"
 #include "controls/layout.h"
+#include "controls/minigrids.h"
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
 #include "controls/paint.h"
+#include "controls/panelhead.h"
 #include "controls/previewslide.h"
 #include "controls/rowmodel.h"
+#include "controls/shadowpanel.h"
 #include "controls/slidepanel.h"
 #include "controls/style.h"
+#include "controls/tabpanel.h"
 #include "core/base/ids.h"
 #include "tests/screens/screens.h"
 
@@ -171,6 +176,57 @@ QWidget *Frame(TPanelState state)
     return frame;
 }
 
+QWidget *Small()
+{
+    using namespace ui;
+    static const ImageList pictures = [] {
+        ImageList list(16);
+        list.Add(Icon("diagnosis"));
+        list.Add(Icon("clip"));
+        return list;
+    }();
+    auto *grid = new TZVMiniColorGrid;
+    grid->setFixedSize(320, 70);
+    grid->SetColWidths({62, 90, 100});
+    grid->SetRowCount(9);
+    for (int row = 0; row < 9; ++row) {
+        grid->GetCell(0, row)->SetText("2024-06-14");
+        grid->GetCell(1, row)->SetText("Persson, Karl Oskar");
+        grid->GetCell(2, row)->SetText("INR 4,8 high");
+    }
+    grid->GetCell(2, 1)->GetFont() = {Look().warning, true};
+    auto *head = new TZVPanelHead;
+    head->SetImages(&pictures);
+    head->SetImageIndex(0);
+    head->SetCols(3);
+    head->GetColumn(0)->SetCaption("Kroniskt förmaksflimmer");
+    head->GetColumn(1)->SetCaption("2024-06-14");
+    head->GetColumn(2)->SetCaption("AB");
+    auto *tabs = new TZVTabPanel;
+    tabs->Tabs.Add(Tr("My work"))->SetCaption(Tr("My work"), Icon("patient"));
+    tabs->Tabs.Add(Tr("Casebook"))->SetCaption(Tr("Casebook"), Icon("casebook"));
+    for (int i = 0; i < 2; ++i) {
+        tabs->Tabs.GetItem(i)->SetColor(Look().workspaces[i].tab);
+        tabs->Tabs.GetItem(i)->SetTextColor(Look().workspaces[i].title);
+    }
+    tabs->SetTabIndex(1);
+    auto *link = new TZVHyperLinkLabel;
+    link->SetHtmlATag("<a href='https://example.org'>More about it</a>");
+    auto *name = new TzvCanvasEdit;
+    name->setText("Karl Oskar Emanuel");
+    name->SetMarkWordStart(2);
+    name->SetMarkWordCount(1);
+    auto *shadow = new TZVShadowPanel;
+    shadow->SetShadow(true);
+    shadow->setLayout(column(QString("Panel")));
+    auto *all = new QWidget;
+    auto *sides = new QHBoxLayout(all);
+    sides->addWidget(tabs);
+    sides->addLayout(column(head, grid, line(Tr("Given name:"), name), link, shadow, stretch()));
+    return all;
+}
+
+const Screen small("controls-small", Small, {520, 380});
 const Screen overview("controls-treelist", Overview, {1050, 360});
 const Screen pinned("controls-overview-pinned", [] { return Frame(spFixed); }, {1024, 500});
 const Screen sliding("controls-overview-sliding", [] { return Frame(spSlide); }, {1024, 500});

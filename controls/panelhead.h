@@ -1,0 +1,45 @@
+#pragma once
+#include "controls/imagelist.h"
+
+class TZVPanelHead;
+
+class TZVPanelColumn {
+public:
+    void SetCaption(const QString &caption);
+    const QString &GetCaption() const { return caption_; }
+    void SetImage(const ImageList *images, int index);      // -1: none
+    int GetWidth() const;
+
+private:
+    friend TZVPanelHead;
+    explicit TZVPanelColumn(TZVPanelHead *head) : head_(head) {}
+    TZVPanelHead *head_;
+    QString caption_;
+    const ImageList *images_ = nullptr;
+    int image_ = -1;
+};
+
+// One line of captions beside a picture, above previews and in some views. The first caption is the name of what is shown.
+class TZVPanelHead : public QWidget {
+    Q_OBJECT
+public:
+    explicit TZVPanelHead(QWidget *parent = nullptr);
+
+    void SetCols(int count);                                // anew, empty
+    TZVPanelColumn *GetColumn(int index) const;             // nullptr outside
+    void SetImages(const ImageList *images);
+    void SetImageIndex(int index);                          // -1: none
+    void SetSpace(int between, int indent);                 // between the columns; before the first
+    QSize sizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    bool event(QEvent *event) override;
+
+private:
+    friend TZVPanelColumn;
+    QRect Place(int column) const;
+    std::vector<std::unique_ptr<TZVPanelColumn>> columns_;
+    const ImageList *images_ = nullptr;
+    int image_ = -1, between_ = 12, indent_ = 0;
+};
