@@ -1,6 +1,7 @@
 #include "framework/settingsdialog.h"
 #include "controls/layout.h"
 #include "core/base/guarded.h"
+#include "framework/module.h"
 
 namespace {
 enum { PageRole = Qt::UserRole, SubPageRole };
@@ -56,6 +57,29 @@ void TfrmSettings::AddPage(TZVSettingsFrame *page)
 void TfrmSettings::AddModulePage(TZVSettingsFrame *page)
 {
     Insert(int(pages_.size()), page);
+}
+
+void TfrmSettings::AddModulePages(QList<TZVdaModule *> modules, const QString &parameters)
+{
+    std::ranges::stable_sort(modules, QCollator(), [](const TZVdaModule *module) { return module->GetCaption(); });
+    TZVModuleParamCommand param;
+    if (!parameters.isEmpty())
+        param.SetParamText(parameters);
+    for (TZVdaModule *module : modules) {
+        if (!(module->GetModuleFlags() & mfSettings) || module->GetModuleID() == miNone)
+            continue;
+        guarded(module, [&] {           // one that fails leaves the others their pages
+            QWidget *frame = module->CreateModuleFrame(this, TZVOpenModuleCommand(module->GetModuleID(), mcSettings, param));
+            auto *page = qobject_cast<TZVSettingsFrame *>(frame);
+            if (!page) {
+                delete frame;
+                return;
+            }
+            if (page->windowTitle().isEmpty())
+                page->setWindowTitle(module->GetCaption());
+            AddModulePage(page);
+        });
+    }
 }
 
 void TfrmSettings::Insert(int index, TZVSettingsFrame *page)

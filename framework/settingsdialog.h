@@ -13,6 +13,8 @@ public:
     // The dialog owns the pages. One may add others while it is made with the dialog as its parent.
     void AddPage(TZVSettingsFrame *page);               // of the program, in front of those of the modules
     void AddModulePage(TZVSettingsFrame *page);
+    // The pages of all these modules that have one, by caption. They get the parameters with which the dialog was asked for.
+    void AddModulePages(QList<TZVdaModule *> modules, const QString &parameters = {});
     void SetStartModule(TModuleID module) { startModule_ = module; }    // whose page is shown first; miNone: the first page
 
     // The button that Enter presses. A page takes the mark off while Enter means something else in it.

@@ -1,6 +1,7 @@
 #include "core/base/guarded.h"
 #include "core/facade/frameset.h"
 #include "core/session/framedata.h"
+#include "framework/module.h"
 #include "framework/settingsdialog.h"
 #include "framework/settingspages.h"
 #include "framework/settingspanel.h"
@@ -35,6 +36,19 @@ public:
 private:
     QString name_;
     QStringList &log_;
+};
+}
+
+namespace {
+struct PageModule : TZVdaModule {
+    PageModule(TModuleID id, const QString &caption, int flags, QStringList &log) : TZVdaModule(nullptr, {id, flags}), log(log) { SetCaption(caption); }
+    QWidget *CreateFrame(QWidget *, const TZVOpenModuleCommand &command, QObject *) override
+    {
+        if (GetModuleID() == miDraw)
+            throw FacadeError(2, "Not connected");
+        return command.GetFrameKind() == mcSettings && GetModuleID() != miMail ? new LoggingPage({}, log) : nullptr;
+    }
+    QStringList &log;
 };
 }
 
@@ -86,6 +100,25 @@ private slots:
         QVERIFY(!dialog.isVisible());
         QCOMPARE(log, QStringList({"check a", "check b", "check lab", "save a", "save b", "save lab"}));
         QCOMPARE(TfrmSettings::DefaultButton(lab), dialog.findChild<QPushButton *>("btnOK"));
+    }
+
+    void eachModuleHasItsPage()
+    {
+        QStringList log, failed;
+        SetErrorHandler([&](QObject *module, std::exception_ptr) { failed << static_cast<TZVdaModule *>(module)->GetCaption(); });
+        PageModule warning(miWarning, "Warning", mfSettings, log), lab(miLab, "Lab", mfSettings, log), todo(miToDo, "To do", mfMyWork, log),
+            draw(miDraw, "Drawing", mfSettings, log), mail(miMail, "Mail", mfSettings, log);
+        TfrmSettings dialog;
+        dialog.AddModulePages({&warning, &draw, &todo, &mail, &lab}, "Colours");
+        dialog.SetStartModule(miWarning);
+        dialog.show();
+        auto *tree = dialog.findChild<QTreeWidget *>("treeSettings");
+        QCOMPARE(tree->topLevelItemCount(), 2);
+        QCOMPARE(tree->topLevelItem(0)->text(0), "Lab");
+        QCOMPARE(tree->currentItem()->text(0), "Warning");
+        QVERIFY(dialog.findChild<TZVSettingsFrame *>()->parameters.endsWith("Colours"));
+        QCOMPARE(failed, QStringList{"Drawing"});
+        SetErrorHandler({});
     }
 
     void everyWayOutButOkCancels_data()
