@@ -1,7 +1,7 @@
 #include "controls/layout.h"
+#include "controls/monthcalendar.h"
 #include "controls/rowmodel.h"
 #include "controls/style.h"
-#include "core/base/dates.h"
 
 namespace ui {
 namespace {
@@ -309,8 +309,8 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
     } else if (type.id() == QMetaType::Bool || is({"chk"})) {
         field = new QCheckBox(caption);
     } else if (type.id() == QMetaType::QDate) {
-        auto *date = new QLineEdit;             // a QDateEdit cannot be empty
-        on(date, &QLineEdit::editingFinished, date, [date] { SetFieldValue(date, FieldValue(date, QMetaType::fromType<QDate>())); });
+        auto *date = new TZVDropDownMonthCalendar;
+        date->SetAllowEmpty(true);
         field = date;
         usual = Wide::Date;
     } else if (is({"mem"})) {
@@ -366,10 +366,8 @@ QVariant FieldValue(const QWidget *field, QMetaType type)
         QString text = edit->text();
         if (type.id() == QMetaType::QString)
             return text;
-        if (type.id() == QMetaType::QDate) {    // half a date is none yet: the last one stands
-            DateTime date;
-            return text.isEmpty() ? QVariant() : TryParseDate(text, date) ? QVariant(date.ToQDate()) : edit->property("date");
-        }
+        if (const auto *date = qobject_cast<const TZVDropDownMonthCalendar *>(edit))    // half a date is none yet: the last one stands
+            return text.isEmpty() || date->GetDate().IsEmpty() ? QVariant() : date->GetDate().ToQDate();
         return text.isEmpty() ? QVariant() : type.id() == QMetaType::Int ? QVariant(text.toInt()) : QVariant(text.replace(',', '.').toDouble());
     }
     return field->metaObject()->userProperty().read(field);
@@ -390,9 +388,10 @@ void SetFieldValue(QWidget *field, const QVariant &value)
             choice->setEditText(value.toString());
         else if (value.typeId() == QMetaType::QString)
             choice->setPlaceholderText(value.toString());       // a stored choice that is no longer offered is still shown
+    } else if (auto *date = qobject_cast<TZVDropDownMonthCalendar *>(field)) {
+        date->SetDate(DateTime(value.toDate()));
     } else if (auto *edit = qobject_cast<QLineEdit *>(field)) {
         const QString text = ShownText(value);
-        edit->setProperty("date", value);
         const QVariant size = edit->property("fieldSize");
         edit->setMaxLength(std::max<int>(size.isValid() ? size.toInt() : edit->maxLength(), text.size()));
         edit->setText(text);

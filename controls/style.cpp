@@ -136,8 +136,9 @@ public:
         case CT_LineEdit: case CT_ComboBox: case CT_SpinBox:
             return {size.width(), std::max(contents.height(), 24)};
         case CT_ToolButton: {
-            const bool text = static_cast<const QStyleOptionToolButton *>(option)->toolButtonStyle != Qt::ToolButtonIconOnly;
-            return {std::max(contents.width() + (text ? 14 : 8), 26), std::max(contents.height() + 6, 26)};
+            const auto *button = static_cast<const QStyleOptionToolButton *>(option);
+            const bool text = button->toolButtonStyle != Qt::ToolButtonIconOnly;
+            return {std::max(contents.width() + (text ? 14 : 8), 26) + (OpensMenu(button) ? 12 : 0), std::max(contents.height() + 6, 26)};
         }
         case CT_HeaderSection: return {size.width(), std::max(size.height(), 24)};
         case CT_ItemViewItem: return {size.width(), std::max(size.height(), 20)};
@@ -386,6 +387,17 @@ public:
             }
             return;
         }
+        case CC_ToolButton: {
+            QStyleOptionToolButton button(*static_cast<const QStyleOptionToolButton *>(option));
+            if (!OpensMenu(&button))
+                break;
+            // Fusion puts the arrow of a menu into the corner, over the text.
+            drawPrimitive(PE_PanelButtonTool, &button, painter, widget);
+            PaintChevron(painter, QRect(rect.right() - 14, rect.y(), 12, rect.height()), Way::Down, on ? look.text : look.quiet);
+            button.rect.setRight(rect.right() - 12);
+            drawControl(CE_ToolButtonLabel, &button, painter, widget);
+            return;
+        }
         case CC_GroupBox: {
             const auto *group = static_cast<const QStyleOptionGroupBox *>(option);
             const QRect title = subControlRect(control, option, SC_GroupBoxLabel, widget);
@@ -410,11 +422,16 @@ public:
                          bar->state & (State_MouseOver | State_Sunken) ? look.quiet : look.hairline.darker(118), {});
             return;
         }
-        default: QProxyStyle::drawComplexControl(control, option, painter, widget);
+        default: break;
         }
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
     }
 
 private:
+    static bool OpensMenu(const QStyleOptionToolButton *button)
+    {
+        return button->features & QStyleOptionToolButton::HasMenu && !(button->features & QStyleOptionToolButton::MenuButtonPopup);
+    }
     static int GroupTitle(const QStyleOption *option) { return option->fontMetrics.height(); }
 
     static QColor Edge(State state, const QWidget *widget)

@@ -1,7 +1,7 @@
 #include "core/base/datetime.h"
 
 namespace {
-const QDate epoch(1899, 12, 30);
+constexpr QDate epoch = QDate::fromJulianDay(2415019);         // 30 December 1899, there before any static date needs it
 double standingClock = EmptyDate.Value();
 }
 

@@ -29,6 +29,17 @@ Screen::Screen(const char *name, std::function<QWidget *()> make, QSize size)
     Entries()[name] = {std::move(make), size};
 }
 
+std::function<QWidget *()> InCaseBook(std::function<QWidget *(OpenCaseBook &casebook)> make)
+{
+    struct Keeper : QObject { OpenCaseBook casebook; };
+    return [make = std::move(make)] {
+        auto *keeper = new Keeper;
+        QWidget *frame = make(keeper->casebook);
+        keeper->setParent(frame);
+        return frame;
+    };
+}
+
 class TestScreens : public QObject {
     Q_OBJECT
 
@@ -57,9 +68,10 @@ private slots:
             QTest::qWait(20);
             return widget;
         };
-        const auto widget = show();
-        Save(*widget, name);
-        Save(*widget, name + "-200", 2);
+        if (const auto widget = show()) {               // gone before the next: each may have a session of its own
+            Save(*widget, name);
+            Save(*widget, name + "-200", 2);
+        }
         const LongTexts texts;
         const auto longer = show();
         Save(*longer, name + "-long");

@@ -1,4 +1,5 @@
 #pragma once
+#include "tests/support/clinic/opencasebook.h"
 
 // One line adds a picture, in any file of this folder:
 //     static const Screen warnings("warnings", [] { return new WarningOverview; });
@@ -7,3 +8,6 @@ class Screen {
 public:
     Screen(const char *name, std::function<QWidget *()> make, QSize size = {});     // without a size: as large as it wants to be
 };
+
+// A frame with a casebook of the sample clinic behind it, for as long as the frame lives.
+std::function<QWidget *()> InCaseBook(std::function<QWidget *(OpenCaseBook &casebook)> make);

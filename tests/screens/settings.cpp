@@ -1,4 +1,3 @@
-#include "core/session/framedata.h"
 #include "framework/macrodialogs.h"
 #include "framework/settingsdialog.h"
 #include "framework/settingspages.h"
@@ -6,21 +5,8 @@
 #include "tests/screens/screens.h"
 
 namespace {
-// The dialogs read their values from a session; it lasts as long as the program.
-void NeedSession()
+QWidget *Settings(OpenCaseBook &book, int chosen)
 {
-    static TZVFrameData session;
-    session.settings = std::make_unique<TRegItem>("settings");
-    session.user.name = "Berg, Anna";
-    session.user.title = "Leg. läkare";
-    session.user.initial = "AB";
-    session.user.codeNumber = "191212121212";
-    session.unitName = "Vårdcentralen Norr";
-}
-
-QWidget *Settings(int chosen)
-{
-    NeedSession();
     static TZVShortCutList modules, main;
     if (main.Count() == 0) {
         const std::pair<const char *, const char *> actions[] = {
@@ -38,7 +24,7 @@ QWidget *Settings(int chosen)
     }
     auto *dialog = new TfrmSettings;
     auto *panel = new TfrmSettingsPanel;
-    panel->LoadDesktops(FrameData()->settings.get());
+    panel->LoadDesktops(book.session.settings.get());
     panel->SetShortCutLists(&modules, &main);
     dialog->AddPage(new TSettingsFrameset);
     dialog->AddPage(panel);
@@ -50,14 +36,13 @@ QWidget *Settings(int chosen)
     return dialog;
 }
 
-QWidget *MacroEditor()
+QWidget *MacroEditor(OpenCaseBook &)
 {
-    NeedSession();
     return new TfrmMacroEdit(nullptr, "Återbesök", true, "miLab;mcOverView;-1:#SplitH#miLab;mcNew;vsNew:-1:", 2, CaseBookID(5));
 }
 
-const Screen appearance("settings-appearance", [] { return Settings(0); }, {900, 640});
-const Screen panel("settings-toolbars", [] { return Settings(1); }, {900, 640});
-const Screen user("settings-user", [] { return Settings(2); }, {900, 640});
-const Screen macro("macro-edit", MacroEditor);
+const Screen appearance("settings-appearance", InCaseBook([](OpenCaseBook &book) { return Settings(book, 0); }), {900, 640});
+const Screen panel("settings-toolbars", InCaseBook([](OpenCaseBook &book) { return Settings(book, 1); }), {900, 640});
+const Screen user("settings-user", InCaseBook([](OpenCaseBook &book) { return Settings(book, 2); }), {900, 640});
+const Screen macro("macro-edit", InCaseBook(MacroEditor));
 }

@@ -1,0 +1,185 @@
+#include "controls/recordheader.h"
+#include "controls/getdate.h"
+#include "controls/imagelists.h"
+#include "controls/layout.h"
+#include "controls/popup.h"
+#include "controls/style.h"
+#include "core/base/dates.h"
+#include "core/facade/frameset.h"
+
+TfrmNotatInfo::TfrmNotatInfo(QWidget *parent) : QWidget(parent)
+{
+    auto *line = new QHBoxLayout(this);
+    line->setContentsMargins(12 - TZVDropFormLabel::margin, 5, 12, 3);
+    line->setSpacing(24);
+    auto add = [&](const char *name, const QString &caption) {
+        auto *label = new TZVDropFormLabel;
+        label->setObjectName(name);
+        label->SetShowButton(false);
+        QLayout *value = ui::above(caption, label).layout;
+        value->itemAt(0)->widget()->setContentsMargins(TZVDropFormLabel::margin, 0, 0, 0);
+        line->addLayout(value);
+        return label;
+    };
+    lblDate_ = add("lblDate", tr("Documentation date"));
+    lblLiable_ = add("lblLiable", tr("Liable"));
+    lblUnit_ = add("lblUnit", tr("Unit"));
+    lblCaseBook_ = add("lblCaseBook", tr("Casebook"));
+    lblVersion_ = add("lblVersion", tr("Version"));
+    line->addStretch(1);
+    lblSign_ = new TZVDropFormLabel;
+    lblSign_->setObjectName("lblSign");
+    line->addWidget(lblSign_);
+    for (TZVDropFormLabel *label : {lblDate_, lblLiable_}) {
+        on(label, &DropControl::PopUp, this, &TfrmNotatInfo::ShowDateForm);
+        on(label, &DropControl::CloseUp, this, &TfrmNotatInfo::ApplyDatePopup);
+    }
+    on(lblVersion_, &DropControl::PopUp, this, &TfrmNotatInfo::ShowVersions);
+    on(lblSign_, &DropControl::PopUp, this, &TfrmNotatInfo::ShowSignatures);
+    setFixedHeight(46);
+    hide();
+}
+
+void TfrmNotatInfo::LoadFromRecordset(const Recordset &row)
+{
+    const auto number = [&](const char *field) { return row.HasField(QString::fromLatin1(field)) ? row.Int(field) : 0; };
+    const auto moment = [&](const char *field) { return row.HasField(QString::fromLatin1(field)) ? row.Date(field) : EmptyDate; };
+    row_ = DataRowID(number("DataRowID"));
+    caseBook_ = CaseBookID(number("JournalTypeID"));
+    unit_ = UnitID(number("UnitId"));
+    liable_ = UserDataID(number("OwnedBy"));
+    date_ = moment("DataDate");
+    useTime_ = number("UseTime");
+    deleted_ = number("Deleted");
+    version_ = latest_ = number("Version");
+    created_ = moment("Created");
+    createdBy_ = UserDataID(number("CreatedBy"));
+    signState_ = GetSignStateImageIndex(version_, number("FirstSignedVersion"), number("SignedBy"), number("Draft"));
+    changed_ = false;
+    versions_ = {};
+    if (row_) {
+        const TZVFrameData &session = *party_->GetFrameData();
+        versions_ = CoFrameSet::CreateRemote(session.host)->GetDataRowVersions(session.ticket, row_);
+        for (versions_.First(); !versions_.Eof(); versions_.Next())
+            latest_ = std::max(latest_, versions_.Int("Version"));
+    }
+    ShowValues();
+    setVisible(bool(row_));                             // a new row has no header yet
+}
+
+void TfrmNotatInfo::SetEditMode(bool on)
+{
+    editMode_ = on;
+    lblDate_->SetShowButton(on);
+    lblLiable_->SetShowButton(on);
+    lblVersion_->SetShowButton(!on && versions_.RecordCount() > 1);
+    lblSign_->SetShowButton(!on && signState_ != 3 && signState_ != 4);
+}
+
+void TfrmNotatInfo::ShowValues()
+{
+    TZVFrameData &session = *party_->GetFrameData();
+    const TZVPerson &liable = session.GetUser(liable_);
+    lblDate_->setText(DateToDisplayString(useTime_, date_));
+    lblLiable_->setText(liable.title.isEmpty() ? liable.name : liable.name + ", " + liable.title);
+    lblUnit_->setText(session.GetUnit(unit_).name);
+    lblCaseBook_->setText(session.GetCaseBookName(caseBook_));
+    lblVersion_->setText(QString("%1  %2  %3").arg(version_).arg(DateTimeToShortString(created_), session.GetUser(createdBy_).initial));
+    const QString states[] = {tr("Signed"), tr("Signed again"), tr("Changed after signing"), tr("Not signed"),
+                              tr("Draft"), tr("Draft, changed after signing"), tr("Signed draft")};
+    lblSign_->setText(deleted_ ? tr("Deleted") : states[signState_]);
+    lblSign_->setIcon(deleted_ ? Icon("delete") : Icon("sign" + QString::number(signState_)));
+    lblSign_->SetDue(!deleted_ && (signState_ == 2 || signState_ == 3));
+    SetEditMode(editMode_);
+}
+
+void TfrmNotatInfo::ShowDateForm(TZVfrmPopUp *form)
+{
+    auto *choice = new TfrmGetDate_WokFor;
+    choice->SetFrameData(party_->GetFrameData());
+    choice->SetCaseBookID(caseBook_);
+    choice->SetWorkForUser(liable_);
+    choice->SetDateTime(date_);
+    choice->SetUseTime(useTime_);
+    choice->SetMode(3);
+    choice->Init();
+    form->SetContents(choice);
+}
+
+void TfrmNotatInfo::ApplyDatePopup(TZVfrmPopUp *form)
+{
+    const auto *choice = qobject_cast<TfrmGetDate_WokFor *>(form->GetContents());
+    if (!choice || form->GetResult() != mrOk)
+        return;
+    TZVFrameData &session = *party_->GetFrameData();
+    const DateTime date = choice->GetDateTime();
+    const bool dateChanged = date != GetDataDate() || choice->GetUseTime() != useTime_;
+    // The same person keeps the number under which he answered for the record.
+    const UserDataID chosen = choice->GetWorkForUser();
+    const bool liableChanged = chosen.value > 0 && session.GetUser(chosen).userID != session.GetUser(liable_).userID;
+    if (!dateChanged && !liableChanged)
+        return;
+    if (dateChanged) {
+        date_ = date;
+        useTime_ = choice->GetUseTime();
+    }
+    if (liableChanged)
+        liable_ = chosen;
+    changed_ = true;
+    ShowValues();
+    if (dateChanged && onDateChange_)
+        onDateChange_();
+    if (onChange_)
+        onChange_();
+}
+
+void TfrmNotatInfo::ShowVersions(TZVfrmPopUp *form)
+{
+    TZVFrameData &session = *party_->GetFrameData();
+    QList<QStringList> rows;
+    QList<int> numbers;
+    int current = 0;
+    for (versions_.Last(); !versions_.Bof(); versions_.Prior()) {
+        const int version = versions_.Int("Version");
+        if (version == version_)
+            current = int(rows.size());
+        numbers << version;
+        rows << QStringList{QString::number(version), DateTimeToShortString(versions_.Date("Created")), session.GetUser(versions_.Get<UserDataID>("CreatedBy")).name};
+    }
+    SetPopUpRows(form, rows, current, [=, this](int row) {
+        const int before = std::exchange(version_, numbers[row]);
+        if (version_ == before || !onVersionChange_)
+            return;
+        try {
+            onVersionChange_();
+        } catch (...) {
+            version_ = before;                          // that one is still shown
+            throw;
+        }
+    });
+}
+
+void TfrmNotatInfo::ShowSignatures(TZVfrmPopUp *form)
+{
+    TZVFrameData &session = *party_->GetFrameData();
+    Recordset signatures = CoFrameSet::CreateRemote(session.host)->GetDataRowSignatures(session.ticket, row_);
+    QList<QStringList> rows;
+    for (signatures.Last(); !signatures.Bof(); signatures.Prior()) {
+        const QString kind = signatures.Text("Kind");
+        rows << QStringList{tr("Version %1").arg(signatures.Int("Version")), DateTimeToShortString(signatures.Date("SignedDate")), session.GetUser(signatures.Get<UserDataID>("SignedBy")).name,
+                            kind == "C" ? tr("Countersigned") : kind == "F" ? tr("Signed for the liable") : tr("Signed")};
+    }
+    SetPopUpRows(form, rows, 0);
+}
+
+void TfrmNotatInfo::mousePressEvent(QMouseEvent *)
+{
+    emit Click();
+}
+
+void TfrmNotatInfo::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), Look().window);
+    painter.fillRect(0, 0, width(), 1, Look().hairline);
+}

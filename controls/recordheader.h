@@ -1,0 +1,60 @@
+#pragma once
+#include "core/session/party.h"
+
+class TZVDropFormLabel;
+class TZVfrmPopUp;
+
+// The line below editors and views that tells whose record this is, of which day and how far it is signed. It is hidden until a row is
+// shown. In edit mode the user can give the record another date or another person who is liable for it; outside it he can look at its
+// other versions.
+class TfrmNotatInfo : public QWidget, public IRecordHeader {
+    Q_OBJECT
+public:
+    explicit TfrmNotatInfo(QWidget *parent = nullptr);
+
+    void SetParty(const TZVParty *party) { party_ = party; }
+    void LoadFromRecordset(const Recordset &row);       // the current row; what the user had changed here is forgotten
+
+    void SetEditMode(bool on) override;
+    bool GetEditMode() const { return editMode_; }
+    DataRowID GetDataRowID() const { return row_; }
+    CaseBookID GetCaseBookID() const override { return caseBook_; }
+    int GetVersion() const { return version_; }
+    bool IsLatestVersion() const override { return version_ >= latest_; }
+    bool IsDeleted() const override { return deleted_; }
+    DateTime GetDataDate() const { return useTime_ ? date_ : date_.Day(); }
+    bool GetUseTime() const { return useTime_; }
+    UserDataID GetLiableID() const override { return liable_; }
+    // The user has chosen another date or person, or whether the time counts. Only then do editors write these fields.
+    bool GetChanged() const { return changed_; }
+
+    void SetOnChange(std::function<void()> handler) { onChange_ = std::move(handler); }
+    void SetOnDateChange(std::function<void()> handler) { onDateChange_ = std::move(handler); }
+    void SetOnVersionChange(std::function<void()> handler) { onVersionChange_ = std::move(handler); }    // the frame then loads GetVersion()
+
+signals:
+    void Click();
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    void ShowValues();
+    void ShowDateForm(TZVfrmPopUp *form);
+    void ApplyDatePopup(TZVfrmPopUp *form);
+    void ShowVersions(TZVfrmPopUp *form);
+    void ShowSignatures(TZVfrmPopUp *form);
+
+    const TZVParty *party_ = nullptr;
+    TZVDropFormLabel *lblDate_, *lblLiable_, *lblUnit_, *lblCaseBook_, *lblVersion_, *lblSign_;
+    std::function<void()> onChange_, onDateChange_, onVersionChange_;
+    Recordset versions_;
+    DataRowID row_;
+    CaseBookID caseBook_;
+    UnitID unit_;
+    UserDataID liable_, createdBy_;
+    DateTime date_, created_;
+    int version_ = 0, latest_ = 0, signState_ = 3;
+    bool useTime_ = false, deleted_ = false, editMode_ = false, changed_ = false;
+};

@@ -1,0 +1,92 @@
+#include "controls/timepicker.h"
+#include "core/base/dates.h"
+
+namespace {
+QString Shown(QTime time)
+{
+    return time.isValid() ? QLocale().toString(time, RegionalFormats().shortTime) : QString();
+}
+}
+
+TZVTimePicker::TZVTimePicker(QWidget *parent) : QComboBox(parent)
+{
+    setEditable(true);
+    setInsertPolicy(NoInsert);
+    setCompleter(nullptr);                              // "1" must not become "10:00"
+    setMinimumContentsLength(6);
+    SetMinutesPerInterval(30);
+    on(this, &QComboBox::editTextChanged, this, [this](const QString &text) {
+        if (QTime time; TryParseTime(text, time) && Shown(time) == text)
+            time_ = time;
+        emit Change();
+    });
+    on(lineEdit(), &QLineEdit::editingFinished, this, &TZVTimePicker::TakeText);
+}
+
+void TZVTimePicker::SetMinutesPerInterval(int minutes)
+{
+    const QString text = currentText();
+    const QSignalBlocker quiet(this);
+    clear();
+    for (int at = 0; at < 24 * 60; at += std::clamp(minutes, 1, 24 * 60))
+        addItem(Shown(QTime(at / 60, at % 60)));
+    setCurrentIndex(-1);
+    setEditText(text);
+}
+
+QTime TZVTimePicker::GetTime() const
+{
+    QTime time(0, 0);
+    TryParseTime(currentText(), time);
+    return time;
+}
+
+bool TZVTimePicker::GetIsEmpty() const
+{
+    QTime time;
+    return !TryParseTime(currentText(), time);
+}
+
+void TZVTimePicker::SetTime(QTime time)
+{
+    time_ = time;
+    setEditText(Shown(time));
+}
+
+// List and arrow keys go on from the time that stands there, not from the line that was chosen last.
+void TZVTimePicker::MoveList()
+{
+    const QString text = currentText();
+    const QSignalBlocker quiet(this);
+    const QTime from = GetIsEmpty() ? Now().ToQTime() : GetTime();
+    int line = -1;
+    for (int i = 0; i < count(); ++i)
+        if (QTime time; TryParseTime(itemText(i), time) && time <= from)
+            line = i;
+    setCurrentIndex(line);
+    setEditText(text);
+}
+
+// "830" becomes "08:30".
+void TZVTimePicker::TakeText()
+{
+    if (!GetIsEmpty())
+        SetTime(GetTime());
+    else if (allowBlank_ && currentText().trimmed().isEmpty())
+        SetTime({});
+    else
+        SetTime(time_);
+}
+
+void TZVTimePicker::showPopup()
+{
+    MoveList();
+    QComboBox::showPopup();
+}
+
+void TZVTimePicker::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
+        MoveList();
+    QComboBox::keyPressEvent(event);
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "core/base/guarded.h"
+
+// A time of day, typed or chosen from a list.
+class TZVTimePicker : public QComboBox {
+    Q_OBJECT
+public:
+    explicit TZVTimePicker(QWidget *parent = nullptr);
+
+    QTime GetTime() const;                              // midnight while it is empty
+    void SetTime(QTime time);                           // an invalid time clears
+    void SetAllowBlank(bool on) { allowBlank_ = on; }   // at first off: the last time comes back when the field is left
+    bool GetIsEmpty() const;                            // blank, or no time
+    void SetMinutesPerInterval(int minutes);            // between the times of the list; at first 30
+    void showPopup() override;
+
+signals:
+    void Change();
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void MoveList();
+    void TakeText();
+    QTime time_;                                        // the last one that was whole
+    bool allowBlank_ = false;
+};

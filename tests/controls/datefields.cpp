@@ -1,0 +1,224 @@
+#include "controls/layout.h"
+#include "controls/monthcalendar.h"
+#include "controls/timepicker.h"
+#include "core/base/dates.h"
+#include "tests/support/run/run.h"
+
+class TestDateFields : public QObject {
+    Q_OBJECT
+
+    static void Enter(QWidget &field, const QString &text)
+    {
+        QTest::keyClick(&field, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClicks(&field, text);
+        QTest::keyClick(&field, Qt::Key_Return);
+    }
+
+    static QWidget *Focus()
+    {
+        QTest::qWait(10);       // windows take turns through the event loop
+        return QApplication::focusWidget();
+    }
+
+private slots:
+    void initTestCase() { SetNow(DateTime(QDate(2024, 6, 15), QTime(8, 5))); }
+    void cleanupTestCase() { SetNow(EmptyDate); }
+
+    void typedDates_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<bool>("mayBeEmpty");
+        QTest::addColumn<QString>("before");        // Enter or leaving the field
+        QTest::addColumn<QString>("after");
+        QTest::newRow("date") << "2024-07-01" << true << "2024-07-01" << "2024-07-01";
+        QTest::newRow("six digits") << "240701" << true << "2024-07-01" << "2024-07-01";
+        QTest::newRow("offset") << "+14" << true << "2024-06-24" << "2024-06-24";
+        QTest::newRow("back") << "-10" << false << "2024-05-31" << "2024-05-31";
+        QTest::newRow("no such day") << "2024-02-30" << true << "" << "2024-06-10";
+        QTest::newRow("before the first day") << "1700-01-01" << true << "" << "2024-06-10";
+        QTest::newRow("empty") << " " << true << "" << "";
+        QTest::newRow("must not be empty") << " " << false << "" << "2024-06-10";
+    }
+    void typedDates()
+    {
+        QFETCH(QString, typed);
+        QFETCH(bool, mayBeEmpty);
+        QFETCH(QString, before);
+        QFETCH(QString, after);
+        TZVDropDownMonthCalendar field;
+        QCOMPARE(field.text(), "2024-06-15");
+        field.SetAllowEmpty(mayBeEmpty);
+        QCOMPARE(field.IsDateEmpty(), mayBeEmpty);
+        field.SetDate(DateTime(QDate(2024, 6, 10), QTime(12, 0)));
+        field.show();
+        field.setFocus();
+        QTest::keyClick(&field, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClicks(&field, typed);
+        // Who saves without leaving the field gets what was typed.
+        QCOMPARE(field.IsDateEmpty() ? QString() : DateToDisplayString(false, field.GetDate()), before);
+        QCOMPARE(field.text(), typed);
+        QTest::keyClick(&field, Qt::Key_Return);
+        QCOMPARE(field.text(), after);
+        QCOMPARE(field.IsDateEmpty(), after.isEmpty());
+    }
+
+    void dateFieldKeepsItsLimitsAndAsksItsForm()
+    {
+        TZVDropDownMonthCalendar field;
+        field.GetCalendar()->SetMinDate(DateTime(QDate(2024, 6, 20)));
+        field.SetDate(Today());
+        QCOMPARE(field.GetDate(), DateTime(QDate(2024, 6, 20)));
+        QSignalSpy changes(&field, &TZVDropDownMonthCalendar::EditValueChanged);
+        field.show();
+        field.OnValidate = [](DateTime &date, QString &text) {
+            if (text == "xmas")
+                date = DateTime(QDate(2024, 12, 24));
+        };
+        Enter(field, "xmas");
+        QCOMPARE(field.text(), "2024-12-24");
+        QCOMPARE(changes.size(), 1);
+
+        // With no date to go back to, what was typed stays and is marked.
+        TZVDropDownMonthCalendar empty;
+        empty.SetAllowEmpty(true);
+        empty.show();
+        Enter(empty, "31.2.2024");
+        QCOMPARE(empty.text(), "31.2.2024");
+        QVERIFY(empty.IsDateEmpty() && empty.property("fault").toBool());
+        QTest::keyClick(&empty, Qt::Key_Delete);
+        QVERIFY(empty.text().isEmpty() && !empty.property("fault").toBool());
+    }
+
+    void aDayIsChosenByKeyboard()
+    {
+        QWidget form;
+        auto *box = new QVBoxLayout(&form);
+        auto *field = new TZVDropDownMonthCalendar;
+        auto *other = new QLineEdit;
+        box->addWidget(field);
+        box->addWidget(other);
+        form.show();
+        form.activateWindow();
+        field->setFocus();
+        QSignalSpy closed(field, &TZVDropDownMonthCalendar::PopUpClose);
+        QTest::keyClick(field, Qt::Key_Down, Qt::AltModifier);
+        QVERIFY(field->GetCalendar()->isVisible());
+        QTest::keyClick(Focus(), Qt::Key_Right);
+        QTest::keyClick(Focus(), Qt::Key_Return);
+        QCOMPARE(field->text(), "2024-06-16");
+        QCOMPARE(closed.takeFirst(), QVariantList{true});
+        QVERIFY(!field->GetCalendar()->isVisible());
+
+        field->DropDown();
+        QTest::keyClick(Focus(), Qt::Key_Right);
+        QTest::keyClick(Focus(), Qt::Key_Escape);
+        QCOMPARE(closed.takeFirst(), QVariantList{false});
+        QCOMPARE(field->text(), "2024-06-16");
+
+        // It closes as well when the user turns to something else.
+        field->DropDown();
+        form.activateWindow();
+        other->setFocus();
+        QTRY_COMPARE(closed.size(), 1);
+    }
+
+    void times_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("after");
+        QTest::newRow("digits") << "830" << "08:30";
+        QTest::newRow("hour") << "1" << "01:00";
+        QTest::newRow("no time") << "25:00" << "07:10";
+        QTest::newRow("blank") << " " << "";
+    }
+    void times()
+    {
+        QFETCH(QString, typed);
+        QFETCH(QString, after);
+        TZVTimePicker field;
+        QVERIFY(field.GetIsEmpty());
+        field.SetAllowBlank(true);
+        field.SetTime(QTime(7, 10));
+        field.show();
+        Enter(*field.lineEdit(), typed);
+        QCOMPARE(field.currentText(), after);
+        QCOMPARE(field.GetIsEmpty(), after.isEmpty());
+        field.SetTime(QTime(7, 10));
+        QTest::keyClick(&field, Qt::Key_Down);      // the list goes on from the time that stands there
+        QCOMPARE(field.currentText(), "07:30");
+        QCOMPARE(field.GetTime(), QTime(7, 30));
+    }
+
+    void popUpsStayOnTheScreen()
+    {
+        QWidget owner;
+        owner.setGeometry(100, 100, 300, 100);
+        owner.show();
+        TZVfrmPopUp *form = TZVfrmPopUp::CreatePopUp(&owner);
+        auto *contents = new QWidget;
+        contents->setFixedSize(200, 150);
+        form->SetContents(contents);
+        form->PopUp({10, 20}, 16);
+        QCOMPARE(form->pos(), QPoint(110, 120));
+        form->ClosePopUp(mrOk);
+        QCOMPARE(form->GetResult(), mrOk);
+        form->SetScreenPoints(true);
+        const QRect area = owner.screen()->availableGeometry();
+        form->PopUp({area.right() - 50, area.bottom() - 20}, 16);       // above the line
+        QCOMPARE(form->geometry().bottomRight(), QPoint(area.right(), area.bottom() - 20 - 16 - 1));
+    }
+
+    void aDialogOfTheContentsKeepsThePopUpOpen()
+    {
+        QWidget owner;
+        owner.show();
+        TZVfrmPopUp *form = TZVfrmPopUp::CreatePopUp(&owner);
+        auto *contents = new QWidget;
+        auto *ok = ui::button("btnOk", "OK");
+        ok->setDefault(true);
+        auto *edit = new QLineEdit;
+        contents->setLayout(ui::column(edit, ok));
+        form->SetContents(contents);
+        on(ok, &QPushButton::clicked, form, [=] { CloseHost(contents, mrOk); });
+        form->PopUp({0, 0});
+        QDialog question(form);
+        question.show();
+        question.activateWindow();
+        QTest::qWait(10);
+        QVERIFY(form->isVisible());
+        question.close();
+        form->activateWindow();
+        QTest::keyClick(edit, Qt::Key_Return);
+        QVERIFY(!form->isVisible());
+        QCOMPARE(form->GetResult(), mrOk);
+    }
+
+    void tickedUnits()
+    {
+        TZVDropDownButton button;
+        button.SetOwnItem(3);
+        on(&button, &DropControl::PopUp, &button, [&] {
+            button.Clear();
+            for (int id : {4, 3, 5})
+                button.AddItem(QString("Unit %1").arg(id), id);
+            button.SetCheckedItems({5, 9});
+        });
+        button.show();
+        button.click();
+        auto *list = qobject_cast<QListWidget *>(button.GetPopUp()->GetContents());
+        QVERIFY(list && list->isVisible());
+        QCOMPARE(list->item(0)->text(), "Unit 3");
+        QCOMPARE(button.GetCheckedItems(), QList<int>{5});
+        QVERIFY(!button.CheckedDiffers({3, 5}));
+        for (int row : {0, 1}) {
+            list->setCurrentRow(row);
+            QTest::keyClick(list, Qt::Key_Space);
+        }
+        QCOMPARE(list->item(0)->checkState(), Qt::Checked);     // the own unit stays
+        QCOMPARE(button.GetCheckedItems(), (QList<int>{4, 5}));
+        QVERIFY(!button.CheckedDiffers({5, 4}) && button.CheckedDiffers({5}));
+    }
+};
+
+TEST_CLASS(TestDateFields)
+#include "datefields.moc"
