@@ -406,12 +406,12 @@ bool TZVFramesetContainer::AskSaveEditingFrames()
             continue;
         ShowFrame(frame);
         const QString module = frame->GetDataModule() ? frame->GetDataModule()->GetCaption() : QString();
-        const QString text = kind_ == ckMyWork
-            ? tr("The module: %s is editing in My Work.\r\nDo you want to save?").replace("%s", module)
-            : tr("The module: %s is editing on patient %s.\r\nDo you want to save?");
-        // One after the other: a caption may hold "%s" itself.
-        const QStringList parts = text.split("%s");
-        const QString question = parts.size() == 3 ? parts[0] + module + parts[1] + party_->GetPatient().name + parts[2] : text;
+        QString question = tr("The module: %s is editing in My Work.\r\nDo you want to save?");
+        if (kind_ != ckMyWork) {
+            question = tr("The module: %s is editing on patient %s.\r\nDo you want to save?");
+            question.replace(question.lastIndexOf("%s"), 2, party_->GetPatient().name);
+        }
+        question.replace(question.indexOf("%s"), 2, module);
         switch (MessageDlgDefault(question, mtConfirmation, mbYes | mbNo | mbCancel)) {
         case mrYes:
             if (!frame->Save())

@@ -8,7 +8,7 @@
 // What the container asks of the main window.
 struct ContainerEvents {
     std::function<void(int flags, NotifyKind kind, TZVFrame *frame)> notify;        // frame: who asked for it, or none
-    std::function<void(QObject *sender, const QString &text)> command;              // for another casebook
+    std::function<void(const QString &text)> command;       // opens or closes a casebook; called when the handler that asked has returned
     std::function<void(TModuleID module, const QString &parameters)> showSettings;
     std::function<bool()> isActive;                 // is it the shown container
     std::function<void()> macroChanged;

@@ -42,8 +42,9 @@ void TZVFramesetContainer::Execute(QObject *sender, const QString &text)
             return;             // the user stays with what he has not saved
     }
     if (rest == "[CLOSE_JOURNAL]" || rest.startsWith("Journal:")) {
+        // It may close this casebook, so the button that was pressed in it must have done its work before.
         if (events.command)
-            events.command(this, rest);
+            QMetaObject::invokeMethod(qApp, [command = events.command, rest] { guarded(qApp, [&] { command(rest); }); }, Qt::QueuedConnection);
     } else if (rest.contains('#')) {
         StartMacroSteps(rest.split('#', Qt::SkipEmptyParts));
     } else {

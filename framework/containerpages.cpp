@@ -120,7 +120,7 @@ void TZVFramesetContainer::ShowFrame(TZVFrame *frame)
     page->focused = page->PaneOf(frame);
     tabs_->setCurrentWidget(page);
     QWidget *const chosen = frame->focusWidget();
-    (chosen ? chosen : frame)->setFocus();
+    (chosen && chosen->isEnabled() ? chosen : frame)->setFocus();
     UpdateTab(page);
 }
 

@@ -187,4 +187,14 @@ void TZVFrame::keyPressEvent(QKeyEvent *e)
     });
 }
 
+void TZVFrame::contextMenuEvent(QContextMenuEvent *e)
+{
+    QMenu *const menu = FrameData() ? FrameData()->popupMenu.get() : nullptr;
+    if (!menu)
+        return TZVModuleFrame::contextMenuEvent(e);
+    QWidget *const control = childAt(e->pos());
+    menu->setProperty("control", QVariant::fromValue(control ? control : this));
+    menu->popup(e->globalPos());
+}
+
 #include "moc_frame.cpp"

@@ -71,7 +71,8 @@ public:
 
     virtual bool MatchesCommand(const TZVModuleParamCommand &command);      // true: show this frame instead of a new one
     virtual QString GetViewName() const { return {}; }              // begins the names of its own settings
-    virtual QMenu *GetPopupMenu(QWidget *sender) { return nullptr; }        // its part of the main pop-up menu
+    // The main pop-up menu opens on every frame; its property "control" tells on what. This is what the frame adds to it.
+    virtual QMenu *GetPopupMenu(QWidget *sender) { return nullptr; }
     virtual bool PopupMenuChanged() { return false; }
     virtual void EscapePressed(bool &handled) {}                    // otherwise Esc closes the frame
     virtual void BeforeClose() {}                                   // despite its name: the focus has come or gone
@@ -92,6 +93,7 @@ protected:
     TZVParty *OwnParty() const override { return GetParty(); }
     void showEvent(QShowEvent *e) override;
     void keyPressEvent(QKeyEvent *e) override;
+    void contextMenuEvent(QContextMenuEvent *e) override;
 
 private:
     void SetState(bool &state, bool on);

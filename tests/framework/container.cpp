@@ -117,8 +117,8 @@ private slots:
 
         // Another casebook is the main window's business.
         Active(container)->ExecuteCommand("Close#Journal:5:514#NoMacro#miLab;mcOverView;-1:");
-        QCOMPARE(all_->commands, QStringList("Journal:5:514#NoMacro#miLab;mcOverView;-1:"));
         QCOMPARE(container->PageCount(), 1);
+        QTRY_COMPARE(all_->commands, QStringList("Journal:5:514#NoMacro#miLab;mcOverView;-1:"));
 
         auto *const myWork = all_->Add(ckMyWork);
         all_->Show(myWork);
@@ -396,6 +396,21 @@ private slots:
         QCOMPARE(TestModule::log, QStringList({"gone miAddress", "gone miWarning", "gone miLab"}));
         QCOMPARE(all_->newMenu->actions().size(), 0);
         QCoreApplication::processEvents();
+    }
+
+    void aButtonMayCloseItsCasebook()
+    {
+        auto *const container = all_->Add(ckCaseBook);
+        all_->Show(container);
+        container->ExecuteCommand("miLab;mcOverView;-1:");
+        container->events.command = [this](const QString &) {
+            all_->shown = nullptr;
+            all_->containers.clear();
+        };
+        QPushButton *const button = new QPushButton(Active(container));
+        connect(button, &QPushButton::clicked, button, [=] { Active(container)->ExecuteCommand("[CLOSE_JOURNAL]"); });
+        button->click();
+        QTRY_VERIFY(all_->containers.empty());
     }
 };
 

@@ -128,6 +128,21 @@ private slots:
         SetAnswerer(before);
     }
 
+    void theMainMenuOpensOnEveryFrame()
+    {
+        QMenu menu;
+        menu.addAction("Refresh");
+        session_->popupMenu = &menu;
+        Editor frame;
+        frame.resize(200, 200);
+        frame.show();
+        QContextMenuEvent click(QContextMenuEvent::Mouse, frame.button->pos() + QPoint(2, 2), frame.mapToGlobal(QPoint(5, 5)));
+        QCoreApplication::sendEvent(&frame, &click);
+        QVERIFY(menu.isVisible());
+        QCOMPARE(menu.property("control").value<QWidget *>(), frame.button);
+        menu.close();
+    }
+
     void settingsFollowTheUser()
     {
         Data module;

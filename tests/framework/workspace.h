@@ -166,7 +166,7 @@ public:
         container->SetImageViewPanel(navigators);
         container->SetModuleMenus(newMenu, overviews);
         container->events.isActive = [this, container] { return shown == container; };
-        container->events.command = [this](QObject *, const QString &text) { commands << text; };
+        container->events.command = [this](const QString &text) { commands << text; };
         stack->layout()->addWidget(container);
         return container;
     }
