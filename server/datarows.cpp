@@ -202,10 +202,10 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
     for (int row = 0; row < rows.RowCount(); ++row) {
         const RowState state = rows.State(row);
         const bool hasID = rows.ValueAt(row, idField).toInt() > 0;
-        if (state == RowState::Deleted || (hasID && deleted >= 0 && rows.IsWritten(row, deleted) && rows.ValueAt(row, deleted).toBool()))
+        if (state == RowState::Deleted || (state == RowState::Changed && hasID && deleted >= 0 && rows.IsWritten(row, deleted) && rows.ValueAt(row, deleted).toBool()))
             gone << row;
-        else if (state != RowState::Untouched && !hasID)
-            added << row;
+        else if (state == RowState::New || (state == RowState::Changed && !hasID))
+            added << row;           // also when it was copied from another record, with its id
         else if (state != RowState::Untouched || (childrenChanged && rows.RowCount() == 1))
             changed << row;     // also when only its further rows were changed
     }

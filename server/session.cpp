@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 namespace {
-const int rounds = 210000;
 const int maxFailures = 5;
 const char method[] = "pbkdf2-sha512";
 
@@ -57,7 +56,7 @@ template<class F> auto Within(Store &store, bool write, F work)
 }
 }
 
-QString HashPassword(const QString &password)
+QString HashPassword(const QString &password, int rounds)
 {
     const QByteArray salt = RandomBytes(16);
     return QString("%1$%2$%3$%4").arg(method).arg(rounds).arg(QString(salt.toBase64()), QString(Derive(password, salt, rounds).toBase64()));
@@ -67,7 +66,7 @@ bool IsPassword(const QString &password, const QString &hash)
 {
     const QStringList parts = hash.split('$');
     if (parts.size() != 4 || parts[0] != method) {
-        Derive(password, QByteArray(16, 0), rounds);        // who has no password takes as long as who has one
+        HashPassword(password);         // who has no password takes as long as who has one
         return false;
     }
     const QByteArray derived = Derive(password, QByteArray::fromBase64(parts[2].toLatin1()), parts[1].toInt());

@@ -3,7 +3,7 @@
 #include "server/server.h"
 
 // A salted hash, slow on purpose: a stolen store gives no passwords away.
-QString HashPassword(const QString &password);
+QString HashPassword(const QString &password, int rounds = 210000);
 bool IsPassword(const QString &password, const QString &hash);
 
 // Begins a session without asking for a password: after a login, for whoever loads records, and for tests.

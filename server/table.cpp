@@ -8,9 +8,13 @@ QString FieldName(const TableColumn &column)
 
 const TableColumn *TableInfo::Find(const QString &column) const
 {
-    for (const TableColumn &c : columns)
-        if (column.compare(QLatin1StringView(c.name), Qt::CaseInsensitive) == 0 || column.compare(FieldName(c), Qt::CaseInsensitive) == 0)
+    for (const TableColumn &c : columns) {
+        QLatin1StringView name(c.name);
+        if (name.size() == column.size() + 1 && name.endsWith('_'))
+            name.chop(1);
+        if (column.compare(name, Qt::CaseInsensitive) == 0)
             return &c;
+    }
     return nullptr;
 }
 

@@ -14,9 +14,10 @@ Recordset TZVDRFacade::NewDataRow() const
     return Remote()->NewDataRow(session.ticket, party_->GetPatient().patientID, party_->GetCaseBookID(), session.unitID);
 }
 
-DataRowID TZVDRFacade::SaveDataRows(const Recordset &rows) const
+bool TZVDRFacade::SaveDataRows(const Recordset &rows) const
 {
-    return Remote()->SaveDataRows(party_->GetFrameData()->ticket, rows);
+    Remote()->SaveDataRows(party_->GetFrameData()->ticket, rows);
+    return true;
 }
 
 Recordset TZVDRFacade::GetDataRows() const
@@ -45,6 +46,5 @@ bool TZVDRFacade::DeleteDataRow(DataRowID row) const
 {
     Recordset rows = GetDataRow(row);
     rows.Delete();
-    SaveDataRows(rows);
-    return true;
+    return SaveDataRows(rows);
 }

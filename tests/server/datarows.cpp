@@ -308,8 +308,15 @@ private slots:
         QCOMPARE(texts(items(id, 1)), "a b c");
         anna.Change(id, "Name", "Third");
         QCOMPARE(texts(items(id, 3)), "B c d");
-        const DataRowID copy = anna.Save(anna.New(), {items(id, 3)});           // used again for a new record
+        Recordset again = anna.New();       // the record used again for a new one, its id and version with it
+        again.Edit();
+        again.Set("DataRowID", id);
+        again.Set("Version", 3);
+        again.Post();
+        const DataRowID copy = anna.Save(again, {items(id, 3)});
+        QVERIFY(copy != id);
         QCOMPARE(texts(items(copy, 1)), "B c d");
+        QCOMPARE(anna.Get(id).Int("Version"), 3);
     }
 };
 

@@ -4,10 +4,19 @@
 class TestSession : public QObject {
     Q_OBJECT
 
+    // Logging in takes a third of a second on purpose, which these tests need not wait for.
+    static void UseQuickPasswords(SampleClinic &clinic)
+    {
+        clinic.store.Begin(true);
+        clinic.store.Run("UPDATE UserAccount SET PasswordHash = ?", {HashPassword("prova", 1000)});
+        clinic.store.Commit();
+    }
+
 private slots:
     void loginAndLockOut()
     {
         SampleClinic clinic;
+        UseQuickPasswords(clinic);
         const auto facade = CoSessionFacade::CreateRemote("localhost");
         const auto login = [&](const char *name, const char *password) {
             return ErrorOf([&] { QVERIFY(!facade->Login(name, password, "ZRKClient", "1.0").IsEmpty()); });
@@ -25,6 +34,7 @@ private slots:
     void passwordsAreChanged()
     {
         SampleClinic clinic;
+        UseQuickPasswords(clinic);
         clinic.store.Begin(true);
         clinic.store.Run("UPDATE UserAccount SET MustChange = 1 WHERE UserID = 12");
         clinic.store.Commit();
@@ -37,6 +47,17 @@ private slots:
         QCOMPARE(change("prova", "long enough"), -1);
         QCOMPARE(login("prova"), 25);
         QCOMPARE(login("long enough"), -1);
+    }
+
+    void theSampleNamesItsUsers()
+    {
+        SampleClinic clinic;
+        const auto facade = CoSessionFacade::CreateRemote("localhost");
+        const Recordset users = facade->GetSampleUsers();
+        QCOMPARE(users.Text("LoginName"), "anna");
+        QCOMPARE(users.Text("UnitName"), "Norra enheten");
+        facade->ChangePassword("anna", users.Text("Password"), "her own now");
+        QCOMPARE(facade->GetSampleUsers().RecordCount(), users.RecordCount() - 1);
     }
 
     void onlyTheOwnAccountNeedsNoPassword()

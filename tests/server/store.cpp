@@ -143,6 +143,21 @@ private slots:
         QCOMPARE(In(store, [&] { return store.Value("SELECT (SELECT COUNT(*) FROM Book) + (SELECT COUNT(*) FROM Shelf)").toInt(); }), 0);
     }
 
+    void aRestartedServerIsFoundAgain()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            return;
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto units = [&] { return CoSessionFacade::CreateRemote("localhost")->GetUnits(anna).RecordCount(); };
+        QCOMPARE(units(), 1);
+        const auto other = clinic.copy.Open();
+        other->Begin(true);
+        other->Value("SELECT COUNT(pg_terminate_backend(pid)) FROM pg_stat_activity WHERE datname = CURRENT_DATABASE() AND pid <> pg_backend_pid()");
+        other->Commit();
+        QCOMPARE(units(), 1);
+    }
+
     void storesGrowWithTheProgram()
     {
         Server old, later;
