@@ -378,7 +378,7 @@ void SetFieldValue(QWidget *field, const QVariant &value)
     if (auto *label = qobject_cast<QLabel *>(field)) {
         label->setText(ShownText(value));
     } else if (auto *choice = qobject_cast<QComboBox *>(field)) {
-        int index = choice->findData(value);
+        int index = value.isValid() ? choice->findData(value) : -1;
         if (index < 0 && value.typeId() == QMetaType::QString)
             index = choice->findText(value.toString(), Qt::MatchExactly | Qt::MatchCaseSensitive);
         else if (index < 0 && value.isValid() && !choice->itemData(0).isValid())

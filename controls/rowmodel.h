@@ -138,6 +138,7 @@ public:
             list_->SetSelectedRow(focus ? focus->GetIndex() : std::min(place, list_->GetRowCount() - 1));
     }
 
+    // What these give stands until the next Load.
     const std::vector<R> &Records() const { return records_; }
     const QList<Column<R>> &Columns() const { return columns_; }
     // Of a row that 'look' has put below a record: that record.

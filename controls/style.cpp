@@ -23,7 +23,7 @@ public:
         }
         palette.setColor(QPalette::Base, look.base);
         palette.setColor(QPalette::Disabled, QPalette::Base, look.window);
-        palette.setColor(QPalette::AlternateBase, look.stripe);
+        palette.setColor(QPalette::AlternateBase, look.stripes ? look.stripe : look.base);
         palette.setColor(QPalette::Button, look.heading);
         palette.setColor(QPalette::Highlight, look.selection);
         palette.setColor(QPalette::Inactive, QPalette::Highlight, look.idleSelection);

@@ -440,7 +440,7 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
     const QColor ground = row->selected_ ? hasFocus() ? look.selection : look.idleSelection
                         : row->color_.isValid() ? row->color_
                         : heading || parent ? look.heading
-                        : option.features & QStyleOptionViewItem::Alternate ? look.stripe : look.base;
+                        : look.stripes && option.features & QStyleOptionViewItem::Alternate ? look.stripe : look.base;
     painter->fillRect(line, ground);
     if (heading) {
         painter->fillRect(QRect(line.x(), line.bottom(), line.width(), 1), look.hairline);

@@ -37,7 +37,7 @@ QColor TZVDivWorkSpaceColor::GetHighLightTextColor() const
 
 QColor TZVDivWorkSpaceColor::GetBandColor(int row) const
 {
-    return useTabulatorColor_ && row % 2 != 0 ? scheme_.heading.darker(104) : scheme_.heading;
+    return scheme_.stripes && row % 2 != 0 ? scheme_.heading.darker(104) : scheme_.heading;
 }
 
 TZVFramesetColor::TZVFramesetColor()
@@ -50,7 +50,9 @@ void TZVFramesetColor::SetColorSchema(TColorSchema schema)
     if (schema == schema_)
         return;
     schema_ = schema;
+    const bool stripes = scheme_.stripes;
     scheme_ = MakeScheme(schema, desktop);
+    scheme_.stripes = stripes;
 }
 
 bool TZVFramesetColor::LoadColorFile()

@@ -19,7 +19,7 @@ private:
 
 class TZVDivWorkSpaceColor {
 public:
-    explicit TZVDivWorkSpaceColor(const ColourScheme &scheme) : scheme_(scheme) {}
+    explicit TZVDivWorkSpaceColor(ColourScheme &scheme) : scheme_(scheme) {}
 
     QColor GetGridLineColor() const { return scheme_.grid; }
     QColor GetHighLightTextColor() const;               // warnings and values out of range; readable on every list
@@ -31,12 +31,11 @@ public:
     QColor GetInfoTextColor() const { return scheme_.text; }
     QColor GetTabBGColor() const { return scheme_.tabGround; }
 
-    void SetUseTabulatorColor(bool on) { useTabulatorColor_ = on; }     // colours alternate rows
-    bool UseTabulatorColor() const { return useTabulatorColor_; }
+    void SetUseTabulatorColor(bool on) { scheme_.stripes = on; }     // colours alternate rows
+    bool UseTabulatorColor() const { return scheme_.stripes; }
 
 private:
-    const ColourScheme &scheme_;
-    bool useTabulatorColor_ = true;
+    ColourScheme &scheme_;
 };
 
 class TZVFramesetColor {
@@ -52,7 +51,7 @@ public:
     TColorSchema GetColorSchema() const { return schema_; }
     bool LoadColorFile();                               // the user's own colours, where he has such a file
 
-    const ColourScheme &Scheme() const { return scheme_; }
+    const ColourScheme &Scheme() const { return scheme_; }         // SetLook shows it after a change
     const TZVWorkspaceColor &Workspace(int kind) const;     // 1 My work, 2 casebook, 3 patient administration
     TZVDivWorkSpaceColor &Div() { return div_; }
 

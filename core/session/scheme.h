@@ -18,6 +18,7 @@ struct ColourScheme {
     QColor preview;                 // preview strips and hints
     Workspace workspaces[3];        // My work, casebook, patient administration
     bool flat = false;              // no gradients
+    bool stripes = true;            // alternate rows have a colour of their own
 };
 
 // csWindow and csXPTheme take their greys from the desktop's palette.

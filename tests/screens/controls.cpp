@@ -231,6 +231,7 @@ const Screen overview("controls-treelist", Overview, {1050, 360});
 const Screen pinned("controls-overview-pinned", [] { return Frame(spFixed); }, {1024, 500});
 const Screen sliding("controls-overview-sliding", [] { return Frame(spSlide); }, {1024, 500});
 const Screen editor("controls-editor", Editor, {1000, 680});
+const Screen flat("controls-flat", [] { return SetLook(MakeScheme(csZRK_Flat, {})), Workspace(); }, {900, 300});
 const Screen dialog("controls-dialog", Dialog);
 const Screen workspace("controls-workspace", Workspace, {900, 500});
 }

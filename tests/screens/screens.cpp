@@ -44,11 +44,7 @@ class TestScreens : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase()
-    {
-        SetLook(MakeScheme(csZRK, {}));
-        QCursor::setPos(5000, 5000);            // nothing lies under the mouse
-    }
+    void initTestCase() { QCursor::setPos(5000, 5000); }        // nothing lies under the mouse
 
     void opens_data()
     {
@@ -59,6 +55,7 @@ private slots:
     void opens()
     {
         QFETCH(QString, name);
+        SetLook(MakeScheme(csZRK, {}));
         const Entry &entry = Entries()[name];
         auto show = [&] {
             std::unique_ptr<QWidget> widget(entry.make());
