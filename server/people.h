@@ -15,7 +15,7 @@ Recordset FindUser(Store &store, AnyUserID user, const QString &fields);        
 // PatientID, Name, Sex, CodeNumberType, CodeNumber, BirthDate, DoubleReg, TotalNumberOfPatients; the first ones by name
 Recordset FindPatients(Store &store, const QString &condition, const SqlValues &values, int limit = 0);
 Recordset RecentPatients(Store &store, UnitID unit, int limit);         // the same and Created, newest first
-Recordset PatientSummary(Store &store, PatientID patient);              // [patient]
+Recordset PatientSummary(Store &store, PatientID patient, const QString &fields = {}, const QString &joins = {});       // [patient] and more
 Recordset CodeNumberTypes(Store &store);                                // Name, SearchOnly, Definition
 
 // To whom the changed rows of a recordset belong: one save concerns one patient, or one address. 0 when nothing was changed.

@@ -2,6 +2,7 @@
 #include "core/base/files.h"
 #include "core/facade/drfacade.h"
 #include "server/loader.h"
+#include "server/reports.h"
 
 void AddCoreTables(Server &server);
 void AddFrameSet(Server &server);
@@ -9,6 +10,7 @@ void AddTerms(Server &server);
 void AddPatients(Server &server);
 void AddEditPatient(Server &server);
 void AddAddressBook(Server &server);
+void AddReports(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -64,6 +66,7 @@ Server::Server()
     AddPatients(*this);
     AddEditPatient(*this);
     AddAddressBook(*this);
+    AddReports(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)
@@ -100,7 +103,10 @@ const RecordClass &Server::Class(int number) const
 
 std::unique_ptr<Store> Server::OpenStore(const QString &host) const
 {
-    return host == "localhost" ? Store::OpenFile(GetUserDataFolder() + "localhost.db", schema_) : Store::OpenServer(host, "zrk", schema_);
+    std::unique_ptr<Store> store = host == "localhost" ? Store::OpenFile(GetUserDataFolder() + "localhost.db", schema_) : Store::OpenServer(host, "zrk", schema_);
+    if (!store->IsNewer())
+        ShipReports(*store);
+    return store;
 }
 
 Store &Server::StoreOf(const QString &host)

@@ -32,6 +32,7 @@ public:
     void Use(const QString &host, std::unique_ptr<Store> store);       // tests put a store of their own in its place
     const Schema &Tables() const { return schema_; }
     const RecordClass &Class(int number) const;
+    bool HasClass(int number) const { return classes_.contains(number); }
 
 private:
     Schema schema_;

@@ -1,8 +1,12 @@
 #include "tests/support/clinic/sampleclinic.h"
 #include "server/loader.h"
+#include "server/reports.h"
 
 SampleClinic::SampleClinic(const std::function<void(Server &server)> &more)
-    : copy((more ? more(server) : void(), server.Tables()), [this](Store &filled) { LoadSample(server, filled, SampleDates::AsWritten); }), store(*[this] {
+    : copy((more ? more(server) : void(), server.Tables()), [this](Store &filled) {
+          LoadSample(server, filled, SampleDates::AsWritten);
+          ShipReports(filled);
+      }), store(*[this] {
           SetNow(DateTime(QDate(2024, 6, 15), QTime(8, 5)));
           server.Use("localhost", copy.Open());
           return &server.StoreOf("localhost");

@@ -30,8 +30,9 @@ QString Fingerprint()
 {
     QCryptographicHash hash(QCryptographicHash::Sha1);
     QFileInfoList files{QFileInfo(QCoreApplication::applicationFilePath())};
-    if (const QString sample = ResourceFile("sample"); !sample.isEmpty())
-        files += QDir(sample).entryInfoList(QDir::Files);
+    for (const char *folder : {"sample", "reports", "reports/forms"})
+        if (const QString name = ResourceFile(folder); !name.isEmpty())
+            files += QDir(name).entryInfoList(QDir::Files);
     for (const QFileInfo &file : files)
         hash.addData((file.fileName() + file.lastModified().toString(Qt::ISODateWithMs)).toUtf8());
     return hash.result().toHex().left(12);

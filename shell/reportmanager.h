@@ -1,0 +1,67 @@
+#pragma once
+#include "core/session/party.h"
+
+// The printing service. A manager serves one print job: a module names the report item and hands over the rows; which printouts the
+// item has, and what they look like, is the clinic's own business.
+//
+//     Recordset rows;                                     // as the templates read it
+//     TZVReportManager::AddJournalFieldDefs(rows);        // first, for records of a casebook: owner, signer, unit, date, ...
+//     rows.AddField({"Text", FieldType::String, 40});
+//     TZVReportManager manager(GetParty(), "Warning_Card1");
+//     for (...) { rows.Append(); rows.Set("Text", ...); rows.Post(); manager.FillJournalFields(rows, source); }
+//     manager.AddMainDataSet("Warning", rows);
+//     if (manager.Execute()) ...                          // true only when it was printed to the end
+//
+// The template is resources/reports/Warning_Card1.rpt; the models to begin with are XXXX_Card1.rpt and XXXX_List1.rpt.
+class TZVReportManager : public QObject {
+    Q_OBJECT
+
+public:
+    explicit TZVReportManager(TZVParty *party = nullptr, const QString &reportName = {});
+    ~TZVReportManager() override;
+
+    TZVParty *party;
+    QString reportName;                         // of the report item: "Warning_List1"
+    AnyUserID careliableID;                     // without one the person that the party works for
+    UnitID unitID;                              // without one that of the session
+    QString formName;                           // set by CreateFormReport
+    bool allowPrintToArchive = false;
+
+    // Rows to print, with the name by which templates know them. They stay the caller's and are read when printing starts, in the order
+    // and with the filter of that moment: an options frame may change both while the print dialog is open.
+    void AddMainDataSet(const QString &name, const Recordset &rows);
+    void AddRelaDataset(const QString &name, const Recordset &rows);    // rows that belong to those of the main dataset: SetMasterFields
+    void AddXDataset(const QString &name, const Recordset &rows);
+    void AddMainDataSet(const QString &, Recordset &&) = delete;        // they would be gone before anything is printed
+    void AddRelaDataset(const QString &, Recordset &&) = delete;
+    void AddXDataset(const QString &, Recordset &&) = delete;
+    void SetMasterFields(const QString &fields) { masterFields_ = fields; }     // "DataRowID", several joined by ";"
+
+    void SetPatientID(PatientID id) { patientID_ = id; }        // a card about another patient than the party's
+    void SetAddressID(AddressID id) { addressID_ = id; }        // for the codes of an address
+    void SetDirectPrint(bool on) { directPrint_ = on; }         // no dialogs, once the printout is known
+    void SetKeepLastReport(bool on) { keepLastReport_ = on; }   // the printout that was chosen last is taken again
+    void SetOwnerFrame(QWidget *options) { options_ = options; }        // the module's own options, shown in the print dialog; stays its own
+    void SetPrinterName(const QString &name) { printerName_ = name; }
+
+    // All of them answer true only after a print that ran to its end.
+    bool Execute();                                             // the user chooses one of the item's printouts
+    bool PrintReportDef(int reportDef, const QString &reportName);
+
+    // The header fields of a casebook record, in rows that are to be printed.
+    static void AddJournalFieldDefs(Recordset &rows);
+    void FillJournalFields(Recordset &row, const Recordset &source) const;
+
+private:
+    struct DataSet {
+        QString name;
+        const Recordset *rows = nullptr;
+    };
+    DataSet main_, related_;
+    QList<DataSet> extra_;
+    QString masterFields_, printerName_;
+    PatientID patientID_;
+    AddressID addressID_;
+    QPointer<QWidget> options_;
+    bool directPrint_ = false, keepLastReport_ = false;
+};

@@ -1,0 +1,122 @@
+#include "core/facade/document.h"
+#include "core/facade/report.h"
+#include "server/reports.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+
+class TestReports : public QObject {
+    Q_OBJECT
+
+    static int Count(SampleClinic &clinic, const QString &select)
+    {
+        clinic.store.Begin(false);
+        const int count = clinic.store.Value(select).toInt();
+        clinic.store.Rollback();
+        return count;
+    }
+
+private slots:
+    void administratorsChangePrintouts()
+    {
+        SampleClinic clinic;
+        const auto facade = CoReport::CreateRemote("localhost");
+        const Ticket admin = clinic.Login("admin"), anna = clinic.Login("anna"), nils = clinic.Login("nils");
+        QCOMPARE(facade->GetReportItem(anna, "xxxx_LIST1").Text("ReportName"), "XXXX_List1");
+        QVERIFY(facade->GetReportItem(anna, "xxxx_LIST1").Bool("PatientPipe") && !facade->GetReportItem(anna, "xxxx_LIST1").Bool("CareliablePipe"));
+        const int shipped = facade->GetReportDefs(anna, "XXXX_List1").Int("ReportDefID");
+
+        Recordset copy = facade->NewReportDef(admin);
+        copy.Append();
+        copy.Set("ReportName", "XXXX_list1");
+        copy.Set("Name", "Kort lista");
+        copy.Set("Active", true);
+        copy.Set("Template", facade->GetReportDef(admin, shipped).Value("Template"));
+        copy.Post();
+        QCOMPARE(ErrorOf([&] { facade->SaveReportDef(anna, copy); }), 197);
+        QCOMPARE(ErrorOf([&] { facade->SaveReportDef(nils, copy); }), 197);
+        facade->SaveReportDef(admin, copy);
+        const Recordset both = facade->GetReportDefs(anna, "XXXX_List1");
+        QCOMPARE(both.RecordCount(), 2);
+        QCOMPARE(both.Text("Name"), "Kort lista");
+        QCOMPARE(both.Date("Modified"), Now());
+
+        Recordset old = facade->GetReportDef(admin, shipped);
+        old.Delete();
+        facade->SaveReportDef(admin, old);
+        QCOMPARE(facade->GetReportDefs(anna, "XXXX_List1").RecordCount(), 1);
+        ShipReports(clinic.store);      // what an administrator has deleted does not come back
+        QCOMPARE(facade->GetReportDefs(anna, "XXXX_List1").RecordCount(), 1);
+        copy.Set("ReportName", "Nothing_List1");
+        copy.Post();
+        QCOMPARE(ErrorOf([&] { facade->SaveReportDef(admin, copy); }), 118);
+    }
+
+    void formsAndPluginTemplates()
+    {
+        SampleClinic clinic;
+        const auto facade = CoReport::CreateRemote("localhost");
+        const Ticket admin = clinic.Login("admin"), anna = clinic.Login("anna"), nils = clinic.Login("nils");
+        const int before = facade->GetForms(anna).RecordCount();
+        Recordset form = facade->NewForm(admin);
+        form.Append();
+        form.Set("FormName", "Aaa");
+        form.Post();
+        QCOMPARE(ErrorOf([&] { facade->SaveForm(anna, form); }), 197);
+        facade->SaveForm(admin, form);
+        form = facade->GetForms(anna);
+        QCOMPARE(form.RecordCount(), before + 1);
+        form = facade->GetForm(admin, form.Int("DocFormID"));
+        form.Delete();
+        facade->SaveForm(admin, form);
+        QCOMPARE(facade->GetForms(anna).RecordCount(), before);
+
+        const QString id = "{0B1C7A52-3D54-4C62-9C0E-5A5E3F0F2C11}";
+        QVERIFY(facade->GetReportDefByGUID(anna, id, "Main").IsEmpty());
+        clinic.store.Begin(true);
+        clinic.store.Insert("PluginReport", {{"PluginReportID", id}, {"Name", "Patients"}});
+        clinic.store.Commit();
+        Recordset main = facade->GetReportDefByGUID(anna, id.toLower(), "Main");
+        QCOMPARE(main.RecordCount(), 1);
+        QVERIFY(main.Bytes("Template").isEmpty());
+        main.Set("Template", QVariant(QByteArray("one")));
+        main.Post();
+        QCOMPARE(ErrorOf([&] { facade->SaveReportDefByGUID(anna, main); }), 197);
+        facade->SaveReportDefByGUID(nils, main);
+        QCOMPARE(facade->GetReportDefByGUID(anna, id, "Main").Bytes("Template"), "one");
+        QVERIFY(facade->GetReportDefByGUID(anna, id, "Other").Bytes("Template").isEmpty());
+    }
+
+    void whatEveryPrintoutCanTell()
+    {
+        SampleClinic clinic;
+        const auto facade = CoReport::CreateRemote("localhost");
+        const Ticket anna = clinic.Login("anna");
+        const Recordset karl = facade->GetPatient(anna, PatientID(516));
+        QCOMPARE(karl.Text("Name"), "Persson, Karl");
+        QVERIFY(karl.HasField(u"MartialStatus") && karl.HasField(u"Nationality") && karl.HasField(u"Language"));
+        QCOMPARE(karl.Text("DisplayCodeNumber"), "");
+        QCOMPARE(facade->GetUser(anna, UserID(12)).Text("Name"), "Anna Berg");
+        QCOMPARE(facade->GetUnit(anna, UnitID(3)).Text("Name"), "Norra enheten");
+        QVERIFY(facade->GetPatientWarnings(anna, PatientID(516), CaseBookID(7)).HasField(u"ATCCodeDesc"));
+        QVERIFY(facade->GetUnitCodeTerms(anna).Locate("TermID", 901));
+        Recordset codes = facade->GetUnitCodes(anna, UnitID(3));
+        QVERIFY(codes.Locate("TermID", 901));
+        QCOMPARE(codes.Text("Code"), "0000000000031");
+        QCOMPARE(facade->GetUserCodes(anna, UserDataID(100012)).RecordCount(), 2);
+    }
+
+    void printoutsAreLogged()
+    {
+        SampleClinic clinic;
+        const auto facade = CoDocument::CreateRemote("localhost");
+        const Ticket anna = clinic.Login("anna");
+        facade->SavePrintoutLog(anna, UnitID(3), "Warning_List1", "Warnings", PatientID(516), CaseBookID(7));
+        facade->SavePrintoutLog(anna, UnitID(3), "Mail_List1", "Messages", PatientID(), CaseBookID());
+        QCOMPARE(ErrorOf([&] { facade->SavePrintoutLog(anna, UnitID(4), "Warning_List1", "Warnings", PatientID(516), CaseBookID(7)); }), 121);
+        QCOMPARE(Count(clinic, "SELECT COUNT(*) FROM PrintoutLog WHERE PatientID = 516 AND JournalTypeID = 7 AND CreatedBy = 100012 AND UnitID = 3"), 1);
+        QCOMPARE(Count(clinic, "SELECT COUNT(*) FROM PrintoutLog WHERE PatientID IS NULL AND JournalTypeID IS NULL"), 1);
+    }
+};
+
+TEST_CLASS(TestReports)
+#include "reports.moc"
