@@ -50,25 +50,34 @@ bool IsID(const TableColumn &column)
     return column.type == ColumnType::Int && (column.table || name.endsWith(QLatin1StringView("ID")) || name.endsWith(QLatin1StringView("By")));
 }
 
-// 0 and -1 are how a client says "none".
-SqlValue Fitted(const TableColumn &column, const SqlValue &value)
+SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
 {
     const QVariant &v = value.Value();
-    if (column.null && IsID(column) && v.isValid() && (v.toInt() == 0 || v.toInt() == -1))
+    if (!v.isValid() || !IsID(column))
+        return value;
+    if (column.null && (v.toInt() == 0 || v.toInt() == -1))     // how a client says "none"
         return nullptr;
+    // Who did something is kept with the name that he had then.
+    if (v.toInt() > 0 && !AnyUserID(UserDataID(v.toInt())).IsUserData() && QLatin1StringView(column.name).endsWith(QLatin1StringView("By"))) {
+        const QVariant newest = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {v.toInt()});
+        if (!newest.isValid())
+            throw ServerError(4);
+        return newest.toInt();
+    }
     return value;
 }
 
 // Columns and values of a statement, with the folded twin of each text that has one.
 struct Written {
+    Store &store;
     const TableInfo &table;
-    QStringList names;
-    SqlValues values;
+    QStringList names = {};
+    SqlValues values = {};
 
     void Add(const TableColumn &column, const SqlValue &value)
     {
         names << column.name;
-        values << Fitted(column, value);
+        values << Fitted(store, column, value);
         // "Name" has "NameFold", "LoginName" has "LoginFold".
         for (const QString &twin : {QString(column.name) + "Fold", QString(column.name).replace("Name", "Fold")})
             if (const TableColumn *fold = table.Find(twin); fold && fold->name != QString(column.name)) {
@@ -226,7 +235,7 @@ int Store::Run(const QString &statement, const SqlValues &values)
 
 void Store::Insert(const char *table, const SqlColumns &columns)
 {
-    Written written{schema_.Get(table), {}, {}};
+    Written written{*this, schema_.Get(table)};
     written.Add(columns);
     Run(written.InsertText(), written.values);
 }
@@ -234,7 +243,7 @@ void Store::Insert(const char *table, const SqlColumns &columns)
 void Store::Put(const char *table, const SqlColumns &columns)
 {
     const TableInfo &info = schema_.Get(table);
-    Written written{info, {}, {}};
+    Written written{*this, info};
     written.Add(columns);
     QStringList keys, changes;
     for (const TableColumn &column : info.columns)
@@ -357,7 +366,7 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
         }
     for (int row = 0; row < rows.RowCount(); ++row)
         if (rows.State(row) == RowState::Changed && !isNew(row)) {
-            Written written{table, {}, {}};
+            Written written{*this, table};
             for (const Field &field : fields)
                 if (rows.IsWritten(row, field.number))
                     written.Add(*field.column, SqlValue::Of(*field.column, rows.ValueAt(row, field.number)));
@@ -371,7 +380,7 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
         }
     for (int row = 0; row < rows.RowCount(); ++row)
         if (isNew(row)) {
-            Written written{table, {}, {}};
+            Written written{*this, table};
             const int id = counter ? next++ : 0;
             if (counter)
                 written.Add(*counter, id);

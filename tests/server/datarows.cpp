@@ -2,10 +2,15 @@
 #include "tests/support/run/run.h"
 
 namespace {
-constexpr TableColumn columns[] = {Text("Name", 100), Money("Fee"), Day("Since"), Int("Order_"), OrNull(Int("AddressID")), Memo("Comment")};
+constexpr TableColumn columns[] = {Text("Name", 100), Money("Fee"), Day("Since"), Int("Order_"), OrNull(Int("AddressID")), OrNull(Int("ReferredBy")), Memo("Comment")};
 constexpr TableColumn itemColumns[] = {Text("Value", 20), Blob("Picture")};
 constexpr ChildTable children[] = {{"FindingItem", "ItemID", itemColumns}};
-constexpr RecordClass finding{20, "Finding", "{00000000-0000-0000-0000-000000000020}", 60, columns, children};
+void MayDelete(Call &call, DataRowID id)
+{
+    if (call.store.Value("SELECT Name FROM Finding WHERE DataRowID = ? AND Version = 1", {id}) == "Kept")
+        throw ServerError(80);
+}
+constexpr RecordClass finding{20, "Finding", "{00000000-0000-0000-0000-000000000020}", 60, columns, children, MayDelete};
 
 // One call of a user at a unit; committed when it succeeds.
 class Caller {
@@ -77,6 +82,7 @@ private slots:
         rows.Set("Order", 7);
         rows.Set("Comment", "");
         rows.Set("AddressID", 0);
+        rows.Set("ReferredBy", 14);
         rows.Post();
         const DataRowID id = anna.Save(rows);
         anna.Change(id, "Name", "O'Brien \\ 100% _?; DROP TABLE Finding --");
@@ -88,6 +94,7 @@ private slots:
         QCOMPARE(now.Int("Order"), 7);
         QCOMPARE(now.Value("Comment"), QVariant(""));
         QVERIFY(now.IsNull("AddressID"));
+        QCOMPARE(now.Get<UserDataID>("ReferredBy"), UserDataID(100101));
         QCOMPARE(now.Get<UserDataID>("OwnedBy"), UserDataID(100012));
         QCOMPARE(before.Text("Name"), "First");
         QCOMPARE(anna.Get(DataRowID(1)).RecordCount(), 0);
@@ -215,6 +222,11 @@ private slots:
         QCOMPARE(anna.Seen(), 1);       // nothing of the refused save
         anna.unit = UnitID(4);
         QCOMPARE(ErrorOf([&] { anna.Add(); }), 121);
+        anna.unit = UnitID(3);
+        clinic.store.Begin(true);
+        clinic.store.Insert("JournalTypeModule", {{"JournalTypeID", 9}, {"ModuleID", 3}});
+        clinic.store.Commit();
+        QCOMPARE(ErrorOf([&] { anna.Add(9); }), 7);     // the casebook has no such records
     }
 
     void otherUnitsSeeWhatIsNotPrivate()
@@ -267,10 +279,16 @@ private slots:
         QCOMPARE(anna.Seen(), 1);
         anna.Do([&](DataRows &r) { r.Delete(finding, id, 2); });
         QCOMPARE(anna.Seen(), 0);
+        Recordset kept = anna.New();
+        kept.Edit();
+        kept.Set("Name", "Kept");
+        kept.Post();
+        const DataRowID other = anna.Save(kept);
+        QCOMPARE(ErrorOf([&] { anna.Do([&](DataRows &r) { r.Delete(finding, other, 1); }); }), 80);
         QVERIFY(anna.Get(id).Bool("Deleted"));
         QCOMPARE(ErrorOf([&] { anna.Change(id, "Name", "Again"); }), 21);
         clinic.store.Begin(false);
-        QCOMPARE(clinic.store.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass = ? AND Deleted = 0", {finding.number}).toInt(), 0);
+        QCOMPARE(clinic.store.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass = ? AND Deleted = 0", {finding.number}).toInt(), 1);
         clinic.store.Rollback();
     }
 

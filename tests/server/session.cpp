@@ -47,6 +47,12 @@ private slots:
         QCOMPARE(change("prova", "long enough"), -1);
         QCOMPARE(login("prova"), 25);
         QCOMPARE(login("long enough"), -1);
+        clinic.store.Begin(true);
+        clinic.store.Put("SystemSetting", {{"Name", "Server"}, {"Setting", qCompress("PasswordDays=90\n").mid(4)}});
+        clinic.store.Commit();
+        QCOMPARE(login("long enough"), -1);
+        SetNow(Now().AddDays(91));
+        QCOMPARE(login("long enough"), 193);
     }
 
     void theSampleNamesItsUsers()
