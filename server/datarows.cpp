@@ -209,7 +209,8 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
         else if (state != RowState::Untouched || (childrenChanged && rows.RowCount() == 1))
             changed << row;     // also when only its further rows were changed
     }
-    if (!children.isEmpty() && changed.size() + added.size() > 1)
+    const qsizetype written = changed.size() + added.size();
+    if (!children.isEmpty() && (written > 1 || (childrenChanged && !written && gone.isEmpty())))
         throw ServerError(45);      // nothing tells whose the further rows are
 
     const int next = added.isEmpty() ? 0 : call_.store.NextID("DataRowID", int(added.size()));
@@ -223,9 +224,9 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
         saved[row] = SaveChanged(type, rows, row);
     for (int i = 0; i < added.size(); ++i)
         saved[added[i]] = SaveNew(type, {rows, added[i]}, next + i);
-    if (!changed.isEmpty() || !added.isEmpty())
+    if (written)
         for (int i = 0; i < children.size(); ++i) {
-            const DataRowID id = saved.begin()->second;
+            const DataRowID id = saved[added.isEmpty() ? changed[0] : added[0]];
             const int version = added.isEmpty() ? rows.ValueAt(changed[0], versionField).toInt() + 1 : 1;
             call_.store.Apply(type.children[i].name, added.isEmpty() ? children[i] : AllNew(children[i]), {{"DataRowID", id}, {"Version", version}});
         }
@@ -245,7 +246,7 @@ DataRowID DataRows::SaveNew(const RecordClass &type, const Content &content, int
         throw ServerError(121);
     call_.NeedWrite(casebook);
     const int sent = content("OwnedBy").toInt();
-    const AnyUserID ownedBy = sent > 0 ? call_.UserData(AnyUserID(UserDataID(sent))) : call_.userData;
+    const AnyUserID ownedBy = sent > 0 ? call_.UserData(UserDataID(sent)) : call_.userData;
     const UserID owner = call_.User(ownedBy);
     if (!call_.WorksAt(owner, unit) || (call_.Access(casebook) == 2 && !call_.WorksFor(unit, casebook).contains(owner)))
         throw ServerError(17);
@@ -282,7 +283,8 @@ DataRowID DataRows::SaveChanged(const RecordClass &type, const Recordset &rows, 
 void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const Content &content)
 {
     Store &store = call_.store;
-    const AnyUserID ownedBy = call_.UserData(AnyUserID(UserDataID(content("OwnedBy").toInt())));
+    const int sent = content("OwnedBy").toInt();
+    const AnyUserID ownedBy = call_.UserData(UserDataID(sent > 0 ? sent : content.old->Int("OwnedBy")));
     const UserID owner = call_.User(ownedBy);
     if (owner != stored.owner && !call_.WorksAt(owner, stored.unit))
         throw ServerError(17);
@@ -326,7 +328,7 @@ bool DataRows::IsSigned(const Content &content)
     const int by = content.IsWritten("SignedBy") ? content("SignedBy").toInt() : 0;
     if (by <= 0)
         return false;
-    const UserID signer = call_.User(AnyUserID(UserDataID(by)));
+    const UserID signer = call_.User(UserDataID(by));
     if (signer != call_.user && !call_.MaySignFor(signer))
         throw ServerError(8);
     return true;

@@ -92,7 +92,8 @@ Ticket OpenSession(Store &store, UserID user, UnitID unit, const QString &progra
     return Within(store, true, [&] {
         const int id = store.NextID("SessionID");
         const Ticket ticket(RandomBytes(32).toHex());
-        EndSessions(store, "LastUse < ?", {Now().AddMinutes(-SessionMinutes(store))});
+        // Only those of this workstation: another one's clock may be wrong, and its users would lose their sessions.
+        EndSessions(store, "Workstation = ? AND LastUse < ?", {QSysInfo::machineHostName(), Now().AddMinutes(-SessionMinutes(store))});
         const QVariant userData = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {user});
         store.Insert("Session", {{"SessionID", id}, {"TicketHash", TicketHash(ticket)}, {"UserID", user}, {"UserDataID", userData.toInt()}, {"UnitID", unit},
                                  {"Program", program}, {"ProgramVersion", version}, {"Workstation", QSysInfo::machineHostName()},

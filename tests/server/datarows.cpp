@@ -334,6 +334,16 @@ private slots:
         const DataRowID copy = anna.Save(again, {items(id, 3)});
         QVERIFY(copy != id);
         QCOMPARE(texts(items(copy, 1)), "B c d");
+        Recordset swapped = anna.Get(copy);     // one record goes, another comes with further rows
+        swapped.Delete();
+        swapped.Append();
+        swapped.Set("PatientID", 514);
+        swapped.Set("JournalTypeID", 7);
+        swapped.Set("UnitID", 3);
+        swapped.Post();
+        anna.Save(swapped, {items(id, 3)});
+        QCOMPARE(texts(items(copy, 1)), "B c d");
+        QCOMPARE(texts(items(DataRowID(copy.value + 1), 1)), "B c d");
         QCOMPARE(anna.Get(id).Int("Version"), 3);
     }
 };
