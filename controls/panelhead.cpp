@@ -3,7 +3,7 @@
 #include "controls/style.h"
 
 namespace {
-constexpr int margin = 12, gap = 6;
+constexpr int margin = 12, gap = 6, picture = 16;
 
 QFont FontOf(int column)
 {
@@ -17,10 +17,15 @@ void TZVPanelColumn::SetCaption(const QString &caption)
     head_->update();
 }
 
-void TZVPanelColumn::SetImage(const ImageList *images, int index)
+void TZVPanelColumn::SetImage(const QIcon &image)
 {
-    images_ = images;
-    image_ = index;
+    image_ = image;
+    head_->update();
+}
+
+void TZVPanelColumn::SetColor(const QColor &color)
+{
+    color_ = color;
     head_->update();
 }
 
@@ -50,15 +55,9 @@ TZVPanelColumn *TZVPanelHead::GetColumn(int index) const
     return index >= 0 && index < int(columns_.size()) ? columns_[index].get() : nullptr;
 }
 
-void TZVPanelHead::SetImages(const ImageList *images)
+void TZVPanelHead::SetImage(const QIcon &image)
 {
-    images_ = images;
-    update();
-}
-
-void TZVPanelHead::SetImageIndex(int index)
-{
-    image_ = index;
+    image_ = image;
     update();
 }
 
@@ -71,39 +70,38 @@ void TZVPanelHead::SetSpace(int between, int indent)
 
 QSize TZVPanelHead::sizeHint() const
 {
-    return {200, std::max(34, images_ && image_ >= 0 ? images_->Size() + 8 : 0)};
+    return {200, 34};
 }
 
 QRect TZVPanelHead::Place(int column) const
 {
-    int left = margin + indent_ + (images_ && image_ >= 0 ? images_->Size() + gap : 0);
+    int left = margin + indent_ + (image_.isNull() ? 0 : picture + gap);
     for (int i = 0;; ++i) {
         const TZVPanelColumn &own = *columns_[i];
-        const int picture = own.images_ && own.image_ >= 0 ? own.images_->Size() + gap : 0;
-        const int wanted = picture + QFontMetrics(FontOf(i)).horizontalAdvance(own.caption_) + 2;
+        const int wanted = (own.image_.isNull() ? 0 : picture + gap) + QFontMetrics(FontOf(i)).horizontalAdvance(own.caption_) + 2;
         // The last one ends at the right edge; the others leave it some room.
         const int most = std::max(0, width() - margin - left);
         const int width = i + 1 == int(columns_.size()) ? most : std::min(wanted, most);
         if (i == column)
             return {left, 0, width, height()};
-        left += width + between_;
+        if (!own.caption_.isEmpty() || !own.image_.isNull())
+            left += width + between_;
     }
 }
 
 void TZVPanelHead::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    if (images_ && image_ >= 0)
-        images_->Draw(&painter, {margin, (height() - images_->Size()) / 2}, image_);
+    image_.paint(&painter, margin, (height() - picture) / 2, picture, picture);
     for (int i = 0; i < int(columns_.size()); ++i) {
         const TZVPanelColumn &column = *columns_[i];
         QRect place = Place(i);
-        if (column.images_ && column.image_ >= 0) {
-            column.images_->Draw(&painter, {place.x(), (height() - column.images_->Size()) / 2}, column.image_);
-            place.setLeft(place.left() + column.images_->Size() + gap);
+        if (!column.image_.isNull()) {
+            column.image_.paint(&painter, place.x(), (height() - picture) / 2, picture, picture);
+            place.setLeft(place.left() + picture + gap);
         }
         painter.setFont(FontOf(i));
-        painter.setPen(i ? Look().quiet : Look().text);
+        painter.setPen(column.color_.isValid() ? column.color_ : i ? Look().quiet : Look().text);
         painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, painter.fontMetrics().elidedText(column.caption_, Qt::ElideRight, place.width()));
     }
 }

@@ -1,5 +1,4 @@
 #pragma once
-#include "controls/imagelist.h"
 
 class TZVPanelHead;
 
@@ -7,7 +6,8 @@ class TZVPanelColumn {
 public:
     void SetCaption(const QString &caption);
     const QString &GetCaption() const { return caption_; }
-    void SetImage(const ImageList *images, int index);      // -1: none
+    void SetImage(const QIcon &image);
+    void SetColor(const QColor &color);                     // invalid: the quiet one, and that of the text for the first caption
     int GetWidth() const;
 
 private:
@@ -15,8 +15,8 @@ private:
     explicit TZVPanelColumn(TZVPanelHead *head) : head_(head) {}
     TZVPanelHead *head_;
     QString caption_;
-    const ImageList *images_ = nullptr;
-    int image_ = -1;
+    QIcon image_;
+    QColor color_;
 };
 
 // One line of captions beside a picture, above previews and in some views. The first caption is the name of what is shown.
@@ -27,8 +27,7 @@ public:
 
     void SetCols(int count);                                // anew, empty
     TZVPanelColumn *GetColumn(int index) const;             // nullptr outside
-    void SetImages(const ImageList *images);
-    void SetImageIndex(int index);                          // -1: none
+    void SetImage(const QIcon &image);
     void SetSpace(int between, int indent);                 // between the columns; before the first
     QSize sizeHint() const override;
 
@@ -40,6 +39,6 @@ private:
     friend TZVPanelColumn;
     QRect Place(int column) const;
     std::vector<std::unique_ptr<TZVPanelColumn>> columns_;
-    const ImageList *images_ = nullptr;
-    int image_ = -1, between_ = 12, indent_ = 0;
+    QIcon image_;
+    int between_ = 12, indent_ = 0;
 };

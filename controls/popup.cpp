@@ -85,9 +85,8 @@ void TZVfrmPopUp::Leave()
 {
     if (!isVisible() || !closeOnDeactivate_)
         return;
-    for (const QWidget *w = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeWindow(); w; w = w->parentWidget())
-        if (w == this)
-            return;
+    if (IsInside(this, QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeWindow()))
+        return;
     ClosePopUp();
     left_.start();
 }
@@ -116,6 +115,13 @@ void TZVfrmPopUp::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), Look().base);
     if (border_)
         PaintBox(&painter, rect(), {}, Look().hairline, 0);
+}
+
+bool IsInside(const QWidget *container, const QWidget *widget)
+{
+    while (widget && widget != container)
+        widget = widget->parentWidget();
+    return widget;
 }
 
 void CloseHost(QWidget *frame, TModalResult result)

@@ -38,6 +38,9 @@ private:
     bool border_, closeOnDeactivate_ = true, screenPoints_ = false;
 };
 
+// Also in a window that the container's contents have opened.
+bool IsInside(const QWidget *container, const QWidget *widget);
+
 // Ends the dialog or pop-up form that a frame stands in. The frame need not know which of them it is.
 void CloseHost(QWidget *frame, TModalResult result);
 

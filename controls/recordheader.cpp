@@ -85,9 +85,7 @@ void TfrmNotatInfo::ShowValues()
     lblUnit_->setText(session.GetUnit(unit_).name);
     lblCaseBook_->setText(session.GetCaseBookName(caseBook_));
     lblVersion_->setText(QString("%1  %2  %3").arg(version_).arg(DateTimeToShortString(created_), session.GetUser(createdBy_).initial));
-    const QString states[] = {tr("Signed"), tr("Signed again"), tr("Changed after signing"), tr("Not signed"),
-                              tr("Draft"), tr("Draft, changed after signing"), tr("Signed draft")};
-    lblSign_->setText(deleted_ ? tr("Deleted") : states[signState_]);
+    lblSign_->setText(deleted_ ? tr("Deleted") : SignStateText(signState_));
     lblSign_->setIcon(deleted_ ? Icon("delete") : Icon("sign" + QString::number(signState_)));
     lblSign_->SetDue(!deleted_ && (signState_ == 2 || signState_ == 3));
     SetEditMode(editMode_);

@@ -378,3 +378,9 @@ QRectF RichDocument::ControlRect(QWidget *control) const
     const QPointF corner = documentLayout()->blockBoundingRect(block).topLeft();
     return {corner.x() + line.cursorToX(at.positionInBlock()), corner.y() + line.y(), double(control->width()), double(control->height())};
 }
+
+void RichDocument::ControlResized(QWidget *control)
+{
+    if (const QTextCursor at = FindControl(control); !at.isNull())
+        markContentsDirty(at.position(), 1);
+}

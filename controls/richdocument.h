@@ -98,6 +98,7 @@ public:
 
     QList<QPointer<QWidget>> Controls() const;
     QRectF ControlRect(QWidget *control) const;     // in document coordinates
+    void ControlResized(QWidget *control);          // the text around it is laid out again
 
 private:
     QTextCursor FindControl(QWidget *control) const;

@@ -1,5 +1,6 @@
 #include "controls/richstyle.h"
 #include "controls/richdocument.h"
+#include "core/session/colours.h"
 
 bool RichTextStyle::LooksLike(const RichTextStyle &o) const
 {
@@ -143,9 +144,9 @@ RichStyleSheet &TdmRichViewStyle::RVStyle()
     return *sheet;
 }
 
-void TdmRichViewStyle::ApplyFramesetColors(const QColor &highlight, const QColor &link, const QColor &linkHover)
+void TdmRichViewStyle::ApplyFramesetColors(ColourScheme scheme)
 {
-    RVStyle().text[rtHighLight].color = highlight;
-    RVStyle().text[rtLink].color = link;
-    RVStyle().text[rtLink].hover = linkHover;
+    RVStyle().text[rtHighLight].color = TZVDivWorkSpaceColor(scheme).GetHighLightTextColor();
+    RVStyle().text[rtLink].color = scheme.accent;
+    RVStyle().text[rtLink].hover = scheme.accent.darker(130);
 }

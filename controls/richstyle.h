@@ -1,4 +1,5 @@
 #pragma once
+#include "core/session/scheme.h"
 
 // Styles of rich text, addressed by their place or name. Places never change: new styles are only appended, because stored texts
 // and callers name them by number.
@@ -54,8 +55,8 @@ public:
 class TdmRichViewStyle {
 public:
     static RichStyleSheet &RVStyle();
-    // Called when the session begins and after each change of colours.
-    static void ApplyFramesetColors(const QColor &highlight, const QColor &link, const QColor &linkHover);
+    // With each change of the program's look. Open views show it once they are formatted again.
+    static void ApplyFramesetColors(ColourScheme scheme);
 };
 
 enum RichTextNumber {

@@ -60,60 +60,99 @@ void TRichView::mouseReleaseEvent(QMouseEvent *e)
         emit Jump(link.intProperty(RichDocument::Tag), link.stringProperty(RichDocument::Jump));
 }
 
-// Links can be reached without a mouse: Tab goes from one to the next, Enter follows it.
 void TRichView::keyPressEvent(QKeyEvent *e)
 {
-    if (!isReadOnly() || (e->key() != Qt::Key_Tab && e->key() != Qt::Key_Backtab && e->key() != Qt::Key_Return && e->key() != Qt::Key_Enter))
+    if (!isReadOnly() || (e->key() != Qt::Key_Return && e->key() != Qt::Key_Enter))
         return QTextEdit::keyPressEvent(e);
-    if (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) {
-        QTextCursor at = textCursor();
-        at.setPosition(std::min(at.selectionStart() + 1, document_->characterCount() - 1));
-        const QTextCharFormat format = at.charFormat();
-        if (textCursor().hasSelection() && IsLink(format, document_->Sheet()))
-            emit Jump(format.intProperty(RichDocument::Tag), format.stringProperty(RichDocument::Jump));
-        else
-            e->ignore();
-        return;
-    }
+    QTextCursor at = textCursor();
+    at.setPosition(std::min(at.selectionStart() + 1, document_->characterCount() - 1));
+    const QTextCharFormat format = at.charFormat();
+    if (textCursor().hasSelection() && IsLink(format, document_->Sheet()))
+        emit Jump(format.intProperty(RichDocument::Tag), format.stringProperty(RichDocument::Jump));
+    else
+        e->ignore();
+}
+
+// Links can be reached without a mouse: Tab goes from one to the next before it leaves the text, Enter follows it.
+bool TRichView::focusNextPrevChild(bool forward)
+{
+    if (!isReadOnly() || !hasFocus())
+        return QTextEdit::focusNextPrevChild(forward);
     QList<QPair<int, int>> links;
     for (QTextBlock block = document_->begin(); block.isValid(); block = block.next())
         for (auto i = block.begin(); !i.atEnd(); ++i)
             if (IsLink(i.fragment().charFormat(), document_->Sheet()))
                 links << qMakePair(i.fragment().position(), i.fragment().length());
-    const int now = textCursor().hasSelection() ? textCursor().selectionStart() : e->key() == Qt::Key_Tab ? -1 : document_->characterCount();
-    const bool forward = e->key() == Qt::Key_Tab;
+    const int now = textCursor().hasSelection() ? textCursor().selectionStart() : forward ? -1 : document_->characterCount();
     if (!forward)
         std::ranges::reverse(links);
     const auto next = std::ranges::find_if(links, [&](const auto &link) { return forward ? link.first > now : link.first < now; });
     if (next == links.end()) {
-        focusNextPrevChild(forward);
-        return;
+        QTextCursor at = textCursor();
+        at.clearSelection();
+        setTextCursor(at);
+        return QTextEdit::focusNextPrevChild(forward);
     }
     QTextCursor at(document_);
     at.setPosition(next->first);
     at.setPosition(next->first + next->second, QTextCursor::KeepAnchor);
     setTextCursor(at);
+    return true;
+}
+
+void TRichView::Clear()
+{
+    PlaceControls();                                // so that even those never shown are known
+    document_->Clear();
+    PlaceControls();
+}
+
+void TRichView::SetCrossedOut(bool on)
+{
+    crossedOut_ = on;
+    viewport()->update();
 }
 
 void TRichView::paintEvent(QPaintEvent *e)
 {
     PlaceControls();
     QTextEdit::paintEvent(e);
+    if (!crossedOut_)
+        return;
+    QPainter painter(viewport());
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setCompositionMode(QPainter::CompositionMode_Difference);      // the text below the lines stays readable
+    painter.setPen(QPen(Qt::white, 3));
+    const QRect area = viewport()->rect();
+    painter.drawLine(area.topLeft(), area.bottomRight());
+    painter.drawLine(area.bottomLeft(), area.topRight());
 }
 
 void TRichView::PlaceControls()
 {
-    for (const QPointer<QWidget> &control : document_->Controls()) {
-        if (!control)
-            continue;
+    const QList<QPointer<QWidget>> controls = document_->Controls();
+    for (const QPointer<QWidget> &control : std::exchange(controls_, controls))
+        if (control && !controls.contains(control)) {       // its place in the text is gone
+            control->hide();
+            control->deleteLater();
+        }
+    for (const QPointer<QWidget> &control : controls) {
         if (control->parentWidget() != viewport())
             control->setParent(viewport());
+        control->installEventFilter(this);
         const QPoint place = document_->ControlRect(control).topLeft().toPoint() - QPoint(horizontalScrollBar()->value(), verticalScrollBar()->value());
         if (control->pos() != place)
             control->move(place);
         if (control->isHidden())
             control->show();
     }
+}
+
+bool TRichView::eventFilter(QObject *object, QEvent *e)
+{
+    if (e->type() == QEvent::Resize && controls_.contains(object))
+        document_->ControlResized(static_cast<QWidget *>(object));
+    return QTextEdit::eventFilter(object, e);
 }
 
 QMimeData *TRichView::createMimeDataFromSelection() const

@@ -10,7 +10,8 @@ public:
 
     RichDocument &Document() const { return *document_; }
     RichWriter Writer() const { return document_->Writer(); }
-    void Clear() { document_->Clear(); }
+    void Clear();                               // and deletes the embedded controls
+    void SetCrossedOut(bool on);                // two lines over the text of what is deleted
     void Format() { document_->Format(); }      // after changed styles
     int HeightFor(int width) const;             // of the whole text with its margins
 
@@ -22,7 +23,9 @@ protected:
     void mousePressEvent(QMouseEvent *e) override;
     void mouseReleaseEvent(QMouseEvent *e) override;
     void keyPressEvent(QKeyEvent *e) override;
+    bool focusNextPrevChild(bool forward) override;
     void paintEvent(QPaintEvent *e) override;
+    bool eventFilter(QObject *object, QEvent *e) override;
     QMimeData *createMimeDataFromSelection() const override;
 
 private:
@@ -31,4 +34,6 @@ private:
     RichDocument *document_;
     QTextCharFormat pressed_;
     QPoint pressedAt_;
+    QList<QPointer<QWidget>> controls_;
+    bool crossedOut_ = false;
 };

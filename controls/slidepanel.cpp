@@ -1,5 +1,6 @@
 #include "controls/slidepanel.h"
 #include "controls/paint.h"
+#include "controls/popup.h"
 #include "controls/style.h"
 
 namespace {
@@ -189,7 +190,7 @@ void TZVSlidePanel::Place()
 bool TZVSlidePanel::InUse() const
 {
     const QPoint mouse = QCursor::pos();
-    return QApplication::activePopupWidget() || inner_->isAncestorOf(QApplication::focusWidget())
+    return QApplication::activePopupWidget() || IsInside(inner_, QApplication::focusWidget())
         || QRect(inner_->mapToGlobal(QPoint()), inner_->size()).contains(mouse);
 }
 

@@ -1,5 +1,6 @@
 #include "controls/style.h"
 #include "controls/paint.h"
+#include "controls/richstyle.h"
 
 namespace {
 ColourScheme &Current()
@@ -479,4 +480,5 @@ void SetLook(const ColourScheme &scheme)
     auto *style = new Style;
     QApplication::setStyle(style);
     QApplication::setPalette(style->standardPalette());
+    TdmRichViewStyle::ApplyFramesetColors(scheme);
 }

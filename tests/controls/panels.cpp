@@ -3,6 +3,7 @@
 #include "controls/minigrids.h"
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
+#include "controls/monthcalendar.h"
 #include "controls/previewslide.h"
 #include "controls/slidepanel.h"
 #include "controls/tabpanel.h"
@@ -42,7 +43,7 @@ private slots:
         QWidget frame;
         frame.resize(600, 300);
         auto *panel = new TZVSlidePanel;
-        auto *edit = new QLineEdit;
+        auto *edit = new TZVDropDownMonthCalendar;
         panel->SetContents(ui::column(edit, ui::stretch()));
         panel->SetTimer(1, 1);
         QStringList told;
@@ -68,6 +69,10 @@ private slots:
         QCursor::setPos(frame.mapToGlobal(QPoint(10, 100)));
         QTest::qWait(50);
         QVERIFY(edit->isVisible());             // somebody types there
+        edit->DropDown();
+        QTest::qWait(50);
+        QVERIFY(edit->GetCalendar()->isVisible());      // or chooses a day
+        QTest::keyClick(edit->GetCalendar(), Qt::Key_Escape);
         frame.findChild<QTreeView *>()->setFocus();
         QTRY_VERIFY(!edit->isVisible());
         QCOMPARE(told, QStringList({"in", "out", "in"}));

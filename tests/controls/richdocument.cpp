@@ -132,6 +132,8 @@ private slots:
         QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, {15, 12});
         QCOMPARE(jumps.size(), 1);
         QCOMPARE(jumps[0], QVariantList({3, "a;b"}));
+        view.activateWindow();
+        QTRY_VERIFY(view.hasFocus());
         QTest::keyClick(&view, Qt::Key_Tab);
         QTest::keyClick(&view, Qt::Key_Return);
         QCOMPARE(jumps.size(), 2);

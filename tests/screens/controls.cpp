@@ -179,12 +179,6 @@ QWidget *Frame(TPanelState state)
 QWidget *Small()
 {
     using namespace ui;
-    static const ImageList pictures = [] {
-        ImageList list(16);
-        list.Add(Icon("diagnosis"));
-        list.Add(Icon("clip"));
-        return list;
-    }();
     auto *grid = new TZVMiniColorGrid;
     grid->setFixedSize(320, 70);
     grid->SetColWidths({62, 90, 100});
@@ -196,8 +190,7 @@ QWidget *Small()
     }
     grid->GetCell(2, 1)->GetFont() = {Look().warning, true};
     auto *head = new TZVPanelHead;
-    head->SetImages(&pictures);
-    head->SetImageIndex(0);
+    head->SetImage(Icon("diagnosis"));
     head->SetCols(3);
     head->GetColumn(0)->SetCaption("Kroniskt förmaksflimmer");
     head->GetColumn(1)->SetCaption("2024-06-14");

@@ -2,15 +2,17 @@
 #include "controls/layout.h"
 #include "controls/monthcalendar.h"
 #include "controls/recordheader.h"
+#include "controls/richpreview.h"
+#include "controls/style.h"
 #include "controls/timepicker.h"
 #include "tests/screens/screens.h"
 
 namespace {
-const DateTime june14(QDate(2024, 6, 14), QTime(9, 30));
+DateTime June14() { return DateTime(QDate(2024, 6, 14), QTime(9, 30)); }
 
 QWidget *Headers(OpenCaseBook &book)
 {
-    const DataRowID first = book.AddFinding("Hosta", june14, true), second = book.AddFinding("Feber", june14);
+    const DataRowID first = book.AddFinding("Hosta", June14(), true), second = book.AddFinding("Feber", June14());
     book.ChangeFinding(first, "Torrhosta");
     auto *page = new QWidget;
     auto *box = new QVBoxLayout(page);
@@ -31,7 +33,7 @@ QWidget *DateForm(OpenCaseBook &book)
     form->SetCaseBookID(book.party.GetCaseBookID());
     form->SetPatientID(book.party.GetPatient().patientID);
     form->SetWorkForUser(book.party.workFor.userDataID);
-    form->SetDateTime(june14);
+    form->SetDateTime(June14());
     form->SetUseTime(true);
     form->SetPrivateOption(2);
     form->SetMode(2);
@@ -49,6 +51,49 @@ QWidget *Calendar()
     return calendar;
 }
 
+// A preview strip with a record, one of its kind inside of it, and a deleted one.
+QWidget *Previews(OpenCaseBook &book)
+{
+    const DataRowID id = book.AddFinding("Hosta", June14());
+    auto *strip = new QWidget;
+    auto *box = new QVBoxLayout(strip);
+    QImage photo(64, 80, QImage::Format_RGB32);
+    photo.fill(QColor("#BCDADD"));
+    auto *preview = new TfrmDataRowPreViewRich;
+    preview->BeginUpdate();
+    preview->SetImage(Icon("diagnosis"));
+    preview->SetCaption("Kroniskt förmaksflimmer");
+    preview->LoadDataRowInfo(book.findings.GetDataRow(id));
+    preview->SetPrivate(true);
+    preview->SetTextRow(0, "Code:", "I48.2");
+    preview->SetTextRow(1, "Since:", "2024");
+    preview->AddTextRow("Comment:", "Waran insatt 2024-06-14. INR om en vecka, mål 2,0–3,0. Patienten informerad om blödningsrisk och om vilka läkemedel han inte får ta samtidigt.\r\nNäciet uz atkārtotu vizīti pēc 14 dienām. <b>x</b>");
+    preview->AddTextRow("Regarding:", "Open the health issue", "miHealthIssue;mcView", 1);
+    const RichTable table = preview->AddTableRow("Dosage:").AddTable(2, 2);
+    for (int i = 0; i < 4; ++i)
+        table.Cell(i / 2, i % 2).AddText(QStringList{"Morning", "2 tablets", "Evening", "1 tablet"}[i]);
+    auto *inner = new TfrmDataRowPreViewRich;
+    inner->SetImage(Icon("prescription"));
+    inner->SetCaption("Warfarin 2,5 mg");
+    inner->SetSignState(0);
+    inner->SetTextRow(0, "Text:", "1 tablett klockan 18 varje dag, därefter enligt ordinationskort. Nästa kontroll bokas av mottagningen, som ringer i god tid före besöket.");
+    preview->AddControlRow("Drug:", inner);
+    preview->GetTable().Merge(0, 3, 3, 1);
+    preview->GetTable().Cell(0, 3).AddPicture(photo, rpText);
+    preview->EndUpdate();
+    auto *deleted = new TfrmDataRowPreViewRich;
+    deleted->SetImage(Icon("note"));
+    deleted->SetCaption("Anteckning");
+    deleted->SetTextRow(0, "Text:", "Written at the wrong patient.");
+    deleted->SetTextRow(1, "Comment:", "It stays readable.");
+    deleted->Deleted = true;
+    box->addWidget(preview);
+    box->addWidget(deleted);
+    box->addStretch(1);
+    return strip;
+}
+
+const Screen previews("record-previews", InCaseBook(Previews), {820, 500});
 const Screen headers("record-headers", InCaseBook(Headers), {1000, 260});
 const Screen dateForm("date-form", InCaseBook(DateForm));
 const Screen calendar("calendar", Calendar);

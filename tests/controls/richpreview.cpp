@@ -1,0 +1,143 @@
+#include "controls/imagelists.h"
+#include "controls/richpreview.h"
+#include "tests/support/clinic/opencasebook.h"
+#include "tests/support/run/run.h"
+
+class TestRichPreview : public QObject {
+    Q_OBJECT
+
+    static QStringList Rows(const TfrmPreViewRich &preview)
+    {
+        QStringList rows;
+        const QTextTable *table = preview.GetTable().Table();
+        auto text = [&](int row, int column) { return table->cellAt(row, column).firstCursorPosition().block().text(); };
+        for (int row = 0; row < table->rows(); ++row)
+            rows << text(row, 0) + text(row, 2);
+        return rows;
+    }
+
+private slots:
+    void rowsStandInTheirOrder()
+    {
+        TfrmPreViewRich preview;
+        preview.BeginUpdate();
+        preview.SetTextRow(5, "A:", "first");           // no gap
+        preview.SetTextRow(1, "B:", "<b>&amp;</b>");
+        preview.SetTextRow(0, "A:", "again");
+        preview.SetTextRow(2, "", "");
+        preview.EndUpdate();
+        QCOMPARE(Rows(preview), (QStringList{"A:again", "B:<b>&amp;</b>", ""}));
+        preview.BeginUpdate();
+        preview.BeginUpdate();
+        preview.AddTextRow("C:", "c");
+        preview.EndUpdate();
+        QCOMPARE(Rows(preview), QStringList{"C:c"});
+        preview.GetTable().DeleteRows(0, 1);            // as some owners do
+        preview.AddTextRow("D:", "d");
+        QCOMPARE(Rows(preview), QStringList{"D:d"});
+    }
+
+    void nothingStaysOfAnotherRecord()
+    {
+        OpenCaseBook book;
+        const DataRowID first = book.AddFinding("Hosta", Today(), true), second = book.AddFinding("Feber", Today());
+        TfrmDataRowPreViewRich preview;
+        auto fill = [&](DataRowID id, const QStringList &texts) {       // no update around it
+            preview.SetCaption(texts[0]);
+            preview.LoadDataRowInfo(book.findings.GetDataRow(id));
+            for (int i = 0; i < texts.size(); ++i)
+                preview.SetTextRow(i, "Text:", texts[i]);
+        };
+        fill(first, {"Hosta", "Torr", "Nattlig"});
+        QVERIFY(preview.RichView1->isHidden());
+        QTRY_VERIFY(!preview.RichView1->isHidden());
+        QCOMPARE(preview.Head->GetColumn(3)->GetCaption(), "Signed");
+        fill(second, {"Feber"});
+        QTRY_COMPARE(preview.Head->GetColumn(0)->GetCaption(), "Feber");
+        QCOMPARE(preview.Head->GetColumn(3)->GetCaption(), "Not signed");
+        QCOMPARE(Rows(preview), QStringList{"Text:Feber"});
+
+        preview.SetTextRow(0, "Text:", "late");
+        preview.ClearPreview();
+        QTest::qWait(5);
+        QVERIFY(preview.RichView1->isHidden() && preview.Head->GetColumn(0)->GetCaption().isEmpty());
+    }
+
+    void isAsHighAsItsText()
+    {
+        QScrollArea *strip = ScrollPreview(new TfrmPreViewRich);
+        auto *preview = static_cast<TfrmPreViewRich *>(strip->widget());
+        strip->resize(500, 100);
+        strip->show();
+        auto *inner = new TfrmPreViewRich;
+        const QPointer<QWidget> innerAlive = inner;
+        inner->AddTextRow("Text:", QString("word ").repeated(60));
+        preview->BeginUpdate();
+        preview->AddTextRow("Text:", QString("word ").repeated(200));
+        preview->AddControlRow("Drug:", inner);
+        preview->EndUpdate();
+        QTest::qWait(10);
+        const int wide = preview->height(), innerWide = inner->height();
+        QVERIFY(wide > 200 && inner->isVisible() && innerWide > 50);
+        QVERIFY(preview->RichView1->Document().size().height() <= preview->RichView1->height());
+        strip->resize(300, 100);
+        QTest::qWait(10);
+        QVERIFY(preview->height() > wide + 50 && inner->height() > innerWide);
+        QVERIFY(preview->RichView1->Document().size().height() <= preview->RichView1->height());
+        QVERIFY(inner->geometry().bottom() <= preview->RichView1->height());
+        preview->GetTable().DeleteRows(1, 1);
+        QTRY_VERIFY(!innerAlive);
+        delete strip;
+    }
+
+    void linksCallTheOwner()
+    {
+        TfrmPreViewRich preview;
+        QString jumped;
+        preview.OnJump = [&](TRichView *view, int tag, const QString &text) { jumped = QString("%1 %2 %3").arg(view == preview.RichView1).arg(tag).arg(text); };
+        preview.BeginUpdate();
+        preview.AddTextRow("Plain:", "a");
+        preview.AddTextRow("Open:", "b", "miWarning;mcView", 4);
+        preview.EndUpdate();
+        QWidget window;
+        auto *box = new QVBoxLayout(&window);
+        auto *button = new QPushButton("Close");
+        box->addWidget(&preview);
+        box->addWidget(button);
+        window.show();
+        window.activateWindow();
+        preview.RichView1->setFocus();
+        QTRY_VERIFY(preview.RichView1->hasFocus());
+        QTest::keyClick(preview.RichView1, Qt::Key_Tab);
+        QTest::keyClick(preview.RichView1, Qt::Key_Return);
+        QCOMPARE(jumped, "1 4 miWarning;mcView");
+        QTest::keyClick(preview.RichView1, Qt::Key_Tab);
+        QVERIFY(button->hasFocus());
+        preview.setParent(nullptr);
+    }
+
+    void signStates_data()
+    {
+        QTest::addColumn<int>("version");
+        QTest::addColumn<int>("firstSigned");
+        QTest::addColumn<int>("signer");
+        QTest::addColumn<int>("image");         // of a draft
+        QTest::addColumn<int>("draftImage");
+        QTest::newRow("never signed") << 2 << 0 << 0 << 3 << 4;
+        QTest::newRow("signed") << 2 << 2 << 7 << 0 << 6;
+        QTest::newRow("signed again") << 3 << 2 << 7 << 1 << 5;
+        QTest::newRow("changed after signing") << 3 << 2 << 0 << 2 << 5;
+        QTest::newRow("older than the first signed version") << 1 << 2 << -1 << 2 << 5;
+    }
+    void signStates()
+    {
+        QFETCH(int, version);
+        QFETCH(int, firstSigned);
+        QFETCH(int, signer);
+        QTEST(GetSignStateImageIndex(version, firstSigned, signer, false), "image");
+        QTEST(GetSignStateImageIndex(version, firstSigned, signer, true), "draftImage");
+    }
+};
+
+TEST_CLASS(TestRichPreview)
+#include "richpreview.moc"
