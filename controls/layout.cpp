@@ -5,7 +5,7 @@
 
 namespace ui {
 namespace {
-constexpr int between = 6, beside = 8, label = 12, groups = 16, pageWidth = 760;
+constexpr int between = 6, beside = 8, label = 12, groups = 16, pageWidth = 760, widestCaption = 200;
 
 // The first widget that can be typed into; a caption's Alt letter leads there.
 QWidget *FirstField(const Item &item)
@@ -69,15 +69,20 @@ void AlignCaptions(QLayout *layout)
         for (int row = 0; row < form->rowCount(); ++row)
             if (QLayoutItem *item = form->itemAt(row, QFormLayout::LabelRole); item && item->widget()) {
                 captions << item->widget();
-                width = std::max(width, item->widget()->sizeHint().width());
+                // Other languages need twice the room: their longest captions take two lines.
+                if (auto *caption = qobject_cast<QLabel *>(item->widget()); caption && caption->sizeHint().width() > widestCaption)
+                    caption->setWordWrap(true);
+                width = std::max(width, std::min(widestCaption, item->widget()->sizeHint().width()));
             }
     for (QWidget *caption : captions)
-        caption->setMinimumWidth(width);
+        caption->setFixedWidth(width);
+    for (QFormLayout *form : forms)
+        form->setHorizontalSpacing(width ? label : 0);
 }
 
 void AddRow(QFormLayout *form, const Item &item)
 {
-    QWidget *caption = item.caption.isEmpty() ? nullptr : new Caption(item.caption, item);
+    QWidget *caption = item.caption.isEmpty() ? new QWidget : new Caption(item.caption, item);      // an empty one keeps ticks in line with the fields
     if (item.widget)
         form->addRow(caption, item.widget);
     else if (item.layout)
@@ -127,7 +132,9 @@ QVBoxLayout *MakeColumn(Items items)
         const bool group = qobject_cast<QGroupBox *>(item.widget);
         if (group && box->count())
             box->addSpacing(groups - between);
-        if (!item.caption.isEmpty() || (form && (item.isRow || qobject_cast<QAbstractButton *>(item.widget)))) {
+        const QWidget *first = item.isRow ? item.layout->itemAt(0)->widget() : item.widget;
+        const bool choice = qobject_cast<const QCheckBox *>(first) || qobject_cast<const QRadioButton *>(first);
+        if (!item.caption.isEmpty() || choice || (form && (item.isRow || qobject_cast<QAbstractButton *>(item.widget)))) {
             if (!form)
                 box->addLayout(form = MakeForm({}));
             AddRow(form, item);
@@ -189,19 +196,31 @@ QGroupBox *MakeGroup(const QString &title, Items items)
     return group;
 }
 
+namespace {
+// White and inset in a frame; in a dialog it goes on where the dialog's title began.
+class Page : public QScrollArea {
+protected:
+    void showEvent(QShowEvent *event) override
+    {
+        const bool dialog = qobject_cast<QDialog *>(window());
+        viewport()->setBackgroundRole(dialog ? QPalette::Window : QPalette::Base);
+        widget()->layout()->setContentsMargins(dialog ? beside : groups, dialog ? beside : groups, groups, dialog ? 0 : groups);
+        QScrollArea::showEvent(event);
+    }
+};
+}
+
 QScrollArea *MakePage(Items items)
 {
     auto *content = new QWidget;
     auto *box = MakeColumn(items);
-    box->setContentsMargins(groups, groups, groups, groups);
     content->setLayout(box);
     box->invalidate();              // widgets without a parent do not count
     if (!(box->expandingDirections() & Qt::Vertical))
         box->addStretch(1);
     content->setMaximumWidth(pageWidth + 2 * groups);
-    auto *page = new QScrollArea;
+    auto *page = new Page;
     page->setFrameShape(QFrame::NoFrame);
-    page->viewport()->setBackgroundRole(QPalette::Base);
     page->setWidgetResizable(true);
     page->setWidget(content);
     const auto inside = content->findChildren<QWidget *>();

@@ -61,6 +61,28 @@ template<class R> struct Column {
     Column &&Images(const ImageList *list, std::function<int(const R &)> index) && { return images = list, image = std::move(index), std::move(*this); }
 };
 
+// A heading whose place, first state or presence does not come from the records below it.
+struct RowHeading {
+    QString group;
+    bool isOpen = true;
+    bool always = false;        // also without records
+};
+
+// The headings of a list. One inside another stands behind it in the group's text, after a line break.
+class RowGroups {
+public:
+    RowGroups(TZVTreeList *list, const std::vector<RowHeading> &headings);      // as the user left them in the list, which is then cleared
+    void AddHeadings(const std::set<QString> &groups);
+    TZVTreeListRow *Heading(const QString &group);
+    static TZVTreeListRow *Shown(TZVTreeListRow *row);      // the row, or the closed heading above it
+
+private:
+    TZVTreeList *list_;
+    const std::vector<RowHeading> &headings_;
+    std::map<QString, bool> open_;
+    std::map<QString, TZVTreeListRow *> rows_;
+};
+
 // Records in a TZVTreeList. After Load the same record is selected, ticked rows are still ticked, closed groups still closed.
 template<class R> class RowModel : private RowSource {
 public:
@@ -86,43 +108,34 @@ public:
     RowModel(const RowModel &) = delete;
     RowModel &operator=(const RowModel &) = delete;
 
-    // Both may be set before Load. The group is the heading that a record stands under; headings come in the order of their first record.
+    // These may be set before Load. The group is the heading that a record stands under; headings come in the order of their first
+    // record, after those that are named here.
     std::function<QString(const R &)> group;
+    std::vector<RowHeading> headings;
     std::function<void(const R &, TZVTreeListRow &)> look;      // fonts, colours, whether it can be ticked, rows below it
 
     void Load(std::vector<R> records)
     {
         std::set<qint64> checked;
-        std::set<QString> closed;
         for (TZVTreeListRow *row : list_->GetCheckedRows())
             if (const R *record = Get(row))
                 checked.insert(key_(*record));
-        for (int i = 0; i < list_->GetRowCount(); ++i)
-            if (const TZVTreeListRow *row = list_->GetRow(i); row->GetRowKind() == rkGroup && !row->GetExpanded())
-                closed.insert(row->GetText(0));
         const R *old = Current();
         const std::optional<qint64> selected = old ? std::optional(key_(*old)) : std::nullopt;
         const int place = list_->GetSelectedRow();
 
         const UpdateLock lock(list_);
-        list_->Clear();
+        RowGroups groups(list_, headings);
         records_ = std::move(records);
-        std::map<QString, TZVTreeListRow *> groups;
+        std::vector<QString> groupOf;
+        if (group) {
+            std::transform(records_.begin(), records_.end(), std::back_inserter(groupOf), group);
+            groups.AddHeadings(std::set(groupOf.begin(), groupOf.end()));
+        }
         TZVTreeListRow *focus = nullptr;
         for (int i = 0; i < int(records_.size()); ++i) {
             const R &record = records_[i];
-            TZVTreeListRow *row = nullptr;
-            if (group) {
-                const QString heading = group(record);
-                TZVTreeListRow *&parent = groups[heading];
-                if (!parent) {
-                    parent = list_->AddRow(0, !closed.contains(heading), heading);
-                    parent->SetRowKind(rkGroup);
-                }
-                row = parent->AddChild();
-            } else {
-                row = list_->AddRow();
-            }
+            TZVTreeListRow *row = group ? groups.Heading(groupOf[i])->AddChild() : list_->AddRow();
             row->SetData(i);
             if (look)
                 look(record, *row);
@@ -133,9 +146,13 @@ public:
                 focus = row;
         }
         list_->Sort();
-        // The record is gone: its neighbour, so that the keyboard goes on from there.
-        if (focus || place >= 0)
-            list_->SetSelectedRow(focus ? focus->GetIndex() : std::min(place, list_->GetRowCount() - 1));
+        // The record is gone, or has moved under a closed heading: its neighbour, so that the keyboard goes on from there.
+        if (focus != RowGroups::Shown(focus))
+            focus = nullptr;
+        if (!focus && place >= 0)
+            focus = RowGroups::Shown(list_->GetRow(std::min(place, list_->GetRowCount() - 1)));
+        if (focus)
+            list_->SetSelectedRow(focus->GetIndex());
     }
 
     // What these give stands until the next Load.

@@ -49,6 +49,7 @@ public:
             widget->setAttribute(Qt::WA_Hover);
         if (qobject_cast<QAbstractScrollArea *>(widget) || qobject_cast<QAbstractSpinBox *>(widget))
             widget->installEventFilter(this);
+        FitMemo(widget);
     }
     void unpolish(QWidget *widget) override
     {
@@ -70,9 +71,8 @@ public:
                 return true;
             }
             break;
-        case QEvent::Polish: case QEvent::ReadOnlyChange:
-            if (auto *memo = qobject_cast<QPlainTextEdit *>(object))
-                memo->viewport()->setBackgroundRole(memo->isReadOnly() ? QPalette::Window : QPalette::Base);
+        case QEvent::ReadOnlyChange:
+            FitMemo(widget);
             break;
         default:
             break;
@@ -104,6 +104,7 @@ public:
         case PM_TreeViewIndentation: return 16;
         case PM_SplitterWidth: return 6;
         case PM_HeaderMargin: return 4;
+        case PM_HeaderDefaultSectionSizeVertical: return 22;
         case PM_MenuBarItemSpacing: return 0;
         case PM_ButtonShiftHorizontal: case PM_ButtonShiftVertical: return 0;
         default: return QProxyStyle::pixelMetric(metric, option, widget);
@@ -247,6 +248,13 @@ public:
             else
                 PaintBox(painter, rect, {}, Edge(option->state, widget), 1, focus ? 2 : 1);
             return;
+        case PE_PanelItemViewItem: {
+            const auto *item = qstyleoption_cast<const QStyleOptionViewItem *>(option);
+            QProxyStyle::drawPrimitive(element, option, painter, widget);
+            if (item && option->state & State_Selected && (item->viewItemPosition == QStyleOptionViewItem::Beginning || item->viewItemPosition == QStyleOptionViewItem::OnlyOne || item->viewItemPosition == QStyleOptionViewItem::Invalid))
+                painter->fillRect(QRect(rect.topLeft(), QSize(3, rect.height())), look.accent);
+            return;
+        }
         case PE_IndicatorCheckBox: case PE_IndicatorItemViewItemCheck:
             PaintTick(painter, rect, option->state & State_NoChange ? Qt::PartiallyChecked : option->state & State_On ? Qt::Checked : Qt::Unchecked, on);
             return;
@@ -432,6 +440,11 @@ private:
     static bool OpensMenu(const QStyleOptionToolButton *button)
     {
         return button->features & QStyleOptionToolButton::HasMenu && !(button->features & QStyleOptionToolButton::MenuButtonPopup);
+    }
+    static void FitMemo(QWidget *widget)
+    {
+        if (auto *memo = qobject_cast<QPlainTextEdit *>(widget))
+            memo->viewport()->setBackgroundRole(memo->isReadOnly() ? QPalette::Window : QPalette::Base);
     }
     static int GroupTitle(const QStyleOption *option) { return option->fontMetrics.height(); }
 

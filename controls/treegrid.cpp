@@ -128,6 +128,12 @@ bool TZVCustomcxTreeList::OnTick(const TZVTreeListRow *row, QPoint at) const
     return row->GetCanCheck() && Layout(row, treePosition(), line).tick.adjusted(-3, -line.height(), 3, line.height()).contains(at);
 }
 
+// Commands act on the focused row, so it always counts and looks as selected, also after Ctrl with a click or an arrow.
+bool TZVCustomcxTreeList::IsSelected(const TZVTreeListRow *row) const
+{
+    return row->selected_ || row == list_->focus_;
+}
+
 void TZVCustomcxTreeList::mousePressEvent(QMouseEvent *event)
 {
     emit MouseDown(event);
@@ -282,7 +288,7 @@ void TZVCustomcxTreeList::ToggleTicks()
 
 void TZVCustomcxTreeList::focusInEvent(QFocusEvent *event)
 {
-    QTreeView::focusInEvent(event);
+    QAbstractScrollArea::focusInEvent(event);           // that of the view would make the first row the current one, unasked
     viewport()->update();
     emit Enter();
 }
@@ -437,7 +443,7 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
     const auto *row = static_cast<const TZVTreeListRow *>(index.internalPointer());
     const QRect line = option.rect;
     const bool heading = row->GetRowKind() == rkGroup, parent = list_->options_ & tgoColorParent && row->HasChildren();
-    const QColor ground = row->selected_ ? hasFocus() ? look.selection : look.idleSelection
+    const QColor ground = IsSelected(row) ? hasFocus() ? look.selection : look.idleSelection
                         : row->color_.isValid() ? row->color_
                         : heading || parent ? look.heading
                         : look.stripes && option.features & QStyleOptionViewItem::Alternate ? look.stripe : look.base;
@@ -464,7 +470,7 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
         const int left = columnViewportPosition(treePosition()) + row->GetLevel() * step;
         PaintChevron(painter, QRect(left, line.y(), step, line.height()), isExpanded(index) ? Way::Down : Way::Right, look.quiet);
     }
-    if (row->selected_)
+    if (IsSelected(row))
         painter->fillRect(QRect(line.x(), line.y(), 3, line.height()), look.accent);
     if (row == list_->focus_ && hasFocus()) {
         painter->setPen(look.accent);

@@ -524,7 +524,7 @@ std::vector<TZVTreeListRow *> TZVCustomTreeList::GetSelectedRows() const
 {
     Number();
     std::vector<TZVTreeListRow *> rows;
-    std::copy_if(order_.begin(), order_.end(), std::back_inserter(rows), [](const TZVTreeListRow *row) { return row->selected_; });
+    std::copy_if(order_.begin(), order_.end(), std::back_inserter(rows), [this](const TZVTreeListRow *row) { return SubTreeList->IsSelected(row); });
     return rows;
 }
 

@@ -207,6 +207,7 @@ private:
     Cell Layout(const TZVTreeListRow *row, int column, const QRect &line) const;
     void PaintCell(QPainter *painter, const TZVTreeListRow *row, int column, const QRect &line) const;
     bool OnTick(const TZVTreeListRow *row, QPoint at) const;
+    bool IsSelected(const TZVTreeListRow *row) const;
     TZVTreeListRow *RowAt(QPoint at) const;
     bool OnButton(const TZVTreeListRow *row, QPoint at) const;
     void Open(TZVTreeListRow *row, bool on);

@@ -183,16 +183,18 @@ bool TZVFramesetContainer::IsHidden(TZVdaModule *module) const
     return TZVCustomSettings(node).Read<TUserModFramesetSettings>().hidedModules.contains(module->GetModuleID());
 }
 
-// One module that fails is reported and keeps nothing from the others: the casebook still opens.
 void TZVFramesetContainer::FirstActivation()
 {
-    if (std::exchange(activated_, true))
+    if (activated_)
         return;
+    // The server writes down who reads. Where that fails nothing is shown, and the next activation tries again.
+    if (kind_ == ckCaseBook)
+        OpenCasebook();
+    activated_ = true;
+    // One module that fails is reported and keeps nothing from the others.
     QList<TZVdaModule *> takingPart;
     {
         const WaitCursor wait;          // not over the pop-ups of the modules
-        if (kind_ == ckCaseBook)
-            guarded(this, [this] { OpenCasebook(); });
         takingPart = TakingPart();
         for (TZVdaModule *const module : takingPart)
             guarded(module, [&] { module->AttachModuleBar(moduleBar_); });
@@ -204,7 +206,7 @@ void TZVFramesetContainer::FirstActivation()
     const bool popUps = !popUpsOff_ && !party_->GetPatient().deceased;
     for (TZVdaModule *const module : takingPart)
         guarded(module, [&] { module->Deactivate(popUps); });
-    if (popUps && kind_ == ckMyWork)        // that of a casebook is the main window's business
+    if (popUps && kind_ == ckMyWork && FrameData() && FrameData()->settings)        // that of a casebook is the main window's business
         guarded(this, [this] { StartDefaultMacro(); });
 }
 
@@ -224,6 +226,7 @@ void TZVFramesetContainer::StartDefaultMacro()
 
 void TZVFramesetContainer::OpenCasebook()
 {
+    const WaitCursor wait;
     auto [unitEntries, privateEntries, views] = CoFrameSet::CreateRemote(FrameData()->host)
         ->OpenCasebook(FrameData()->ticket, party_->GetPatient().patientID, party_->GetCaseBookID());
     unitEntries_ = unitEntries;
@@ -293,8 +296,10 @@ void TZVFramesetContainer::RebuildNavigator()
 
 QString TZVFramesetContainer::GetNavigatorText() const
 {
+    if (!navigator_)
+        return {};
     QStringList lines{"Enabled -- name --- caption--"};
-    for (QTreeWidgetItemIterator at(navigator_); navigator_ && *at; ++at) {
+    for (QTreeWidgetItemIterator at(navigator_); *at; ++at) {
         const auto *const node = static_cast<TZVNavigatorItem *>(*at);
         const QAction *const action = node->GetMainAction();
         if (node->GetKey() >= 0)

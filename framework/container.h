@@ -54,7 +54,7 @@ public:
     QString GetModuleCaption(int module) override;
     int GetModuleFlags(int module) override;
     QString GetCommandCaption(const QString &command) override;
-    void FirstActivation();                                     // once, when it is the shown container already
+    void FirstActivation();                                     // once, when it is the shown container already; throws when the server refuses
     void RebuildNavigator();
     QString GetNavigatorText() const;                           // both for support
     void ShowModuleMenu();

@@ -112,7 +112,7 @@ void Call::NeedWrite(CaseBookID casebook)
 
 UserDataID Call::UserData(AnyUserID of)
 {
-    if (of == AnyUserID(user) || of == AnyUserID(userData))
+    if (userData && (of == AnyUserID(user) || of == AnyUserID(userData)))
         return userData;
     const QVariant found = of.IsUserData() ? store.Value("SELECT UserDataID FROM UserData WHERE UserDataID = ?", {of})
                                            : store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {of});

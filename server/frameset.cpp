@@ -26,9 +26,12 @@ public:
         call.NeedUnit(unit);
         const QList<UserID> others = call.WorksFor(unit, caseBook);
         Recordset users = UsersOfUnit(store, unit);
-        users.SetOnFilterRecord([&](const Recordset &row) { return others.contains(row.Get<UserID>("UserID")); });
-        users.SetFiltered(true);
-        return Alphabetical(users, "Name");
+        Recordset found(users.Fields());
+        for (users.First(); !users.Eof(); users.Next())
+            if (others.contains(users.Get<UserID>("UserID")))
+                found.AddRow({users.Value(0), users.Value(1), users.Value(2), users.Value(3), users.Value(4)});
+        found.First();
+        return found;
     }
 
     Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override

@@ -3,7 +3,8 @@
 
 // A record is a struct; the names of its fields in the recordset stand in one place:
 //     static constexpr auto Fields() { return std::tuple{Field{"ID", &Diagnosis::id}, Field{"CODE", &Diagnosis::code}}; }
-// What all records share stands in their common base as CommonFields(): it is read with them and never written back.
+// What all records share stands in their common base as CommonFields(): it is read with them where the recordset has it, and never
+// written back.
 template<class R, class T> struct Field {
     const char *name;
     T R::*member;
@@ -52,12 +53,20 @@ template<class T> void WriteField(Recordset &rows, int field, const T &value)
 template<class R> std::vector<R> FromRows(const Recordset &rows, bool currentOnly = false)
 {
     std::vector<R> records;
+    auto number = [&]<class Owner, class T>(const Field<Owner, T> &field) {
+        const QString name = QString::fromLatin1(field.name);
+        return std::is_same_v<Owner, R> ? rows.Field(name) : rows.FindField(name);
+    };
     auto read = [&](const auto &...fields) {
-        const std::array numbers{rows.Field(QString::fromLatin1(fields.name))...};
+        const std::array numbers{number(fields)...};
         auto add = [&](const Recordset &row) {
             R &record = records.emplace_back();
             int i = 0;
-            ((record.*fields.member = ReadField<std::remove_reference_t<decltype(record.*fields.member)>>(row, numbers[i++])), ...);
+            auto value = [&](auto &member) {
+                if (const int field = numbers[i++]; field >= 0)
+                    member = ReadField<std::remove_reference_t<decltype(member)>>(row, field);
+            };
+            (value(record.*fields.member), ...);
         };
         if (currentOnly)
             return add(rows);

@@ -14,10 +14,9 @@ Recordset TZVDRFacade::NewDataRow() const
     return Remote()->NewDataRow(session.ticket, party_->GetPatient().patientID, party_->GetCaseBookID(), session.unitID);
 }
 
-bool TZVDRFacade::SaveDataRows(const Recordset &rows) const
+DataRowID TZVDRFacade::SaveDataRows(const Recordset &rows) const
 {
-    Remote()->SaveDataRows(party_->GetFrameData()->ticket, rows);
-    return true;
+    return Remote()->SaveDataRows(party_->GetFrameData()->ticket, rows);
 }
 
 Recordset TZVDRFacade::GetDataRows() const
@@ -46,5 +45,6 @@ bool TZVDRFacade::DeleteDataRow(DataRowID row) const
 {
     Recordset rows = GetDataRow(row);
     rows.Delete();
-    return SaveDataRows(rows);
+    SaveDataRows(rows);
+    return true;
 }

@@ -8,7 +8,7 @@ public:
     void SetClassID(const QString &id) { classID_ = id; }       // of the server's record class
 
     Recordset NewDataRow() const;                       // one row with the party's patient, casebook and unit
-    bool SaveDataRows(const Recordset &rows) const;
+    DataRowID SaveDataRows(const Recordset &rows) const;        // new, changed and deleted ones; the answer is the first of them
     Recordset GetDataRows() const;                      // of the patient, in every casebook that the unit may read
     Recordset GetDataRow(DataRowID row) const;          // the newest version
     Recordset GetDataRowVersion(DataRowID row, int version) const;

@@ -213,6 +213,31 @@ private slots:
         model.Load({});
         QVERIFY(!model.Current());
     }
+
+    void headingsOfRecords()
+    {
+        TZVTreeList list;
+        RowModel<Visit> model(&list, VisitColumns(), &Visit::id);
+        model.group = [](const Visit &visit) { return visit.group; };
+        model.headings = {{"Current", true, true}, {"Current\nSmall"}, {"Ended", false}, {"Never"}};
+        std::vector<Visit> visits{{DataRowID(1), "One", "Ended\nSmall", 1}, {DataRowID(2), "Two", "Current\nLarge", 2}};
+        model.Load(visits);
+        QCOMPARE(Texts(list), QStringList({"Current", "Large", "Two", "Ended", "Small", "One"}));
+        QVERIFY(list.GetRow(0)->GetExpanded() && list.GetRow(1)->GetExpanded() && !list.GetRow(3)->GetExpanded());
+        // The selected record moves under a closed heading: it stays closed, and nothing that cannot be seen is selected.
+        model.Select(DataRowID(2));
+        visits[1].group = "Ended\nSmall";
+        model.Load(visits);
+        QCOMPARE(Texts(list), QStringList({"Current", "Ended", "Small", "One", "Two"}));
+        QVERIFY(!list.GetRow(1)->GetExpanded());
+        QVERIFY(!model.Current());
+        // An opened one stays open.
+        model.Select(DataRowID(1));
+        model.Load(visits);
+        QCOMPARE(model.Current()->name, "One");
+        model.Load({});
+        QCOMPARE(Texts(list), QStringList("Current"));
+    }
 };
 
 TEST_CLASS(TestTreeList)

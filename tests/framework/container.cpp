@@ -70,6 +70,7 @@ private slots:
         QCOMPARE(Workspace::Captions(all_->overviews), QStringList({"miLab", "miWarning", "miAddress"}));
         QVERIFY(!caseBook->GetNavigator()->FindNode(ngCasebook)->isHidden());
         QVERIFY(caseBook->GetNavigator()->FindNode(ngOther)->isHidden());
+        QVERIFY(caseBook->GetNavigatorText().contains("\r\nTrue - act07View - miLab\r\n"));
 
         all_->Show(myWork);
         QCOMPARE(Workspace::Captions(all_->newMenu), QStringList({"miLab", "miMail"}));

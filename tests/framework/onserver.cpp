@@ -1,10 +1,11 @@
 #include "core/facade/sessionfacade.h"
 #include "core/session/framedata.h"
 #include "core/session/userrights.h"
+#include "framework/container.h"
 #include "framework/errors.h"
 #include "framework/macrostore.h"
 #include "framework/overviewstore.h"
-#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/clinic/opencasebook.h"
 #include "tests/support/run/run.h"
 
 // The stores of the framework on the real application server.
@@ -42,6 +43,31 @@ private slots:
         clinic.store.Begin(false);
         QCOMPARE(clinic.store.Value("SELECT COUNT(*) FROM ErrorReport").toInt(), 1);
         clinic.store.Rollback();
+    }
+
+    void whoReadsACasebookIsWrittenDown()
+    {
+        OpenCaseBook casebook;
+        const auto open = [&](int type) {
+            auto container = std::make_unique<TZVFramesetContainer>(2);
+            container->GetParty()->SetPatient(casebook.party.GetPatient());
+            container->GetParty()->SetCaseBookID(CaseBookID(type));
+            container->FirstActivation();
+            return container;
+        };
+        const auto count = [&](const char *where) {
+            casebook.clinic.store.Begin(false);
+            const int rows = casebook.clinic.store.Value(QString("SELECT COUNT(*) FROM CasebookAccess WHERE CloseDateTime ") + where).toInt();
+            casebook.clinic.store.Rollback();
+            return rows;
+        };
+        auto container = open(7);
+        QCOMPARE(count("IS NULL"), 1);
+        container.reset();
+        QCOMPARE(count("IS NULL"), 0);
+        QCOMPARE(count("IS NOT NULL"), 1);
+        casebook.session.ticket = Ticket("not mine");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, open(7));
     }
 };
 

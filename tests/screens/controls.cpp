@@ -219,6 +219,55 @@ QWidget *Small()
     return all;
 }
 
+QWidget *States()
+{
+    using namespace ui;
+    auto *all = new QWidget;
+    auto *grid = new QGridLayout(all);
+    for (int i = 0; i < 3; ++i) {           // usual, disabled, read-only or set
+        auto *ok = button("btn", "OK");
+        ok->setDefault(i != 2);
+        auto *edit = new QLineEdit("B01AA03");
+        auto *memo = new QPlainTextEdit("Text");
+        memo->setMaximumHeight(50);
+        edit->setReadOnly(i == 2);
+        memo->setReadOnly(i == 2);
+        auto *choice = new QComboBox;
+        choice->addItem("Tablett");
+        choice->setEditable(i == 2);
+        auto *tick = new QCheckBox("&Private");
+        auto *radio = new QRadioButton("&Regular");
+        tick->setChecked(i == 2);
+        radio->setChecked(i == 2);
+        auto *list = new QListWidget;
+        list->addItems({"One", "Two", "Three"});
+        list->setCurrentRow(1);
+        list->setMaximumHeight(70);
+        auto *table = new QTableWidget(2, 2);
+        table->setHorizontalHeaderLabels({"Name", "Value"});
+        table->setCurrentCell(0, 0);
+        table->setMaximumHeight(90);
+        auto *progress = new QProgressBar;
+        progress->setValue(40);
+        auto *box = new QGroupBox("&Reminder");
+        box->setCheckable(true);
+        box->setLayout(column(new QSlider(Qt::Horizontal)));
+        auto *menu = new QMenu;
+        menu->addAction(Icon("new"), "&New")->setShortcut(QKeySequence::New);
+        menu->addSeparator();
+        menu->addAction("&Tools")->setCheckable(true);
+        menu->actions().last()->setChecked(true);
+        menu->setActiveAction(menu->actions().first());
+        menu->setWindowFlags(Qt::Widget);
+        auto *cell = new QWidget;
+        cell->setLayout(column(ok, edit, choice, new QSpinBox, new QDateEdit, tick, radio, memo, list, table, progress, box, menu));
+        cell->setEnabled(i != 1);
+        grid->addWidget(cell, 0, i);
+    }
+    return all;
+}
+
+const Screen states("controls-states", States, {760, 690});
 const Screen small("controls-small", Small, {520, 380});
 const Screen overview("controls-treelist", Overview, {1050, 360});
 const Screen pinned("controls-overview-pinned", [] { return Frame(spFixed); }, {1024, 500});

@@ -1,0 +1,206 @@
+#include "core/facade/drfacade.h"
+#include "core/facade/frameset.h"
+#include "core/facade/adminterm.h"
+#include "core/facade/termcache.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+
+namespace {
+constexpr char skeleton[] = "{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}";
+const PatientID per(4711);
+
+QString List(const Recordset &rows, const char *field)
+{
+    QStringList list;
+    for (int row = 0; row < rows.RowCount(); ++row)
+        list << rows.ValueAt(row, rows.Field(QString(field))).toString();
+    return list.join(", ");
+}
+
+DataRowID Write(const Ticket &ticket, int casebook, int unit, bool isPrivate)
+{
+    const auto facade = CreateDataRowFacade(skeleton, "localhost");
+    Recordset row = facade->NewDataRow(ticket, per, CaseBookID(casebook), UnitID(unit));
+    row.Set("Name", "Note");
+    row.Set("Private", isPrivate);
+    row.Post();
+    return facade->SaveDataRows(ticket, row);
+}
+}
+
+class TestFrameSet : public QObject {
+    Q_OBJECT
+
+private slots:
+    void userWorksForThoseWhoLetHim_data()
+    {
+        QTest::addColumn<QString>("user");
+        QTest::addColumn<int>("casebook");
+        QTest::addColumn<QString>("names");
+        QTest::newRow("himself") << "anna" << 7 << "Anna Berg";
+        QTest::newRow("only for others") << "anna" << 13 << "Bo Strand";
+        QTest::newRow("only for himself") << "bo" << 13 << "Bo Strand";
+        QTest::newRow("nobody") << "karin" << 13 << "";
+        QTest::newRow("read only") << "anna" << 12 << "";
+        QTest::newRow("secretary") << "siv" << 9 << "Anna Berg, Karin Ek, Siv Norén";
+        QTest::newRow("My work") << "siv" << 0 << "Anna Berg, Karin Ek, Siv Norén";
+        QTest::newRow("patient administration") << "anna" << -100 << "Anna Berg, Bo Strand";
+    }
+    void userWorksForThoseWhoLetHim()
+    {
+        QFETCH(QString, user);
+        QFETCH(int, casebook);
+        SampleClinic clinic;
+        QTEST(List(CoFrameSet::CreateRemote("localhost")->GetWorkForUsersInUnit(clinic.Login(user), UnitID(3), CaseBookID(casebook)), "Name"), "names");
+    }
+
+    void listsAreThoseOfTheUnit()
+    {
+        SampleClinic clinic;
+        const Ticket bo = clinic.Login("bo"), anna = clinic.Login("anna");
+        const auto frameSet = CoFrameSet::CreateRemote("localhost");
+        const Recordset types = frameSet->GetJournalTypes(bo, UnitID(3));
+        QCOMPARE(List(types, "Name"), "Akut, Allmän, Arkiv, Barn, Omvårdnad, Psykiatri, Samtal");
+        QCOMPARE(List(types, "AccessType"), "3, 3, 1, 3, 2, 0, 3");
+        QCOMPARE(frameSet->GetJournalTypeAccess(bo, UnitID(4), CaseBookID(9)), 1);
+        QCOMPARE(frameSet->GetJournalTypeAccess(bo, UnitID(4), patientAdministration), 3);
+        QCOMPARE(ErrorOf([&] { frameSet->GetJournalTypeAccess(anna, UnitID(4), CaseBookID(9)); }), 121);
+        QCOMPARE(List(frameSet->GetUnitUsers(anna, UnitID(4)), "Name"), "Bo Strand, Maria Falk, Olof Ström");
+        QCOMPARE(frameSet->GetNewestUser(anna, UserID(14)).Text("Name"), "Karin Ek");
+        QCOMPARE(frameSet->GetUser(anna, UserDataID(100014)).Text("Name"), "Karin Lund");
+        QCOMPARE(List(frameSet->GetUserTermCodes(anna, UserDataID(100012)), "Code"), "9000012, 12345678901");
+        // The address where he can be reached now comes before the one where he is registered.
+        QCOMPARE(frameSet->GetPatient(anna, PatientID(516)).Text("Address1"), "Strandstugan 3");
+        QCOMPARE(frameSet->GetPatient(anna, per).Text("Address1"), "Skolgatan 7");
+        QVERIFY(frameSet->GetPatient(anna, PatientID(1)).IsEmpty());
+    }
+
+    void privateEntriesOpenOnlyWithAReason()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const auto frameSet = CoFrameSet::CreateRemote("localhost");
+        const auto seen = [&] { return CreateDataRowFacade(skeleton, "localhost")->GetDataRows(anna, CaseBookID(7), per).RecordCount(); };
+        const auto [others, hidden, views] = frameSet->OpenCasebook(anna, per, CaseBookID(7));
+        QVERIFY(!others && hidden && views.IsEmpty());
+        QCOMPARE(seen(), 0);
+        QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, DataRowID(1)); }), 15);
+        QCOMPARE(List(frameSet->GetPartyUnitsForMenu(anna, per, CaseBookID(7)), "UnitID"), "4");
+        QCOMPARE(List(frameSet->GetPartyUnits(anna, per, CaseBookID(7)), "UnitID"), "");
+
+        Recordset wanted = views;
+        wanted.Append();
+        wanted.Set("UnitID", 4);
+        wanted.Set("Private", true);
+        wanted.Post();
+        const auto open = [&] { return ErrorOf([&] { frameSet->SaveUnitViews(anna, per, CaseBookID(7), wanted); }); };
+        QCOMPARE(open(), 15);
+        frameSet->SaveUnitPrivateReason(clinic.Login("karin"), per, CaseBookID(7), "C", "hers");
+        frameSet->SaveUnitPrivateReason(anna, per, CaseBookID(9), "C", "another casebook");
+        QCOMPARE(open(), 15);
+        frameSet->SaveUnitPrivateReason(anna, per, CaseBookID(7), "E", "unconscious");
+        SetNow(Now().AddMinutes(50));
+        QCOMPARE(open(), -1);
+        QCOMPARE(open(), -1);           // open already: noted once
+        QCOMPARE(seen(), 1);
+        QCOMPARE(frameSet->GetDataRowVersions(anna, DataRowID(1)).RecordCount(), 1);
+        QCOMPARE(List(frameSet->GetDataRowSignatures(anna, DataRowID(1)), "Kind"), "S");
+        clinic.store.Begin(false);
+        const Recordset log = clinic.store.Read("SELECT UnitID, PrivateAccessType, Description FROM UnitAccessLog WHERE UnitID IS NOT NULL");
+        clinic.store.Rollback();
+        QCOMPARE(log.RecordCount(), 1);
+        QCOMPARE(log.Text("PrivateAccessType") + log.Text("Description"), "Eunconscious");
+
+        wanted.Delete();
+        QCOMPARE(open(), -1);
+        QCOMPARE(seen(), 0);
+    }
+
+    void entriesOfAPrivateCasebookAreOpenedByUnit()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna"), olof = clinic.Login("olof");
+        const auto frameSet = CoFrameSet::CreateRemote("localhost");
+        const DataRowID row = Write(olof, 10, 4, false);
+        const auto [others, hidden, views] = frameSet->OpenCasebook(anna, per, CaseBookID(10));
+        QVERIFY(others && !hidden);
+        QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, row); }), 15);
+        Recordset wanted = views;
+        wanted.Append();
+        wanted.Set("UnitID", 4);
+        wanted.Post();
+        frameSet->SaveUnitViews(anna, per, CaseBookID(10), wanted);
+        QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, row); }), -1);
+        frameSet->CloseCasebook(anna, per, CaseBookID(10));
+        clinic.store.Begin(false);
+        QVERIFY(!clinic.store.Value("SELECT 1 FROM CasebookAccess WHERE CloseDateTime IS NULL").isValid());
+        clinic.store.Rollback();
+        QCOMPARE(ErrorOf([&] { frameSet->OpenCasebook(anna, per, CaseBookID(11)); }), 15);
+    }
+
+    void settingsBranchesHaveOwners_data()
+    {
+        QTest::addColumn<QString>("user");
+        QTest::addColumn<QString>("branch");
+        QTest::addColumn<int>("owner");
+        QTest::addColumn<int>("load");
+        QTest::addColumn<int>("save");
+        QTest::newRow("own") << "anna" << "dbUser" << 12 << -1 << -1;
+        QTest::newRow("by user data id") << "anna" << "dbUser" << 100012 << -1 << -1;
+        QTest::newRow("colleague's") << "anna" << "dbUser" << 13 << -1 << 49;
+        QTest::newRow("of another unit") << "anna" << "dbUser" << 18 << 49 << 49;
+        QTest::newRow("shared") << "anna" << "dbCommonOverView" << 0 << -1 << 197;
+        QTest::newRow("shared, unit administrator") << "nils" << "dbCommonOverView" << 0 << -1 << -1;
+        QTest::newRow("common") << "nils" << "dbCommon" << 0 << -1 << 197;
+        QTest::newRow("common, system administrator") << "admin" << "dbCommon" << 0 << -1 << -1;
+        QTest::newRow("a user's without user") << "admin" << "dbUser" << 0 << 49 << 49;
+    }
+    void settingsBranchesHaveOwners()
+    {
+        QFETCH(QString, user);
+        QFETCH(QString, branch);
+        QFETCH(int, owner);
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login(user);
+        const auto frameSet = CoFrameSet::CreateRemote("localhost");
+        const AnyUserID id = owner > 100000 ? AnyUserID(UserDataID(owner)) : AnyUserID(UserID(owner));
+        const int saved = ErrorOf([&] { frameSet->SaveBranch(ticket, branch, id, "x"); });
+        QTEST(saved, "save");
+        QTEST(ErrorOf([&] { QCOMPARE(frameSet->LoadBranch(ticket, branch, id).Bytes("Setting"), saved == -1 ? "x" : ""); }), "load");
+    }
+
+    void correctionsAreTheUsersOwn()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna"), bo = clinic.Login("bo");
+        const auto frameSet = CoFrameSet::CreateRemote("localhost");
+        Recordset entries = frameSet->GetAutoCorrection(anna);
+        QCOMPARE(List(entries, "KeySequence"), "ua, pat");
+        entries.Delete();
+        entries.Append();
+        entries.Set("KeySequence", "rtg");
+        entries.Set("Substitute", "röntgen");
+        entries.Post();
+        QCOMPARE(frameSet->SaveAutoCorrection(anna, entries), 2);
+        QCOMPARE(List(frameSet->GetAutoCorrection(anna), "KeySequence"), "pat, rtg");
+        Recordset annas = frameSet->GetAutoCorrection(anna);
+        annas.Set("KeySequence", "x");
+        annas.Post();
+        QCOMPARE(ErrorOf([&] { frameSet->SaveAutoCorrection(bo, annas); }), 1);
+    }
+
+    void termsKeepTheirOrderAndInactiveOnesTheirNames()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const Recordset terms = CoAdminTerm::CreateRemote("localhost")->GetTermsOfGroup(anna, 3);
+        QCOMPARE(List(terms, "TermName"), "Svensk, Dansk, Lettisk, Jugoslavisk");
+        QCOMPARE(List(terms, "Active"), "true, true, true, false");
+        const auto cache = CoTermCache::CreateRemote("localhost");
+        QCOMPARE(cache->GetTerm(anna, TermID(309)).Text("TermName"), "Jugoslavisk");
+        QCOMPARE(List(cache->GetTermsByType(anna, 2), "TermID"), "701, 801, 802, 901, 902, 903, 1001");
+    }
+};
+
+TEST_CLASS(TestFrameSet)
+#include "frameset.moc"

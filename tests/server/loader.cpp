@@ -1,0 +1,113 @@
+#include "server/loader.h"
+#include "core/facade/drfacade.h"
+#include "core/facade/editpatient.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+
+class TestLoader : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir folder_;
+
+    QString File(const char *text)
+    {
+        QFile file(folder_.filePath("area.json"));
+        return file.open(QFile::WriteOnly) && file.write(text) > 0 ? file.fileName() : QString();
+    }
+
+private slots:
+    void anAreaAddsAndChangesRows()
+    {
+        SampleClinic clinic;
+        LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {
+            "Unit": [{"UnitID": 3, "City": "Nystad"}],
+            "Patient": [{"PatientID": 20000, "Name": "Å, Åsa", "CodeNumberType": "C", "CodeNumber": "R 000-999", "BirthDate": "=1990-01-02"}, {"Name": "Ä, Ärla"}],
+            "UserAccount": [{"UserID": 12, "Password": "something else"}]}})")});
+        const Ticket ticket = clinic.Login("anna");
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        const Recordset units = patients->GetUnits(ticket);
+        QCOMPARE(units.Text("Name") + units.Text("City"), "Norra enhetenNystad");
+        QCOMPARE(patients->FindPatientID(ticket, "R000999").Int("PatientID"), 20000);
+        QCOMPARE(CoSessionFacade::CreateRemote("localhost")->Login("anna", "something else", "ZRKClient", "1.0").IsEmpty(), false);
+
+        Recordset next = patients->GetPatient(ticket, PatientID());         // the next number lies above those of the file
+        next.Edit();
+        next.Set("Name", "Ö, Örjan");
+        next.Set("CodeNumberType", "B");
+        next.Set("BirthDate", DateTime(QDate(2000, 1, 1)));
+        next.Post();
+        QVERIFY(patients->SavePatient(ticket, next).value > 20000);
+    }
+
+    void recordsAreWrittenByTheirUsers()
+    {
+        SampleClinic clinic;
+        LoadFiles(clinic.server, clinic.store, {File(R"({"records": [
+            {"id": 77, "class": 0, "patient": 514, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02T10:00", "Name": "First", "SignedBy": 12}},
+            {"id": 77, "class": 0, "patient": 514, "casebook": 7, "unit": 3, "user": 14, "fields": {"DataDate": "2024-05-03", "Name": "Second"}}]})")});
+        SetNow(DateTime(QDate(2024, 6, 15)));
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CreateDataRowFacade("{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", "localhost");
+        const Recordset first = facade->GetDataRowVersion(ticket, DataRowID(77), 1), now = facade->GetDataRow(ticket, DataRowID(77));
+        QCOMPARE(first.Date("SignedDate"), DateTime(QDate(2024, 5, 2), QTime(10, 0)));
+        QCOMPARE(now.Text("Name"), "Second");
+        QCOMPARE(now.Int("CreatedBy"), 100101);
+        QVERIFY(now.IsNull("SignedBy"));
+        Recordset other = facade->NewDataRow(ticket, PatientID(514), CaseBookID(7), UnitID(3));
+        other.Set("Name", "Third");
+        other.Post();
+        QVERIFY(facade->SaveDataRows(ticket, other).value >= 10000);
+    }
+
+    void aFaultyFileChangesNothing_data()
+    {
+        QTest::addColumn<QByteArray>("text");
+        QTest::addColumn<QString>("reason");
+        QTest::newRow("no JSON") << QByteArray("{\"rows\": {\n  \"Unit\": [}}") << "line 2";
+        QTest::newRow("table") << QByteArray(R"({"rows": {"Units": [{"UnitID": 3}]}})") << "Units 1: No such table";
+        QTest::newRow("column") << QByteArray(R"({"rows": {"Unit": [{"UnitID": 3, "Name": "X"}, {"UnitID": 4, "Nam": "Y"}]}})") << "Unit 2: No column Nam";
+        QTest::newRow("date") << QByteArray(R"({"rows": {"Patient": [{"PatientID": 512, "BirthDate": "=2022-13-01"}]}})") << "No date";
+        QTest::newRow("record") << QByteArray(R"({"records": [{"id": 5, "class": 0, "patient": 512, "casebook": 11, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})")
+                                << "records 1: User does not have write access";
+    }
+    void aFaultyFileChangesNothing()
+    {
+        QFETCH(QByteArray, text);
+        QFETCH(QString, reason);
+        SampleClinic clinic;
+        QString told;
+        try {
+            LoadFiles(clinic.server, clinic.store, {File(text)});
+        } catch (const Error &e) {
+            told = e.Text();
+        }
+        QVERIFY2(told.contains(reason), qPrintable(told));
+        SetNow(DateTime(QDate(2024, 6, 15)));
+        QCOMPARE(CoEditPatient::CreateRemote("localhost")->GetUnits(clinic.Login("anna")).Text("Name"), "Norra enheten");
+    }
+
+    void theSampleMovesByWholeWeeksAndOnlyOnce()
+    {
+        const QString file = folder_.filePath("moved.db");
+        Server server;
+        const std::unique_ptr<Store> store = Store::OpenFile(file, server.Tables());
+        const auto value = [&](const char *select) {
+            store->Begin(false);
+            const QVariant found = store->Value(select);
+            store->Rollback();
+            return found.toString().left(10);
+        };
+        SetNow(DateTime(QDate(2026, 3, 4)));        // a Wednesday
+        LoadSample(server, *store, SampleDates::Moved);
+        QCOMPARE(value("SELECT MAX(Created) FROM RecentPatient"), "2026-02-27");            // Friday, as 14 June 2024
+        QCOMPARE(value("SELECT BirthDate FROM Patient WHERE PatientID = 4711"), "2013-05-12");
+        store->Begin(true);
+        store->Run("UPDATE Unit SET Name = 'Ours' WHERE UnitID = 3");
+        store->Commit();
+        LoadSample(server, *store, SampleDates::Moved);
+        QCOMPARE(value("SELECT Name FROM Unit WHERE UnitID = 3"), "Ours");
+    }
+};
+
+TEST_CLASS(TestLoader)
+#include "loader.moc"

@@ -1,0 +1,246 @@
+#include "core/facade/editpatient.h"
+#include "core/facade/getpatient.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+
+namespace {
+QString Ids(const Recordset &rows)
+{
+    QStringList ids;
+    for (int row = 0; row < rows.RowCount(); ++row)
+        ids << rows.ValueAt(row, rows.Field(u"PatientID")).toString();
+    return ids.join(' ');
+}
+}
+
+class TestPatients : public QObject {
+    Q_OBJECT
+
+private slots:
+    void areFoundByName_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<DateTime>("born");
+        QTest::addColumn<QString>("ids");
+        const DateTime any = EmptyDate;
+        QTest::newRow("begins so") << "Holm, P" << any << "4711 4712";
+        QTest::newRow("no blank after the comma") << " holm,p" << any << "4711 4712";
+        QTest::newRow("no comma") << "Holm P" << any << "4711 4712";
+        QTest::newRow("two given names") << "holm per e" << any << "4712";
+        QTest::newRow("given name alone") << "Per" << any << "519 516";          // Persson, not Per
+        QTest::newRow("foreign letters") << "OZOLS, JĀ" << any << "517";
+        QTest::newRow("no pattern") << "%" << any << "";
+        QTest::newRow("born that day") << "" << DateTime(QDate(1951, 6, 30)) << "519 516";     // Carl before Karl
+        QTest::newRow("both") << "Persson, K" << DateTime(QDate(1951, 6, 30)) << "516";
+    }
+    void areFoundByName()
+    {
+        QFETCH(QString, name);
+        QFETCH(DateTime, born);
+        SampleClinic clinic;
+        const auto found = CoGetPatient::CreateRemote("localhost")->SearchPatients(clinic.Login("anna"), name, born, 0);
+        QTEST(Ids(found), "ids");
+    }
+
+    void aLimitStillTellsHowMany()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const Recordset some = CoGetPatient::CreateRemote("localhost")->SearchPatients(ticket, "Provsson", EmptyDate, 50);
+        QCOMPARE(some.RecordCount(), 50);
+        QCOMPARE(some.Int("TotalNumberOfPatients"), 120);
+        QVERIFY(Ids(CoGetPatient::CreateRemote("localhost")->FindPatientsByBirthDate(ticket, DateTime(QDate(1951, 6, 30)))).contains("519"));
+    }
+
+    void codeNumbersMatchHoweverTheyAreWritten()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CoGetPatient::CreateRemote("localhost");
+        QCOMPARE(Ids(facade->FindPatientByCodeNumber(ticket, "20130512-t011 ")), "4711");
+        QCOMPARE(Ids(facade->FindPatientByCodeNumber(ticket, "xxxxxxxxxxxxxxxx")), "");         // stands for none
+        QCOMPARE(Ids(facade->FindPatientByCodeNumber(ticket, "")), "");
+        QCOMPARE(Ids(facade->FindPatientsByCodeNumberHistory(ticket, "20000101-T128")), "521 520");
+        QVERIFY(facade->IsOnlineRegisterEnabled(ticket));
+        QVERIFY(facade->GetOnlineRegisterPatient(ticket, "19880817-T152").contains("Sjö, Elsa"));
+        QCOMPARE(facade->GetOnlineRegisterPatient(ticket, "19880817T999"), "");
+    }
+
+    void onlySoundPatientsAreSaved_data()
+    {
+        QTest::addColumn<QVariantMap>("changes");
+        QTest::addColumn<int>("error");
+        QTest::addColumn<QString>("formerNumber");
+        const auto date = [](int y, int m, int d) { return QVariant::fromValue(DateTime(QDate(y, m, d))); };
+        const QString former = "19800214T044";
+        QTest::newRow("phone") << QVariantMap{{"PhoneNumber", "1"}} << -1 << "";
+        QTest::newRow("number") << QVariantMap{{"CodeNumber", "19800214T064"}} << -1 << former;
+        QTest::newRow("month 13") << QVariantMap{{"CodeNumber", "19801314T044"}} << 79 << "";
+        QTest::newRow("old number") << QVariantMap{{"CodeNumber", "G12345"}} << 79 << "";
+        QTest::newRow("unknown type") << QVariantMap{{"CodeNumberType", "FEL"}} << 78 << "";
+        QTest::newRow("no number") << QVariantMap{{"CodeNumberType", "B"}, {"CodeNumber", "xxxxxxxxxxxxxxxx"}} << -1 << former;
+        QTest::newRow("neither number nor date") << QVariantMap{{"CodeNumberType", "B"}, {"BirthDate", {}}} << 23 << "";
+        QTest::newRow("no name") << QVariantMap{{"Name", " "}} << 24 << "";
+        QTest::newRow("too old") << QVariantMap{{"BirthDate", date(1752, 12, 31)}} << 81 << "";
+    }
+    void onlySoundPatientsAreSaved()
+    {
+        QFETCH(QVariantMap, changes);
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        Recordset patient = facade->GetPatient(ticket, PatientID(514));
+        patient.Edit();
+        for (auto change = changes.begin(); change != changes.end(); ++change)
+            change->isValid() ? patient.Set(change.key(), *change) : patient.Clear(change.key());
+        patient.Post();
+        QTEST(ErrorOf([&] { QCOMPARE(facade->SavePatient(ticket, patient), PatientID(514)); }), "error");
+        QTEST(facade->GetCodeNumberHistory(ticket, PatientID(514)).Text("CodeNumber"), "formerNumber");
+    }
+
+    void theSecondToSaveAPatientIsTold()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna"), siv = clinic.Login("siv");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        Recordset hers = facade->GetPatient(anna, PatientID(514)), his = facade->GetPatient(siv, PatientID(514));
+        for (Recordset *rows : {&hers, &his}) {
+            rows->Edit();
+            rows->Set("Comment", rows == &hers ? "hers" : "his");
+            rows->Post();
+        }
+        facade->SavePatient(anna, hers);
+        try {
+            facade->SavePatient(siv, his);
+            QFAIL("saved over hers");
+        } catch (const FacadeError &e) {
+            QVERIFY(e.IsRowChanged());
+        }
+        QCOMPARE(facade->GetPatient(anna, PatientID(514)).Text("Comment"), "hers");
+    }
+
+    void aNewPatientIsFoundAtOnce()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("siv");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        Recordset patient = facade->GetPatient(ticket, PatientID());
+        patient.Edit();
+        patient.Set("Name", "Sjö, Elsa");
+        patient.Set("CodeNumberType", "C");
+        patient.Set("CodeNumber", "19880817T152");
+        patient.Set("BirthDate", DateTime(QDate(1988, 8, 17)));
+        patient.Set("FDUserID", 0);             // none
+        patient.Post();
+        const PatientID id = facade->SavePatient(ticket, patient);
+        QVERIFY(id.value >= 10000);
+        QCOMPARE(facade->FindPatientID(ticket, "19880817-T152").Get<PatientID>("PatientID"), id);
+        QVERIFY(facade->GetPatient(ticket, id).IsNull("FDUserID"));
+        QCOMPARE(facade->GetPatientSummary(ticket, id).Text("Name"), "Sjö, Elsa");          // without any address
+    }
+
+    void oneActiveAddressOneMainEmployer()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        const auto second = [&](Recordset rows, const char *flag, const char *more, int value) {
+            rows.Append();
+            rows.Set("PatientID", rows.ValueAt(0, rows.Field(u"PatientID")));
+            rows.Set(flag, true);
+            rows.Set(more, value);
+            rows.Post();
+            return rows;
+        };
+        const PatientID karl(516), janis(517);
+        QCOMPARE(ErrorOf([&] { facade->SavePatientAddresses(ticket, second(facade->GetPatientAddresses(ticket, karl), "Active", "AddressType", 1)); }), 188);
+        QCOMPARE(ErrorOf([&] { facade->SavePatientAddresses(ticket, second(facade->GetPatientAddresses(ticket, karl), "Domiciled", "AddressType", 1)); }), 189);
+        QCOMPARE(ErrorOf([&] { facade->SaveEmployers(ticket, second(facade->GetEmployers(ticket, janis), "MainEmployer", "EmployerID", 1)); }), 190);
+        // The former one gives way in the same save, whatever the order of the rows.
+        Recordset addresses = second(facade->GetPatientAddresses(ticket, karl), "Active", "AddressType", 1);
+        addresses.Locate("PatientAddressID", 21);
+        addresses.Set("Active", false);
+        addresses.Post();
+        facade->SavePatientAddresses(ticket, addresses);
+        QCOMPARE(facade->GetPatientAddresses(ticket, karl).RecordCount(), 3);
+        QCOMPARE(facade->GetPatientSummary(ticket, karl).Int("AddressType"), 1);
+    }
+
+    void rowsOfAnotherPatientStayHis()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        Recordset relatives = facade->GetRelatives(ticket, PatientID(512));
+        relatives.Set("PatientID", 4711);
+        relatives.Set("Name", "Ek, Jon");
+        relatives.Post();
+        QCOMPARE(ErrorOf([&] { facade->SaveRelatives(ticket, relatives); }), 1);
+        QCOMPARE(facade->GetRelatives(ticket, PatientID(512)).RecordCount(), 3);
+        relatives.Next();
+        relatives.Set("Name", "Ek, Jon");
+        relatives.Post();
+        QCOMPARE(ErrorOf([&] { facade->SaveRelatives(ticket, relatives); }), 22);
+    }
+
+    void codesAndPhotosComeAndGo()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        const PatientID lisa(512), per(4711);
+        Recordset codes = facade->GetPatientCodes(ticket, per);
+        QCOMPARE(codes.Text("Code"), "K4711-1");
+        codes.Set("Code", " 7");
+        codes.Post();
+        facade->SavePatientCodes(ticket, codes);
+        QCOMPARE(facade->GetPatientCodes(ticket, per).Text("Code"), " 7");
+        codes = facade->GetPatientCodes(ticket, per);
+        codes.Delete();
+        facade->SavePatientCodes(ticket, codes);
+        QVERIFY(facade->GetPatientCodes(ticket, per).IsEmpty());
+
+        const QByteArray picture = facade->GetPatientPhoto(ticket, per).Bytes("Photo");
+        QVERIFY(!QImage::fromData(picture).isNull());
+        Recordset photo = facade->GetPatientPhoto(ticket, lisa);
+        QCOMPARE(photo.RecordCount(), 1);
+        for (const QByteArray &wanted : {picture, QByteArray()}) {
+            photo.Set("Photo", QVariant(wanted));
+            photo.Post();
+            facade->SavePatientPhoto(ticket, photo);
+            QCOMPARE(facade->GetPatient(ticket, lisa).Bytes("Photo"), wanted);
+        }
+    }
+
+    void doubleRegistrationsHaveOneMaster()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        const PatientID karl(516), carl(519), olle(518), lisa(512);
+        const auto set = [&](PatientID master, PatientID patient) { return ErrorOf([&] { facade->SetDoubleRegistration(ticket, master, patient); }); };
+        QCOMPARE(set(carl, olle), 83);          // Carl is a double himself
+        QCOMPARE(set(olle, karl), 84);          // Karl has one
+        QCOMPARE(set(olle, olle), 83);
+        QCOMPARE(set(lisa, carl), -1);          // the new master replaces the former
+        QCOMPARE(facade->GetDoubleRegistration(ticket, carl).Get<PatientID>("PatientID"), lisa);
+        QVERIFY(facade->GetDoubleRegistered(ticket, karl).IsEmpty());
+        facade->RemoveDoubleRegistration(ticket, carl);
+        QVERIFY(!facade->GetPatient(ticket, carl).Bool("DoubleReg"));
+    }
+
+    void recentPatientsAreThoseOfTheUnit()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CoGetPatient::CreateRemote("localhost");
+        facade->AddRecentPatient(ticket, PatientID(512), UnitID(3));
+        const Recordset recent = facade->GetRecentPatients(ticket, 3, UnitID(3));
+        QCOMPARE(Ids(recent), "512 4711 514");
+        QCOMPARE(recent.Date("Created"), Now());
+        QCOMPARE(ErrorOf([&] { facade->GetRecentPatients(ticket, 3, UnitID(4)); }), 121);
+    }
+};
+
+TEST_CLASS(TestPatients)
+#include "patients.moc"
