@@ -1,5 +1,6 @@
 #include "controls/style.h"
 #include "core/base/guarded.h"
+#include "framework/desktopsession.h"
 #include "framework/errors.h"
 #include "framework/login.h"
 #include "server/server.h"
@@ -46,6 +47,9 @@ int main(int argc, char **argv)
     Application app(argc, argv);
     InstallErrorHandler();
     SetLook(MakeScheme(csZRK, app.palette()));
+    const SingleInstance instance;
+    if (instance.IsAnotherRunning())
+        return 0;
     Server server;
     TfrmLogin login;
     if (login.exec() != QDialog::Accepted)

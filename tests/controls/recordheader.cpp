@@ -18,6 +18,7 @@ private slots:
     void theUserGivesTheRecordAnotherDay()
     {
         OpenCaseBook book;
+        book.clinic.Run("INSERT INTO WorkFor (UserID, UnitID, JournalTypeID, WorkForID) VALUES (12, 3, 7, 14)");       // Anna may write for Karin
         const DataRowID id = book.AddFinding("Hosta", DateTime(QDate(2024, 6, 14), QTime(9, 30)));
         TfrmNotatInfo header;
         header.SetParty(&book.party);

@@ -13,10 +13,7 @@ QString Message(const TfrmLogin &login)
 
 int OpenSessions(SampleClinic &clinic)
 {
-    clinic.store.Begin(false);
-    const int count = clinic.store.Value("SELECT COUNT(*) FROM Session WHERE Ended IS NULL").toInt();
-    clinic.store.Rollback();
-    return count;
+    return clinic.Value("SELECT COUNT(*) FROM Session WHERE Ended IS NULL").toInt();
 }
 
 bool LogIn(TfrmLogin &login, const QString &user, const QString &password)
@@ -105,9 +102,7 @@ private slots:
     void anExpiredPasswordIsChangedOnTheWay()
     {
         SampleClinic clinic;
-        clinic.store.Begin(true);
-        clinic.store.Run("UPDATE UserAccount SET MustChange = 1 WHERE UserID = 12");
-        clinic.store.Commit();
+        clinic.Run("UPDATE UserAccount SET MustChange = 1 WHERE UserID = 12");
         TfrmLogin login;
         login.show();
         QStringList reasons;

@@ -132,9 +132,7 @@ private slots:
         frameSet->SaveUnitViews(anna, per, CaseBookID(10), wanted);
         QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, row); }), -1);
         frameSet->CloseCasebook(anna, per, CaseBookID(10));
-        clinic.store.Begin(false);
-        QVERIFY(!clinic.store.Value("SELECT 1 FROM CasebookAccess WHERE CloseDateTime IS NULL").isValid());
-        clinic.store.Rollback();
+        QVERIFY(!clinic.Value("SELECT 1 FROM CasebookAccess WHERE CloseDateTime IS NULL").isValid());
         QCOMPARE(ErrorOf([&] { frameSet->OpenCasebook(anna, per, CaseBookID(11)); }), 15);
     }
 

@@ -11,18 +11,10 @@ OpenCaseBook::OpenCaseBook(const std::function<void(Server &server)> &more)
           server.Add(finding);
           if (more)
               more(server);
-      })
+      }),
+      session(clinic)
 {
-    session.host = "localhost";
-    session.ticket = clinic.Login("anna");
-    session.unitID = UnitID(3);
-    session.unitName = "Norra enheten";
-    session.user = session.GetUserByUserID(UserID(12));
-    session.settings = std::make_unique<TRegItem>(QString());
-    party.SetFrameData(&session);
-    party.SetCaseBookID(CaseBookID(7));
-    party.SetPatient(session.LoadPatient(PatientID(516)));
-    party.workFor = session.user;
+    session.Open(party, 516, 7);
     findings.SetParty(&party);
     findings.SetClassID("{00000000-0000-0000-0000-0000000000F1}");
 }

@@ -8,7 +8,7 @@ public:
     explicit OpenCaseBook(const std::function<void(Server &server)> &more = {});
 
     SampleClinic clinic;
-    TZVFrameData session;
+    SampleSession session;
     TZVParty party;
     TZVDRFacade findings;
 

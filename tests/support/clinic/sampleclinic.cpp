@@ -1,4 +1,5 @@
 #include "tests/support/clinic/sampleclinic.h"
+#include "core/facade/frameset.h"
 #include "server/loader.h"
 #include "server/reports.h"
 
@@ -27,12 +28,79 @@ Ticket SampleClinic::Open(int user, int unit)
 
 Ticket SampleClinic::Login(const QString &name, int unit)
 {
-    store.Begin(false);
-    const Recordset units = store.Read("SELECT x.UserID, x.UnitID FROM UserAccount u JOIN UserUnit x ON x.UserID = u.UserID WHERE u.LoginName = ? ORDER BY x.UnitID", {name});
-    store.Rollback();
-    if (units.IsEmpty())
+    const int user = Value("SELECT UserID FROM UserAccount WHERE LoginName = ?", {name}).toInt();
+    if (!user)
         qFatal("The sample clinic has no user %s", qPrintable(name));
-    return Open(units.Int("UserID"), unit ? unit : units.Int("UnitID"));
+    return Open(user, unit ? unit : Value("SELECT MIN(UnitID) FROM UserUnit WHERE UserID = ?", {user}).toInt());
+}
+
+QVariant SampleClinic::Value(const QString &select, const SqlValues &values)
+{
+    store.Begin(false);
+    const auto end = qScopeGuard([this] { store.Rollback(); });
+    return store.Value(select, values);
+}
+
+int SampleClinic::Run(const QString &statement, const SqlValues &values)
+{
+    store.Begin(true);
+    const auto end = qScopeGuard([this] { store.Rollback(); });
+    const int rows = store.Run(statement, values);
+    store.Commit();
+    return rows;
+}
+
+DataRowID SampleClinic::Add(int recordClass, const QVariantMap &fields, int patient, int casebook)
+{
+    const RecordClass &type = server.Class(recordClass);
+    Call call(store, Open(), type.Module(), Call::Write);
+    DataRows rows(call);
+    Recordset row = rows.New(type, PatientID(patient), CaseBookID(casebook), call.unit);
+    for (auto field = fields.begin(); field != fields.end(); ++field)
+        row.Set(field.key(), field.value());
+    row.Post();
+    const DataRowID id = rows.Save(type, row);
+    call.Commit();
+    return id;
+}
+
+Recordset SampleClinic::Load(int recordClass, DataRowID row)
+{
+    const RecordClass &type = server.Class(recordClass);
+    Call call(store, Open(), type.Module());
+    return DataRows(call).Get(type, row);
+}
+
+SampleSession::SampleSession(SampleClinic &clinic, const QString &login, int unit)
+{
+    const auto server = CoSessionFacade::CreateRemote("localhost");
+    host = "localhost";
+    ticket = clinic.Login(login, unit);
+    unitID = UnitID(clinic.Value("SELECT UnitID FROM Session ORDER BY SessionID DESC LIMIT 1").toInt());
+    unitName = GetUnit(unitID).name;
+    sessionText = server->GetSessionText(ticket);
+    const auto [level, person] = server->SelectUnit(ticket, unitID);
+    adminLevel = level;
+    user = TZVPerson::FromRow(person);
+    rights.Load(host, ticket, sessionText);
+    TUserRec record;
+    FillUserRec(record);
+    TZVSettings store;
+    store.SetUserRec(record);
+    settings = store.LoadAll()->CloneItem();
+}
+
+void SampleSession::Open(TZVParty &party, int patient, int casebook)
+{
+    const CaseBookID id(casebook);
+    party.SetFrameData(this);
+    party.SetPatient(LoadPatient(PatientID(patient)));
+    party.SetCaseBookID(id);
+    party.accessLevel = CoFrameSet::CreateRemote(host)->GetJournalTypeAccess(ticket, unitID, id);
+    party.workFor = user;
+    party.isPrivate = party.GetPatient().isPrivate;
+    party.SetUseTime(GetCaseBookUseTime(id));
+    party.SetDate(Now());
 }
 
 int ErrorOf(const std::function<void()> &work)

@@ -1,0 +1,79 @@
+#include "framework/desktopsession.h"
+#include "core/base/files.h"
+#include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+#include <QtDBus>
+#include <QtNetwork>
+
+namespace {
+void ComeToFront()
+{
+    for (QWidget *window : QApplication::topLevelWidgets()) {
+        if (!window->isVisible() || window->windowType() == Qt::Popup || window->windowType() == Qt::ToolTip)
+            continue;
+        window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+        window->raise();
+        window->activateWindow();
+    }
+    if (QWidget *dialog = QApplication::activeModalWidget()) {
+        dialog->raise();
+        dialog->activateWindow();
+    }
+}
+}
+
+// The folder is the user's own and belongs to this desktop session; clients with other data stand beside each other in it.
+SingleInstance::SingleInstance()
+    : place_(GetSpecialFolder(QStandardPaths::RuntimeLocation) + "/{2EFB1C4B-D019-4C37-9E67-EF4C4EEA61A5}."
+             + QCryptographicHash::hash(GetUserDataFolder().toUtf8(), QCryptographicHash::Sha1).toHex().left(8)),
+      lock_(std::make_unique<QLockFile>(place_ + ".lock"))
+{
+    lock_->setStaleLockTime(0);         // held as long as the process lives, however long that is
+    another_ = !lock_->tryLock() && lock_->error() == QLockFile::LockFailedError;
+    if (another_) {
+        QLocalSocket other;
+        other.connectToServer(place_);
+        other.waitForConnected(1000);
+        MessageDlgDefault(tr("Application already running."), mtInformation, mbOK);
+        return;
+    }
+    server_ = new QLocalServer(this);
+    server_->setSocketOptions(QLocalServer::UserAccessOption);
+    QLocalServer::removeServer(place_);         // left behind by one that ended without a word
+    server_->listen(place_);
+    on(server_, &QLocalServer::newConnection, this, [this] {
+        while (QLocalSocket *asking = server_->nextPendingConnection())
+            asking->deleteLater();
+        ComeToFront();
+    });
+}
+
+SingleInstance::~SingleInstance() = default;
+
+TSessionEvent::TSessionEvent(QObject *owner) : QObject(owner)
+{
+    for (const char *screen : {"org.freedesktop.ScreenSaver", "org.gnome.ScreenSaver"})
+        QDBusConnection::sessionBus().connect({}, {}, screen, "ActiveChanged", this, SLOT(SetLocked(bool)));
+    const QString id = qEnvironmentVariable("XDG_SESSION_ID");
+    if (id.isEmpty())
+        return;
+    QDBusMessage question = QDBusMessage::createMethodCall("org.freedesktop.login1", "/org/freedesktop/login1", "org.freedesktop.login1.Manager", "GetSession");
+    question << id;
+    auto *answer = new QDBusPendingCallWatcher(QDBusConnection::systemBus().asyncCall(question), this);
+    on(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
+        answer->deleteLater();
+        const QDBusPendingReply<QDBusObjectPath> session = *answer;
+        if (session.isError())
+            return;
+        for (const auto &[signal, slot] : {std::pair("Lock", SLOT(Lock())), std::pair("Unlock", SLOT(Unlock()))})
+            QDBusConnection::systemBus().connect("org.freedesktop.login1", session.value().path(), "org.freedesktop.login1.Session", signal, this, slot);
+    });
+}
+
+// Screen saver and login manager can both report the same.
+void TSessionEvent::SetLocked(bool locked)
+{
+    if (locked == std::exchange(locked_, locked))
+        return;
+    locked ? emit OnSessionLock() : emit OnSessionUnLock();
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+class QLocalServer;
+
+// One client for each desktop session. Made at program start, before any form: when there is a client already it is brought to the front
+// and the user is told; the caller then ends.
+class SingleInstance : public QObject {
+    Q_OBJECT
+
+public:
+    SingleInstance();
+    ~SingleInstance() override;
+    bool IsAnotherRunning() const { return another_; }
+
+private:
+    QString place_;
+    std::unique_ptr<QLockFile> lock_;
+    QLocalServer *server_ = nullptr;
+    bool another_ = false;
+};
+
+// Tells when the user locks the screen and comes back. Silent on a desktop that does not say so.
+class TSessionEvent : public QObject {
+    Q_OBJECT
+
+public:
+    explicit TSessionEvent(QObject *owner = nullptr);
+
+signals:
+    void OnSessionLock();
+    void OnSessionUnLock();
+
+private slots:
+    void Lock() { SetLocked(true); }
+    void Unlock() { SetLocked(false); }
+    void SetLocked(bool locked);
+
+private:
+    bool locked_ = false;
+};
