@@ -116,6 +116,35 @@ private slots:
         preview.setParent(nullptr);
     }
 
+    void imageListsAgreeOnTheirNumbers()
+    {
+        TZVImageModule2 &images = ImageModule2();
+        QSet<QString> names;
+        for (const auto &[name, list] : images.Lists() + ZVImageModule().Lists()) {
+            names << name;
+            for (int i = 0; i < list->Count(); ++i)
+                QVERIFY2(!list->Get(i).isNull(), qPrintable(name + " " + QString::number(i)));
+        }
+        QVERIFY(names.contains("Common_Images16") && names.contains("Economy_16"));
+        const std::pair<const ImageList *, std::pair<int, const char *>> known[] = {
+            {&images.cxModules_16, {7, "signlist"}}, {&images.cxModules_24, {39, "overview"}}, {&images.cxModules_32, {58, "contact"}}, {&images.cxModules_16, {75, "tracking"}},
+            {&images.Common_Images16, {38, "lock"}}, {&images.Common_Images16, {51, "filter"}}, {&images.Common_Images16, {60, "busy"}}, {&images.cxMain_16, {39, "folderopen"}},
+            {&ZVImageModule().Vaccination_Action16, {3, "warning"}}, {&ZVImageModule().WebBrowser_Overview16, {6, "next"}}};
+        for (const auto &[list, place] : known)
+            QCOMPARE(list->Get(place.first).name(), place.second);
+
+        QAction order(images.cxModules_16.Get(30), "Order"), again(images.cxModules_16.Get(30), "Order"), none;
+        int before = 0;
+        const int marked = images.SetModuleActionImage(&order, before, miLab);
+        QCOMPARE(before, 30);
+        QCOMPARE(images.cxModules_32.Count(), marked + 1);
+        QCOMPARE(images.SetModuleActionImage(&again, before, miLab), marked);      // in another container
+        QCOMPARE(images.SetModuleActionImage(&none, before, miLab), -1);
+        QVERIFY(CopyImageToPicture(images.cxModules_24, marked) != CopyImageToPicture(images.cxModules_24, 30));
+        QCOMPARE(CopyImageToPicture(images.cxModules_24, 3).size(), QSize(24, 24));
+        QVERIFY(CopyImageToPicture(images.cxModules_24, -1).isNull());
+    }
+
     void signStates_data()
     {
         QTest::addColumn<int>("version");
