@@ -1,4 +1,5 @@
 #include "controls/layout.h"
+#include "controls/autocorrection.h"
 #include "controls/monthcalendar.h"
 #include "controls/rowmodel.h"
 #include "controls/style.h"
@@ -335,6 +336,7 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
     } else if (is({"mem"})) {
         auto *memo = new QPlainTextEdit;
         memo->setTabChangesFocus(true);
+        UseAutoCorrection(memo);
         field = memo;
     } else if (is({"cmb", "cbx", "cbo", "cb", "cbox"})) {
         field = new QComboBox;
@@ -392,6 +394,13 @@ QVariant FieldValue(const QWidget *field, QMetaType type)
     return field->metaObject()->userProperty().read(field);
 }
 
+// A stored text longer than the field may be would be cut, and saved so.
+static void LetIn(QLineEdit *edit, const QString &text)
+{
+    const QVariant size = edit->property("fieldSize");
+    edit->setMaxLength(std::max<int>(size.isValid() ? size.toInt() : edit->maxLength(), text.size()));
+}
+
 void SetFieldValue(QWidget *field, const QVariant &value)
 {
     if (auto *label = qobject_cast<QLabel *>(field)) {
@@ -403,16 +412,17 @@ void SetFieldValue(QWidget *field, const QVariant &value)
         else if (index < 0 && value.isValid() && !choice->itemData(0).isValid())
             index = value.toInt();
         choice->setCurrentIndex(index);
-        if (index < 0 && choice->isEditable())
+        if (index < 0 && choice->isEditable()) {
+            LetIn(choice->lineEdit(), value.toString());
             choice->setEditText(value.toString());
-        else if (value.typeId() == QMetaType::QString)
+        } else if (value.typeId() == QMetaType::QString) {
             choice->setPlaceholderText(value.toString());       // a stored choice that is no longer offered is still shown
+        }
     } else if (auto *date = qobject_cast<TZVDropDownMonthCalendar *>(field)) {
         date->SetDate(DateTime(value.toDate()));
     } else if (auto *edit = qobject_cast<QLineEdit *>(field)) {
         const QString text = ShownText(value);
-        const QVariant size = edit->property("fieldSize");
-        edit->setMaxLength(std::max<int>(size.isValid() ? size.toInt() : edit->maxLength(), text.size()));
+        LetIn(edit, text);
         edit->setText(text);
         edit->setCursorPosition(0);
     } else if (auto *number = qobject_cast<QSpinBox *>(field)) {
@@ -431,7 +441,8 @@ void SetFieldValue(QWidget *field, const QVariant &value)
 
 void SetFieldSize(QWidget *field, int size)
 {
-    if (auto *edit = qobject_cast<QLineEdit *>(field)) {
+    auto *choice = qobject_cast<QComboBox *>(field);
+    if (auto *edit = choice ? choice->lineEdit() : qobject_cast<QLineEdit *>(field)) {
         edit->setProperty("fieldSize", size);
         edit->setMaxLength(std::max<int>(size, edit->text().size()));
     }

@@ -1,0 +1,17 @@
+#pragma once
+#include "core/session/framedata.h"
+
+// The user's short words and what they stand for. The session holds one, which is read from the server when it is first needed.
+class TZVAutoCorrection : public IAutoCorrection {
+public:
+    void LoadFromDataSet(Recordset entries) override;
+    bool FindSubstitute(const QString &word, QString &substitute) const;    // whatever the case of its letters
+    // Before Enter or Space is typed into an edit or memo: puts the substitute in place of the short word before the caret.
+    void EditKeyDown(QWidget *edit, const QKeyEvent &key) const;
+
+private:
+    QHash<QString, QString> entries_;
+};
+
+const TZVAutoCorrection &SessionAutoCorrection();       // empty as long as the server does not answer: typing goes on
+void UseAutoCorrection(QWidget *edit);                  // a QLineEdit, QPlainTextEdit or QTextEdit; memos of forms have it already
