@@ -1,9 +1,11 @@
 #include "controls/style.h"
 #include "core/base/guarded.h"
+#include "core/session/colours.h"
 #include "framework/desktopsession.h"
 #include "framework/errors.h"
-#include "framework/login.h"
 #include "server/server.h"
+#include "shell/session.h"
+#include "shell/window.h"
 #include <arpa/inet.h>
 #include <netinet/in.h>
 #include <sys/syscall.h>
@@ -42,23 +44,24 @@ public:
 };
 }
 
+// Every module of the program, one line each: RegisterModuleDataClass<TZVWarningData>(); Lists and menus show them in this order.
+static void RegisterModules()
+{
+}
+
 int main(int argc, char **argv)
 {
     Application app(argc, argv);
+    app.setQuitOnLastWindowClosed(false);       // the main window is hidden while a login is shown
     InstallErrorHandler();
+    TZVFramesetColor::desktop = app.palette();
     SetLook(MakeScheme(csZRK, app.palette()));
+    RegisterModules();
     const SingleInstance instance;
     if (instance.IsAnotherRunning())
         return 0;
     Server server;
-    TfrmLogin login;
-    if (login.exec() != QDialog::Accepted)
-        return 0;
-    QMainWindow window;
-    window.setWindowTitle(login.GetUnitName());
-    window.showMaximized();
-    const int result = app.exec();
-    Ticket ticket = login.GetTicket();
-    LogoutSession(login.GetHost(), ticket);
-    return result;
+    TfrmMain main;
+    QMetaObject::invokeMethod(&main, [&] { guarded(&main, [&] { main.session->Start(); }); }, Qt::QueuedConnection);
+    return app.exec();
 }

@@ -209,6 +209,19 @@ void TRegItem::ChangesAreStored()
         child->ChangesAreStored();
 }
 
+void TRegItem::TakeValues(const TRegItem &stored)
+{
+    if (!changed_) {
+        type_ = stored.type_;
+        value_ = stored.value_;
+    }
+    for (const auto &child : stored.children_)
+        if (TRegItem *const own = Child(child->name_))
+            own->TakeValues(*child);
+        else if (!deleted_.contains(child->name_, Qt::CaseInsensitive))
+            Attach(child->CloneItem());
+}
+
 QByteArray TRegItem::SaveXML() const
 {
     QByteArray xml;

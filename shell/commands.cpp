@@ -1,0 +1,105 @@
+#include "shell/commands.h"
+#include "core/base/guarded.h"
+#include "core/session/party.h"
+#include "framework/container.h"
+#include "framework/macrocommand.h"
+#include "framework/macrodialogs.h"
+#include "shell/actions.h"
+#include "shell/containers.h"
+#include "shell/opencasebook.h"
+#include "shell/startlist.h"
+#include "shell/window.h"
+
+MainCommands::MainCommands(TfrmMain &main) : main_(main)
+{
+    on(main.actions.get(), &MainActions::Enabled, this, &MainCommands::RunWaiting);
+}
+
+// A command that comes while a casebook is being opened (one of its pop-ups has a link) would show another one halfway.
+void MainCommands::ExecuteCommandText(const QString &text)
+{
+    if (running_ || !main_.actions->IsUIEnabled()) {
+        waiting_ << text;
+        return;
+    }
+    running_ = true;
+    const auto done = qScopeGuard([this] {
+        running_ = false;
+        RunWaiting();
+    });
+    Run(text);
+    main_.startList->GoOn();
+}
+
+void MainCommands::RunWaiting()
+{
+    if (waiting_.isEmpty() || running_ || !main_.actions->IsUIEnabled())
+        return;
+    QMetaObject::invokeMethod(this, [this] {
+        if (!waiting_.isEmpty())
+            guarded(this, [this] { ExecuteCommandText(waiting_.takeFirst()); });
+    }, Qt::QueuedConnection);
+}
+
+void MainCommands::Run(const QString &text)
+{
+    if (text == "[CLOSE_JOURNAL]")
+        return main_.containers->RequestClose();
+    TZVMacroCommand command(text);
+    pending_ = command.GetModuleText().split('#');
+    pending_ = pending_.mid(0, pending_.indexOf(QString()));            // an empty step ends the text
+    const auto dropped = qScopeGuard([this] { pending_.clear(); });
+
+    TCommandIDRec macro;
+    int index = -1;
+    // Refused: what was to be opened there must not open in the casebook that is still shown.
+    if (main_.containers->FindContainer(command.journal.GetPatientID(), command.journal.GetJournalTypeID(), index)
+            ? !main_.containers->SwitchToContainer(index, &command)
+            : !main_.casebooks->OpenCasebook(command, macro))
+        return;
+    TZVFramesetContainer *const container = main_.GetActiveContainer();
+    if (!container)
+        return;
+    if (pending_.isEmpty() && !macro.id.isEmpty() && !container->GetParty()->GetPatient().deceased) {
+        QString steps;
+        GetMacroCommandCaption(macro.user, container->GetKind(), macro.id, steps);
+        pending_ = steps.split('#', Qt::SkipEmptyParts);
+    }
+    if (!pending_.isEmpty())
+        container->StartMacroSteps(pending_);
+}
+
+void MainCommands::Clear()
+{
+    waiting_.clear();
+    pending_.clear();
+}
+
+void MainCommands::HandleMacroRunView(TfrmMacroRunView &view) const
+{
+    const TZVFramesetContainer *const container = main_.GetActiveContainer();
+    if (container && !container->GetMacroSteps().isEmpty())
+        view.SetMacro(container->GetMacroName(), container->GetMacroID(), container->GetMacroSteps(), container->GetMacroIndex());
+    else
+        view.Clear();
+}
+
+void MainCommands::ContinueMacro(const TfrmMacroRunView &view)
+{
+    TZVFramesetContainer *const container = main_.GetActiveContainer();
+    if (!container)
+        return;
+    container->AbortMacro();
+    TZVOpenJournalCommand journal;
+    journal.SetJournalTypeID(container->GetParty()->GetCaseBookID());
+    journal.SetPatientID(container->GetParty()->GetPatient().patientID);
+    ExecuteCommandText(journal.GetText() + view.GetMacroCaption());
+}
+
+void MainCommands::AbortMacro()
+{
+    if (TZVFramesetContainer *const container = main_.GetActiveContainer())
+        container->AbortMacro();
+}
+
+#include "moc_commands.cpp"

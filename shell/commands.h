@@ -1,0 +1,31 @@
+#pragma once
+#include "framework/macrostore.h"
+
+class TfrmMain;
+class TfrmMacroRunView;
+
+// Runs the command texts through which everything in the client is opened: "Journal:7:4711#miDiagnose;mcOverView;-1:" shows the
+// casebook and opens the module's page there. Without a casebook ("") the user is asked whose; "[CLOSE_JOURNAL]" closes the shown one.
+class MainCommands : public QObject {
+    Q_OBJECT
+
+public:
+    explicit MainCommands(TfrmMain &main);
+
+    void ExecuteCommandText(const QString &text);               // waits its turn while another one is running
+    bool HasPendingCommands() const { return !pending_.isEmpty(); }
+    void Clear();
+
+    // Of the running macro's view in the status bar
+    void HandleMacroRunView(TfrmMacroRunView &view) const;
+    void ContinueMacro(const TfrmMacroRunView &view);
+    void AbortMacro();
+
+private:
+    void Run(const QString &text);
+    void RunWaiting();
+
+    TfrmMain &main_;
+    QStringList waiting_, pending_;
+    bool running_ = false;
+};

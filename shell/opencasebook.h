@@ -1,0 +1,28 @@
+#pragma once
+#include "core/session/party.h"
+#include "framework/macrostore.h"
+
+class TfrmMain;
+class TZVMacroCommand;
+
+// Opens a further casebook: whose and which, what the user may do in it, for whom and for which day he documents there.
+class CasebookOpener {
+    Q_DECLARE_TR_FUNCTIONS(TfrmMain)
+
+public:
+    explicit CasebookOpener(TfrmMain &main) : main_(main) {}
+
+    // True when the casebook is shown, be it a new or an open one. The macro is what should run in it, or has no id.
+    bool OpenCasebook(TZVMacroCommand &command, TCommandIDRec &macro);
+    bool CanDocumentFor(AnyUserID user, CaseBookID caseBook);
+
+    int GetAccessLevel(CaseBookID caseBook);            // of the session's unit: 0 none (the user is told), 1 read, 2 for some persons, 3 all
+
+private:
+    // Settles for whom and when the user documents there, and what he may do. False: it is not to be opened.
+    bool SelectCasebook(TZVParty &party, const TZVMacroCommand &command);
+    bool OpenPartyContainer(TZVMacroCommand &command, CaseBookID caseBook, PatientID patient);
+    TCommandIDRec GetDefaultCasebookMacro(CaseBookID caseBook);
+
+    TfrmMain &main_;
+};

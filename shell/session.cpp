@@ -1,0 +1,231 @@
+#include "shell/session.h"
+#include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+#include "core/session/colours.h"
+#include "core/session/party.h"
+#include "framework/container.h"
+#include "framework/customsettings.h"
+#include "framework/desktopsession.h"
+#include "framework/errors.h"
+#include "framework/login.h"
+#include "framework/module.h"
+#include "framework/storedposform.h"
+#include "shell/actions.h"
+#include "shell/commands.h"
+#include "shell/containers.h"
+#include "shell/framesetsettings.h"
+#include "shell/integrationlink.h"
+#include "shell/login.h"
+#include "shell/startlist.h"
+#include "shell/statusbar.h"
+#include "shell/unitviews.h"
+#include "shell/window.h"
+
+MainSession::MainSession(TfrmMain &main) : main_(main)
+{
+    tmrNotify.setInterval(60000);
+    on(&tmrNotify, &QTimer::timeout, this, [this] {
+        for (TZVFramesetContainer *const container : main_.containers->GetContainers())
+            guarded(container, [&] { container->TimerTick(); });
+    });
+    // Nobody reads what a locked screen shows.
+    auto *const desktop = new TSessionEvent(this);
+    on(desktop, &TSessionEvent::OnSessionLock, &tmrNotify, &QTimer::stop);
+    on(desktop, &TSessionEvent::OnSessionUnLock, this, [this] {
+        if (main_.IsLoggedIn())
+            tmrNotify.start();
+    });
+}
+
+void MainSession::Start()
+{
+    if (!Login({}, false, false)) {
+        main_.close();
+        return;
+    }
+    RestoreFormPosition(&main_, false);
+    main_.show();
+    FreeSplashScreen();
+}
+
+bool MainSession::Login(const QString &message, bool reLogin, bool forceDialog)
+{
+    TUserRec user;
+    int adminLevel = 0;
+    if (!DoLogin(message, reLogin, forceDialog, user, adminLevel))
+        return false;
+    try {
+        StartSession(user, adminLevel);
+    } catch (...) {
+        HandleError(&main_, std::current_exception());
+        if (main_.containers->Count())
+            return true;                // open casebooks stay, and with them what was typed
+        LogoutSession(user.host, user.ticket);
+        main_.frameData.reset();
+        return false;
+    }
+    return true;
+}
+
+void MainSession::StartSession(const TUserRec &user, int adminLevel)
+{
+    const bool debug = main_.startList->Load();
+    if (!main_.frameData)
+        main_.frameData = std::make_unique<TZVFrameData>();
+    TZVFrameData &session = *main_.frameData;
+    session.ticket = user.ticket;
+    session.host = user.host;
+    session.sessionText = user.sessionText;
+    session.unitID = user.unitID;
+    session.unitName = session.GetUnit(session.unitID).name;
+    session.user = session.GetUser(UserDataID(user.userID.value));
+    session.debug = debug;
+    session.adminLevel = adminLevel;
+    session.popupMenu = main_.actions->popupMenu;
+    session.SetOnGetContainers([this] {
+        const auto &containers = main_.containers->GetContainers();
+        return QList<IFramesetContainer *>(containers.begin(), containers.end());
+    });
+    session.SetOnGetActiveContainer([this] { return main_.GetActiveIndex(); });
+    session.SetOnGetDefaultContainer([this] { return main_.containers->CurrentCasebookIndex(); });
+    main_.userRights.Load(session.host, session.ticket, session.sessionText);
+    main_.actions->ShowDebugMenu(main_.startList->ApplyDebugSwitches());
+
+    SetupSession();
+    int index = main_.containers->CurrentCasebookIndex();
+    if (!main_.containers->Count()) {
+        TZVFramesetContainer *const myWork = main_.containers->CreateContainer(nullptr, index);
+        if (!myWork)
+            throw Error(tr("\"My work\" cannot be opened."));
+        myWork->GetParty()->workFor = session.user;
+    }
+    {
+        const UIDisabled disabled(*main_.actions);
+        main_.containers->ActivateContainer(main_.GetActiveContainer() ? main_.GetActiveIndex() : index);
+    }
+    main_.startList->GoOn();
+}
+
+void MainSession::SetupSession()
+{
+    const TZVFrameData &session = *main_.frameData;
+    SendStoredErrorReports();
+    LoadSettings();
+    main_.statusPanels->SetText(TZVStatusBarPlugin::Unit, session.unitName);
+    main_.statusPanels->SetText(TZVStatusBarPlugin::Host, session.host);
+    main_.statusPanels->ClearCaseBookMenu();
+    main_.settings->LoadFramesetSettings();
+    PostAppMessage({.number = amSessionSetUp, .sender = miAll});
+    tmrNotify.start();
+}
+
+// After a new login the tree stays: frames that are open hold nodes of it, and it has changes that the old session could not store.
+void MainSession::LoadSettings()
+{
+    const WaitCursor wait;
+    TZVSettings store;
+    TUserRec user;
+    main_.frameData->FillUserRec(user);
+    store.SetUserRec(user);
+    std::unique_ptr<TRegItem> &settings = main_.frameData->settings;
+    if (settings)
+        guarded(&main_, [&] { store.SaveAll(*settings); });
+    const TRegItem *const stored = store.LoadAll();
+    if (settings)
+        settings->TakeValues(*stored);
+    else
+        settings = stored->CloneItem();
+}
+
+void MainSession::SaveUserSettings()
+{
+    SaveFormPosition(&main_);
+    TRegItem &root = *main_.frameData->settings;
+    const TZVCustomSettings node(&root, TZVFramesetSettings::path);
+    auto chosen = node.Read<TZVFramesetSettings>();
+    if (chosen.saveOnExit) {
+        chosen.slideState = main_.form.SlidNavigator->GetPanelState() == spSlide ? "spSlide" : "spFixed";
+        if (main_.form.SlidNavigator->GetPanelState() == spFixed)
+            chosen.slideWidth = main_.form.SlidNavigator->width();
+        node.Write(chosen);
+        main_.settings->SaveToolbars();
+    } else if (TRegItem *const user = root.FindItem("User")) {
+        user->SetModified(false);
+    }
+    const WaitCursor wait;
+    TZVSettings store;
+    TUserRec user;
+    main_.frameData->FillUserRec(user);
+    store.SetUserRec(user);
+    store.SaveAll(root);
+}
+
+void MainSession::Logout()
+{
+    tmrNotify.stop();
+    if (!main_.IsLoggedIn())
+        return;
+    const WaitCursor wait;
+    try {
+        SaveUserSettings();
+    } catch (const std::exception &e) {
+        // No message: the user is leaving, and the session has to end in any case.
+        QString report;
+        TZVError::GetErrorInfoText(report);
+        const auto *const refusal = dynamic_cast<const FacadeError *>(&e);
+        TZVError::WriteLog("Error=the settings are not stored at logout" + (refusal ? " ErrCode=" + QString::number(refusal->Number()) : QString()) + '\n' + report);
+    }
+    LogoutSession(main_.frameData->host, main_.frameData->ticket);
+    main_.userRights.Clear();
+    MsgList().Clear();
+}
+
+void MainSession::ChangeUser()
+{
+    main_.startList->Stop();
+    if (!main_.containers->CloseAllContainers())
+        return;
+    main_.hide();
+    Logout();
+    main_.frameData.reset();
+    if (main_.integrationLink)
+        main_.integrationLink->SetParty(nullptr);
+    if (!Login({}, false, true)) {
+        main_.close();
+        return;
+    }
+    main_.show();
+    FreeSplashScreen();
+    if (main_.integrationLink)
+        main_.integrationLink->Reconnect();
+}
+
+void MainSession::OnSessionEnded()
+{
+    if (!main_.frameData || std::exchange(loggingInAgain_, true))
+        return;
+    const auto done = qScopeGuard([this] { loggingInAgain_ = false; });
+    tmrNotify.stop();
+    main_.hide();
+    while (!Login(tr("Ticket has expired. Try logging in again."), true, true))
+        if (!main_.containers->HasUnsavedChanges()
+            || MessageDlgHelp(tr("ZRK is editing! If you close, data will be lost!\r\nDo you want to close?"), mtInformation, mbOK | mbNo, HelpContext(), mbNo) == mrOk)
+            return TerminateSession();
+    main_.show();
+    if (main_.integrationLink)
+        main_.integrationLink->Reconnect();
+    for (TZVFramesetContainer *const container : main_.containers->GetContainers())
+        guarded(container, [&] { main_.unitViews->Restore(*container); });
+    FreeSplashScreen();
+}
+
+// The containers go with the window: a dialog that one of their frames has opened may still wait for an answer.
+void MainSession::TerminateSession()
+{
+    tmrNotify.stop();
+    main_.frameData->ticket = {};
+    FreeSplashScreen();
+    QCoreApplication::exit();
+}
+
+#include "moc_session.cpp"

@@ -1,0 +1,30 @@
+#pragma once
+#include "core/session/settings.h"
+
+class TfrmMain;
+
+// The session of the logged-in user, from the login to the logout, and the settings that he brings.
+class MainSession : public QObject {
+    Q_OBJECT
+
+public:
+    explicit MainSession(TfrmMain &main);
+
+    void Start();                                       // of the program: shows the window after the login, or ends
+    void StartSession(const TUserRec &user, int adminLevel);        // after a login: opens "My work", or goes on with what is open
+    void ChangeUser();
+    void Logout();
+    void SetupSession();                                // settings, tool bars and menus of the user
+    void OnSessionEnded();                              // by the server: the same user logs in again and goes on
+
+    QTimer tmrNotify;                                   // each minute the modules have their turn
+
+private:
+    bool Login(const QString &message, bool reLogin, bool forceDialog);
+    void LoadSettings();
+    void SaveUserSettings();
+    void TerminateSession();
+
+    TfrmMain &main_;
+    bool loggingInAgain_ = false;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+class TfrmMain;
+
+// What opens by itself after the login: "auto.run", where the user left off yesterday, or "debug.txt" on a computer of support.
+class StartList : public QObject {
+    Q_OBJECT
+
+public:
+    explicit StartList(TfrmMain &main);
+
+    bool Load();                                        // true: from "debug.txt"
+    bool ApplyDebugSwitches();                          // true: the "&Debug" menu is to be shown
+    void GoOn();                                        // after the login, and after each command
+    bool Stop();                                        // false: a macro was still running, which is stopped too
+
+    void SaveJob();                                     // what is open now opens at the next login
+
+private:
+    void RunNextLine();
+
+    TfrmMain &main_;
+    QStringList lines_;
+    QTimer tmrStartMacro_;
+};

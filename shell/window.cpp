@@ -1,0 +1,69 @@
+#include "shell/window.h"
+#include "core/base/guarded.h"
+#include "framework/container.h"
+#include "framework/smallforms.h"
+#include "shell/actions.h"
+#include "shell/caption.h"
+#include "shell/commands.h"
+#include "shell/containers.h"
+#include "shell/framesetsettings.h"
+#include "shell/integrationlink.h"
+#include "shell/messages.h"
+#include "shell/opencasebook.h"
+#include "shell/session.h"
+#include "shell/startlist.h"
+#include "shell/statusbar.h"
+#include "shell/unitviews.h"
+#include "shell/workfor.h"
+
+TfrmMain::TfrmMain()
+    : form(this), statusPanels(std::make_unique<TZVStatusBarPlugin>(*this)), actions(std::make_unique<MainActions>(*this)),
+      caption(std::make_unique<MainCaption>(*this)), settings(std::make_unique<FramesetSettings>(*this)), workFor(std::make_unique<WorkForChoice>(*this)),
+      unitViews(std::make_unique<UnitViews>(*this)), containers(std::make_unique<MainContainers>(*this)), casebooks(std::make_unique<CasebookOpener>(*this)),
+      commands(std::make_unique<MainCommands>(*this)), startList(std::make_unique<StartList>(*this)), session(std::make_unique<MainSession>(*this)),
+      messages(std::make_unique<MainMessages>(*this))
+{
+    setObjectName("frmMain");
+    setWindowTitle(tr("ZRK"));
+    new TDimmerForm(this);
+    resize(1280, 800);
+}
+
+TfrmMain::~TfrmMain()
+{
+    containers->Terminate();            // while all that they speak to is there
+}
+
+bool TfrmMain::IsLoggedIn() const { return frameData && !frameData->ticket.IsEmpty(); }
+int TfrmMain::GetActiveIndex() const { return containers->ActiveIndex(); }
+TZVFramesetContainer *TfrmMain::GetContainer(int index) const { return containers->GetContainer(index); }
+TZVFramesetContainer *TfrmMain::GetActiveContainer() const { return containers->GetActiveContainer(); }
+TZVFramesetContainer *TfrmMain::GetMyWorkContainer() const { return containers->GetContainer(0); }
+bool TfrmMain::SwitchToContainer(int index) { return containers->SwitchToContainer(index); }
+void TfrmMain::ExecuteCommandText(const QString &text) { commands->ExecuteCommandText(text); }
+void TfrmMain::UpdateCaption() { caption->UpdateCaption(); }
+void TfrmMain::UpdateActions() { actions->UpdateActions(); }
+
+// An event that is refused first keeps the window open whatever fails on the way.
+void TfrmMain::closeEvent(QCloseEvent *e)
+{
+    e->ignore();
+    guarded(this, [&] {
+        if (!MayClose())
+            return;
+        messages->NotifyIntegrationClose();
+        session->Logout();
+        e->accept();
+        QCoreApplication::quit();
+    });
+}
+
+bool TfrmMain::MayClose()
+{
+    if (QApplication::activePopupWidget() || std::exchange(closeInProgress_, true))
+        return false;
+    const auto done = qScopeGuard([this] { closeInProgress_ = false; });
+    return !IsLoggedIn() || (startList->Stop() && containers->CloseAllContainers());
+}
+
+#include "moc_window.cpp"

@@ -1,0 +1,65 @@
+#pragma once
+#include "core/session/framedata.h"
+#include "core/session/userrights.h"
+#include "shell/form.h"
+
+class CasebookOpener;
+class FramesetSettings;
+class IntegrationLink;
+class MainActions;
+class MainCaption;
+class MainCommands;
+class MainContainers;
+class MainMessages;
+class MainSession;
+class StartList;
+class TZVFramesetContainer;
+class TZVMacroCommand;
+class TZVStatusBarPlugin;
+class UnitViews;
+class WorkForChoice;
+
+// The main window of the client. It owns the parts that do the work, one class for each; they reach each other through it.
+class TfrmMain : public QMainWindow {
+    Q_OBJECT
+
+public:
+    TfrmMain();
+    ~TfrmMain() override;
+
+    // What other areas call
+    bool IsLoggedIn() const;
+    int GetActiveIndex() const;                                 // 0: "My work"
+    TZVFramesetContainer *GetContainer(int index) const;        // none outside the list
+    TZVFramesetContainer *GetActiveContainer() const;
+    TZVFramesetContainer *GetMyWorkContainer() const;
+    bool SwitchToContainer(int index);                          // false when the user has to stay where he is
+    void ExecuteCommandText(const QString &text);               // "Journal:7:4711#miDiagnose;mcOverView;-1:"; see MainCommands
+    void UpdateCaption();
+    void UpdateActions();
+
+    MainForm form;
+    std::unique_ptr<TZVFrameData> frameData;                    // from the first login to the end; FrameData() is the same
+    TZVUserRights userRights;
+    std::unique_ptr<IntegrationLink> integrationLink;           // may be missing
+
+    const std::unique_ptr<TZVStatusBarPlugin> statusPanels;
+    const std::unique_ptr<MainActions> actions;
+    const std::unique_ptr<MainCaption> caption;
+    const std::unique_ptr<FramesetSettings> settings;
+    const std::unique_ptr<WorkForChoice> workFor;
+    const std::unique_ptr<UnitViews> unitViews;
+    const std::unique_ptr<MainContainers> containers;
+    const std::unique_ptr<CasebookOpener> casebooks;
+    const std::unique_ptr<MainCommands> commands;
+    const std::unique_ptr<StartList> startList;
+    const std::unique_ptr<MainSession> session;
+    const std::unique_ptr<MainMessages> messages;
+
+protected:
+    void closeEvent(QCloseEvent *e) override;
+
+private:
+    bool MayClose();
+    bool closeInProgress_ = false;
+};

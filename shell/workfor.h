@@ -1,0 +1,41 @@
+#pragma once
+#include "core/session/party.h"
+
+class TfrmGetDate_WokFor;
+class TfrmMain;
+class TZVMacroCommand;
+class TZVWorkForCommand;
+
+// For which day and for whom the user documents, in each container. Records written there are dated and owned so.
+class WorkForChoice : public QObject {
+    Q_OBJECT
+
+public:
+    explicit WorkForChoice(TfrmMain &main) : main_(main) {}
+
+    bool IsDefault() const { return isDefault_; }           // new casebooks begin with the date of "My work"
+    void SelectDate(bool cancelAllowed = true);             // in the shown container
+
+    // The same choice without a dialog, in a tool bar: fill the frame, show it, take what was chosen.
+    void Prepare(TfrmGetDate_WokFor &frame);
+    void Take(const TfrmGetDate_WokFor &frame);
+
+    // What a command asks for. False: the user refuses, or may not document for that person.
+    bool ChooseForNew(TZVParty &party, const TZVMacroCommand &command);
+    bool ApplyWorkFor(int index, TZVMacroCommand &command);         // to an open container
+    // Asks before it happens by itself. What the command does not name is as in the given party.
+    bool ConfirmWorkForChange(const TZVParty &usual, TZVMacroCommand &command, bool isOpen);
+    static void Complete(TZVWorkForCommand &workFor, const TZVParty &usual);
+
+private:
+    bool Choose(TZVParty &party, const TZVMacroCommand *command, bool isOpen, bool cancelAllowed, std::function<void(const TfrmGetDate_WokFor &)> take);
+    void Fill(TfrmGetDate_WokFor &frame, const TZVParty &party, const TZVWorkForCommand *workFor);
+    void TakeChoice(TZVParty &party, const TfrmGetDate_WokFor &frame);
+    QString Question(const TZVMacroCommand &command, bool isOpen) const;
+    bool IsSame(const TZVParty &party, const TZVWorkForCommand &workFor) const;
+    void SetContainerDate(TZVParty &party, bool useTime, DateTime date);
+    void SetContainerWorkFor(TZVParty &party, UserDataID user);
+
+    TfrmMain &main_;
+    bool isDefault_ = false;
+};

@@ -1,0 +1,51 @@
+#pragma once
+#include "core/facade/sessionfacade.h"
+#include "framework/container.h"
+#include "framework/errors.h"
+#include "shell/containers.h"
+#include "shell/session.h"
+#include "shell/window.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/window/window.h"
+
+// The client's main window on the sample clinic, with a user logged in. Modules are there as far as the test has registered them.
+//     MainWindow client("anna");
+//     client.Open("Journal:7:4711#");
+//     QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+class MainWindow {
+public:
+    explicit MainWindow(const QString &user = "anna", const std::function<void(Server &server)> &more = {}) : clinic(more)
+    {
+        InstallErrorHandler();
+        window.resize(1280, 800);
+        LogIn(user);
+        window.show();
+        window.activateWindow();
+        QApplication::processEvents();
+    }
+    // What the login dialog does, without a password.
+    void LogIn(const QString &user)
+    {
+        TUserRec record;
+        record.host = "localhost";
+        record.ticket = clinic.Login(user);
+        const auto server = CoSessionFacade::CreateRemote(record.host);
+        record.unitID = server->GetUnits(record.ticket).Get<UnitID>("UnitID");
+        const auto [level, person] = server->SelectUnit(record.ticket, record.unitID);
+        record.userID = person.Get<UserDataID>("UserDataID");
+        record.sessionText = server->GetSessionText(record.ticket);
+        window.session->StartSession(record, level);
+    }
+
+    TfrmMain *operator->() { return &window; }
+    // Runs a command text and all that follows from it.
+    void Open(const QString &command)
+    {
+        window.ExecuteCommandText(command);
+        QApplication::processEvents();
+    }
+
+    SampleClinic clinic;
+    TfrmMain window;
+};
