@@ -175,6 +175,27 @@ private slots:
         QVERIFY(!list.GetRow(1)->HasChildren());    // nothing found: no button any more
     }
 
+    void rowsAreDroppedOnlyWhereTheFrameTakesThem()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        list.SubTreeList->SetDragMode(true, true);
+        QString dropped;
+        on(list.SubTreeList, &TZVCustomcxTreeList::DragOver, this, [](QDropEvent *, TZVTreeListRow *row, bool &accept) { accept = row && row->GetText(0) == "Last"; });
+        on(list.SubTreeList, &TZVCustomcxTreeList::DragDrop, this, [&](QDropEvent *, TZVTreeListRow *row) { dropped = row->GetText(0); });
+        QWidget *viewport = list.SubTreeList->viewport();
+        QMimeData text, rows;
+        text.setText("from elsewhere");
+        rows.setData("application/x-zrk-rows", {});
+        auto accepted = [&](auto event) { return QApplication::sendEvent(viewport, &event), event.isAccepted(); };
+        QVERIFY(!accepted(QDragEnterEvent({50, 5}, Qt::MoveAction, &text, {}, {})));
+        QVERIFY(accepted(QDragEnterEvent({50, 5}, Qt::MoveAction, &rows, {}, {})));
+        QVERIFY(!accepted(QDragMoveEvent({50, 5}, Qt::MoveAction, &rows, {}, {})));
+        QVERIFY(accepted(QDragMoveEvent({50, 30}, Qt::MoveAction, &rows, {}, {})));
+        QVERIFY(accepted(QDropEvent({50, 30}, Qt::MoveAction, &rows, {}, {})));
+        QCOMPARE(dropped, "Last");
+    }
+
     void typedLettersFindARow()
     {
         TZVTreeList list;
