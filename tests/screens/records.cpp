@@ -1,13 +1,17 @@
+#include "controls/addresscards.h"
+#include "controls/attatchmenttree.h"
 #include "controls/getdate.h"
 #include "controls/layout.h"
 #include "controls/monthcalendar.h"
 #include "controls/recordheader.h"
 #include "controls/richpreview.h"
 #include "controls/style.h"
-#include "controls/timepicker.h"
+#include "controls/termeditors.h"
+#include "controls/versioninfo.h"
 #include "tests/screens/screens.h"
 
 namespace {
+QString Tr(const char *text) { return QCoreApplication::translate("screens", text); }
 DateTime June14() { return DateTime(QDate(2024, 6, 14), QTime(9, 30)); }
 
 QWidget *Headers(OpenCaseBook &book)
@@ -93,6 +97,51 @@ QWidget *Previews(OpenCaseBook &book)
     return strip;
 }
 
+QWidget *Cards(OpenCaseBook &book)
+{
+    using namespace ui;
+    auto *patient = new TZVPatientAddressCard, *dead = new TZVPatientAddressCard;
+    for (auto [card, id] : {std::pair(patient, 516), {dead, 518}}) {
+        InitPatientCard(card);
+        TZVPatient data = book.session.LoadPatient(PatientID(id));
+        data.interpreterNeeded = data.isPrivate = id == 516;
+        FillPatientCard(card, data);
+    }
+    auto *user = new TZVUserCard;
+    user->SetName(book.session.user.name);
+    user->SetTitle(book.session.user.title);
+    user->SetUnit("Norra enheten");
+    user->SetPhone("08-465 004 20");
+    auto *tree = new TZVAttatchmentTree;
+    tree->AddLink({CaseBookID(7), DataRowID(1), PatientID(516), miDiagnose, "Diagnosis", "2024-06-14 Kroniskt förmaksflimmer"});
+    tree->AddLink({CaseBookID(7), DataRowID(2), PatientID(516), miLab, "Lab result", {}});
+    tree->AddLink({CaseBookID(13), DataRowID(-1), PatientID(516), miNone, {}, {}});
+    tree->setMaximumHeight(100);
+    auto *table = new QTableWidget(4, 2);
+    table->setHorizontalHeaderLabels({Tr("Term"), Tr("Value")});
+    const QStringList terms{"Smoking", "2024-06-14", "Weight", "Allergies"}, values{"Never", "2024-06-14", "82,5", "Pollen;Nuts"};
+    for (int row = 0; row < 4; ++row) {
+        table->setItem(row, 0, new QTableWidgetItem(terms[row]));
+        table->setItem(row, 1, new QTableWidgetItem(values[row]));
+    }
+    auto *editor = new TZVTermEditor(table);
+    editor->SetOnGetValues([](const QModelIndex &cell) {
+        CellInput input = QList{CellInput::SingleValue, CellInput::Date, CellInput::Number, CellInput::MultipleValues}[cell.row()];
+        input.values = QStringList{"Never", "Daily", "Pollen", "Nuts"};
+        return input;
+    });
+    for (int row = 0; row < 4; ++row)
+        table->openPersistentEditor(table->item(row, 1));
+    auto *version = new TfrmVersionInfo;
+    Recordset row({{"Version", FieldType::Integer}, {"CreatedBy", FieldType::Integer}, {"Created", FieldType::DateTime}});
+    row.AddRow({2, 100012, QVariant::fromValue(June14())});
+    version->ShowVersion(row);
+    auto *frame = new QWidget;
+    frame->setLayout(areas(page(group(Tr("Patient"), patient), group(Tr("Deceased"), dead), group(Tr("Care provider"), user), group(Tr("Linked records"), tree), group(Tr("Values"), table)), version));
+    return frame;
+}
+
+const Screen cards("record-cards", InCaseBook(Cards), {700, 800});
 const Screen previews("record-previews", InCaseBook(Previews), {820, 500});
 const Screen headers("record-headers", InCaseBook(Headers), {1000, 260});
 const Screen dateForm("date-form", InCaseBook(DateForm));

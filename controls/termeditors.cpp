@@ -1,0 +1,241 @@
+#include "controls/termeditors.h"
+#include "controls/autocorrection.h"
+#include "controls/monthcalendar.h"
+#include "controls/timepicker.h"
+#include "core/base/dates.h"
+
+namespace {
+// Half a number or code may stand in a cell: the clinic fills it in later.
+class MaskValidator : public QRegularExpressionValidator {
+public:
+    using QRegularExpressionValidator::QRegularExpressionValidator;
+    State validate(QString &text, int &place) const override
+    {
+        return QRegularExpressionValidator::validate(text, place) == Invalid ? Invalid : Acceptable;
+    }
+};
+
+void SetMask(QLineEdit *edit, const QString &mask, const QString &text)
+{
+    const QRegularExpression expression(mask);
+    int place = 0;
+    QString stored = text;
+    auto *validator = new MaskValidator(expression, edit);
+    // A stored text that the mask does not know could only be deleted as a whole.
+    if (!mask.isEmpty() && expression.isValid() && validator->validate(stored, place) != QValidator::Invalid)
+        edit->setValidator(validator);
+}
+
+// One value of a list, or the stored one that is no longer in it.
+class ValueChoice : public QComboBox {
+public:
+    using QComboBox::QComboBox;
+    QString Text() const { return currentIndex() < 0 ? placeholderText() : currentText(); }
+    void SetText(const QString &text)
+    {
+        setPlaceholderText(text);
+        setCurrentIndex(findText(text));
+    }
+};
+
+// Several values of a list, with ticks. Those that are not in it stay.
+class ValueTicks : public TZVEditDropDown {
+public:
+    ValueTicks(QWidget *parent, const QStringList &values) : TZVEditDropDown(parent), values_(values) {}
+    std::function<void()> changed;
+
+private:
+    void Fill(TZVfrmPopUp *form) override
+    {
+        auto *list = new QListWidget;
+        list->setFrameShape(QFrame::NoFrame);
+        const QStringList parts = Parts();
+        for (const QString &value : values_) {
+            auto *line = new QListWidgetItem(value, list);
+            line->setCheckState(parts.contains(value) ? Qt::Checked : Qt::Unchecked);
+        }
+        list->setFixedSize(std::max(width(), list->sizeHintForColumn(0) + 24), std::max(1, list->sizeHintForRow(0)) * std::clamp<int>(int(values_.size()), 1, 12));
+        list->setCurrentRow(0);
+        on(list, &QListWidget::itemChanged, this, [this](QListWidgetItem *line) {
+            QStringList parts = Parts();
+            parts.removeAll(line->text());
+            if (line->checkState() == Qt::Checked)
+                parts << line->text();
+            setText(parts.join(';'));
+            changed();
+        });
+        on(list, &QListWidget::itemActivated, form, [form] { form->ClosePopUp(mrOk); });
+        form->SetContents(list);
+    }
+    QStringList Parts() const
+    {
+        QStringList parts = text().split(';', Qt::SkipEmptyParts);
+        for (QString &part : parts)
+            part = part.trimmed();
+        return parts;
+    }
+    const QStringList values_;
+};
+
+QString TextOf(const QWidget *editor)
+{
+    if (const auto *choice = dynamic_cast<const ValueChoice *>(editor))
+        return choice->Text();
+    if (const auto *ticks = dynamic_cast<const ValueTicks *>(editor))
+        return ticks->text();
+    if (const auto *date = qobject_cast<const TZVDropDownMonthCalendar *>(editor))      // an offset counts before it is applied
+        return date->IsDateEmpty() ? date->text() : DateToDisplayString(false, date->GetDate());
+    if (const auto *time = qobject_cast<const TZVTimePicker *>(editor))
+        return time->currentText();
+    if (const auto *memo = qobject_cast<const QPlainTextEdit *>(editor))
+        return memo->toPlainText();
+    return static_cast<const QLineEdit *>(editor)->text();
+}
+
+const char before[] = "textBefore";
+}
+
+TZVTermEditor::TZVTermEditor(QAbstractItemView *table) : QStyledItemDelegate(table), table_(table)
+{
+    table->setItemDelegate(this);
+}
+
+void TZVTermEditor::Notify(QWidget *editor, const QPersistentModelIndex &cell)
+{
+    const QVariant text = editor->property(before);
+    if (!text.isValid() || TextOf(editor) == text.toString() || editor->property("told").toBool())
+        return;
+    editor->setProperty("told", true);
+    emit Change(cell);
+}
+
+QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
+{
+    const CellInput input = onGetValues_ ? onGetValues_(index) : CellInput();
+    const QString text = index.data(Qt::EditRole).toString();
+    auto *self = const_cast<TZVTermEditor *>(this);
+    const auto watch = [self, cell = QPersistentModelIndex(index)](auto *editor, auto signal) {
+        on(editor, signal, self, [=] { self->Notify(editor, cell); });
+        return editor;
+    };
+    switch (input.kind) {
+    case CellInput::Date: {
+        auto *date = new TZVDropDownMonthCalendar(parent);
+        date->SetAllowEmpty(true);
+        return watch(date, &QLineEdit::textChanged);
+    }
+    case CellInput::Time: {
+        auto *time = new TZVTimePicker(parent);
+        time->SetAllowBlank(true);
+        return watch(time, &TZVTimePicker::Change);
+    }
+    case CellInput::Memo: {
+        auto *memo = new QPlainTextEdit(parent);
+        memo->setTabChangesFocus(true);
+        UseAutoCorrection(memo);
+        return watch(memo, &QPlainTextEdit::textChanged);
+    }
+    case CellInput::SingleValue: {
+        auto *choice = new ValueChoice(parent);
+        choice->addItems(input.values);
+        return watch(choice, &QComboBox::currentIndexChanged);
+    }
+    case CellInput::MultipleValues: {
+        auto *ticks = new ValueTicks(parent, input.values);
+        ticks->changed = [=, cell = QPersistentModelIndex(index)] { self->Notify(ticks, cell); };
+        return ticks;
+    }
+    default: {
+        auto *edit = new QLineEdit(parent);
+        edit->setReadOnly(input.kind == CellInput::ReadOnly);
+        edit->setMaxLength(std::max<int>(input.maxLength, int(text.size())));
+        if (input.kind == CellInput::Mask)
+            SetMask(edit, input.mask, text);
+        else if (input.kind == CellInput::Number)
+            SetMask(edit, "[+|-]?[0-9]*[\\" + QLocale().decimalPoint() + "]?[0-9]*", text);
+        return watch(edit, &QLineEdit::textChanged);
+    }
+    }
+}
+
+void TZVTermEditor::setEditorData(QWidget *editor, const QModelIndex &index) const
+{
+    const QString text = index.data(Qt::EditRole).toString();
+    if (auto *choice = dynamic_cast<ValueChoice *>(editor)) {
+        choice->SetText(text);
+    } else if (auto *ticks = dynamic_cast<ValueTicks *>(editor)) {
+        ticks->setText(text);
+    } else if (auto *time = qobject_cast<TZVTimePicker *>(editor)) {
+        time->setEditText(text);
+    } else if (auto *memo = qobject_cast<QPlainTextEdit *>(editor)) {
+        memo->setPlainText(text);
+        memo->moveCursor(QTextCursor::End);
+    } else {
+        auto *edit = static_cast<QLineEdit *>(editor);
+        edit->setText(text);
+        edit->end(false);
+        edit->home(true);                               // all of it, with its beginning in sight
+    }
+    editor->setProperty(before, TextOf(editor));
+}
+
+void TZVTermEditor::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
+{
+    if (const QString text = TextOf(editor); text != editor->property(before).toString())
+        model->setData(index, text, Qt::EditRole);
+}
+
+void TZVTermEditor::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &) const
+{
+    QRect place = option.rect;
+    if (qobject_cast<QPlainTextEdit *>(editor)) {       // over its neighbours, but inside the table
+        const QRect room = editor->parentWidget()->rect();
+        place.setSize(place.size().expandedTo({260, 90}).boundedTo(room.size()));
+        place.translate(std::min(0, room.right() - place.right()), std::min(0, room.bottom() - place.bottom()));
+    }
+    editor->setGeometry(place);
+}
+
+bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
+{
+    auto *editor = qobject_cast<QWidget *>(object);
+    if (!editor || event->type() != QEvent::KeyPress || qobject_cast<QPlainTextEdit *>(editor))
+        return QStyledItemDelegate::eventFilter(object, event);
+    const auto &key = *static_cast<QKeyEvent *>(event);
+    const auto *edit = qobject_cast<QLineEdit *>(editor);
+    const auto *time = qobject_cast<TZVTimePicker *>(editor);
+    const QLineEdit *line = time ? time->lineEdit() : edit;
+    auto *choice = dynamic_cast<ValueChoice *>(editor);
+    auto *ticks = dynamic_cast<ValueTicks *>(editor);
+    bool leaves = false;                                // the key belongs to the table
+    switch (key.key()) {
+    case Qt::Key_Up: case Qt::Key_Down: leaves = !(key.modifiers() & Qt::AltModifier); break;
+    case Qt::Key_PageUp: case Qt::Key_PageDown: leaves = true; break;
+    case Qt::Key_Left: leaves = !line || (line->cursorPosition() == 0 && !line->hasSelectedText()); break;
+    case Qt::Key_Right: leaves = !line || (line->cursorPosition() >= line->text().trimmed().size() && !line->hasSelectedText()); break;
+    case Qt::Key_Delete:
+        if (choice) {
+            choice->SetText({});
+            return true;
+        }
+        if (ticks) {
+            ticks->setText({});
+            ticks->changed();
+            return true;
+        }
+        break;
+    case Qt::Key_Space:
+        if (choice && choice->count()) {                // the next value, after the last one the first
+            choice->setCurrentIndex((choice->currentIndex() + 1) % choice->count());
+            return true;
+        }
+        break;
+    default: break;
+    }
+    if (!leaves)
+        return QStyledItemDelegate::eventFilter(object, event);
+    emit commitData(editor);
+    emit closeEditor(editor);
+    QCoreApplication::postEvent(table_, new QKeyEvent(key.type(), key.key(), key.modifiers(), key.text()));
+    return true;
+}

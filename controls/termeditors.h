@@ -1,0 +1,42 @@
+#pragma once
+#include "core/session/terms.h"
+
+// How a cell is edited.
+struct CellInput {
+    enum Kind { ReadOnly, Text, Mask, MultipleValues, SingleValue, Number, Date, Time, Memo };
+
+    Kind kind = Text;
+    QString mask;                                       // a regular expression, of Mask
+    QStringList values;                                 // to choose from
+    int maxLength = 32767;
+
+    CellInput(Kind k = Text) : kind(k) {}
+    CellInput(const TzvTerm &term) : kind(Kind(term.inputType)), mask(term.regExp), values(term.GetValueStrings()) {}
+};
+
+// Edits the cells of a table in place, each in the way that its term asks for. The cell holds a text; several values are parted by ";".
+// A stored value that is no longer offered stays until the user changes it.
+//
+//     auto *editor = new TZVTermEditor(table);
+//     editor->SetOnGetValues([this](const QModelIndex &cell) -> CellInput { return FrameData()->GetTerm(TermOf(cell.row())); });
+class TZVTermEditor : public QStyledItemDelegate {
+    Q_OBJECT
+public:
+    explicit TZVTermEditor(QAbstractItemView *table);
+    void SetOnGetValues(std::function<CellInput(const QModelIndex &cell)> handler) { onGetValues_ = std::move(handler); }
+
+signals:
+    void Change(const QModelIndex &cell);               // the first time in an edit that the text differs from the one before
+
+protected:
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override;
+    void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override;
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    void Notify(QWidget *editor, const QPersistentModelIndex &cell);
+    QAbstractItemView *const table_;
+    std::function<CellInput(const QModelIndex &cell)> onGetValues_;
+};

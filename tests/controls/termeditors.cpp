@@ -1,0 +1,97 @@
+#include "controls/termeditors.h"
+#include "tests/support/run/run.h"
+
+class TestTermEditors : public QObject {
+    Q_OBJECT
+
+    static QWidget *Edit(QTableWidget &table, int row)
+    {
+        table.setCurrentCell(row, 0);
+        table.editItem(table.item(row, 0));
+        QWidget *editor = table.viewport()->findChild<QWidget *>(QString(), Qt::FindDirectChildrenOnly);
+        QTest::qWait(1);
+        return editor;
+    }
+
+private slots:
+    void typed_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::addColumn<QString>("stored");
+        QTest::addColumn<QString>("typed");         // "!" is Delete
+        QTest::addColumn<QString>("after");
+        const QString mask = "[A-Z]\\d{2}";
+        QTest::newRow("text") << int(CellInput::Text) << "old" << "new" << "new";
+        QTest::newRow("read only") << int(CellInput::ReadOnly) << "old" << "new" << "old";
+        QTest::newRow("mask") << int(CellInput::Mask) << "" << "xJ1+0" << "J10";
+        QTest::newRow("half a code") << int(CellInput::Mask) << "J10" << "J1" << "J1";
+        QTest::newRow("stored against the mask") << int(CellInput::Mask) << "none yet" << "" << "none yet";
+        QTest::newRow("number") << int(CellInput::Number) << "" << "-1x2,5,0" << "-12,50";
+        QTest::newRow("date") << int(CellInput::Date) << "2024-06-14" << "+3" << "2024-06-17";
+        QTest::newRow("no date") << int(CellInput::Date) << "spring 2019" << "" << "spring 2019";
+        QTest::newRow("date cleared") << int(CellInput::Date) << "2024-06-14" << "!" << "";
+        QTest::newRow("next value") << int(CellInput::SingleValue) << "Red" << " " << "Green";
+        QTest::newRow("first after last") << int(CellInput::SingleValue) << "Green" << " " << "Red";
+        QTest::newRow("value by letter") << int(CellInput::SingleValue) << "Red" << "g" << "Green";
+        QTest::newRow("value no longer offered") << int(CellInput::SingleValue) << "Blue" << "" << "Blue";
+        QTest::newRow("value cleared") << int(CellInput::SingleValue) << "Blue" << "!" << "";
+        QTest::newRow("values untouched") << int(CellInput::MultipleValues) << "Blue; Red" << "" << "Blue; Red";
+    }
+    void typed()
+    {
+        QFETCH(int, kind);
+        QFETCH(QString, stored);
+        QFETCH(QString, typed);
+        QFETCH(QString, after);
+        QTableWidget table(2, 1);
+        table.setItem(0, 0, new QTableWidgetItem(stored));
+        table.setItem(1, 0, new QTableWidgetItem("below"));
+        TZVTermEditor delegate(&table);
+        delegate.SetOnGetValues([&](const QModelIndex &) {
+            CellInput input = CellInput::Kind(kind);
+            input.mask = "[A-Z]\\d{2}";
+            input.values = QStringList{"Red", "Green"};
+            return input;
+        });
+        QSignalSpy changes(&delegate, &TZVTermEditor::Change);
+        table.show();
+        table.activateWindow();
+        QWidget *editor = Edit(table, 0);
+        QVERIFY(editor);
+        for (QChar c : typed)
+            c == '!' ? QTest::keyClick(editor, Qt::Key_Delete) : QTest::keyClick(editor, c.toLatin1());
+        QTest::keyClick(editor, Qt::Key_Down);          // to the cell below
+        QTRY_COMPARE(table.currentRow(), 1);
+        QCOMPARE(table.item(0, 0)->text(), after);
+        QCOMPARE(changes.size(), stored == after ? 0 : 1);
+    }
+
+    void tickedValues()
+    {
+        QTableWidget table(1, 1);
+        table.setItem(0, 0, new QTableWidgetItem("Blue; Red"));
+        TZVTermEditor delegate(&table);
+        delegate.SetOnGetValues([](const QModelIndex &) {
+            CellInput input = CellInput::MultipleValues;
+            input.values = QStringList{"Red", "Green"};
+            return input;
+        });
+        table.show();
+        table.activateWindow();
+        auto *editor = Edit(table, 0);
+        QTest::keyClick(editor, Qt::Key_Down, Qt::AltModifier);
+        QTRY_VERIFY(qobject_cast<QListWidget *>(QApplication::focusWidget()));
+        auto *list = static_cast<QListWidget *>(QApplication::focusWidget());
+        QCOMPARE(list->item(0)->checkState(), Qt::Checked);
+        QTest::keyClick(list, Qt::Key_Space);
+        QTest::keyClick(list, Qt::Key_Down);
+        QTest::keyClick(list, Qt::Key_Space);
+        QTest::keyClick(list, Qt::Key_Return);
+        QTRY_VERIFY(editor->hasFocus());                // the cell is still edited
+        QTest::keyClick(editor, Qt::Key_Tab);
+        QTRY_COMPARE(table.item(0, 0)->text(), "Blue;Green");
+    }
+};
+
+TEST_CLASS(TestTermEditors)
+#include "termeditors.moc"
