@@ -245,25 +245,29 @@ QToolBar *toolBar(const QList<Tool> &tools)
 {
     auto *bar = new QToolBar;
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    for (const Tool &tool : tools) {
-        if (QAction *action = tool.action) {
-            if (!action->parent())
-                action->setParent(bar);
-            // Left to itself a tool button drops the dots and the Alt letter of its action.
-            auto keep = [action] {
-                if (action->iconText() != action->text())
-                    action->setIconText(action->text());
-            };
-            keep();
-            on(action, &QAction::changed, bar, keep);
-            bar->addAction(action);
-        } else if (tool.widget) {
-            bar->addWidget(tool.widget);
-        } else {
-            bar->addSeparator();
-        }
-    }
+    for (const Tool &tool : tools)
+        AddTool(bar, tool);
     return bar;
+}
+
+void AddTool(QToolBar *bar, const Tool &tool, QAction *before)
+{
+    if (QAction *action = tool.action) {
+        if (!action->parent())
+            action->setParent(bar);
+        // Left to itself a tool button drops the dots and the Alt letter of its action.
+        auto keep = [action] {
+            if (action->iconText() != action->text())
+                action->setIconText(action->text());
+        };
+        keep();
+        on(action, &QAction::changed, bar, keep);
+        bar->insertAction(before, action);
+    } else if (tool.widget) {
+        bar->insertWidget(before, tool.widget);
+    } else {
+        bar->insertSeparator(before);
+    }
 }
 
 QAction *action(const char *name, const QString &caption, const char *icon)
@@ -391,6 +395,8 @@ QVariant FieldValue(const QWidget *field, QMetaType type)
             return text.isEmpty() || date->GetDate().IsEmpty() ? QVariant() : date->GetDate().ToQDate();
         return text.isEmpty() ? QVariant() : type.id() == QMetaType::Int ? QVariant(text.toInt()) : QVariant(text.replace(',', '.').toDouble());
     }
+    if (const auto *memo = qobject_cast<const QPlainTextEdit *>(field))
+        return memo->toPlainText().replace('\n', "\r\n");      // as records, printouts and messages have it
     return field->metaObject()->userProperty().read(field);
 }
 

@@ -73,6 +73,7 @@ struct Tool {
     Tool(QWidget *w) : widget(w) {}
 };
 QToolBar *toolBar(const QList<Tool> &tools);
+void AddTool(QToolBar *bar, const Tool &tool, QAction *before = nullptr);
 QAction *action(const char *name, const QString &caption, const char *icon = nullptr);      // without a parent: the tool bar takes it
 QPushButton *button(const char *name, const QString &caption);
 

@@ -57,6 +57,16 @@ template<class R> struct Column {
         };
     }
 
+    Column &&ByText() &&            // sorts by what is shown, where the member is only a number for it
+    {
+        order = [text = text](const std::vector<const R *> &rows) {
+            std::vector<QString> texts;
+            std::transform(rows.begin(), rows.end(), std::back_inserter(texts), [&](const R *row) { return text(*row); });
+            return OrderOfTexts(texts);
+        };
+        alignment = 0;
+        return std::move(*this);
+    }
     Column &&AutoWidth() && { return autoWidth = true, std::move(*this); }
     Column &&Images(const ImageList *list, std::function<int(const R &)> index) && { return images = list, image = std::move(index), std::move(*this); }
 };

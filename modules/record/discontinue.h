@@ -1,0 +1,26 @@
+#pragma once
+#include "framework/storedposform.h"
+
+// What the user reads and is asked when he discontinues a record.
+struct DiscontinueForm {
+    const char *name = "";                              // the dialog's place is kept under it: "frmCanceledWarning"
+    QString caption;
+    QList<std::pair<QString, QString>> rows;            // which record it is: {tr("Text:"), warning.text}
+    std::optional<QString> endDate;                     // asked where records have one; as it is proposed
+    int helpContext = 0;
+};
+
+class DiscontinueDialog : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    DiscontinueDialog(QWidget *owner, const DiscontinueForm &form, const QString &comment);
+
+    QString GetComment() const;                         // as it was, when the user has typed nothing
+    QString GetEndDate() const;
+
+private:
+    const QString comment_;
+    QPlainTextEdit *memComment_;
+    QLineEdit *edtTo_ = nullptr;
+};

@@ -1,0 +1,311 @@
+#include "modules/record/recordedit.h"
+#include "controls/uihelpers.h"
+#include "core/session/toolbuttons.h"
+
+RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption)
+    : TZVToolFrame(parent), frmNotatInfo1(new TfrmNotatInfo), newCaption_(newCaption), editCaption_(editCaption)
+{
+    setWindowTitle(newCaption);
+    frmNotatInfo1->setObjectName("frmNotatInfo1");
+    frmNotatInfo1->SetOnChange([this] { DataChanged(); });
+    frmNotatInfo1->SetOnVersionChange([this] { LoadRecord(frmNotatInfo1->GetVersion()); });
+}
+
+void RecordEditBase::SetForm(QScrollArea *page, const QList<QAction *> &tools)
+{
+    using namespace ui;
+    QAction *const cancel = action("btnAvbryt", tr("Cancel"), "close"), *const save = action("btnSave", tr("&Save"), "save"), *const sign = action("btnSign", tr("Si&gn"), "sign");
+    SetToolTag(save, ttSave);
+    SetToolTag(sign, ttSign);
+    QToolBar *const bar = toolBar({cancel, nullptr, save, sign});
+    for (QAction *const tool : tools)
+        AddTool(bar, tool);
+    page_ = page;
+    setLayout(areas(bar, page, frmNotatInfo1));
+    on(cancel, &QAction::triggered, this, &RecordEditBase::CloseFrame);
+    on(save, &QAction::triggered, this, [this] {
+        if (Save())
+            CloseFrame();
+    });
+    on(sign, &QAction::triggered, this, &RecordEditBase::Sign);
+}
+
+void RecordEditBase::InitFrame()
+{
+    TZVToolFrame::InitFrame();
+    frmNotatInfo1->SetParty(GetParty());
+    if (frameKind == mcNew && viewState == vsNone)
+        viewState = vsNew;
+    {
+        const Busy busy(this);
+        FillChoices();
+    }
+    if (viewState == vsEdit)
+        LoadRecord(-1);
+    else if (IsNew()) {
+        StartNew();
+        TakeRepeated();
+    }
+    // The first field to fill
+    for (QWidget *field = page_->nextInFocusChain(); field != page_ && !page_->isAncestorOf(focusWidget()); field = field->nextInFocusChain())
+        if (page_->isAncestorOf(field) && field->focusPolicy() & Qt::TabFocus && field->isEnabled() && field->isVisibleTo(this))
+            field->setFocus();
+}
+
+void RecordEditBase::StartNew()
+{
+    rows = Module().NewRow();
+    if (picksRecords)
+        DeleteAllRecords(rows);
+    setWindowTitle(newCaption_);
+    frmNotatInfo1->hide();
+    ShowAll();
+}
+
+void RecordEditBase::LoadRecord(int version)
+{
+    const RecordRows record = Module().GetRow(dataRowID, version);
+    if (record.IsEmpty())
+        return CloseFrame();
+    Module().CheckPatient(record);
+    rows = record;
+    setWindowTitle(editCaption_);
+    frmNotatInfo1->LoadFromRecordset(rows);
+    ShowAll();
+}
+
+void RecordEditBase::ShowAll()
+{
+    {
+        const Busy busy(this);
+        ApplyFieldSizesToEdits(rows, this);
+        if (newRecords_)
+            newRecords_->setVisible(IsNew());
+        if (list_) {
+            const UpdateLock lock(list_);
+            list_->Clear();
+            const int shown = rows.RecNo();
+            for (rows.First(); !rows.Eof(); rows.Next())
+                ShowInList(*list_->AddRow());
+            rows.MoveTo(shown);
+            list_->SetSelectedRow(shown - 1);
+        }
+        ShowRecord();
+    }
+    UpdateButtons();
+}
+
+void RecordEditBase::UpdateButtons()
+{
+    if (GetParty())
+        GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+}
+
+void RecordEditBase::DataChanged()
+{
+    TZVToolFrame::DataChanged();
+    UpdateButtons();
+}
+
+void RecordEditBase::DataSaved()
+{
+    TZVToolFrame::DataSaved();
+    UpdateButtons();
+}
+
+void RecordEditBase::RecordChanged()
+{
+    if (list_)
+        if (TZVTreeListRow *const row = list_->GetRow(rows.RecNo() - 1))
+            ShowInList(*row);
+    DataChanged();
+}
+
+// Several new records
+
+TZVTreeList *RecordEditBase::MakeList(const char *name)
+{
+    list_ = new TZVTreeList;
+    list_->setObjectName(name);
+    list_->SubTreeList->SetSortByHeader(false);         // its rows are those of the recordset
+    on(list_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this](TZVTreeListRow *row) {
+        if (row && IsIdle() && row->GetIndex() + 1 != rows.RecNo())
+            ShowRecordNo(row->GetIndex() + 1);
+    });
+    return list_;
+}
+
+QWidget *RecordEditBase::MakeNewRecords(const QString &caption, const char *btnNew, const char *btnDelete)
+{
+    using namespace ui;
+    newRecords_ = new QWidget;
+    auto *const add = button(btnNew, tr("&New")), *const remove = button(btnDelete, tr("D&elete"));
+    MakeList("TreeList");
+    QLayout *const layout = column(line(caption, list_), row(add, remove));
+    layout->setContentsMargins(0, 0, 0, 0);
+    newRecords_->setLayout(layout);
+    on(add, &QPushButton::clicked, this, [this] {
+        if (!IsBlank())
+            AddRecord();
+    });
+    on(remove, &QPushButton::clicked, this, &RecordEditBase::RemoveRecord);
+    return newRecords_;
+}
+
+void RecordEditBase::AddRecord()
+{
+    rows.Append();
+    Module().WriteHead(rows);
+    rows.Post();
+    ShowAll();
+}
+
+void RecordEditBase::RemoveRecord()
+{
+    if (rows.IsEmpty() || !IsNew())
+        return;
+    rows.Delete();
+    if (!rows.IsEmpty())
+        return ShowAll();
+    StartNew();
+    DataSaved();
+}
+
+void RecordEditBase::ShowRecordNo(int number)
+{
+    {
+        const Busy busy(this);
+        rows.MoveTo(number);
+        if (list_)
+            list_->SetSelectedRow(number - 1);
+        ShowRecord();
+    }
+    UpdateButtons();
+}
+
+bool RecordEditBase::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    if (command.GetViewState() != vsNew || Module().RepeatList.isEmpty())
+        return TZVToolFrame::MatchesCommand(command);
+    // Copies join an open editor for new records, unless it is for a single one that is written already.
+    if (!IsNew() || (!list_ && !IsBlank()))
+        return false;
+    TakeRepeated();
+    return true;
+}
+
+void RecordEditBase::TakeRepeated()
+{
+    for (const DataRowID id : std::exchange(Module().RepeatList, {})) {
+        const RecordRows source = Module().GetRow(id);
+        Module().CheckPatient(source);
+        if (source.IsEmpty())
+            continue;
+        if (rows.IsEmpty() || !IsBlank()) {
+            if (!list_)
+                return;
+            AddRecord();
+        }
+        Module().CopyFields(rows, source);
+        rows.children = source.children;
+        ShowAll();
+        DataChanged();
+    }
+}
+
+// Saving
+
+void RecordEditBase::WriteHeads()
+{
+    const int shown = rows.RecNo();
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        rows.Edit();
+        if (IsNew()) {
+            Module().WriteHead(rows);
+        } else if (frmNotatInfo1->GetChanged()) {
+            rows.Set("OwnedBy", frmNotatInfo1->GetLiableID());
+            rows.Set("DataDate", frmNotatInfo1->GetDataDate());
+            rows.Set("UseTime", frmNotatInfo1->GetUseTime());
+        }
+        if (signing_)
+            rows.Set("SignedBy", GetParty()->workFor.userDataID);
+        else
+            rows.Clear("SignedBy");
+        rows.Post();
+    }
+    rows.MoveTo(shown);
+}
+
+bool RecordEditBase::Save()
+{
+    TZVToolFrame::Save();
+    if (!rows.IsEmpty())
+        StoreInputs();
+    if (IsNew() && list_) {                             // a new record that was begun and left blank is none
+        for (int number = rows.RecordCount(); number > 0; --number) {
+            rows.MoveTo(number);
+            if (IsBlank())
+                rows.Delete();
+        }
+        ShowAll();
+    }
+    for (int number = 1; number <= rows.RecordCount(); ++number) {
+        ShowRecordNo(number);
+        if (!MayBeSaved())
+            return false;
+    }
+    WriteHeads();
+    const bool isNew = IsNew();
+    const int count = rows.RecordCount();
+    const DataRowID cancelRow = !isNew && rows.HasField(u"CancelDataRowID") ? rows.Get<DataRowID>("CancelDataRowID") : DataRowID();
+    const DataRowID id = count ? Module().SaveRows(rows) : DataRowID();
+    DataSaved();
+    if (isNew && count) {
+        Announce(id);
+    } else if (!isNew) {
+        PostDataRowUpdated(dataRowID);
+        if (cancelRow)
+            PostDataRowUpdated(cancelRow);
+    }
+    GoOnWith(isNew && count != 1 ? DataRowID() : isNew ? id : dataRowID);
+    return true;
+}
+
+// The editor is now that of the stored record, or a new one after several: a second save stores nothing twice, and New does not bring
+// back what is stored.
+void RecordEditBase::GoOnWith(DataRowID id)
+{
+    bool isShown = false;
+    guarded(this, [&] {
+        if (id) {
+            viewState = vsEdit;
+            frameKind = mcEdit;
+            dataRowID = id;
+            const TZVOpenModuleCommand command(OpenFrameText(GetModuleID(), mcEdit, vsEdit, id));
+            commandText = command.GetText();
+            SetCommandParams(command.param.GetText());
+            LoadRecord(-1);
+        } else {
+            StartNew();
+        }
+        isShown = true;
+    });
+    if (!isShown)
+        CloseFrame();
+}
+
+void RecordEditBase::Sign()
+{
+    {
+        const QScopedValueRollback signing(signing_, true);         // a later save without it does not sign
+        if (IsNew() || HasUnsavedChanges()) {
+            Save();
+        } else {
+            Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
+            PostDataRowSigned(dataRowID);
+        }
+    }
+    CloseFrame();
+}
+
+#include "moc_recordedit.cpp"

@@ -1,0 +1,131 @@
+#pragma once
+#include "controls/layout.h"
+#include "controls/recordheader.h"
+#include "controls/rowmodel.h"
+#include "framework/toolframe.h"
+#include "modules/record/recordmodule.h"
+
+// The editor of a record module: it opens a stored record, a new one or several, or copies of others; it saves, signs and asks.
+// The recordset is what is edited; the form shows its current row. Modules derive from RecordEdit<R> below.
+class RecordEditBase : public TZVToolFrame {
+    Q_OBJECT
+
+public:
+    void InitFrame() override;
+    bool Save() override;
+    void DataChanged() override;
+    void DataSaved() override;
+    void WorkForChanged() override { UpdateButtons(); }
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
+
+protected:
+    RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption);
+
+    RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
+    bool IsNew() const { return viewState == vsNew; }
+
+    // In the constructor
+    void SetForm(QScrollArea *page, const QList<QAction *> &tools = {});    // ui::page(...); the tools stand behind Sign
+    bool picksRecords = false;                          // a new editor has no record until the user picks one
+
+    // Hooks
+    virtual void FillChoices() {}                       // registers and terms, before a record is shown
+    virtual void ShowRecord() = 0;                      // the current row, also its empty fields; none when nothing is picked
+    virtual void StoreInputs() = 0;                     // into the current row, at each change by the user
+    virtual bool MayBeSaved() { return true; }          // asked for each record, which is then shown; false: the user was told why
+    virtual void Announce(DataRowID first) { PostDataRowNew(first); }       // new records, once for all
+    virtual void UpdateButtons();                       // an override calls this first
+
+    // Several new records in one editor
+    void AddRecord();                                   // a blank one, which is then shown
+    void RemoveRecord();                                // the one that is shown; without any the editor is unchanged
+    void ShowRecordNo(int number);                      // from 1
+
+    void LoadRecord(int version);                       // of dataRowID; -1: the newest
+    void RecordChanged();
+
+    RecordRows rows;
+    TfrmNotatInfo *const frmNotatInfo1;
+
+    // For RecordEdit<R>
+    virtual bool IsBlank() const = 0;                   // nothing was written into the current row
+    virtual void ShowInList(TZVTreeListRow &row) const = 0;
+    TZVTreeList *MakeList(const char *name);
+    QWidget *MakeNewRecords(const QString &caption, const char *btnNew, const char *btnDelete);
+
+private:
+    void Sign();
+    void StartNew();
+    void GoOnWith(DataRowID id);
+    void TakeRepeated();
+    void ShowAll();
+    void WriteHeads();
+
+    const QString newCaption_, editCaption_;
+    QScrollArea *page_ = nullptr;
+    TZVTreeList *list_ = nullptr;
+    QWidget *newRecords_ = nullptr;
+    bool signing_ = false;
+};
+
+template<class R> class RecordEdit : public RecordEditBase {
+protected:
+    RecordEdit(QWidget *parent, const QString &newCaption, const QString &editCaption) : RecordEditBase(parent, newCaption, editCaption)
+    {
+        bind.OnChanged(this, [this] {
+            if (IsIdle() && !rows.IsEmpty())
+                StoreInputs();
+        });
+    }
+
+    Bind<R> bind;                               // bind("edtText", tr("&Text:"), &Warning::text)
+    R record;                                   // whose fields are shown
+    void Store()                                // after the module has changed the record itself
+    {
+        ToRow(record, rows);
+        rows.Post();
+        RecordChanged();
+    }
+
+    // The list of new records in one editor. NewRecords has buttons for a blank one more and to delete one, and is there for new records
+    // only; an editor whose records are picked places its list itself and calls AddRecord, then changes 'record' and calls Store.
+    QWidget *NewRecords(const QString &caption, const QList<Column<R>> &columns, const char *btnNew, const char *btnDelete)
+    {
+        QWidget *const all = MakeNewRecords(caption, btnNew, btnDelete);
+        AddColumns(all->findChild<TZVTreeList *>(), columns);
+        return all;
+    }
+    TZVTreeList *RecordList(const char *name, const QList<Column<R>> &columns)
+    {
+        TZVTreeList *const list = MakeList(name);
+        AddColumns(list, columns);
+        return list;
+    }
+
+    void ShowRecord() override
+    {
+        record = rows.IsEmpty() ? R() : std::move(static_cast<RecordModule<R> &>(Module()).Read(rows)[rows.RecNo() - 1]);
+        bind.Show(record);
+    }
+    void StoreInputs() override
+    {
+        bind.Read(record);
+        Store();
+    }
+    bool IsBlank() const override { return HasSameFields(FromRow<R>(rows), R()); }
+    void ShowInList(TZVTreeListRow &row) const override
+    {
+        const R shown = FromRow<R>(rows);
+        for (int i = 0; i < columns_.size(); ++i)
+            row.GetCell(i)->SetText(columns_[i].text(shown));
+    }
+
+private:
+    void AddColumns(TZVTreeList *list, const QList<Column<R>> &columns)
+    {
+        columns_ = columns;
+        for (const Column<R> &column : columns)
+            list->AddColumn(column.caption, column.width).SetAutoWidth(column.autoWidth);
+    }
+    QList<Column<R>> columns_;
+};

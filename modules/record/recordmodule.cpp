@@ -1,0 +1,224 @@
+#include "modules/record/recordmodule.h"
+#include "controls/modulebar.h"
+#include "controls/navigator.h"
+#include "controls/richpreview.h"
+#include "controls/rowmodel.h"
+#include "controls/style.h"
+
+namespace {
+// The fields of a record that are not common to all records.
+QStringList OwnFields(const Recordset &rows)
+{
+    static const QSet<QString> common{"datarowid", "version", "firstsignedversion", "patientid", "journaltypeid", "unitid", "ownedby", "signedby",
+                                      "signeddate", "datadate", "usetime", "private", "draft", "deleted", "created", "createdby",
+                                      "canceldatarowid", "canceledby", "canceleddate"};
+    QStringList names;
+    for (const FieldDef &field : rows.Fields())
+        if (!common.contains(field.name.toLower()))
+            names << field.name;
+    return names;
+}
+}
+
+RecordModuleBase::RecordModuleBase(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info) : TZVdaModule(container, module), info_(info)
+{
+    const QString name = info.name;
+    SetCaption(info.caption);
+    SetImage(Icon(info.icon));
+    newAction = AddAction("act07New" + name, "catNew", info.caption, info.newHint, Icon(info.icon, "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
+    overviewAction = AddAction("act07View" + name, "catOverView", info.overview, info.overviewHint, Icon(info.icon), [this] { OpenFrame(mcOverView); });
+    MainMenu->mnuCreate->addAction(newAction);
+    MainMenu->mnuVisa->addAction(overviewAction);
+    facade_.SetClassID(info.classID);
+}
+
+QWidget *RecordModuleBase::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
+{
+    auto make = [parent](MakeFrame frame) { return frame ? frame(parent) : nullptr; };
+    switch (command.GetFrameKind()) {
+    case mcMini: return make(info_.miniFrame);
+    case mcSettings: return make(info_.settingsFrame);
+    case mcOverView: return make(info_.overviewFrame);
+    case mcNew: case mcEdit: return make(info_.editFrame);
+    case mcView: return make(info_.viewFrame);
+    case mcPreView: {
+        auto preview = std::make_unique<TfrmDataRowPreViewRich>(parent);
+        FillPreview(*preview, command.param.GetDataRowID());
+        return preview.release();
+    }
+    default: return nullptr;
+    }
+}
+
+void RecordModuleBase::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
+{
+    navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, -1, overviewAction);
+}
+
+void RecordModuleBase::OfferBarButton(const QString &actionName)
+{
+    barAction_ = AddAction(actionName, "catOverView", info_.caption, info_.overviewHint, Icon(info_.icon), [this] { OpenFrame(mcOverView); });
+}
+
+void RecordModuleBase::AttachModuleBar(TZVImageViewList *bar)
+{
+    TZVdaModule::AttachModuleBar(bar);
+    if (barAction_ && bar)
+        bar->AddActionButton(GetModuleID(), HasCurrentRecords(), barAction_);
+}
+
+void RecordModuleBase::Notify(int message, TModuleID sender, int value)
+{
+    TZVdaModule::Notify(message, sender, value);
+    if (!barAction_ || !ModuleBar())
+        return;
+    if (message == amDataRowNew)                    // it is current: no need to ask the server
+        ModuleBar()->SetButtonVisible(GetModuleID(), true);
+    else if (message == amDataRowUpdated || message == amDataRowDeleted || message == amDataRowsChanged)
+        ModuleBar()->SetButtonVisible(GetModuleID(), HasCurrentRecords());
+}
+
+void RecordModuleBase::GetDataRowPreview(IDataRow &row)
+{
+    const WaitCursor wait;
+    const RecordRows record = GetRow(row.GetDataRowID());
+    if (record.RecordCount() == 1)
+        WriteEntry(record, row);
+}
+
+RecordRows RecordModuleBase::NewRow()
+{
+    facade_.SetParty(GetParty());
+    return facade_.NewDataRow();
+}
+
+RecordRows RecordModuleBase::GetRows()
+{
+    facade_.SetParty(GetParty());
+    return facade_.GetDataRows();
+}
+
+RecordRows RecordModuleBase::GetRow(DataRowID id, int version)
+{
+    facade_.SetParty(GetParty());
+    return version == -1 ? facade_.GetDataRow(id) : facade_.GetDataRowVersion(id, version);
+}
+
+DataRowID RecordModuleBase::SaveRows(const RecordRows &rows)
+{
+    facade_.SetParty(GetParty());
+    return facade_.SaveDataRows(rows);
+}
+
+void RecordModuleBase::SignRow(DataRowID id, int version)
+{
+    facade_.SetParty(GetParty());
+    facade_.SignDataRow(id, version);
+}
+
+void RecordModuleBase::DeleteRows(const QList<DataRowID> &ids)
+{
+    RecordRows rows = ids.size() == 1 ? GetRow(ids.first()) : GetRows();
+    for (const DataRowID id : ids)
+        if (rows.Locate("DataRowID", id))
+            rows.Delete();
+    SaveRows(rows);
+}
+
+void RecordModuleBase::DiscontinueRow(DataRowID, int, const QString &, const QString &)
+{
+    throw std::logic_error("This module does not discontinue records");
+}
+
+void RecordModuleBase::WriteHead(Recordset &row) const
+{
+    const TZVParty &party = *GetParty();
+    row.Set("PatientID", party.GetPatient().patientID);
+    row.Set("JournalTypeID", party.GetCaseBookID());
+    row.Set("UnitID", party.GetFrameData()->unitID);
+    row.Set("OwnedBy", party.workFor.userDataID);
+    row.Set("DataDate", party.GetDate());
+    row.Set("UseTime", party.GetUseTime());
+    row.Set("Private", party.isPrivate);
+}
+
+void RecordModuleBase::CopyFields(Recordset &to, const Recordset &from)
+{
+    to.Edit();
+    CopyFieldValues(to, from, OwnFields(from));
+    to.Post();
+}
+
+// A link or a typed command can name any record.
+void RecordModuleBase::CheckPatient(const Recordset &record) const
+{
+    const PatientID patient = GetParty()->GetPatient().patientID;
+    if (patient && !record.IsEmpty() && record.Get<PatientID>("PatientID") != patient)
+        throw Error(tr("This record belongs to another patient."));
+}
+
+RecordRows RecordModuleBase::FillPreview(TfrmDataRowPreViewRich &preview, DataRowID id, int version)
+{
+    const WaitCursor wait;
+    const RecordRows record = GetRow(id, version);
+    preview.BeginUpdate();
+    preview.SetImage(Icon(info_.icon));
+    preview.SetCaption(info_.caption);
+    preview.LoadDataRowInfo(record);
+    if (!record.IsEmpty())
+        WritePreview(record, preview);
+    preview.EndUpdate();
+    return record;
+}
+
+void RecordModuleBase::AddUnlessEmpty(TfrmDataRowPreViewRich &preview, const QString &label, const QString &text)
+{
+    if (!text.trimmed().isEmpty())
+        preview.AddTextRow(label, text);
+}
+
+QString RecordModuleBase::DiscontinuedText(const DataRow &row) const
+{
+    return tr("%1 by %2").arg(ShownText(QVariant::fromValue(row.canceledDate)), GetParty()->GetFrameData()->GetUser(row.canceledBy).name);
+}
+
+Recordset RecordModuleBase::PrintFields(const RecordRows &records) const
+{
+    const QStringList names = OwnFields(records);
+    Recordset fields;
+    CopyFieldDefs(fields, records, names);
+    Recordset walk = records;
+    for (walk.First(); !walk.Eof(); walk.Next()) {
+        fields.Append();
+        CopyFieldValues(fields, walk, names);
+        fields.Post();
+    }
+    return fields;
+}
+
+bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportItem, bool direct)
+{
+    TZVReportManager manager(GetParty(), reportItem);
+    Recordset fields = PrintFields(rows), walk = rows, printed{QList<FieldDef>()};
+    TZVReportManager::AddJournalFieldDefs(printed);
+    QStringList names;
+    for (const FieldDef &field : fields.Fields()) {
+        printed.AddField(field);
+        names << field.name;
+    }
+    fields.First();
+    for (walk.First(); !walk.Eof(); walk.Next(), fields.Next()) {
+        printed.Append();
+        CopyFieldValues(printed, fields, names);
+        printed.Post();
+        manager.FillJournalFields(printed, walk);
+    }
+    printed.First();
+    manager.AddMainDataSet(info_.name, printed);
+    manager.SetDirectPrint(direct);
+    manager.SetKeepLastReport(reportItem.contains("Card"));         // further cards follow the first
+    AddPrintData(manager, rows);
+    return RunReport && RunReport(manager);
+}
+
+#include "moc_recordmodule.cpp"

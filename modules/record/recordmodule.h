@@ -1,0 +1,123 @@
+#pragma once
+#include "core/session/datarows.h"
+#include "framework/module.h"
+#include "modules/record/datarow.h"
+#include "shell/reportmanager.h"
+
+class TfrmDataRowPreViewRich;
+
+// Runs a print job. Without it, records cannot be printed.
+inline std::function<bool(TZVReportManager &manager)> RunReport;
+
+// .edit = Make<TfrmWarningEdit>
+template<class Frame> QWidget *Make(QWidget *parent) { return new Frame(parent); }
+using MakeFrame = QWidget *(*)(QWidget *parent);
+
+// What a record module tells of itself. A kind of frame that is not named does not exist.
+struct RecordModuleInfo {
+    const char *name = "";              // in its actions and printouts: "Warning" gives act07NewWarning and Warning_List1
+    const char *classID = "";           // of its records on the server; a module with an interface of its own overrides the operations instead
+    const char *icon = "";
+    QString caption;                    // of the module and of a record: "Warning"
+    QString newHint, overview, overviewHint;
+    MakeFrame overviewFrame = nullptr, editFrame = nullptr, viewFrame = nullptr, miniFrame = nullptr, settingsFrame = nullptr;
+};
+
+// The data class of a module whose records belong to a casebook: identity, actions, menus and frames, and its records on the server.
+// Modules derive from RecordModule<R> below.
+class RecordModuleBase : public TZVdaModule {
+    Q_OBJECT
+
+public:
+    RecordModuleBase(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info);
+
+    const RecordModuleInfo &Info() const { return info_; }
+    QList<DataRowID> RepeatList;                            // records that the next new one begins with
+
+    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
+    void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
+    void AttachModuleBar(TZVImageViewList *bar) override;
+    void Notify(int message, TModuleID sender, int value) override;
+    void GetDataRowPreview(IDataRow &row) override;
+
+    // The records. These use the class id; a module with an interface of its own overrides them.
+    virtual RecordRows NewRow();                            // one new record of the party
+    virtual RecordRows GetRows();                           // all of the patient, newest first
+    virtual RecordRows GetRow(DataRowID id, int version = -1);              // -1: the newest version
+    virtual DataRowID SaveRows(const RecordRows &rows);     // new, changed and deleted ones; the answer is the first of them
+    virtual void SignRow(DataRowID id, int version);
+    virtual void DeleteRows(const QList<DataRowID> &ids);
+    virtual void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate);
+
+    void WriteHead(Recordset &row) const;                   // of a new record: for whom, by whom, of which day
+    static void CopyFields(Recordset &to, const Recordset &from);           // the module's own, from one current row to the other
+    void CheckPatient(const Recordset &record) const;       // throws for a record of another patient than the party's
+
+    // Fills the preview with one version of a record and answers its row.
+    RecordRows FillPreview(TfrmDataRowPreViewRich &preview, DataRowID id, int version = -1);
+    // True only when they were printed.
+    bool PrintRows(const RecordRows &rows, const QString &reportItem, bool direct = false);
+    QString ReportItem(const char *kind) const { return QString(info_.name) + '_' + kind; }         // "Card1", "List1"
+
+protected:
+    // A button beside the patient's name that shows as long as there are current records: in the constructor.
+    void OfferBarButton(const QString &actionName);
+    virtual bool HasCurrentRecords() { return false; }
+
+    virtual void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) = 0;
+    virtual void WriteEntry(const RecordRows &record, IDataRow &entry) = 0;
+    // What printouts know of each record besides its owner, day, unit and the like: the module's own fields, or a PrintTable (below).
+    virtual Recordset PrintFields(const RecordRows &records) const;
+    virtual void AddPrintData(TZVReportManager &manager, const RecordRows &records) {}      // rows below the records, options
+
+    static void AddUnlessEmpty(TfrmDataRowPreViewRich &preview, const QString &label, const QString &text);
+    QString DiscontinuedText(const DataRow &row) const;     // "2024-06-15 by Berg, Anna"
+
+    TZVAction *newAction, *overviewAction;
+
+private:
+    const RecordModuleInfo info_;
+    TZVDRFacade facade_;
+    TZVAction *barAction_ = nullptr;
+};
+
+template<class R> class RecordModule : public RecordModuleBase {
+public:
+    using RecordModuleBase::RecordModuleBase;
+
+    // An override adds what stands in the rows below.
+    virtual std::vector<R> Read(const RecordRows &rows) const { return FromRows<R>(rows); }
+
+protected:
+    // The rows of the preview; its head is there already.
+    virtual void Preview(const R &record, TfrmDataRowPreViewRich &preview) = 0;
+    // Its entry in the casebook that is read.
+    virtual void Entry(const R &record, IDataRow &entry) { entry.AddText(Info().caption, false, {}); }
+
+    void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override { Preview(Read(record).front(), preview); }
+    void WriteEntry(const RecordRows &record, IDataRow &entry) override { Entry(Read(record).front(), entry); }
+};
+
+// Fields of a printout that are not simply those of the record:
+//     return PrintTable<Vaccination>(Read(rows), {{"Vaccine", FieldType::String, 50, [](const Vaccination &v) { return v.name; }}, ...});
+template<class R> struct PrintField {
+    const char *name;
+    FieldType type;
+    int size;
+    std::function<QVariant(const R &)> value;
+};
+
+template<class R> Recordset PrintTable(const std::vector<R> &records, const QList<PrintField<R>> &fields)
+{
+    QList<FieldDef> defs;
+    for (const PrintField<R> &field : fields)
+        defs << FieldDef{QString::fromLatin1(field.name), field.type, field.size};
+    Recordset rows(defs);
+    for (const R &record : records) {
+        QVariantList values;
+        for (const PrintField<R> &field : fields)
+            values << field.value(record);
+        rows.AddRow(values);
+    }
+    return rows;
+}

@@ -1,0 +1,123 @@
+#pragma once
+#include "controls/frames/slideframe.h"
+#include "controls/imagelists.h"
+#include "controls/layout.h"
+#include "controls/previewslide.h"
+#include "controls/rowmodel.h"
+#include "core/session/toolbuttons.h"
+#include "modules/record/discontinue.h"
+#include "modules/record/recordmodule.h"
+
+// The overview of a record module: tool bar, list, preview strip, and a selection panel where there is something to select.
+// Modules derive from RecordOverview<R> below; one whose list is no list of records derives from this and shows its rows itself.
+class RecordOverviewBase : public TZVSlideFrame {
+    Q_OBJECT
+
+public:
+    TZVTreeList *const TreeList;
+    TfrmDataRowPreViewRich *const PreView;
+    TZVPreViewSlide *const ZVPreViewSlide1;
+
+    void InitFrame() override;
+    void Refresh() override;                    // keeps selection, ticks and headings
+    void Print() override;
+    void TogglePreView() override;
+    void GetDataRowLinks(TZVDataRowLinkList &links) override;
+    std::optional<bool> CanCopy() override;
+    std::optional<bool> CanPaste() override;
+    void FillTransferData(const Exchange &records) override;
+    bool PasteDataRows(const Exchange &records) override;
+    void LoadLocalSettings(TRegItem *settings) override;
+    void SaveLocalSettings(TRegItem *settings) override;
+    void WorkForChanged() override { UpdateButtons(); }
+    void UpdateRichView(TModuleID sender) override;
+    void Notify(int message, TModuleID sender, int value) override;
+
+protected:
+    RecordOverviewBase(QWidget *parent, const QString &caption);
+
+    // In the constructor. The tool bar has Close, New, Edit, View, Sign, Delete and, for a module with settings, Settings.
+    QAction *Tool(const char *name) const { return findChild<QAction *>(name); }
+    QAction *AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag = ttNone,
+                     const char *before = "btnSettings");
+    void OfferRepeat(const char *name);
+    void OfferDiscontinue(const char *name);            // needs Discontinuing below
+    void OfferPaste() { takesCopies_ = true; }          // records copied in another casebook of the patient
+    ui::Item DateOrder(const char *descending, const char *ascending);      // two choices for the selection panel
+    void KeepPreViewOpen();
+
+    RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
+    bool IsInCaseBook(const DataRow &row) const { return GetParty() && row.caseBookID == GetParty()->GetCaseBookID(); }
+
+    virtual RecordRows LoadRows() { return Module().GetRows(); }
+    virtual void ShowRows(const RecordRows &rows) = 0;
+    virtual const DataRow *CurrentRow() const = 0;      // none for a heading
+    virtual QList<DataRow> CheckedRows() const = 0;
+    virtual QString CaptionOf(const DataRow &row) const = 0;        // what the first column shows
+    QList<DataRow> ChosenRows() const;                  // the ticked rows, else the current one
+    virtual void UpdateButtons();                       // an override calls this first
+    virtual void UpdatePreView();
+    virtual DiscontinueForm Discontinuing(const RecordRows &record) { return {}; }
+    int SignImage(const DataRow &row) const;
+    bool signsTicked = true;                            // else Sign takes the current row only
+    QString order = "DataDate DESC";
+
+    void View();
+    void Edit();
+    void Sign();
+    void Delete();
+    void Repeat();
+    void Discontinue();
+
+private:
+    void ReloadSoon();                                  // once for all messages that come together
+
+    QAction *discontinue_ = nullptr;
+    bool takesCopies_ = false, reloads_ = false;
+};
+
+QString InitialsOf(UserDataID user);
+
+template<class R> class RecordOverview : public RecordOverviewBase {
+protected:
+    using RecordOverviewBase::RecordOverviewBase;
+
+    void SetColumns(const QList<Column<R>> &columns)
+    {
+        Rows = std::make_unique<RowModel<R>>(TreeList, columns, &R::id);
+        Rows->look = [this](const R &record, TZVTreeListRow &row) {
+            row.SetEnabled(IsInCaseBook(record));
+            Look(record, row);
+        };
+    }
+    // Columns that most lists have
+    Column<R> DateColumn(const QString &caption, int width = 70) const { return {"DataDate", caption, width, &R::dataDate, [](const R &r) { return ShownText(r.dataDate.ToQDate()); }}; }
+    Column<R> InitColumn(int width = 40) const
+    {
+        return Column<R>("OwnedBy", RecordOverviewBase::tr("Init"), width, &R::ownedBy, [](const R &r) { return InitialsOf(r.ownedBy); }).ByText();
+    }
+    Column<R> SignColumn(int width = 40) const
+    {
+        return Column<R>("Sign", RecordOverviewBase::tr("Sign"), width, &R::signedBy, [](const R &) { return QString(); }).Images(&ImageModule2().Common_Sign14, [this](const R &r) { return SignImage(r); });
+    }
+
+    std::unique_ptr<RowModel<R>> Rows;          // its group and headings are set in the constructor
+    const R *Current() const { return Rows->Current(); }
+    virtual void Look(const R &record, TZVTreeListRow &row) {}      // fonts, colours, rows below it
+
+    void ShowRows(const RecordRows &rows) override { Rows->Load(static_cast<RecordModule<R> &>(Module()).Read(rows)); }
+    const DataRow *CurrentRow() const override { return Current(); }
+    QList<DataRow> CheckedRows() const override
+    {
+        QList<DataRow> rows;
+        for (const R *record : Rows->Checked())
+            rows << *record;
+        return rows;
+    }
+    QString CaptionOf(const DataRow &row) const override
+    {
+        const auto &records = Rows->Records();
+        const auto record = std::find_if(records.begin(), records.end(), [&](const R &r) { return r.id == row.id; });
+        return record == records.end() ? QString() : Rows->Columns().first().text(*record);
+    }
+};

@@ -1,0 +1,83 @@
+#include "modules/record/recordview.h"
+#include "controls/layout.h"
+#include "controls/recordheader.h"
+#include "controls/richpreview.h"
+#include "core/session/toolbuttons.h"
+#include "framework/macrocommand.h"
+
+RecordView::RecordView(QWidget *parent, const QString &caption) : TZVToolFrame(parent), PreView(new TfrmDataRowPreViewRich), frmNotatInfo1(new TfrmNotatInfo)
+{
+    using namespace ui;
+    setWindowTitle(caption);
+    QAction *const close = action("btnClose", tr("Close"), "close"), *const sign = action("btnSign", tr("Si&gn"), "sign"), *const edit = action("btnEdit", tr("&Edit"), "edit");
+    SetToolTag(sign, ttSign);
+    SetToolTag(edit, ttEdit);
+    setLayout(areas(toolBar({close, nullptr, sign, edit}), page(PreView), frmNotatInfo1));
+    on(close, &QAction::triggered, this, &RecordView::CloseFrame);
+    on(sign, &QAction::triggered, this, &RecordView::Sign);
+    on(edit, &QAction::triggered, this, &RecordView::Edit);
+    PreView->OnJump = [this](TRichView *, int, const QString &command) { ExecuteCommand(command); };
+    frmNotatInfo1->SetOnVersionChange([this] { ShowVersion(frmNotatInfo1->GetVersion()); });
+}
+
+void RecordView::InitFrame()
+{
+    TZVToolFrame::InitFrame();
+    frmNotatInfo1->SetParty(GetParty());
+    frmNotatInfo1->SetEditMode(false);
+    SetCanPrint(bool(RunReport));
+    if (viewState == vsView)
+        ShowVersion(-1);
+}
+
+void RecordView::ShowVersion(int version)
+{
+    const RecordRows record = Module().FillPreview(*PreView, dataRowID, version);
+    Module().CheckPatient(record);
+    frmNotatInfo1->LoadFromRecordset(record);
+    dataRowID = frmNotatInfo1->GetDataRowID();          // asked for by the row that discontinued it, it has another
+    UpdateButtons();
+}
+
+void RecordView::UpdateButtons()
+{
+    GetParty()->UpdateNoteToolBar(ToolBar(), frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    SetCanCopyLink(frmNotatInfo1->IsLatestVersion());
+}
+
+void RecordView::Sign()
+{
+    Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
+    PostDataRowSigned(dataRowID);
+    CloseFrame();
+}
+
+void RecordView::Edit()
+{
+    TZVMacroCommand step(OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID));
+    step.SetCloseFirst(true);
+    ExecuteCommand(step.GetText());
+}
+
+void RecordView::Print()
+{
+    Module().PrintRows(Module().GetRow(dataRowID, frmNotatInfo1->GetVersion()), Module().ReportItem("Card1"));
+}
+
+void RecordView::GetDataRowLinks(TZVDataRowLinkList &links)
+{
+    TZVToolFrame::GetDataRowLinks(links);
+    TZVDataRowLink &link = *links.AddLink();
+    link.dataRowID = dataRowID;
+    link.caseBookID = frmNotatInfo1->GetCaseBookID();
+    link.patientID = GetParty()->GetPatient().patientID;
+    link.moduleID = GetModuleID();
+}
+
+void RecordView::UpdateRichView(TModuleID sender)
+{
+    TZVToolFrame::UpdateRichView(sender);
+    PreView->RichView1->Format();
+}
+
+#include "moc_recordview.cpp"

@@ -1,0 +1,36 @@
+#pragma once
+#include "framework/toolframe.h"
+#include "modules/record/recordmodule.h"
+
+class TfrmNotatInfo;
+
+// Shows one record, version by version. A module gives the caption:
+//     class TfrmWarningView : public RecordView {
+//         Q_OBJECT
+//     public:
+//         explicit TfrmWarningView(QWidget *parent) : RecordView(parent, tr("View warning")) {}
+//     };
+class RecordView : public TZVToolFrame {
+    Q_OBJECT
+
+public:
+    RecordView(QWidget *parent, const QString &caption);
+
+    void InitFrame() override;
+    void Print() override;
+    void GetDataRowLinks(TZVDataRowLinkList &links) override;
+    void WorkForChanged() override { UpdateButtons(); }
+    void UpdateRichView(TModuleID sender) override;
+
+protected:
+    RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
+    virtual void ShowVersion(int version);              // -1: the newest
+    virtual void UpdateButtons();
+
+    TfrmDataRowPreViewRich *const PreView;
+    TfrmNotatInfo *const frmNotatInfo1;
+
+private:
+    void Sign();
+    void Edit();
+};

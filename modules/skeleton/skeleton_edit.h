@@ -1,0 +1,13 @@
+#pragma once
+#include "modules/record/recordedit.h"
+#include "modules/skeleton/skeleton_data.h"
+
+class TfrmXXXXEdit : public RecordEdit<XXXX> {
+    Q_OBJECT
+
+public:
+    explicit TfrmXXXXEdit(QWidget *parent);
+
+protected:
+    bool MayBeSaved() override;
+};
