@@ -3,6 +3,7 @@
 #include "formats/messages/moduledataexchange.h"
 #include "formats/messages/modulemessage.h"
 #include "formats/messages/zrkmessage.h"
+#include "formats/xml/patientattributes.h"
 #include "tests/formats/allchildren.h"
 #include "tests/support/run/run.h"
 
@@ -34,6 +35,7 @@ private slots:
         KeepsEveryChild(NewZRKModuleDataExchange(), 70);
         KeepsEveryChild(NewZRKModuleMessage(), 50);
         KeepsEveryChild(NewZRKINSCOMDOC(), 25);
+        KeepsEveryChild(NewPatientAttributes(), 60);
     }
 
     // The documents as their senders fill them; receivers elsewhere rely on each name and on what is left out.

@@ -1,0 +1,66 @@
+#include "shell/patientpreview.h"
+#include "controls/richpreview.h"
+#include "framework/customsettings.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+
+class TestPatientPreview : public QObject {
+    Q_OBJECT
+
+    static QString Shown(const TfrmPreViewRich &preview)
+    {
+        QStringList rows;
+        const RichTable table = preview.GetTable();
+        for (int row = 0; row < table.Rows(); ++row) {
+            const auto text = [&](int column) {
+                const QTextTableCell cell = table.Table()->cellAt(row, column);
+                QTextCursor all = cell.firstCursorPosition();
+                all.setPosition(cell.lastPosition(), QTextCursor::KeepAnchor);
+                return all.selectedText();
+            };
+            rows << text(0) + text(2);
+        }
+        return rows.join('|');
+    }
+
+private slots:
+    void tellsWhoThePatientIs_data()
+    {
+        QTest::addColumn<int>("patient");
+        QTest::addColumn<QString>("head");
+        QTest::addColumn<QString>("rows");
+        QTest::newRow("all, with a photo") << 4711 << "Holm, Per|20130512-T011"
+            << "Family doctor:Listad Norra enheten, Läkare Anna Berg|Adress:Skolgatan 7, 111 11, Norrstad, Sverige|Telephone number:08-465 004 48";
+        QTest::newRow("without a number, nothing known") << 519 << "Persson, Carl|1951-06-30" << "";
+        QTest::newRow("deceased") << 518 << "Herr Lund, Olle|19330909-T077" << "DeceasedPatient deceased 2023-11-05";
+    }
+    void tellsWhoThePatientIs()
+    {
+        QFETCH(int, patient);
+        SampleClinic clinic;
+        SampleSession session(clinic);
+        TfrmPreViewRich preview;
+        FillPatientPreview(preview, PatientID(patient));
+        QTEST(preview.Head->GetColumn(0)->GetCaption() + '|' + preview.Head->GetColumn(1)->GetCaption(), "head");
+        QTEST(Shown(preview), "rows");
+        QSize photo;
+        for (QTextBlock block = preview.RichView1->document()->begin(); block.isValid(); block = block.next())
+            for (auto part = block.begin(); !part.atEnd(); ++part)
+                if (const QTextImageFormat format = part.fragment().charFormat().toImageFormat(); format.isValid())
+                    photo = preview.RichView1->document()->resource(QTextDocument::ImageResource, format.name()).value<QImage>().size();
+        QCOMPARE(photo, patient == 4711 ? QSize(72, 96) : QSize());
+    }
+
+    void showsNoPicturesToWhoWantsNone()
+    {
+        SampleClinic clinic;
+        SampleSession session(clinic);
+        TZVCustomSettings(session.settings.get(), TUserModFramesetSettings::path).Write(TUserModFramesetSettings{.showPictures = false});
+        TfrmPreViewRich preview;
+        AddPatientPhoto(preview, PatientID(4711), 0);
+        QCOMPARE(Shown(preview), "");
+    }
+};
+
+TEST_CLASS(TestPatientPreview)
+#include "patientpreview.moc"
