@@ -181,7 +181,8 @@ Recordset DataRows::Children(const RecordClass &type, int child, DataRowID id, i
     if (stored.id && !stored.isVisible)
         throw ServerError(15);
     const ChildTable &table = type.children[child];
-    return call_.store.Read(QString("SELECT t.* FROM %1 t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY t.%2").arg(table.name, table.key),
+    const bool isSorted = std::ranges::any_of(table.columns, [](const TableColumn &column) { return qstrcmp(column.name, "SortOrder") == 0; });
+    return call_.store.Read(QString("SELECT t.* FROM %1 t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY %2t.%3").arg(table.name, isSorted ? "t.SortOrder, " : "", table.key),
                             {stored.id, version == -1 ? stored.version : version});
 }
 

@@ -11,6 +11,9 @@ void AddPatients(Server &server);
 void AddEditPatient(Server &server);
 void AddAddressBook(Server &server);
 void AddReports(Server &server);
+void AddJournal(Server &server);
+void AddCaseBookMemo(Server &server);
+void AddYellowNotes(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -67,6 +70,9 @@ Server::Server()
     AddEditPatient(*this);
     AddAddressBook(*this);
     AddReports(*this);
+    AddJournal(*this);
+    AddCaseBookMemo(*this);
+    AddYellowNotes(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

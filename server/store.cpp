@@ -47,7 +47,7 @@ QVariant ToField(ColumnType type, const QVariant &stored)
 bool IsID(const TableColumn &column)
 {
     const QLatin1StringView name(column.name);
-    return column.type == ColumnType::Int && (column.table || name.endsWith(QLatin1StringView("ID")) || name.endsWith(QLatin1StringView("By")));
+    return column.type == ColumnType::Int && !column.fromZero && (column.table || name.endsWith(QLatin1StringView("ID")) || name.endsWith(QLatin1StringView("By")));
 }
 
 SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)

@@ -43,7 +43,7 @@ void Schema::Add(const RecordClass &type)
     const QList<TableColumn> key(std::begin(keys), std::end(keys));
     Add({type.table, key + QList<TableColumn>(type.columns.begin(), type.columns.end()), {}});
     for (const ChildTable &child : type.children)
-        Add({child.name, key + QList{Key(Int(child.key))} + QList<TableColumn>(child.columns.begin(), child.columns.end()), {}});
+        Add({child.name, key + QList{Key(Int(child.key), child.firstID)} + QList<TableColumn>(child.columns.begin(), child.columns.end()), {}});
 }
 
 void Schema::Add(TableInfo table)

@@ -13,6 +13,7 @@ struct TableColumn {
     bool key = false;
     int firstID = 0;                    // of a key: new rows take it from a counter that begins here
     const char *table = nullptr;        // the table it points to
+    bool fromZero = false;              // 0 is the first of its numbers and not "none"
 };
 
 constexpr TableColumn Int(const char *name) { return {name, ColumnType::Int}; }
@@ -27,6 +28,7 @@ constexpr TableColumn Blob(const char *name) { return {name, ColumnType::Blob}; 
 constexpr TableColumn Guid(const char *name) { return {name, ColumnType::Guid, 38}; }
 
 constexpr TableColumn OrNull(TableColumn c) { c.null = true; return c; }                       // OrNull(Int("UnitID"))
+constexpr TableColumn FromZero(TableColumn c) { c.null = c.fromZero = true; return c; }        // FromZero(Int("ParentKeyID"))
 constexpr TableColumn Key(TableColumn c, int firstID = 10000) { c.key = true; c.firstID = firstID; return c; }
 constexpr TableColumn Ref(TableColumn c, const char *table) { c.table = table; return c; }     // Ref(Int("PatientID"), "Patient")
 
@@ -44,6 +46,7 @@ struct ChildTable {
     const char *name;
     const char *key;
     std::span<const TableColumn> columns;
+    int firstID = 10000;                                // 0: whoever saves the rows numbers them
 };
 
 // A kind of versioned record of a casebook. Its table holds the key (DataRowID, Version) and its own columns; what all records

@@ -1,0 +1,26 @@
+#pragma once
+#include "core/facade/remote.h"
+
+// The records of a patient as the reading view shows them, whatever module wrote them.
+// [entry] = DataRowID, Version, ModuleID, Deleted, DataDate, UnitID, OwnedBy, SignedBy, SignedDate, JournalTypeID, FirstSignedVersion, Draft,
+//     UseTime, Private, Data; Data is the text of the newest version as a client has rendered it, null when there is none
+class IJournal {
+public:
+    static constexpr char remoteName[] = "IJournal";
+    virtual ~IJournal() = default;
+
+    virtual Recordset GetJournal(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                 // [entry]; deleted ones too
+    virtual Recordset GetJournalModules(const Ticket &ticket, CaseBookID caseBook) = 0;                             // ModuleID, Sortorder
+    // DataDate, Deleted, OwnedBy, SignedBy, SignedDate, LastVersion, FirstSignedVersion, Draft, UseTime, Private
+    virtual Recordset GetJournalRow(const Ticket &ticket, DataRowID row) = 0;
+    virtual Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) = 0;      // [entry]; those above it
+    virtual void SaveJournalCache(const Ticket &ticket, const Recordset &texts) = 0;                                // DataRowID, Version, Data
+
+    // DataDate, DataRowID; of this one casebook
+    virtual Recordset GetEntryDates(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
+    virtual Recordset GetNewEntryDates(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) = 0;
+
+    virtual void SetPrivate(const Ticket &ticket, const QList<DataRowID> &rows, bool isPrivate) = 0;                // all of them or none
+};
+
+using CoJournal = Remote<IJournal>;

@@ -1,0 +1,141 @@
+#include "core/facade/journal.h"
+#include "core/base/moduleid.h"
+#include "core/facade/journalaccesslog.h"
+#include "server/server.h"
+
+namespace {
+const char reader[] = "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion ";
+
+class JournalServer : public ServerOf<IJournal> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetJournal(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetNewJournalRows(ticket, patient, caseBook, {}); }
+
+    Recordset GetJournalModules(const Ticket &ticket, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miJournal);
+        Recordset modules = store.Read("SELECT ModuleID, Sortorder FROM JournalTypeModule WHERE JournalTypeID = ? ORDER BY Sortorder, ModuleID", {caseBook});
+        if (modules.IsEmpty())
+            for (int module = miPrescription; module <= miOphthalmology; ++module)
+                modules.AddRow({module, module});
+        modules.First();
+        return modules;
+    }
+
+    Recordset GetJournalRow(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miJournal);
+        const Recordset found = store.Read(QString("SELECT v.DataDate, r.Deleted, v.OwnedBy, v.SignedBy, v.SignedDate, r.LastVersion, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private ")
+                                           + reader + "WHERE r.DataRowID = ?", {row});
+        if (!found.IsEmpty())
+            DataRows(call).NeedVisible(row);
+        return found;
+    }
+
+    Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) override
+    {
+        Call call(store, ticket, miJournal);
+        // What a module has written is nothing for those who may not use the module.
+        SqlValues values{call.user, call.user, patient, highest};
+        return store.Read(QString("SELECT r.DataRowID, r.LastVersion AS Version:int, r.ModuleID, r.Deleted, v.DataDate, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
+                                  "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data ") + reader
+                              + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion "
+                                "AND (NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ?) OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID)) "
+                                "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
+    }
+
+    void SaveJournalCache(const Ticket &ticket, const Recordset &texts) override
+    {
+        Call call(store, ticket, miJournal, Call::Write);
+        Recordset rows = texts;
+        for (rows.First(); !rows.Eof(); rows.Next()) {
+            SqlValues values{rows.Int("DataRowID"), rows.Int("Version")};
+            // The row that notes a discontinuation shows another record, which changes without it.
+            if (store.Value("SELECT 1 FROM DataRow r WHERE r.DataRowID = ? AND r.LastVersion = ? AND r.Deleted = 0 AND r.CancelsDataRowID IS NULL AND "
+                            + DataRows(call).Visible({}, values), values).isValid())
+                store.Put("JournalCache", {{"DataRowID", rows.Int("DataRowID")}, {"Version", rows.Int("Version")}, {"Data", rows.Bytes("Data")}});
+        }
+        call.Commit();
+    }
+
+    Recordset GetEntryDates(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetNewEntryDates(ticket, patient, caseBook, {}); }
+
+    Recordset GetNewEntryDates(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) override
+    {
+        Call call(store, ticket, miJournal);
+        SqlValues values{patient, caseBook, highest};
+        return store.Read(QString("SELECT v.DataDate, r.DataRowID ") + reader + "WHERE r.PatientID = ? AND r.JournalTypeID = ? AND r.DataRowID > ? AND r.ModuleID > 0 "
+                          "AND r.Deleted = 0 AND r.CancelsDataRowID IS NULL AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
+    }
+
+    void SetPrivate(const Ticket &ticket, const QList<DataRowID> &rows, bool isPrivate) override
+    {
+        Call call(store, ticket, miJournal, Call::Write);
+        std::set<DataRowID> records;        // in one order for everybody, so that no two callers wait for each other
+        for (const DataRowID row : rows) {
+            DataRows(call).NeedVisible(row);
+            const Recordset found = store.Read("SELECT r.CancelsDataRowID, r.JournalTypeID FROM DataRow r WHERE r.DataRowID = ?", {row});
+            call.NeedWrite(found.Get<CaseBookID>(1));
+            records.insert(found.IsNull(0) ? row : found.Get<DataRowID>(0));
+        }
+        for (const DataRowID record : records)
+            store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ? OR CancelsDataRowID = ?", {isPrivate, record, record});
+        call.Commit();
+    }
+};
+
+class AccessLogServer : public ServerOf<IJournalAccessLog> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetAccessLog(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
+    {
+        return Log(ticket, patient, caseBook, "SELECT l.AccessDateTime, l.CloseDateTime, d.Name AS UserName, u.Name AS UnitName FROM CasebookAccess l", "1 = 1", "AccessDateTime");
+    }
+    Recordset GetPrintouts(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
+    {
+        return Log(ticket, patient, caseBook, "SELECT l.Created, l.ReportName, l.ReportDefName, d.Name AS UserName, u.Name AS UnitName FROM PrintoutLog l", "1 = 1", "Created");
+    }
+    Recordset GetExportLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return Log(ticket, patient, caseBook, "SELECT l.Exported, u.Name AS UnitName, d.Name AS ExportedByName, l.ExportedTo, l.Comment FROM CasebookExport l", "1 = 1", "Exported");
+    }
+    Recordset GetImportLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return Log(ticket, patient, caseBook, "SELECT l.Imported, u.Name AS UnitName, d.Name AS ImportedByName, l.ImportedFrom FROM CasebookImport l", "1 = 1", "Imported");
+    }
+    // A reason that was given stands there without a unit, the opening of a unit's entries with one.
+    Recordset GetConsentLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return Log(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, l.PrivateAccessType, l.Description FROM UnitAccessLog l", "l.UnitID IS NULL", "Created");
+    }
+    Recordset GetUnitAccessLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return Log(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, u.Name AS UnitName, l.Private, l.PrivateAccessType, l.Description FROM UnitAccessLog l",
+                   "l.UnitID IS NOT NULL", "Created");
+    }
+    Recordset GetUnitPrintouts(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
+    {
+        Call call(store, ticket, miJournalAccessLog);
+        call.NeedUnit(unit);
+        return store.Read("SELECT l.Created, l.ReportName, l.ReportDefName, p.Name AS PatientName, d.Name AS UserName, u.Name AS UnitName FROM PrintoutLog l "
+                          "JOIN UserData d ON d.UserDataID = l.CreatedBy JOIN Unit u ON u.UnitID = l.UnitID LEFT JOIN Patient p ON p.PatientID = l.PatientID "
+                          "WHERE l.UnitID = ? AND l.Created >= ? AND l.Created < ? ORDER BY l.Created DESC, l.PrintoutID DESC", {unit, from.Day(), to.Day().AddDays(1)});
+    }
+
+private:
+    Recordset Log(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const char *condition, const char *date)
+    {
+        Call call(store, ticket, miJournalAccessLog);
+        call.NeedRead(caseBook);
+        return store.Read(select + QString(" JOIN UserData d ON d.UserDataID = l.CreatedBy LEFT JOIN Unit u ON u.UnitID = l.UnitID "
+                                           "WHERE l.PatientID = ? AND l.JournalTypeID = ? AND %1 ORDER BY l.%2 DESC").arg(condition, date), {patient, caseBook});
+    }
+};
+}
+
+void AddJournal(Server &server)
+{
+    server.Provide<CoJournal, IJournal, JournalServer>().Provide<CoJournalAccessLog, IJournalAccessLog, AccessLogServer>();
+}
