@@ -117,7 +117,8 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
     on(calendar_, &QCalendarWidget::clicked, this, choose);
     on(calendar_, &TZVMonthCalendar::Select, this, choose);
     form_->SetOnPopHide([this] {
-        setFocus();
+        if (!form_->WasLeft())
+            setFocus();
         emit PopUpClose(form_->GetResult() == mrOk);
     });
 }

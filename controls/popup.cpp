@@ -70,7 +70,7 @@ void TZVfrmPopUp::ClosePopUp(TModalResult result)
     result_ = result;
     const bool wasActive = isActiveWindow();
     hide();
-    if (wasActive && parentWidget())
+    if (wasActive && parentWidget() && !WasLeft())
         parentWidget()->activateWindow();
     if (onPopHide_)
         guarded(this, std::function(onPopHide_));       // the handler may set another one
@@ -81,21 +81,35 @@ bool TZVfrmPopUp::WasLeft() const
     return left_.isValid() && left_.elapsed() < 300;
 }
 
-void TZVfrmPopUp::Leave()
+void TZVfrmPopUp::Leave(const QWidget *other)
 {
-    if (!isVisible() || !closeOnDeactivate_)
+    if (!isVisible() || !closeOnDeactivate_ || IsInside(this, other))
         return;
-    if (IsInside(this, QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeWindow()))
-        return;
-    ClosePopUp();
     left_.start();
+    ClosePopUp();
 }
 
 bool TZVfrmPopUp::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowDeactivate)      // which window comes next is not known yet
-        QTimer::singleShot(0, this, [this] { Leave(); });
+        QTimer::singleShot(0, this, [this] { Leave(QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeWindow()); });
+    else if (event->type() == QEvent::Show)
+        qApp->installEventFilter(this);
+    else if (event->type() == QEvent::Hide)
+        qApp->removeEventFilter(this);
     return QWidget::event(event);
+}
+
+// Without a window manager, as over VNC, a click on another window does not make it the active one.
+bool TZVfrmPopUp::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonPress && object->isWidgetType()) {
+        auto *pressed = static_cast<QWidget *>(object);
+        Leave(pressed);
+        if (!isVisible())
+            pressed->activateWindow();
+    }
+    return false;
 }
 
 void TZVfrmPopUp::keyPressEvent(QKeyEvent *event)

@@ -25,12 +25,13 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 
 private:
     explicit TZVfrmPopUp(QWidget *owner, int style);
-    void Leave();
+    void Leave(const QWidget *other);
     QPointer<QWidget> contents_;
     std::function<void()> onPopHide_;
     QElapsedTimer left_;

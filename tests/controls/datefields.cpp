@@ -115,10 +115,14 @@ private slots:
         QCOMPARE(closed.takeFirst(), QVariantList{false});
         QCOMPARE(field->text(), "2024-06-16");
 
-        // It closes as well when the user turns to something else.
+        // It closes as well when the user turns to something else, by mouse or by key.
+        field->DropDown();
+        Focus();
+        QTest::mouseClick(other, Qt::LeftButton);
+        QCOMPARE(closed.takeFirst(), QVariantList{false});
+        QCOMPARE(Focus(), other);
         field->DropDown();
         form.activateWindow();
-        other->setFocus();
         QTRY_COMPARE(closed.size(), 1);
     }
 

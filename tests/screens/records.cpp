@@ -45,6 +45,13 @@ QWidget *DateForm(OpenCaseBook &book)
     return form;
 }
 
+QWidget *DatePopUp(OpenCaseBook &book)
+{
+    auto *form = TZVfrmPopUp::CreatePopUp(nullptr);
+    form->SetContents(DateForm(book));
+    return form;
+}
+
 QWidget *Calendar()
 {
     auto *calendar = new TZVMonthCalendar;
@@ -145,5 +152,6 @@ const Screen cards("record-cards", InCaseBook(Cards), {700, 800});
 const Screen previews("record-previews", InCaseBook(Previews), {820, 500});
 const Screen headers("record-headers", InCaseBook(Headers), {1000, 260});
 const Screen dateForm("date-form", InCaseBook(DateForm));
+const Screen datePopUp("date-popup", InCaseBook(DatePopUp));
 const Screen calendar("calendar", Calendar);
 }
