@@ -26,6 +26,8 @@ public:
     // of the record shown before.
     void BeginUpdate();
     virtual void EndUpdate();
+    void BeginPreview() { BeginUpdate(); }
+    void EndPreview() { EndUpdate(); }
     virtual void ClearPreview();                        // head captions too, but not the image of the head
     void ClearRows();
 

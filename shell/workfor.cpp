@@ -1,5 +1,6 @@
 #include "shell/workfor.h"
 #include "controls/getdate.h"
+#include "controls/uihelpers.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "framework/container.h"
@@ -23,14 +24,6 @@ QString Filled(const QString &text, QStringList values)
 void Tell(int number, const TZVParty &party)
 {
     PostAppMessage({.number = number, .sender = miAll, .party = party.Key(), .patient = party.GetPatient().patientID});
-}
-
-// A day long ago or still to come is rather a slip of the pen.
-bool ConfirmDocumentationDate(bool useTime, DateTime date)
-{
-    return (Now() - date <= 21 && date <= Now())
-        || MessageDlgDefault(Filled(WorkForChoice::tr("Do you want to change documentation date to: %s ?"), {DateToDisplayString(useTime, date)}),
-                             mtConfirmation, mbYes | mbNo) != mrNo;
 }
 }
 
@@ -114,7 +107,7 @@ void WorkForChoice::TakeChoice(TZVParty &party, const TfrmGetDate_WokFor &frame)
     isDefault_ = frame.GetDefaultInNew();
     party.isPrivate = frame.GetPatientPrivate();
     SetContainerWorkFor(party, frame.GetWorkForUser());
-    const bool dateToo = date.Day() == party.GetDate().Day() || ConfirmDocumentationDate(frame.GetUseTime(), date);
+    const bool dateToo = date.Day() == party.GetDate().Day() || ConfirmDocumentationDate(true, frame.GetUseTime(), date);
     if (dateToo)
         SetContainerDate(party, frame.GetUseTime(), date);
     if (!isDefault_ || party.GetContainerKind() != ckCaseBook)

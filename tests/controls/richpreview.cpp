@@ -87,6 +87,16 @@ private slots:
         QVERIFY(inner->geometry().bottom() <= preview->RichView1->height());
         preview->GetTable().DeleteRows(1, 1);
         QTRY_VERIFY(!innerAlive);
+
+        // Wider than the strip: it scrolls sideways, and the scroll bar hides no text.
+        preview->BeginUpdate();
+        const RichTable table = preview->AddTableRow("Table:").AddTable(3, 2);
+        table.SetWidths({QTextLength(QTextLength::FixedLength, 300), QTextLength(QTextLength::FixedLength, 300)});
+        table.Cell(2, 1).AddText("last");
+        preview->EndUpdate();
+        QTest::qWait(10);
+        QVERIFY(preview->RichView1->horizontalScrollBar()->maximum() > 200);
+        QCOMPARE(preview->RichView1->verticalScrollBar()->maximum(), 0);
         delete strip;
     }
 
