@@ -3,6 +3,7 @@
 #include "core/session/colours.h"
 #include "framework/desktopsession.h"
 #include "framework/errors.h"
+#include "modules/patients/patients_data.h"
 #include "server/server.h"
 #include "shell/session.h"
 #include "shell/window.h"
@@ -47,6 +48,7 @@ public:
 // Every module of the program, one line each: RegisterModuleDataClass<TZVWarningData>(); Lists and menus show them in this order.
 static void RegisterModules()
 {
+    RegisterModuleDataClass<TZVPatientattributes2Data>();
 }
 
 int main(int argc, char **argv)

@@ -36,7 +36,7 @@ QDate DateOf(const QString &year, const QString &month, const QString &day)
             y -= 100;
     }
     // Eight digits that begin with the year, read from the day on, always end in an earlier "year": so both orders can be told apart.
-    return (year.size() == 2 || year.size() == 4) && y >= 1800 ? QDate(y, month.toInt(), day.toInt()) : QDate();
+    return (year.size() == 2 || year.size() == 4) && y >= 1700 ? QDate(y, month.toInt(), day.toInt()) : QDate();
 }
 
 // The three parts in the order in which they were typed.

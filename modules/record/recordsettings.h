@@ -1,5 +1,6 @@
 #pragma once
 #include "controls/layout.h"
+#include "core/session/framedata.h"
 #include "framework/customsettings.h"
 #include "framework/settingsframe.h"
 

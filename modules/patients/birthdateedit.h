@@ -1,0 +1,28 @@
+#pragma once
+#include "controls/layout.h"
+#include "core/base/dates.h"
+
+// A birth date as people type it. It takes its usual form when the field is left: six digits may be the beginning of eight.
+class BirthDateEdit : public QLineEdit {
+public:
+    explicit BirthDateEdit(const char *name)
+    {
+        setObjectName(name);
+        setMaximumWidth(int(ui::Wide::Date));
+        on(this, &QLineEdit::editingFinished, this, [this] {
+            if (const DateTime date = GetDate(); !date.IsEmpty())
+                SetDate(date);
+        });
+    }
+    DateTime GetDate() const                            // none while the text is no date
+    {
+        DateTime date;
+        return text().trimmed().size() > 5 && TryParseDate(text(), date) ? date : EmptyDate;
+    }
+    void SetDate(DateTime date)
+    {
+        if (const QString shown = DateToDisplayString(false, date); shown != text())
+            setText(shown);
+    }
+    bool IsBlank() const { return text().trimmed().isEmpty(); }
+};

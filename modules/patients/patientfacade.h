@@ -1,0 +1,49 @@
+#pragma once
+#include "core/facade/editpatient.h"
+#include "core/facade/getpatient.h"
+#include "core/session/framedata.h"
+
+// Calls an operation of the session's server: Ask(&IEditPatient::GetPatient, id).
+template<class Interface, class Result, class... Takes, class... Given>
+Result Ask(Result (Interface::*operation)(const Ticket &, Takes...), const Given &...arguments)
+{
+    const TZVFrameData &session = *FrameData();
+    return (*Remote<Interface>::CreateRemote(session.host).*operation)(session.ticket, arguments...);
+}
+
+// A patient's data. Of the recordsets that are saved only new, changed and deleted rows count.
+inline Recordset LoadPatientRecord(PatientID id) { return Ask(&IEditPatient::GetPatient, id); }
+inline PatientID SavePatientRecord(const Recordset &rows) { return Ask(&IEditPatient::SavePatient, rows); }         // of a new patient his id
+inline Recordset LoadPatientAddresses(PatientID id) { return Ask(&IEditPatient::GetPatientAddresses, id); }
+inline void SavePatientAddresses(const Recordset &rows) { Ask(&IEditPatient::SavePatientAddresses, rows); }
+inline Recordset LoadRelatives(PatientID id) { return Ask(&IEditPatient::GetRelatives, id); }
+inline void SaveRelatives(const Recordset &rows) { Ask(&IEditPatient::SaveRelatives, rows); }
+inline Recordset LoadEmployer(PatientID id) { return Ask(&IEditPatient::GetEmployers, id); }
+inline void SaveEmployer(const Recordset &rows) { Ask(&IEditPatient::SaveEmployers, rows); }
+inline Recordset GetPatientCodeList(PatientID id) { return Ask(&IEditPatient::GetPatientCodes, id); }
+inline void SavePatientCodes(const Recordset &rows) { Ask(&IEditPatient::SavePatientCodes, rows); }
+inline Recordset GetCodeNumberHistoryList(PatientID id) { return Ask(&IEditPatient::GetCodeNumberHistory, id); }
+inline Recordset GetDoubleRegistration(PatientID id) { return Ask(&IEditPatient::GetDoubleRegistration, id); }
+inline Recordset GetDoubleRegisteredList(PatientID id) { return Ask(&IEditPatient::GetDoubleRegistered, id); }
+inline void SetDoubleRegistration(PatientID master, PatientID id) { Ask(&IEditPatient::SetDoubleRegistration, master, id); }
+inline void RemoveDoubleRegistration(PatientID id) { Ask(&IEditPatient::RemoveDoubleRegistration, id); }
+
+// Terms, code systems, units and users to choose from
+inline Recordset GetTitleList() { return Ask(&IEditPatient::GetTitles); }
+inline Recordset GetMaritalStatusList() { return Ask(&IEditPatient::GetMaritalStatuses); }
+inline Recordset LoadNationalities() { return Ask(&IEditPatient::GetNationalities); }
+inline Recordset LoadLanguages() { return Ask(&IEditPatient::GetLanguages); }
+inline Recordset GetFamilyDoctorStatusList() { return Ask(&IEditPatient::GetFamilyDoctorStatuses); }
+inline Recordset LoadRelativeTypes() { return Ask(&IEditPatient::GetRelativeTypes); }
+inline Recordset GetCodeTermList() { return Ask(&IEditPatient::GetCodeTerms); }
+inline Recordset GetUnitList() { return Ask(&IEditPatient::GetUnits); }
+inline Recordset GetUnitUserList(UnitID id) { return Ask(&IEditPatient::GetUnitUsers, id); }
+
+// Finding patients
+inline Recordset LoadRecentPatients() { return Ask(&IGetPatient::GetRecentPatients, 20, FrameData()->unitID); }
+inline Recordset LoadPatientsByCodeNumberHistory(const QString &codeNumber) { return Ask(&IGetPatient::FindPatientsByCodeNumberHistory, codeNumber); }
+inline Recordset LoadPatientsByBirthDate(DateTime date) { return Ask(&IGetPatient::FindPatientsByBirthDate, date); }
+inline Recordset FindPatientsByCodeNumber(const QString &codeNumber) { return Ask(&IGetPatient::FindPatientByCodeNumber, codeNumber); }
+inline Recordset LoadUnitJournalTypes() { return Ask(&IGetPatient::GetPatientJournalTypes, FrameData()->unitID); }
+inline Recordset LoadCodeNumberTypes() { return Ask(&IGetPatient::GetCodeNumberTypes); }
+inline bool IsOnlineRegisterEnabled() { return Ask(&IGetPatient::IsOnlineRegisterEnabled); }

@@ -1,0 +1,42 @@
+#pragma once
+#include "controls/treelist.h"
+#include "core/base/recordset.h"
+#include "formats/xml/patientattributes.h"
+#include "framework/storedposform.h"
+
+class TfrmPreViewRich;
+class TZVPreViewSlide;
+
+// What the search for an unknown code number offers instead: who had it before or was born on the same day, and whom the population
+// register knows by it.
+class TZVPatientList : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    enum Kind { Historic, BirthDate };
+    enum Result { Cancelled, PatientChosen, RegisterNew = 4, RegisterEntry };
+
+    struct Offer {
+        Kind kind = BirthDate;
+        QString caption, searchParameter;
+        Recordset patients;
+        bool withRegister = false;                      // the register can be asked
+        PatientAttributes::TXMLPatientAttributes registerPatient;      // its answer, or none
+        CaseBookID caseBookID;                          // to begin with
+    };
+    TZVPatientList(QWidget *owner, const Offer &offer);
+
+    PatientID GetPatientID() const;                     // none without a selection
+    CaseBookID GetCaseBookID() const { return CaseBookID(cmbCaseBook->currentData().toInt()); }
+
+private:
+    void FillCaseBooks(CaseBookID current);
+    void UpdateButtons();
+    void ShowPreView();
+
+    TZVTreeList *const ListView1, *const ListView2;
+    QComboBox *const cmbCaseBook;
+    QPushButton *const btnOK, *const btnRegister, *const btnRegNew;
+    TfrmPreViewRich *const preview_;
+    TZVPreViewSlide *const slide_;
+};

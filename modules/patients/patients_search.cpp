@@ -1,0 +1,404 @@
+#include "modules/patients/patients_search.h"
+#include "controls/imagelists.h"
+#include "controls/previewslide.h"
+#include "controls/richpreview.h"
+#include "core/session/party.h"
+#include "modules/patients/birthdateedit.h"
+#include "modules/patients/patientfacade.h"
+#include "modules/patients/patientlist.h"
+#include "modules/patients/patients_data.h"
+#include "modules/patients/patients_settings.h"
+#include "shell/patientpreview.h"
+#include "shell/registerpatient.h"
+
+namespace {
+TZVCustomSettings Settings()
+{
+    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miPatAttributes));
+}
+
+TzvPatRec RecordOf(const TZVPerson &person)
+{
+    return {.ID = person.patientID, .caption = person.GetCodeNumberText(), .name = person.name};
+}
+
+TzvPatList OpenPatients()
+{
+    TzvPatList open;
+    for (IFramesetContainer *const container : FrameData()->GetContainers().mid(1)) {
+        const TZVParty &party = *container->GetParty();
+        TzvPatRec record = RecordOf(party.GetPatient());
+        record.State = container->HasUnsavedChanges() ? risEditing : risOpen;
+        record.caseBookID = party.GetCaseBookID();
+        record.text = record.caseBookID == patientAdministration ? "< " + TfrmPatientattributesGetPatient::tr("Patientadministration") + " >"
+                                                                 : FrameData()->GetCaseBookName(record.caseBookID);
+        open.push_back(record);
+    }
+    return open;
+}
+
+// By number, else by name and birth date, else the first of all.
+Recordset SearchPatientList(const QString &codeNumber, const QString &name, DateTime birthDate, int limit)
+{
+    const WaitCursor wait;
+    if (!codeNumber.isEmpty())
+        return FindPatientsByCodeNumber(codeNumber);
+    if (!name.isEmpty() || !birthDate.IsEmpty())
+        return Ask(&IGetPatient::SearchPatients, name, birthDate, limit);
+    return Ask(&IEditPatient::GetPatientList);
+}
+
+PatientAttributes::TXMLPatientAttributes GetPatientAttributesFromServer(const QString &codeNumber)
+{
+    const QString text = Ask(&IGetPatient::GetOnlineRegisterPatient, codeNumber);
+    return text.isEmpty() ? PatientAttributes::TXMLPatientAttributes() : GetPatientAttributes(LoadXMLText(text));
+}
+}
+
+TzvPatList FillPatList(Recordset rows)
+{
+    TzvPatList list;
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        TzvPatRec record = RecordOf(TZVPerson::FromRow(rows));
+        if (rows.Bool("DoubleReg"))
+            record.State = risDoubleReg;
+        if (rows.HasField(u"Created")) {
+            const DateTime created = rows.Date("Created");
+            record.text = created.Day() == Today() ? TimeToShortString(created) : DateToDisplayString(false, created);
+        }
+        list.push_back(record);
+    }
+    return list;
+}
+
+TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent)
+    : TZVGetPatientFrame(parent), edtIDcode(new QLineEdit), edtName(new QLineEdit), spinhits(new QLineEdit("0")), edtBirthDate(new BirthDateEdit("edtBirthDate")),
+      ImageViewer(new QLabel), btnSearch(ui::button("btnSearch", tr("&Search"))), btnRegNewPat(ui::button("btnRegNewPat", tr("&Register new"))),
+      btnRefresh(ui::button("btnRefresh", tr("Refresh"))), rdoPrevPatients(new QRadioButton(tr("Pr&evious patients"))),
+      rdoOpenPatients(new QRadioButton(tr("&Open casebooks"))), TreeList(new TZVTreeList), preview_(new TfrmPreViewRich),
+      slide_(new TZVPreViewSlide(ScrollPreview(preview_)))
+{
+    using namespace ui;
+    setWindowTitle(tr("&Patient"));
+    const std::pair<QWidget *, const char *> names[] = {{edtIDcode, "edtIDcode"}, {edtName, "edtName"}, {spinhits, "spinhits"}, {ImageViewer, "ImageViewer"},
+                                                        {rdoPrevPatients, "rdoPrevPatients"}, {rdoOpenPatients, "rdoOpenPatients"}, {TreeList, "TreeList"}};
+    for (const auto &[widget, name] : names)
+        widget->setObjectName(name);
+    edtIDcode->setMaximumWidth(int(Wide::Choice));
+    edtName->setMaximumWidth(int(Wide::Name));
+    spinhits->setMaximumWidth(int(Wide::Number));
+    spinhits->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,4}"), spinhits));
+    grpPatient_ = group(tr("Patient"), line(tr("&Patient ID:"), edtIDcode, ImageViewer), line(tr("&Date of birth:"), edtBirthDate), line(tr("&Name:"), edtName),
+                        row(btnSearch, btnRegNewPat));
+    grpList_ = group(tr("&List of patients"), row(rdoPrevPatients, rdoOpenPatients), line(tr("Max number of rows:"), spinhits, btnRefresh), TreeList, slide_);
+    setLayout(column(grpPatient_, grpList_));
+    btnSearch->setEnabled(false);
+    btnRegNewPat->setEnabled(false);
+    btnRefresh->setEnabled(false);
+    TreeList->SetImages(&ImageModule2().PatientList16);
+    TreeList->SubTreeList->SetIncSearch(1);
+    rows_ = std::make_unique<RowModel<TzvPatRec>>(TreeList, QList<Column<TzvPatRec>>{
+        Column<TzvPatRec>("state", {}, 35, &TzvPatRec::State, [](const TzvPatRec &) { return QString(); }).Images(&ImageModule2().PatientList16, [](const TzvPatRec &r) { return int(r.State); }),
+        {"caption", tr("PatientID"), 100, &TzvPatRec::caption},
+        Column<TzvPatRec>("name", tr("Name"), 129, &TzvPatRec::name).AutoWidth(),
+        {"text", tr("Casebook"), 100, &TzvPatRec::text}}, &TzvPatRec::ID);
+
+    for (QLineEdit *const field : {edtIDcode, static_cast<QLineEdit *>(edtBirthDate), edtName}) {
+        field->installEventFilter(this);
+        on(field, &QLineEdit::textEdited, this, [this] {
+            searched_ = false;
+            patientData = {};           // what another system knows belongs to the patient it has named, and to nobody else
+            UpdateSearchState();
+        });
+    }
+    on(btnSearch, &QPushButton::clicked, this, &TfrmPatientattributesGetPatient::FindPatients);
+    on(btnRefresh, &QPushButton::clicked, this, &TfrmPatientattributesGetPatient::FindPatients);
+    on(btnRegNewPat, &QPushButton::clicked, this, [this] { Register(DescribedPatient()); });
+    on(rdoPrevPatients, &QRadioButton::clicked, this, [this] {
+        ProposeCaseBook(CaseBookID(-1));
+        ShowPreviousPatients();
+        Changed();
+    });
+    on(rdoOpenPatients, &QRadioButton::clicked, this, &TfrmPatientattributesGetPatient::ShowOpenPatients);
+    const TZVCustomcxTreeList *const list = TreeList->SubTreeList;
+    on(list, &TZVCustomcxTreeList::Enter, this, [this] { SetEnterSearches(false); });
+    on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmPatientattributesGetPatient::ReadRow);
+    on(list, &TZVCustomcxTreeList::RowDblClick, this, [this] { SetConfirmed(IsSelectionValid()); });
+    TreeList->SubTreeList->SetSelectRowTimer(true);
+    on(list, &TZVCustomcxTreeList::SelectRow, this, &TfrmPatientattributesGetPatient::ShowPreview);
+    on(slide_, &TZVPreViewSlide::ChangeState, this, &TfrmPatientattributesGetPatient::ShowPreview);
+}
+
+TfrmPatientattributesGetPatient::~TfrmPatientattributesGetPatient()
+{
+    if (IsActivated())
+        guarded(nullptr, [this] { TfrmPatientattributesGetPatient::Deactivate(); });
+}
+
+TZVPatientattributes2Data &TfrmPatientattributesGetPatient::Module() const
+{
+    return *static_cast<TZVPatientattributes2Data *>(GetDataModule());
+}
+
+void TfrmPatientattributesGetPatient::Activate()
+{
+    const bool first = !IsActivated();
+    TZVGetPatientFrame::Activate();
+    if (!first)
+        return;
+    const auto settings = Settings().Read<TZVPatientAttribSettings>();
+    spinhits->setText(QString::number(settings.defaultSearchNumber));
+    slide_->PreViewButton->SetMiniMized(settings.preView);
+    openPatients_ = OpenPatients();
+    openPatients_.empty() ? ShowPreviousPatients() : ShowOpenPatients();
+    QLineEdit *const fields[] = {edtIDcode, edtBirthDate, edtName};
+    fields[qBound(0, settings.defaultFocus, 2)]->setFocus();
+    UpdateSearchState();
+}
+
+void TfrmPatientattributesGetPatient::Deactivate()
+{
+    if (!FrameData())
+        return;
+    auto settings = Settings().Read<TZVPatientAttribSettings>();
+    settings.preView = slide_->PreViewButton->GetMiniMized();
+    Settings().Write(settings);
+}
+
+void TfrmPatientattributesGetPatient::Search()
+{
+    if (patientData)
+        TakePatientData();
+    else
+        edtIDcode->setText(searchText);
+    if (mode_ == ByCodeNumber)
+        edtIDcode->setFocus();
+    UpdateSearchState();
+    if (btnSearch->isEnabled())
+        FindPatients();
+    if (mode_ == ByBirthDate)
+        mode_ = ByName;
+}
+
+// The first of number, birth date and name that can be used decides what is searched for.
+void TfrmPatientattributesGetPatient::TakePatientData()
+{
+    const PatientAttributes::TXMLPatient patient = patientData.Patient();
+    QString cleaned;
+    if (Module().CodeNumbers.MatchKind(patient.CodeNumber(), cleaned))
+        edtIDcode->setText(patient.CodeNumber());
+    if (!patient.BirthDate().isEmpty())
+        edtBirthDate->SetDate(XMLToDateTime(patient.BirthDate()));
+    edtName->setText(patient.Name());
+    QLineEdit *const field = !edtIDcode->text().isEmpty() ? edtIDcode : !edtBirthDate->IsBlank() ? edtBirthDate : edtName;
+    field->setFocus();
+    mode_ = field == edtIDcode ? ByCodeNumber : field == edtBirthDate ? ByBirthDate : ByName;
+}
+
+bool TfrmPatientattributesGetPatient::eventFilter(QObject *field, QEvent *event)
+{
+    if (event->type() == QEvent::FocusIn)
+        guarded(this, [&] { SetMode(field == edtIDcode ? ByCodeNumber : ByName); });
+    return false;
+}
+
+// Who searches again has chosen nobody.
+void TfrmPatientattributesGetPatient::SetMode(Mode mode)
+{
+    mode_ = mode;
+    searched_ = false;
+    TreeList->SubTreeList->selectionModel()->clear();
+    SetEnterSearches(true);
+    UpdateSearchState();
+}
+
+// Otherwise Enter in a search field would take the patient that it has just found.
+void TfrmPatientattributesGetPatient::SetEnterSearches(bool on)
+{
+    if (on && !btnSearch->isDefault())
+        for (QPushButton *const button : window()->findChildren<QPushButton *>())
+            if (button->isDefault())
+                usualDefault_ = button;
+    if (on)
+        btnSearch->setDefault(true);
+    else if (usualDefault_)
+        usualDefault_->setDefault(true);
+}
+
+void TfrmPatientattributesGetPatient::UpdateSearchState()
+{
+    QString cleaned;
+    const auto *const kind = mode_ == ByCodeNumber ? Module().CodeNumbers.MatchKind(edtIDcode->text(), cleaned) : nullptr;
+    grpPatient_->setTitle(kind ? tr("Patient - Search for %1").arg(kind->Name) : tr("Patient"));
+    ImageViewer->setPixmap(Icon(kind ? "codenumberkind" : "codenumber").pixmap(16));
+    ImageViewer->setVisible(mode_ == ByCodeNumber && !edtIDcode->text().isEmpty());
+    const bool canSearch = mode_ == ByCodeNumber ? kind != nullptr : edtBirthDate->IsBlank() ? !edtName->text().trimmed().isEmpty() : !edtBirthDate->GetDate().IsEmpty();
+    btnSearch->setEnabled(canSearch && !searched_);
+    for (QLineEdit *const field : {edtIDcode, static_cast<QLineEdit *>(edtBirthDate), edtName})        // quiet: not searched for
+        ui::CaptionOf(field)->setForegroundRole((field == edtIDcode) == (mode_ == ByCodeNumber) ? QPalette::WindowText : QPalette::PlaceholderText);
+    const bool ownList = rdoPrevPatients->isChecked() || rdoOpenPatients->isChecked();
+    spinhits->setEnabled(!ownList);
+    btnRefresh->setEnabled(!ownList);
+}
+
+void TfrmPatientattributesGetPatient::ShowList(const TzvPatList &list, const QString &lastColumn)
+{
+    TreeList->GetColumn(3)->SetCaption(lastColumn);
+    TreeList->SubTreeList->selectionModel()->clear();   // or the new list would begin with somebody selected in its place
+    rows_->Load(list);
+    TreeList->FitColumns();
+}
+
+void TfrmPatientattributesGetPatient::ShowOpenPatients()
+{
+    rdoOpenPatients->setChecked(true);
+    ShowList(openPatients_, tr("Casebook"));
+    UpdateSearchState();
+}
+
+void TfrmPatientattributesGetPatient::ShowPreviousPatients()
+{
+    if (!previousPatients_)
+        previousPatients_ = FillPatList(LoadRecentPatients());
+    rdoPrevPatients->setChecked(true);
+    ShowList(*previousPatients_, tr("Date"));
+    UpdateSearchState();
+}
+
+void TfrmPatientattributesGetPatient::FindPatients()
+{
+    QString codeNumber;
+    if (mode_ == ByCodeNumber)
+        Module().CodeNumbers.MatchKind(edtIDcode->text(), codeNumber);
+    const DateTime birthDate = mode_ == ByCodeNumber ? EmptyDate : edtBirthDate->GetDate();
+    const QString name = mode_ == ByName ? edtName->text().trimmed() : QString();
+    if (spinhits->text().isEmpty())
+        spinhits->setText("50");
+    const Recordset found = SearchPatientList(codeNumber, name, birthDate, spinhits->text().toInt());
+    const int count = found.RecordCount();
+    grpList_->setTitle("  " + tr("List of patients - %1 patients rendered of total %2").arg(count).arg(count > 1 ? found.Int("TotalNumberOfPatients") : count) + "  ");
+    for (QRadioButton *const choice : {rdoPrevPatients, rdoOpenPatients}) {
+        choice->setAutoExclusive(false);
+        choice->setChecked(false);
+        choice->setAutoExclusive(true);
+    }
+    TzvPatList list = FillPatList(found);
+    for (TzvPatRec &record : list)
+        if (record.State == risNormal && std::any_of(openPatients_.begin(), openPatients_.end(), [&](const TzvPatRec &open) { return open.ID == record.ID; }))
+            record.State = risOpen;
+    ShowList(list, {});
+    searched_ = true;
+    btnRegNewPat->setEnabled(mode_ != ByCodeNumber || (!codeNumber.isEmpty() && !count));
+    UpdateSearchState();
+    if (count) {
+        TreeList->setFocus();
+        TreeList->SubTreeList->setFocus();
+        if (count > 1 || GetCaseBookID() != CaseBookID(-1))
+            TreeList->SelectFirstRow();
+    } else {
+        (btnRegNewPat->isEnabled() ? static_cast<QWidget *>(btnRegNewPat) : edtIDcode)->setFocus();
+        if (!codeNumber.isEmpty())
+            OfferOthers(codeNumber);
+    }
+}
+
+void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
+{
+    TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByCodeNumberHistory(codeNumber), .withRegister = IsOnlineRegisterEnabled(),
+                                .caseBookID = initialCaseBookID};
+    if (!offer.patients.IsEmpty()) {
+        offer.kind = TZVPatientList::Historic;
+        offer.caption = tr("&List of patients - (%1) patients has previously been identified by this Patient ID").arg(offer.patients.RecordCount());
+    } else {
+        const DateTime birthDate = Module().CodeNumbers.Check(codeNumber).BirthDate;
+        if (birthDate.IsEmpty())
+            return;
+        offer.patients = LoadPatientsByBirthDate(birthDate);
+        if (!offer.patients.IsEmpty())
+            offer.caption = tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for").arg(offer.patients.RecordCount());
+        else if (!offer.withRegister)
+            return;
+    }
+    if (offer.withRegister)
+        offer.registerPatient = GetPatientAttributesFromServer(codeNumber);
+    TZVPatientList dialog(this, offer);
+    switch (dialog.exec()) {
+    case TZVPatientList::PatientChosen: {
+        TzvPatList chosen = FillPatList(offer.patients);
+        std::erase_if(chosen, [&](const TzvPatRec &record) { return record.ID != dialog.GetPatientID(); });
+        ProposeCaseBook(dialog.GetCaseBookID());
+        ShowList(chosen, {});
+        TreeList->SelectFirstRow();
+        SetConfirmed(true);
+        break;
+    }
+    case TZVPatientList::RegisterNew: Register(DescribedPatient()); break;
+    case TZVPatientList::RegisterEntry: Register(offer.registerPatient); break;
+    }
+}
+
+PatientAttributes::TXMLPatientAttributes TfrmPatientattributesGetPatient::DescribedPatient() const
+{
+    if (patientData)
+        return patientData;
+    const auto data = NewPatientAttributes();
+    if (mode_ == ByCodeNumber) {
+        data.Patient().SetCodeNumber(edtIDcode->text().trimmed());
+        return data;
+    }
+    if (!edtName->text().trimmed().isEmpty())
+        data.Patient().SetName(edtName->text().trimmed());
+    if (const DateTime birthDate = edtBirthDate->GetDate(); !birthDate.IsEmpty())
+        data.Patient().SetBirthDate(DateTimeToXMLDate(birthDate));
+    return data;
+}
+
+void TfrmPatientattributesGetPatient::Register(const PatientAttributes::TXMLPatientAttributes &data)
+{
+    TRegNewPatient registration;
+    registration.SetPatientData(data);
+    if (!registration.Execute())
+        return;
+    for (QLineEdit *const field : {edtIDcode, static_cast<QLineEdit *>(edtBirthDate), edtName})
+        field->clear();
+    patientData = {};
+    btnRegNewPat->setEnabled(false);
+    ShowList({RecordOf(FrameData()->LoadPerson(registration.patientID))}, {});
+    TreeList->SubTreeList->setFocus();
+    TreeList->SelectFirstRow();
+    UpdateSearchState();
+}
+
+void TfrmPatientattributesGetPatient::ReadRow()
+{
+    const TzvPatRec *const chosen = rows_->Current();
+    if (chosen && rdoOpenPatients->isChecked() && chosen->caseBookID != GetCaseBookID())
+        ProposeCaseBook(chosen->caseBookID);
+    SetPatientIDs({chosen ? chosen->ID : PatientID(-1)});
+}
+
+void TfrmPatientattributesGetPatient::ShowPreview()
+{
+    const TzvPatRec *const chosen = rows_->Current();
+    if (!chosen || slide_->PreViewButton->GetMiniMized())
+        preview_->ClearPreview();
+    else
+        FillPatientPreview(*preview_, chosen->ID);
+}
+
+bool TfrmPatientattributesGetPatient::IsSelectionValid() const
+{
+    return rows_->Current() && rows_->Current()->ID;
+}
+
+int TfrmPatientattributesGetPatient::GetPatientStatus(PatientID) const
+{
+    return rows_->Current() ? rows_->Current()->State : risNormal;
+}
+
+QString TfrmPatientattributesGetPatient::GetPatientText(PatientID) const
+{
+    return rows_->Current() ? rows_->Current()->name : QString();
+}
+
+#include "moc_patients_search.cpp"

@@ -1,0 +1,222 @@
+#include "modules/patients/patients_search.h"
+#include "controls/previewslide.h"
+#include "modules/patients/patients_data.h"
+#include "modules/patients/patients_settings.h"
+#include "shell/registerpatient.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+// The dialog around the page: it takes note of what the page tells.
+class SelectionDialog : public QDialog {
+public:
+    explicit SelectionDialog(CaseBooks &desk, const PatientAttributes::TXMLPatientAttributes &data = {}) : button("OK")
+    {
+        const TZVOpenModuleCommand command("miPatAttributes;mcGetPatient;");
+        page = qobject_cast<TZVGetPatientFrame *>(desk.session.GetContainers().first()->FindModule(miPatAttributes)->CreateModuleFrame(this, command));
+        (new QVBoxLayout(this))->addWidget(page);
+        layout()->addWidget(&button);
+        button.setDefault(true);
+        QObject::connect(page, &TZVGetPatientFrame::OnChange, page, [this] {
+            if (page->IsCaseBookProposed())
+                proposed = page->GetCaseBookID().value;
+        });
+        page->initialCaseBookID = CaseBookID(7);
+        page->SetCaseBookID(CaseBookID(7));
+        page->patientData = data;
+        show();
+        activateWindow();
+        QApplication::processEvents();
+        page->Activate();
+        if (data)
+            page->Search();
+    }
+    QString Rows() const
+    {
+        const auto *const list = page->findChild<TZVTreeList *>("TreeList");
+        QStringList rows;
+        for (int i = 0; i < list->GetRowCount(); ++i)
+            rows << list->GetRow(i)->GetText(1) + ' ' + list->GetRow(i)->GetText(2) + ' ' + list->GetRow(i)->GetText(3);
+        return rows.join('|');
+    }
+    QString Titles() const
+    {
+        QStringList titles;
+        for (const auto *const group : page->findChildren<QGroupBox *>())
+            titles << group->title();
+        return titles.join('|');
+    }
+    bool Can(const char *name) const { return page->findChild<QWidget *>(name)->isEnabled(); }
+    int Chosen() const { return page->IsSelectionValid() ? page->GetPatientIDs().value(0).value : -1; }
+
+    TZVGetPatientFrame *page;
+    QPushButton button;
+    int proposed = 0;
+};
+}
+
+class TestPatientSearch : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVPatientattributes2Data>(); }
+    void cleanup() { TRegNewPatient::dialog = {}; }
+
+    void findsByCodeNumber()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        SelectionDialog dialog(desk);
+        QVERIFY(dialog.findChild<QRadioButton *>("rdoPrevPatients")->isChecked());      // no casebook is open
+        QVERIFY(dialog.Rows().startsWith("20130512-T011 Holm, Per 2024-06-14|"));
+        for (const char *text : {"20131312T011", "abc"}) {
+            QVERIFY(Type(dialog, "edtIDcode", text));
+            QVERIFY(!dialog.Can("btnSearch"));
+        }
+        QVERIFY(Type(dialog, "edtIDcode", "20130512T011"));
+        QCOMPARE(dialog.Titles(), "Patient - Search for Provnummer|&List of patients");
+        QCOMPARE(dialog.Chosen(), -1);
+        QTest::keyClick(dialog.findChild<QWidget *>("edtIDcode"), Qt::Key_Return);      // searches, and does not take whom it finds
+        QVERIFY(dialog.isVisible());
+        QCOMPARE(dialog.Rows(), "20130512-T011 Holm, Per ");
+        QCOMPARE(dialog.Chosen(), 4711);
+        QVERIFY(dialog.button.isDefault());
+        QVERIFY(!dialog.Can("btnSearch") && !dialog.Can("btnRegNewPat"));
+    }
+
+    void findsByNameAndBirthDate()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        SelectionDialog dialog(desk);
+        QVERIFY(Type(dialog, "edtName", "Provsson"));
+        QVERIFY(!dialog.Can("spinhits"));
+        dialog.findChild<QLineEdit *>("spinhits")->clear();
+        QVERIFY(Trigger(dialog, "btnSearch"));
+        QCOMPARE(dialog.findChild<QLineEdit *>("spinhits")->text(), "50");
+        QVERIFY(dialog.Titles().endsWith("|  List of patients - 50 patients rendered of total 120  "));
+        QVERIFY(dialog.Can("btnRegNewPat"));
+
+        // Each part of a date can be typed to its end.
+        auto *const edit = dialog.findChild<QLineEdit *>("edtBirthDate");
+        edit->setFocus();
+        QTest::keyClicks(edit, "201501");
+        QCOMPARE(edit->text(), "201501");
+        QTest::keyClicks(edit, "99");
+        QVERIFY(!dialog.Can("btnSearch"));
+        QVERIFY(Type(dialog, "edtBirthDate", "19510630"));
+        QVERIFY(Type(dialog, "edtName", "Persson"));
+        QCOMPARE(edit->text(), "1951-06-30");
+        QVERIFY(Trigger(dialog, "btnSearch"));
+        QCOMPARE(dialog.Rows(), "1951-06-30 Persson, Carl |19510630-T055 Persson, Karl ");
+        QCOMPARE(dialog.page->GetPatientStatus(PatientID(519)), 3);
+    }
+
+    void offersOthersForANumberThatNobodyHas()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        SelectionDialog dialog(desk);
+        QString caption;
+        const auto find = [&](const char *number, std::function<void(QWidget &)> answer) {
+            QVERIFY(Type(dialog, "edtIDcode", number));
+            AnswerDialog([&caption, answer](QWidget &offer) {
+                for (const auto *const label : offer.findChildren<QLabel *>())
+                    if (label->buddy() && label->buddy()->objectName() == "ListView1")
+                        caption = label->text();
+                answer(offer);
+            });
+            QVERIFY(Trigger(dialog, "btnSearch"));
+        };
+        find("20000101T128", [](QWidget &offer) {
+            QVERIFY(!Trigger(offer, "btnOK"));
+            auto *const list = offer.findChild<TZVTreeList *>("ListView1");
+            list->SetSelectedRow(list->FindRow(1, "Alm, Rut"));
+            QVERIFY(Type(offer, "cmbCaseBook", "Barn"));
+            QVERIFY(Trigger(offer, "btnOK"));
+        });
+        QCOMPARE(caption, "&List of patients - (2) patients has previously been identified by this Patient ID");
+        QCOMPARE(dialog.Chosen(), 520);
+        QCOMPARE(dialog.proposed, 9);
+        QVERIFY(dialog.page->IsConfirmed());
+        find("20130512T033", [](QWidget &offer) { QVERIFY(Trigger(offer, "btnCancel")); });
+        QCOMPARE(caption, "&List of patients - No patient was found. (1) patients has the same birth date as the patient you searched for");
+        QCOMPARE(dialog.Chosen(), -1);
+
+        // Whom the population register knows is registered with what it tells.
+        QString registered;
+        TRegNewPatient::dialog = [&](const PatientAttributes::TXMLPatientAttributes &data, PatientID &id) {
+            registered = data.Patient().Name() + ", " + data.Patient().CodeNumber();
+            id = PatientID(512);
+            return true;
+        };
+        find("19880817T152", [](QWidget &offer) {
+            offer.findChild<TZVTreeList *>("ListView2")->SelectFirstRow();
+            QVERIFY(!Trigger(offer, "btnRegNew"));
+            QVERIFY(Trigger(offer, "btnRegister"));
+        });
+        QCOMPARE(registered, "Sjö, Elsa, 19880817T152");
+        QCOMPARE(dialog.Chosen(), 512);
+        QCOMPARE(dialog.Rows(), "20221120-T022 Ek, Lisa ");
+    }
+
+    void registersWhomTheFieldsDescribe()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        QStringList registered;
+        TRegNewPatient::dialog = [&](const PatientAttributes::TXMLPatientAttributes &data, PatientID &) { return registered << data.Patient().XML(), false; };
+        const auto known = NewPatientAttributes();
+        known.Patient().SetName("Lind, Bo");
+        known.Patient().SetPhoneNumber("08-465 004 99");
+        SelectionDialog dialog(desk, known);
+        QCOMPARE(dialog.Rows(), "");
+        QVERIFY(Trigger(dialog, "btnRegNewPat"));
+        QVERIFY(Type(dialog, "edtName", "Lind, Eva"));       // another one: Bo's number is not hers
+        QVERIFY(Type(dialog, "edtBirthDate", "2010-05-12"));
+        QVERIFY(Trigger(dialog, "btnRegNewPat"));
+        QCOMPARE(registered, QStringList({"<Patient><Name>Lind, Bo</Name><PhoneNumber>08-465 004 99</PhoneNumber><CodeNumber></CodeNumber><BirthDate></BirthDate></Patient>",
+                                          "<Patient><Name>Lind, Eva</Name><BirthDate>2010-05-12</BirthDate></Patient>"}));
+    }
+
+    void goesToAnOpenCasebook()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        desk.Show(516, 7);
+        desk.Show(516, 9);
+        desk.Show(519, 9);
+        SelectionDialog dialog(desk);
+        QCOMPARE(dialog.Rows(), "19510630-T055 Persson, Karl Allmän|19510630-T055 Persson, Karl Barn|1951-06-30 Persson, Carl Barn");
+        dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);
+        QCOMPARE(dialog.Chosen(), 516);
+        QCOMPARE(dialog.proposed, 9);
+        QVERIFY(Trigger(dialog, "rdoPrevPatients"));
+        QCOMPARE(dialog.Chosen(), -1);
+        QCOMPARE(dialog.proposed, -1);
+    }
+
+    void beginsAsTheUserWants()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        {
+            TZVPatientattributesSettingsFrame page(nullptr);
+            page.SetModuleID(miPatAttributes);
+            page.LoadSettings();
+            QVERIFY(Trigger(page, "rdoDefaultFocus2"));
+            QVERIFY(Type(page, "edtPatList", "100"));
+            page.SaveSettings();
+            SelectionDialog dialog(desk);
+            dialog.page->findChild<TZVPreViewButton *>()->SetMiniMized(false);
+        }
+        const SelectionDialog dialog(desk);
+        QCOMPARE(dialog.focusWidget()->objectName(), "edtName");
+        QCOMPARE(dialog.findChild<QLineEdit *>("spinhits")->text(), "100");
+        QVERIFY(!dialog.findChild<TZVPreViewButton *>()->GetMiniMized());
+    }
+};
+
+TEST_CLASS(TestPatientSearch)
+#include "patientsearch.moc"

@@ -1,0 +1,53 @@
+#include "modules/patients/patientlist.h"
+#include "modules/patients/patientfacade.h"
+#include "modules/patients/patients_data.h"
+#include "modules/patients/patients_search.h"
+#include "modules/patients/patients_settings.h"
+#include "controls/previewslide.h"
+#include "tests/screens/screens.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/window/window.h"
+
+namespace {
+// A frame of the patient data module in a desk of its own, with the casebook of a patient open.
+std::function<QWidget *()> OfPatient(int patient, std::function<QWidget *(CaseBooks &desk, TZVdaModule &module)> make)
+{
+    struct Keeper : QObject { CaseBooks desk; };
+    return [=] {
+        RegisterModuleDataClass<TZVPatientattributes2Data>();
+        auto *const keeper = new Keeper;
+        keeper->desk.window.hide();
+        keeper->desk.Show(0, 0);
+        TZVdaModule *const module = keeper->desk.Show(patient).FindModule(miPatAttributes);
+        QWidget *const frame = make(keeper->desk, *module);
+        frame->setParent(nullptr, frame->windowFlags());        // a dialog belongs to the active window
+        keeper->setParent(frame);
+        return frame;
+    };
+}
+
+QWidget *Search(CaseBooks &, TZVdaModule &module)
+{
+    auto *const dialog = new QDialog;
+    auto *const page = qobject_cast<TfrmPatientattributesGetPatient *>(module.CreateModuleFrame(dialog, TZVOpenModuleCommand("miPatAttributes;mcGetPatient;")));
+    (new QVBoxLayout(dialog))->addWidget(page);
+    QTimer::singleShot(5, dialog, [dialog, page] {
+        page->Activate();
+        page->findChild<TZVPreViewButton *>()->SetMiniMized(false);
+        Type(*dialog, "edtName", "Holm");
+        Trigger(*dialog, "btnSearch");
+        page->ShowPreview();
+        QApplication::processEvents();
+    });
+    return dialog;
+}
+
+QWidget *List(CaseBooks &, TZVdaModule &)
+{
+    return new TZVPatientList(nullptr, {.kind = TZVPatientList::Historic, .caption = "&List of patients - (2) patients has previously been identified by this Patient ID",
+                                        .searchParameter = "20000101T128", .patients = LoadPatientsByCodeNumberHistory("20000101T128"), .withRegister = true, .caseBookID = CaseBookID(7)});
+}
+
+const Screen search("patient-search", OfPatient(516, Search), {600, 560});
+const Screen list("patient-list", OfPatient(516, List), {545, 500});
+}
