@@ -260,16 +260,22 @@ void RichDocument::Format()
             if (format != old)
                 at.setBlockFormat(format);
         }
+        auto now = [this](const QTextCharFormat &run) {
+            QTextCharFormat format = sheet_->CharFormat(run.intProperty(StyleNumber));
+            for (int property : {Tag, Jump, JoinedPara})
+                if (run.hasProperty(property))
+                    format.setProperty(property, run.property(property));
+            return format;
+        };
+        if (block.charFormat().hasProperty(StyleNumber))    // of what is typed when the paragraph is empty
+            at.setBlockCharFormat(now(block.charFormat()));
         struct Change { int position, length; QTextCharFormat format; };
         QList<Change> changes;
         for (auto i = block.begin(); !i.atEnd(); ++i) {
             const QTextCharFormat run = i.fragment().charFormat();
             if (!run.hasProperty(StyleNumber) || run.isImageFormat())
                 continue;
-            QTextCharFormat format = sheet_->CharFormat(run.intProperty(StyleNumber));
-            for (int property : {Tag, Jump, JoinedPara})
-                if (run.hasProperty(property))
-                    format.setProperty(property, run.property(property));
+            const QTextCharFormat format = now(run);
             if (format != run)
                 changes << Change{i.fragment().position(), i.fragment().length(), format};
         }
@@ -299,7 +305,14 @@ QList<RichItem> RichDocument::Items() const
         const int para = std::max(0, block.blockFormat().intProperty(StyleNumber));
         RichItem next{.style = std::max(0, block.charFormat().intProperty(StyleNumber)), .para = para, .paraStart = true, .position = block.position()};
         bool open = true;               // the line has no item yet
+        QTextCharFormat last;
         auto add = [&](RichItem::Kind kind, const QString &text, const QTextCharFormat &format, int position) {
+            // What was typed at different times comes in pieces.
+            if (!open && kind == RichItem::Text && items.last().kind == RichItem::Text && format == last) {
+                items.last().text += text;
+                return;
+            }
+            last = format;
             next.kind = kind;
             next.text = text;
             next.style = std::max(0, format.intProperty(StyleNumber));
@@ -327,7 +340,9 @@ QList<RichItem> RichDocument::Items() const
                 if (c == '\t') {
                     add(RichItem::Tab, {}, format, fragment.position() + at);
                 } else if (c == lineBreak) {
-                    if (open)
+                    if (open && next.lineBreak)
+                        items << next;              // an empty line looks like the break before it
+                    else if (open)
                         add(RichItem::Text, {}, format, fragment.position() + at);
                     next = RichItem{.style = std::max(0, format.intProperty(StyleNumber)), .para = para, .lineBreak = true, .position = fragment.position() + at + 1};
                     open = true;

@@ -66,6 +66,11 @@ struct RichItem {
     bool paraStart = false, lineBreak = false;      // begins a paragraph; begins a line inside its paragraph
     int position = 0;                   // of its first character in the document
     int Length() const { return kind == Text ? int(text.size()) : 1; }
+    bool SameAs(const RichItem &other) const    // wherever it stands
+    {
+        return kind == other.kind && style == other.style && para == other.para && tag == other.tag && paraStart == other.paraStart
+            && lineBreak == other.lineBreak && text == other.text;
+    }
 };
 
 // A text made of items in the styles of a sheet, on the engine that lays out, edits and paints.

@@ -1,0 +1,67 @@
+#include "modules/journal/keywordedit.h"
+#include "modules/journal/keywordruler.h"
+
+// Keywords at the left, indented by their level, and values in their column: one paragraph style for each level.
+void TZVKeyWordRVEdit::BuildParaStyles()
+{
+    constexpr int levels = 25;
+    sheet_->para.resize(levels);
+    for (int level = 0; level < levels; ++level) {
+        RichParaStyle &style = sheet_->para[level];
+        style.name = QString::number(level);
+        style.left = level ? textStart_ : 0;
+        style.first = -style.left;
+        style.before = style.after = 10;
+        style.tabs.clear();
+        for (int k = 1; k < level || !level; ++k) {
+            const int x = k * levelIndent_ + firstTabOffset_;
+            if (x >= textStart_ - levelIndent_ + 5)
+                break;
+            style.tabs << x;
+        }
+        constexpr int widest = 2000;                    // stops beyond the page do no harm and need no change with its width
+        for (int x = textStart_; x < widest; x += tabWidth_)
+            style.tabs << x;
+    }
+}
+
+void TZVKeyWordRVEdit::SetLayout(int firstTabOffset, int keywordTextStart, int levelIndent, int tabWidth)
+{
+    firstTabOffset_ = firstTabOffset;
+    textStart_ = keywordTextStart;
+    levelIndent_ = std::max(levelIndent, 10);
+    tabWidth_ = std::max(tabWidth, 20);
+    BuildParaStyles();
+    RichViewEdit->Format();
+    UpdateRuler();
+}
+
+void TZVKeyWordRVEdit::SetKeywordTextStartPos(int position)
+{
+    SetLayout(firstTabOffset_, position, levelIndent_, tabWidth_);
+}
+
+void TZVKeyWordRVEdit::SetShowKeywordTextStartPosLine(bool on)
+{
+    showLine_ = on;
+    RichViewEdit->viewport()->update();
+}
+
+void TZVKeyWordRVEdit::SetRulerVisible(bool on)
+{
+    ruler_->setVisible(on);
+}
+
+void TZVKeyWordRVEdit::UpdateRuler()
+{
+    ruler_->SetLeftMarginPos(int(RichViewEdit->document()->documentMargin()));
+    ruler_->SetRightMarginPos(RichViewEdit->viewport()->width() - int(RichViewEdit->document()->rootFrame()->frameFormat().rightMargin()));
+    ruler_->SetKeywordTextStartPos(textStart_ + 2);
+    ruler_->SetTabs(sheet_->para.value(RichViewEdit->textCursor().blockFormat().intProperty(RichDocument::StyleNumber)).tabs);
+}
+
+void TZVKeyWordRVEdit::resizeEvent(QResizeEvent *e)
+{
+    QWidget::resizeEvent(e);
+    UpdateRuler();
+}

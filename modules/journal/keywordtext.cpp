@@ -1,0 +1,330 @@
+#include "modules/journal/keywordedit.h"
+#include "core/base/guarded.h"
+
+// Tagged text: how a note's text is stored, copied and loaded.
+
+const char TZVKeyWordRVEdit::CF_KEYWORDTEXT[] = "application/x-cf-keywordtext";
+
+const TKeywordTagStrings HTMLTagStrings{"&nbsp;&nbsp;", "<br>", "<p>", "</p>", "<strong>", "</strong>", "", "", "", "",
+    "<em>", "</em>", "<sup>", "</sup>", "<sub>", "</sub>", "<del>", "</del>", "", "", "", ""};
+const TKeywordTagStrings KeywordTextTagStrings{"\t", "\n", "", "\r\n", "<Keyword>", "</Keyword>", "", "", "", "",
+    "<em>", "</em>", "<sup>", "</sup>", "<sub>", "</sub>", "<strike>", "</strike>", "<ID>", "</ID>", "<ValueType>", "</ValueType>"};
+const TKeywordTagStrings PlainTextTagStrings{"\t", "\n", "", "\r\n"};
+const TKeywordTagStrings NoteTagStrings{"\t", "\r\n", "", "", "", "", "", "", "", "",
+    "<em>", "</em>", "<sup>", "</sup>", "<sub>", "</sub>", "<strike>", "</strike>"};
+
+namespace {
+using Attributes = TZVKeyWordRVEdit::FontAttributes;
+
+// In the order in which their tags are written.
+constexpr std::pair<bool Attributes::*, int> attributeTags[] = {{&Attributes::emphasized, ktEmphasizedOpen}, {&Attributes::strikeout, ktStrikeoutOpen},
+    {&Attributes::superscript, ktSuperscriptOpen}, {&Attributes::subscript, ktSubscriptOpen}};
+
+QString CloseTags(Attributes &state, const Attributes &next, const TKeywordTagStrings &tags)
+{
+    QString text;
+    for (const auto &[attribute, tag] : attributeTags)
+        if (state.*attribute && !(next.*attribute)) {
+            text += tags[tag + 1];
+            state.*attribute = false;
+        }
+    return text;
+}
+
+QString OpenTags(Attributes &state, const Attributes &next, const TKeywordTagStrings &tags)
+{
+    QString text;
+    for (const auto &[attribute, tag] : attributeTags)
+        if (next.*attribute && !(state.*attribute))
+            text += tags[tag];
+    state = next;
+    return text;
+}
+
+QString Enclosed(const TKeywordTagStrings &tags, int open, const QString &text)
+{
+    return text.isEmpty() ? text : tags[open] + text + tags[open + 1];
+}
+
+// Cuts a tagged text into tags and what stands between them.
+class TagReader {
+public:
+    TagReader(const QString &text, const TKeywordTagStrings &tags) : text_(text), tags_(tags) {}
+
+    bool AtEnd() const { return at_ >= text_.size(); }
+    int Next(QString &piece)            // the tag, or -1 for a text
+    {
+        piece.clear();
+        if (const int tag = TagAt(at_); tag >= 0) {
+            at_ += tags_[tag].size();
+            return tag;
+        }
+        const qsizetype from = at_;
+        while (!AtEnd() && TagAt(at_) < 0)
+            ++at_;
+        piece = text_.mid(from, at_ - from);
+        return -1;
+    }
+
+private:
+    int TagAt(qsizetype at) const
+    {
+        for (int tag = 0; tag < ktCount; ++tag)
+            if (!tags_[tag].isEmpty() && tags_[tag][0] == text_[at] && QStringView(text_).mid(at).startsWith(tags_[tag]))
+                return tag;
+        return -1;
+    }
+
+    const QString &text_;
+    const TKeywordTagStrings &tags_;
+    qsizetype at_ = 0;
+};
+}
+
+QString TZVKeyWordRVEdit::GetValueTaggedTextByOffset(int i, int start, int end) const
+{
+    const TParagraph &para = Paragraphs(i);
+    const TKeywordTagStrings &tags = KeywordTagStrings;
+    const int first = para.IsValid ? para.FirstLineEndItemNo + 1 : para.ValueItemNo;
+    QString text;
+    Attributes state;
+    for (int n = first; n <= para.LastItemNo; ++n) {
+        const RichItem &item = Item(n);
+        const Attributes own = GetItemAttributes(n);
+        const int offset = item.position - Item(para.FirstItemNo).position + 1;
+        // The break behind a valid value belongs to neither of them.
+        if (item.lineBreak && offset - 1 >= start && offset - 1 < end && !(para.IsValid && n == first))
+            text += CloseTags(state, own, tags) + tags[ktLineBreak];
+        const int from = std::max(offset, start), to = std::min(offset + item.Length(), end);
+        if (from < to)
+            text += CloseTags(state, own, tags) + OpenTags(state, own, tags) + (IsTabItem(n) ? tags[ktTab] : item.text.mid(from - offset, to - from));
+    }
+    return text + CloseTags(state, {}, tags);
+}
+
+QString TZVKeyWordRVEdit::GetParaTaggedTextByOffset(int i, int start, int end) const
+{
+    if (i < 0 || i >= ParagraphCount())
+        throw EListError(tr("ParaNo out of bounds in TZVKeywordRVEdit.GetParaTaggedTextByOffset( %1 );").arg(i));
+    const TParagraph &para = paragraphs_[i];
+    const TKeywordTagStrings &tags = KeywordTagStrings;
+    int passed = 0;                     // characters before the next piece
+    auto covers = [&] { return start <= passed + 1 && passed + 1 < end; };
+    auto cut = [&](const QString &text) {
+        const int from = std::max(start - passed - 1, 0), to = std::min<int>(end - passed - 1, int(text.size()));
+        passed += int(text.size());
+        return from < to ? text.mid(from, to - from) : QString();
+    };
+    QString text;
+    if (para.IsKeyword()) {
+        for (; passed < para.Level - 1; ++passed)
+            text += covers() ? tags[ktTab] : QString();
+        const QString keyword = cut(para.Keyword);
+        QString properties;
+        if (keyword == para.Keyword)
+            properties = Enclosed(tags, ktIDOpen, tags[ktIDOpen].isEmpty() ? QString() : QString::number(para.KeywordProp.TermID))
+                + Enclosed(tags, ktValueTypeOpen, tags[ktValueTypeOpen].isEmpty() ? QString() : KeywordValueTypeToString(para.KeywordProp.ValueType));
+        text += keyword.isEmpty() ? keyword : tags[ktKeywordOpen] + properties + keyword + tags[ktKeywordClose];
+        text += covers() ? tags[ktTab] : QString();
+        ++passed;
+    }
+    if (para.IsValid) {
+        text += Enclosed(tags, ktValueOpen, cut(GetFirstLineText(i)));
+        if (para.FirstLineEndItemNo < para.LastItemNo && covers())
+            text += tags[ktLineBreak];
+    }
+    return text + Enclosed(tags, ktTextOpen, GetValueTaggedTextByOffset(i, start, end));
+}
+
+QString TZVKeyWordRVEdit::GetParaTaggedText(int i) const
+{
+    return KeywordTagStrings[ktParaOpen] + GetParaTaggedTextByOffset(i) + KeywordTagStrings[ktParaClose];
+}
+
+QString TZVKeyWordRVEdit::GetParaPlainText(int i) const
+{
+    return RichViewEdit->document()->findBlockByNumber(i).text().replace(QChar::LineSeparator, '\n') + "\r\n";
+}
+
+QString TZVKeyWordRVEdit::GetRangeTaggedText(TParaPos start, TParaPos end) const
+{
+    if (end < start)
+        std::swap(start, end);
+    QString text;
+    for (int k = std::max(start.Para, 0); k <= std::min(end.Para, ParagraphCount() - 1) && start != end; ++k) {
+        const int from = k == start.Para ? std::max(start.Offset, 1) : 1;
+        const QString part = GetParaTaggedTextByOffset(k, from, k == end.Para ? end.Offset : wholePara);
+        const bool opens = from == 1 && (k < end.Para || !part.isEmpty());
+        text += (opens ? KeywordTagStrings[ktParaOpen] : QString()) + part + (k < end.Para ? KeywordTagStrings[ktParaClose] : QString());
+    }
+    return text;
+}
+
+QString TZVKeyWordRVEdit::GetSelectionTaggedText() const
+{
+    const auto [start, end] = GetParaSelection();
+    return GetRangeTaggedText(start, end);
+}
+
+void TZVKeyWordRVEdit::ReadTagged(const QString &text, const TKeywordTagStrings &tags, RichPieces &pieces)
+{
+    TagReader reader(text, tags);
+    Attributes state;
+    bool paragraphs = false;            // a paragraph tag has been read
+    for (QString piece; !reader.AtEnd();) {
+        const int tag = reader.Next(piece);
+        if (tag < 0) {
+            pieces.Text(piece, StyleWith(state));
+        } else if (tag == ktTab) {
+            pieces.Tab();
+        } else if (tag == ktLineBreak) {
+            pieces.LineBreak();
+        } else if (tag == ktParaOpen || tag == ktParaClose) {
+            if (tag == ktParaOpen ? paragraphs : tags[ktParaOpen].isEmpty())
+                pieces.Paragraph();
+            paragraphs = true;
+        } else if (tag == ktKeywordOpen) {
+            QString keyword, id;
+            for (int inner = -1, element = -1; !reader.AtEnd() && inner != ktKeywordClose;) {
+                inner = reader.Next(piece);
+                if (inner >= 0)
+                    element = inner;
+                else if (element == ktIDOpen)
+                    id += piece;
+                else if (element != ktValueTypeOpen)        // the owner knows the type
+                    keyword += piece;
+            }
+            pieces.Text(keyword, 0, id.toInt());
+        } else {
+            for (const auto &[attribute, open] : attributeTags)
+                if (tag == open || tag == open + 1)
+                    state.*attribute = tag == open;
+        }
+    }
+}
+
+void TZVKeyWordRVEdit::InsertKeywordTaggedText(const QString &text)
+{
+    RichPieces pieces;
+    ReadTagged(text, KeywordTagStrings, pieces);
+    if (!text.isEmpty())
+        RichViewEdit->Insert(pieces.Take());
+}
+
+void TZVKeyWordRVEdit::LoadTaggedParagraphs(const TParaRecs &records, int &first, bool replaceAll, int &after)
+{
+    // Keywords and values are put in as they are: a "<" in them is no tag. Only the free text is tagged.
+    TKeywordTagStrings tags = KeywordTagStrings;
+    for (int tag : {ktParaOpen, ktParaClose, ktKeywordOpen, ktKeywordClose})
+        tags[tag].clear();
+    RichPieces pieces;
+    const TParaPos caret = GetCaretParaPos();
+    const bool atEnd = !replaceAll && caret.Offset > 1 && caret.Para + 1 >= ParagraphCount();
+    first = replaceAll ? 0 : caret.Para + (caret.Offset > 1);
+    after = first + int(records.size());
+    if (atEnd)
+        pieces.Paragraph();
+    QList<TParagraph> known;
+    for (const TParaRec &record : records) {
+        const bool isKeyword = record.Level > 0 && !record.Keyword.trimmed().isEmpty();
+        if (isKeyword) {
+            for (int tab = 1; tab < record.Level; ++tab)
+                pieces.Tab();
+            known << TParagraph{.Keyword = QString(record.Keyword).replace(QRegularExpression("[\\x00-\\x1f\\x{2028}\\x{2029}\\x{fffc}]+"), " "),
+                                .Level = record.Level, .KeywordProp = {record.ValueType, record.TermID}};
+            pieces.Text(known.last().Keyword, 0, record.TermID);
+            pieces.Tab();
+        }
+        pieces.Text(record.Value);
+        if (!record.Value.isEmpty() && !record.Text.isEmpty())
+            pieces.LineBreak();
+        ReadTagged(record.Text, tags, pieces);
+        pieces.Paragraph();
+    }
+    RichViewEdit->Update([&] {
+        if (replaceAll)
+            RichViewEdit->selectAll();
+        else
+            SetCaretParaPos(atEnd ? TParaPos{caret.Para, wholePara} : TParaPos{first, 1});
+        // The keywords are read as if they had stood here before, so their properties are not asked for.
+        paragraphs_ = (replaceAll ? QList<TParagraph>() : paragraphs_.mid(0, first)) + known + (replaceAll ? QList<TParagraph>() : paragraphs_.mid(first));
+        RichViewEdit->Insert(pieces.Take());
+    });
+    RichViewEdit->setFocus();
+}
+
+bool TZVKeyWordRVEdit::CanPaste(const QMimeData &data) const
+{
+    return (data.hasText() && PasteOptions & (poPasteText | poPasteUnicodeText)) || (data.hasFormat(CF_KEYWORDTEXT) && PasteOptions & poPasteKeywordText)
+        || (PasteOptions & poPasteRTF && (data.hasFormat("text/rtf") || data.hasFormat("application/rtf")));
+}
+
+bool TZVKeyWordRVEdit::CanPaste() const
+{
+    return !GetReadOnly() && QApplication::clipboard()->mimeData() && CanPaste(*QApplication::clipboard()->mimeData());
+}
+
+void TZVKeyWordRVEdit::EditCopy(QMimeData &data)
+{
+    if (!(CopyOptions & (coCopyText | coCopyUnicodeText)))
+        data.removeFormat("text/plain");
+    if (!(CopyOptions & coCopyRTF)) {
+        data.removeFormat("text/rtf");
+        data.removeFormat("application/rtf");
+    }
+    if (!(CopyOptions & coCopyKeywordText) || !HasSelection())
+        return;
+    const TKeywordTagStrings saved = std::exchange(KeywordTagStrings, KeywordTextTagStrings);
+    const auto back = qScopeGuard([&] { KeywordTagStrings = saved; });
+    const QString text = GetSelectionTaggedText() + QString(2, QChar());
+    QByteArray bytes;
+    for (QChar c : text)
+        bytes += char(c.unicode() & 0xff), bytes += char(c.unicode() >> 8);
+    data.setData(CF_KEYWORDTEXT, bytes);
+}
+
+void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
+{
+    RichPieces pieces;
+    if (data.hasFormat(CF_KEYWORDTEXT) && PasteOptions & poPasteKeywordText) {
+        const QByteArray bytes = data.data(CF_KEYWORDTEXT);
+        QString text;
+        for (qsizetype i = 0; i + 1 < bytes.size() && (bytes[i] || bytes[i + 1]); i += 2)
+            text += QChar(uchar(bytes[i]), uchar(bytes[i + 1]));
+        ReadTagged(text, KeywordTextTagStrings, pieces);
+    } else if (!(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces)) {
+        if (PasteOptions & (poPasteText | poPasteUnicodeText))
+            pieces.Text(data.text(), 0, 0, true);
+    }
+    const QList<RichItem> items = pieces.Take();
+    if (!items.isEmpty())               // or the selection would be gone for nothing
+        RichViewEdit->Insert(items);
+}
+
+// Of foreign text a note keeps the attributes that it can store. A text with tables is better taken as plain text, where the cells are.
+bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces)
+{
+    const QByteArray rtf = data.data(data.hasFormat("text/rtf") ? "text/rtf" : "application/rtf");
+    if (rtf.isEmpty())
+        return false;
+    RichStyleSheet sheet;
+    sheet.text << RichTextStyle();
+    sheet.para << RichParaStyle();
+    RichDocument document(nullptr, &sheet);
+    document.LoadRTF(rtf);
+    if (!document.Tables().isEmpty() || document.toPlainText().trimmed().isEmpty())
+        return false;
+    bool first = true;
+    for (const RichItem &item : document.Items()) {
+        const RichTextStyle style = sheet.text.value(item.style);
+        if (item.paraStart && !std::exchange(first, false))
+            pieces.Paragraph();
+        else if (item.lineBreak)
+            pieces.LineBreak();
+        if (item.kind == RichItem::Tab)
+            pieces.Tab();
+        else
+            pieces.Text(item.text, StyleWith({style.bold && style.background == QColor("#FFFF00"), style.strikeOut, style.shift > 0, style.shift < 0}));
+    }
+    return true;
+}
