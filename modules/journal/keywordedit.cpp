@@ -20,6 +20,7 @@ TZVKeyWordRVEdit::TZVKeyWordRVEdit(QWidget *parent) : QWidget(parent), RichViewE
     setFocusProxy(RichViewEdit);
     BuildTextStyles();
     BuildParaStyles();
+    RichViewEdit->document()->setDocumentMargin(8);
     // The smart button stands in this margin and never on the text.
     QTextFrameFormat frame = RichViewEdit->document()->rootFrame()->frameFormat();
     frame.setRightMargin(24);
@@ -67,6 +68,7 @@ void TZVKeyWordRVEdit::BuildTextStyles()
         style.bold = bold;
         style.shift = shift;
         style.strikeOut = strikeOut;
+        style.color = strikeOut ? Look().warning : QColor();
         style.background = background;
         sheet_->text << style;
     };
@@ -174,7 +176,7 @@ int TZVKeyWordRVEdit::EditStyleConversion(int style, int code)
     else if (code == 2)
         s.bold = true, s.background = yellow;
     else if (code == 3)
-        s.strikeOut = true;
+        s.strikeOut = true, s.color = Look().warning;
     else if (code == 4 || code == 5)
         s.shift = code == 4 ? 1 : -1;
     return s.LooksLike(sheet_->text.value(style)) ? style : sheet_->TextLike(s);

@@ -55,7 +55,7 @@ void TZVKeyWordRVEdit::SetRulerVisible(bool on)
 void TZVKeyWordRVEdit::UpdateRuler()
 {
     ruler_->SetLeftMarginPos(int(RichViewEdit->document()->documentMargin()));
-    ruler_->SetRightMarginPos(RichViewEdit->viewport()->width() - int(RichViewEdit->document()->rootFrame()->frameFormat().rightMargin()));
+    ruler_->SetRightMarginPos(width() - int(RichViewEdit->document()->rootFrame()->frameFormat().rightMargin()) - RichViewEdit->verticalScrollBar()->sizeHint().width());
     ruler_->SetKeywordTextStartPos(textStart_ + 2);
     ruler_->SetTabs(sheet_->para.value(RichViewEdit->textCursor().blockFormat().intProperty(RichDocument::StyleNumber)).tabs);
 }
