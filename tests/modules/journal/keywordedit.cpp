@@ -555,7 +555,7 @@ private slots:
         // The mouse drags it, and undo does not bring it back.
         TZVKeywordRVERuler *const ruler = edit.Ruler();
         QSignalSpy moved(&edit, &TZVKeyWordRVEdit::OnKeywordTextStartPosMoved);
-        for (const auto &[from, to, start] : {std::tuple(152, 220, 218), {400, 300, 218}, {220, 20, 52}, {54, 9999, ruler->GetRightMarginPos() - 2}}) {
+        for (const auto &[from, to, start] : {std::tuple(152, 220, 218), {400, 300, 218}, {220, 20, 56}, {58, 9999, ruler->GetRightMarginPos() - 2}}) {
             QTest::mousePress(ruler, Qt::LeftButton, {}, {from, 5});
             QTest::mouseMove(ruler, {to, 5});
             QTest::mouseRelease(ruler, Qt::LeftButton, {}, {to, 5});
