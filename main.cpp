@@ -4,6 +4,7 @@
 #include "framework/desktopsession.h"
 #include "framework/errors.h"
 #include "modules/patients/patients_data.h"
+#include "modules/warning/warning_data.h"
 #include "server/server.h"
 #include "shell/session.h"
 #include "shell/window.h"
@@ -49,6 +50,7 @@ public:
 static void RegisterModules()
 {
     RegisterModuleDataClass<TZVPatientattributes2Data>();
+    RegisterModuleDataClass<TZVWarningData>();
 }
 
 int main(int argc, char **argv)

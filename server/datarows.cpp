@@ -231,6 +231,12 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
             const int version = added.isEmpty() ? rows.ValueAt(changed[0], versionField).toInt() + 1 : 1;
             call_.store.Apply(type.children[i].name, added.isEmpty() ? children[i] : AllNew(children[i]), {{"DataRowID", id}, {"Version", version}});
         }
+    if (type.maySave) {
+        for (const int row : changed)
+            type.maySave(call_, saved[row], rows.ValueAt(row, versionField).toInt() + 1);
+        for (const int row : added)
+            type.maySave(call_, saved[row], 1);
+    }
     return saved.empty() ? DataRowID() : saved.begin()->second;
 }
 

@@ -14,6 +14,8 @@ void AddReports(Server &server);
 void AddJournal(Server &server);
 void AddCaseBookMemo(Server &server);
 void AddYellowNotes(Server &server);
+void AddAtcCodes(Server &server);
+void AddWarnings(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -73,6 +75,8 @@ Server::Server()
     AddJournal(*this);
     AddCaseBookMemo(*this);
     AddYellowNotes(*this);
+    AddAtcCodes(*this);
+    AddWarnings(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

@@ -59,6 +59,7 @@ struct RecordClass {
     std::span<const TableColumn> columns;
     std::span<const ChildTable> children = {};
     void (*mayDelete)(Call &call, DataRowID id) = nullptr;      // throws when the record has to stay
+    void (*maySave)(Call &call, DataRowID id, int version) = nullptr;       // throws when what has just been written must not stand
 
     constexpr int Module() const { return number / 10; }
 };

@@ -5,6 +5,7 @@
 #include "tests/screens/screens.h"
 
 namespace {
+// Their numbers are free in this program, where the real modules are too.
 class Page : public TZVToolFrame {
 public:
     Page(QWidget *parent, const QString &caption) : TZVToolFrame(parent)
@@ -22,8 +23,8 @@ public:
     static constexpr ModuleInfo module{TModuleID(id), mfCaseBook};
     explicit Module(QObject *container) : TestModule(container, module)
     {
-        SetImage(Icon(id == miWarning ? "warning" : "diagnosis"));
-        SetCaption(id == miWarning ? tr("Warnings") : tr("Diagnoses"));
+        SetImage(Icon(id == miAccident ? "warning" : "diagnosis"));
+        SetCaption(id == miAccident ? tr("Warnings") : tr("Diagnoses"));
         overview->setText(GetCaption());
         overview->setIcon(GetImage());
     }
@@ -34,7 +35,7 @@ public:
     void AttachModuleBar(TZVImageViewList *bar) override
     {
         TestModule::AttachModuleBar(bar);
-        bar->AddActionButton(id, id == miWarning, overview);
+        bar->AddActionButton(id, id == miAccident, overview);
     }
 };
 
@@ -42,16 +43,16 @@ class Casebook : public QWidget {
 public:
     Casebook()
     {
-        RegisterModuleDataClass<Module<miDiagnose>>();
-        RegisterModuleDataClass<Module<miWarning>>();
+        RegisterModuleDataClass<Module<miAudiometry>>();
+        RegisterModuleDataClass<Module<miAccident>>();
         SetWorkspace(this, ckCaseBook);
         (new QVBoxLayout(this))->addWidget(&all_.window);
         TZVFramesetContainer *const container = all_.Add(ckCaseBook);
         all_.Show(container);
-        container->ExecuteCommand("miWarning;mcOverView;-1:");
-        container->ExecuteCommand("miDiagnose;mcOverView;-1:");
+        container->ExecuteCommand("miAccident;mcOverView;-1:");
+        container->ExecuteCommand("miAudiometry;mcOverView;-1:");
         container->SplitActivePage(true);
-        container->ExecuteCommand("miDiagnose;mcNew;vsNew:-1:");
+        container->ExecuteCommand("miAudiometry;mcNew;vsNew:-1:");
         container->GetActiveFrame()->findChild<QPlainTextEdit *>()->setPlainText("Astma");
     }
 

@@ -1,5 +1,7 @@
 #include "tests/screens/screens.h"
 #include "controls/style.h"
+#include "framework/miniframe.h"
+#include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 
@@ -37,6 +39,29 @@ std::function<QWidget *()> InCaseBook(std::function<QWidget *(OpenCaseBook &case
         QWidget *frame = make(keeper->casebook);
         keeper->setParent(frame);
         return frame;
+    };
+}
+
+std::function<QWidget *()> ModuleFrame(TModuleID module, int patient, const QString &command, std::function<void(QWidget &frame)> use)
+{
+    struct Holder : QWidget { CaseBooks desk; };
+    return [=] {
+        auto *holder = new Holder;
+        auto *box = new QVBoxLayout(holder);
+        box->setContentsMargins(0, 0, 0, 0);
+        holder->desk.Show(patient);
+        QWidget *frame = holder->desk.Open<TZVFrame>(command);
+        if (frame) {
+            box->addWidget(&holder->desk.window);
+        } else {                                // a mini stands on no page
+            frame = holder->desk.active->FindModule(module)->CreateModuleFrame(holder, TZVOpenModuleCommand(command));
+            box->addWidget(frame);
+            static_cast<TZVMiniFrame *>(frame)->LoadData();
+            holder->desk.window.hide();
+        }
+        if (use)
+            use(*frame);
+        return holder;
     };
 }
 

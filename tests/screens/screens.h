@@ -1,4 +1,5 @@
 #pragma once
+#include "framework/module.h"
 #include "tests/support/clinic/opencasebook.h"
 
 // One line adds a picture, in any file of this folder:
@@ -11,3 +12,14 @@ public:
 
 // A frame with a casebook of the sample clinic behind it, for as long as the frame lives.
 std::function<QWidget *()> InCaseBook(std::function<QWidget *(OpenCaseBook &casebook)> make);
+
+// A module's frame in a casebook of the sample clinic:
+//     const Screen overview("warning-overview", FrameOf<TZVWarningData>(514, "miWarning;mcOverView;-1:"), {1024, 600});
+std::function<QWidget *()> ModuleFrame(TModuleID module, int patient, const QString &command, std::function<void(QWidget &frame)> use);
+template<class Module> std::function<QWidget *()> FrameOf(int patient, const QString &command, std::function<void(QWidget &frame)> use = {})
+{
+    return [=] {
+        RegisterModuleDataClass<Module>();
+        return ModuleFrame(Module::module.id, patient, command, use)();
+    };
+}

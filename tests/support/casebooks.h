@@ -1,6 +1,7 @@
 #pragma once
 #include "core/session/userrights.h"
 #include "framework/container.h"
+#include "framework/module.h"
 #include "tests/support/clinic/sampleclinic.h"
 
 // A user at work with the sample clinic: casebooks in real containers, with the modules that the test has registered.

@@ -25,7 +25,10 @@ bool Type(QWidget &window, const char *name, const QString &text)
     field->setFocus();
     QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClick(field, Qt::Key_Delete);
-    QTest::keyClicks(field, text);
+    for (const QChar letter : text) {           // QTest knows the keys of English letters only
+        QKeyEvent press(QEvent::KeyPress, letter == '\n' ? Qt::Key_Return : letter == ' ' ? Qt::Key_Space : Qt::Key_unknown, Qt::NoModifier, letter == '\n' ? "\r" : QString(letter));
+        QApplication::sendEvent(field, &press);
+    }
     return true;
 }
 

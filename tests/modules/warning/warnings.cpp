@@ -1,0 +1,132 @@
+#include "core/facade/warning.h"
+#include "modules/warning/warning_edit.h"
+#include "modules/warning/warning_overview.h"
+#include "modules/warning/warning_popup.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char overview[] = "miWarning;mcOverView;-1:";
+
+QStringList Texts(const RecordOverviewBase &frame)
+{
+    QStringList texts;
+    for (int i = 0; i < frame.TreeList->GetRowCount(); ++i)
+        texts << frame.TreeList->GetRow(i)->GetText(0);
+    return texts;
+}
+}
+
+class TestWarnings : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVWarningData>(); }
+
+    void severalNewOnesAndDiscontinuing()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        QCOMPARE(Texts(*list), QStringList({"Current", "Discontinued"}));
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcNew;vsNew:-1:");
+        for (const char *text : {"Nickel", "Latex", "Jod"}) {
+            if (*text != 'N')
+                QVERIFY(Trigger(*edit, "btnNewWarning"));
+            QVERIFY(Type(*edit, "edtText", text));
+        }
+        auto *const records = edit->findChild<TZVTreeList *>("TreeList");
+        records->SetSelectedRow(1);
+        QCOMPARE(edit->findChild<QLineEdit *>("edtText")->text(), "Latex");
+        QVERIFY(Type(*edit, "edtText", ""));
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QTRY_COMPARE(Texts(*list), QStringList({"Current", "Jod", "Nickel", "Discontinued"}));
+
+        for (int left = 2; left > 0; --left) {
+            list->TreeList->SetSelectedRow(1);
+            AnswerDialog([](QWidget &dialog) {
+                auto *const comment = dialog.findChild<QPlainTextEdit *>("memComment");
+                QCOMPARE(comment->toPlainText(), "Comment to discontinue:");
+                QTest::keyClicks(comment, " gone");
+                Trigger(dialog, "btnOK");
+            });
+            QVERIFY(Trigger(*list, "btnCancelWarning"));
+        }
+        QCOMPARE(Texts(*list), QStringList({"Current", "Discontinued", "Jod", "Nickel"}));
+        QVERIFY(!list->TreeList->GetRow(1)->GetExpanded());
+        QVERIFY(!list->findChild<QAction *>("btnViewPopWarning")->isEnabled());
+        QCOMPARE(list->TreeList->GetRow(2)->GetText(6), "Comment to discontinue: gone");
+        QCOMPARE(CoWarning::CreateRemote("localhost")->GetWarningCount(desk.session.ticket, PatientID(515), CaseBookID(7)), 0);
+    }
+
+    void theCasebookOpensWithThem()
+    {
+        CaseBooks desk;
+        QStringList shown;
+        auto read = [&](QWidget &dialog) {
+            shown << dialog.windowTitle();
+            for (const QLabel *const text : dialog.findChildren<QLabel *>("lblText"))
+                shown << text->text();
+            Trigger(dialog, "btnOK");
+        };
+        AnswerDialog(read);
+        desk.Show(514, 7, true);
+        QCOMPARE(shown, QStringList({"Warning   Berg, Anna", "Jordnötter", "Penicillin", "Influensavaccin"}));
+        desk.Show(518, 7, true);                // deceased
+        QCOMPARE(shown.size(), 4);
+    }
+
+    void aStoredWarningKeepsItsTextOrCode()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcEdit;vsEdit:3003:");
+        QVERIFY(edit->findChild<QWidget *>("frmNotatInfo1")->isVisible());
+        QVERIFY(!edit->HasUnsavedChanges());
+        QVERIFY(Type(*edit, "edtText", ""));
+        Answers answers;
+        QVERIFY(!edit->Save());
+        QCOMPARE(answers.texts, QStringList("Text or ATCCode required fields"));
+        AnswerDialog([](QWidget &dialog) {
+            Type(dialog, "edtCode", "N02");
+            QCOMPARE(dialog.findChild<TZVTreeList *>("ZVDBGrid1")->GetRowCount(), 7);
+            Type(dialog, "edtDesc", "o'brien");
+            QVERIFY(!dialog.findChild<QPushButton *>("btnOK")->isEnabled());
+            Type(dialog, "edtDesc", "Paraceta");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(*edit, "btnNewATC"));
+        QVERIFY(edit->Save());
+        QVERIFY(!edit->HasUnsavedChanges());
+        const Recordset stored = desk.clinic.Load(30, DataRowID(3003));
+        QCOMPARE(stored.Int("Version"), 2);
+        QCOMPARE(stored.Text("ATCCode"), "N02BE01");
+        QCOMPARE(stored.Text("Comment"), "Bär adrenalinpenna.");
+    }
+
+    void copiesGoToAnotherCasebookOfThePatient()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const source = desk.Open<TfrmWarningOverView>(overview);
+        source->TreeList->SetSelectedRow(2);
+        QCOMPARE(source->TreeList->GetRow(2)->GetText(0), "Penicillin");
+        source->ClipboardCopy();
+        desk.Show(515);
+        auto *const stranger = desk.Open<TfrmWarningOverView>(overview);
+        stranger->ClipboardPaste();
+        QCoreApplication::processEvents();
+        QCOMPARE(Texts(*stranger), QStringList({"Current", "Discontinued"}));
+        desk.Show(514, 9);
+        auto *const target = desk.Open<TfrmWarningOverView>(overview);
+        target->ClipboardPaste();
+        QTRY_COMPARE(Texts(*target), QStringList({"Current", "Penicillin", "Jordnötter", "Penicillin", "Influensavaccin", "Discontinued"}));
+        QVERIFY(target->TreeList->GetRow(1)->GetEnabled());
+        QVERIFY(!target->TreeList->GetRow(3)->GetEnabled());
+    }
+};
+
+TEST_CLASS(TestWarnings)
+#include "warnings.moc"

@@ -1,0 +1,46 @@
+#include "core/facade/warning.h"
+#include "modules/warning/warning_data.h"
+#include "modules/warning/warning_overview.h"
+#include "modules/warning/warning_popup.h"
+#include "tests/screens/screens.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const auto frame = FrameOf<TZVWarningData>;
+
+void OpenPreView(QWidget &overview)
+{
+    auto &warnings = static_cast<TfrmWarningOverView &>(overview);
+    warnings.TreeList->SetSelectedRow(2);
+    if (warnings.ZVPreViewSlide1->PreViewButton->GetMiniMized())
+        warnings.TogglePreView();
+}
+
+void TypeTwo(QWidget &editor)
+{
+    Type(editor, "edtText", "Nickel");
+    Trigger(editor, "btnNewWarning");
+    Type(editor, "edtText", "Latex");
+    Type(editor, "memComment", "Handskar utan latex, även vid små ingrepp.");
+}
+
+QWidget *PopUp()
+{
+    struct Holder : QWidget { CaseBooks desk; };
+    auto *const holder = new Holder;
+    holder->desk.Show(514);
+    Recordset rows = CoWarning::CreateRemote("localhost")->GetLatestWarnings(holder->desk.session.ticket, PatientID(514), CaseBookID(7), 0);
+    auto *const popUp = new TfrmWarningPopUp(nullptr, "Berg, Anna", FromRows<Warning>(rows));
+    popUp->setWindowFlags(Qt::Widget);
+    (new QVBoxLayout(holder))->addWidget(popUp);
+    return holder;
+}
+
+const Screen overview("warning-overview", frame(514, "miWarning;mcOverView;-1:", OpenPreView), {1024, 600});
+const Screen newOnes("warning-new", frame(514, "miWarning;mcNew;vsNew:-1:", TypeTwo), {1024, 600});
+const Screen edit("warning-edit", frame(514, "miWarning;mcEdit;vsEdit:3002:", {}), {1024, 600});
+const Screen view("warning-view", frame(514, "miWarning;mcView;vsView:3002:", {}), {1024, 600});
+const Screen mini("warning-mini", frame(514, "miWarning;mcMini;", {}), {400, 100});
+const Screen popUp("warning-popup", PopUp, {480, 400});
+}
