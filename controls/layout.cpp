@@ -81,15 +81,6 @@ void AlignCaptions(QLayout *layout)
         form->setHorizontalSpacing(width ? label : 0);
 }
 
-void AddRow(QFormLayout *form, const Item &item)
-{
-    QWidget *caption = item.caption.isEmpty() ? new QWidget : new Caption(item.caption, item);      // an empty one keeps ticks in line with the fields
-    if (item.widget)
-        form->addRow(caption, item.widget);
-    else if (item.layout)
-        form->addRow(caption, item.layout);
-}
-
 void Add(QBoxLayout *box, const Item &item)
 {
     if (item.widget) {
@@ -109,6 +100,15 @@ QString Prefix(const QString &name)
     const auto capital = std::find_if(name.begin(), name.end(), [](QChar c) { return c.isUpper(); });
     return name.left(capital - name.begin());
 }
+}
+
+void AddRow(QFormLayout *form, const Item &item)
+{
+    QWidget *caption = item.caption.isEmpty() ? new QWidget : new Caption(item.caption, item);      // an empty one keeps ticks in line with the fields
+    if (item.widget)
+        form->addRow(caption, item.widget);
+    else if (item.layout)
+        form->addRow(caption, item.layout);
 }
 
 Item::Item(const QString &text)

@@ -38,6 +38,7 @@ using Items = std::initializer_list<Item>;
 QVBoxLayout *MakeColumn(Items items);
 QVBoxLayout *MakeAreas(Items items);
 QFormLayout *MakeForm(Items items);
+void AddRow(QFormLayout *form, const Item &item);           // for rows whose number is not known beforehand
 Item MakeRow(Items items);
 QGroupBox *MakeGroup(const QString &title, Items items);
 QScrollArea *MakePage(Items items);

@@ -12,7 +12,7 @@ DiscontinueDialog::DiscontinueDialog(QWidget *owner, const DiscontinueForm &form
         if (!text.isEmpty()) {
             QWidget *value = MakeField("lblValue", {}, QMetaType::fromType<QString>());
             SetFieldValue(value, text);
-            about->addRow(label, value);
+            AddRow(about, line(label, value));
         }
     memComment_ = static_cast<QPlainTextEdit *>(MakeField("memComment", {}, QMetaType::fromType<QString>()));
     auto *btnOK = button("btnOK", tr("OK")), *btnCancel = button("btnCancel", tr("Cancel")), *btnHelp = button("btnHelp", tr("Help"));
@@ -20,7 +20,7 @@ DiscontinueDialog::DiscontinueDialog(QWidget *owner, const DiscontinueForm &form
     if (form.endDate) {
         edtTo_ = static_cast<QLineEdit *>(MakeField("edtTo", {}, QMetaType::fromType<QString>(), Wide::Date));
         edtTo_->setText(*form.endDate);
-        about->addRow(tr("Ended:"), edtTo_);
+        AddRow(about, line(tr("Ended:"), edtTo_));
     }
     setLayout(column(about, line(tr("C&omment:"), memComment_), buttons(btnOK, btnCancel, btnHelp)));
     on(btnOK, &QPushButton::clicked, this, [this] { done(mrOk); });

@@ -135,15 +135,17 @@ TZVTreeList *RecordEditBase::MakeList(const char *name)
     return list_;
 }
 
-QWidget *RecordEditBase::MakeNewRecords(const QString &caption, const char *btnNew, const char *btnDelete)
+QWidget *RecordEditBase::MakeNewRecords(const char *btnNew, const char *btnDelete)
 {
     using namespace ui;
     newRecords_ = new QWidget;
     auto *const add = button(btnNew, tr("&New")), *const remove = button(btnDelete, tr("D&elete"));
-    MakeList("TreeList");
-    QLayout *const layout = column(line(caption, list_), row(add, remove));
+    MakeList("TreeList")->setFixedHeight(6 * 24);
+    QLayout *const layout = column(list_, row(add, remove));
     layout->setContentsMargins(0, 0, 0, 0);
     newRecords_->setLayout(layout);
+    newRecords_->setFocusProxy(list_);
+    newRecords_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     on(add, &QPushButton::clicked, this, [this] {
         if (!IsBlank())
             AddRecord();

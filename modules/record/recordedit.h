@@ -51,7 +51,7 @@ protected:
     virtual bool IsBlank() const = 0;                   // nothing was written into the current row
     virtual void ShowInList(TZVTreeListRow &row) const = 0;
     TZVTreeList *MakeList(const char *name);
-    QWidget *MakeNewRecords(const QString &caption, const char *btnNew, const char *btnDelete);
+    QWidget *MakeNewRecords(const char *btnNew, const char *btnDelete);
 
 private:
     void Sign();
@@ -89,11 +89,11 @@ protected:
 
     // The list of new records in one editor. NewRecords has buttons for a blank one more and to delete one, and is there for new records
     // only; an editor whose records are picked places its list itself and calls AddRecord, then changes 'record' and calls Store.
-    QWidget *NewRecords(const QString &caption, const QList<Column<R>> &columns, const char *btnNew, const char *btnDelete)
+    ui::Item NewRecords(const QString &caption, const QList<Column<R>> &columns, const char *btnNew, const char *btnDelete)
     {
-        QWidget *const all = MakeNewRecords(caption, btnNew, btnDelete);
+        QWidget *const all = MakeNewRecords(btnNew, btnDelete);
         AddColumns(all->findChild<TZVTreeList *>(), columns);
-        return all;
+        return ui::line(caption, all);
     }
     TZVTreeList *RecordList(const char *name, const QList<Column<R>> &columns)
     {

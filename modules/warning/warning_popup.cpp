@@ -12,13 +12,14 @@ TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning)
     head->SetImage(Icon("sign" + QString::number(GetSignStateImageIndex(warning.version, warning.firstSignedVersion, warning.signedBy.value, warning.draft))));
     head->GetColumn(0)->SetCaption(DateToDisplayString(warning.useTime, warning.dataDate));
     head->GetColumn(1)->SetCaption(FrameData()->GetUser(warning.ownedBy).initial);
-    QFormLayout *const rows = ui::MakeForm({});
+    QFormLayout *const rows = ui::form();
+    rows->setLabelAlignment(Qt::AlignLeft | Qt::AlignTop);
     auto add = [&](const char *name, const QString &label, const QString &text) {
         if (text.trimmed().isEmpty())
             return;
         QWidget *const value = ui::MakeField(name, {}, QMetaType::fromType<QString>());
         ui::SetFieldValue(value, text);
-        rows->addRow(label, value);
+        ui::AddRow(rows, ui::line(label, value));
     };
     add("lblAtc", TfrmWarningPopUp::tr("ATC:"), warning.atcCode);
     add("lblText", TfrmWarningPopUp::tr("Text:"), warning.text);
