@@ -2,6 +2,7 @@
 #include "controls/paint.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
+#include "core/session/colours.h"
 #include "core/session/party.h"
 #include "framework/container.h"
 #include "framework/module.h"
@@ -89,6 +90,13 @@ void MainCaption::UpdateWorkspaceColors()
     main_.form.lblWrap->setPalette(palette);
     for (TZVFramesetContainer *const one : main_.containers->GetContainers())
         one->GetNavigator()->SetTextColor(Look().workspaces[one->GetKind() - 1].title);
+}
+
+void MainCaption::ApplyColours()
+{
+    SetLook(main_.frameData->Colors().Scheme());
+    UpdateWorkspaceColors();
+    PostAppMessage({.number = amColoursChanged, .sender = miAll});
 }
 
 // The name stands over the container, the casebook over the navigator.

@@ -11,6 +11,7 @@ public:
 
     void UpdateCaption();
     void UpdateWorkspaceColors();
+    void ApplyColours();                                // of the session, to the whole program
     void LayoutPersonPanel();
 
 protected:

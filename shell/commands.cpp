@@ -46,9 +46,8 @@ void MainCommands::Run(const QString &text)
     if (text == "[CLOSE_JOURNAL]")
         return main_.containers->RequestClose();
     TZVMacroCommand command(text);
-    pending_ = command.GetModuleText().split('#');
-    pending_ = pending_.mid(0, pending_.indexOf(QString()));            // an empty step ends the text
-    const auto dropped = qScopeGuard([this] { pending_.clear(); });
+    QStringList steps = command.GetModuleText().split('#');
+    steps = steps.mid(0, steps.indexOf(QString()));         // an empty step ends the text
 
     TCommandIDRec macro;
     int index = -1;
@@ -60,19 +59,13 @@ void MainCommands::Run(const QString &text)
     TZVFramesetContainer *const container = main_.GetActiveContainer();
     if (!container)
         return;
-    if (pending_.isEmpty() && !macro.id.isEmpty() && !container->GetParty()->GetPatient().deceased) {
-        QString steps;
-        GetMacroCommandCaption(macro.user, container->GetKind(), macro.id, steps);
-        pending_ = steps.split('#', Qt::SkipEmptyParts);
+    if (steps.isEmpty() && !macro.id.isEmpty() && !container->GetParty()->GetPatient().deceased) {
+        QString text;
+        GetMacroCommandCaption(macro.user, container->GetKind(), macro.id, text);
+        steps = text.split('#', Qt::SkipEmptyParts);
     }
-    if (!pending_.isEmpty())
-        container->StartMacroSteps(pending_);
-}
-
-void MainCommands::Clear()
-{
-    waiting_.clear();
-    pending_.clear();
+    if (!steps.isEmpty())
+        container->StartMacroSteps(steps);
 }
 
 void MainCommands::HandleMacroRunView(TfrmMacroRunView &view) const

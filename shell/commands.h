@@ -13,8 +13,8 @@ public:
     explicit MainCommands(TfrmMain &main);
 
     void ExecuteCommandText(const QString &text);               // waits its turn while another one is running
-    bool HasPendingCommands() const { return !pending_.isEmpty(); }
-    void Clear();
+    bool IsBusy() const { return running_ || !waiting_.isEmpty(); }
+    void Clear() { waiting_.clear(); }
 
     // Of the running macro's view in the status bar
     void HandleMacroRunView(TfrmMacroRunView &view) const;
@@ -26,6 +26,6 @@ private:
     void RunWaiting();
 
     TfrmMain &main_;
-    QStringList waiting_, pending_;
+    QStringList waiting_;
     bool running_ = false;
 };

@@ -179,7 +179,7 @@ bool MainContainers::CloseContainer(int index)
 void MainContainers::RemoveContainer(int index)
 {
     const std::unique_ptr<TZVFramesetContainer> container(containers_[index]);
-    guarded(this, [&] { main_.messages->NotifyContainerClose(index, container->GetParty()); });
+    main_.messages->NotifyParty(container->GetParty(), index == 0 ? IntegrationLink::siClose : IntegrationLink::siIdle, IntegrationLink::siClose);
     PostAsShell(amCaseBookClosed, container->GetParty(), container->GetParty()->GetCaseBookID().value);
     containers_.removeAt(index);
     active_ = -1;

@@ -17,11 +17,10 @@ void FramesetSettings::LoadFramesetSettings()
         main_.form.SlidNavigator->SetOpenWidth(chosen.slideWidth);
     main_.frameData->Colors().SetColorSchema(chosen.colorSchema);
     main_.frameData->Colors().Div().SetUseTabulatorColor(chosen.stripes);
-    SetLook(main_.frameData->Colors().Scheme());
     TDimmerForm::Instance()->SetAlphaBlendValue(chosen.dimmer);
     for (TZVFramesetContainer *const container : main_.containers->GetContainers())
         container->SetNavigatorFontSize(chosen.navigatorFontSize);
-    main_.caption->UpdateWorkspaceColors();
+    main_.caption->ApplyColours();
 }
 
 void FramesetSettings::RefreshActionState(bool) {}

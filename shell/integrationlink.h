@@ -9,9 +9,11 @@ public:
     virtual ~IntegrationLink() = default;
 
     int ClientState = siIdle, PartyState = siIdle;      // written before each of the next two
-    virtual void SetParty(TZVParty *party) = 0;         // none: nobody's casebook is shown
+    // None: nobody's casebook is shown. It can be closed at any time after this call; its Key() finds it among the open ones.
+    virtual void SetParty(TZVParty *party) = 0;
     virtual void SendDataEvent(int message, int module, const QString &text, int value) = 0;
     virtual void Reconnect() = 0;                       // after a login
+    virtual void Disconnect() = 0;                      // until then
 
     // What it asks of the main window. The answer is a result code.
     std::function<int(const QString &text)> OnExternalCommand, OnTryJournal;

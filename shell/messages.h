@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/messages.h"
 
+class IntegrationLink;
 class TfrmMain;
 class TZVParty;
 
@@ -11,11 +12,30 @@ class MainMessages : public QObject {
 public:
     explicit MainMessages(TfrmMain &main);
 
-    void NotifyContainerClose(int index, TZVParty *party);          // to the hub: this casebook is gone, or all of them
-    void NotifyIntegrationClose();
+    void SetIntegrationLink(std::unique_ptr<IntegrationLink> link);     // without one nobody outside is told anything
+    void NotifyParty(TZVParty *party, int clientState, int partyState);     // none: nobody's casebook is shown
+    void Reconnect();                                   // after a login
+    int GetBusyState() const;                           // 0 idle, 2 closed or in a dialog, 6 a macro is running
+
+    QWidget *FocusedControl() const { return focused_; }        // the last one in the main window; a menu does not take its place
+
+signals:
+    void EditStateChanged();                            // another control has the focus, or something else can be pasted
+
+protected:
+    bool eventFilter(QObject *object, QEvent *e) override;
 
 private:
     void Receive(const AppMessage &message);
+    void SendDataEvent(const AppMessage &message, const QString &text);
+    void WithLink(const std::function<void(IntegrationLink &link)> &work);
+
+    int HandleExternalCommand(const QString &text);
+    int HandleTryJournal(QString text);
+    bool ChangeUnit(int unit);
+    bool ExecuteAction(const QString &name);
 
     TfrmMain &main_;
+    std::unique_ptr<IntegrationLink> link_;
+    QPointer<QWidget> focused_;
 };

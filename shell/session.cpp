@@ -16,6 +16,7 @@
 #include "shell/framesetsettings.h"
 #include "shell/integrationlink.h"
 #include "shell/login.h"
+#include "shell/messages.h"
 #include "shell/startlist.h"
 #include "shell/statusbar.h"
 #include "shell/unitviews.h"
@@ -108,15 +109,19 @@ void MainSession::StartSession(const TUserRec &user, int adminLevel)
 
 void MainSession::SetupSession()
 {
-    const TZVFrameData &session = *main_.frameData;
     SendStoredErrorReports();
     LoadSettings();
-    main_.statusPanels->SetText(TZVStatusBarPlugin::Unit, session.unitName);
-    main_.statusPanels->SetText(TZVStatusBarPlugin::Host, session.host);
-    main_.statusPanels->ClearCaseBookMenu();
+    ShowUnit();
     main_.settings->LoadFramesetSettings();
     PostAppMessage({.number = amSessionSetUp, .sender = miAll});
     tmrNotify.start();
+}
+
+void MainSession::ShowUnit()
+{
+    main_.statusPanels->SetText(TZVStatusBarPlugin::Unit, main_.frameData->unitName);
+    main_.statusPanels->SetText(TZVStatusBarPlugin::Host, main_.frameData->host);
+    main_.statusPanels->ClearCaseBookMenu();
 }
 
 // After a new login the tree stays: frames that are open hold nodes of it, and it has changes that the old session could not store.
@@ -186,18 +191,16 @@ void MainSession::ChangeUser()
     if (!main_.containers->CloseAllContainers())
         return;
     main_.hide();
+    main_.messages->NotifyParty(nullptr, IntegrationLink::siIdle, IntegrationLink::siIdle);
     Logout();
     main_.frameData.reset();
-    if (main_.integrationLink)
-        main_.integrationLink->SetParty(nullptr);
     if (!Login({}, false, true)) {
         main_.close();
         return;
     }
     main_.show();
     FreeSplashScreen();
-    if (main_.integrationLink)
-        main_.integrationLink->Reconnect();
+    main_.messages->Reconnect();
 }
 
 void MainSession::OnSessionEnded()
@@ -212,8 +215,7 @@ void MainSession::OnSessionEnded()
             || MessageDlgHelp(tr("ZRK is editing! If you close, data will be lost!\r\nDo you want to close?"), mtInformation, mbOK | mbNo, HelpContext(), mbNo) == mrOk)
             return TerminateSession();
     main_.show();
-    if (main_.integrationLink)
-        main_.integrationLink->Reconnect();
+    main_.messages->Reconnect();
     for (TZVFramesetContainer *const container : main_.containers->GetContainers())
         guarded(container, [&] { main_.unitViews->Restore(*container); });
     FreeSplashScreen();

@@ -15,6 +15,7 @@ public:
     void ChangeUser();
     void Logout();
     void SetupSession();                                // settings, tool bars and menus of the user
+    void ShowUnit();
     void OnSessionEnded();                              // by the server: the same user logs in again and goes on
 
     QTimer tmrNotify;                                   // each minute the modules have their turn

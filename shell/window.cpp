@@ -51,7 +51,7 @@ void TfrmMain::closeEvent(QCloseEvent *e)
     guarded(this, [&] {
         if (!MayClose())
             return;
-        messages->NotifyIntegrationClose();
+        messages->NotifyParty(nullptr, IntegrationLink::siClose, IntegrationLink::siClose);
         session->Logout();
         e->accept();
         QCoreApplication::quit();

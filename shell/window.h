@@ -5,7 +5,6 @@
 
 class CasebookOpener;
 class FramesetSettings;
-class IntegrationLink;
 class MainActions;
 class MainCaption;
 class MainCommands;
@@ -41,7 +40,6 @@ public:
     MainForm form;
     std::unique_ptr<TZVFrameData> frameData;                    // from the first login to the end; FrameData() is the same
     TZVUserRights userRights;
-    std::unique_ptr<IntegrationLink> integrationLink;           // may be missing
 
     const std::unique_ptr<TZVStatusBarPlugin> statusPanels;
     const std::unique_ptr<MainActions> actions;

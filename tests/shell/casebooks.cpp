@@ -1,13 +1,18 @@
-#include "core/session/party.h"
-#include "shell/caption.h"
+#include "framework/module.h"
+#include "framework/toolframe.h"
+#include "shell/actions.h"
 #include "shell/statusbar.h"
+#include "shell/workfor.h"
+#include "tests/shell/note.h"
 #include "tests/support/run/run.h"
-#include "tests/support/window/mainwindow.h"
 
 class TestCasebooks : public QObject {
     Q_OBJECT
 
 private slots:
+    void initTestCase() { RegisterModuleDataClass<NoteModule>(); }
+    void init() { NoteModule::stays = false; }
+
     void logsInAndOpensCasebooks()
     {
         MainWindow client;
@@ -28,6 +33,241 @@ private slots:
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg");
         client.Open("Journal:7:4711#");
         QCOMPARE(client->containers->Count(), 2);
+        QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+    }
+
+    void opensAsTheUnitMay_data()
+    {
+        QTest::addColumn<int>("casebook");
+        QTest::addColumn<QString>("message");
+        QTest::addColumn<bool>("opens");
+        QTest::addColumn<bool>("mayWrite");
+        QTest::newRow("all") << 7 << "" << true << true;
+        QTest::newRow("read only") << 12 << "" << true << false;
+        QTest::newRow("nothing") << 11 << "You don´t have read access to this type of casebook!" << false << false;
+        QTest::newRow("without casebook") << -100 << "" << true << true;
+    }
+    void opensAsTheUnitMay()
+    {
+        QFETCH(int, casebook);
+        QFETCH(QString, message);
+        QFETCH(bool, opens);
+        QFETCH(bool, mayWrite);
+        MainWindow client;
+        Answers answers;
+        client.Open(QString("Journal:%1:4711#").arg(casebook));
+        QCOMPARE(answers.texts.join('\n'), message);
+        QCOMPARE(client->GetActiveIndex(), int(opens));
+        if (!opens)
+            return;
+        const TZVParty &party = *client->GetActiveContainer()->GetParty();
+        QCOMPARE(party.GetPatient().patientID, PatientID(4711));
+        QCOMPARE(party.canNew, mayWrite);
+        QCOMPARE(party.GetCanEdit(), mayWrite);
+        QCOMPARE(client->actions->Get("act13SelectCareSupply")->isEnabled(), mayWrite);
+    }
+
+    // Anna may not write nursing notes of her own, only those that Bo is liable for.
+    void asksForWhomTheUserDocuments()
+    {
+        MainWindow client;
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        client.Open("Journal:13:4711#");
+        QCOMPARE(client->containers->Count(), 1);
+        QCOMPARE(client->GetActiveIndex(), 0);
+
+        QStringList offered;
+        AnswerDialog([&](QWidget &dialog) {
+            auto *const persons = dialog.findChild<QListWidget *>("lstWorkFor");
+            for (int i = 0; i < persons->count(); ++i)
+                offered << persons->item(i)->text();
+            persons->setCurrentRow(0);
+            Trigger(dialog, "btnOk");
+        });
+        client.Open("Journal:13:4711#");
+        QCOMPARE(offered, QStringList{"Bo Strand, Sjuksköterska"});
+        QCOMPARE(client->GetActiveContainer()->GetParty()->workFor.name, "Bo Strand");
+        QVERIFY(client->GetActiveContainer()->GetParty()->canNew);
+        QCOMPARE(client->GetMyWorkContainer()->GetParty()->workFor.name, "Anna Berg");
+    }
+
+    void opensFifteenAtMost()
+    {
+        MainWindow client;
+        const int types[] = {7, 9, 10, 12, 23};
+        for (const int patient : {514, 516, 4711})
+            for (const int type : types)
+                client.Open(QString("Journal:%1:%2#").arg(type).arg(patient));
+        QCOMPARE(client->containers->Count(), 16);
+        Answers answers;
+        client.Open({});
+        QCOMPARE(answers.texts, QStringList{"You can only have 15 open casebooks. Please close at least one before open a new."});
+        QCOMPARE(client->containers->Count(), 16);
+    }
+
+    // What was meant for one patient must not open at the other, whose module does not let the user go.
+    void aRefusedSwitchDropsItsCommands()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#");
+        client.Open("Journal:7:4711#");
+        NoteModule::stays = true;
+        client.Open("Journal:7:516#miDiagnose;mcNew;vsNew:-1:");
+        client.Open("Journal:7:514#miDiagnose;mcNew;vsNew:-1:");
+        QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+        QCOMPARE(client->containers->Count(), 3);
+        QCOMPARE(client->GetActiveContainer()->PageCount(), 0);
+        NoteModule::stays = false;
+        client.Open("Journal:7:516#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 1);
+        QCOMPARE(NoteFrame::In(client)->GetParty()->GetPatient().patientID, PatientID(516));
+    }
+
+    void setsTheDocumentationDate()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#");
+        const TZVParty &party = *client->GetActiveContainer()->GetParty();
+        const auto choose = [&](const QString &date) {
+            AnswerDialog([=](QWidget &dialog) {
+                Type(dialog, "edtDate", date);
+                Trigger(dialog, "btnOk");
+            });
+            Trigger(client.window, "act13SelectCareSupply");
+        };
+        Answers answers{mrNo, mrYes};
+        choose("2024-05-16");
+        QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 15)));
+        choose("2024-05-16");
+        QCOMPARE(answers.texts, QStringList(2, "Do you want to change documentation date to: 2024-05-16 ?"));
+        QCOMPARE(party.GetDate(), DateTime(QDate(2024, 5, 16)));
+        QVERIFY(client->form.lblContainerText->text().endsWith("  [2024-05-16]"));
+        choose("2024-06-07");
+        QCOMPARE(answers.texts.size(), 2);
+        QCOMPARE(client->GetMyWorkContainer()->GetParty()->GetDate(), DateTime(QDate(2024, 6, 15)));
+
+        // The day chosen in "My work" is that of casebooks opened from now on.
+        client->SwitchToContainer(0);
+        choose("2024-06-10");
+        client.Open("Journal:9:4711#");
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetDate(), DateTime(QDate(2024, 6, 10)));
+        QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 7)));
+    }
+
+    // Siv writes for the physicians.
+    void commandsAskForPersonAndDate_data()
+    {
+        QTest::addColumn<bool>("isOpen");
+        QTest::addColumn<QString>("question");
+        QTest::newRow("new") << false << "Open case book Allmän for patient 20130512-T011 Holm, Per with working date 2024-06-07 and document for Anna Berg? ";
+        QTest::newRow("open") << true
+                              << "This Casebook is already open!\r\n\r\nDo you want to switch to Casebook type Allmän for patient 20130512-T011 Holm, Per "
+                                 "and set working date to 2024-06-07 and document for to Anna Berg?";
+    }
+    void commandsAskForPersonAndDate()
+    {
+        QFETCH(bool, isOpen);
+        QFETCH(QString, question);
+        const QString command = "Journal:7:4711#WorkFor:100012:45450:Silent#";
+        MainWindow client("siv");
+        if (isOpen)
+            client.Open("Journal:7:4711#");
+        const int open = client->containers->Count();
+        client->SwitchToContainer(0);
+        Answers answers{mrCancel, mrOk};
+        client.Open(command);
+        QCOMPARE(client->GetActiveIndex(), 0);
+        QCOMPARE(client->containers->Count(), open);
+        client.Open(command);
+        QCOMPARE(answers.texts, QStringList(2, question));
+        const TZVParty &party = *client->GetActiveContainer()->GetParty();
+        QCOMPARE(party.workFor.name, "Anna Berg");
+        QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 7)));
+        client.Open(command);          // nothing to change
+        QCOMPARE(answers.texts.size(), 2);
+    }
+
+    void closesTheCasebooksOfOnePatient()
+    {
+        MainWindow client;
+        for (const char *const command : {"Journal:7:4711#", "Journal:9:4711#", "Journal:7:516#", "Journal:7:4711#"})
+            client.Open(command);
+        const auto close = [&](const char *button) {
+            AnswerDialog([=](QWidget &dialog) {
+                auto *const list = dialog.findChild<QListWidget *>("chkCaseBook");
+                QCOMPARE(dialog.windowTitle(), "Close casebook");
+                QCOMPARE(list->count(), 2);
+                QCOMPARE(list->item(0)->text(), "Allmän");
+                QCOMPARE(list->item(0)->checkState(), Qt::Checked);
+                QCOMPARE(list->item(1)->checkState(), Qt::Unchecked);
+                Trigger(dialog, button);
+            });
+            Trigger(client.window, "act03ClosePatient");
+            QTRY_VERIFY(client->actions->IsUIEnabled() && !QApplication::activeModalWidget());
+            QTest::qWait(20);
+        };
+        close("btnCancel");
+        QCOMPARE(client->containers->Count(), 4);
+        QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+        close("btnNo");
+        QCOMPARE(client->containers->Count(), 3);
+        client.Open("Journal:7:4711#");
+        QCOMPARE(client->containers->Count(), 4);
+    }
+
+    void goesBackAndForth()
+    {
+        MainWindow client;
+        for (const int patient : {514, 516, 4711})
+            client.Open(QString("Journal:7:%1#").arg(patient));
+        const auto shown = [&](const char *action) {
+            Trigger(client.window, action);
+            return client->GetActiveIndex();
+        };
+        QCOMPARE(shown("act03PreviusPatient"), 2);
+        QCOMPARE(shown("act03ToggleStart_patient"), 0);
+        QCOMPARE(shown("act03ToggleStart_patient"), 2);
+        QCOMPARE(shown("act03PreviusPatient"), 1);
+        QCOMPARE(shown("act03PreviusPatient"), 3);
+        for (int open = 3; open > 0; --open) {
+            Trigger(client.window, "act03ClosePatient");
+            QTRY_COMPARE(client->containers->Count(), open);
+        }
+        QCOMPARE(client->windowTitle(), "ZRK:Anna Berg");
+        QVERIFY(!client->form.TabPanel->Tabs.GetItem(1)->GetVisible());
+        QVERIFY(!client->actions->Get("act03ToggleStart_patient")->isEnabled());
+    }
+
+    void aHiddenWorkspaceNamesNobody()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#");
+        Trigger(client.window, "act01HideWorkSpace");
+        QCOMPARE(client->windowTitle(), "ZRK");
+        for (const QWidget *const part : client->findChildren<QWidget *>())
+            QVERIFY(!part->isVisible() || !part->property("text").toString().contains("Holm"));
+        QVERIFY(!client->actions->Get("act03GetPatient")->isEnabled());
+        Trigger(client.window, "act01HideWorkSpace");
+        QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+        QVERIFY(client->GetActiveContainer()->isVisible());
+    }
+
+    void closingKeepsWhatIsTyped()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_VERIFY(NoteFrame::In(client));
+        QTest::keyClicks(NoteFrame::In(client)->edit, "Astma");
+        client->SwitchToContainer(0);
+        Answers answers{mrCancel, mrYes};
+        QVERIFY(!client->close());
+        QCOMPARE(answers.texts.value(0), "The module: Notes is editing on patient Holm, Per.\r\nDo you want to save?");
+        QCOMPARE(client->GetActiveIndex(), 1);
+        QCOMPARE(client->containers->Count(), 2);
+        QVERIFY(client->close());
+        QCOMPARE(NoteFrame::saved, "Astma");
+        QCOMPARE(client->containers->Count(), 0);
+        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Session WHERE Ended IS NULL").toInt(), 0);
     }
 };
 
