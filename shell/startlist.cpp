@@ -69,7 +69,7 @@ void StartList::RunNextLine()
         return;
     const QString line = lines_.first(), head = HeadOf(line);
     if (head == "journal") {
-        main_.ExecuteCommandText(line);
+        main_.ExecuteCommandText("Journal" + line.mid(head.size()));
         if (!lines_.isEmpty())
             lines_.removeFirst();
         return;

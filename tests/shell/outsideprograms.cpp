@@ -1,0 +1,167 @@
+#include "core/base/files.h"
+#include "core/session/party.h"
+#include "shell/integrationlink.h"
+#include "shell/messages.h"
+#include "shell/statusbar.h"
+#include "tests/shell/note.h"
+#include "tests/support/run/run.h"
+
+namespace {
+struct FakeLink : IntegrationLink {
+    QStringList &log;
+    bool broken = false;
+    explicit FakeLink(QStringList &log) : log(log) {}
+    void Add(const QString &text)
+    {
+        if (broken)
+            throw Error("The hub is gone");
+        log << QString("%1%2 ").arg(ClientState).arg(PartyState) + text;
+    }
+    void SetParty(TZVParty *party) override { Add(party ? party->GetPatient().name : "nobody"); }
+    void SendDataEvent(int message, int module, const QString &text, int value) override
+    {
+        Add(QString("%1 %2 %3%4").arg(message).arg(module).arg(value).arg(text));
+    }
+    void Reconnect() override { broken = false; }
+    void Disconnect() override { log << "disconnected"; }
+};
+}
+
+class TestOutsidePrograms : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<NoteModule>(); }
+    void init() { NoteModule::stays = false; }
+
+    void theHubHearsWhatIsShown()
+    {
+        MainWindow client;
+        QStringList log;
+        auto *const link = new FakeLink(log);
+        client->messages->SetIntegrationLink(std::unique_ptr<IntegrationLink>(link));
+        const auto said = [&] {
+            QApplication::processEvents();
+            return std::exchange(log, {});
+        };
+        client.Open("Journal:7:4711#");
+        QCOMPARE(said(), (QStringList{"02 Holm, Per", "00 Holm, Per"}));
+        PostAppMessage({.number = amDataRowUpdated, .sender = miDiagnose, .value = 17});
+        PostAppMessage({.number = amDataRowSigned, .sender = miDiagnose, .value = 17});
+        QCOMPARE(said(), QStringList{"00 1038 2 17"});
+        const int payload = MsgList().AddString(miDiagnose, "<x/>", 0);
+        PostAppMessage({.number = amDataRowNewWithData, .sender = miDiagnose, .value = payload});
+        QCOMPARE(said(), QStringList{QString("00 1058 2 %1<x/>").arg(payload)});
+        QVERIFY(MsgList().Nodes().empty());
+
+        link->broken = true;            // the modules hear it all the same, and nobody is shown an error
+        Answers answers;
+        PostAppMessage({.number = amDataRowNew, .sender = miDiagnose, .value = 18});
+        QCOMPARE(said(), QStringList{"disconnected"});
+        link->broken = false;
+        Trigger(client.window, "act03ClosePatient");
+        QTRY_COMPARE(client->containers->Count(), 1);
+        QCOMPARE(said(), (QStringList{"01 Holm, Per", "00 "}));
+        client->close();
+        QCOMPARE(said(), (QStringList{"11 ", "11 nobody"}));
+        QVERIFY(answers.texts.isEmpty());
+    }
+
+    void payloadsGoWithoutAHub()
+    {
+        MainWindow client;
+        PostAppMessage({.number = amDataRowNewWithData, .sender = miDiagnose, .value = MsgList().AddString(miDiagnose, "<x/>", 0)});
+        QTRY_VERIFY(MsgList().Nodes().empty());
+    }
+
+    void runsCommands_data()
+    {
+        QTest::addColumn<QString>("command");
+        QTest::addColumn<int>("result");
+        QTest::addColumn<QString>("title");
+        const QString per = "ZRK:Anna Berg  Holm, Per";
+        QTest::newRow("casebook") << "Journal:9:4711#NoMacro#" << 0 << per;
+        QTest::newRow("own action") << "Journal:7:4711#NoMacro#EXEC_ACTION;act03ToggleStart_patient" << 0 << "ZRK:Anna Berg";
+        QTest::newRow("module action") << "EXEC_ACTION;act0FNewNote" << 0 << per;
+        QTest::newRow("unknown action") << "EXEC_ACTION;act03Nothing" << -1 << per;
+        QTest::newRow("disabled action") << "EXEC_ACTION;act03PreviusPatient" << -1 << per;
+        QTest::newRow("web address") << "Journal:7:4711#NoMacro#miWebBrowser;mcOverView;-1:url|http¤3A//x?UnitID=4&EXEC_ACTION" << 0 << per;
+        QTest::newRow("unknown unit") << "Journal:7:4711#NoMacro#UnitID=99;UnitName=Norra enheten;" << 5 << per;
+        QTest::newRow("no unit") << "UnitID=;" << 5 << per;
+    }
+    void runsCommands()
+    {
+        QFETCH(QString, command);
+        QFETCH(int, result);
+        QFETCH(QString, title);
+        MainWindow client;
+        QStringList log;
+        auto *const link = new FakeLink(log);
+        client->messages->SetIntegrationLink(std::unique_ptr<IntegrationLink>(link));
+        client.Open("Journal:7:4711#");
+        QCOMPARE(link->OnExternalCommand(command), result);
+        QTRY_COMPARE(link->OnBusyState(), 0);
+        QCOMPARE(client->windowTitle(), title);
+        QCOMPARE(client->frameData->unitID, UnitID(3));
+    }
+
+    // Bo Strand works at two units.
+    void changesTheUnitWhenAllIsClosed()
+    {
+        MainWindow client("bo");
+        QStringList log;
+        auto *const link = new FakeLink(log);
+        client->messages->SetIntegrationLink(std::unique_ptr<IntegrationLink>(link));
+        Recordset units = CoSessionFacade::CreateRemote("localhost")->GetUnits(client->frameData->ticket);
+        QVERIFY(units.RecordCount() > 1);
+        units.Locate("UnitID", client->frameData->unitID);
+        const UnitID before = client->frameData->unitID;
+        for (units.First(); units.Get<UnitID>("UnitID") == before;)
+            units.Next();
+        const QString command = QString("Journal:0:0#NoMacro#UnitID=%1;UnitName=Elsewhere;").arg(units.Int("UnitID"));
+
+        client.Open("Journal:0:0#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_VERIFY(NoteFrame::In(client));
+        QTest::keyClicks(NoteFrame::In(client)->edit, "x");
+        QTRY_COMPARE(link->OnBusyState(), 0);
+        QCOMPARE(link->OnExternalCommand(command), 5);
+        QCOMPARE(client->frameData->unitID, before);
+        QCOMPARE(client->GetActiveContainer()->PageCount(), 1);
+        NoteFrame::In(client)->Save();
+        QCOMPARE(link->OnExternalCommand(command), 0);
+        QCOMPARE(client->frameData->unitName, units.Text("Name"));
+        QCOMPARE(client->statusPanels->GetText(TZVStatusBarPlugin::Unit), units.Text("Name"));
+        QCOMPARE(client->GetActiveContainer()->PageCount(), 0);
+        QCOMPARE(client.clinic.Value("SELECT UnitID FROM Session WHERE Ended IS NULL").toInt(), units.Int("UnitID"));
+    }
+
+    void tellsWhetherACasebookCouldBeOpened()
+    {
+        MainWindow client;
+        QStringList log;
+        auto *const link = new FakeLink(log);
+        client->messages->SetIntegrationLink(std::unique_ptr<IntegrationLink>(link));
+        client.Open("Journal:7:4711#");
+        const auto ask = [&](const char *text) { return link->OnTryJournal(text); };
+        QCOMPARE(ask("Journal:7:516#NoMacro#"), -1);
+        QCOMPARE(ask("TRY_Journal:7:4711#NoMacro#"), 3);
+        QCOMPARE(ask("TRY_Journal:7:516#NoMacro#"), 0);
+        QCOMPARE(ask("TRY_Journal:11:516#NoMacro#"), 5);
+        NoteModule::stays = true;
+        QCOMPARE(ask("TRY_Journal:7:516#NoMacro#"), 4);
+        NoteModule::stays = false;
+        int whileAsked = 0, busy = 0;
+        AnswerDialog([&](QWidget &dialog) {
+            whileAsked = ask("TRY_Journal:7:516#NoMacro#");
+            busy = link->OnBusyState();
+            Trigger(dialog, "btnCancel");
+        });
+        Trigger(client.window, "act13SelectCareSupply");
+        QCOMPARE(whileAsked, 2);
+        QCOMPARE(busy, 2);
+        QCOMPARE(client->containers->Count(), 2);
+    }
+};
+
+TEST_CLASS(TestOutsidePrograms)
+#include "outsideprograms.moc"

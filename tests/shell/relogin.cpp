@@ -1,0 +1,84 @@
+#include "shell/unitviews.h"
+#include "tests/shell/note.h"
+#include "tests/support/run/run.h"
+
+// The server has ended the session while somebody was writing.
+class TestRelogin : public QObject {
+    Q_OBJECT
+
+private:
+    static void EndSession(MainWindow &client)
+    {
+        client.clinic.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL", {Now()});
+        guarded(&client.window, [&] { client->frameData->LoadPatient(PatientID(514)); });
+    }
+    static void LogIn(QWidget &dialog, const QString &user)
+    {
+        Type(dialog, "edtUser", user);
+        Type(dialog, "edtPassword", "prova");
+        Trigger(dialog, "btnOK");
+    }
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<NoteModule>(); }
+
+    void theSameUserGoesOn()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#");
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_VERIFY(NoteFrame::In(client));
+        TZVFramesetContainer *const casebook = client->GetActiveContainer();
+        QTest::keyClicks(NoteFrame::In(client)->edit, "Astma");
+        TRegItem *const setting = client->frameData->settings->GetItem("dbUser\\Test\\Colour");
+        setting->SetValue("green");
+
+        QString message;
+        bool hidden = false;
+        AnswerDialog([&](QWidget &dialog) {
+            message = dialog.findChild<QLabel *>("lblMessage")->text();
+            hidden = !client->isVisible();
+            LogIn(dialog, "bo");                    // somebody else must not get at the open casebooks
+            QVERIFY(dialog.isVisible());
+            LogIn(dialog, "anna");
+        });
+        EndSession(client);
+        QTRY_VERIFY(client->isVisible() && !message.isEmpty());
+        QCOMPARE(message, "Ticket has expired. Try logging in again.");
+        QVERIFY(hidden);
+        QCOMPARE(client->GetActiveContainer(), casebook);
+        QCOMPARE(client->containers->Count(), 3);
+        QCOMPARE(NoteFrame::In(client)->edit->toPlainText(), "Astma");
+        QCOMPARE(client->frameData->settings->FindItem("dbUser\\Test\\Colour"), setting);
+        QCOMPARE(setting->GetValueAsString(), "green");
+        QVERIFY(!setting->IsModified());            // it is stored
+        // The access log has the reading in the new session too.
+        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM CasebookAccess WHERE CloseDateTime IS NULL").toInt(), 2);
+        Answers answers{mrNo};
+        client->close();
+    }
+
+    void whoGivesUpIsAskedForWhatHeTyped()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_VERIFY(NoteFrame::In(client));
+        QTest::keyClicks(NoteFrame::In(client)->edit, "Astma");
+        int dialogs = 0;
+        Answers answers{mrNo, mrOk};
+        const std::function<void(QWidget &)> giveUp = [&](QWidget &dialog) {
+            if (++dialogs < 2)
+                AnswerDialog(giveUp);
+            Trigger(dialog, "btnCancel");
+        };
+        AnswerDialog(giveUp);
+        EndSession(client);
+        QTRY_COMPARE(answers.texts.size(), 2);
+        QCOMPARE(answers.texts[0], "ZRK is editing! If you close, data will be lost!\r\nDo you want to close?");
+        QCOMPARE(dialogs, 2);
+        QVERIFY(!client->isVisible() && !client->IsLoggedIn());
+    }
+};
+
+TEST_CLASS(TestRelogin)
+#include "relogin.moc"

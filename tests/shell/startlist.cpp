@@ -1,0 +1,96 @@
+#include "shell/startlist.h"
+#include "core/base/files.h"
+#include "tests/shell/note.h"
+#include "tests/support/run/run.h"
+
+class TestStartList : public QObject {
+    Q_OBJECT
+
+private:
+    static QString FileName(const QString &name) { return GetUserDataFolder() + name; }
+    static QByteArray Read(const QString &name)
+    {
+        QFile file(FileName(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    static void Write(const QString &name, const QByteArray &text)
+    {
+        QDir().mkpath(GetUserDataFolder());
+        QFile file(FileName(name));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<NoteModule>(); }
+    void cleanup()
+    {
+        QFile::remove(FileName("auto.run"));
+        QFile::remove(FileName("debug.txt"));
+    }
+
+    void workGoesOnTheNextDay()
+    {
+        {
+            MainWindow client;
+            client.Open("Journal:7:4711#miDiagnose;mcOverView;-1:");
+            QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 1);
+            Trigger(client.window, "act01SaveJob");
+            QVERIFY(!client->isVisible());
+        }
+        QCOMPARE(Read("auto.run"), "\xEF\xBB\xBF" "AutoRun:12:3\r\nJournal:0:0#NoPopUp#\r\nJournal:7:4711#NoPopUp#miDiagnose;mcOverView;-1:\r\n");
+        {
+            MainWindow bo("bo");
+            QTest::qWait(350);
+            QCOMPARE(bo->containers->Count(), 1);
+            QVERIFY(QFile::exists(FileName("auto.run")));
+        }
+        MainWindow anna;
+        QTRY_COMPARE(anna->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+        QTRY_COMPARE(anna->GetActiveContainer()->PageCount(), 1);
+        QVERIFY(!QFile::exists(FileName("auto.run")));
+    }
+
+    void readsItsLines_data()
+    {
+        QTest::addColumn<QByteArray>("text");
+        QTest::addColumn<int>("opened");
+        QTest::addColumn<bool>("isLeft");
+        QTest::newRow("without guard") << QByteArray("Journal:7:4711#\nJournal:9:4711#") << 2 << true;
+        QTest::newRow("comment") << QByteArray("-Journal:7:4711#\njournal:9:4711#") << 1 << true;
+        QTest::newRow("unknown line") << QByteArray("Journal:7:4711#\nwhat:1\nJournal:9:4711#") << 1 << true;
+        QTest::newRow("no unit") << QByteArray("AutoRun:12\nJournal:7:4711#") << 0 << true;
+        QTest::newRow("other unit") << QByteArray("AutoRun:12:4\nJournal:7:4711#") << 0 << true;
+        QTest::newRow("no number") << QByteArray("AutoRun:anna:3\nJournal:7:4711#") << 0 << true;
+        QTest::newRow("own") << QByteArray("autorun:12:3\r\nJournal:7:4711#\r\n") << 1 << false;
+        QTest::newRow("empty") << QByteArray() << 0 << true;
+    }
+    void readsItsLines()
+    {
+        QFETCH(QByteArray, text);
+        QFETCH(int, opened);
+        QFETCH(bool, isLeft);
+        Write("auto.run", text);
+        Write("debug.txt", "Journal:7:516#");
+        Answers answers;
+        MainWindow client;
+        QVERIFY(!client->frameData->debug);
+        QTest::qWait(350);
+        QCOMPARE(client->containers->Count(), opened + 1);
+        QCOMPARE(QFile::exists(FileName("auto.run")), isLeft);
+        QCOMPARE(answers.texts.size(), text.contains("anna"));
+    }
+
+    void supportSwitchesOnTheCommandLog()
+    {
+        Write("debug.txt", "Login;x\r\nDebugLogon\r\nJournal:7:4711#\r\nDEBUGMENUON");
+        MainWindow client;
+        QVERIFY(client->frameData->debug);
+        QVERIFY(client->frameData->logCommands);
+        QTRY_COMPARE(client->containers->Count(), 2);
+        QVERIFY(QFile::exists(FileName("debug.txt")));
+    }
+};
+
+TEST_CLASS(TestStartList)
+#include "startlist.moc"
