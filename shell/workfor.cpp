@@ -2,7 +2,6 @@
 #include "controls/getdate.h"
 #include "controls/uihelpers.h"
 #include "core/base/dates.h"
-#include "core/base/msgdialogs.h"
 #include "framework/container.h"
 #include "framework/macrocommand.h"
 #include "framework/module.h"

@@ -120,7 +120,7 @@ private slots:
             units.Next();
         const QString command = QString("Journal:0:0#NoMacro#UnitID=%1;UnitName=Elsewhere;").arg(units.Int("UnitID"));
 
-        client.Open("Journal:0:0#miDiagnose;mcNew;vsNew:-1:");
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
         QTRY_VERIFY(NoteFrame::In(client));
         QTest::keyClicks(NoteFrame::In(client)->edit, "x");
         QTRY_COMPARE(link->OnBusyState(), 0);
@@ -131,7 +131,7 @@ private slots:
         QCOMPARE(link->OnExternalCommand(command), 0);
         QCOMPARE(client->frameData->unitName, units.Text("Name"));
         QCOMPARE(client->statusPanels->GetText(TZVStatusBarPlugin::Unit), units.Text("Name"));
-        QCOMPARE(client->GetActiveContainer()->PageCount(), 0);
+        QCOMPARE(client->containers->Count(), 1);
         QCOMPARE(client.clinic.Value("SELECT UnitID FROM Session WHERE Ended IS NULL").toInt(), units.Int("UnitID"));
     }
 

@@ -23,6 +23,7 @@ private slots:
         TZVDropDownButton *const button = client->form.PrivateUnitButton;
         QVERIFY(button->isEnabled());
         TZVParty &party = *client->GetActiveContainer()->GetParty();
+        client.clinic.Run("DELETE FROM UnitAccessLog");
 
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "brnCancel"); });
         Tick(button, "Södra enheten");
