@@ -1,5 +1,8 @@
 #pragma once
 #include "core/session/party.h"
+#include "reports/producer.h"
+
+class TZVReport;
 
 // The printing service. A manager serves one print job: a module names the report item and hands over the rows; which printouts the
 // item has, and what they look like, is the clinic's own business.
@@ -48,6 +51,9 @@ public:
     bool Execute();                                             // the user chooses one of the item's printouts
     bool PrintReportDef(int reportDef, const QString &reportName);
 
+    // What the template of the last print names and the rows do not have. Each module tests its printouts with it.
+    const QStringList &NotFound() const { return notFound_; }
+
     // The header fields of a casebook record, in rows that are to be printed.
     static void AddJournalFieldDefs(Recordset &rows);
     void FillJournalFields(Recordset &row, const Recordset &source) const;
@@ -57,9 +63,19 @@ private:
         QString name;
         const Recordset *rows = nullptr;
     };
+    enum class Run { Missing, Stopped, Printed };
+    Run RunReportDef(int reportDef);
+    void AddPipelines(TZVReport &report, const Recordset &item);
+    void AddStandard(TZVReport &report, const QString &name, Recordset rows, const QMap<QString, QString> &aliases = {});
+    void AddCodes(TZVReport &report, const QString &name, Recordset terms, Recordset codes);
+    void AddPatient(TZVReport &report);
+
     DataSet main_, related_;
     QList<DataSet> extra_;
+    std::map<QString, Recordset> standard_;     // read anew for each run: the next card may be about somebody else
+    TppPageRequest pageRequest_;
     QString masterFields_, printerName_;
+    QStringList notFound_;
     PatientID patientID_;
     AddressID addressID_;
     QPointer<QWidget> options_;

@@ -117,10 +117,11 @@ private:
         return whole && std::abs(value) <= std::numeric_limits<int>::max() ? QVariant(int(value)) : QVariant(value);
     }
 
-    static QVariant Add(const QVariant &one, const QVariant &other)
+    QVariant Add(const QVariant &one, const QVariant &other) const
     {
-        if (one.typeId() == QMetaType::QString && other.typeId() == QMetaType::QString)
-            return one.toString() + other.toString();
+        const bool isText = one.typeId() == QMetaType::QString, isOtherText = other.typeId() == QMetaType::QString;
+        if (owner_.joinsTexts ? isText || isOtherText : isText && isOtherText)
+            return VarToText(one) + VarToText(other);
         const QVariant sum = Number(VarToDouble(one) + VarToDouble(other), one, other);
         return !sum.isNull() && IsDateTime(one) != IsDateTime(other) ? QVariant::fromValue(DateTime(sum.toDouble())) : sum;
     }

@@ -17,6 +17,8 @@ public:
     std::function<std::optional<QVariant>(const QString &name, const QString &qualifier)> OnIdentifier;
     std::function<std::optional<QVariant>(const QString &name)> OnFunction;
 
+    bool joinsTexts = false;                            // "12" + 3 is "123", as printed texts want it, and not 15
+
     // The arguments of the call for which OnFunction runs, counted from 0.
     int ArgumentCount() const { return int(arguments_.size()); }
     const QVariant &Argument(int index) const;          // throws ExpressionError when the call has no such argument

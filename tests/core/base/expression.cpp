@@ -79,6 +79,13 @@ private slots:
             }
     }
 
+    void textsAreJoinedWhereTheyArePrinted()
+    {
+        TExpression expression;
+        expression.joinsTexts = true;
+        QCOMPARE(expression.EvalString("1 + 2 + ' ' + 3 + 0.5"), "3 30,5");
+    }
+
     void deepFormulaIsRefused()
     {
         for (const char *part : {"(", "1^", "!", "-"})

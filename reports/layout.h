@@ -1,0 +1,87 @@
+#pragma once
+#include "reports/report.h"
+
+// Puts the bands of a report on pages. The first pass only measures, and only what can grow; each page is drawn when somebody asks for
+// it, in any order. So the number of pages is known on the first one, and a preview does not wait for the last.
+class ReportLayout {
+public:
+    explicit ReportLayout(TppReport &report);
+    void Measure();
+    int PageCount() const { return measured_ ? int(pages_.size()) : 0; }
+    int CurrentPage() const { return drawing_ ? drawing_ : int(pages_.size()); }
+    Page Draw(int number);
+
+    // Over the rows that count for what is being printed: those of the group in its header and footer, those up to the current one in a
+    // detail, else all.
+    int Count() const;
+    double Sum(const QString &formula, const TppComponent *component);
+
+private:
+    using Bands = QMap<TppBand::BandKind, QList<TppBand *>>;
+    struct RowSet {
+        TppDBPipeline *pipeline = nullptr;
+        std::vector<int> rows;
+        QHash<QString, std::vector<double>> sums;       // of the rows before each row
+    };
+    // Which rows are the current ones: one of a row set, within those of the scope around it.
+    struct Scope {
+        int parent = -1, rowSet = -1, current = 0, from = 0, to = -1;
+    };
+    // The parts of a band down to its next subreport.
+    struct Section {
+        QList<TppComponent *> parts;    // in the order in which they cover each other
+        std::vector<int> byTop;
+        TppSubReport *subReport = nullptr;
+        double top = 0, height = 0;     // within the band, without what grows
+        bool grows = false;
+    };
+    struct Placed {
+        const Section *section;
+        int scope;
+        double x, y;
+        std::optional<std::pair<double, double>> piece;         // of a section that is spread over pages
+    };
+    // A report or subreport that is being printed: what stands at the top and bottom of its pages.
+    struct Flow {
+        Bands bands;
+        int parent, rowSet, current;
+        double x;
+    };
+    struct Arranged {
+        double height = 0, subReportTop = 0;
+        std::vector<QRectF> boxes;
+    };
+
+    void Print(const TppComponent &owner, int parent, std::optional<RowSet> rows, double x);
+    void PrintRows(Flow &flow);
+    void PrintBand(TppBand &band, int scope, double x);
+    void PrintSubReport(TppSubReport &subReport, int scope, double x);
+    void Place(const Section &section, int scope, double x);
+    void Put(const Section &section, int scope, double x, double height);
+    void NewPage();
+    void PlaceHeadings(const Flow &flow);
+    bool AtTop() const { return y_ <= top_; }
+
+    bool IsPrinted(TppBand &band, int scope);
+    double HeightOf(TppBand &band, int scope);          // without its subreports
+    const std::vector<Section> &SectionsOf(const TppBand &band);
+    Arranged Arrange(const Section &section);
+    Page DrawSection(const Section &section);
+
+    int AddScope(const Scope &scope);
+    int WholeScope(const Flow &flow);
+    void Enter(int scope);
+    const Scope *RowScope() const;      // the innermost with rows
+
+    TppReport &report_;
+    const QSizeF size_;
+    const QMarginsF margins_;
+    std::deque<RowSet> rowSets_;
+    std::vector<Scope> scopes_;
+    std::map<const TppBand *, std::vector<Section>> sections_;
+    std::vector<std::vector<Placed>> pages_;
+    QList<const Flow *> flows_;
+    double y_ = 0, top_ = 0, bottom_ = 0;
+    int entered_ = -1, drawing_ = 0;
+    bool measured_ = false;
+};

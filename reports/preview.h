@@ -1,0 +1,31 @@
+#pragma once
+#include "framework/storedposform.h"
+#include "reports/viewer.h"
+
+class TppReport;
+
+// A report on screen, with zoom and page buttons.
+class TZVPreview : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit TZVPreview(QWidget *parent = nullptr);
+    void SetReport(TppReport *report);
+    TppReport *GetReport() const { return report_; }
+    bool KeyDown(int key, Qt::KeyboardModifiers modifiers);     // of the whole window
+
+private:
+    TppReport *report_ = nullptr;
+    TppViewer *viewer_;
+};
+
+class TfrmPreviewContainer : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    explicit TfrmPreviewContainer(QWidget *owner);
+    TZVPreview *const ZVPreview1;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+};

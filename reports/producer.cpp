@@ -1,0 +1,179 @@
+#include "reports/producer.h"
+#include "core/session/framedata.h"
+#include "reports/pagefile.h"
+#include "reports/printdialog.h"
+#include <QPrinter>
+#include <QPrinterInfo>
+
+namespace {
+LastPrint lastPrint;
+
+QString Text(const char *text)
+{
+    return QCoreApplication::translate("TppProducer", text);
+}
+
+void Check(bool fine)
+{
+    if (!fine)
+        throw Error(Text("The printer does not take the pages."));
+}
+
+void PrintOnPaper(const TppPrinterSetup &setup, const std::vector<Page> &pages)
+{
+    const WaitCursor wait;
+    const bool asChosen = bool(setup.printer);      // paper that the user has chosen himself: pages are made to fit
+    const std::shared_ptr<QPrinter> printer = asChosen ? setup.printer : OpenPrinter(setup.printerName);
+    printer->setFullPage(true);
+    printer->setCollateCopies(setup.collation);
+    const int copies = std::max(1, setup.copies);
+    printer->setCopyCount(copies);
+    const int rounds = printer->supportsMultipleCopies() ? 1 : copies;
+    QPainter painter;
+    for (int i = 0; i < int(pages.size()) * rounds; ++i) {
+        const Page &page = pages[i % pages.size()];
+        if (!asChosen) {
+            const bool wide = page.size.width() > page.size.height();
+            const QSizeF upright = (wide ? page.size.transposed() : page.size) / unitsPerPoint;
+            printer->setPageLayout(QPageLayout(QPageSize(upright, QPageSize::Point, {}, QPageSize::FuzzyMatch), wide ? QPageLayout::Landscape : QPageLayout::Portrait, {}));
+        }
+        Check(painter.isActive() ? printer->newPage() : painter.begin(printer.get()));      // it only answers false when it cannot be opened
+        const QRectF paper = printer->paperRect(QPrinter::DevicePixel);
+        const double scale = asChosen ? std::min(paper.width() / page.size.width(), paper.height() / page.size.height()) : printer->resolution() / unitsPerInch;
+        painter.save();
+        painter.scale(scale, scale);
+        page.Paint(painter);
+        painter.restore();
+        Check(printer->printerState() != QPrinter::Error);
+    }
+    Check(painter.end());
+}
+}
+
+const LastPrint &GetLastPrint()
+{
+    return lastPrint;
+}
+
+PrinterDoor &Printers()
+{
+    static PrinterDoor door{
+        &QPrinterInfo::availablePrinterNames,       // only the names: asking each printer for more can take seconds
+        &QPrinterInfo::defaultPrinterName,
+        &PrintOnPaper};
+    return door;
+}
+
+std::shared_ptr<QPrinter> OpenPrinter(const QString &name)
+{
+    auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
+    if (!name.isEmpty())
+        printer->setPrinterName(name);
+    return printer;
+}
+
+QList<int> TppPageRequest::ReadPages(const QString &text)
+{
+    QList<int> pages;
+    static const QRegularExpression range("^\\s*(\\d{1,6})\\s*(?:-\\s*(\\d{1,6})\\s*)?$");
+    for (const QString &part : text.split(',')) {
+        const auto match = range.match(part);
+        const int first = match.captured(1).toInt(), last = match.captured(2).isEmpty() ? first : match.captured(2).toInt();
+        for (int page = first; match.hasMatch() && page <= last && pages.size() < 100000; ++page)
+            if (page > 0)
+                pages << page;
+    }
+    return pages;
+}
+
+QString TppPageRequest::PageText() const
+{
+    QStringList parts;
+    for (int i = 0; i < pages.size();) {
+        int end = i;
+        while (end + 1 < pages.size() && pages[end + 1] == pages[end] + 1)
+            ++end;
+        parts << (end == i ? QString::number(pages[i]) : QString("%1-%2").arg(pages[i]).arg(pages[end]));
+        i = end + 1;
+    }
+    return parts.join(',');
+}
+
+QList<int> TppPageRequest::Wanted(int pageCount, int currentPage) const
+{
+    QList<int> wanted = setting == psPageList ? pages : QList<int>{currentPage};
+    if (setting == psAll) {
+        wanted.resize(pageCount);
+        std::iota(wanted.begin(), wanted.end(), 1);
+    }
+    wanted.removeIf([&](int page) { return page < 1 || page > pageCount; });
+    return wanted;
+}
+
+bool TppProducer::Print()
+{
+    lastPrint = {};
+    const auto forThisPrint = qScopeGuard(&TZVppPrintDialog::ResetSettings);
+    if (device == Printer && showPrintDialog) {
+        TZVppPrintDialog dialog(*this);
+        if (dialog.ShowModal() != mrOk)
+            return false;
+    }
+    const auto again = qScopeGuard([this, before = device] { device = before; });      // the dialog may have chosen a file
+    Start();
+    bool finished = false;
+    if (device == Printer) {
+        // A job that was begun is printed, and what is printed is logged: so it begins when nobody can stop it any more.
+        std::vector<Page> pages;
+        finished = PrintPages([&](const Page &page) { return pages.push_back(page), true; }, [&] { Printers().print(printerSetup, pages); });
+    } else if (device == ArchiveFile) {
+        PageFileWriter file(fileName);
+        finished = PrintPages([&](const Page &page) { return file.Add(page), true; }, [&] { file.Finish(); });
+    } else {
+        QSaveFile file(fileName);
+        if (!file.open(QIODevice::WriteOnly))
+            throw Error(file.errorString());
+        if (device == TextFile) {
+            finished = PrintPages([&](const Page &page) { return file.write(page.Text().toUtf8() + '\f') > 0; }, {});
+        } else {
+            QPdfWriter pdf(&file);
+            pdf.setResolution(int(unitsPerInch));
+            pdf.setPageMargins({});
+            QPainter painter;
+            const auto next = [&](const Page &page) {
+                pdf.setPageSize(QPageSize(page.size / unitsPerPoint, QPageSize::Point, {}, QPageSize::ExactMatch));
+                if (!(painter.isActive() ? pdf.newPage() : painter.begin(&pdf)))
+                    return false;
+                page.Paint(painter);
+                return true;
+            };
+            finished = PrintPages(next, [&] { painter.end(); });
+        }
+        if (finished && !file.commit())
+            throw Error(file.errorString());
+    }
+    lastPrint = {finished, pageRequest.setting == TppPageRequest::psPageList};
+    return finished;
+}
+
+// One page after the other, with a way to stop when it takes long. A page that the device does not take ends the print with an error.
+bool TppProducer::PrintPages(const std::function<bool(const Page &page)> &next, const std::function<void()> &finish)
+{
+    const WaitCursor wait;
+    const QList<int> pages = pageRequest.Wanted(PageCount(), currentPage);
+    if (pages.isEmpty())
+        return false;
+    QProgressDialog progress(Text("Printing..."), Text("Cancel"), 0, int(pages.size()), QApplication::activeWindow());
+    progress.setWindowModality(Qt::ApplicationModal);
+    progress.setMinimumDuration(1500);
+    for (int i = 0; i < pages.size(); ++i) {
+        progress.setValue(i);
+        if (progress.wasCanceled())
+            return false;
+        if (!next(GetPage(pages[i])))
+            throw Error(Text("The file cannot be written."));
+    }
+    if (finish)
+        finish();
+    return true;
+}

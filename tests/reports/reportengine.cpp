@@ -1,0 +1,215 @@
+#include "reports/pagefile.h"
+#include "reports/report.h"
+#include "tests/support/run/run.h"
+
+namespace {
+Recordset Rows(const QStringList &fields, const QList<QVariantList> &rows)
+{
+    Recordset all;
+    for (const QString &field : fields)
+        all.AddField({field.section(':', 0, 0), field.endsWith(":int") ? FieldType::Integer : field.endsWith(":num") ? FieldType::Double : field.endsWith(":date") ? FieldType::DateTime
+                                                : field.endsWith(":bool") ? FieldType::Boolean : FieldType::Memo});
+    for (const QVariantList &row : rows)
+        all.AddRow(row);
+    return all;
+}
+
+// The template's bands between the first line and the last.
+struct TestReport : TppReport {
+    TestReport(const Recordset &rows, const QByteArray &bands)
+    {
+        mainPipeline = AddPipeline(std::make_unique<TppDBPipeline>("MainDataSet", "Orders (SV)", rows));
+        LoadTemplate("object Report: TppReport; Units = utMillimeters; PaperWidth = 200; PaperHeight = 100; Margins = [10, 10, 10, 10]\n" + bands + "\nend\n");
+    }
+    // Each page as its lines, with blanks as one.
+    QList<QStringList> Pages()
+    {
+        Start();
+        QList<QStringList> pages;
+        for (int i = 1; i <= PageCount(); ++i) {
+            QStringList lines;
+            for (const QString &line : GetPage(i).Text().split('\n', Qt::SkipEmptyParts))
+                lines << line.simplified();
+            pages << lines;
+        }
+        return pages;
+    }
+};
+}
+
+class TestReportEngine : public QObject {
+    Q_OBJECT
+
+private slots:
+    void groupsAndSums()
+    {
+        const Recordset rows = Rows({"Sort", "Text", "Amount:num"}, {{"a", "one", 1.5}, {"a", "two", 2.0}, {"b", "three", 4.0}, {"a", "four", 8.0}});
+        TestReport report(rows, "object H: TppBand; Kind = bkGroupHeader; GroupBy := Sort; Height = 5\n"
+                                "  object A: TppVariable; Text := 'Group ' + Sort + ': ' + COUNT() + ' of ' + SUM(Amount * (1 + 1)); end\nend\n"
+                                "object D: TppBand; Height = 5\n  object B: TppVariable; Text := COUNT() + ' ' + Text; end\n"
+                                "  object C: TppVariable; Left = 40; Text := SUM(Amount); DisplayFormat = '0.00'; Visible := Amount <> 2; end\nend\n"
+                                "object F: TppBand; Kind = bkGroupFooter; GroupBy := Sort; Height = 5\n  object E: TppLabel; Caption := 'End ' + Sort; end\nend\n"
+                                "object S: TppBand; Kind = bkSummary; Height = 5\n  object G: TppVariable; Text := IIF(COUNT() > 3, 'Many', 'Few') + ' ' + SUM(Amount); end\nend");
+        QCOMPARE(report.Pages(), (QList<QStringList>{{"Group a: 2 of 7", "1 one 1,50", "2 two", "End a", "Group b: 1 of 8", "1 three 4,00", "End b", "Group a: 1 of 16", "1 four 8,00",
+                                                      "End a", "Many 15,5"}}));
+        QCOMPARE(report.NotFound(), QStringList());
+    }
+
+    void relatedRowsStandBelowTheirs()
+    {
+        const Recordset rows = Rows({"ID:int", "Text"}, {{1, "first"}, {2, "second"}, {3, "third"}});
+        const Recordset items = Rows({"id:int", "Item"}, {{3, "c1"}, {1, "a1"}, {1, "a2"}});
+        const Recordset other = Rows({"Name"}, {{"x"}, {"y"}});
+        TestReport report(rows, "object D: TppBand; Height = 15\n  object A: TppDBText; Width = 30; DataField = 'Text'; end\n"
+                                "  object I: TppSubReport; Top = 5; Left = 10; Height = 5; DataPipeline = 'Items'\n"
+                                "    object T: TppBand; Kind = bkTitle; Height = 5\n      object X: TppLabel; Caption = 'Items'; end\n    end\n"
+                                "    object R: TppBand; Height = 5\n      object Y: TppVariable; Text := Item + ' of ' + Orders__SV_.Text + ' ' + COUNT(); end\n    end\n  end\n"
+                                "  object B: TppLabel; Top = 10; Caption = 'below'; end\nend\n"
+                                "object S: TppBand; Kind = bkSummary\n  object O: TppSubReport; DataPipeline = 'XData0'\n"
+                                "    object P: TppBand; Height = 5\n      object N: TppDBText; Width = 20; DataField = 'Name'; end\n    end\n  end\nend");
+        report.AddPipeline(std::make_unique<TppDBPipeline>("XtraDataSet", "Items", items))->LinkTo(report.mainPipeline, "ID");
+        report.AddPipeline(std::make_unique<TppDBPipeline>("XData0", "Other", other));
+        QCOMPARE(report.Pages(), (QList<QStringList>{{"first", "Items", "a1 of first 1", "a2 of first 2", "below", "second", "below", "third", "Items", "c1 of third 1", "below", "x", "y"}}));
+        QCOMPARE(report.NotFound(), QStringList());
+    }
+
+    void longTextsGoOnWithoutLoss()
+    {
+        QStringList words;
+        for (int i = 0; i < 900; ++i)
+            words << QString("w%1").arg(i);
+        const Recordset rows = Rows({"Text"}, {{"short"}, {words.join(' ')}, {"{\\rtf1 " + words.join("\\par ").toUtf8() + "}"}});
+        for (const char *type : {"TppDBMemo", "TppDBRichText"}) {
+            TestReport report(rows, "object P: TppBand; Kind = bkHeader; Height = 5\n  object A: TppVariable; Text := 'Page ' + PAGE() + ' of ' + PAGES(); end\nend\n"
+                                    "object D: TppBand\n  object B: " + QByteArray(type) + "; Width = 100; DataField = 'Text'; end\n  object C: TppLabel; Top = 5; Caption = 'end'; end\nend\n"
+                                    "object F: TppBand; Kind = bkFooter; Height = 5\n  object E: TppLabel; Caption = 'foot'; end\nend");
+            const QList<QStringList> pages = report.Pages();
+            QVERIFY(pages.size() > 3);
+            QStringList all;
+            for (int i = 0; i < pages.size(); ++i) {
+                QCOMPARE(pages[i].first(), QString("Page %1 of %2").arg(i + 1).arg(pages.size()));
+                QCOMPARE(pages[i].last(), "foot");
+                all += pages[i].mid(1, pages[i].size() - 2);
+            }
+            QVERIFY2(all.join(' ').startsWith("short end " + words.join(' ') + " end"), qPrintable(all.join(' ')));
+        }
+    }
+
+    void whatHasNoRoomShowsThatItIsCut()
+    {
+        const Recordset rows = Rows({"Text"}, {{"Take 2 tablets in the morning and 1 in the evening, never more than 3 in all"}});
+        for (const char *type : {"TppDBText", "TppDBMemo; Stretch = False", "TppDBRichText; Stretch = False"}) {
+            TestReport report(rows, "object D: TppBand; Height = 12\n  object B: " + QByteArray(type) + "; Width = 40; Height = 5; DataField = 'Text'; end\nend");
+            const QString text = report.Pages().first().join(' ');
+            QVERIFY2(text.startsWith("Take 2 tablets") && (text.endsWith("...") || text.endsWith(QChar(0x2026))), qPrintable(text));
+        }
+    }
+
+    void tellsWhatWasNotFound()
+    {
+        const Recordset rows = Rows({"Text", "Done:bool", "Day:date"}, {{QVariant(), true, QVariant()}});
+        const QByteArray bands = "object D: TppBand; Height = 5\n"
+                                 "  object A: TppDBText; DataField = 'Texxt'; end\n  object B: TppDBText; DataPipeline = 'Nobody'; DataField = 'Text'; end\n"
+                                 "  object C: TppFuture; Speed = 5; end\n  object E: TppLabel; Glow = [a, 'b']; Caption := 1 +; end\n"
+                                 "  object F: TppLabel; Left = 50; Caption := 'Text' + Text + Done + Day + NOW(1); Visible := Text = ''; end\nend";
+        TestReport report(rows, bands);
+        SetNow(DateTime(QDate(2024, 6, 15), QTime(8, 5)));
+        QCOMPARE(report.Pages().first(), QStringList{"TextTrue2024-06-15 08:05"});
+        SetNow(EmptyDate);
+        QCOMPARE(report.NotFound().size(), 5);
+        for (const char *missing : {"class TppFuture", "field Orders__SV_.Texxt", "pipeline Nobody", "property E.Glow"})
+            QVERIFY2(report.NotFound().contains(missing), missing);
+        // What this version does not know is not lost when the template is saved.
+        const QByteArray saved = report.SaveTemplate();
+        QVERIFY2(saved.contains("object C: TppFuture; Speed = 5; end") && saved.contains("Caption := 1 +; Glow = [a, 'b']"), saved);
+        TestReport again(rows, bands);
+        again.LoadTemplate(saved);
+        QCOMPARE(again.SaveTemplate(), saved);
+        QVERIFY_THROWS_EXCEPTION(TemplateError, again.LoadTemplate("TPF0"));
+        QCOMPARE(again.SaveTemplate(), saved);
+    }
+
+    void checkBoxes()
+    {
+        const Recordset rows = Rows({"Text"}, {{"True"}, {"true"}, {QVariant()}});
+        const auto boxes = [&](const QByteArray &properties) {
+            QString all;
+            const QStringList lines = TestReport(rows, "object D: TppBand; Height = 7\n  object L: TppLabel; Left = 20; Caption = '.'; end\n  object B: TmyDBCheckBox; DataField = 'Text'; " + properties + "; end\nend").Pages().first();
+            for (const QString &line : lines)
+                all += line[0];
+            return all;
+        };
+        QCOMPARE(boxes("Style = csCheckInBox"), QString::fromUtf8("☑☐☐"));
+        QCOMPARE(boxes("BooleanTrue = ''; Style = csXInBox"), QString::fromUtf8("☒☒☒"));       // all but "False"
+        QCOMPARE(boxes("BooleanTrue = ''; BooleanFalse = ''; Style = csCheckMark"), QString::fromUtf8("✓✓."));
+    }
+
+    void barCodes()
+    {
+        const auto width = [](TppBarCode::Code code, const char *text) {
+            const QList<int> bars = BarCodeBars(code, text);
+            return std::accumulate(bars.begin(), bars.end(), 0);
+        };
+        QCOMPARE(width(TppBarCode::bcEAN13, "4006381333931"), 95);
+        QCOMPARE(width(TppBarCode::bcEAN13, "4006381333932"), 0);       // a wrong check digit
+        QCOMPARE(width(TppBarCode::bcCode128, "Zrk 1"), 11 * 7 + 13);
+        QCOMPARE(width(TppBarCode::bcCode128, "Å"), 0);
+        QCOMPARE(width(TppBarCode::bcCode39, "AB-1"), 15 * 6 + 5);
+        QCOMPARE(width(TppBarCode::bcCode39, "A*"), 0);
+    }
+
+    void pagesOutliveTheProgramThatMadeThem()
+    {
+        QImage picture(40, 20, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QByteArray png;
+        QBuffer buffer(&png);
+        picture.save(&buffer, "PNG");
+        const Recordset rows = Rows({"Text"}, {{"one"}, {"two"}});
+        TestReport report(rows, "object D: TppBand; Height = 30; NewPage = True\n  object A: TppDBText; Width = 50; DataField = 'Text'; Font.Style = [fsBold, fsUnderline]; end\n"
+                                "  object B: TppImage; Left = 60; Width = 20; Height = 20; Stretch = True; Picture = {" + png.toBase64() + "}; end\n"
+                                "  object C: TppShape; Left = 90; Width = 20; Height = 20; Shape = stEllipse; end\nend");
+        const QTemporaryDir folder;
+        report.device = TppProducer::ArchiveFile;
+        report.fileName = folder.filePath("form.raf");
+        QVERIFY(report.Print());
+        const PageFileReader file(report.fileName);
+        QCOMPARE(file.PageCount(), 2);
+        const auto picture1 = [](const Page &page) {
+            QImage image(800, 400, QImage::Format_RGB32);
+            image.fill(Qt::white);
+            QPainter painter(&image);
+            painter.scale(image.width() / page.size.width(), image.height() / page.size.height());
+            page.Paint(painter);
+            return image;
+        };
+        for (const int page : {1, 2}) {
+            QCOMPARE(file.ReadPage(page).Text(), report.GetPage(page).Text());
+            QCOMPARE(picture1(file.ReadPage(page)), picture1(report.GetPage(page)));
+        }
+
+        // Any damage is noticed and none is dangerous.
+        QFile stored(report.fileName);
+        QVERIFY(stored.open(QIODevice::ReadOnly));
+        const QByteArray bytes = stored.readAll();
+        const auto readAll = [&](const QByteArray &damaged) {
+            QFile copy(folder.filePath("copy.raf"));
+            if (!copy.open(QIODevice::WriteOnly) || copy.write(damaged) < 0)
+                return;
+            copy.close();
+            const PageFileReader reader(copy.fileName());
+            for (int page = 1; page <= reader.PageCount(); ++page)
+                reader.ReadPage(page);
+        };
+        for (qsizetype size = 0; size < bytes.size(); size += 3)
+            QVERIFY_THROWS_EXCEPTION(PageFileError, readAll(bytes.first(size)));
+        for (qsizetype at = 0; at < bytes.size(); at += 3) {
+            QByteArray damaged = bytes;
+            damaged[at] = char(damaged[at] ^ 0x55);
+            QVERIFY_THROWS_EXCEPTION(PageFileError, readAll(damaged));
+        }
+    }
+};
+
+TEST_CLASS(TestReportEngine)
+#include "reportengine.moc"
