@@ -168,14 +168,14 @@ QToolBar *MakeViewerBar(TppViewer *viewer, const QString &pageHeightHint, const 
     };
     QLineEdit *edtPercent = shown("edtPercent", " 250 %"), *edtPageNo = shown("edtPageNo", " 00000");
     // Despite their names the first zooms in and the second out, as their hints say.
-    QAction *first = tool("tbnFirst", "firstpage", TppViewer::tr("First page (Ctrl - Backspace)"), &TppViewer::FirstPage);
-    QAction *previous = tool("tbnPrevious", "left", TppViewer::tr("Previous page (Backspace)"), &TppViewer::PriorPage);
-    QAction *next = tool("tbnNext", "right", TppViewer::tr("Next page (Enter)"), &TppViewer::NextPage);
-    QAction *last = tool("tbnLast", "lastpage", TppViewer::tr("Last page (Ctrl - Enter)"), &TppViewer::LastPage);
+    QAction *first = tool("tbnFirst", "first", TppViewer::tr("First page (Ctrl - Backspace)"), &TppViewer::FirstPage);
+    QAction *previous = tool("tbnPrevious", "previous", TppViewer::tr("Previous page (Backspace)"), &TppViewer::PriorPage);
+    QAction *next = tool("tbnNext", "next", TppViewer::tr("Next page (Enter)"), &TppViewer::NextPage);
+    QAction *last = tool("tbnLast", "last", TppViewer::tr("Last page (Ctrl - Enter)"), &TppViewer::LastPage);
     QToolBar *bar = ui::toolBar({tool("tbnZoomOut", "zoomin", TppViewer::tr("Zoom in (Num +)"), &TppViewer::ZoomIn),
                                  tool("tbnZoomIn", "zoomout", TppViewer::tr("Zoom out (Num -)"), &TppViewer::ZoomOut),
                                  fit("tbnPage", "pageheight", pageHeightHint, TppViewer::zsWholePage), fit("tbnWidth", "pagewidth", pageWidthHint, TppViewer::zsPageWidth),
-                                 fit("tbn100", "page", TppViewer::tr("100 % (S)"), TppViewer::zs100Percent), edtPercent, nullptr, first, previous, edtPageNo, next, last});
+                                 fit("tbn100", "actualsize", TppViewer::tr("100 % (S)"), TppViewer::zs100Percent), edtPercent, nullptr, first, previous, edtPageNo, next, last});
     const auto show = [=] {
         edtPercent->setText(viewer->GetCalculatedZoom() < 1 ? QString() : QString(" %1 %").arg(viewer->GetCalculatedZoom()));
         edtPageNo->setText(viewer->GetPageNo() ? QString(" %1").arg(viewer->GetPageNo()) : QString());

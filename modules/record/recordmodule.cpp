@@ -218,7 +218,7 @@ bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportIt
     manager.SetDirectPrint(direct);
     manager.SetKeepLastReport(reportItem.contains("Card"));         // further cards follow the first
     AddPrintData(manager, rows);
-    return RunReport && RunReport(manager);
+    return manager.Execute();
 }
 
 #include "moc_recordmodule.cpp"

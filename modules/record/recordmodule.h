@@ -6,9 +6,6 @@
 
 class TfrmDataRowPreViewRich;
 
-// Runs a print job. Without it, records cannot be printed.
-inline std::function<bool(TZVReportManager &manager)> RunReport;
-
 // .edit = Make<TfrmWarningEdit>
 template<class Frame> QWidget *Make(QWidget *parent) { return new Frame(parent); }
 using MakeFrame = QWidget *(*)(QWidget *parent);

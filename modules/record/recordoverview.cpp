@@ -98,7 +98,7 @@ void RecordOverviewBase::InitFrame()
 {
     TZVSlideFrame::InitFrame();
     Tool("btnSettings")->setVisible(GetDataModule()->GetModuleFlags() & mfSettings);
-    SetCanPrint(bool(RunReport));
+    SetCanPrint(true);
     Refresh();
     TreeList->SelectFirstRow();
     TreeList->FitColumns();

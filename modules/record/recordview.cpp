@@ -25,7 +25,7 @@ void RecordView::InitFrame()
     TZVToolFrame::InitFrame();
     frmNotatInfo1->SetParty(GetParty());
     frmNotatInfo1->SetEditMode(false);
-    SetCanPrint(bool(RunReport));
+    SetCanPrint(true);
     if (viewState == vsView)
         ShowVersion(-1);
 }
