@@ -25,7 +25,7 @@ struct Desk : OpenCaseBook {
     int Logged(const char *condition = "1 = 1")
     {
         clinic.store.Begin(false);
-        const int count = clinic.store.Value(QString("SELECT COUNT(*) FROM PrintoutLog WHERE %1").arg(condition)).toInt();
+        const int count = clinic.store.Value(QString("SELECT COUNT(*) FROM PrintoutLog WHERE ReportName LIKE 'XXXX%' AND %1").arg(condition)).toInt();
         clinic.store.Rollback();
         return count;
     }
