@@ -1,0 +1,327 @@
+#include "modules/journal/termpopup.h"
+#include "controls/layout.h"
+#include "controls/monthcalendar.h"
+#include "core/base/dates.h"
+#include "modules/journal/keywordedit.h"
+
+namespace {
+// As wide as its longest entry, and high enough for most lists.
+void FitSize(QAbstractItemView *list, int rows, int least)
+{
+    constexpr int most = 24;
+    const int width = list->sizeHintForColumn(0) + list->verticalScrollBar()->sizeHint().width() + 5;
+    list->setFixedSize(std::clamp(width, least, 500), std::max(list->sizeHintForRow(0), 20) * std::clamp(rows, 2, most) + 2);
+}
+
+class TPopupSingleSelection : public QListWidget {
+public:
+    explicit TPopupSingleSelection(const TzvTerm &term)
+    {
+        setObjectName("lstValues");
+        setFrameShape(QFrame::NoFrame);
+        for (const TermValue &value : term.GetValues())
+            if (findItems(value.termName, Qt::MatchFixedString | Qt::MatchCaseSensitive).isEmpty())
+                (new QListWidgetItem(value.termName, this))->setData(Qt::UserRole, value.termID.value);
+    }
+    void SetValue(const QString &text)
+    {
+        const QList<QListWidgetItem *> same = findItems(text, Qt::MatchFixedString), begun = findItems(text, Qt::MatchStartsWith);
+        setCurrentItem(!same.isEmpty() ? same.first() : !begun.isEmpty() ? begun.first() : text.isEmpty() ? item(0) : nullptr);
+    }
+    QString GetValue() const { return currentItem() ? currentItem()->text() : QString(); }
+};
+
+class TPopupMultiSelection : public TPopupSingleSelection {
+public:
+    explicit TPopupMultiSelection(const TzvTerm &term) : TPopupSingleSelection(term)
+    {
+        for (int i = 0; i < count(); ++i)
+            item(i)->setCheckState(Qt::Unchecked);
+    }
+    // Values that the term has lost stand in the list as well, or they would vanish from the note without a word.
+    void SetValue(const QString &text)
+    {
+        QList<QListWidgetItem *> ticked;
+        QStringList lost;
+        for (const QString &part : text.split(',', Qt::SkipEmptyParts)) {
+            const QList<QListWidgetItem *> found = findItems(part.trimmed(), Qt::MatchFixedString);
+            ticked << found;
+            if (found.isEmpty() && !part.trimmed().isEmpty())
+                lost << part.trimmed();
+        }
+        if (!ticked.isEmpty())
+            for (const QString &value : lost)
+                ticked << new QListWidgetItem(value, this);
+        for (QListWidgetItem *value : ticked)
+            value->setCheckState(Qt::Checked);
+        setCurrentRow(0);
+    }
+    QString GetValue() const
+    {
+        QStringList values;
+        for (int i = 0; i < count(); ++i)
+            if (item(i)->checkState() == Qt::Checked)
+                values << item(i)->text();
+        return values.join(',');
+    }
+};
+
+class TPopupMaskEdit : public QLineEdit {
+public:
+    TPopupMaskEdit(const QString &mask, const QString &text)
+    {
+        setObjectName("edtValue");
+        setFrame(false);
+        setText(text);
+        if (const QRegularExpression expression(mask); !mask.isEmpty() && expression.isValid())
+            setValidator(new QRegularExpressionValidator(expression, this));
+        setFixedSize(std::clamp(fontMetrics().horizontalAdvance(text) + 20, 160, 400), 26);
+    }
+};
+
+// All keywords or those of the casebook, which begin with what is typed.
+class TFrameTermPopup : public QWidget {
+public:
+    TFrameTermPopup(const Recordset &allKeywords, const Recordset &caseBookKeywords, TermID current, const QString &searchText, const QString &showAll)
+        : all_(Read(allKeywords)), own_(Read(caseBookKeywords)), current_(current)
+    {
+        edtSearchTerm->setObjectName("edtSearchTerm");
+        edtSearchTerm->setText(searchText);
+        edtSearchTerm->setClearButtonEnabled(true);
+        dbgTerms->setObjectName("dbgTerms");
+        dbgTerms->setFrameShape(QFrame::NoFrame);
+        dbgTerms->setUniformItemSizes(true);
+        dbgTerms->setModel(&names_);
+        dbgTerms->setFocusPolicy(Qt::NoFocus);          // the arrows move in it while the search keeps the focus
+        cbShowAll->setObjectName("cbShowAll");
+        cbShowAll->setText(showAll);
+        cbShowAll->setVisible(!own_.isEmpty());
+        const bool isOwn = std::ranges::count(own_, current, &TermValue::termID);
+        cbShowAll->setChecked(own_.isEmpty() || (current && !isOwn));
+        auto *const box = new QVBoxLayout(this);
+        box->setContentsMargins(4, 4, 4, 4);
+        box->setSpacing(4);
+        for (QWidget *widget : std::initializer_list<QWidget *>{edtSearchTerm, dbgTerms, cbShowAll})
+            box->addWidget(widget);
+        names_.setStringList(Names(all_));
+        FitSize(dbgTerms, 12, 200);
+        on(edtSearchTerm, &QLineEdit::textChanged, this, &TFrameTermPopup::ApplyFilter);
+        on(cbShowAll, &QCheckBox::clicked, this, [this] {
+            ApplyFilter();
+            edtSearchTerm->setFocus();
+        });
+        ApplyFilter();
+    }
+
+    TermValue Current() const { return shown_.value(dbgTerms->currentIndex().row()); }
+    void Move(QKeyEvent *key) { QCoreApplication::sendEvent(dbgTerms, key); }
+
+    QLineEdit *const edtSearchTerm = new QLineEdit;
+    QListView *const dbgTerms = new QListView;
+    QCheckBox *const cbShowAll = new QCheckBox;
+
+private:
+    static QList<TermValue> Read(Recordset rows)
+    {
+        QList<TermValue> terms;
+        const bool hasActive = rows.IsOpen() && rows.HasField(u"Active");
+        if (rows.IsOpen()) {
+            rows.SetFiltered(false);
+            for (rows.First(); !rows.Eof(); rows.Next())
+                if (!hasActive || rows.Bool("Active"))
+                    terms << TermValue{rows.Get<TermID>("TermID"), rows.Text("TermName")};
+        }
+        return terms;
+    }
+    static QStringList Names(const QList<TermValue> &terms)
+    {
+        QStringList names;
+        for (const TermValue &term : terms)
+            names << term.termName;
+        return names;
+    }
+    void ApplyFilter()
+    {
+        shown_.clear();
+        int row = 0;
+        for (const TermValue &term : cbShowAll->isChecked() ? all_ : own_)
+            if (term.termName.startsWith(edtSearchTerm->text(), Qt::CaseInsensitive)) {
+                if (term.termID == current_)
+                    row = int(shown_.size());
+                shown_ << term;
+            }
+        names_.setStringList(Names(shown_));
+        dbgTerms->setCurrentIndex(names_.index(row));
+    }
+
+    const QList<TermValue> all_, own_;
+    const TermID current_;
+    QList<TermValue> shown_;
+    QStringListModel names_;
+};
+}
+
+QString NumericValueMask()
+{
+    return "[+|-]?[0-9]+[\\" + QLocale().decimalPoint() + "]?[0-9]*";
+}
+
+bool MatchesRegExMask(const QString &mask, const QString &text)
+{
+    // Some masks would try for minutes on a text that does not fit.
+    const QRegularExpression expression("(*LIMIT_MATCH=1000000)" + QRegularExpression::anchoredPattern(mask));
+    return expression.isValid() && expression.match(text).hasMatch();
+}
+
+bool IsValidTermValue(const QString &text, const TzvTerm &term)
+{
+    const bool fits = text.size() <= TTermPopupControl::longestValue;
+    DateTime date;
+    switch (term.inputType) {
+    case TermInput::Text: return fits;
+    case TermInput::Mask: return fits && MatchesRegExMask(term.regExp, text);
+    case TermInput::Number: return fits && MatchesRegExMask(NumericValueMask(), text);
+    case TermInput::Date: return fits && TryParseDate(text, date);
+    case TermInput::SingleValue: return term.HasValue(text);
+    case TermInput::MultipleValues: return std::ranges::all_of(text.split(','), [&](const QString &part) { return term.HasValue(part.trimmed()); });
+    case TermInput::None: break;
+    }
+    return false;
+}
+
+TTermPopupControl::TTermPopupControl(QWidget *owner, TZVKeyWordRVEdit *editor, std::function<const TzvTerm &(TermID)> getTerm)
+    : QObject(owner), form_(TZVfrmPopUp::CreatePopUp(owner)), editor_(editor), getTerm_(std::move(getTerm))
+{
+    form_->SetScreenPoints(true);
+    form_->SetOnPopHide([this] { PopupHidden(); });
+}
+
+TTermPopupControl::~TTermPopupControl()
+{
+    form_->SetOnPopHide({});
+}
+
+void TTermPopupControl::Close()
+{
+    form_->ClosePopUp();
+}
+
+void TTermPopupControl::PopUp(const QRect &caret, QWidget *contents, QWidget *focus)
+{
+    focus->installEventFilter(this);
+    form_->SetContents(contents);
+    focus->setFocus();
+    form_->PopUp(QPoint(caret.x(), caret.y() + caret.height()), caret.height());
+}
+
+void TTermPopupControl::ShowTermList(const QRect &caret, const Recordset &allKeywords, TermID current, const QString &searchText, const Recordset &caseBookKeywords)
+{
+    auto *const frame = new TFrameTermPopup(allKeywords, caseBookKeywords, current, searchText, tr("Show &all keywords"));
+    confirm_ = [=, this] {
+        const TermValue term = frame->Current();
+        if (!term.termID)
+            return;
+        emit OnTermSelected(term.termName, term.termID);
+        Close();
+    };
+    on(frame->dbgTerms, &QListView::doubleClicked, this, [this] { confirm_(); });
+    auto tell = [=, this] { ItemChanged(frame->Current().termID, 0); };
+    on(frame->dbgTerms->selectionModel(), &QItemSelectionModel::currentChanged, this, tell);
+    PopUp(caret, frame, frame->edtSearchTerm);
+    tell();
+}
+
+void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const QString &text)
+{
+    const TzvTerm &term = getTerm_(termID);
+    QWidget *input = nullptr;
+    std::function<QString()> value;
+    auto list = [&](auto *values) {
+        on(values, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {
+            if (item)
+                ItemChanged(TermID(item->data(Qt::UserRole).toInt()), 0);
+        });
+        values->SetValue(text);
+        FitSize(values, values->count(), 150);
+        value = [values] { return values->GetValue(); };
+        input = values;
+    };
+    if (term.inputType == TermInput::MultipleValues) {
+        list(new TPopupMultiSelection(term));
+    } else if (term.inputType == TermInput::SingleValue) {
+        auto *const values = new TPopupSingleSelection(term);
+        list(values);
+        on(values, &QListWidget::itemDoubleClicked, this, [this] { ValueChosen(); });
+    } else if (term.inputType == TermInput::Date) {
+        auto *const calendar = new TZVMonthCalendar;
+        calendar->SetWeekNumbers(true);
+        calendar->SetShowTodayCircle(false);
+        DateTime date;
+        calendar->SetDate(TryParseDate(text, date) ? date : Today());
+        value = [calendar] { return DateToDisplayString(false, calendar->GetDate()); };
+        on(calendar, &TZVMonthCalendar::Select, this, [this] { ValueChosen(); });
+        on(calendar, &TZVMonthCalendar::Cancel, this, &TTermPopupControl::Close);
+        input = calendar;
+    } else if (term.inputType != TermInput::None) {
+        auto *const edit = new TPopupMaskEdit(term.inputType == TermInput::Mask ? term.regExp : term.inputType == TermInput::Number ? NumericValueMask() : QString(), text);
+        value = [edit] { return edit->text(); };
+        input = edit;
+    }
+    if (!input)
+        return;
+    confirm_ = [this, value] {
+        const QString chosen = value();
+        if (qobject_cast<QLineEdit *>(form_->GetContents()) && chosen.size() > longestValue) {
+            form_->SetCloseOnDeactivate(false);
+            MessageDlgDefault(tr("Values are limited to %d characters!").replace("%d", QString::number(longestValue)), mtError, mbOK);
+            form_->SetCloseOnDeactivate(true);
+            form_->GetContents()->setFocus();
+            return;
+        }
+        emit OnValueSelected(chosen);
+        Close();
+    };
+    PopUp(caret, input, input->focusProxy() ? input->focusProxy() : input);
+}
+
+void TTermPopupControl::ValueChosen()
+{
+    confirm_();
+}
+
+void TTermPopupControl::ItemChanged(TermID term, int flag)
+{
+    item_ = term;
+    flag_ = flag;
+    emit OnItemChanged(term, flag);
+}
+
+void TTermPopupControl::PopupHidden()
+{
+    if (editor_)
+        editor_->setFocus();
+    ItemChanged(TermID(-1), 1);
+    emit OnPopupHidden();
+}
+
+bool TTermPopupControl::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress)
+        return QObject::eventFilter(object, event);
+    auto *const press = static_cast<QKeyEvent *>(event);
+    int key = press->key();
+    if (OnPopupKeyDown)
+        guarded(this, [&] { OnPopupKeyDown(key, press->modifiers()); });
+    if (!key && press->key())
+        return true;
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+        guarded(this, [this] { confirm_(); });
+        return true;
+    }
+    auto *const frame = dynamic_cast<TFrameTermPopup *>(form_->GetContents());
+    if (frame && (key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown)) {
+        frame->Move(press);
+        return true;
+    }
+    return QObject::eventFilter(object, event);
+}
