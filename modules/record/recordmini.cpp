@@ -1,4 +1,7 @@
 #include "modules/record/recordmini.h"
+#include "controls/paint.h"
+#include "controls/richview.h"
+#include "controls/style.h"
 #include "core/base/guarded.h"
 
 namespace {
@@ -127,6 +130,92 @@ void RecordMini::Show()
     const std::vector<int> shares = ShareLines(int(std::nearbyint(height() / double(lineHeight))) - int(groups.size()), counts);
     for (qsizetype i = 0; i < groups.size(); ++i)
         groups_->AddItem(new TZVGridItem(groups[i], shares[i]));
+}
+
+TextMini::TextMini(QWidget *parent, const QString &caption) : RecordMiniBase(parent, caption), RichView1(new TRichView)
+{
+    RichView1->setFrameShape(QFrame::NoFrame);
+    RichView1->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    RichView1->setAttribute(Qt::WA_TransparentForMouseEvents);          // clicks reach the panel
+    auto *const box = new QVBoxLayout(this);
+    box->setContentsMargins(0, 0, 0, 0);
+    box->addWidget(RichView1);
+}
+
+void TextMini::Show()
+{
+    struct Line {
+        QStringList words;
+        bool isHeading;
+    };
+    QList<Line> lines;
+    int all = 0;
+    for (const MiniText &text : Load()) {
+        lines << Line{{text.heading}, true};
+        for (const QString &line : text.text.split('\n'))
+            if (const QString words = line.simplified(); !words.isEmpty())
+                lines << Line{words.split(' '), false};
+    }
+    FlushMessageQueue();
+    for (const Line &line : lines)
+        all += int(line.words.size());
+    auto fits = [&](int words) {
+        RichView1->Clear();
+        const RichWriter writer = RichView1->Writer();
+        int left = words;
+        for (const Line &line : lines) {
+            if (left <= 0)
+                break;
+            RichWriter(writer).AddText(line.words.mid(0, left).join(' '), line.isHeading ? rtTitle10Bold : rtText);
+            left -= int(line.words.size());
+        }
+        if (words < all)
+            RichWriter(writer).AddText(tr("more..."));
+        return RichView1->HeightFor(width()) <= height();
+    };
+    if (fits(all))
+        return;
+    int most = 0;
+    for (int above = all; above - most > 1;) {
+        const int middle = (most + above) / 2;
+        (fits(middle) ? most : above) = middle;
+    }
+    fits(most);
+}
+
+void PictureMini::resizeEvent(QResizeEvent *event)
+{
+    RecordMiniBase::resizeEvent(event);
+    if (GetParty())
+        ShowSoon();
+}
+
+void PictureMini::Show()
+{
+    constexpr int width = 73, height = 70, picture = 32;
+    const int columns = (this->width() - 5) / width, rows = (this->height() - 10) / height, room = columns * rows;
+    if (room <= 0)
+        return;
+    const QList<MiniPicture> pictures = Load(room + 1);
+    FlushMessageQueue();
+    qDeleteAll(findChildren<QLabel *>());
+    auto add = [this](const QRect &place, const QString &text) {
+        auto *const label = new QLabel(this);
+        label->setTextFormat(Qt::PlainText);
+        label->setFont(TextFont(TextStyle::Small));
+        label->setGeometry(place);
+        label->setText(label->fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
+        label->setToolTip(HintText(text));
+        label->show();
+        return label;
+    };
+    for (int i = 0; i < std::min(room, int(pictures.size())); ++i) {
+        const QPoint place(i % columns * width, i / columns * height);
+        add({place + QPoint(20, 10), QSize(picture, picture)}, {})->setPixmap(QPixmap::fromImage(pictures[i].picture).scaled(picture, picture, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+        add({place + QPoint(0, 46), QSize(width - 3, 16)}, pictures[i].name.trimmed())->setAlignment(Qt::AlignHCenter);
+    }
+    if (pictures.size() > room)
+        add({2, this->height() - 16, width, 16}, tr("more..."));
 }
 
 #include "moc_recordmini.cpp"

@@ -4,7 +4,7 @@
 #include "modules/record/recordmodule.h"
 
 // The small view of a record module in an overview panel. It is read again when its records change, once for all messages that come
-// together; a click on its head opens the overview. Modules derive from RecordMini or TextMini.
+// together; a click on its head opens the overview. Modules derive from RecordMini, TextMini or PictureMini.
 class RecordMiniBase : public TZVMiniFrame {
     Q_OBJECT
 
@@ -62,3 +62,38 @@ private:
 };
 
 std::vector<int> ShareLines(int lines, const std::vector<int> &rows);
+
+// Texts under bold headings; where they do not fit, the last words give way to "more...".
+struct MiniText {
+    QString heading, text;
+};
+
+class TextMini : public RecordMiniBase {
+    Q_OBJECT
+
+protected:
+    TextMini(QWidget *parent, const QString &caption);
+    virtual QList<MiniText> Load() = 0;
+
+private:
+    void Show() override;
+    class TRichView *const RichView1;
+};
+
+// Pictures of 32 pixels above their names, as many as fit.
+struct MiniPicture {
+    QString name;
+    QImage picture;
+};
+
+class PictureMini : public RecordMiniBase {
+    Q_OBJECT
+
+protected:
+    using RecordMiniBase::RecordMiniBase;
+    virtual QList<MiniPicture> Load(int limit) = 0;
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    void Show() override;
+};

@@ -1,0 +1,285 @@
+#include "core/facade/drfacade.h"
+#include "controls/richpreview.h"
+#include "modules/skeleton/skeleton_edit.h"
+#include "modules/skeleton/skeleton_overview.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/skeletonmodule.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char newRecord[] = "miOphthalmology;mcNew;vsNew:-1:", list[] = "miOphthalmology;mcOverView;-1:";
+QString Editor(DataRowID id) { return OpenFrameText(TModuleID(31), mcEdit, vsEdit, id); }
+
+// What others hear of the module's records.
+class Listener : public ModuleListener {
+public:
+    explicit Listener(TZVParty *party) : party_(party) { Events().SetModuleID(TModuleID(31)); }
+    void Notify(int message, TModuleID, int value) override { heard << QString("%1 %2").arg(message).arg(value); }
+    bool IsActive() const override { return true; }
+    QStringList heard;
+
+protected:
+    TZVParty *OwnParty() const override { return party_; }
+
+private:
+    TZVParty *party_;
+};
+
+class Texts : public TextMini {
+public:
+    Texts() : TextMini(nullptr, "Texts") {}
+    QList<MiniText> Load() override { return texts; }
+    QList<MiniText> texts;
+};
+
+class Pictures : public PictureMini {
+public:
+    Pictures() : PictureMini(nullptr, "Pictures") {}
+    QList<MiniPicture> Load(int limit) override { return QList<MiniPicture>(std::min(limit, count), {"Symbol", QImage(32, 32, QImage::Format_RGB32)}); }
+    int count = 6;
+};
+}
+
+// What all record modules share, on the module that has nothing else.
+class TestSharedRecords : public QObject {
+    Q_OBJECT
+
+    int errors_ = 0;
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TestRecords>(); }
+    void init()
+    {
+        errors_ = 0;
+        SetErrorHandler([this](QObject *, std::exception_ptr) { ++errors_; });
+    }
+    void cleanup()
+    {
+        RunReport = {};
+        SetErrorHandler({});
+    }
+
+    void aSecondSaveMakesNoSecondRecord()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmXXXXEdit>(newRecord);
+        QVERIFY(Type(*edit, "edtName", "First"));
+        QVERIFY(edit->Save());
+        QVERIFY(Type(*edit, "edtName", "Second"));
+        QVERIFY(edit->Save());
+        QVERIFY(!edit->HasUnsavedChanges());
+        const Recordset stored = desk.clinic.Load(0, edit->dataRowID);
+        QCOMPARE(stored.Int("Version"), 2);
+        QCOMPARE(stored.Text("Name"), "Second");
+        QCOMPARE(desk.Open<TfrmXXXXOverView>(list)->TreeList->GetRowCount(), 1);
+        auto *const other = desk.Open<TfrmXXXXEdit>(newRecord);
+        QVERIFY(other != edit);
+        QCOMPARE(other->findChild<QLineEdit *>("edtName")->text(), "");
+        QCOMPARE(desk.Open<TfrmXXXXEdit>(Editor(edit->dataRowID)), edit);
+    }
+
+    void aRefusedSignatureSignsNothingLater()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmXXXXEdit>(newRecord);
+        QVERIFY(Trigger(*edit, "chkActive"));
+        {
+            Answers answers{mrOk, mrNo};        // a name is missing; stay
+            QVERIFY(Trigger(*edit, "btnSign"));
+            QCOMPARE(answers.texts.size(), 2);
+        }
+        QVERIFY(Type(*edit, "edtName", "First"));
+        QVERIFY(edit->Save());
+        QVERIFY(desk.clinic.Load(0, edit->dataRowID).IsNull("SignedBy"));
+        // Unchanged, the shown version is signed; changed, the new one.
+        const DataRowID id = edit->dataRowID;
+        QVERIFY(Trigger(*edit, "btnSign"));
+        QCOMPARE(desk.clinic.Load(0, id).Int("FirstSignedVersion"), 1);
+        auto *const again = desk.Open<TfrmXXXXEdit>(Editor(id));
+        QVERIFY(Type(*again, "edtName", "Changed"));
+        QVERIFY(Trigger(*again, "btnSign"));
+        QVERIFY(!desk.clinic.Load(0, id).IsNull("SignedBy"));
+        QCOMPARE(desk.clinic.Load(0, id).Int("Version"), 2);
+    }
+
+    void aFailedSaveLosesNothing()
+    {
+        CaseBooks desk;
+        const DataRowID id = desk.clinic.Add(0, {{"Name", "First"}}, 516);
+        auto *const edit = desk.Open<TfrmXXXXEdit>(Editor(id));
+        QVERIFY(Type(*edit, "edtName", "Mine"));
+        Recordset theirs = desk.clinic.Load(0, id);
+        theirs.Set("Name", "Theirs");
+        theirs.Post();
+        CreateDataRowFacade("{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", "localhost")->SaveDataRows(desk.session.ticket, theirs);
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(errors_, 1);
+        QVERIFY(edit->HasUnsavedChanges());
+        QCOMPARE(edit->findChild<QLineEdit *>("edtName")->text(), "Mine");
+        QCOMPARE(desk.active->PageCount(), 1);
+    }
+
+    void aRecordOfAnotherPatientStaysShut()
+    {
+        CaseBooks desk;
+        const DataRowID id = desk.clinic.Add(0, {{"Name", "Secret"}}, 514);
+        desk.Show(516);
+        for (const QString &command : {Editor(id), OpenFrameText(TModuleID(31), mcView, vsView, id)})
+            QVERIFY_THROWS_EXCEPTION(Error, desk.active->ExecuteCommand(command));
+        QCOMPARE(desk.active->PageCount(), 0);
+    }
+
+    void listsSignDeleteAndTellOnce()
+    {
+        CaseBooks desk;
+        QList<DataRowID> ids;
+        for (const char *name : {"A", "B", "C"})
+            ids << desk.clinic.Add(0, {{"Name", name}, {"DataDate", QVariant::fromValue(Today().AddDays(-ids.size()))}}, 516);
+        auto *const overview = desk.Open<TfrmXXXXOverView>(list);
+        Listener others(desk.active->GetParty());
+        overview->TreeList->GetRow(0)->SetChecked(true);
+        overview->TreeList->GetRow(2)->SetChecked(true);
+        QVERIFY(Trigger(*overview, "btnSign"));
+        QCoreApplication::processEvents();
+        QCOMPARE(others.heard, QStringList({QString("1041 %1").arg(ids[0].value), QString("1041 %1").arg(ids[2].value)}));
+        QCOMPARE(overview->TreeList->GetCheckedCount(), 2);
+
+        others.heard.clear();
+        Answers answers{mrCancel, mrOk};
+        QVERIFY(Trigger(*overview, "btnDelete"));
+        QCOMPARE(overview->TreeList->GetRowCount(), 3);
+        QVERIFY(Trigger(*overview, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList(2, "Do you want to delete 2 registrations?"));
+        QCoreApplication::processEvents();
+        QCOMPARE(others.heard, QStringList({QString("1043 %1").arg(ids[0].value), QString("1043 %1").arg(ids[2].value)}));
+        QCOMPARE(overview->TreeList->GetRowCount(), 1);
+        QCOMPARE(overview->TreeList->GetRow(0)->GetText(1), "B");
+    }
+
+    void buttonsFollowRowAndRights()
+    {
+        CaseBooks desk;
+        auto *const overview = desk.Open<TfrmXXXXOverView>(list);
+        auto live = [&] {
+            QStringList names;
+            for (const QAction *const tool : overview->ToolBar()->actions())
+                if (GetToolTag(tool) != ttNone && tool->isEnabled())
+                    names << tool->objectName();
+            return names;
+        };
+        QCOMPARE(live(), QStringList("btnNew"));
+        desk.clinic.Add(0, {{"Name", "A"}}, 516);
+        desk.clinic.Add(0, {{"Name", "B"}}, 516, 9);
+        overview->Refresh();
+        overview->TreeList->SetSelectedRow(1);
+        QCOMPARE(live(), QStringList({"btnNew", "btnEdit", "btnView", "btnSign", "btnDelete"}));
+        overview->TreeList->SetSelectedRow(0);          // of another casebook
+        QCOMPARE(live(), QStringList({"btnNew", "btnView", "btnSign"}));
+        overview->TreeList->SetSelectedRow(1);
+        desk.active->GetParty()->SetCanEdit(false);
+        overview->WorkForChanged();
+        QCOMPARE(live(), QStringList({"btnNew", "btnView", "btnSign"}));
+    }
+
+    void copiesJoinTheNewEditor()
+    {
+        CaseBooks desk;
+        const DataRowID id = desk.clinic.Add(0, {{"Name", "First"}, {"Active", true}}, 516);
+        desk.Show(516);
+        auto &module = static_cast<TestRecords &>(*desk.active->FindModule(31));
+        auto *const empty = desk.Open<TfrmXXXXEdit>(newRecord);
+        module.RepeatList = {id};
+        auto *const edit = desk.Open<TfrmXXXXEdit>(newRecord);
+        QCOMPARE(edit, empty);
+        QCOMPARE(edit->findChild<QLineEdit *>("edtName")->text(), "First");
+        QVERIFY(edit->HasUnsavedChanges());
+        module.RepeatList = {id};               // this one is written already
+        QVERIFY(desk.Open<TfrmXXXXEdit>(newRecord) != edit);
+        QVERIFY(edit->Save());
+        QVERIFY(edit->dataRowID != id);
+        QVERIFY(desk.clinic.Load(0, edit->dataRowID).Bool("Active"));
+    }
+
+    void tickedRecordsArePrintedUntilTheUserCancels()
+    {
+        CaseBooks desk;
+        for (const char *name : {"A", "B", "C"})
+            desk.clinic.Add(0, {{"Name", name}}, 516);
+        QStringList printed;
+        bool goesOn = true;
+        RunReport = [&](TZVReportManager &manager) {
+            printed << manager.reportName;
+            return goesOn;
+        };
+        auto *const overview = desk.Open<TfrmXXXXOverView>(list);
+        QVERIFY(overview->CanPrint());
+        overview->Print();
+        for (int row : {0, 1, 2})
+            overview->TreeList->GetRow(row)->SetChecked(true);
+        overview->Print();
+        goesOn = false;
+        overview->Print();
+        QCOMPARE(printed, QStringList({"XXXX_List1", "XXXX_Card1", "XXXX_Card1", "XXXX_Card1", "XXXX_Card1"}));
+    }
+
+    void thePreviewStaysAsTheUserLeftIt()
+    {
+        CaseBooks desk;
+        const DataRowID id = desk.clinic.Add(0, {{"Name", "First"}}, 516);
+        auto *overview = desk.Open<TfrmXXXXOverView>(list);
+        QVERIFY(overview->ZVPreViewSlide1->PreViewButton->GetMiniMized());
+        overview->TogglePreView();
+        QVERIFY(overview->PreView->RichView1->toPlainText().contains("First"));
+        TZVDataRowLinkList links;
+        overview->GetDataRowLinks(links);
+        QCOMPARE(links.Count(), 1);
+        QCOMPARE(links.GetLink(0)->dataRowID, id);
+        overview->CloseFrame();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        overview = desk.Open<TfrmXXXXOverView>(list);
+        QVERIFY(!overview->ZVPreViewSlide1->PreViewButton->GetMiniMized());
+    }
+
+    void linesOfAMiniAreShared_data()
+    {
+        QTest::addColumn<int>("lines");
+        QTest::addColumn<std::vector<int>>("rows");
+        QTest::addColumn<std::vector<int>>("shares");
+        QTest::newRow("one is longer") << 4 << std::vector{5, 1} << std::vector{3, 1};
+        QTest::newRow("more lines than rows") << 9 << std::vector{2, 3} << std::vector{2, 3};
+        QTest::newRow("no room") << -1 << std::vector{2, 3} << std::vector{0, 0};
+    }
+    void linesOfAMiniAreShared()
+    {
+        QFETCH(int, lines);
+        QFETCH(std::vector<int>, rows);
+        QFETCH(std::vector<int>, shares);
+        QCOMPARE(ShareLines(lines, rows), shares);
+    }
+
+    void textsAndPicturesAreCutToFit()
+    {
+        Texts texts;
+        texts.resize(200, 60);
+        texts.texts = {{"Allmän", "Kort."}};
+        texts.LoadData();
+        auto shown = [&] { return texts.findChild<QTextEdit *>()->toPlainText(); };
+        QCOMPARE(shown(), "Allmän\nKort.");
+        texts.texts = {{"Allmän", QString("ord ").repeated(3000)}};
+        texts.LoadData();
+        QVERIFY2(shown().startsWith("Allmän\nord ord") && shown().endsWith("ord\nmore...") && shown().size() < 200, qPrintable(shown()));
+
+        Pictures pictures;
+        pictures.resize(401, 96);
+        pictures.LoadData();
+        QCOMPARE(pictures.findChildren<QLabel *>().size(), 11);         // five with their names, and "more..."
+        pictures.count = 5;
+        pictures.Refresh();
+        QCOMPARE(pictures.findChildren<QLabel *>().size(), 10);
+    }
+};
+
+TEST_CLASS(TestSharedRecords)
+#include "records.moc"
