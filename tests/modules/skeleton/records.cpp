@@ -57,7 +57,6 @@ private slots:
     }
     void cleanup()
     {
-        RunReport = {};
         SetErrorHandler({});
     }
 
@@ -200,28 +199,6 @@ private slots:
         QVERIFY(edit->Save());
         QVERIFY(edit->dataRowID != id);
         QVERIFY(desk.clinic.Load(0, edit->dataRowID).Bool("Active"));
-    }
-
-    void tickedRecordsArePrintedUntilTheUserCancels()
-    {
-        CaseBooks desk;
-        for (const char *name : {"A", "B", "C"})
-            desk.clinic.Add(0, {{"Name", name}}, 516);
-        QStringList printed;
-        bool goesOn = true;
-        RunReport = [&](TZVReportManager &manager) {
-            printed << manager.reportName;
-            return goesOn;
-        };
-        auto *const overview = desk.Open<TfrmXXXXOverView>(list);
-        QVERIFY(overview->CanPrint());
-        overview->Print();
-        for (int row : {0, 1, 2})
-            overview->TreeList->GetRow(row)->SetChecked(true);
-        overview->Print();
-        goesOn = false;
-        overview->Print();
-        QCOMPARE(printed, QStringList({"XXXX_List1", "XXXX_Card1", "XXXX_Card1", "XXXX_Card1", "XXXX_Card1"}));
     }
 
     void thePreviewStaysAsTheUserLeftIt()

@@ -1,14 +1,25 @@
+#include "controls/modulebar.h"
 #include "core/facade/warning.h"
 #include "modules/warning/warning_edit.h"
 #include "modules/warning/warning_overview.h"
 #include "modules/warning/warning_popup.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 
 namespace {
 const char overview[] = "miWarning;mcOverView;-1:";
+
+// The button beside the patient's name in the shown casebook.
+bool HasBarButton()
+{
+    for (QWidget *const widget : QApplication::allWidgets())
+        if (const auto *const bar = qobject_cast<TZVImageViewList *>(widget); bar && !bar->isHidden())
+            return bar->GetButtonVisible(miWarning);
+    return false;
+}
 
 QStringList Texts(const RecordOverviewBase &frame)
 {
@@ -31,6 +42,7 @@ private slots:
         desk.Show(515);
         auto *const list = desk.Open<TfrmWarningOverView>(overview);
         QCOMPARE(Texts(*list), QStringList({"Current", "Discontinued"}));
+        QVERIFY(!HasBarButton());
         auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcNew;vsNew:-1:");
         for (const char *text : {"Nickel", "Latex", "Jod"}) {
             if (*text != 'N')
@@ -43,6 +55,7 @@ private slots:
         QVERIFY(Type(*edit, "edtText", ""));
         QVERIFY(Trigger(*edit, "btnSave"));
         QTRY_COMPARE(Texts(*list), QStringList({"Current", "Jod", "Nickel", "Discontinued"}));
+        QVERIFY(HasBarButton());
 
         for (int left = 2; left > 0; --left) {
             list->TreeList->SetSelectedRow(1);
@@ -57,6 +70,7 @@ private slots:
         QCOMPARE(Texts(*list), QStringList({"Current", "Discontinued", "Jod", "Nickel"}));
         QVERIFY(!list->TreeList->GetRow(1)->GetExpanded());
         QVERIFY(!list->findChild<QAction *>("btnViewPopWarning")->isEnabled());
+        QTRY_VERIFY(!HasBarButton());
         QCOMPARE(list->TreeList->GetRow(2)->GetText(6), "Comment to discontinue: gone");
         QCOMPARE(CoWarning::CreateRemote("localhost")->GetWarningCount(desk.session.ticket, PatientID(515), CaseBookID(7)), 0);
     }
@@ -104,6 +118,27 @@ private slots:
         QCOMPARE(stored.Int("Version"), 2);
         QCOMPARE(stored.Text("ATCCode"), "N02BE01");
         QCOMPARE(stored.Text("Comment"), "Bär adrenalinpenna.");
+    }
+
+    void tickedOnesArePrintedAsCards()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        desk.Show(514);
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        TestPrinter::Confirm();
+        list->Print();
+        QCOMPARE(printer.jobs, 1);
+        QVERIFY2(printer.text.contains("Jordnötter") && printer.text.contains("J01CE"), qPrintable(printer.text));
+        for (int row : {1, 2, 3})
+            list->TreeList->GetRow(row)->SetChecked(true);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        list->Print();
+        QCOMPARE(printer.jobs, 1);
+        TestPrinter::Confirm();                 // once for all three
+        list->Print();
+        QCOMPARE(printer.jobs, 4);
+        QVERIFY2(printer.text.contains("Influensavacciner"), qPrintable(printer.text));
     }
 
     void copiesGoToAnotherCasebookOfThePatient()
