@@ -1,0 +1,242 @@
+#include "core/bus/bus.h"
+#include "core/base/guarded.h"
+#include "core/facade/types.h"
+#include <QtDBus>
+
+namespace {
+const QString properties = "org.freedesktop.DBus.Properties";
+
+QVariant Plain(const QVariant &value)
+{
+    return value.metaType() == QMetaType::fromType<QDBusVariant>() ? value.value<QDBusVariant>().variant() : value;
+}
+
+QVariant AnswerOf(const QDBusPendingCall &call)
+{
+    if (!call.isFinished())
+        throw BusError(QCoreApplication::translate("Bus", "The program is ending."));
+    if (call.isError())
+        throw BusError(call.error().message());
+    return Plain(call.reply().arguments().value(0));
+}
+}
+
+struct BusCall::Data {
+    QDBusConnection bus;
+    QDBusMessage message;
+    QString sender, gives;
+    QVariantList arguments;
+    bool answered = false;
+
+    void Send(const QDBusMessage &answer)
+    {
+        if (!std::exchange(answered, true) && message.isReplyRequired())
+            bus.send(answer);
+    }
+    void Fail(const QString &text) { Send(message.createErrorReply("zarvik.Failed", text)); }
+    ~Data() { gives.isEmpty() ? Send(message.createReply()) : Fail("No answer"); }
+};
+
+const QString &BusCall::Sender() const
+{
+    return data_->sender;
+}
+
+QVariant BusCall::Argument(int index) const
+{
+    return data_->arguments.value(index);
+}
+
+void BusCall::Answer(const QVariant &value) const
+{
+    const bool any = data_->gives == "v";
+    data_->Send(data_->gives.isEmpty() ? data_->message.createReply() : data_->message.createReply(any ? QVariant::fromValue(QDBusVariant(value)) : value));
+}
+
+void BusCall::Fail(const std::exception &error) const
+{
+    const auto *const readable = dynamic_cast<const Error *>(&error);
+    const auto *const refusal = dynamic_cast<const FacadeError *>(&error);
+    data_->Fail((readable ? readable->Text() : QString::fromUtf8(error.what())) + (refusal ? " ErrCode=" + QString::number(refusal->Number()) : QString()));
+}
+
+void BusCall::Do(const std::function<void()> &work) const
+{
+    try {
+        work();
+    } catch (const std::exception &error) {
+        Fail(error);
+    }
+}
+
+namespace {
+// Answers for one path. Every member is checked against its declaration, and no exception reaches Qt.
+class Published : public QDBusVirtualObject {
+public:
+    Published(const BusInterface &interface, const QList<BusMember> &members, QObject *owner) : QDBusVirtualObject(owner), interface_(interface.name), members_(members) {}
+
+    QString introspect(const QString &) const override
+    {
+        QString xml = "<interface name=\"" + interface_ + "\">";
+        for (const BusMember &member : members_) {
+            const QString name = QLatin1String(member.name);
+            if (member.value) {
+                xml += "<property name=\"" + name + "\" type=\"" + member.gives + "\" access=\"read\"/>";
+                continue;
+            }
+            const char *const kind = member.run ? "method" : "signal";
+            xml += QString("<%1 name=\"%2\">").arg(kind, name);
+            for (const QString &type : Types(member.takes))
+                xml += "<arg type=\"" + type + (member.run ? "\" direction=\"in\"/>" : "\"/>");
+            if (*member.gives)
+                xml += QString("<arg type=\"%1\" direction=\"out\"/>").arg(member.gives);
+            xml += QString("</%1>").arg(kind);
+        }
+        return xml + "</interface>";
+    }
+
+    bool handleMessage(const QDBusMessage &message, const QDBusConnection &bus) override
+    {
+        if (message.interface() == properties)
+            return Tell(message, bus);
+        if (!message.interface().isEmpty() && message.interface() != interface_)
+            return false;
+        for (const BusMember &member : members_) {
+            if (!member.run || message.member() != QLatin1String(member.name) || message.signature() != QLatin1String(member.takes))
+                continue;
+            QVariantList arguments = message.arguments();
+            std::ranges::transform(arguments, arguments.begin(), Plain);
+            const BusCall call(std::shared_ptr<BusCall::Data>(new BusCall::Data{bus, message, message.service(), member.gives, arguments}));
+            const auto run = member.run;        // the call may take as long as a dialog, and this object may go meanwhile
+            call.Do([&] { run(call); });
+            return true;
+        }
+        return false;
+    }
+
+private:
+    static QStringList Types(const QString &signature)
+    {
+        QStringList types;
+        for (const QChar c : signature)
+            if (!types.isEmpty() && types.last() == "a")
+                types.last() += c;
+            else
+                types << c;
+        return types;
+    }
+
+    bool Tell(const QDBusMessage &message, const QDBusConnection &bus)
+    {
+        QVariantMap all;
+        for (const BusMember &member : members_)
+            if (member.value)
+                all[member.name] = member.value();
+        const QString name = message.arguments().value(1).toString();
+        if (message.member() == "GetAll")
+            return bus.send(message.createReply(all));
+        return message.member() == "Get" && all.contains(name) && bus.send(message.createReply(QVariant::fromValue(QDBusVariant(all[name]))));
+    }
+
+    const QString interface_;
+    const QList<BusMember> members_;
+};
+}
+
+BusConnection::BusConnection()
+{
+    static int count = 0;
+    bus_ = std::make_unique<QDBusConnection>(QDBusConnection::connectToBus(QDBusConnection::SessionBus, QString("zrk%1").arg(++count)));
+    if (!bus_->isConnected())
+        throw BusError(bus_->lastError().message());
+    watcher_ = new QDBusServiceWatcher(this);
+    watcher_->setConnection(*bus_);
+    watcher_->setWatchMode(QDBusServiceWatcher::WatchForUnregistration);
+    on(watcher_, &QDBusServiceWatcher::serviceUnregistered, this, [this](const QString &name) {
+        watcher_->removeWatchedService(name);
+        emit Left(name);
+    });
+    bus_->connect({}, "/org/freedesktop/DBus/Local", "org.freedesktop.DBus.Local", "Disconnected", this, SLOT(End()));
+}
+
+BusConnection::~BusConnection()
+{
+    QDBusConnection::disconnectFromBus(bus_->name());
+}
+
+QString BusConnection::Name() const
+{
+    return bus_->baseService();
+}
+
+bool BusConnection::TakeName(const QString &name)
+{
+    return bus_->registerService(name);
+}
+
+void BusConnection::GiveUpName(const QString &name)
+{
+    bus_->unregisterService(name);
+}
+
+QString BusConnection::OwnerOf(const QString &name) const
+{
+    return bus_->interface()->serviceOwner(name);
+}
+
+void BusConnection::Publish(const BusInterface &interface, const QList<BusMember> &members)
+{
+    bus_->registerVirtualObject(interface.path, new Published(interface, members, this));
+}
+
+QDBusPendingCall BusConnection::Start(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments)
+{
+    QDBusMessage message = QDBusMessage::createMethodCall(service, interface.path, interface.name, method);
+    message.setArguments(arguments);
+    return bus_->asyncCall(message, INT_MAX);
+}
+
+QVariant BusConnection::Call(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments)
+{
+    const QDBusPendingCallWatcher answer(Start(service, interface, method, arguments));
+    QEventLoop loop;
+    QObject::connect(&answer, &QDBusPendingCallWatcher::finished, &loop, &QEventLoop::quit);
+    if (!answer.isFinished())
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
+    return AnswerOf(answer);
+}
+
+void BusConnection::Ask(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments, QObject *receiver, Answered then)
+{
+    auto *const answer = new QDBusPendingCallWatcher(Start(service, interface, method, arguments), this);
+    QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, &QObject::deleteLater);
+    on(answer, &QDBusPendingCallWatcher::finished, receiver, [then, call = QDBusPendingCall(*answer)] { then([call] { return AnswerOf(call); }); });
+}
+
+void BusConnection::Send(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments)
+{
+    QDBusMessage message = QDBusMessage::createMethodCall(service, interface.path, interface.name, method);
+    message.setArguments(arguments);
+    bus_->send(message);
+}
+
+void BusConnection::Signal(const QString &listener, const BusInterface &interface, const char *name, const QVariantList &arguments)
+{
+    QDBusMessage message = QDBusMessage::createTargetedSignal(listener, interface.path, interface.name, name);
+    message.setArguments(arguments);
+    bus_->send(message);
+}
+
+QVariant BusConnection::Property(const QString &service, const BusInterface &interface, const char *name)
+{
+    return Call(service, {interface.path, "org.freedesktop.DBus.Properties"}, "Get", {interface.name, name});
+}
+
+void BusConnection::Watch(const QString &connection)
+{
+    watcher_->addWatchedService(connection);
+    if (OwnerOf(connection).isEmpty())                  // it has left already, before anybody looked
+        QMetaObject::invokeMethod(this, [=, this] { emit Left(connection); }, Qt::QueuedConnection);
+}
+
+#include "moc_bus.cpp"

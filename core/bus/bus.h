@@ -1,0 +1,96 @@
+#pragma once
+#include "core/base/error.h"
+
+class QDBusConnection;
+class QDBusPendingCall;
+
+// What another program has answered when it could not do what it was asked for, or that it is not there.
+class BusError : public Error {
+public:
+    using Error::Error;
+};
+
+// The objects that the programs have for each other.
+struct BusInterface {
+    const char *path, *name;
+};
+namespace bus {
+constexpr char hub[] = "zarvik.ZRKIntSrv";
+constexpr BusInterface mainServer{"/ZRKMainServer", "zarvik.IZRKMainServer"};
+constexpr BusInterface server{"/ZRKServer", "zarvik.IZRKServer"};
+constexpr BusInterface reportPlugin{"/ZRKReportPlugin", "zarvik.IZRKReportPlugin"};
+constexpr BusInterface event{"/ZRKEvent", "zarvik.IZRKEvent"};
+constexpr BusInterface event2{"/ZRKEvent2", "zarvik.IZRKEvent2"};
+constexpr BusInterface hubWindow{"/TMainForm", "zarvik.TMainForm"};
+constexpr BusInterface client{"/ZRKRemoteClient", "zarvik.IZRKMainClient"};
+constexpr BusInterface extClient{"/ZRKExtClient", "zarvik.IZRKExtClient"};
+}
+
+// A call from another program. Copies stand for the same call; it can be answered later. When the last copy goes, a call that gives
+// nothing is answered by itself.
+class BusCall {
+public:
+    struct Data;
+    explicit BusCall(std::shared_ptr<Data> data) : data_(std::move(data)) {}
+
+    const QString &Sender() const;
+    QVariant Argument(int index) const;
+    QString Text(int index) const { return Argument(index).toString(); }
+    int Number(int index) const { return Argument(index).toInt(); }
+    void Answer(const QVariant &value = {}) const;
+    void Fail(const std::exception &error) const;
+    // What the work throws becomes the answer.
+    void Do(const std::function<void()> &work) const;
+
+private:
+    std::shared_ptr<Data> data_;
+};
+
+// What an object has: a method, a signal (nothing to run) or a property (a value). Types as on the bus: "s" text, "i" integer, "b"
+// truth value, "v" any of these, "ay" bytes.
+struct BusMember {
+    const char *name, *takes, *gives;
+    std::function<void(const BusCall &call)> run = {};
+    std::function<QVariant()> value = {};
+};
+
+// A program's own place on the session bus. One program can have several; each is somebody else to those it calls.
+class BusConnection : public QObject {
+    Q_OBJECT
+
+public:
+    BusConnection();                                    // throws BusError when there is no bus
+    ~BusConnection() override;
+
+    QString Name() const;                               // ":1.42"; never given twice
+    bool TakeName(const QString &name);                 // false when somebody else has it
+    void GiveUpName(const QString &name);
+    QString OwnerOf(const QString &name) const;         // the connection behind it; empty when there is none
+    void Publish(const BusInterface &interface, const QList<BusMember> &members);
+
+    // Waits until the other program answers, however long that takes: it may call back first, or have a dialog open. A service that
+    // is named starts when it is not running; a connection does not.
+    QVariant Call(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments = {});
+    // Goes on at once; the answer comes to "then" while the receiver lives.
+    using Answered = std::function<void(const std::function<QVariant()> &answer)>;       // answer() throws what Call would
+    void Ask(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments, QObject *receiver, Answered then);
+    // Nobody hears whether it arrives.
+    void Send(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments = {});
+    void Signal(const QString &listener, const BusInterface &interface, const char *name, const QVariantList &arguments);
+    QVariant Property(const QString &service, const BusInterface &interface, const char *name);
+
+    void Watch(const QString &connection);              // until it has left
+
+signals:
+    void Left(const QString &connection);
+    void BusEnded();
+
+private slots:
+    void End() { emit BusEnded(); }
+
+private:
+    QDBusPendingCall Start(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments);
+
+    std::unique_ptr<QDBusConnection> bus_;
+    class QDBusServiceWatcher *watcher_;
+};

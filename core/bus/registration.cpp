@@ -1,0 +1,45 @@
+#include "core/bus/registration.h"
+#include "core/base/error.h"
+#include <QtDBus>
+
+QString ServiceOfClass(const QString &classID)
+{
+    return "zarvik.C" + classID.mid(1, 36).toUpper().replace('-', '_');
+}
+
+bool IsServiceRegistered(const QString &name)
+{
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    return bus.isConnected() && (bus.interface()->activatableServiceNames().value().contains(name) || bus.interface()->isServiceRegistered(name));
+}
+
+bool IsClassRegistered(const QString &classID)
+{
+    return IsServiceRegistered(ServiceOfClass(classID));
+}
+
+bool HandleRegistration(const QString &name)
+{
+    const QStringList arguments = QCoreApplication::arguments();
+    const bool add = arguments.contains("-REGSERVER", Qt::CaseInsensitive);
+    if (!add && !arguments.contains("-UNREGSERVER", Qt::CaseInsensitive))
+        return false;
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/dbus-1/services";
+    const QString fileName = folder + '/' + name + ".service";
+    if (add) {
+        QDir().mkpath(folder);
+        QSaveFile file(fileName);
+        const QString program = QCoreApplication::applicationFilePath().replace('\\', "\\\\").replace('"', "\\\"");
+        file.open(QIODevice::WriteOnly);
+        file.write(QString("[D-BUS Service]\nName=%1\nExec=\"%2\"\n").arg(name, program).toUtf8());
+        if (!file.commit())
+            throw Error(fileName + ": " + file.errorString());
+    } else {
+        QFile::remove(fileName);
+    }
+    // The bus does not notice by itself. Without one, the next finds the file.
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    if (bus.isConnected())
+        bus.call(QDBusMessage::createMethodCall("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "ReloadConfig"));
+    return true;
+}
