@@ -16,6 +16,7 @@ void AddCaseBookMemo(Server &server);
 void AddYellowNotes(Server &server);
 void AddAtcCodes(Server &server);
 void AddWarnings(Server &server);
+void AddIntSrv(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -77,6 +78,7 @@ Server::Server()
     AddYellowNotes(*this);
     AddAtcCodes(*this);
     AddWarnings(*this);
+    AddIntSrv(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

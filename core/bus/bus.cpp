@@ -22,11 +22,24 @@ QVariant AnswerOf(const QDBusPendingCall &call)
 }
 
 struct BusCall::Data {
+    const QPointer<BusConnection> owner;
     QDBusConnection bus;
-    QDBusMessage message;
-    QString sender, gives;
-    QVariantList arguments;
+    const QDBusMessage message;
+    const QString sender, gives;
+    const QVariantList arguments;
     bool answered = false;
+
+    Data(BusConnection *owner, const QDBusConnection &bus, const QDBusMessage &message, const QString &gives, const QVariantList &arguments)
+        : owner(owner), bus(bus), message(message), sender(message.service()), gives(gives), arguments(arguments)
+    {
+        ++owner->openCalls_;
+    }
+    ~Data()
+    {
+        gives.isEmpty() ? Send(message.createReply()) : Fail("No answer");
+        if (owner && --owner->openCalls_ == 0)
+            QMetaObject::invokeMethod(owner, &BusConnection::CallsDone, Qt::QueuedConnection);
+    }
 
     void Send(const QDBusMessage &answer)
     {
@@ -34,7 +47,6 @@ struct BusCall::Data {
             bus.send(answer);
     }
     void Fail(const QString &text) { Send(message.createErrorReply("zarvik.Failed", text)); }
-    ~Data() { gives.isEmpty() ? Send(message.createReply()) : Fail("No answer"); }
 };
 
 const QString &BusCall::Sender() const
@@ -73,24 +85,22 @@ namespace {
 // Answers for one path. Every member is checked against its declaration, and no exception reaches Qt.
 class Published : public QDBusVirtualObject {
 public:
-    Published(const BusInterface &interface, const QList<BusMember> &members, QObject *owner) : QDBusVirtualObject(owner), interface_(interface.name), members_(members) {}
+    Published(const BusInterface &interface, const QList<BusMember> &members, BusConnection *owner) : QDBusVirtualObject(owner), owner_(owner), interface_(interface.name), members_(members) {}
 
     QString introspect(const QString &) const override
     {
         QString xml = "<interface name=\"" + interface_ + "\">";
         for (const BusMember &member : members_) {
-            const QString name = QLatin1String(member.name);
             if (member.value) {
-                xml += "<property name=\"" + name + "\" type=\"" + member.gives + "\" access=\"read\"/>";
+                xml += QString("<property name=\"%1\" type=\"%2\" access=\"read\"/>").arg(member.name, member.gives);
                 continue;
             }
-            const char *const kind = member.run ? "method" : "signal";
-            xml += QString("<%1 name=\"%2\">").arg(kind, name);
+            xml += QString("<method name=\"%1\">").arg(member.name);
             for (const QString &type : Types(member.takes))
-                xml += "<arg type=\"" + type + (member.run ? "\" direction=\"in\"/>" : "\"/>");
-            if (*member.gives)
-                xml += QString("<arg type=\"%1\" direction=\"out\"/>").arg(member.gives);
-            xml += QString("</%1>").arg(kind);
+                xml += "<arg type=\"" + type + "\" direction=\"in\"/>";
+            for (const QString &type : Types(member.gives))
+                xml += "<arg type=\"" + type + "\" direction=\"out\"/>";
+            xml += "</method>";
         }
         return xml + "</interface>";
     }
@@ -106,7 +116,7 @@ public:
                 continue;
             QVariantList arguments = message.arguments();
             std::ranges::transform(arguments, arguments.begin(), Plain);
-            const BusCall call(std::shared_ptr<BusCall::Data>(new BusCall::Data{bus, message, message.service(), member.gives, arguments}));
+            const BusCall call(std::make_shared<BusCall::Data>(owner_, bus, message, member.gives, arguments));
             const auto run = member.run;        // the call may take as long as a dialog, and this object may go meanwhile
             call.Do([&] { run(call); });
             return true;
@@ -138,6 +148,7 @@ private:
         return message.member() == "Get" && all.contains(name) && bus.send(message.createReply(QVariant::fromValue(QDBusVariant(all[name]))));
     }
 
+    BusConnection *const owner_;
     const QString interface_;
     const QList<BusMember> members_;
 };

@@ -20,7 +20,9 @@ constexpr BusInterface mainServer{"/ZRKMainServer", "zarvik.IZRKMainServer"};
 constexpr BusInterface server{"/ZRKServer", "zarvik.IZRKServer"};
 constexpr BusInterface reportPlugin{"/ZRKReportPlugin", "zarvik.IZRKReportPlugin"};
 constexpr BusInterface event{"/ZRKEvent", "zarvik.IZRKEvent"};
+constexpr BusInterface events{"/ZRKEvent", "zarvik.IZRKEventEvents"};              // what its listeners hear
 constexpr BusInterface event2{"/ZRKEvent2", "zarvik.IZRKEvent2"};
+constexpr BusInterface events2{"/ZRKEvent2", "zarvik.IZRKEventEvents2"};
 constexpr BusInterface hubWindow{"/TMainForm", "zarvik.TMainForm"};
 constexpr BusInterface client{"/ZRKRemoteClient", "zarvik.IZRKMainClient"};
 constexpr BusInterface extClient{"/ZRKExtClient", "zarvik.IZRKExtClient"};
@@ -46,11 +48,11 @@ private:
     std::shared_ptr<Data> data_;
 };
 
-// What an object has: a method, a signal (nothing to run) or a property (a value). Types as on the bus: "s" text, "i" integer, "b"
-// truth value, "v" any of these, "ay" bytes.
+// What an object has: a method to run, or a property with a value. Types as on the bus: "s" text, "i" integer, "b" truth value,
+// "v" any of these, "ay" bytes.
 struct BusMember {
     const char *name, *takes, *gives;
-    std::function<void(const BusCall &call)> run = {};
+    std::function<void(const BusCall &call)> run;
     std::function<QVariant()> value = {};
 };
 
@@ -80,8 +82,10 @@ public:
     QVariant Property(const QString &service, const BusInterface &interface, const char *name);
 
     void Watch(const QString &connection);              // until it has left
+    bool IsBusy() const { return openCalls_ > 0; }      // with calls that are not answered yet
 
 signals:
+    void CallsDone();                                   // all of them are answered
     void Left(const QString &connection);
     void BusEnded();
 
@@ -89,8 +93,10 @@ private slots:
     void End() { emit BusEnded(); }
 
 private:
+    friend struct BusCall::Data;
     QDBusPendingCall Start(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments);
 
     std::unique_ptr<QDBusConnection> bus_;
     class QDBusServiceWatcher *watcher_;
+    int openCalls_ = 0;
 };

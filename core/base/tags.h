@@ -1,0 +1,20 @@
+#pragma once
+
+// Fills the marked tags of a text: "<#P_NAME>", "<#WINDOW_TEMPFILENAME.txt>".
+class TZVStringPars {
+public:
+    QString StartMark = "<#", EndMark = ">";
+    QChar Separator;                    // none: the tag has no argument
+    QString DefaultValue;
+    // Called once for all tags that are the same. False stops everything.
+    std::function<bool(const QString &name, const QString &argument, QString &value)> OnTag;
+
+    // A value may bring further tags with it. The rest of the text stays as it is after a tag that cannot be replaced, and after one
+    // whose value begins with a tag. False when the handler has stopped it: the text is then as it was.
+    bool Parse(QString &text) const;
+};
+
+// Names, addresses and notes are put into texts that are afterwards searched for tags, split and run. Guarded, a value has none of the
+// signs that mean anything there, whatever somebody has written into it. It becomes plain when nobody reads the text as a program any more.
+QString GuardValue(const QString &text);
+QString PlainValue(const QString &text);

@@ -1,0 +1,25 @@
+#include "controls/style.h"
+#include "core/bus/registration.h"
+#include "framework/errors.h"
+#include "intsrv/mainform.h"
+#include "server/server.h"
+
+int main(int argc, char **argv)
+{
+    QApplication app(argc, argv);
+    app.setQuitOnLastWindowClosed(false);
+    try {
+        if (HandleRegistration(bus::hub))
+            return 0;
+        InstallErrorHandler();
+        SetLook(MakeScheme(csZRK, app.palette()));
+        const bool show = app.arguments().mid(1) == QStringList("-s");
+        Server server;
+        TMainForm form(show);
+        form.setVisible(show);
+        return app.exec();
+    } catch (const std::exception &e) {
+        fprintf(stderr, "ZRKIntSrv: %s\n", e.what());
+        return 1;
+    }
+}

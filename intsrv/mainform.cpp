@@ -1,0 +1,393 @@
+#include "intsrv/mainform.h"
+#include "controls/layout.h"
+#include "controls/style.h"
+#include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+#include "core/base/tags.h"
+#include "core/base/text.h"
+#include "core/base/version.h"
+#include "core/bus/registration.h"
+#include "core/facade/reportplugin.h"
+#include "framework/errors.h"
+#include "intsrv/datapars.h"
+#include "intsrv/functionpars.h"
+
+namespace {
+const QString extCommon = "{A2252C08-AE4D-4482-9552-67EAC8C69E75}";     // the class of ZRKExtCommon
+
+QLabel *Label(const char *name, const QString &text)
+{
+    auto *const label = new QLabel(text);
+    label->setObjectName(name);
+    return label;
+}
+}
+
+TMainForm::TMainForm(bool staysOpen)
+    : staysOpen_(staysOpen), lblNumClients(Label("lblNumClients", {})), lblZrkConnected(Label("lblZrkConnected", {})), lblError(Label("lblError", "..."))
+{
+    setObjectName("TMainForm");
+    setWindowTitle(tr("ZRK IntegrationServer"));
+    resize(304, 76);
+    setLayout(ui::column(lblNumClients, lblZrkConnected, lblError));
+    lblError->setFont(TextFont(TextStyle::Bold));
+    QPalette red = lblError->palette();
+    red.setColor(QPalette::WindowText, Look().warning);
+    lblError->setPalette(red);
+    ShowClientCount(0);
+    ShowClientConnected();
+
+    idle_.setSingleShot(true);
+    idle_.setInterval(5000);
+    on(&idle_, &QTimer::timeout, this, [this] {
+        // Who calls from now on starts a new hub; who has called already is answered here.
+        bus_.GiveUpName(bus::hub);
+        QCoreApplication::processEvents();
+        if (IsIdle() || !bus_.TakeName(bus::hub))
+            QCoreApplication::quit();
+    });
+    on(&bus_, &BusConnection::Left, this, &TMainForm::Leave);
+    on(&bus_, &BusConnection::CallsDone, this, &TMainForm::EndWhenIdle);
+    on(&bus_, &BusConnection::BusEnded, this, [] { QCoreApplication::quit(); });
+    Publish();
+    if (!bus_.TakeName(bus::hub))
+        throw BusError(tr("ZRK IntegrationServer is running already."));
+    EndWhenIdle();
+}
+
+void TMainForm::Publish()
+{
+    const auto tell = [this](const char *event) {
+        return [=, this](const BusCall &call) { Tell(event, {call.Number(0)}, {call.Number(0), call.Number(1)}); };
+    };
+    bus_.Publish(bus::mainServer, {
+        {"Execute", "isi", "", [this](const BusCall &call) {
+             call.Answer();                         // nobody waits for a module
+             WithState(call, [=, this] { guarded(this, [&] { ExecuteExtModule(call.Number(0), call.Text(1)); }); });
+         }},
+        {"SetState", "s", "", [this](const BusCall &call) { SetState(call.Sender(), call.Text(0)); }},
+        {"NewData", "ii", "", tell("OnNewData")},
+        {"ChangeData", "ii", "", tell("OnChangeData")},
+        {"DeleteData", "ii", "", tell("OnDeleteData")},
+        {"Subscribe", "", "", [this](const BusCall &call) { SubscribeClient(call.Sender()); }},
+        {"UnSubscribe", "", "", [this](const BusCall &call) {
+             if (call.Sender() != client_)
+                 throw Error(tr("Only the client that is connected can do this."));
+             UnsubscribeClient();
+         }},
+        {"ClientConnected", "", "b", [this](const BusCall &call) { call.Answer(HasEventSinks()); }},
+        {"GetMiniModuleString", "i", "s", [this](const BusCall &call) {
+             WithState(call, [=, this] {
+                 const auto [classID, text] = FindExtModule(call.Number(0));
+                 if (classID.isEmpty())
+                     return call.Answer(QString());
+                 CallExtModule("GetMiniModuleString", classID, text, state_, [call](const auto &answer) { call.Do([&] { call.Answer(answer()); }); });
+             });
+         }},
+        {"NewData_WithData", "is", "", [this](const BusCall &call) { Tell("OnNewData_WithData", {call.Number(0), call.Text(1)}, {call.Number(0), call.Text(1)}); }},
+        {"IntSrvVersion", "", "s", [](const BusCall &call) { call.Answer(GetExeFileVersion()); }},
+    });
+
+    bus_.Publish(bus::server, {
+        {"Parse", "s", "s", [this](const BusCall &call) { WithState(call, [=, this] { call.Answer(PlainValue(Parse(call.Text(0), state_))); }); }},
+        {"ParseGuarded", "s", "s", [this](const BusCall &call) {
+             const QString &run = call.Sender();
+             if (startedRuns_.contains(call.Text(0)))
+                 KeepState(run, startedRuns_.take(call.Text(0)));
+             const auto parse = [=, this] {
+                 if (!runStates_.contains(run))
+                     KeepState(run, state_);
+                 call.Answer(Parse(call.Text(0), runStates_[run]));
+             };
+             runStates_.contains(run) ? parse() : WithState(call, parse);
+         }},
+        {"Execute", "s", "i", [this](const BusCall &call) { client_.isEmpty() ? call.Answer(-1) : Forward(call, "Execute", {call.Text(0)}); }},
+        {"ZRKBusyState", "", "b", [this](const BusCall &call) { Forward(call, "BusyState"); }},
+        {"ZRKConnected", "", "b", [this](const BusCall &call) { call.Answer(!client_.isEmpty()); }},
+        {"ZRKLoggedIn", "", "b", [this](const BusCall &call) {
+             WithState(call, [=, this] {
+                 TdaDataPars state;
+                 call.Answer(!client_.isEmpty() && state.LoadState(state_) && !state.GetTicket().IsEmpty());
+             });
+         }},
+    });
+
+    bus_.Publish(bus::reportPlugin, {
+        {"Parse", "s", "s", [this](const BusCall &call) { WithState(call, [=, this] { call.Answer(PlainValue(Parse(call.Text(0), state_, false))); }); }},
+        {"ExecuteQuery", "sss", "ay", [this](const BusCall &call) {
+             WithState(call, [=, this] {
+                 const Session &session = LoadSession(call.Sender());
+                 Recordset rows;
+                 if (!session.host.isEmpty())
+                     rows = CoReportPlugin::CreateRemote(session.host)->ExecuteQuery(session.ticket, call.Text(0), call.Text(1), call.Text(2));
+                 call.Answer(rows.IsOpen() ? rows.Save() : QByteArray());
+             });
+         }},
+        {"SendMessage", "si", "i", [this](const BusCall &call) {
+             WithState(call, [=, this] {
+                 const Session &session = LoadSession(call.Sender());
+                 bool isUser, isUnit;
+                 const int user = Parse("<#USER_ID>", state_).toInt(&isUser), unit = Parse("<#UNIT_ID>", state_).toInt(&isUnit);
+                 call.Answer(session.host.isEmpty() || !isUser || !isUnit ? -1
+                                 : CoIntSrv::CreateRemote(session.host)->SendMessage(session.ticket, call.Text(0), AddressID(call.Number(1)), UnitID(unit), UserID(user)));
+             });
+         }},
+        {"SaveCustomSetting", "sv", "", [this](const BusCall &call) {
+             WithState(call, [=, this] {
+                 const Session &session = LoadSession(call.Sender());
+                 if (!session.host.isEmpty())
+                     CoReportPlugin::CreateRemote(session.host)->SaveCustomSetting(session.ticket, call.Text(0), call.Argument(1));
+             });
+         }},
+    });
+
+    for (auto [interface, sinks] : {std::pair(bus::event, &sinks_), std::pair(bus::event2, &sinks2_)})
+        bus_.Publish(interface, {{"Connect", "", "", [=, this](const BusCall &call) { AddEventSink(*sinks, call.Sender()); }},
+                                 {"Disconnect", "", "", [=, this](const BusCall &call) { RemoveEventSink(*sinks, call.Sender()); }}});
+    bus_.Publish(bus::hubWindow, {
+        {"ZV_INTSRV_SHUT_DOWN", "", "", [this](const BusCall &) { UnsubscribeClient(); }},
+        {"CLIENT_COUNT", "", "i", {}, [this] { return clientCount_; }},
+        {"ZRK_CONNECTED", "", "i", {}, [this] { return int(!client_.isEmpty()); }},
+    });
+}
+
+void TMainForm::ShowClientCount(qsizetype count)
+{
+    clientCount_ = int(count);
+    lblNumClients->setText(tr("%s Clients connected").replace("%s", QString::number(count)));
+}
+
+void TMainForm::ShowClientConnected()
+{
+    lblZrkConnected->setText(client_.isEmpty() ? tr("ZRK is not connected") : tr("ZRK is connected"));
+}
+
+bool TMainForm::IsIdle() const
+{
+    return !staysOpen_ && client_.isEmpty() && !HasEventSinks() && sessions_.empty() && runStates_.isEmpty() && !bus_.IsBusy();
+}
+
+void TMainForm::EndWhenIdle()
+{
+    IsIdle() ? idle_.start() : idle_.stop();
+}
+
+void TMainForm::closeEvent(QCloseEvent *e)
+{
+    e->ignore();
+    guarded(this, [&] {
+        if ((client_.isEmpty() && !HasEventSinks())
+            || MessageDlgDefault(tr("Other programs are connected. Close all the same?"), mtConfirmation, mbYes | mbNo) == mrYes)
+            QCoreApplication::quit();
+    });
+}
+
+void TMainForm::Leave(const QString &connection)
+{
+    if (connection == client_)
+        UnsubscribeClient();
+    for (QStringList *const sinks : {&sinks_, &sinks2_})
+        RemoveEventSink(*sinks, connection);
+    sessions_.erase(connection);
+    runStates_.remove(connection);
+    EndWhenIdle();
+}
+
+// Whose casebook an earlier client had in front is nobody's business any more.
+void TMainForm::SubscribeClient(const QString &client)
+{
+    client_ = client;
+    state_.clear();
+    bus_.Watch(client);
+    ShowClientConnected();
+    if (HasEventSinks())
+        bus_.Send(client_, bus::client, "ClientCount", {int(sinks_.size() + sinks2_.size())});
+}
+
+void TMainForm::UnsubscribeClient()
+{
+    client_.clear();
+    state_.clear();
+    ShowClientConnected();
+}
+
+void TMainForm::SetState(const QString &sender, const QString &text)
+{
+    if (!client_.isEmpty() && sender != client_)
+        throw Error(tr("Another client is connected."));
+    state_.clear();                     // better none than an earlier patient's
+    TdaDataPars().LoadState(text);
+    state_ = text;
+    Tell("OnStateChange");
+}
+
+// While nobody listens the client does not tell of another casebook, and it can be asked only from outside of its own calls.
+void TMainForm::WithState(const BusCall &call, std::function<void()> work)
+{
+    if (client_.isEmpty() || call.Sender() == client_ || (HasEventSinks() && !state_.isEmpty()))
+        return call.Do(work);
+    waitingForState_ << [=] { call.Do(work); };
+    if (!requestingState_)
+        RequestClientState();
+}
+
+// The client sends its state before it answers. Who asks meanwhile waits for the next answer, so that his is not older than his question.
+void TMainForm::RequestClientState()
+{
+    requestingState_ = true;
+    const auto waiting = std::exchange(waitingForState_, {});
+    bus_.Ask(client_, bus::client, "ClientCount", {-1}, this, [=, this](const auto &answer) {
+        try {
+            answer();
+        } catch (const BusError &) {
+            state_.clear();
+        }
+        requestingState_ = false;
+        for (const auto &work : waiting)
+            work();
+        if (!waitingForState_.isEmpty() && !requestingState_)
+            RequestClientState();
+    });
+}
+
+void TMainForm::Forward(const BusCall &call, const char *method, const QVariantList &arguments)
+{
+    if (client_.isEmpty())
+        throw Error(tr("ZRK is not connected"));
+    bus_.Ask(client_, bus::client, method, arguments, this, [call](const auto &answer) { call.Do([&] { call.Answer(answer()); }); });
+}
+
+void TMainForm::AddEventSink(QStringList &sinks, const QString &listener)
+{
+    if (sinks.contains(listener))
+        throw Error(tr("This program is connected already."));
+    sinks << listener;
+    bus_.Watch(listener);
+    const qsizetype count = &sinks == &sinks_ ? sinks_.size() : sinks_.size() + sinks2_.size();
+    ShowClientCount(count);
+    if (!client_.isEmpty())
+        bus_.Send(client_, bus::client, "ClientCount", {int(count)});
+}
+
+void TMainForm::RemoveEventSink(QStringList &sinks, const QString &listener)
+{
+    if (!sinks.removeOne(listener))
+        return;
+    ShowClientCount(&sinks == &sinks_ ? sinks_.size() : sinks_.size() + sinks2_.size());
+    if (!HasEventSinks() && !client_.isEmpty())
+        bus_.Send(client_, bus::client, "ClientCount", {0});
+}
+
+void TMainForm::Tell(const char *event, const QVariantList &arguments, const QVariantList &arguments2)
+{
+    for (const QString &listener : sinks_)
+        bus_.Signal(listener, bus::events, event, arguments);
+    for (const QString &listener : sinks2_)
+        bus_.Signal(listener, bus::events2, event, arguments2);
+}
+
+QString TMainForm::Parse(const QString &text, const QString &state, bool withVersion)
+{
+    // Functions wait until their data are there.
+    QString result = QString(text).replace("#FUNCTION.", "~FUNC");
+    if (result.contains("<#")) {
+        TdaDataPars data;
+        data.CommandHandler = [this](const QString &error) { lblError->setText(error); };
+        if (withVersion)
+            data.IntSrvVersion = GetExeFileVersion();
+        result = data.LoadState(state) ? data.Parse(result) : text;
+    }
+    return TFunctionPars::Parse(result);
+}
+
+void TMainForm::KeepState(const QString &run, const QString &state)
+{
+    runStates_[run] = state;
+    bus_.Watch(run);
+}
+
+// A report that has begun for one user goes on as his, whoever logs in meanwhile.
+const TMainForm::Session &TMainForm::LoadSession(const QString &caller)
+{
+    Session &session = sessions_[caller];
+    if (session.ticket.IsEmpty()) {
+        bus_.Watch(caller);
+        TdaDataPars state;
+        if (!state.LoadState(state_))
+            throw Error(tr("ZRK is not connected"));
+        session = {state.GetTicket(), state.GetFacadeHost()};
+    }
+    return session;
+}
+
+// Modules of other makers
+
+std::pair<QString, QString> TMainForm::FindExtModule(int module) const
+{
+    TdaDataPars state;
+    if (!state.LoadState(state_) || state.GetTicket().IsEmpty())
+        return {};
+    const Recordset found = CoIntSrv::CreateRemote(state.GetFacadeHost())->GetExtModule(state.GetTicket(), module);
+    if (found.RecordCount() != 1)
+        return {};
+    if (!IsClassRegistered(found.Text("ClassID"))) {
+        MessageDlgDefault(tr("External module not installed."), mtInformation, mbOK);
+        return {};
+    }
+    return {found.Text("ClassID"), found.Text("Template")};
+}
+
+// The state of the moment goes with the call: the user may open another casebook before the program asks for its first value.
+void TMainForm::CallExtModule(const char *method, const QString &classID, const QString &text, const QString &state, BusConnection::Answered then)
+{
+    const QString key = classID == extCommon ? QUuid::createUuid().toString() : QString();
+    if (!key.isEmpty())
+        startedRuns_[key] = state;
+    bus_.Ask(ServiceOfClass(classID), bus::extClient, method, {key + text}, this, [=, this](const auto &answer) {
+        startedRuns_.remove(key);
+        then(answer);
+    });
+}
+
+void TMainForm::ExecuteExtModule(int module, const QString &data)
+{
+    const QString state = state_;
+    const auto [classID, pattern] = FindExtModule(module);
+    if (classID.isEmpty())
+        return;
+    const QString text = MergeTemplateData(pattern, data, classID == extCommon);
+    if (classID != extCommon)
+        return CallExtModule("Execute", classID, text, state, [](const auto &answer) { answer(); });
+
+    // The user cannot tell one failure of the runner from another; support can.
+    const auto checked = [](const auto &work) {
+        try {
+            work();
+        } catch (const std::exception &e) {
+            TZVError::WriteLog(QString("Error=%1\nPlace=ZRKExtCommon\n").arg(QString::fromUtf8(e.what())));
+            MessageDlgDefault(tr("Vrong version of ZRKExtCommon.exe"), mtInformation, mbOK);
+        }
+    };
+    bus_.Ask(ServiceOfClass(classID), bus::extClient, "ExtVersion", {}, this, [=, this](const auto &answer) {
+        checked([&] {
+            if (const QString version = answer().toString(); version != GetExeFileVersion())
+                throw Error("Version " + version);
+            CallExtModule("Execute", classID, text, state, [=](const auto &done) { checked(done); });
+        });
+    });
+}
+
+QString MergeTemplateData(const QString &text, const QString &data, bool guard)
+{
+    QString result = text;
+    for (const QString &line : data.split(QRegularExpression("\r?\n"))) {
+        QString name = line.section('=', 0, 0);
+        const QString value = line.section('=', 1);
+        if (name.isEmpty() || !line.contains('='))
+            continue;
+        result.replace(name.replace('<', "&lt;").replace('>', "&gt;"), guard ? GuardValue(value) : EscapeXML(value));
+    }
+    return result;
+}
+
+#include "moc_mainform.cpp"
