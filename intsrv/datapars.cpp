@@ -1,4 +1,5 @@
 #include "intsrv/datapars.h"
+#include "core/base/convert.h"
 #include "core/base/files.h"
 #include "core/base/tags.h"
 
@@ -38,8 +39,8 @@ constexpr StateTag stateTags[] = {
     {"JOURNAL_NAME", [](auto &s) { return s.PARTY().JOURNAL().NAME(); }},
     {"JOURNAL_ID", [](auto &s) { return QString::number(s.PARTY().JOURNAL().ID()); }},
     {"JOURNAL_STATUS", [](auto &s) { return s.PARTY().JOURNAL().STATUS(); }},
-    {"JOURNAL_ALLOWNEW", [](auto &s) { return XMLText(s.PARTY().JOURNAL().ALLOWNEW()); }},
-    {"JOURNAL_ALLOWEDIT", [](auto &s) { return XMLText(s.PARTY().JOURNAL().ALLOWEDIT()); }},
+    {"JOURNAL_ALLOWNEW", [](auto &s) { return VarToText(s.PARTY().JOURNAL().ALLOWNEW()); }},
+    {"JOURNAL_ALLOWEDIT", [](auto &s) { return VarToText(s.PARTY().JOURNAL().ALLOWEDIT()); }},
 };
 
 // The tags of a record have the names of its fields, with one old slip that templates have learnt.
@@ -172,7 +173,7 @@ QString TdaDataPars::ResolveTag(const QString &tag, const QString &argument)
         if (!name.startsWith(QLatin1String(record.prefix)) || !record.fields.contains(field))
             continue;
         const Recordset row = record.read(*server_, state_);
-        return GuardValue(field == "INTERPRETERNEEDED" ? XMLText(row.Bool("InterpreterNeeded")) : row.Text(field == "PAIGER" ? QString("Pager") : field));
+        return GuardValue(field == "INTERPRETERNEEDED" ? VarToText(row.Bool("InterpreterNeeded")) : row.Text(field == "PAIGER" ? QString("Pager") : field));
     }
     return {};
 }

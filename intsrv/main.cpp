@@ -1,7 +1,7 @@
 #include "controls/style.h"
 #include "core/bus/registration.h"
 #include "framework/errors.h"
-#include "intsrv/mainform.h"
+#include "intsrv/hub.h"
 #include "server/server.h"
 
 int main(int argc, char **argv)

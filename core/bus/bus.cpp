@@ -238,6 +238,16 @@ void BusConnection::Signal(const QString &listener, const BusInterface &interfac
     bus_->send(message);
 }
 
+void BusConnection::Listen(const QString &service, const BusInterface &interface)
+{
+    bus_->connect(service, interface.path, interface.name, {}, this, SLOT(Hear(QDBusMessage)));
+}
+
+void BusConnection::Hear(const QDBusMessage &signal)
+{
+    emit Heard(signal.member(), signal.arguments());
+}
+
 QVariant BusConnection::Property(const QString &service, const BusInterface &interface, const char *name)
 {
     return Call(service, {interface.path, "org.freedesktop.DBus.Properties"}, "Get", {interface.name, name});

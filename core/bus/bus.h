@@ -2,6 +2,7 @@
 #include "core/base/error.h"
 
 class QDBusConnection;
+class QDBusMessage;
 class QDBusPendingCall;
 
 // What another program has answered when it could not do what it was asked for, or that it is not there.
@@ -79,17 +80,20 @@ public:
     // Nobody hears whether it arrives.
     void Send(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments = {});
     void Signal(const QString &listener, const BusInterface &interface, const char *name, const QVariantList &arguments);
+    void Listen(const QString &service, const BusInterface &interface);     // Heard tells what comes from there
     QVariant Property(const QString &service, const BusInterface &interface, const char *name);
 
     void Watch(const QString &connection);              // until it has left
     bool IsBusy() const { return openCalls_ > 0; }      // with calls that are not answered yet
 
 signals:
+    void Heard(const QString &event, const QVariantList &arguments);
     void CallsDone();                                   // all of them are answered
     void Left(const QString &connection);
     void BusEnded();
 
 private slots:
+    void Hear(const QDBusMessage &signal);
     void End() { emit BusEnded(); }
 
 private:

@@ -1,4 +1,4 @@
-#include "intsrv/mainform.h"
+#include "intsrv/hub.h"
 #include "controls/layout.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
@@ -390,4 +390,4 @@ QString MergeTemplateData(const QString &text, const QString &data, bool guard)
     return result;
 }
 
-#include "moc_mainform.cpp"
+#include "moc_hub.cpp"

@@ -1,0 +1,55 @@
+#include "core/bus/bus.h"
+#include "core/bus/registration.h"
+#include "tests/support/run/run.h"
+#include "tests/support/run/testbus.h"
+
+// The programs themselves, as the bus starts them.
+class TestPrograms : public QObject {
+    Q_OBJECT
+
+    static QString Program(const char *name) { return QCoreApplication::applicationDirPath() + '/' + name; }
+
+private slots:
+    void initTestCase() { StartTestBus(); }
+
+    void theHubStartsWhenItIsCalledAndEndsByItself()
+    {
+        QVERIFY(!IsServiceRegistered(bus::hub));
+        QCOMPARE(QProcess::execute(Program("ZRKIntSrv"), {"-REGSERVER"}), 0);
+        QVERIFY(IsServiceRegistered(bus::hub));
+        BusConnection outside;
+        QVERIFY(outside.OwnerOf(bus::hub).isEmpty());
+        QCOMPARE(outside.Call(bus::hub, bus::server, "Parse", {"<#P_ID>"}).toString(), "<#P_ID>");
+
+        QProcess listener;
+        listener.start(Program("listen"), {"2"});
+        QTRY_COMPARE(outside.Property(bus::hub, bus::hubWindow, "CLIENT_COUNT").toInt(), 1);
+        outside.Call(bus::hub, bus::mainServer, "NewData", {5, 42});
+        QVERIFY(listener.waitForReadyRead());
+        QCOMPARE(listener.readLine().trimmed(), "OnNewData 5 42");
+        listener.kill();
+        listener.waitForFinished();
+        QTRY_COMPARE_WITH_TIMEOUT(outside.OwnerOf(bus::hub), "", 20000);
+        QCOMPARE(QProcess::execute(Program("ZRKIntSrv"), {"-UNREGSERVER"}), 0);
+        QVERIFY(!IsServiceRegistered(bus::hub));
+    }
+
+    void theHubEndsWithTheBus()
+    {
+        QProcess bus, hub;
+        bus.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+        QVERIFY(bus.waitForReadyRead());
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("DBUS_SESSION_BUS_ADDRESS", bus.readLine().trimmed());
+        hub.setProcessEnvironment(environment);
+        hub.start(Program("ZRKIntSrv"), {"-s"});
+        QVERIFY(!hub.waitForFinished(1500));
+        bus.kill();
+        QVERIFY(hub.waitForFinished(10000));
+        QCOMPARE(hub.exitCode(), 0);
+        bus.waitForFinished();
+    }
+};
+
+TEST_CLASS(TestPrograms)
+#include "programs.moc"
