@@ -31,6 +31,9 @@ public:
     QString userName;
     int tag = 0;                                        // of a fillable component: its place in the order of filling in, from 1
 
+    bool shiftWithParent = true;                        // moves down when a text above it grows
+    bool reprintOnOverFlow = false;                     // again on each page to which its band goes on
+
     QMap<QString, QString> formulas;                    // "Visible" → "Comment <> ''", worked out each time the component prints
     QList<std::pair<QString, QVariant>> unknown;        // properties of another version, written back as they were
 
@@ -360,6 +363,8 @@ public:
 class TmyCustomCheckBox : public TppComponent {
     Q_OBJECT
     Q_PROPERTY(TmyCheckStyleType Style MEMBER style)
+    Q_PROPERTY(bool ReprintOnOverFlow MEMBER reprintOnOverFlow)
+    Q_PROPERTY(bool ShiftWithParent MEMBER shiftWithParent)
 
 public:
     enum TmyCheckStyleType { csCheckInBox, csXInBox, csCheckMark, csXMark };

@@ -378,7 +378,8 @@ ReportLayout::Arranged ReportLayout::Arrange(const Section &section)
             report_.ApplyFormulas(part);
         QRectF &box = arranged.boxes[i] = part.Box().translated(0, -section.top);
         const double before = box.bottom();
-        box.translate(0, shift(box.top()));
+        if (part.shiftWithParent)
+            box.translate(0, shift(box.top()));
         if (part.Grows()) {
             if (part.visible)
                 box.setHeight(std::max(box.height(), part.NeededHeight(box.width())));
@@ -398,7 +399,7 @@ ReportLayout::Arranged ReportLayout::Arrange(const Section &section)
 
 // The second pass
 
-Page ReportLayout::DrawSection(const Section &section)
+Page ReportLayout::DrawSection(const Section &section, bool onlyRepeated)
 {
     for (TppComponent *part : section.parts)
         if (!part->Grows())
@@ -406,7 +407,7 @@ Page ReportLayout::DrawSection(const Section &section)
     const Arranged arranged = Arrange(section);
     Page page;
     for (size_t i = 0; i < arranged.boxes.size(); ++i)
-        if (section.parts[i]->visible)
+        if (section.parts[i]->visible && (section.parts[i]->reprintOnOverFlow || !onlyRepeated))
             section.parts[i]->Draw(page, arranged.boxes[i]);
     return page;
 }
@@ -419,10 +420,13 @@ Page ReportLayout::Draw(int number)
     for (const Placed &placed : pages_.at(number - 1)) {
         Enter(placed.scope);
         const Page part = DrawSection(*placed.section);
-        if (placed.piece)
-            page.AddSlice(part, placed.piece->first, placed.piece->second, {placed.x, placed.y});
-        else
+        if (!placed.piece) {
             page.Add(part, {placed.x, placed.y});
+            continue;
+        }
+        page.AddSlice(part, placed.piece->first, placed.piece->second, {placed.x, placed.y});
+        if (placed.piece->first > 0)
+            page.Add(DrawSection(*placed.section, true), {placed.x, placed.y});
     }
     drawing_ = 0;
     return page;

@@ -66,7 +66,7 @@ private:
     double HeightOf(TppBand &band, int scope);          // without its subreports
     const std::vector<Section> &SectionsOf(const TppBand &band);
     Arranged Arrange(const Section &section);
-    Page DrawSection(const Section &section);
+    Page DrawSection(const Section &section, bool onlyRepeated = false);
 
     int AddScope(const Scope &scope);
     int WholeScope(const Flow &flow);

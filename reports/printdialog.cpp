@@ -69,7 +69,8 @@ QString TZVppPrintDialog::GetLastPrinterName() { return lastPrinterName; }
 void TZVppPrintDialog::SetLastPrinterName(const QString &name) { lastPrinterName = name; }
 bool TZVppPrintDialog::GetDesignRequested() { return designRequested; }
 bool TZVppPrintDialog::GetCancelled() { return cancelled; }
-void TZVppPrintDialog::ClearRequests() { designRequested = cancelled = false; }
+void TZVppPrintDialog::ClearDesignRequest() { designRequested = false; }
+void TZVppPrintDialog::ClearCancelled() { cancelled = false; }
 
 TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nullptr, "ZVppPrintDialog"), producer_(producer), setup_(producer.printerSetup)
 {

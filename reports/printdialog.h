@@ -18,7 +18,8 @@ public:
     static void SetLastPrinterName(const QString &name);
     static bool GetDesignRequested();                   // "Design" was pressed in the last dialog
     static bool GetCancelled();                         // a dialog was closed without OK
-    static void ClearRequests();                        // both
+    static void ClearDesignRequest();
+    static void ClearCancelled();
 
     explicit TZVppPrintDialog(TppProducer &producer);
     ~TZVppPrintDialog() override;

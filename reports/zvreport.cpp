@@ -1,5 +1,6 @@
 #include "reports/zvreport.h"
 #include "core/session/party.h"
+#include "reports/designer.h"
 #include "reports/printdialog.h"
 
 TZVReport::TZVReport(TppPageRequest &pageRequest) : pageRequest_(pageRequest)
@@ -24,6 +25,13 @@ void TZVReport::SetPipelinesFlag(bool visible)
 {
     for (const auto &pipeline : report_.Pipelines())
         pipeline->visible = visible;
+}
+
+void TZVReport::Design(const QString &caption)
+{
+    if (!printerName_.isEmpty())
+        TZVppPrintDialog::SetLastPrinterName(printerName_);
+    TppDesigner(report_, caption, isForm_).ShowModal();
 }
 
 bool TZVReport::Print()

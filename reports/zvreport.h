@@ -24,13 +24,15 @@ public:
     void SetDirectPrint(bool on) { directPrint_ = on; }
     void SetPrinterName(const QString &name) { printerName_ = name; }
     void SetPipelinesFlag(bool visible);
+    void RegisterOwnComponents() { isForm_ = true; }    // the designer offers what users fill in
+    void Design(const QString &caption);
     bool Print();                                       // true when it ran to its end
 
 private:
     TppReport report_;
     TppPageRequest &pageRequest_;
     QString printerName_;
-    bool directPrint_ = false;
+    bool directPrint_ = false, isForm_ = false;
 };
 
 // Other systems have to keep printer drivers from raising errors in the middle of a sum; here it only calls.

@@ -51,6 +51,23 @@ public:
     bool Execute();                                             // the user chooses one of the item's printouts
     bool PrintReportDef(int reportDef, const QString &reportName);
 
+    // Printouts of report plug-ins, found by the plug-in and a template name: written to a page file, designed, or printed.
+    enum GUIDMode { gmArchive = 1, gmDesign, gmPrint };
+    bool RunReportByGUID(const QString &guid, const QString &itemName, GUIDMode mode, const QString &fileName, const QString &caption, const QString &templateName);
+    void DesignReportByGUID(const QString &guid, const QString &itemName, const QString &caption, const QString &templateName)
+    {
+        RunReportByGUID(guid, itemName, gmDesign, {}, caption, templateName);
+    }
+    bool PrintReportByGUID(const QString &guid, const QString &itemName, const QString &definitionName, const QString &templateName)
+    {
+        return RunReportByGUID(guid, itemName, gmPrint, {}, definitionName, templateName);
+    }
+
+    // The forms of documents. A form report has all standard rows, also when nobody is chosen; the caller owns it, and it lives no
+    // longer than this manager.
+    void EditPrintouts();
+    std::unique_ptr<TZVReport> CreateFormReport(int form);      // none when there is no such form
+
     // What the template of the last print names and the rows do not have. Each module tests its printouts with it.
     const QStringList &NotFound() const { return notFound_; }
 
@@ -64,8 +81,12 @@ private:
         const Recordset *rows = nullptr;
     };
     enum class Run { Missing, Stopped, Printed };
-    Run RunReportDef(int reportDef);
-    void AddPipelines(TZVReport &report, const Recordset &item);
+    Run RunReportDef(int reportDef, const QString &caption, bool hideDesign, QByteArray *designed);
+    void AdministerReportDefs();
+    void DesignPrintout(int form, const QString &caption, QByteArray *designed);
+    std::unique_ptr<TZVReport> MakeReport();            // with the rows to print
+    std::unique_ptr<TZVReport> MakeFormReport(int form);
+    void AddPipelines(TZVReport &report, bool patient, bool careliable, bool user, bool unit);
     void AddStandard(TZVReport &report, const QString &name, Recordset rows, const QMap<QString, QString> &aliases = {});
     void AddCodes(TZVReport &report, const QString &name, Recordset terms, Recordset codes);
     void AddPatient(TZVReport &report);
@@ -81,3 +102,6 @@ private:
     QPointer<QWidget> options_;
     bool directPrint_ = false, keepLastReport_ = false;
 };
+
+// Shows a form for input in a window of its own, as a user will see it. The document module brings it; main.cpp puts it here.
+inline std::function<void(QDialog &window, TZVReport &report)> FormInputHook;

@@ -64,25 +64,25 @@ void TZVReportManager::AddPatient(TZVReport &report)
     AddStandard(report, "PatientAttentions", attentions);
 }
 
-void TZVReportManager::AddPipelines(TZVReport &report, const Recordset &item)
+void TZVReportManager::AddPipelines(TZVReport &report, bool patient, bool careliable, bool user, bool unit)
 {
     const TZVFrameData &session = *party->GetFrameData();
     const auto facade = CoReport::CreateRemote(session.host);
     const Ticket &ticket = session.ticket;
-    if (item.Bool("PatientPipe"))
+    if (patient)
         AddPatient(report);
-    const auto addUser = [&](const QString &name, AnyUserID user) {
-        AddStandard(report, name, facade->GetUser(ticket, user));
-        AddCodes(report, name + "Codes", facade->GetUserCodeTerms(ticket), user.value ? facade->GetUserCodes(ticket, user) : Recordset());
+    const auto addUser = [&](const QString &name, AnyUserID id) {
+        AddStandard(report, name, facade->GetUser(ticket, id));
+        AddCodes(report, name + "Codes", facade->GetUserCodeTerms(ticket), id.value ? facade->GetUserCodes(ticket, id) : Recordset());
     };
-    if (item.Bool("CareliablePipe"))
+    if (careliable)
         addUser("Careliable", careliableID.value > 0 ? careliableID : party->workFor.userDataID);
-    if (item.Bool("UserPipe"))
+    if (user)
         addUser("User", party->GetCurrentUser().userDataID);
-    if (item.Bool("UnitPipe")) {
-        const UnitID unit = unitID ? unitID : session.unitID;
-        AddStandard(report, "Unit", facade->GetUnit(ticket, unit));
-        AddCodes(report, "UnitCodes", facade->GetUnitCodeTerms(ticket), facade->GetUnitCodes(ticket, unit));
+    if (unit) {
+        const UnitID id = unitID ? unitID : session.unitID;
+        AddStandard(report, "Unit", facade->GetUnit(ticket, id));
+        AddCodes(report, "UnitCodes", facade->GetUnitCodeTerms(ticket), facade->GetUnitCodes(ticket, id));
     }
     if (addressID_)
         AddCodes(report, "AddressCodes", facade->GetAddressCodeTerms(ticket), facade->GetAddressCodes(ticket, addressID_));

@@ -1,3 +1,6 @@
+#include "reports/designcanvas.h"
+#include "reports/designdialogs.h"
+#include "reports/designer.h"
 #include "reports/preview.h"
 #include "reports/printdialog.h"
 #include "reports/zvreport.h"
@@ -55,4 +58,21 @@ const Screen printouts("printouts", [] {
         dialog->AddReport(1, name);
     return dialog;
 });
+
+const Screen designer("designer", [] {
+    auto *window = new TppDesigner(Diagnoses(), "Diagnoser", true);
+    window->setWindowState(Qt::WindowNoState);
+    window->findChild<DesignCanvas *>()->Select({Diagnoses().findChild<TppDBMemo *>("B")});
+    return window;
+}, {1280, 800});
+
+const Screen tabOrder("taborder", [] {
+    static TZVppEdit name;
+    static TZVppDate day;
+    name.userName = "Name of employer";
+    day.userName = "First day";
+    return new TZVTabOrder(nullptr, {&name, &day});
+});
+
+const Screen administration("printouts-admin", InCaseBook([](OpenCaseBook &book) { return new TZVReportAdminDialog(book.party, TZVReportAdminDialog::Printouts, "XXXX_List1", {}); }), {620, 420});
 }

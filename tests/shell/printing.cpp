@@ -1,5 +1,7 @@
+#include "controls/treelist.h"
 #include "core/facade/report.h"
-#include "reports/printdialog.h"
+#include "reports/pagefile.h"
+#include "reports/zvreport.h"
 #include "shell/reportmanager.h"
 #include "tests/support/clinic/opencasebook.h"
 #include "tests/support/print/testprinter.h"
@@ -9,8 +11,10 @@
 
 namespace {
 struct Desk : OpenCaseBook {
-    Desk()
+    explicit Desk(const char *login = "anna")
     {
+        session.ticket = clinic.Login(login, 3);
+        session.adminLevel = QString(login) == "admin" ? 2 : 0;
         AddFinding("First entry", DateTime(QDate(2024, 6, 1)));
         AddFinding("Second entry", DateTime(QDate(2024, 6, 2)), true);
         TZVReportManager::AddJournalFieldDefs(rows);
@@ -177,6 +181,135 @@ private slots:
             Trigger(dialog, "btnOK");
         });
         QVERIFY(TZVReportManager(&desk.party, "XXXX_List1").Execute());
+    }
+
+    // "Design" in the print dialog: the title of the list is changed, a copy is made and both are put out of use.
+    void administratorsChangePrintouts()
+    {
+        Desk desk("admin");
+        TestPrinter printer;
+        const auto print = [&] {
+            TZVReportManager manager(&desk.party, "XXXX_List1");
+            manager.AddMainDataSet("XXXX", desk.rows);
+            return manager.Execute();
+        };
+        Answers answers{mrYes, mrYes};
+        AnswerDialog([](QWidget &dialog) {
+            AnswerDialog([](QWidget &admin) {
+                QCOMPARE(admin.windowTitle(), "Edit printouts");
+                AnswerDialog([](QWidget &designer) {
+                    QCOMPARE(designer.windowTitle(), "XXXX");
+                    QVERIFY(Type(designer, "edtMain", "All findings"));
+                    designer.findChild<QWidget *>("canvas")->setFocus();
+                    designer.close();
+                });
+                QVERIFY(Trigger(admin, "btnDesign"));
+                AnswerDialog([](QWidget &properties) {
+                    QVERIFY(Type(properties, "edtRepoName", " Kort lista ") && Trigger(properties, "cbxActive") && Trigger(properties, "cbxActive"));
+                    AnswerDialog([](QWidget &designer) { designer.close(); });
+                    Trigger(properties, "btnOK");
+                });
+                QVERIFY(Trigger(admin, "btnCopy"));
+                admin.close();
+            });
+            QVERIFY(Trigger(dialog, "btnDesign"));
+        });
+        QVERIFY(!print());
+        QCOMPARE(answers.texts, QStringList(2, "Do you want to save changes?"));
+        AnswerDialog([](QWidget &list) {
+            auto *names = list.findChild<QListWidget *>("lbReportList");
+            QCOMPARE(names->count(), 2);
+            QCOMPARE(names->item(0)->text(), "Kort lista");
+            TestPrinter::Confirm();
+            Trigger(list, "btnPrint");
+        });
+        QVERIFY(print());
+        QVERIFY2(printer.text.contains("All findings"), qPrintable(printer.text));
+
+        AnswerDialog([](QWidget &list) {
+            AnswerDialog([](QWidget &admin) {
+                for (int i = 0; i < 2; ++i) {
+                    admin.findChild<TZVTreeList *>("lvRepo")->SetSelectedRow(i);
+                    AnswerDialog([](QWidget &properties) {
+                        Trigger(properties, "cbxActive");
+                        Trigger(properties, "btnOK");
+                    });
+                    QVERIFY(Trigger(admin, "btnEdit"));
+                }
+                QVERIFY(Trigger(admin, "cbxHideInactive"));
+                QVERIFY(!Trigger(admin, "btnDesign"));          // nothing is left in the list
+                admin.close();
+            });
+            QVERIFY(Trigger(list, "btnDesign"));
+        });
+        QVERIFY(!print());
+        AnswerDialog([](QWidget &list) {
+            QCOMPARE(list.findChild<QListWidget *>("lbReportList")->count(), 0);
+            Trigger(list, "btnClose");
+        });
+        QVERIFY(!print());
+        desk.session.adminLevel = 0;
+        answers.texts.clear();
+        QVERIFY(!print());
+        QCOMPARE(answers.texts, QStringList{"No printouts defined"});
+    }
+
+    void formsAreDrawnShownAndDeleted()
+    {
+        Desk desk("admin");
+        TZVReportManager manager(&desk.party);
+        QVERIFY(!manager.CreateFormReport(0) && !manager.CreateFormReport(99));
+        Answers answers{mrYes, mrNo, mrYes};
+        QStringList shown;
+        FormInputHook = [&](QDialog &, TZVReport &report) { shown << report.GetReport().findChild<TZVppEdit *>()->GetUserName(); };
+        AnswerDialog([&](QWidget &admin) {
+            QCOMPARE(admin.windowTitle(), "Forms design");
+            AnswerDialog([](QWidget &properties) {
+                Type(properties, "edtRepoName", "Aaa");
+                AnswerDialog([](QWidget &designer) {
+                    auto *palette = designer.findChild<QTreeWidget *>("treePalette");
+                    emit palette->itemActivated(palette->findItems("Edit", Qt::MatchExactly | Qt::MatchRecursive).first(), 0);
+                    designer.close();
+                });
+                Trigger(properties, "btnOK");
+            });
+            QVERIFY(Trigger(admin, "btnNew"));
+            admin.findChild<TZVTreeList *>("lvRepo")->SetSelectedRow(0);
+            AnswerDialog([](QWidget &window) { window.close(); });
+            QVERIFY(Trigger(admin, "btnPrint"));
+            QVERIFY(Trigger(admin, "btnDelete") && Trigger(admin, "btnDelete"));       // No, then Yes
+            admin.close();
+        });
+        manager.EditPrintouts();
+        FormInputHook = nullptr;
+        QCOMPARE(shown, QStringList{"Edit1"});
+        QCOMPARE(answers.texts.last(), "Do you want to delete selected printout?");
+        QVERIFY(!CoReport::CreateRemote("localhost")->GetForms(desk.session.ticket).Locate("FormName", "Aaa"));
+    }
+
+    void templatesOfPlugins()
+    {
+        Desk desk("admin");
+        const QString id = "{0B1C7A52-3D54-4C62-9C0E-5A5E3F0F2C11}";
+        desk.clinic.store.Begin(true);
+        desk.clinic.store.Insert("PluginReport", {{"PluginReportID", id}, {"Name", "Patients"}});
+        desk.clinic.store.Insert("PluginReportTemplate", {{"PluginReportID", id}, {"TemplateName", "Main"},
+                                                          {"Template", QByteArray("object R: TppReport; object D: TppBand; object T: TppDBText; DataField = 'Name'; end; end; end")}});
+        desk.clinic.store.Commit();
+        TestPrinter printer;
+        Answers answers;
+        TZVReportManager manager(&desk.party);
+        manager.AddMainDataSet("XXXX", desk.rows);
+        const QTemporaryDir folder;
+        QVERIFY(!manager.RunReportByGUID(id, "XXXX_List1", TZVReportManager::gmArchive, {}, {}, "Main"));
+        QCOMPARE(answers.texts, QStringList{"Filename is empty"});
+        QVERIFY(!manager.RunReportByGUID(QUuid().toString(), "XXXX_List1", TZVReportManager::gmArchive, folder.filePath("a.raf"), {}, "Main"));
+        QVERIFY(manager.RunReportByGUID(id, "XXXX_List1", TZVReportManager::gmArchive, folder.filePath("a.raf"), {}, "Main"));
+        QCOMPARE(PageFileReader(folder.filePath("a.raf")).ReadPage(1).Text().count("entry"), 2);
+        QCOMPARE(desk.Logged(), 0);
+        TestPrinter::Confirm();
+        QVERIFY(manager.PrintReportByGUID(id, "XXXX_List1", "Patients of today", "Main"));
+        QCOMPARE(desk.Logged("ReportDefName = 'Patients of today'"), 1);
     }
 };
 

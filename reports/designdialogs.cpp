@@ -1,0 +1,102 @@
+#include "reports/designdialogs.h"
+#include "controls/layout.h"
+#include "core/base/guarded.h"
+#include "reports/report.h"
+
+QList<TppComponent *> FillableComponents(const TppReport &report)
+{
+    QList<TppComponent *> found;
+    for (const TppBand *band : report.Parts<TppBand>()) {
+        const QList<TppComponent *> parts = band->Parts<TppComponent>();
+        for (int i = 0; i < parts.size(); ++i) {
+            TppComponent *part = parts[i];
+            if (!qobject_cast<TZVppEdit *>(part) && !qobject_cast<TppMemo *>(part) && !qobject_cast<TZVppDate *>(part) && !qobject_cast<TZVppDiagnose *>(part)
+                && !qobject_cast<TmyCheckBox *>(part))
+                continue;
+            if (part->tag == 0)
+                part->tag = i + int(parts.size());
+            found << part;
+        }
+    }
+    std::ranges::stable_sort(found, {}, &TppComponent::tag);
+    return found;
+}
+
+TZVTabOrder::TZVTabOrder(QWidget *owner, const QList<TppComponent *> &components) : TZVStoredPosForm(owner, "TabOrder"), ListBoxObjects_(new QListWidget)
+{
+    setWindowTitle(tr("Tab order"));
+    helpContext = HelpContext(105);
+    ListBoxObjects_->setObjectName("ListBoxObjects");
+    ListBoxObjects_->setDragDropMode(QAbstractItemView::InternalMove);
+    for (TppComponent *component : components)
+        (new QListWidgetItem(component->GetUserName(), ListBoxObjects_))->setData(Qt::UserRole, QVariant::fromValue(component));
+    auto *ButtonUp = ui::button("ButtonUp", tr("&Up")), *ButtonDown = ui::button("ButtonDown", tr("&Down"));
+    auto *btnOK = ui::button("btnOK", tr("OK")), *btnCancel = ui::button("btnCancel", tr("Cancel")), *btnHelp = ui::button("btnHelp", tr("Help"));
+    btnOK->setDefault(true);
+    setLayout(ui::column(ui::row(ListBoxObjects_, ui::column(ButtonUp, ButtonDown, ui::stretch())), ui::buttons(btnOK, btnCancel, btnHelp)));
+    on(ListBoxObjects_, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {
+        if (item && onSelect)
+            onSelect(item->data(Qt::UserRole).value<TppComponent *>());
+    });
+    on(ButtonUp, &QPushButton::clicked, this, [this] { Move(-1); });
+    on(ButtonDown, &QPushButton::clicked, this, [this] { Move(1); });
+    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
+    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
+    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
+}
+
+void TZVTabOrder::Move(int by)
+{
+    const int row = ListBoxObjects_->currentRow(), to = row + by;
+    if (row < 0 || to < 0 || to >= ListBoxObjects_->count())
+        return;
+    ListBoxObjects_->insertItem(to, ListBoxObjects_->takeItem(row));
+    ListBoxObjects_->setCurrentRow(to);
+}
+
+QList<TppComponent *> TZVTabOrder::Order() const
+{
+    QList<TppComponent *> order;
+    for (int i = 0; i < ListBoxObjects_->count(); ++i)
+        order << ListBoxObjects_->item(i)->data(Qt::UserRole).value<TppComponent *>();
+    return order;
+}
+
+TfrmChkDlg::TfrmChkDlg(QWidget *owner) : TZVStoredPosForm(owner, "frmChkDlg"), cbxCheckStyle(new QComboBox), edtBooleanTrue(new QLineEdit("True")), edtBooleanFalse(new QLineEdit("False"))
+{
+    setWindowTitle(tr("Checkbox Settings"));
+    cbxCheckStyle->setObjectName("cbxCheckStyle");
+    cbxCheckStyle->addItems({tr("Checkmark and Box"), tr("X and Box"), tr("Checkmark only"), tr("X only")});
+    edtBooleanTrue->setObjectName("edtBooleanTrue");
+    edtBooleanFalse->setObjectName("edtBooleanFalse");
+    auto *btnOK = ui::button("btnOK", tr("OK")), *btnCancel = ui::button("btnCancel", tr("Cancel"));
+    setLayout(ui::column(ui::line(tr("Style"), cbxCheckStyle), ui::line(tr("Boolean True"), edtBooleanTrue), ui::line(tr("Boolean False"), edtBooleanFalse), ui::buttons(btnOK, btnCancel)));
+    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
+    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
+}
+
+bool EditMask(QWidget *owner, QString &mask)
+{
+    TZVStoredPosForm dialog(owner, "InputMaskEditor");
+    dialog.setWindowTitle(TZVTabOrder::tr("Input Mask Editor"));
+    auto *edtMask = new QLineEdit(mask), *edtTest = new QLineEdit;
+    edtMask->setObjectName("edtMask");
+    edtTest->setObjectName("edtTest");
+    auto *lblResult = new QLabel;
+    auto *btnOK = ui::button("btnOK", TZVTabOrder::tr("OK")), *btnCancel = ui::button("btnCancel", TZVTabOrder::tr("Cancel"));
+    dialog.setLayout(ui::column(ui::line(TZVTabOrder::tr("&Regular expression:"), edtMask), ui::line(TZVTabOrder::tr("&Test input:"), edtTest), lblResult, ui::buttons(btnOK, btnCancel)));
+    const auto check = [=] {
+        const QRegularExpression pattern(QRegularExpression::anchoredPattern(edtMask->text()));
+        lblResult->setText(!pattern.isValid() ? pattern.errorString()
+                           : edtTest->text().isEmpty() ? QString() : pattern.match(edtTest->text()).hasMatch() ? TZVTabOrder::tr("Accepted") : TZVTabOrder::tr("Refused"));
+        btnOK->setEnabled(pattern.isValid());       // a faulty pattern would refuse every input
+    };
+    on(edtMask, &QLineEdit::textChanged, &dialog, check);
+    on(edtTest, &QLineEdit::textChanged, &dialog, check);
+    on(btnOK, &QPushButton::clicked, &dialog, &QDialog::accept);
+    on(btnCancel, &QPushButton::clicked, &dialog, &QDialog::reject);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    mask = edtMask->text();
+    return true;
+}
