@@ -94,6 +94,7 @@ RecordMini::RecordMini(QWidget *parent, const QString &caption) : RecordMiniBase
 {
     auto *const box = new QVBoxLayout(this);
     box->setContentsMargins(0, 0, 0, 0);
+    box->setSizeConstraint(QLayout::SetNoConstraint);
     box->addWidget(groups_, 0, Qt::AlignTop);
 }
 
@@ -139,6 +140,7 @@ TextMini::TextMini(QWidget *parent, const QString &caption) : RecordMiniBase(par
     RichView1->setAttribute(Qt::WA_TransparentForMouseEvents);          // clicks reach the panel
     auto *const box = new QVBoxLayout(this);
     box->setContentsMargins(0, 0, 0, 0);
+    box->setSizeConstraint(QLayout::SetNoConstraint);
     box->addWidget(RichView1);
 }
 

@@ -13,6 +13,7 @@ public:
     void Refresh() override { Show(); }
     void Activate() override { OpenFrame(mcOverView); }
     void Notify(int message, TModuleID sender, int value) override;
+    QSize minimumSizeHint() const override { return {0, 0}; }       // the panel decides, whatever is shown now
 
 protected:
     RecordMiniBase(QWidget *parent, const QString &caption);

@@ -1,4 +1,6 @@
+#include "controls/frames/atcpicker.h"
 #include "core/facade/warning.h"
+#include "modules/record/discontinue.h"
 #include "modules/warning/warning_data.h"
 #include "modules/warning/warning_overview.h"
 #include "modules/warning/warning_popup.h"
@@ -37,6 +39,26 @@ QWidget *PopUp()
     return holder;
 }
 
+QWidget *AtcDialog()
+{
+    struct Holder : QWidget { CaseBooks desk; };
+    auto *const holder = new Holder;
+    auto *const dialog = new TfrmATC(nullptr);
+    dialog->setWindowFlags(Qt::Widget);
+    dialog->SetServerName("localhost");
+    dialog->SetSession(holder->desk.session.ticket);
+    (new QVBoxLayout(holder))->addWidget(dialog);
+    return holder;
+}
+
+QWidget *Discontinue()
+{
+    const DiscontinueForm form{.name = "", .caption = "Discontinue warning", .rows = {{"Text:", "Penicillin"}, {"ATC-code:", "J01CE"}, {"ATC description:", "Betalaktamaskänsliga penicilliner"}}, .endDate = "2024-06-15"};
+    return new DiscontinueDialog(nullptr, form, "Urtikaria efter andra dosen.\r\nErytromycin har gått bra.");
+}
+
+const Screen atc("atc-dialog", AtcDialog, {600, 500});
+const Screen discontinue("discontinue", Discontinue);
 const Screen overview("warning-overview", frame(514, "miWarning;mcOverView;-1:", OpenPreView), {1024, 600});
 const Screen newOnes("warning-new", frame(514, "miWarning;mcNew;vsNew:-1:", TypeTwo), {1024, 600});
 const Screen edit("warning-edit", frame(514, "miWarning;mcEdit;vsEdit:3002:", {}), {1024, 600});

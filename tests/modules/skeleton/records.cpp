@@ -27,6 +27,60 @@ private:
     TZVParty *party_;
 };
 
+// A module whose new records are picked, several in one editor, and whose list can be turned round.
+class PickEdit : public RecordEdit<XXXX> {
+public:
+    explicit PickEdit(QWidget *parent) : RecordEdit(parent, "New", "Edit")
+    {
+        picksRecords = true;
+        SetForm(ui::page(RecordList("Grid", {{"Name", "Name", 100, &XXXX::name}}), bind("edtName", "Name", &XXXX::name), bind("chkActive", "Active", &XXXX::active)));
+    }
+    void Pick(const QString &name)
+    {
+        AddRecord();
+        record.name = name;
+        Store();
+    }
+    using RecordEdit::RemoveRecord;
+    using RecordEdit::ShowRecordNo;
+};
+
+class PickList : public RecordOverview<XXXX> {
+public:
+    explicit PickList(QWidget *parent) : RecordOverview(parent, "Picked")
+    {
+        SetColumns({{"Name", "Name", 100, &XXXX::name}});
+        OfferRepeat("btnCopy");
+        ShowSlidePanel(ui::column(DateOrder("rdoDescending", "rdoAscending")));
+        ZVSlidePanel->SetPanelState(spFixed);
+    }
+};
+
+class Picked : public RecordModule<XXXX> {
+public:
+    static constexpr ModuleInfo module{miOptometry, mfCaseBook};
+    explicit Picked(QObject *container)
+        : RecordModule(container, module, {.name = "Picked", .classID = "{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", .caption = "Picked", .overviewFrame = Make<PickList>, .editFrame = Make<PickEdit>})
+    {
+    }
+    void Preview(const XXXX &, TfrmDataRowPreViewRich &) override {}
+};
+
+struct PickSettings {
+    bool showEnded = false;
+    int days = 30;
+    static constexpr auto Fields() { return std::tuple{Field{"ShowEnded", &PickSettings::showEnded}, Field{"Days", &PickSettings::days}}; }
+};
+
+class PickPage : public RecordSettings<PickSettings> {
+public:
+    PickPage() : RecordSettings(nullptr, "Picked")
+    {
+        SetModuleID(miOptometry);
+        setLayout(ui::column(bind("chkShowEnded", "Show ended", &PickSettings::showEnded), bind("spnDays", "Days", &PickSettings::days)));
+    }
+};
+
 class Texts : public TextMini {
 public:
     Texts() : TextMini(nullptr, "Texts") {}
@@ -49,7 +103,11 @@ class TestSharedRecords : public QObject {
     int errors_ = 0;
 
 private slots:
-    void initTestCase() { RegisterModuleDataClass<TestRecords>(); }
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TestRecords>();
+        RegisterModuleDataClass<Picked>();
+    }
     void init()
     {
         errors_ = 0;
@@ -157,6 +215,46 @@ private slots:
         QCOMPARE(overview->TreeList->GetRow(0)->GetText(1), "B");
     }
 
+    void severalArePickedIntoOneEditor()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        desk.active->ExecuteCommand("miOptometry;mcNew;vsNew:-1:");
+        auto *const edit = dynamic_cast<PickEdit *>(desk.active->GetActiveFrame());
+        QVERIFY(edit);
+        auto *const list = edit->findChild<TZVTreeList *>("Grid");
+        QCOMPARE(list->GetRowCount(), 0);
+        edit->Pick("A");
+        edit->RemoveRecord();
+        QVERIFY(!edit->HasUnsavedChanges());
+        for (const char *name : {"A", "B", "C"})
+            edit->Pick(name);
+        QVERIFY(Trigger(*edit, "chkActive"));           // of the last one
+        list->SetSelectedRow(0);
+        QCOMPARE(edit->findChild<QLineEdit *>("edtName")->text(), "A");
+        QVERIFY(!edit->findChild<QCheckBox *>("chkActive")->isChecked());
+        edit->ShowRecordNo(2);
+        edit->RemoveRecord();
+        QCOMPARE(list->GetRowCount(), 2);
+        QVERIFY(edit->Save());
+        QCOMPARE(list->GetRowCount(), 0);               // ready for others
+        QVERIFY(edit->Save());
+
+        desk.clinic.Add(0, {{"Name", "Old"}, {"DataDate", QVariant::fromValue(Today().AddDays(-9))}}, 516);
+        desk.active->ExecuteCommand("miOptometry;mcOverView;-1:");
+        auto *const overview = dynamic_cast<PickList *>(desk.active->GetActiveFrame());
+        QCOMPARE(overview->TreeList->GetRowCount(), 3);
+        QCOMPARE(overview->TreeList->GetRow(2)->GetText(0), "Old");
+        QVERIFY(Trigger(*overview, "rdoAscending"));
+        QCOMPARE(overview->TreeList->GetRow(0)->GetText(0), "Old");
+        for (int row : {0, 1})
+            overview->TreeList->GetRow(row)->SetChecked(true);
+        QVERIFY(Trigger(*overview, "btnCopy"));
+        QCOMPARE(overview->TreeList->GetCheckedCount(), 0);
+        QCOMPARE(desk.active->GetActiveFrame(), edit);
+        QCOMPARE(list->GetRowCount(), 2);
+    }
+
     void buttonsFollowRowAndRights()
     {
         CaseBooks desk;
@@ -217,6 +315,23 @@ private slots:
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         overview = desk.Open<TfrmXXXXOverView>(list);
         QVERIFY(!overview->ZVPreViewSlide1->PreViewButton->GetMiniMized());
+    }
+
+    void onlyChangedSettingsAreStored()
+    {
+        CaseBooks desk;
+        const TZVCustomSettings stored(desk.session.settings.get(), ModuleSettingsPath(miOptometry));
+        PickPage page;
+        page.LoadSettings();
+        QVERIFY(!page.IsModified());
+        page.SaveSettings();
+        QCOMPARE(stored.GetNode()->Count(), 0);
+        QVERIFY(Trigger(page, "chkShowEnded"));
+        page.LoadSettings();                    // shown again: what was chosen stays
+        QVERIFY(page.IsModified());
+        page.SaveSettings();
+        QVERIFY(stored.Read<PickSettings>().showEnded);
+        QCOMPARE(stored.GetNode()->Count(), 1);
     }
 
     void linesOfAMiniAreShared_data()

@@ -34,6 +34,8 @@ private slots:
         QCOMPARE(overview->TreeList->GetRow(0)->GetText(1), "First");
         QTRY_VERIFY(mini->findChild<TZVMiniStringGrid *>());
         QTRY_COMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 0), "First");
+        mini->resize(300, 20);                  // a panel can always be made smaller
+        QTRY_COMPARE(mini->findChild<TZVMiniStringGrid *>()->height(), 20);
         desk.GoTo(other);
         QTRY_COMPARE(elsewhere->TreeList->GetRowCount(), 1);
         QVERIFY(!elsewhere->TreeList->GetRow(0)->GetEnabled());
