@@ -6,6 +6,8 @@
 #include "modules/patients/patients_data.h"
 #include "modules/warning/warning_data.h"
 #include "server/server.h"
+#include "shell/insconnect.h"
+#include "shell/messages.h"
 #include "shell/session.h"
 #include "shell/window.h"
 #include <arpa/inet.h>
@@ -66,6 +68,7 @@ int main(int argc, char **argv)
         return 0;
     Server server;
     TfrmMain main;
+    main.messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(main));
     QMetaObject::invokeMethod(&main, [&] { guarded(&main, [&] { main.session->Start(); }); }, Qt::QueuedConnection);
     return app.exec();
 }

@@ -77,6 +77,7 @@ void MainSession::StartSession(const TUserRec &user, int adminLevel)
     session.ticket = user.ticket;
     session.host = user.host;
     session.sessionText = user.sessionText;
+    main_.loginName = user.loginName;
     session.unitID = user.unitID;
     session.unitName = session.GetUnit(session.unitID).name;
     session.user = session.GetUser(UserDataID(user.userID.value));

@@ -39,6 +39,7 @@ public:
 
     MainForm form;
     std::unique_ptr<TZVFrameData> frameData;                    // from the first login to the end; FrameData() is the same
+    QString loginName;                                          // as typed; empty after a login without one
     TZVUserRights userRights;
 
     const std::unique_ptr<TZVStatusBarPlugin> statusPanels;

@@ -1,0 +1,25 @@
+#pragma once
+
+class TZVParty;
+
+// The command language of outside programs: "[JOURNAL;7;I;4711;N][OPEN;109;OV;]". Values that a template has put in may still be guarded.
+class ExternalCommand {
+    Q_DECLARE_TR_FUNCTIONS(ExternalCommand)
+
+public:
+    // The party in front is the one that commands without a casebook mean. A patient is registered at once, unless the client is busy.
+    ExternalCommand(const TZVParty *party, bool busy) : party_(party), busy_(busy) {}
+
+    // Answers 0 and gives the steps for the main window; or 1 when the command is invalid, which the user is then told.
+    int Parse(const QString &command, QString &steps);
+    static bool OpensCasebook(const QString &steps);
+
+private:
+    bool Run(const QString &block);             // false: invalid, and the text tells the user what
+    void Add(const QString &step);
+
+    const TZVParty *const party_;
+    const bool busy_;
+    QString text_;
+    bool isValid_ = false, silent_ = false;
+};

@@ -1,0 +1,84 @@
+#include "core/bus/registration.h"
+#include "intsrv/hub.h"
+#include "shell/insconnect.h"
+#include "shell/messages.h"
+#include "tests/support/run/run.h"
+#include "tests/support/run/testbus.h"
+#include "tests/support/window/mainwindow.h"
+
+// The client with its link, as outside programs see it.
+class TestClient : public QObject {
+    Q_OBJECT
+
+    static bool IsConnected(BusConnection &outside)
+    {
+        return !outside.OwnerOf(bus::hub).isEmpty() && outside.Property(bus::hub, bus::hubWindow, "ZRK_CONNECTED").toInt() == 1;
+    }
+
+private slots:
+    void initTestCase() { StartTestBus(); }
+
+    void isFollowedAndDriven()
+    {
+        auto hub = std::make_unique<TMainForm>(true);
+        MainWindow client;
+        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        BusConnection outside;
+        QTRY_VERIFY(IsConnected(outside));
+        const auto front = [&] { return outside.Call(bus::hub, bus::server, "Parse", {"<#PARTY_TYPE> <#JOURNAL_ID> <#P_ID>"}).toString(); };
+        const auto execute = [&](const char *command) { return outside.Call(bus::hub, bus::server, "Execute", {command}).toInt(); };
+        PostAppMessage({.number = amSessionSetUp, .sender = miAll});
+        QApplication::processEvents();
+        QCOMPARE(front(), "U 0 0");
+
+        auto listener = std::make_unique<BusConnection>();
+        QStringList heard;
+        connect(listener.get(), &BusConnection::Heard, [&](const QString &event, const QVariantList &arguments) { heard << event + arguments.value(0).toString(); });
+        listener->Listen(bus::hub, bus::events);
+        listener->Call(bus::hub, bus::event, "Connect");
+        QTRY_COMPARE(heard, QStringList{"OnStateChange"});
+        QCOMPARE(execute("[JOURNAL;7;I;4711;N]"), 0);
+        QTRY_COMPARE(heard.size(), 3);
+        QCOMPARE(front(), "J 7 4711");
+        PostAppMessage({.number = amDataRowUpdated, .sender = miWarning, .value = 17});
+        QTRY_COMPARE(heard.last(), "OnChangeData3");
+        QCOMPARE(execute("[TRY_JOURNAL;7;I;4711;N]"), 3);
+
+        listener.reset();
+        QTRY_COMPARE(hub->findChild<QLabel *>("lblNumClients")->text(), "0 Clients connected");
+        client.Open("Journal:7:516#");
+        QCOMPARE(front(), "J 7 516");
+        QVERIFY_THROWS_EXCEPTION(BusError, outside.Call(outside.OwnerOf(bus::hub), bus::client, "Execute", {"[HELP]"}));
+        BusConnection next;
+        next.Listen(bus::hub, bus::events);
+        next.Call(bus::hub, bus::event, "Connect");
+        QCOMPARE(front(), "J 7 516");
+
+        hub.reset();                // nobody at the client notices
+        client.Open("Journal:7:4711#");
+        PostAppMessage({.number = amDataRowUpdated, .sender = miWarning, .value = 17});
+        QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+        hub = std::make_unique<TMainForm>(true);
+        QVERIFY(!IsConnected(outside));
+        client->messages->Reconnect();
+        QTRY_VERIFY(IsConnected(outside));
+        QCOMPARE(front(), "J 7 4711");
+    }
+
+    void startsTheHubWhenNobodyHas()
+    {
+        QVERIFY(!IsServiceRegistered(bus::hub));
+        BusConnection outside;
+        {
+            MainWindow client;
+            client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+            QTRY_VERIFY_WITH_TIMEOUT(IsConnected(outside), 20000);
+            client.Open("Journal:7:4711#");
+            QCOMPARE(outside.Call(bus::hub, bus::server, "Parse", {"<#P_NAME>"}).toString(), "Holm, Per");
+        }
+        QTRY_VERIFY(!IsConnected(outside));
+    }
+};
+
+TEST_CLASS(TestClient)
+#include "client.moc"
