@@ -160,6 +160,7 @@ void RichWriter::AddRule(const QColor &color, int para)
 
 void RichWriter::AddControl(QWidget *control, int para)
 {
+    document_->hasControls_ = true;
     QTextCharFormat format;
     format.setObjectType(RichDocument::ControlObject);
     format.setProperty(RichDocument::Widget, QVariant::fromValue(QPointer<QWidget>(control)));
@@ -373,7 +374,7 @@ QTextCursor RichDocument::FindControl(QWidget *control) const
 QList<QPointer<QWidget>> RichDocument::Controls() const
 {
     QList<QPointer<QWidget>> controls;
-    for (QTextBlock block = begin(); block.isValid(); block = block.next())
+    for (QTextBlock block = hasControls_ ? begin() : QTextBlock(); block.isValid(); block = block.next())
         for (auto i = block.begin(); !i.atEnd(); ++i)
             if (i.fragment().charFormat().objectType() == ControlObject)
                 if (const auto widget = i.fragment().charFormat().property(Widget).value<QPointer<QWidget>>())

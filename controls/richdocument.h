@@ -106,8 +106,10 @@ public:
     void ControlResized(QWidget *control);          // the text around it is laid out again
 
 private:
+    friend RichWriter;
     QTextCursor FindControl(QWidget *control) const;
     RichStyleSheet *sheet_;
+    bool hasControls_ = false;          // most texts have none, and a long one is not searched for them at each painting
 };
 
 class RichStreamError : public std::runtime_error {

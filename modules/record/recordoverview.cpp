@@ -10,54 +10,20 @@ QString InitialsOf(UserDataID user)
     return FrameData() ? FrameData()->GetUser(user).initial : QString();
 }
 
-RecordOverviewBase::RecordOverviewBase(QWidget *parent, const QString &caption)
-    : TZVSlideFrame(parent), TreeList(new TZVTreeList), PreView(new TfrmDataRowPreViewRich), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(PreView)))
+RecordOverviewBase::RecordOverviewBase(QWidget *parent, const QString &caption) : RecordOverviewBase(parent, caption, new TfrmDataRowPreViewRich) {}
+
+RecordOverviewBase::RecordOverviewBase(QWidget *parent, const QString &caption, TfrmDataRowPreViewRich *preview)
+    : ListFrame(parent, caption, ScrollPreview(preview)), PreView(preview)
 {
-    setWindowTitle(caption);
-    SetCanRefresh(true);
-    TreeList->setObjectName("TreeList");
-    TreeList->SetOptions(tgoChecked);
-    TreeList->SubTreeList->SetMultiSelect(true);
-    ZVPreViewSlide1->setObjectName("ZVPreViewSlide1");
-    auto *const bar = ui::toolBar({ui::action("btnAvbryt", tr("Close"), "close"), nullptr});
-    auto *const workSpace = new QWidget;
-    workSpace->setLayout(ui::areas(TreeList, ZVPreViewSlide1));
-    SetWorkSpace(bar, workSpace);
-    on(Tool("btnAvbryt"), &QAction::triggered, this, &RecordOverviewBase::CloseFrame);
     AddTool("btnNew", tr("&New"), "new", [this] { OpenFrame(mcNew, vsNew); }, ttNew);
     AddTool("btnEdit", tr("&Edit"), "edit", [this] { Edit(); }, ttEdit);
     AddTool("btnView", tr("&View"), "view", [this] { View(); }, ttView);
     AddTool("btnSign", tr("Si&gn"), "sign", [this] { Sign(); }, ttSign);
     AddTool("btnDelete", tr("&Delete"), "delete", [this] { Delete(); }, ttDelete);
     AddTool("btnSettings", tr("Se&ttings..."), "settings", [this] { ShowSettings(); });
-
-    const TZVCustomcxTreeList *const list = TreeList->SubTreeList;
-    on(list, &TZVCustomcxTreeList::SelectionChanged, this, [this] { UpdateButtons(); });
-    on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });
-    on(list, &TZVCustomcxTreeList::RowDblClick, this, &RecordOverviewBase::View);
-    on(list, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        View();
-    });
-    on(list, &TZVCustomcxTreeList::SelectRow, this, &RecordOverviewBase::UpdatePreView);
-    on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, [this] {
-        TreeList->SubTreeList->SetSelectRowTimer(!ZVPreViewSlide1->PreViewButton->GetMiniMized());
-        UpdatePreView();
-    });
     TreeList->SetOnCopy([this] { ClipboardCopy(); });
     TreeList->SetOnPaste([this] { ClipboardPaste(); });
     PreView->OnJump = [this](TRichView *, int, const QString &command) { ExecuteCommand(command); };
-}
-
-QAction *RecordOverviewBase::AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag, const char *before)
-{
-    QAction *const action = ui::action(name, caption, icon);
-    SetToolTag(action, tag);
-    ui::AddTool(ToolBar(), action, Tool(before));
-    on(action, &QAction::triggered, this, [execute = std::move(execute)] { execute(); });
-    return action;
 }
 
 void RecordOverviewBase::OfferRepeat(const char *name)
@@ -87,56 +53,18 @@ ui::Item RecordOverviewBase::DateOrder(const char *descending, const char *ascen
     return ui::group(tr("Sort order"), choice(descending, tr("Date descending"), "DataDate DESC"), choice(ascending, tr("Date ascending"), "DataDate ASC"));
 }
 
-void RecordOverviewBase::KeepPreViewOpen()
-{
-    ZVPreViewSlide1->PreViewButton->SetMiniMized(false);
-    ZVPreViewSlide1->PreViewButton->hide();
-    ZVPreViewSlide1->SetAutoHeight(70, 80);
-}
-
 void RecordOverviewBase::InitFrame()
 {
-    TZVSlideFrame::InitFrame();
     Tool("btnSettings")->setVisible(GetDataModule()->GetModuleFlags() & mfSettings);
     SetCanPrint(true);
-    Refresh();
-    TreeList->SelectFirstRow();
-    TreeList->FitColumns();
-    UpdateButtons();
+    ListFrame::InitFrame();
 }
 
-void RecordOverviewBase::Refresh()
+void RecordOverviewBase::Fill()
 {
-    if (!IsInitialised() || !IsIdle())
-        return;
-    {
-        const Busy busy(this);
-        RecordRows rows = LoadRows();
-        rows.SetSort(order);
-        ShowRows(rows);
-        FlushMessageQueue();            // what it tells has been read
-    }
-    TreeList->SubTreeList->ResetSelectRow();
-    UpdateButtons();
-    UpdatePreView();
-}
-
-// Several changes are often announced one after the other, and some before the frame was shown.
-void RecordOverviewBase::Notify(int message, TModuleID sender, int value)
-{
-    TZVSlideFrame::Notify(message, sender, value);
-    switch (message) {
-    case amDataRowUpdated: case amDataRowSigned: case amDataRowDeleted: case amDataRowNew: case amDataRowsChanged: ReloadSoon();
-    }
-}
-
-void RecordOverviewBase::ReloadSoon()
-{
-    if (!std::exchange(reloads_, true))
-        QMetaObject::invokeMethod(this, [this] {
-            reloads_ = false;
-            guarded(this, [this] { Refresh(); });
-        }, Qt::QueuedConnection);
+    RecordRows rows = LoadRows();
+    rows.SetSort(order);
+    ShowRows(rows);
 }
 
 QList<DataRow> RecordOverviewBase::ChosenRows() const
@@ -175,28 +103,8 @@ void RecordOverviewBase::UpdatePreView()
 
 void RecordOverviewBase::UpdateRichView(TModuleID sender)
 {
-    TZVSlideFrame::UpdateRichView(sender);
+    ListFrame::UpdateRichView(sender);
     PreView->RichView1->Format();
-}
-
-void RecordOverviewBase::TogglePreView()
-{
-    if (!ZVPreViewSlide1->PreViewButton->isHidden())
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(!ZVPreViewSlide1->PreViewButton->GetMiniMized());
-}
-
-void RecordOverviewBase::LoadLocalSettings(TRegItem *settings)
-{
-    TZVSlideFrame::LoadLocalSettings(settings);
-    const TRegItem *const item = settings->FindItem("PreView");
-    if (item && !item->GetValueAsString().isEmpty() && !ZVPreViewSlide1->PreViewButton->isHidden())
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(SettingToBool(item->Value(), true));
-}
-
-void RecordOverviewBase::SaveLocalSettings(TRegItem *settings)
-{
-    TZVSlideFrame::SaveLocalSettings(settings);
-    settings->GetItem("PreView")->SetValue(ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
 }
 
 void RecordOverviewBase::View()
@@ -284,7 +192,7 @@ void RecordOverviewBase::Print()
 
 void RecordOverviewBase::GetDataRowLinks(TZVDataRowLinkList &links)
 {
-    TZVSlideFrame::GetDataRowLinks(links);
+    ListFrame::GetDataRowLinks(links);
     for (const DataRow &row : ChosenRows()) {
         TZVDataRowLink &link = *links.AddLink();
         link.caseBookID = row.caseBookID;

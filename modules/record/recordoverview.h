@@ -1,50 +1,36 @@
 #pragma once
-#include "controls/frames/slideframe.h"
+#include "controls/frames/listframe.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/previewslide.h"
 #include "controls/rowmodel.h"
-#include "core/session/toolbuttons.h"
 #include "modules/record/discontinue.h"
 #include "modules/record/recordmodule.h"
 
 // The overview of a record module: tool bar, list, preview strip, and a selection panel where there is something to select.
 // Modules derive from RecordOverview<R> below; one whose list is no list of records derives from this and shows its rows itself.
-class RecordOverviewBase : public TZVSlideFrame {
+class RecordOverviewBase : public ListFrame {
     Q_OBJECT
 
 public:
-    TZVTreeList *const TreeList;
     TfrmDataRowPreViewRich *const PreView;
-    TZVPreViewSlide *const ZVPreViewSlide1;
 
     void InitFrame() override;
-    void Refresh() override;                    // keeps selection, ticks and headings
     void Print() override;
-    void TogglePreView() override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
     std::optional<bool> CanCopy() override;
     std::optional<bool> CanPaste() override;
     void FillTransferData(const Exchange &records) override;
     bool PasteDataRows(const Exchange &records) override;
-    void LoadLocalSettings(TRegItem *settings) override;
-    void SaveLocalSettings(TRegItem *settings) override;
-    void WorkForChanged() override { UpdateButtons(); }
     void UpdateRichView(TModuleID sender) override;
-    void Notify(int message, TModuleID sender, int value) override;
 
 protected:
     RecordOverviewBase(QWidget *parent, const QString &caption);
 
     // In the constructor. The tool bar has Close, New, Edit, View, Sign, Delete and, for a module with settings, Settings.
-    QAction *Tool(const char *name) const { return findChild<QAction *>(name); }
-    QAction *AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag = ttNone,
-                     const char *before = "btnSettings");
     void OfferRepeat(const char *name);
     void OfferDiscontinue(const char *name);            // needs Discontinuing below
     void OfferPaste() { takesCopies_ = true; }          // records copied in another casebook of the patient
     ui::Item DateOrder(const char *descending, const char *ascending);      // two choices for the selection panel
-    void KeepPreViewOpen();
 
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
     bool IsInCaseBook(const DataRow &row) const { return GetParty() && row.caseBookID == GetParty()->GetCaseBookID(); }
@@ -55,14 +41,15 @@ protected:
     virtual QList<DataRow> CheckedRows() const = 0;
     virtual QString CaptionOf(const DataRow &row) const = 0;        // what the first column shows
     QList<DataRow> ChosenRows() const;                  // the ticked rows, else the current one
-    virtual void UpdateButtons();                       // an override calls this first
-    virtual void UpdatePreView();
+    void Fill() override;
+    void UpdateButtons() override;                      // an override calls this first
+    void UpdatePreView() override;
     virtual DiscontinueForm Discontinuing(const RecordRows &record) { return {}; }
     int SignImage(const DataRow &row) const;
     bool signsTicked = true;                            // else Sign takes the current row only
     QString order = "DataDate DESC";
 
-    void View();
+    void View() override;
     void Edit();
     void Sign();
     void Delete();
@@ -70,10 +57,10 @@ protected:
     void Discontinue();
 
 private:
-    void ReloadSoon();                                  // once for all messages that come together
+    RecordOverviewBase(QWidget *parent, const QString &caption, TfrmDataRowPreViewRich *preview);
 
     QAction *discontinue_ = nullptr;
-    bool takesCopies_ = false, reloads_ = false;
+    bool takesCopies_ = false;
 };
 
 QString InitialsOf(UserDataID user);
