@@ -3,11 +3,13 @@
 #include "core/session/colours.h"
 #include "framework/desktopsession.h"
 #include "framework/errors.h"
+#include "modules/patients/container_data.h"
 #include "modules/patients/patients_data.h"
 #include "modules/warning/warning_data.h"
 #include "server/server.h"
 #include "shell/insconnect.h"
 #include "shell/messages.h"
+#include "shell/registerpatient.h"
 #include "shell/session.h"
 #include "shell/window.h"
 #include <arpa/inet.h>
@@ -52,6 +54,7 @@ public:
 static void RegisterModules()
 {
     RegisterModuleDataClass<TZVPatientattributes2Data>();
+    TRegNewPatient::dialog = RegisterNewPatient;
     RegisterModuleDataClass<TZVWarningData>();
 }
 

@@ -728,6 +728,7 @@ void TZVCustomTreeList::Sort()
 
 void TZVCustomTreeList::SetSource(const RowSource *source)
 {
+    const QSignalBlocker quiet(source ? nullptr : SubTreeList);         // the records are going, and mostly the frame that listens too
     const UpdateLock lock(this);
     Clear();
     source_ = source;

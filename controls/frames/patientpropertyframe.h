@@ -17,7 +17,6 @@ public:
 
     // Set by the container before LoadData
     PatientAttributes::TXMLPatientAttributes patientData;       // to fill the page with, or none
-    bool newPatient = false;                            // is being registered
     const TZVModuleParamCommand *command = nullptr;     // that opened the container; only while the first tab is being shown
     virtual void SetPatientID(PatientID id) { patientID_ = id; }       // none while a patient is registered: his id comes before Save
     PatientID GetPatientID() const { return patientID_; }
@@ -31,9 +30,9 @@ public:
     bool IsShown() const { return shown_; }
     virtual void LoadData() {}                          // takes over patientData
     virtual void Revert() {}                            // reads the shown tab again
-    virtual bool Validate() { return true; }            // tells the user what is wrong
+    virtual bool Validate() { return true; }            // tells the user what is wrong, on the tab where it is
     virtual void Save() = 0;                            // what was changed; afterwards the page is as stored. A failure throws
-    virtual void Cancel() = 0;
+    virtual void Cancel() {}
     virtual bool CreatesPatient() const { return false; }       // saves first, and then has the new patient's id
     virtual void ShowHelp();
 
@@ -44,7 +43,6 @@ public:
 signals:
     void OnChange();
     void OnShowTab(int tab);
-    void OnEscape();
 
 protected:
     void SetModified(bool on = true);                   // by the user; nothing while the page is busy

@@ -1,10 +1,10 @@
 #include "modules/patients/patients_data.h"
-#include "controls/frames/selectzip.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "modules/patients/birthday.h"
 #include "modules/patients/patientfacade.h"
+#include "modules/patients/patients_properties.h"
 #include "modules/patients/patients_search.h"
 #include "modules/patients/patients_settings.h"
 #include "shell/reportmanager.h"
@@ -90,6 +90,7 @@ QWidget *TZVPatientattributes2Data::CreateFrame(QWidget *parent, const TZVOpenMo
     switch (command.GetFrameKind()) {
     case mcSettings: return new TZVPatientattributesSettingsFrame(parent);
     case mcGetPatient: return new TfrmPatientattributesGetPatient(parent);
+    case mcPatAttributes: return new TfrmPatientattributes2PatientAttributes(parent);
     case mcPatAttribPrint:
         AddPrintData(parent, *qobject_cast<TZVReportManager *>(target));
         return nullptr;
@@ -173,19 +174,6 @@ void TZVPatientattributes2Data::AddPrintData(QObject *owner, TZVReportManager &m
         {"PatCodeWork", &data.codes}, {"Domiciled_address", &print.domicile}, {"FamilyDocDataSet", &data.familyDoctor}};
     for (const auto &[name, rows] : further)
         manager.AddXDataset(name, *rows);
-}
-
-bool LookUpZipCode(Recordset &row, const QString &zipCode)
-{
-    TZVSelectZip zip{.ZipCode = zipCode};
-    if (!zip.Lookup())
-        return false;
-    for (const auto &[field, text] : {std::pair("ZipCode", zip.ZipCode), {"City", zip.City}, {"State", zip.State}, {"District", zip.District}, {"CityCode", zip.CityCode},
-                                      {"StateCode", zip.StateCode}, {"DistrictCode", zip.DistrictCode}})
-        if (row.HasField(QString::fromLatin1(field)))
-            row.Set(field, text);
-    row.Post();
-    return true;
 }
 
 #include "moc_patients_data.cpp"

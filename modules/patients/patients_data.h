@@ -60,6 +60,3 @@ public:
 private:
     void AddPrintData(QObject *owner, class TZVReportManager &manager);
 };
-
-// Fills in the place of a postal code in the current row. False when nothing was found or chosen.
-bool LookUpZipCode(Recordset &row, const QString &zipCode);

@@ -1,3 +1,4 @@
+#include "modules/patients/container_data.h"
 #include "modules/patients/patientlist.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
@@ -15,6 +16,7 @@ std::function<QWidget *()> OfPatient(int patient, std::function<QWidget *(CaseBo
     struct Keeper : QObject { CaseBooks desk; };
     return [=] {
         RegisterModuleDataClass<TZVPatientattributes2Data>();
+        RegisterModuleDataClass<TZVPatientPropertyData>();
         auto *const keeper = new Keeper;
         keeper->desk.window.hide();
         keeper->desk.Show(0, 0);
@@ -48,6 +50,19 @@ QWidget *List(CaseBooks &, TZVdaModule &)
                                         .searchParameter = "20000101T128", .patients = LoadPatientsByCodeNumberHistory("20000101T128"), .withRegister = true, .caseBookID = CaseBookID(7)});
 }
 
+QWidget *Properties(CaseBooks &desk, int tab, bool inDialog = false)
+{
+    if (inDialog)
+        return new TfrmPatSetContainer_EditModal(NewPatientAttributes(), {});
+    auto *const frame = desk.active->FindModule(miPatAttribContainer)->CreateModuleFrame(nullptr, TZVOpenModuleCommand("miPatAttribContainer;mcEdit;vsEdit:-1:"));
+    qobject_cast<TZVFrame *>(frame)->InitFrame();
+    frame->findChild<QTabBar *>("tabPropertyes")->setCurrentIndex(tab);
+    return frame;
+}
+
+const Screen personal("patient-personal", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 0); }), {1000, 1080});
+const Screen addresses("patient-addresses", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 1); }), {1000, 560});
+const Screen registration("patient-register", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 0, true); }));
 const Screen search("patient-search", OfPatient(516, Search), {600, 560});
 const Screen list("patient-list", OfPatient(516, List), {545, 500});
 }

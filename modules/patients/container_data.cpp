@@ -1,0 +1,165 @@
+#include "modules/patients/container_data.h"
+#include "controls/layout.h"
+#include "controls/navigator.h"
+#include "controls/style.h"
+#include "core/session/party.h"
+#include "core/session/toolbuttons.h"
+#include "framework/modulemenus.h"
+#include "modules/patients/container_tab.h"
+#include "modules/patients/patientfacade.h"
+#include "shell/reportmanager.h"
+
+TZVPatientPropertyData::TZVPatientPropertyData(QObject *container)
+    : TZVdaModule(container, module), view_(AddAction("act07ViewPatientProperty", "catOverView", tr("Patient attributes"), tr("Patient attributes"), Icon("patientdata"),
+                                                      [this] { OpenFrame(mcOverView); }))
+{
+    SetCaption(tr("Patient attributes"));
+    SetImage(Icon("patientdata"));
+    MainMenu->mnuVisa->addAction(view_);
+}
+
+QWidget *TZVPatientPropertyData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
+{
+    switch (command.GetFrameKind()) {
+    case mcNew: case mcEdit: return new TfrmPatientPropertyEdit(parent);
+    default: return nullptr;
+    }
+}
+
+ModuleMenu *TZVPatientPropertyData::GetMainMenu(int containerKind)
+{
+    if (containerKind == ckCaseBook)
+        MoveMenuItemToCategory(view_, mcaPatAdm);
+    return MainMenu;
+}
+
+void TZVPatientPropertyData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
+{
+    navigator.AddModuleItem(ngPatient, GetModuleID(), nullptr, -1, view_);
+}
+
+bool TZVPatientPropertyData::PrintPatientCard()
+{
+    TZVReportManager manager(GetParty(), "Patient_Card");
+    QWidget owner;                                      // of what the modules add
+    for (TZVdaModule *const module : GetParty()->GetModules())
+        if (module->GetModuleFlags() & mfPatAttributes)
+            module->CreateModuleFrame(&owner, TZVOpenModuleCommand(module->GetModuleID(), mcPatAttribPrint), &manager);
+    return manager.Execute();
+}
+
+TfrmPatientPropertyEdit::TfrmPatientPropertyEdit(QWidget *parent) : TZVToolFrame(parent), tab_(new TfrmPatientPropertyTab)
+{
+    using namespace ui;
+    setWindowTitle(tr("New Patient attributes"));
+    SetCanRefresh(true);
+    QAction *const btnAvbryt = action("btnAvbryt", tr("Cancel"), "close"), *const btnSave = action("btnSave", tr("&Save"), "save"),
+                  *const btnUpdate = action("btnUpdate", tr("Update"), "import"), *const btnRefrech = action("btnRefrech", tr("Reload current tab"), "refresh");
+    SetToolTag(btnSave, ttSave);
+    setLayout(areas(toolBar({btnAvbryt, btnSave, btnUpdate, btnRefrech}), tab_));
+    on(btnAvbryt, &QAction::triggered, this, &TfrmPatientPropertyEdit::CloseFrame);
+    on(btnSave, &QAction::triggered, this, [this] {
+        if (Save())
+            CloseFrame();
+    });
+    on(btnRefrech, &QAction::triggered, this, &TfrmPatientPropertyEdit::Refresh);
+    on(tab_, &TfrmPatientPropertyTab::OnChange, this, [this] { tab_->IsModified() ? DataChanged() : DataSaved(); });
+    on(tab_, &TfrmPatientPropertyTab::OnPageSelected, this, [this](int topic) { helpContext = topic; });
+}
+
+void TfrmPatientPropertyEdit::InitFrame()
+{
+    TZVToolFrame::InitFrame();
+    if (viewState == vsEdit)
+        setWindowTitle(tr("Edit Patient attributes"));
+    updateAvailable_ = IsOnlineRegisterEnabled();
+    tab_->SetPatientID(GetParty()->GetPatient().patientID);
+    tab_->CommandText = GetCommandParams();
+    tab_->BuildPages(GetParty()->GetModules());
+    UpdateButtons();
+}
+
+void TfrmPatientPropertyEdit::UpdateButtons()
+{
+    GetParty()->UpdateEditToolBarEx(ToolBar(), HasUnsavedChanges(), true, GetModuleID(), viewState);
+    // An update reads all pages again.
+    findChild<QAction *>("btnUpdate")->setEnabled(updateAvailable_ && GetParty()->GetPatient().codeNumberType == "C" && !HasUnsavedChanges());
+}
+
+void TfrmPatientPropertyEdit::DataChanged()
+{
+    TZVToolFrame::DataChanged();
+    UpdateButtons();
+}
+
+void TfrmPatientPropertyEdit::DataSaved()
+{
+    TZVToolFrame::DataSaved();
+    UpdateButtons();
+}
+
+bool TfrmPatientPropertyEdit::Save()
+{
+    TZVToolFrame::Save();
+    if (!tab_->SaveAll())
+        return false;
+    if (const PatientID id = GetParty()->GetPatient().patientID) {
+        GetParty()->SetPatient(FrameData()->LoadPatient(id));
+        NotifyOwner(nfContainer | nfMainWindow, nkCaption);
+    }
+    DataSaved();
+    return true;
+}
+
+void TfrmPatientPropertyEdit::Refresh()
+{
+    TZVToolFrame::Refresh();
+    tab_->ReloadCurrentTab();
+}
+
+TfrmPatSetContainer_EditModal::TfrmPatSetContainer_EditModal(const PatientAttributes::TXMLPatientAttributes &data, PatientID patient)
+    : TZVStoredPosForm(nullptr, "frmPatSetContainer_EditModal"), tab_(new TfrmPatientPropertyTab), isNew_(!patient)
+{
+    using namespace ui;
+    setWindowTitle(tr("Register new patient"));
+    QPushButton *const btnOk = button("btnOk", tr("OK")), *const brnCancel = button("brnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    setLayout(column(tab_, buttons(btnOk, brnCancel, btnHelp)));
+    btnOk->setEnabled(false);
+    on(tab_, &TfrmPatientPropertyTab::OnChange, this, [this, btnOk] { btnOk->setEnabled(tab_->IsModified()); });
+    on(btnOk, &QPushButton::clicked, this, [this] {
+        if (tab_->SaveAll())
+            accept();
+    });
+    on(brnCancel, &QPushButton::clicked, this, &TfrmPatSetContainer_EditModal::reject);
+    on(btnHelp, &QPushButton::clicked, this, [this] { tab_->ShowHelp(); });
+    if (!PositionRestored())
+        resize(800, 640);
+    tab_->SetPatientID(patient);
+    tab_->PatientData = data;
+    tab_->BuildPages(FrameData()->GetFirstContainerModules());      // they belong to no patient
+}
+
+PatientID TfrmPatSetContainer_EditModal::GetPatientID() const
+{
+    return tab_->GetPatientID();
+}
+
+void TfrmPatSetContainer_EditModal::reject()
+{
+    const QString question = isNew_ ? tr("New registration of patient. Do you want to close without saving?") : tr("Updating of patient data. Do you want to close without saving?");
+    if (tab_->IsModified() && MessageDlgHelp(question, mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
+    tab_->CancelAll();
+    TZVStoredPosForm::reject();
+}
+
+bool RegisterNewPatient(const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient)
+{
+    TfrmPatSetContainer_EditModal dialog(data, {});
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    patient = dialog.GetPatientID();
+    return true;
+}
+
+#include "moc_container_data.cpp"

@@ -1,0 +1,99 @@
+#include "modules/patients/patients_properties.h"
+#include "modules/patients/personal_page.h"
+
+template<class Page> Page *TfrmPatientattributes2PatientAttributes::Add()
+{
+    auto *const page = new Page(this);
+    stack_->addWidget(page);
+    pages_ << page;
+    on(page, &TZVEditPropertyFrame::OnChange, this, [this] { DoChange(); });
+    return page;
+}
+
+TfrmPatientattributes2PatientAttributes::TfrmPatientattributes2PatientAttributes(QWidget *parent)
+    : TZVPatientPropertyFrame(parent), stack_(new QStackedLayout(this)), patient_(Add<TAttrib_Patient>()), addresses_(Add<TAttrib_OtherAddresses>())
+{
+    patient_->otherAddresses = addresses_;
+    on(addresses_, &TAttrib_OtherAddresses::OnAddressChanged, patient_, &TAttrib_Patient::DeactivateDomicileAddress);
+    tabCount = int(pages_.size());
+}
+
+QString TfrmPatientattributes2PatientAttributes::GetTabCaption(int tab) const
+{
+    return pages_[tab]->windowTitle();
+}
+
+bool TfrmPatientattributes2PatientAttributes::IsTabModified(int tab) const
+{
+    return pages_[tab]->IsModified();
+}
+
+bool TfrmPatientattributes2PatientAttributes::IsModified() const
+{
+    return std::any_of(pages_.begin(), pages_.end(), [](const TZVEditPropertyFrame *page) { return page->IsModified(); });
+}
+
+void TfrmPatientattributes2PatientAttributes::SetPatientID(PatientID id)
+{
+    TZVPatientPropertyFrame::SetPatientID(id);
+    for (TZVEditPropertyFrame *const page : pages_)
+        page->SetPatientID(id);
+}
+
+void TfrmPatientattributes2PatientAttributes::SetTabIndex(int tab)
+{
+    TZVPatientPropertyFrame::SetTabIndex(tab);
+    stack_->setCurrentIndex(tab);
+    helpContext = pages_[tab]->helpContext;
+}
+
+void TfrmPatientattributes2PatientAttributes::Activate()
+{
+    TZVPatientPropertyFrame::Activate();
+    pages_[GetTabIndex()]->Activate();
+}
+
+void TfrmPatientattributes2PatientAttributes::LoadData()
+{
+    for (TZVEditPropertyFrame *const page : pages_) {
+        page->SetModuleID(GetModuleID());
+        page->SetDataModule(GetDataModule());
+        page->SetParty(GetParty());
+    }
+    for (TZVEditPropertyFrame *const page : pages_) {
+        page->patientData = patientData;
+        page->LoadData();
+    }
+}
+
+void TfrmPatientattributes2PatientAttributes::Revert()
+{
+    pages_[GetTabIndex()]->Reload();
+}
+
+bool TfrmPatientattributes2PatientAttributes::Validate()
+{
+    for (int i = 0; i < int(pages_.size()); ++i)
+        if (!pages_[i]->Validate()) {
+            const QPointer<QWidget> refused = pages_[i]->focusWidget();         // the tab would give the focus to another field
+            ShowTab(i);
+            if (refused)
+                refused->setFocus();
+            return false;
+        }
+    return true;
+}
+
+void TfrmPatientattributes2PatientAttributes::Save()
+{
+    patient_->Save();
+    SetPatientID(patient_->GetPatientID());             // a new one reaches the other pages before they save
+    const auto domicile = patient_->GetChangedAddress();
+    addresses_->SaveWith(domicile);
+    if (domicile)
+        patient_->AddressStored();
+    for (TZVEditPropertyFrame *const page : pages_)
+        page->Save();
+}
+
+#include "moc_patients_properties.cpp"

@@ -1,0 +1,438 @@
+#include "modules/patients/personal_page.h"
+#include "controls/basics.h"
+#include "controls/style.h"
+#include "core/base/msgdialogs.h"
+#include "core/session/party.h"
+#include "modules/patients/birthdateedit.h"
+#include "modules/patients/patientfacade.h"
+#include "modules/patients/patients_data.h"
+#include "modules/patients/selectdoctor.h"
+
+namespace {
+const QString noCodeNumber(16, 'x');            // how a patient without one is stored; it is never shown
+
+QString NumberOf(const PersonalData &data)
+{
+    return data.codeNumberType == "C" && data.codeNumber != noCodeNumber ? data.codeNumber.trimmed() : QString();
+}
+
+void SetFault(QWidget *field, bool on)
+{
+    field->setProperty("fault", on);
+    field->update();
+}
+
+bool Refuse(QWidget *field, const QString &why, TMsgDlgType type = mtError)
+{
+    MessageDlgHelp(why, type, mbOK, {}, mbOK);
+    ui::Refuse(field);
+    return false;
+}
+
+QString WithMark(const TzvCanvasEdit &name)
+{
+    return name.GetMarkWordCount() < 1 ? "00" : QString::number(name.GetMarkWordStart()) + QString::number(name.GetMarkWordCount());
+}
+}
+
+std::pair<QString, QString> SplitName(const QString &name)
+{
+    const qsizetype comma = name.indexOf(',');
+    return comma < 1 ? std::pair(name, QString()) : std::pair(name.left(comma).trimmed(), name.mid(comma + 1).trimmed().left(250));
+}
+
+TAttrib_Patient::TAttrib_Patient(QWidget *parent)
+    : TZVEditPropertyFrame(parent, tr("Patient"), 104007), edtCodeNumber(new QLineEdit), edtPatLastName(new QLineEdit), edtDoctor(new QLineEdit),
+      edtBirthDate(new BirthDateEdit("edtBirthDate")), edtPatFirstName(new TzvCanvasEdit), chkMale(new QCheckBox(tr("Male"))), chkFemale(new QCheckBox(tr("Female"))),
+      chkActiveAddress(new QCheckBox(tr("Active address"))), lblDoctorSince(new QLabel)
+{
+    using namespace ui;
+    using P = PersonalData;
+    auto *const chkPrivate = new QCheckBox(tr("Private as default"));
+    chkPrivate->setObjectName("chkPrivate");
+    chkPrivate->setIcon(Icon("lock"));
+    setLayout(areas(page(
+        IdentityGroup(),
+        AddressGroup(),
+        DoctorGroup(),
+        group(tr("Phone"),
+            row(bind_("edtPhoneNumber", tr("&Homephone:"), &P::phoneNumber, Wide::Choice), bind_("edtMobilePhone", tr("Mo&bile:"), &P::mobilePhone, Wide::Choice)),
+            row(bind_("edtWorkPhone", tr("Work:"), &P::workPhone, Wide::Choice), bind_("edtEmail", tr("eMail:"), &P::email, Wide::LongChoice))),
+        group(tr("Status"),
+            row(bind_("cmbMartialStatus", tr("&Maritalstatus:"), &P::maritalStatus), bind_("cmbNationality", tr("Nationality:"), &P::nationality)),
+            row(bind_("cmbLanguage", tr("Language:"), &P::language), bind_("edtBirthPlace", tr("BirthPlace:"), &P::birthPlace, Wide::LongChoice)),
+            bind_("chkInterPreter", tr("In need of interpreter"), &P::interpreterNeeded)),
+        group(tr("Deceased status"), row(bind_("chkDeceased", tr("Deceased"), &P::deceased), bind_("edtDeceasedDate", tr("Date:"), &P::deceasedDate))),
+        group(tr("Comment (This will be visible for all users!)"), bind_("memComment", {}, &P::comment)),
+        group(tr("Casebook entries"), bind_(chkPrivate, {}, &P::isPrivate)))));
+    bind_.OnChanged(this, [this] {
+        if (Changed())
+            findChild<QWidget *>("edtDeceasedDate")->setEnabled(findChild<QCheckBox *>("chkDeceased")->isChecked());
+    });
+}
+
+ui::Item TAttrib_Patient::IdentityGroup()
+{
+    using namespace ui;
+    const std::pair<QWidget *, const char *> names[] = {{edtCodeNumber, "edtCodeNumber"}, {edtPatLastName, "edtPatLastName"}, {edtPatFirstName, "edtPatFirstName"},
+                                                        {chkMale, "chkMale"}, {chkFemale, "chkFemale"}, {chkActiveAddress, "chkActiveAddress"}, {edtDoctor, "edtDoctor"}};
+    for (const auto &[field, name] : names)
+        field->setObjectName(name);
+    edtCodeNumber->setMaximumWidth(int(Wide::Choice));
+    edtPatLastName->setMaximumWidth(int(Wide::Name));
+    edtPatFirstName->setMaximumWidth(int(Wide::Name));
+    edtPatFirstName->setToolTip(tr("Ctrl and a click mark the name in use"));
+    auto *const cmbTitle = new QComboBox;
+    cmbTitle->setObjectName("cmbTitle");
+    cmbTitle->setEditable(true);
+
+    on(edtCodeNumber, &QLineEdit::textEdited, this, &TAttrib_Patient::NumberTyped);
+    on(edtCodeNumber, &QLineEdit::editingFinished, this, [this] {
+        const auto found = Module().CodeNumbers.Check(edtCodeNumber->text().trimmed());
+        if (found.HasCodeNumber() && found.CodeNumber != edtCodeNumber->text())
+            edtCodeNumber->setText(found.CodeNumber);
+        SetFault(edtCodeNumber, found.CodeNumberType != "B" && !found.HasCodeNumber() && IsCodeNumberChanged());
+    });
+    on(edtBirthDate, &QLineEdit::textEdited, this, [this] { SetFault(edtBirthDate, false), Changed(); });
+    on(edtBirthDate, &QLineEdit::editingFinished, this, [this] { SetFault(edtBirthDate, !edtBirthDate->IsBlank() && edtBirthDate->GetDate().IsEmpty()); });
+    on(edtPatLastName, &QLineEdit::textEdited, this, [this] { Changed(); });
+    on(edtPatFirstName, &TzvCanvasEdit::Change, this, [this] { Changed(); });
+    for (const auto &[box, other] : {std::pair(chkMale, chkFemale), {chkFemale, chkMale}})
+        on(box, &QCheckBox::clicked, this, [this, other = other] { other->setChecked(false), Changed(); });
+    return group(tr("Codenumber"),
+        line(tr("Patient &ID:"), edtCodeNumber),
+        line(tr("Date of &birth:"), edtBirthDate),
+        line(tr("&Family name:"), edtPatLastName),
+        line(tr("&Given name:"), edtPatFirstName),
+        line(tr("Title:"), bind_(cmbTitle, {}, &PersonalData::title)),
+        row(chkMale, chkFemale));
+}
+
+ui::Item TAttrib_Patient::AddressGroup()
+{
+    using namespace ui;
+    using A = PatientAddress;
+    QGroupBox *const address = group(tr("Domicile address"),
+        bindAddress_("edtCareOf", tr("&Care of:"), &A::careOf, Wide::Name),
+        bindAddress_("edtAddress1", tr("&Address:"), &A::address1, Wide::Name),
+        bindAddress_("edtAddress2", QString(" "), &A::address2, Wide::Name),
+        row(bindAddress_("edtZipCode", tr("&Zip/City:"), &A::zipCode, Wide::Code), bindAddress_("edtCity", {}, &A::city, Wide::LongChoice)),
+        bindAddress_("edtDistrict", tr("District:"), &A::district, Wide::Name),
+        row(bindAddress_("edtState", tr("State:"), &A::state, Wide::LongChoice), bindAddress_("edtCountry", tr("Country:"), &A::country, Wide::LongChoice)),
+        row(bindAddress_("edtCityCode", tr("Codes:"), &A::cityCode, Wide::Code), bindAddress_("edtDistrictCode", {}, &A::districtCode, Wide::Code),
+            bindAddress_("edtStateCode", {}, &A::stateCode, Wide::Code)),
+        chkActiveAddress);
+    bindAddress_.OnChanged(this, [this] {
+        if (!IsIdle())
+            return;
+        const bool hadData = domicile_.HasData();
+        bindAddress_.Read(domicile_);
+        // The first address that a patient gets is the one where he is reached.
+        if (!hadData && domicile_.HasData() && !otherAddresses->HasActiveAddress())
+            domicile_.active = true;
+        AddressChanged();
+    });
+    on(chkActiveAddress, &QCheckBox::clicked, this, [this](bool active) {
+        domicile_.active = active;
+        AddressChanged();
+        if (active)
+            otherAddresses->DeactivateAddresses();
+    });
+    OnZipCode(address->findChild<QLineEdit *>("edtZipCode"), [this] {
+        if (!LookUpZipCode(domicile_))
+            return;
+        ShowAddress();
+        AddressChanged();
+        findChild<QWidget *>("edtCity")->setFocus();
+    });
+    return address;
+}
+
+ui::Item TAttrib_Patient::DoctorGroup()
+{
+    using namespace ui;
+    QPushButton *const btnDoctor = button("btnDoctor", "...");
+    btnDoctor->setAccessibleName(tr("Choose the family doctor"));
+    btnDoctor->setMaximumWidth(32);
+    edtDoctor->setReadOnly(true);
+    edtDoctor->setMaximumWidth(int(Wide::Name));
+    on(btnDoctor, &QPushButton::clicked, this, &TAttrib_Patient::ChooseDoctor);
+    return group(tr("Family doctor"), line(tr("&Doctor:"), edtDoctor, btnDoctor),
+                 row(bind_("cmbFDStatus", tr("Status:"), &PersonalData::doctorStatus), line(tr("Date:"), lblDoctorSince)));
+}
+
+void TAttrib_Patient::Load()
+{
+    row_ = LoadPatientRecord(GetPatientID());
+    stored_ = row_.IsEmpty() ? PersonalData() : FromRow<PersonalData>(row_);
+    data_ = stored_;
+    if (!std::exchange(keepAddress_, false)) {
+        Recordset addresses = LoadPatientAddresses(GetPatientID());
+        domicile_ = addresses.Locate("AddressType", 0) ? FromRow<PatientAddress>(addresses) : PatientAddress{.domiciled = true};
+        addressChanged_ = false;
+        ApplyFieldSizesToEdits(addresses, this);
+    }
+    ApplyFieldSizesToEdits(row_, this);
+    for (QLineEdit *const name : {edtPatLastName, static_cast<QLineEdit *>(edtPatFirstName)})
+        ui::SetFieldSize(name, row_.Fields()[row_.Field(u"Name")].size);
+    const std::tuple<const char *, Recordset, TermID> choices[] = {{"cmbMartialStatus", GetMaritalStatusList(), data_.maritalStatus}, {"cmbNationality", LoadNationalities(), data_.nationality},
+                                                                   {"cmbLanguage", LoadLanguages(), data_.language}, {"cmbFDStatus", GetFamilyDoctorStatusList(), data_.doctorStatus}};
+    for (const auto &[name, terms, stored] : choices)
+        FillTerms(findChild<QComboBox *>(name), terms, stored);
+    auto *const cmbTitle = findChild<QComboBox *>("cmbTitle");
+    cmbTitle->clear();
+    Recordset titles = GetTitleList();
+    for (titles.First(); !titles.Eof(); titles.Next())
+        if (titles.Bool("Active"))
+            cmbTitle->addItem(titles.Text("TermName"));
+    Show();
+    ShowAddress();
+}
+
+void TAttrib_Patient::Show()
+{
+    edtCodeNumber->setText(NumberOf(data_));
+    edtBirthDate->SetDate(data_.birthDate);
+    const auto [lastName, firstName] = SplitName(data_.name);
+    edtPatLastName->setText(lastName);
+    edtPatFirstName->setText(firstName);
+    const QString mark = data_.nameMark.trimmed();
+    edtPatFirstName->SetMarkWordStart(mark.left(1).toInt());
+    edtPatFirstName->SetMarkWordCount(mark.mid(1, 1).toInt());
+    shown_ = {edtPatLastName->text(), edtPatFirstName->text(), WithMark(*edtPatFirstName)};
+    chkFemale->setChecked(data_.sex == "F");
+    chkMale->setChecked(data_.sex == "M");
+    bind_.Show(data_);
+    findChild<QWidget *>("edtDeceasedDate")->setEnabled(data_.deceased);
+    for (QWidget *const field : {edtCodeNumber, static_cast<QLineEdit *>(edtBirthDate)})
+        SetFault(field, false);
+    ShowDoctor();
+}
+
+void TAttrib_Patient::ShowDoctor()
+{
+    edtDoctor->setText(data_.doctor ? FrameData()->GetUserByUserID(data_.doctor).name : FrameData()->GetUnit(data_.doctorUnit).name);
+    lblDoctorSince->setText(DateToDisplayString(false, data_.doctorSince));
+}
+
+void TAttrib_Patient::ChooseDoctor()
+{
+    TSelectUnitAndUser dialog(this, data_.doctor, data_.doctorUnit);
+    const int result = dialog.exec();
+    if (result == QDialog::Rejected || !Changed())
+        return;
+    const bool chosen = result == QDialog::Accepted;
+    data_.doctor = chosen ? dialog.GetUserID() : UserID();
+    data_.doctorUnit = chosen ? dialog.GetUnitID() : UnitID();
+    data_.doctorSince = chosen ? Today() : EmptyDate;
+    ShowDoctor();
+}
+
+// A whole number tells birth date and sex, where the user has not.
+void TAttrib_Patient::NumberTyped()
+{
+    SetFault(edtCodeNumber, false);
+    Changed();
+    const auto found = Module().CodeNumbers.Check(edtCodeNumber->text().trimmed());
+    if (edtBirthDate->IsBlank())
+        edtBirthDate->SetDate(found.BirthDate);
+    if (!chkMale->isChecked() && !chkFemale->isChecked()) {
+        chkMale->setChecked(found.Sex == "M");
+        chkFemale->setChecked(found.Sex == "F");
+    }
+}
+
+bool TAttrib_Patient::IsCodeNumberChanged() const
+{
+    return !GetPatientID() || edtCodeNumber->text().trimmed() != NumberOf(stored_);
+}
+
+void TAttrib_Patient::ReadInputs()
+{
+    bind_.Read(data_);
+    if (!data_.deceased)
+        data_.deceasedDate = EmptyDate;
+    const QString lastName = edtPatLastName->text().trimmed(), firstName = edtPatFirstName->text().trimmed(), mark = WithMark(*edtPatFirstName);
+    if (shown_.mid(0, 2) != QStringList{edtPatLastName->text(), edtPatFirstName->text()})
+        data_.name = lastName.isEmpty() || firstName.isEmpty() ? firstName + lastName : lastName + ", " + firstName;
+    if (shown_[2] != mark)
+        data_.nameMark = mark;
+    data_.sex = chkFemale->isChecked() ? "F" : chkMale->isChecked() ? "M" : "";
+    if (edtBirthDate->IsBlank() || !edtBirthDate->GetDate().IsEmpty())
+        data_.birthDate = edtBirthDate->GetDate();
+    data_.codeNumberType = stored_.codeNumberType;
+    data_.codeNumber = stored_.codeNumber;
+    if (IsCodeNumberChanged())
+        ReadCodeNumber();
+}
+
+void TAttrib_Patient::ReadCodeNumber()
+{
+    const auto found = Module().CodeNumbers.Check(edtCodeNumber->text().trimmed());
+    data_.codeNumberType = found.CodeNumberType;
+    data_.codeNumber = found.HasCodeNumber() ? found.CodeNumber : noCodeNumber;
+    if (!GetPatientID() && !found.Sex.isEmpty())
+        data_.sex = found.Sex;
+    if (found.BirthDate.IsEmpty() || found.BirthDate == data_.birthDate)
+        return;
+    if (data_.birthDate.IsEmpty()
+        || MessageDlgHelp(tr("Registred birth date is different from code number. Shall birthdate change?"), mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes) {
+        data_.birthDate = found.BirthDate;
+        edtBirthDate->SetDate(found.BirthDate);
+    }
+}
+
+bool TAttrib_Patient::Validate()
+{
+    if (GetPatientID() && !IsModified())
+        return true;
+    Activate();
+    const DateTime typed = edtBirthDate->GetDate(), first(QDate(1753, 1, 1));
+    const bool isBlank = edtBirthDate->IsBlank();
+    if (isBlank ? edtCodeNumber->text().trimmed().isEmpty() : typed.IsEmpty() || typed > Now().AddDays(1))
+        return Refuse(edtBirthDate, tr("Invalide birthdate"));
+    ReadInputs();
+    for (const auto &[date, field] : {std::pair(data_.birthDate, static_cast<QWidget *>(edtBirthDate)), {data_.deceasedDate, findChild<QWidget *>("edtDeceasedDate")}})
+        if (!date.IsEmpty() && date < first)
+            return Refuse(field, tr("I´s not allow to save dates erlier then %1.").arg(DateToDisplayString(false, first)), mtInformation);
+    if (data_.name.trimmed().isEmpty() || data_.name == ", ")
+        return Refuse(edtPatLastName, tr("Patient name may not be empty."));
+    if (data_.codeNumberType != "B" && data_.codeNumberType != "C")
+        return Refuse(edtCodeNumber, tr("Invalid patient ID"));
+    if (data_.codeNumberType == "B" && data_.birthDate.IsEmpty())
+        return Refuse(edtBirthDate, tr("Birthdate or patient id is required."));
+    if (data_.codeNumberType != "C" || !IsCodeNumberChanged())
+        return true;
+    Recordset others = FindPatientsByCodeNumber(data_.codeNumber);
+    for (others.First(); !others.Eof(); others.Next())
+        if (others.Get<PatientID>("PatientID") != GetPatientID())
+            return Refuse(edtCodeNumber, tr("There is already a patient named %1 registered with patient ID %2, patient id´s must be unique.")
+                                             .arg(others.Text("Name"), data_.codeNumber));
+    return true;
+}
+
+void TAttrib_Patient::Store()
+{
+    keepAddress_ = addressChanged_;             // it is stored with the other addresses, after this
+    if (data_ == stored_)
+        return;
+    if (row_.IsEmpty())
+        row_.Append();
+    ToRow(data_, row_);
+    ClearZeros(row_, {"FDUserID", "FDUnitID", "FDStatus", "NationalityID", "MartialStatusID", "LanguageID"});
+    row_.Post();
+    SetPatientID(SavePatientRecord(row_));
+    Module().PostPatientUpdate(puPatient);
+    if (std::tie(data_.doctor, data_.doctorUnit, data_.doctorStatus) != std::tie(stored_.doctor, stored_.doctorUnit, stored_.doctorStatus))
+        Module().PostPatientUpdate(puFamilyDoctor);
+    if (data_.comment != stored_.comment)
+        Module().PostPatientUpdate(puComment);
+    if (data_.isPrivate != stored_.isPrivate)
+        for (IFramesetContainer *const container : FrameData()->GetContainers())
+            if (container->GetParty()->GetPatient().patientID == GetPatientID())
+                container->GetParty()->isPrivate = data_.isPrivate;
+}
+
+void TAttrib_Patient::AddressChanged()
+{
+    domicile_.active = domicile_.active && domicile_.HasData();
+    if (const Busy busy(this); chkActiveAddress->isChecked() != domicile_.active)
+        chkActiveAddress->setChecked(domicile_.active);
+    addressChanged_ = Changed() || addressChanged_;
+}
+
+void TAttrib_Patient::ShowAddress()
+{
+    const Busy busy(this);
+    bindAddress_.Show(domicile_);
+    chkActiveAddress->setChecked(domicile_.active);
+}
+
+void TAttrib_Patient::DeactivateDomicileAddress()
+{
+    Activate();
+    if (!domicile_.active)
+        return;
+    domicile_.active = false;
+    AddressChanged();
+}
+
+void TAttrib_Patient::AddressStored()
+{
+    addressChanged_ = false;
+    Module().PostPatientUpdate(puPatient);
+    Reload();
+}
+
+void TAttrib_Patient::TakePatientData(const PatientAttributes::TXMLPatient &patient)
+{
+    const auto text = [&](const char *name, QString &value) {
+        if (patient.HasChild(name))
+            value = patient.Child(name).NodeText();
+    };
+    const auto date = [&](const char *name, DateTime &value) {
+        if (QString xml; text(name, xml), !xml.isNull())
+            value = xml.isEmpty() ? EmptyDate : XMLToDateTime(xml);
+    };
+    // A name that is not offered here leaves the choice as it is.
+    const auto term = [&](const char *name, const char *choice, TermID &value) {
+        QString termName;
+        text(name, termName);
+        if (const auto *const list = findChild<QComboBox *>(choice); !termName.isNull() && list->findText(termName, Qt::MatchExactly | Qt::MatchCaseSensitive) >= 0)
+            value = TermID(list->itemData(list->findText(termName, Qt::MatchExactly | Qt::MatchCaseSensitive)).toInt());
+    };
+    text("Name", data_.name);
+    text("NameMark", data_.nameMark);
+    text("Title", data_.title);
+    text("Sex", data_.sex);
+    text("Comment", data_.comment);
+    text("PhoneNumber", data_.phoneNumber);
+    text("MobilePhone", data_.mobilePhone);
+    text("Email", data_.email);
+    text("WorkPhone", data_.workPhone);
+    text("BirthPlace", data_.birthPlace);
+    date("BirthDate", data_.birthDate);
+    date("DeceasedDate", data_.deceasedDate);
+    date("FamilyDoctorChanged", data_.doctorSince);
+    for (const auto &[name, value] : {std::pair("Deceased", &data_.deceased), {"InterpreterNeeded", &data_.interpreterNeeded}})
+        if (QString yes; text(name, yes), !yes.isEmpty())
+            *value = XMLValue<bool>(yes);
+    term("MartialStatus", "cmbMartialStatus", data_.maritalStatus);
+    term("Nationality", "cmbNationality", data_.nationality);
+    term("Language", "cmbLanguage", data_.language);
+    term("FamilyDoctorStatus", "cmbFDStatus", data_.doctorStatus);
+    if (patient.HasChild("InternalFDUserID") || patient.HasChild("InternalFDUnitID")) {
+        data_.doctor = UserID(patient.Child("InternalFDUserID").NodeText().toInt());
+        data_.doctorUnit = UnitID(patient.Child("InternalFDUnitID").NodeText().toInt());
+    }
+    {
+        const Busy busy(this);
+        Show();
+        if (QString number; text("CodeNumber", number), !number.isNull()) {
+            edtCodeNumber->setText(number);
+            NumberTyped();
+        }
+    }
+    if (data_ != stored_ || edtCodeNumber->text() != NumberOf(stored_))
+        Changed();
+    if (!patient.HasChild("Address"))
+        return;
+    const PatientAttributes::TXMLAddressType address = patient.Address();
+    const PatientAddress before = domicile_;
+    const std::pair<const char *, QString *> places[] = {{"CareOf", &domicile_.careOf}, {"Address1", &domicile_.address1}, {"Address2", &domicile_.address2},
+        {"ZipCode", &domicile_.zipCode}, {"City", &domicile_.city}, {"District", &domicile_.district}, {"State", &domicile_.state}, {"Country", &domicile_.country},
+        {"CityCode", &domicile_.cityCode}, {"DistrictCode", &domicile_.districtCode}, {"StateCode", &domicile_.stateCode}};
+    bool differs = false;
+    for (const auto &[name, value] : places)
+        if (address.HasChild(name) && address.Child(name).NodeText() != *value) {
+            *value = address.Child(name).NodeText();
+            differs = true;
+        }
+    if (!differs)
+        return;
+    domicile_.active = before.active || (!before.HasData() && !otherAddresses->HasActiveAddress());
+    ShowAddress();
+    AddressChanged();
+}
+
+#include "moc_personal_page.cpp"

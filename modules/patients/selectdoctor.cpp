@@ -1,0 +1,54 @@
+#include "modules/patients/selectdoctor.h"
+#include "controls/layout.h"
+#include "modules/patients/patientfacade.h"
+
+TSelectUnitAndUser::TSelectUnitAndUser(QWidget *owner, UserID user, UnitID unit)
+    : TZVStoredPosForm(owner, "SelectUnitAndUser"), ComboBoxUnit(new QComboBox), ComboBoxUser(new QComboBox), lblAddress_(new QLabel), LabelTitle(new QLabel),
+      btnOK(ui::button("btnOK", tr("OK"))), units_(GetUnitList())
+{
+    using namespace ui;
+    setWindowTitle(tr("Familydoctor"));
+    helpContext = HelpContext(LookupHelpID("TSelectUnitAndUser"));
+    ComboBoxUnit->setObjectName("ComboBoxUnit");
+    ComboBoxUser->setObjectName("ComboBoxUser");
+    QPushButton *const btnCancel = button("btnCancel", tr("Cancel")), *const btnDelete = button("btnDelete", tr("&Delete")), *const btnHelp = button("btnHelp", tr("Help"));
+    grpUser_ = group(tr("U&ser"), line(tr("Name:"), ComboBoxUser), line(tr("Title:"), LabelTitle));
+    setLayout(column(group(tr("&Unit"), line(tr("Name:"), ComboBoxUnit), line(tr("Address:"), lblAddress_)), grpUser_, buttons(btnOK, btnCancel, btnDelete, btnHelp)));
+    btnOK->setDefault(true);
+    for (units_.First(); !units_.Eof(); units_.Next())
+        ComboBoxUnit->addItem(units_.Text("Name"), units_.Int("UnitID"));
+    ComboBoxUnit->setCurrentIndex(unit ? ComboBoxUnit->findData(unit.value) : -1);
+    ShowUnit(user);
+    on(ComboBoxUnit, &QComboBox::currentIndexChanged, this, [this] { ShowUnit({}); });
+    on(ComboBoxUser, &QComboBox::currentIndexChanged, this, [this] { LabelTitle->setText(users_.Locate("UserID", GetUserID()) ? users_.Text("Title") : QString()); });
+    on(btnOK, &QPushButton::clicked, this, [this] { accept(); });
+    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
+    on(btnDelete, &QPushButton::clicked, this, [this] { done(Deleted); });
+    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    ComboBoxUnit->setFocus();
+}
+
+void TSelectUnitAndUser::ShowUnit(UserID user)
+{
+    const bool chosen = ComboBoxUnit->currentIndex() >= 0 && units_.Locate("UnitID", GetUnitID());
+    btnOK->setEnabled(chosen);
+    grpUser_->setEnabled(chosen);
+    ComboBoxUser->clear();
+    LabelTitle->clear();
+    lblAddress_->clear();
+    if (!chosen)
+        return;
+    QStringList address{units_.Text("Address1"), units_.Text("Address2"), units_.Text("ZipCode") + ' ' + units_.Text("City")};
+    address.removeAll(QString());
+    lblAddress_->setText(address.join('\n'));
+    users_ = GetUnitUserList(GetUnitID());
+    users_.SetFilter("Active = True");
+    users_.SetFiltered(true);
+    ComboBoxUser->addItem(tr("(No user)"), 0);
+    for (users_.First(); !users_.Eof(); users_.Next())
+        ComboBoxUser->addItem(users_.Text("Name"), users_.Int("UserID"));
+    ComboBoxUser->setCurrentIndex(std::max(0, ComboBoxUser->findData(user.value)));
+    LabelTitle->setText(users_.Locate("UserID", GetUserID()) ? users_.Text("Title") : QString());
+}
+
+#include "moc_selectdoctor.cpp"

@@ -1,0 +1,267 @@
+#include "core/base/guarded.h"
+#include "modules/patients/container_data.h"
+#include "modules/patients/patientfacade.h"
+#include "modules/patients/patients_data.h"
+#include "modules/patients/personal_page.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char editCommand[] = "miPatAttribContainer;mcEdit;vsEdit:-1:";
+
+bool ShowTab(QWidget &window, const QString &caption)
+{
+    auto *const tabs = window.findChild<QTabBar *>("tabPropertyes");
+    for (int i = 0; i < tabs->count(); ++i)
+        if (tabs->tabText(i).remove('*') == caption)
+            return tabs->setCurrentIndex(i), true;
+    return false;
+}
+
+QString Tabs(QWidget &window)
+{
+    QStringList captions;
+    const auto *const tabs = window.findChild<QTabBar *>("tabPropertyes");
+    for (int i = 0; i < tabs->count(); ++i)
+        captions << tabs->tabText(i);
+    return captions.join('|');
+}
+
+// The page of a tab: several have fields of the same name.
+template<class Page> QWidget &On(QWidget &window) { return *window.findChild<Page *>(); }
+
+QString TextOf(QWidget &window, const char *name)
+{
+    return window.findChild<QLineEdit *>(name)->text();
+}
+
+// "0 Hamngatan 41*|2 Strandstugan 3": type, first line, and which one is active.
+QString AddressesOf(int patient)
+{
+    QStringList all;
+    Recordset rows = LoadPatientAddresses(PatientID(patient));
+    for (rows.First(); !rows.Eof(); rows.Next())
+        all << rows.Text("AddressType") + ' ' + rows.Text("Address1") + (rows.Bool("Active") ? "*" : "");
+    return all.join('|');
+}
+
+void Leave(QWidget &window, const char *name)       // as Tab does
+{
+    auto *const field = window.findChild<QWidget *>(name);
+    field->setFocus();
+    QTest::keyClick(field, Qt::Key_Tab);
+    QApplication::processEvents();
+}
+}
+
+class TestPersonalData : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVPatientattributes2Data>();
+        RegisterModuleDataClass<TZVPatientPropertyData>();
+    }
+
+    void registersAPatient()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        const auto data = NewPatientAttributes();
+        data.Patient().SetName("Lind, Bo");
+        TfrmPatSetContainer_EditModal dialog(data, {});
+        dialog.show();
+        dialog.activateWindow();
+        QApplication::processEvents();
+        QCOMPARE(TextOf(dialog, "edtPatLastName") + '|' + TextOf(dialog, "edtPatFirstName"), "Lind|Bo");
+        QVERIFY(Type(dialog, "edtBirthDate", "20100512"));
+        Leave(dialog, "edtBirthDate");
+        QCOMPARE(TextOf(dialog, "edtBirthDate"), "2010-05-12");
+        QVERIFY(Trigger(dialog, "chkMale"));
+        QVERIFY(Type(dialog, "cmbNationality", "Svensk"));
+        QVERIFY(Type(On<TAttrib_Patient>(dialog), "edtZipCode", "111 11"));
+        Leave(On<TAttrib_Patient>(dialog), "edtZipCode");
+        QTRY_COMPARE(TextOf(On<TAttrib_Patient>(dialog), "edtCity"), "Norrstad");
+        QVERIFY(Trigger(dialog, "btnOk"));
+        QVERIFY(!dialog.isVisible());
+        const PatientID id = dialog.GetPatientID();
+        const Recordset stored = LoadPatientRecord(id);
+        QCOMPARE(stored.Text("Name") + stored.Text("Sex") + stored.Text("CodeNumberType") + stored.Text("CodeNumber") + stored.Text("BirthDate"), "Lind, BoMBxxxxxxxxxxxxxxxx2010-05-12");
+        QCOMPARE(stored.Int("NationalityID"), 301);
+        QVERIFY(stored.IsNull("LanguageID"));
+        const Recordset address = LoadPatientAddresses(id);
+        QCOMPARE(address.Text("ZipCode") + address.Text("City") + address.Text("DistrictCode"), "111 11Norrstad01");
+        QVERIFY(address.Bool("Active") && address.Bool("Domiciled"));
+    }
+
+    void refusesWhatCannotBeSavedAndKeepsTheInput_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("number");
+        QTest::addColumn<QString>("born");
+        QTest::addColumn<QString>("message");
+        QTest::newRow("no name") << "" << "" << "2010-05-12" << "Patient name may not be empty.";
+        QTest::newRow("neither number nor date") << "Lind" << "" << "" << "Invalide birthdate";
+        QTest::newRow("no date") << "Lind" << "" << "20100" << "Invalide birthdate";
+        QTest::newRow("not born yet") << "Lind" << "" << "2024-06-17" << "Invalide birthdate";
+        QTest::newRow("long ago") << "Lind" << "" << "1752-12-31" << "I´s not allow to save dates erlier then 1753-01-01.";
+        QTest::newRow("no number") << "Lind" << "123" << "" << "Invalid patient ID";
+        QTest::newRow("only to search with") << "Lind" << "G12345" << "" << "Invalid patient ID";
+        QTest::newRow("of someone else") << "Lind" << "19510630T055" << ""
+            << "There is already a patient named Persson, Karl registered with patient ID 19510630T055, patient id´s must be unique.";
+    }
+    void refusesWhatCannotBeSavedAndKeepsTheInput()
+    {
+        QFETCH(QString, name);
+        QFETCH(QString, number);
+        QFETCH(QString, born);
+        CaseBooks desk;
+        desk.Show(0, 0);
+        Answers answers;
+        TfrmPatSetContainer_EditModal dialog(NewPatientAttributes(), {});
+        dialog.show();
+        QVERIFY(!Trigger(dialog, "btnOk"));
+        QVERIFY(Type(dialog, "edtPatLastName", name) && Type(dialog, "edtCodeNumber", number) && Type(dialog, "edtBirthDate", born) && Type(dialog, "memComment", "Kom i går"));
+        QVERIFY(Trigger(dialog, "btnOk"));
+        QTEST(answers.texts.join('|'), "message");
+        QVERIFY(dialog.isVisible() && dialog.findChild<QWidget *>("btnOk")->isEnabled());
+        QCOMPARE(TextOf(dialog, "edtPatLastName"), name);
+        QVERIFY(!dialog.GetPatientID());
+        dialog.reject();
+        QCOMPARE(answers.texts.last(), "New registration of patient. Do you want to close without saving?");
+        QVERIFY(dialog.isVisible());
+    }
+
+    void aPatientWhoseAddressIsRefusedIsRegisteredOnce()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        QList<int> announced;
+        connect(AppMessages::Instance(), &AppMessages::Received, &desk.window, [&](const AppMessage &message) {
+            if (message.number == amDataRowNew)
+                announced << message.value;
+        });
+        TfrmPatSetContainer_EditModal dialog(NewPatientAttributes(), {});
+        dialog.show();
+        QVERIFY(Type(dialog, "edtPatLastName", "Lind") && Type(dialog, "edtBirthDate", "2010-05-12") && Type(On<TAttrib_Patient>(dialog), "edtAddress1", "Vägen 1"));
+        desk.clinic.Run("ALTER TABLE PatientAddress RENAME TO Away");
+        QStringList errors;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { errors << "failed"; });
+        QVERIFY(Trigger(dialog, "btnOk"));
+        SetErrorHandler({});
+        desk.clinic.Run("ALTER TABLE Away RENAME TO PatientAddress");
+        QCOMPARE(errors.size(), 1);
+        QVERIFY(dialog.isVisible());
+        QCOMPARE(TextOf(On<TAttrib_Patient>(dialog), "edtAddress1"), "Vägen 1");
+        QVERIFY(Trigger(dialog, "btnOk"));
+        QVERIFY(!dialog.isVisible());
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Patient WHERE Name = 'Lind'").toInt(), 1);
+        QCOMPARE(AddressesOf(dialog.GetPatientID().value), "0 Vägen 1*");
+        QTRY_COMPARE(announced, QList<int>{dialog.GetPatientID().value});
+    }
+
+    void oneAddressIsActive()
+    {
+        CaseBooks desk;
+        auto *edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QCOMPARE(AddressesOf(516), "0 Hamngatan 41|2 Strandstugan 3*");
+        QVERIFY(Trigger(*edit, "chkActiveAddress"));
+        QCOMPARE(Tabs(*edit).left(25), "*Patient|*Other addresses");
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(AddressesOf(516), "0 Hamngatan 41*|2 Strandstugan 3");
+
+        edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Other addresses"));
+        QVERIFY(Type(*edit, "cmbAddressType", "Temporary"));
+        QVERIFY(Trigger(*edit, "btnAdd"));
+        QVERIFY(!edit->findChild<QCheckBox *>("chkActive")->isChecked());
+        QVERIFY(Type(On<TAttrib_OtherAddresses>(*edit), "edtAddress1", "Båten 2"));
+        QVERIFY(Trigger(*edit, "chkActive"));
+        QVERIFY(!Trigger(*edit, "chkActive"));              // it is given up only for another one
+        QVERIFY(ShowTab(*edit, "Patient"));
+        QVERIFY(!edit->findChild<QCheckBox *>("chkActiveAddress")->isChecked());
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(AddressesOf(516), "0 Hamngatan 41|2 Strandstugan 3|3 Båten 2*");
+    }
+
+    void anUntouchedPatientIsNotChanged_data()
+    {
+        QTest::addColumn<int>("patient");
+        QTest::newRow("with everything") << 4712;
+        QTest::newRow("without a number") << 519;
+        QTest::newRow("deceased") << 518;
+    }
+    void anUntouchedPatientIsNotChanged()
+    {
+        QFETCH(int, patient);
+        CaseBooks desk;
+        desk.Show(patient);
+        const auto row = [&] { return desk.clinic.Value("SELECT Name || COALESCE(NMark, '-') || CodeNumberType || COALESCE(CodeNumber, '-') || COALESCE(Sex, '-') || BirthDate "
+                                                        "|| COALESCE(NationalityID, 0) || COALESCE(DeceasedDate, '-') FROM Patient WHERE PatientID = ?", {patient}).toString(); };
+        const QString before = row();
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(!edit->HasUnsavedChanges());
+        QVERIFY(Type(On<TAttrib_Patient>(*edit), "edtPhoneNumber", "1"));
+        Answers answers;
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(answers.texts, QStringList());
+        QCOMPARE(LoadPatientRecord(PatientID(patient)).Text("PhoneNumber"), "1");
+        QCOMPARE(row(), before);
+    }
+
+    void numberAndBirthDateMayDiffer()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(Type(*edit, "edtCodeNumber", "19510701t055"));
+        Leave(*edit, "edtCodeNumber");
+        QCOMPARE(TextOf(*edit, "edtCodeNumber"), "19510701T055");
+        Answers answers{mrNo};
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(answers.texts, QStringList("Registred birth date is different from code number. Shall birthdate change?"));
+        const Recordset stored = LoadPatientRecord(PatientID(516));
+        QCOMPARE(stored.Text("CodeNumber") + ' ' + stored.Text("BirthDate"), "19510701T055 1951-06-30");
+    }
+
+    void theSecondEditorIsTold()
+    {
+        CaseBooks desk;
+        TZVFramesetContainer &general = desk.Show(4711, 7);
+        auto *const first = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        desk.Show(4711, 9);
+        auto *const second = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(Type(On<TAttrib_Patient>(*second), "edtPhoneNumber", "2"));
+        desk.GoTo(general);
+        QVERIFY(Type(On<TAttrib_Patient>(*first), "edtPhoneNumber", "1"));
+        QVERIFY(Trigger(*first, "btnSave"));
+        Answers answers;
+        QVERIFY(!second->Save());
+        QCOMPARE(answers.texts, QStringList("Patient data has been changed by an other user, data cant be saved."));
+        QVERIFY(second->HasUnsavedChanges());
+        QCOMPARE(TextOf(On<TAttrib_Patient>(*second), "edtPhoneNumber"), "2");
+    }
+
+    void choosesTheFamilyDoctor()
+    {
+        CaseBooks desk;
+        desk.Show(519);
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        AnswerDialog([](QWidget &dialog) {
+            QVERIFY(!Trigger(dialog, "btnOK"));
+            QVERIFY(Type(dialog, "ComboBoxUnit", "Norra enheten"));
+            QVERIFY(Type(dialog, "ComboBoxUser", "Anna Berg"));
+            QVERIFY(Trigger(dialog, "btnOK"));
+        });
+        QVERIFY(Trigger(*edit, "btnDoctor"));
+        QCOMPARE(TextOf(*edit, "edtDoctor"), "Anna Berg");
+        QVERIFY(Trigger(*edit, "btnSave"));
+        const Recordset stored = LoadPatientRecord(PatientID(519));
+        QCOMPARE(stored.Text("FDUserID") + ' ' + stored.Text("FDUnitID") + ' ' + stored.Text("FDChanged"), "12 3 2024-06-15");
+    }
+};
+
+TEST_CLASS(TestPersonalData)
+#include "personaldata.moc"
