@@ -111,7 +111,10 @@ TZVRichViewEdit::TZVRichViewEdit(QWidget *parent, RichStyleSheet *sheet) : TRich
 
 TZVRichViewEdit::~TZVRichViewEdit()
 {
-    delete marks_;          // it would still mark the text that goes
+    // The text still changes while it goes, and the owner's handlers may be gone already.
+    document()->disconnect(this);
+    disconnect(this, nullptr, this, nullptr);
+    delete marks_;
 }
 
 const QList<RichItem> &TZVRichViewEdit::Items() const

@@ -47,7 +47,7 @@ void TZVKeywordRVERuler::paintEvent(QPaintEvent *)
         const int x = tab + left_;
         if (x > right_)
             break;
-        if (x < textStart_ || x > textStart_ + 5)
+        if (std::abs(x - textStart_) > 8)       // the column itself is one
             line(x, 5, 1, look.edge);
     }
     if (drag_)

@@ -1,5 +1,4 @@
 #include "modules/journal/keywordedit.h"
-#include "core/base/guarded.h"
 
 // Tagged text: how a note's text is stored, copied and loaded.
 

@@ -400,6 +400,49 @@ private slots:
         QCOMPARE(edit.Look(), before);
     }
 
+    void composedLettersAndReadOnly()
+    {
+        Editor edit;
+        edit.Press("Smärta\tL");
+        for (const auto &[before, letters] : {std::pair(QString("¨"), QString()), {QString(), QString("ä")}}) {
+            QInputMethodEvent event(before, {});
+            event.setCommitString(letters);
+            QApplication::sendEvent(edit.RichViewEdit, &event);
+        }
+        edit.Press("tt");
+        QCOMPARE(edit.Look(), "Smärta:1#1103 \\t:0 Lätt:2");
+        edit.SetReadOnly(true);
+        edit.Press("x\b\n^");
+        QCOMPARE(edit.Look(), "Smärta:1#1103 \\t:0 Lätt:2");
+        edit.SetReadOnly(false);
+        edit.Press("^^");
+        QCOMPARE(edit.Look(), "Smärta:1#1103 \\t:0 L:0");
+    }
+
+    void ownerTakesKeys()
+    {
+        Editor edit;
+        edit.OnKeyDown = [](int &key, Qt::KeyboardModifiers) { key = key == Qt::Key_Tab ? 0 : key; };
+        edit.OnKeyPress = [](QChar &key) { key = key == 'x' ? QChar() : key; };
+        edit.Press("axb\tc");
+        QCOMPARE(edit.Text(), "abc");
+    }
+
+    void marksAndSmartButtonChangeNothing()
+    {
+        Editor edit;
+        edit.SetOnSpellingCheck([](const QString &word, bool &misspelt) { misspelt = word == "knäxa"; });
+        edit.Press("Ont i knäxa idag");
+        QCOMPARE(edit.RichViewEdit->document()->begin().layout()->formats().size(), 1);
+        QCOMPARE(edit.Look(), "Ont i knäxa idag:0");
+        edit.Press("^^^^");
+        QVERIFY(!edit.CanUndo());
+        QSignalSpy clicks(&edit, &TZVKeyWordRVEdit::OnSmartPopupClick);
+        edit.SetSmartPopupVisible(true);
+        edit.SmartPopupProperties()->click();
+        QCOMPARE(clicks.size(), 1);
+    }
+
     void moves_data()
     {
         QTest::addColumn<QString>("where");         // "|" is the caret
