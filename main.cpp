@@ -3,6 +3,7 @@
 #include "core/session/colours.h"
 #include "framework/desktopsession.h"
 #include "framework/errors.h"
+#include "modules/journal/journal_data.h"
 #include "modules/patients/container_data.h"
 #include "modules/patients/patients_data.h"
 #include "modules/warning/warning_data.h"
@@ -56,6 +57,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVPatientattributes2Data>();
     TRegNewPatient::dialog = RegisterNewPatient;
     RegisterModuleDataClass<TZVWarningData>();
+    RegisterModuleDataClass<TZVJournalData>();
 }
 
 int main(int argc, char **argv)

@@ -24,6 +24,8 @@ void TZVSlideFrame::SetWorkSpace(QToolBar *toolBar, QWidget *workSpace)
 void TZVSlideFrame::ShowSlidePanel(QLayout *contents)
 {
     ZVSlidePanel->SetContents(contents);
+    const int scrollBar = 14;
+    ZVSlidePanel->SetOpenWidth(std::clamp(ZVSlidePanel->SlideScrollBox->widget()->sizeHint().width() + scrollBar, 200, 400));
     ZVSlidePanel->show();
 }
 

@@ -1,0 +1,539 @@
+#include "modules/journal/journal_overview.h"
+#include "controls/imagelists.h"
+#include "controls/layout.h"
+#include "controls/monthcalendar.h"
+#include "controls/richview.h"
+#include "core/base/dates.h"
+#include "core/session/colours.h"
+#include "core/session/party.h"
+#include "modules/journal/journal_data.h"
+#include "modules/journal/journal_settings.h"
+#include "shell/reportmanager.h"
+
+namespace {
+// How much is written between two turns of the event loop: at first entry by entry, so that the first page is there at once. Later the
+// end of a long text costs more than what is added to it.
+constexpr int firstEntries = 19, entriesAtOnce = 20, msAtOnce = 20;
+
+template<class Button> Button *Choice(const char *name, const QString &caption, bool on = false)
+{
+    auto *const choice = new Button(caption);
+    choice->setObjectName(name);
+    choice->setChecked(on);
+    return choice;
+}
+
+template<class Widget> Widget *Named(const char *name)
+{
+    auto *const widget = new Widget;
+    widget->setObjectName(name);
+    return widget;
+}
+
+const QImage &SignPicture(const TZVDataRow &row)
+{
+    static std::map<int, QImage> pictures;
+    const int state = GetSignStateImageIndex(row.version, row.firstSignedVersion, row.signedBy.value, row.draft);
+    QImage &picture = pictures[state];
+    if (picture.isNull())
+        picture = CopyImageToPicture(ImageModule2().Common_Sign14, state);
+    return picture;
+}
+}
+
+struct TfrmJournalOverView::Build {
+    TZVJournalEntryIterator entries;
+    int count = 0;
+};
+
+TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journal, bool datesFromLinks)
+    : TZVSlideFrame(parent), journal_(journal), RVJournal(Named<TRichView>("RVJournal")), Gauge1(Named<QProgressBar>("Gauge1")),
+      btnUpdate(ui::button("btnUpdate", tr("&Update"))), from_(Named<TZVDropDownMonthCalendar>("ZVDropDownMonthCalendarFrom")),
+      to_(Named<TZVDropDownMonthCalendar>("ZVDropDownMonthCalendarTo")), EditFilterText(Named<QLineEdit>("EditFilterText")),
+      lbModule(Named<QListWidget>("lbModule")), datesFromLinks_(datesFromLinks)
+{
+    using namespace ui;
+    setWindowTitle(tr("Chronological records"));
+    helpContext = 109001;
+    SetCanPrint(true);
+    SetCanRefresh(true);
+    QAction *const close = action("btnClose", tr("Close"), "close"), *const entries = action("btnDataRowPrivacy", tr("Casebook entries"), "lock"),
+                  *const settings = action("btnSettings", tr("Se&ttings..."), "settings");
+    auto *const mark = Named<QLabel>("ImageFilter");
+    mark->setPixmap(ImageModule2().Common_Images16.Get(51).pixmap(16));
+    mark->setToolTip(tr("Some records are filtered out"));
+    mark->setContentsMargins(8, 0, 8, 0);
+    QToolBar *const bar = toolBar({close, nullptr, entries, settings, mark});
+    imageFilter_ = bar->actions().last();
+    imageFilter_->setVisible(false);
+    Gauge1->setTextVisible(false);
+    Gauge1->setFixedHeight(4);
+    Gauge1->hide();
+    auto *const pnlBack = new QWidget;
+    pnlBack->setLayout(areas(RVJournal, Gauge1));
+    SetWorkSpace(bar, pnlBack);
+
+    cbDeleted = Choice<QCheckBox>("cbDeleted", tr("Show deleted records"));
+    cbSelectedCasebook = Choice<QCheckBox>("cbSelectedCasebook", tr("Only records in this casebook"));
+    cbDate = Choice<QCheckBox>("cbDate", tr("Date interval"));
+    cbTextFilter = Choice<QCheckBox>("cbTextFilter", tr("Textfilter"));
+    cbModuleFilter = Choice<QCheckBox>("cbModuleFilter", tr("Module filter"));
+    cbKeywordFilter = Choice<QCheckBox>("cbKeywordFilter", tr("Keyword filter"));
+    rdoDescending = Choice<QRadioButton>("rdoDescending", tr("Date descending"), true);
+    rdoAscending = Choice<QRadioButton>("rdoAscending", tr("Date ascending"));
+    rbDateView = Choice<QRadioButton>("rbDateView", tr("Date"), true);
+    rbDateTimeView = Choice<QRadioButton>("rbDateTimeView", tr("Time"));
+    QPushButton *const select = button("btnSelectKeyword", tr("Select keyword..."));
+    lbModule->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    lbModule->setSortingEnabled(true);
+    for (const auto &[id, name] : journal.GetModuleList())
+        (new QListWidgetItem(name, lbModule))->setData(Qt::UserRole, id);
+    ShowSlidePanel(column(
+        btnUpdate,
+        group(tr("Selection"), cbDeleted, cbSelectedCasebook, cbDate, above(tr("From:"), from_), above(tr("To:"), to_), cbTextFilter, EditFilterText, cbModuleFilter, lbModule,
+              cbKeywordFilter, select),
+        group(tr("Sort order"), rdoDescending, rdoAscending),
+        group(tr("View"), rbDateView, rbDateTimeView),
+        stretch()));
+    for (const auto &[choice, field] : std::initializer_list<std::pair<QCheckBox *, QWidget *>>{{cbDate, from_}, {cbDate, to_}, {cbTextFilter, EditFilterText}, {cbModuleFilter, lbModule}}) {
+        const auto enable = [field](bool on) {
+            field->setEnabled(on);
+            if (QLabel *const caption = CaptionOf(field))
+                caption->setEnabled(on);
+        };
+        enable(false);
+        on(choice, &QCheckBox::toggled, field, enable);
+    }
+
+    on(close, &QAction::triggered, this, &TfrmJournalOverView::RequestClose);
+    on(entries, &QAction::triggered, this, [this] { OpenFrame(mcCustom1); });
+    on(settings, &QAction::triggered, this, [this] { ShowSettings(); });
+    on(select, &QPushButton::clicked, this, &TfrmJournalOverView::SelectKeywords);
+    on(btnUpdate, &QPushButton::clicked, this, [this] {
+        returnFocus_ = btnUpdate->hasFocus();
+        btnUpdate->setEnabled(false);
+        RVJournal->setFocus();
+        if (!build_)
+            StartBuild();
+    });
+    on(RVJournal, &TRichView::Jump, this, [this](int tag) { OpenRow(DataRowID(tag)); });
+    on(&turns_, &QTimer::timeout, this, &TfrmJournalOverView::GoOn);
+}
+
+TfrmJournalOverView::~TfrmJournalOverView() = default;
+
+void TfrmJournalOverView::LoadUserSettings(TRegItem *node)
+{
+    TZVSlideFrame::LoadUserSettings(node);
+    const auto settings = TZVCustomSettings(node).Read<TZVJourSettings>();
+    cbDeleted->setChecked(settings.showDeleted);
+    cbSelectedCasebook->setChecked(settings.showSelectedCasebook);
+    (settings.dateAsc ? rdoAscending : rdoDescending)->setChecked(true);
+    (settings.cbView == 1 ? rbDateTimeView : rbDateView)->setChecked(true);
+    if (settings.monthFilter > 0) {
+        cbDate->setChecked(true);
+        from_->SetDate(Today().AddMonths(-settings.monthFilter));
+    }
+    showAge_ = settings.showAge;
+    compressed_ = settings.CompressedModules();
+}
+
+void TfrmJournalOverView::InitFrame()
+{
+    TZVSlideFrame::InitFrame();
+    StartBuild();
+    RVJournal->setFocus();
+}
+
+bool TfrmJournalOverView::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    datesFromLinks_ = command.GetParamText() == "Filter";
+    if (datesFromLinks_)
+        StartBuild();
+    return true;
+}
+
+void TfrmJournalOverView::RequestClose()
+{
+    if (build_)
+        closing_ = true;
+    else
+        CloseFrame();
+}
+
+void TfrmJournalOverView::EscapePressed(bool &handled)
+{
+    RequestClose();
+    handled = true;
+}
+
+void TfrmJournalOverView::PrivateUpdate(int value)
+{
+    TZVSlideFrame::PrivateUpdate(value);
+    if (value == 1)
+        return journal_.ReloadIfStale();
+    compressed_ = TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(GetModuleID())).Read<TZVJourSettings>().CompressedModules();
+    place_ = RVJournal->verticalScrollBar()->value();
+    StartBuild();
+}
+
+void TfrmJournalOverView::UpdateAllDataRows()
+{
+    TZVSlideFrame::UpdateAllDataRows();
+    journal_.ReloadIfStale();
+}
+
+void TfrmJournalOverView::UpdateRichView(TModuleID sender)
+{
+    TZVSlideFrame::UpdateRichView(sender);
+    RVJournal->Format();
+}
+
+void TfrmJournalOverView::Refresh()
+{
+    TZVSlideFrame::Refresh();
+    const WaitCursor wait;
+    journal_.LoadJournal(true);
+    place_ = RVJournal->verticalScrollBar()->value();
+    StartBuild();
+}
+
+void TfrmJournalOverView::Print()
+{
+    journal_.PrintJournal(*this);
+}
+
+TZVJournalEntryIterator TfrmJournalOverView::CreateEntryIterator()
+{
+    const bool byTime = rbDateTimeView->isChecked(), ascending = rdoAscending->isChecked();
+    journal_.rows->Sort(byTime ? (ascending ? CompareDateTimeAscending : CompareDateTimeDescending) : ascending ? CompareDateAscending : CompareDateDescending);
+    QList<DataRowFilter> filters;
+    if (cbDate->isChecked())
+        filters << CoJourFilter::CreateFromDateFilter(from_->GetDate()) << CoJourFilter::CreateToDateFilter(to_->GetDate());
+    if (cbSelectedCasebook->isChecked())
+        filters << CoJourFilter::CreateJournalTypeFilter(GetParty()->GetCaseBookID());
+    if (cbModuleFilter->isChecked()) {
+        QSet<int> modules;
+        for (const QListWidgetItem *const line : lbModule->selectedItems())
+            modules << line->data(Qt::UserRole).toInt();
+        filters << CoJourFilter::CreateModuleFilter(modules);
+    }
+    if (cbKeywordFilter->isChecked())
+        filters << CoJourFilter::CreateKeywordFilter(keywords_);
+    if (cbTextFilter->isChecked() && !EditFilterText->text().isEmpty())
+        filters << CoJourFilter::CreateTextFilter(EditFilterText->text());
+    imageFilter_->setVisible(!filters.isEmpty());       // that deleted records are missing needs no mark
+    if (!cbDeleted->isChecked())
+        filters.prepend(CoJourFilter::CreateNoDeletedFilter());
+    return {*journal_.rows, byTime, filters};
+}
+
+// The days between which the copied records lie.
+void TfrmJournalOverView::TakeDatesFromLinks()
+{
+    const TZVDataRowLinkList &links = *FrameData()->GetDataRowLinks(1);
+    if (!std::exchange(datesFromLinks_, false) || !links.Count())
+        return;
+    DateTime first(QDate(9999, 12, 31)), last(QDate(100, 1, 1));
+    for (int i = 0; i < links.Count(); ++i)
+        if (const DataRowPtr row = journal_.rows->FindDataRow(links.GetLink(i)->dataRowID)) {
+            first = std::min(first, row->dataDate);
+            last = std::max(last, row->dataDate);
+        }
+    cbDate->setChecked(true);
+    from_->SetDate(first);
+    to_->SetDate(last);
+}
+
+// A text that is being written gives way to the new one.
+void TfrmJournalOverView::StartBuild()
+{
+    if (!IsInitialised())
+        return;
+    journal_.LoadJournal(false);
+    TakeDatesFromLinks();
+    build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
+    SetCanPrint(false);
+    RVJournal->Clear();
+    Gauge1->setValue(0);
+    Gauge1->show();
+    turns_.start(0);
+}
+
+void TfrmJournalOverView::EndBuild()
+{
+    turns_.stop();
+    build_ = nullptr;
+    Gauge1->hide();
+    SetCanPrint(true);
+    btnUpdate->setEnabled(true);
+    if (std::exchange(returnFocus_, false) && RVJournal->hasFocus())
+        btnUpdate->setFocus();
+    if (closing_)
+        CloseFrame();
+}
+
+void TfrmJournalOverView::GoOn()
+{
+    bool more = false;
+    {
+        const auto end = qScopeGuard([&] {
+            if (!more)          // also when the session has ended
+                EndBuild();
+        });
+        if (!closing_)
+            more = WriteNext();
+    }
+    if (!more)
+        journal_.PassError();
+}
+
+bool TfrmJournalOverView::WriteNext()
+{
+    QElapsedTimer time;
+    time.start();
+    std::vector<TZVJournalEntry> entries;
+    bool more = true;
+    const size_t count = build_->count < firstEntries ? 1 : entriesAtOnce;
+    for (TZVJournalEntry entry; entries.size() < count && time.elapsed() < msAtOnce && (more = build_->entries.Next(entry));) {
+        for (const DataRowPtr &row : entry.rows)
+            row->GetItems();
+        if (!entry.rows.empty())
+            entries.push_back(entry);
+    }
+    QTextCursor block(&RVJournal->Document());
+    block.beginEditBlock();
+    for (const TZVJournalEntry &entry : entries)
+        WriteEntry(entry);
+    block.endEditBlock();
+    if (!build_->count)
+        RVJournal->moveCursor(QTextCursor::Start);      // the user reads from the beginning while the text grows
+    build_->count += int(entries.size());
+    Gauge1->setValue(build_->entries.GetProgress());
+    if (build_->count >= 10)
+        btnUpdate->setEnabled(true);
+    if (QScrollBar *const bar = RVJournal->verticalScrollBar(); place_ && (bar->maximum() >= place_ || !more)) {
+        if (!bar->value())
+            bar->setValue(place_);
+        place_ = 0;
+    }
+    return more;
+}
+
+void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
+{
+    struct Line {
+        QString heading;
+        int column = 0;
+        const TZVDataRow *row = nullptr;
+        const TZVDataRowItem *item = nullptr;
+        bool first = false;
+    };
+    const bool byTime = rbDateTimeView->isChecked();
+    std::vector<Line> lines;
+    QString time, owner;
+    for (const DataRowPtr &row : entry.rows) {
+        if (byTime) {
+            if (const QString now = row->useTime ? TimeToShortString(row->dataDate) : tr("No time"); now != time) {
+                lines.push_back({time = now});
+                owner.clear();
+            }
+            if (const QString now = row->ownedByName + ", " + row->ownedByTitle; now != owner)
+                lines.push_back({owner = now, 1});
+        }
+        const auto &items = row->GetItems();
+        const size_t shown = compressed_.contains(row->moduleID) ? std::min<size_t>(items.size(), 1) : items.size();
+        for (size_t i = 0; i < shown; ++i)
+            lines.push_back({{}, byTime ? 2 : 0, row.get(), &items[i], i == 0});
+    }
+
+    RichTable table = RVJournal->Writer().AddTable(int(lines.size()) + 1, 5);
+    QTextTableFormat format = table.Table()->format();
+    format.setTopMargin(8);
+    table.Table()->setFormat(format);
+    QList<QTextLength> widths;
+    for (const int percent : {2, 2, 20, 74, 2})
+        widths << QTextLength(QTextLength::PercentageLength, percent);
+    table.SetWidths(widths);
+    table.Merge(0, 0, 1, 3);
+    table.Merge(0, 3, 1, 2);
+    const QColor heading = FrameData()->Colors().Div().GetButtonFaceColor();
+    table.SetColor(0, 0, heading);
+    table.SetColor(0, 3, heading);
+    table.Cell(0, 0).AddText(DateToDisplayString(false, entry.dataDate), rtTitle, rpText);
+    if (const DateTime birth = GetParty()->GetPatient().birthDate; showAge_ && !birth.IsEmpty())
+        table.Cell(0, 0).AddText(" (" + FormatAgeBetween(birth, entry.dataDate) + ")", rtText, -1);
+    QStringList who = byTime ? QStringList{entry.unitName} : QStringList{entry.ownedByName, entry.ownedByTitle, entry.unitName};
+    if (entry.caseBookID != GetParty()->GetCaseBookID())
+        who << FrameData()->GetCaseBookName(entry.caseBookID);
+    table.Cell(0, 3).AddText(who.join(", "), rtTitle, rpText);
+
+    for (int i = 1; i < table.Rows(); ++i) {
+        const Line &line = lines[i - 1];
+        if (line.column < 2)
+            table.Merge(i, line.column, 1, 3 - line.column);
+        if (line.item)
+            WriteItem(table, i, *line.row, *line.item, line.first);
+        else
+            table.Cell(i, line.column).AddText(line.heading, line.column ? rtText : rtTitle, rpText);
+    }
+}
+
+void TfrmJournalOverView::WriteItem(RichTable &table, int line, const TZVDataRow &row, const TZVDataRowItem &item, bool first)
+{
+    const int id = row.id.value, column = rbDateTimeView->isChecked() ? 2 : 0;
+    int style = first ? rtLink : rtLevel1, para = rpText;
+    RichWriter keyword = table.Cell(line, column), content = table.Cell(line, 3);
+    QString text = item.keyword;
+    if (item.subKeyword) {
+        text.remove('\t');
+        const int tabs = int(item.keyword.size() - text.size());
+        style = tabs == 0 ? rtLevel2 : tabs == 1 ? rtLevel3 : rtLevel4;
+        para = rpSubKeyword;
+        RichParaStyle &shared = TdmRichViewStyle::RVStyle().para[rpSubKeyword];
+        while (shared.tabs.size() < tabs)
+            shared.tabs << shared.left * int(shared.tabs.size() + 2);
+        for (int i = 0; i < tabs; ++i)
+            keyword.AddTab(style, i ? -1 : para);
+        keyword.AddText(text, style, tabs ? -1 : para, id);
+    } else {
+        keyword.AddText(text, style, para, id);
+    }
+    if (first && row.deleted) {
+        keyword.AddText(" (", rtLevel1, -1);
+        keyword.AddText(tr("Deleted"), rtStrikeOut, -1);
+        keyword.AddText(")", rtLevel1, -1);
+    }
+    if (compressed_.contains(row.moduleID))
+        content.AddText(tr("More..."), rtLink, para, id);
+    else
+        try {
+            content.AddStream(item.data);
+        } catch (const RichStreamError &) {
+            // What can be read of it stands there.
+        }
+    if (first)
+        table.Cell(line, 4).AddPicture(SignPicture(row), rpText);
+}
+
+void TfrmJournalOverView::OpenRow(DataRowID id)
+{
+    if (const DataRowPtr row = journal_.rows->FindDataRow(id))
+        ExecuteCommand(this, OpenFrameText(IntToModuleID(row->moduleID), mcView, vsView, id));
+}
+
+void TfrmJournalOverView::SelectKeywords()
+{
+    QStringList others;
+    {
+        const WaitCursor wait;
+        QSet<QString> found;
+        for (const DataRowPtr &row : *journal_.rows)
+            for (const TZVDataRowItem &item : row->GetItems())
+                if (const QString keyword = item.keyword.trimmed(); !keyword.isEmpty() && !keywords_.contains(keyword))
+                    found << keyword;
+        others = found.values();
+    }
+    TFormJourEditKeywordFilter dialog(this, keywords_, others);
+    if (dialog.ShowModal() == mrOk)
+        keywords_ = dialog.GetChosen();
+    journal_.PassError();
+}
+
+void TfrmJournalOverView::FillPrintDataSet(Recordset &rows, const TZVReportManager &manager)
+{
+    const WaitCursor wait;
+    RichDocument text;
+    Recordset head(QList<FieldDef>{{"JournalTypeID", FieldType::Integer}, {"UnitID", FieldType::Integer}, {"OwnedBy", FieldType::Integer}, {"SignedBy", FieldType::Integer},
+                                   {"DataDate", FieldType::DateTime}, {"SignedDate", FieldType::DateTime}, {"DataRowID", FieldType::Integer}, {"Version", FieldType::Integer},
+                                   {"Private", FieldType::Boolean}, {"UseTime", FieldType::Boolean}});
+    TZVJournalEntryIterator entries = CreateEntryIterator();
+    for (TZVJournalEntry entry; entries.Next(entry);)
+        for (const DataRowPtr &row : entry.rows) {
+            head.Append();
+            head.Set("JournalTypeID", row->caseBookID);
+            head.Set("UnitID", row->unitID);
+            head.Set("OwnedBy", row->ownedBy);
+            if (row->signedBy) {
+                head.Set("SignedBy", row->signedBy);
+                head.Set("SignedDate", row->signedDate);
+            }
+            head.Set("DataDate", row->dataDate);
+            head.Set("DataRowID", row->id);
+            head.Set("Version", row->version);
+            head.Set("Private", row->isPrivate);
+            head.Set("UseTime", row->useTime);
+            head.Post();
+            for (const TZVDataRowItem &item : row->GetItems()) {
+                text.Load(item.data);
+                rows.Append();
+                rows.Set("UnitId", row->unitID);
+                rows.Set("Keyword", item.keyword);
+                rows.Set("SubKeyword", item.subKeyword);
+                rows.Set("Journal", QVariant(text.SaveRTF()));
+                rows.Post();
+                manager.FillJournalFields(rows, head);
+            }
+        }
+    journal_.PassError();           // better no printout than one in which a record is missing
+}
+
+TFormJourEditKeywordFilter::TFormJourEditKeywordFilter(QWidget *owner, const QStringList &chosen, const QStringList &others)
+    : TZVStoredPosForm(owner, "JourEditKeywordFilter"), SrcList(Named<QListWidget>("SrcList")), DstList(Named<QListWidget>("DstList")), IncludeBtn(ui::button("IncludeBtn", ">")),
+      IncAllBtn(ui::button("IncAllBtn", ">>")), ExcludeBtn(ui::button("ExcludeBtn", "<")), ExAllBtn(ui::button("ExAllBtn", "<<"))
+{
+    using namespace ui;
+    setWindowTitle(tr("Select keywords"));
+    helpContext = HelpContext(109007);
+    SrcList->setSortingEnabled(true);
+    SrcList->addItems(others);
+    DstList->addItems(chosen);
+    QPushButton *const ok = button("OKBtn", tr("OK")), *const cancel = button("CancelBtn", tr("Cancel")), *const help = button("HelpBtn", tr("Help"));
+    ok->setDefault(true);
+    setLayout(column(row(above(tr("Keywords:"), SrcList), column(stretch(), IncludeBtn, IncAllBtn, ExcludeBtn, ExAllBtn, stretch()), above(tr("Selected keywords:"), DstList)),
+                     buttons(ok, cancel, help)));
+    for (const auto &[from, to, one, all] : {std::tuple(SrcList, DstList, IncludeBtn, IncAllBtn), {DstList, SrcList, ExcludeBtn, ExAllBtn}}) {
+        from->setSelectionMode(QAbstractItemView::ExtendedSelection);
+        on(from, &QListWidget::itemDoubleClicked, this, [=, this] { Move(from, to, false); });
+        on(one, &QPushButton::clicked, this, [=, this] { Move(from, to, false); });
+        on(all, &QPushButton::clicked, this, [=, this] { Move(from, to, true); });
+    }
+    on(ok, &QPushButton::clicked, this, &QDialog::accept);
+    on(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    on(help, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    UpdateButtons();
+}
+
+QStringList TFormJourEditKeywordFilter::GetChosen() const
+{
+    QStringList chosen;
+    for (int i = 0; i < DstList->count(); ++i)
+        chosen << DstList->item(i)->text();
+    return chosen;
+}
+
+void TFormJourEditKeywordFilter::Move(QListWidget *from, QListWidget *to, bool all)
+{
+    QList<QListWidgetItem *> lines;
+    for (int i = 0; i < from->count(); ++i)
+        if (all || from->item(i)->isSelected())
+            lines << from->item(i);
+    const int first = lines.isEmpty() ? 0 : from->row(lines.first());
+    if (!all)
+        std::ranges::reverse(lines);
+    for (QListWidgetItem *const line : lines)
+        to->addItem(from->takeItem(from->row(line)));
+    from->setFocus();
+    from->setCurrentRow(std::min(first, from->count() - 1), QItemSelectionModel::ClearAndSelect);
+    UpdateButtons();
+}
+
+void TFormJourEditKeywordFilter::UpdateButtons()
+{
+    for (QPushButton *const button : {IncludeBtn, IncAllBtn})
+        button->setEnabled(SrcList->count());
+    for (QPushButton *const button : {ExcludeBtn, ExAllBtn})
+        button->setEnabled(DstList->count());
+}
+
+#include "moc_journal_overview.cpp"

@@ -1,0 +1,351 @@
+#include "controls/frames/listframe.h"
+#include "controls/monthcalendar.h"
+#include "controls/richview.h"
+#include "core/facade/frameset.h"
+#include "core/facade/journal.h"
+#include "modules/journal/journal_data.h"
+#include "modules/journal/journal_mini.h"
+#include "modules/journal/journal_overview.h"
+#include "modules/journal/journal_settings.h"
+#include "tests/support/casebooknotes.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char view[] = "miJournal;mcOverView;-1:";
+
+// The text as it stands there, cell by cell, when it is complete.
+QString Text(TfrmJournalOverView &frame)
+{
+    for (int i = 0; i < 500 && !frame.CanClose(); ++i)
+        QTest::qWait(1);
+    QStringList cells = frame.findChild<TRichView *>("RVJournal")->toPlainText().split('\n', Qt::SkipEmptyParts);
+    cells.removeAll(QString(QChar::ObjectReplacementCharacter));
+    return cells.join('|');
+}
+
+QString Update(TfrmJournalOverView &frame)
+{
+    if (!frame.ZVSlidePanel->IsOpen())
+        frame.ToggleSlidePanel();
+    return Trigger(frame, "btnUpdate") ? Text(frame) : "no button";
+}
+
+bool IsFiltered(TfrmJournalOverView &frame) { return !frame.findChild<QLabel *>("ImageFilter")->isHidden(); }
+
+TZVJournalData &Journal(CaseBooks &desk) { return *static_cast<TZVJournalData *>(desk.active->FindModule(miJournal)); }
+
+void SaveNote(CaseBooks &desk, int id, const std::function<void(Recordset &note)> &change)
+{
+    const auto notes = CoCaseBookMemo::CreateRemote("localhost");
+    auto [note, keywords, values] = notes->GetCaseBookNote(desk.session.ticket, DataRowID(id));
+    change(note);
+    if (note.IsEditing())
+        note.Post();
+    notes->SaveCaseBookNote(desk.session.ticket, note, keywords, values);
+}
+}
+
+class TestReadingView : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<CaseBookNotes>();
+        RegisterModuleDataClass<TZVJournalData>();
+    }
+    void init()
+    {
+        CaseBookNotes::asked = 0;
+        CaseBookNotes::broken = {};
+    }
+
+    void entriesByDateAndByTime()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        const QString anna = "2024-06-14|Anna Berg, Läkare, Norra enheten|Casebook note|Besök|Anamnes|Ont i vänster knä|Status|\tSmärta|Lätt|",
+                      bo = "2024-06-14|Bo Strand, Sjuksköterska, Norra enheten|Casebook note|Telefon|Anamnes|Knäet är bättre|",
+                      before = "2023-06-16|Anna Berg, Läkare, Norra enheten|Casebook note|Kontroll|BT|120/80";
+        QCOMPARE(Text(*frame), anna + bo + before);
+        QVERIFY(!IsFiltered(*frame));
+        frame->ToggleSlidePanel();
+        QVERIFY(Trigger(*frame, "rdoAscending"));
+        QCOMPARE(Update(*frame), before + '|' + anna + bo.chopped(1));
+        QVERIFY(Trigger(*frame, "rbDateTimeView"));
+        QCOMPARE(Update(*frame), "2023-06-16|Norra enheten|No time|Anna Berg, Läkare|Casebook note|Kontroll|BT|120/80|"
+                                 "2024-06-14|Norra enheten|No time|Anna Berg, Läkare|Casebook note|Besök|Anamnes|Ont i vänster knä|Status|\tSmärta|Lätt|"
+                                 "Bo Strand, Sjuksköterska|Casebook note|Telefon|Anamnes|Knäet är bättre");
+        QCOMPARE(CaseBookNotes::asked, 3);
+    }
+
+    void filters()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        Text(*frame);
+        frame->ToggleSlidePanel();
+        QVERIFY(!frame->findChild<QWidget *>("EditFilterText")->isEnabled());
+        QVERIFY(Trigger(*frame, "cbTextFilter") && Type(*frame, "EditFilterText", "KNÄ"));
+        QVERIFY(Update(*frame).contains("Telefon") && Text(*frame).contains("Besök") && !Text(*frame).contains("Kontroll"));
+        QVERIFY(IsFiltered(*frame));
+        QVERIFY(Trigger(*frame, "cbTextFilter") && Trigger(*frame, "cbDate") && Type(*frame, "ZVDropDownMonthCalendarFrom", "2023-06-16")
+                && Type(*frame, "ZVDropDownMonthCalendarTo", "2023-06-16"));
+        QVERIFY(Update(*frame).startsWith("2023-06-16") && !Text(*frame).contains("2024"));
+        QVERIFY(Trigger(*frame, "cbDate"));
+        AnswerDialog([](QWidget &dialog) {
+            auto *const others = dialog.findChild<QListWidget *>("SrcList"), *const chosen = dialog.findChild<QListWidget *>("DstList");
+            QCOMPARE(others->count(), 5);
+            QVERIFY(!dialog.findChild<QWidget *>("ExcludeBtn")->isEnabled());
+            QVERIFY(Trigger(dialog, "IncAllBtn") && !others->count());
+            chosen->setCurrentItem(chosen->findItems("BT", Qt::MatchExactly).first());
+            QVERIFY(Trigger(dialog, "ExcludeBtn") && Trigger(dialog, "ExAllBtn"));
+            others->setCurrentItem(others->findItems("BT", Qt::MatchExactly).first());
+            QVERIFY(Trigger(dialog, "IncludeBtn") && chosen->count() == 1);
+            Trigger(dialog, "OKBtn");
+        });
+        QVERIFY(Trigger(*frame, "btnSelectKeyword") && Trigger(*frame, "cbKeywordFilter"));
+        QVERIFY(Update(*frame).contains("Kontroll") && !Text(*frame).contains("Besök"));
+
+        // A "Send to" shows the days of the copied records in the same view.
+        QVERIFY(Trigger(*frame, "cbKeywordFilter"));
+        desk.session.GetDataRowLinks(1)->AddLink()->dataRowID = DataRowID(703);
+        QCOMPARE(desk.Open<TfrmJournalOverView>("miJournal;mcOverView;-1:Filter"), frame);
+        QVERIFY(Text(*frame).contains("Kontroll") && !Text(*frame).contains("Besök"));
+    }
+
+    void whatOthersDoIsSeen()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        Text(*frame);
+        TZVdaModule &notes = *desk.active->FindModule(miBookMemo);
+        SaveNote(desk, 702, [](Recordset &note) { note.Delete(); });
+        notes.PostDataRowDeleted(DataRowID(702));
+        QTRY_VERIFY(!Text(*frame).contains("Telefon"));
+        SaveNote(desk, 701, [](Recordset &note) { note.Delete(); });     // signed: it stays, struck out
+        notes.PostDataRowDeleted(DataRowID(701));
+        QTRY_VERIFY(Text(*frame).contains("Casebook note (Deleted)|Besök"));
+        SaveNote(desk, 703, [](Recordset &note) { note.Set("Title", "Uppföljning"); });
+        notes.PostDataRowUpdated(DataRowID(703));
+        QTRY_VERIFY(Text(*frame).contains("Uppföljning"));
+        const int asked = CaseBookNotes::asked;
+        desk.clinic.Add(50, {{"Title", "Ny"}, {"DataDate", QVariant::fromValue(Now())}}, 601);
+        notes.PostDataRowNew();
+        QTRY_VERIFY(Text(*frame).startsWith("2024-06-15|Anna Berg, Läkare, Norra enheten|Casebook note|Ny"));
+        QCOMPARE(CaseBookNotes::asked, asked + 1);
+    }
+
+    void contentsAreKeptOnTheServer()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        Text(*desk.Open<TfrmJournalOverView>(view));
+        QCOMPARE(CaseBookNotes::asked, 3);
+        desk.clinic.Run("UPDATE JournalCache SET Data = ? WHERE DataRowID = 702", {QByteArray("damaged")});
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        QVERIFY(Text(*frame).contains("Ont i vänster knä") && Text(*frame).contains("Knäet är bättre"));
+        QCOMPARE(CaseBookNotes::asked, 4);
+        frame->Refresh();                       // everything anew
+        Text(*frame);
+        QCOMPARE(CaseBookNotes::asked, 7);
+    }
+
+    void oneBrokenRecordHidesNoOther()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        QStringList errors;
+        SetErrorHandler([&](QObject *, std::exception_ptr error) {
+            try {
+                std::rethrow_exception(error);
+            } catch (const Error &e) {
+                errors << e.Text();
+            }
+        });
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        CaseBookNotes::broken = DataRowID(701);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        QVERIFY(Text(*frame).contains("Knäet är bättre") && Text(*frame).contains("120/80") && !Text(*frame).contains("Besök"));
+        QCOMPARE(errors, QStringList("The note is broken."));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM JournalCache WHERE DataRowID = 701").toInt(), 0);
+        CaseBookNotes::broken = {};
+        QVERIFY(Update(*frame).contains("Besök"));
+    }
+
+    void otherUnitsEntriesComeAndGo()
+    {
+        CaseBooks desk;
+        desk.Show(4711);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        QVERIFY(!Text(*frame).contains("Olof Ström"));
+        const auto frameSet = CoFrameSet::CreateRemote("localhost");
+        Recordset units(QList<FieldDef>{{"UnitID", FieldType::Integer}, {"Private", FieldType::Boolean}});
+        const auto choose = [&](const Recordset &chosen) {
+            frameSet->SaveUnitViews(desk.session.ticket, PatientID(4711), CaseBookID(7), chosen);
+            PostAppMessage({.number = amDataRowsChanged});
+        };
+        frameSet->SaveUnitPrivateReason(desk.session.ticket, PatientID(4711), CaseBookID(7), "C", "Mamma har sagt ja");
+        const Recordset none = units.Clone();
+        units.AddRow({4, true});
+        choose(units);
+        QTRY_VERIFY(Text(*frame).contains("Olof Ström, Läkare, Södra enheten"));
+        frame->CloseFrame();
+        choose(none);
+        QApplication::processEvents();
+        QVERIFY(!Text(*desk.Open<TfrmJournalOverView>(view)).contains("Olof Ström"));
+    }
+
+    void hiddenContentsAndPrintouts()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        Text(*frame);
+        TZVJournalSettingsFrame page(nullptr);
+        page.SetModuleID(miJournal);
+        page.LoadSettings();
+        auto *const modules = page.findChild<QListWidget *>("clbModule");
+        modules->findItems("Casebook note", Qt::MatchExactly).first()->setCheckState(Qt::Checked);
+        page.SaveSettings();
+        QCOMPARE(desk.session.settings->FindItem("dbUser\\Module\\miJournal\\CompressedView")->GetValueAsString(), "5");
+        QTRY_COMPARE(Text(*frame), "2024-06-14|Anna Berg, Läkare, Norra enheten|Casebook note|More...|2024-06-14|Bo Strand, Sjuksköterska, Norra enheten|Casebook note|More...|"
+                                   "2023-06-16|Anna Berg, Läkare, Norra enheten|Casebook note|More...");
+        emit frame->findChild<TRichView *>("RVJournal")->Jump(702, {});
+        QCOMPARE(desk.active->GetActiveFrame()->commandText, "miBookMemo;mcView;vsView:702:");
+
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        frame->Print();
+        for (const char *text : {"Provsson", "Anna Berg", "Anamnes", "Ont i vänster knä", "Smärta", "Lätt", "Knäet är bättre", "120/80"})
+            QVERIFY2(printer.text.contains(text), qPrintable(printer.text));
+    }
+
+    void settingsPage()
+    {
+        CaseBooks desk;
+        TZVCustomSettings stored(desk.session.settings.get(), ModuleSettingsPath(miJournal));
+        stored.WriteInteger("CBView", 2);
+        stored.WriteInteger("MonthFilter", 12);
+        TZVJournalSettingsFrame page(nullptr);
+        page.SetModuleID(miJournal);
+        page.LoadSettings();
+        page.SaveSettings();
+        QCOMPARE(stored.ReadInteger("CBView", 0), 2);           // nothing was changed
+        auto *const months = page.findChild<QSpinBox *>("EditMonth");
+        QVERIFY(page.findChild<QRadioButton *>("rbDate")->isChecked());
+        months->clear();
+        page.findChild<QCheckBox *>("cbShowAge")->setChecked(true);
+        page.SaveSettings();
+        QCOMPARE(stored.ReadInteger("MonthFilter", 0), 12);
+        QCOMPARE(stored.ReadInteger("CBView", 5), 0);
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        QVERIFY(Text(*frame).contains("2024-06-14 (53 years 3 months)") && Text(*frame).contains("2023-06-16"));
+        QVERIFY(IsFiltered(*frame));
+    }
+
+    void manyRecordsArePrivateAtOnce()
+    {
+        CaseBooks desk;
+        desk.Show(4711);
+        auto *const frame = desk.Open<ListFrame>("miJournal;mcCustom1;-1:");
+        QVERIFY(frame);
+        frame->ToggleSlidePanel();
+        QCOMPARE(frame->TreeList->GetRowCount(), 4);            // three notes and a warning
+        QVERIFY(!frame->findChild<QWidget *>("btnSetSelectedPrivate")->isEnabled());
+        QTest::keyClick(frame->TreeList->SubTreeList, Qt::Key_Space);
+        for (int row = 1; row < 3; ++row)
+            frame->TreeList->GetRow(row)->SetChecked(true);
+        Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(*frame, "btnSetSelectedPrivate"));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE Private = 1 AND UnitID = 3").toInt(), 0);
+        desk.clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 3 AND JournalTypeID = 7");
+        QVERIFY(Trigger(*frame, "btnSetSelectedPrivate"));
+        QCOMPARE(frame->TreeList->GetCheckedCount(), 3);        // refused: nothing has changed
+        desk.clinic.Run("UPDATE UnitJournalType SET AccessType = 3 WHERE UnitID = 3 AND JournalTypeID = 7");
+        Answers yes{mrYes};
+        QVERIFY(Trigger(*frame, "btnSetSelectedPrivate"));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE Private = 1 AND UnitID = 3").toInt(), 3);
+        QTRY_COMPARE(frame->TreeList->GetCheckedCount(), 0);
+        QVERIFY(Trigger(*frame, "rdoHidePublic"));
+        QCOMPARE(frame->TreeList->GetRowCount(), 3);
+        QVERIFY(Trigger(*frame, "rdoAll") && Trigger(*frame, "cbxGroup"));
+        QCOMPARE(frame->TreeList->GetRow(0)->GetRowKind(), int(rkGroup));
+        QCOMPARE(frame->TreeList->GetRowCount(), 6);
+    }
+
+    void bars()
+    {
+        SetNow(DateTime(QDate(2012, 6, 15)));
+        const auto end = qScopeGuard([] { SetNow(EmptyDate); });
+        const auto day = [](int year, int month) { return DateTime(QDate(year, month, 10)); };
+        TZVJournalGraph graph;
+        graph.resize(395, 110);
+        graph.startYear = 2003;
+        const auto values = [&](TScaleType scale) {
+            graph.scale = scale;
+            graph.SetDates({day(2004, 1), day(2003, 11), day(2003, 5), day(2003, 5)});
+            QString text;
+            for (const TZVJournalGraph::Bar &bar : graph.GetBars())
+                text += QString(" %1@%2").arg(bar.value).arg(bar.place.x() - 35);
+            return text;
+        };
+        QCOMPARE(values(scYear), " 3@0 1@32");                  // 320 pixels for ten years
+        QCOMPARE(values(scHalfYear), " 2@0 1@16 1@32");
+        QCOMPARE(values(scMonth), " 2@13 1@29 1@35");
+        QCOMPARE(values(scAuto), values(scMonth));
+        QCOMPARE(graph.GetBars()[0].place.top(), 32);
+        graph.startYear = 1993;                                 // twice the time has room for quarters
+        QCOMPARE(values(scAuto), values(scQuarter));
+
+        graph.startYear = 2003;
+        graph.scale = scYear;
+        graph.SetDates({day(2003, 1), day(2004, 1), day(2005, 1), day(2006, 1), day(2007, 1), day(2008, 1), day(2009, 1)});
+        const auto click = [&](int bar) {
+            QTest::mouseClick(&graph, Qt::LeftButton, {}, graph.GetBars()[size_t(bar)].place.center());
+            QString selected;
+            for (const TZVJournalGraph::Bar &bar : graph.GetBars())
+                selected += bar.selected ? '1' : '0';
+            return selected;
+        };
+        QCOMPARE(click(2), "0010000");
+        QCOMPARE(click(5), "0011110");
+        QCOMPARE(click(1), "0111110");
+        QCOMPARE(click(2), "0001110");
+        QCOMPARE(click(5), "0001100");
+    }
+
+    void miniCountsEntries()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        const std::unique_ptr<QWidget> mini(Journal(desk).CreateModuleFrame(&desk.window, TZVOpenModuleCommand("miJournal;mcMini;")));
+        mini->resize(300, 110);
+        mini->show();
+        static_cast<TZVMiniFrame *>(mini.get())->LoadData();
+        const auto &graph = *mini->findChild<TZVJournalGraph *>();
+        const auto counts = [&] {
+            QString text;
+            for (const TZVJournalGraph::Bar &bar : graph.GetBars())
+                text += QString::number(bar.value) + ' ';
+            return text;
+        };
+        QCOMPARE(counts(), "1 2 ");
+        QCOMPARE(graph.startYear, 2023);
+        desk.clinic.Add(50, {{"DataDate", QVariant::fromValue(DateTime(QDate(2024, 6, 14)))}}, 601);
+        desk.active->FindModule(miBookMemo)->PostDataRowNew();
+        QTRY_COMPARE(counts(), "1 3 ");
+    }
+};
+
+TEST_CLASS(TestReadingView)
+#include "readingview.moc"
