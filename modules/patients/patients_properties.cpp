@@ -1,5 +1,9 @@
 #include "modules/patients/patients_properties.h"
+#include "modules/patients/codes_page.h"
+#include "modules/patients/doubles_page.h"
 #include "modules/patients/personal_page.h"
+#include "modules/patients/picture_page.h"
+#include "modules/patients/relatives_page.h"
 
 template<class Page> Page *TfrmPatientattributes2PatientAttributes::Add()
 {
@@ -13,6 +17,10 @@ template<class Page> Page *TfrmPatientattributes2PatientAttributes::Add()
 TfrmPatientattributes2PatientAttributes::TfrmPatientattributes2PatientAttributes(QWidget *parent)
     : TZVPatientPropertyFrame(parent), stack_(new QStackedLayout(this)), patient_(Add<TAttrib_Patient>()), addresses_(Add<TAttrib_OtherAddresses>())
 {
+    Add<TAttrib_Relatives>();
+    Add<TAttrib_Code>();
+    Add<TAttrib_DoubleRegistred>();
+    Add<TAttrib_Picture>();
     patient_->otherAddresses = addresses_;
     on(addresses_, &TAttrib_OtherAddresses::OnAddressChanged, patient_, &TAttrib_Patient::DeactivateDomicileAddress);
     tabCount = int(pages_.size());

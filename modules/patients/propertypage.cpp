@@ -68,7 +68,7 @@ void FillTerms(QComboBox *choice, Recordset terms, TermID stored)
             choice->addItem(terms.Text("TermName"), terms.Int("TermID"));
 }
 
-void ClearZeros(Recordset &row, std::initializer_list<const char *> fields)
+void ClearZeros(Recordset &row, const QList<const char *> &fields)
 {
     for (const char *const field : fields)
         if (!row.IsNull(field) && row.Int(field) <= 0)

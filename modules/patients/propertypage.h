@@ -48,7 +48,7 @@ private:
 void FillTerms(QComboBox *choice, Recordset terms, TermID stored);
 
 // Terms that were not chosen are stored as null.
-void ClearZeros(Recordset &row, std::initializer_list<const char *> fields);
+void ClearZeros(Recordset &row, const QList<const char *> &fields);
 
 // Runs when the field of a postal code is left with another text, and at Enter.
 void OnZipCode(QLineEdit *field, std::function<void()> lookUp);
@@ -90,7 +90,9 @@ protected:
         bind.OnChanged(this, [this] {
             if (!HasRow() || !Changed())
                 return;
+            const R before = record;
             bind.Read(record);
+            RowRead(before);
             WriteRow();
         });
     }
@@ -102,6 +104,8 @@ protected:
     R record;                                           // the chosen one
 
     bool HasRow() const { return model.Current(); }
+    virtual void FillChoices() {}                       // for the record, before it is shown
+    virtual void RowRead(const R &before) {}            // the record has what stands in the fields
     virtual void RowShown() {}                          // another row, or another state of it; which fields are enabled
 
     void ShowRows(int chosen = 0)                       // -1: the last
@@ -146,6 +150,7 @@ protected:
         record = chosen ? *chosen : R();
         if (chosen)
             rows.MoveTo(record.place + 1);
+        FillChoices();
         bind.Show(record);
         RowShown();
     }

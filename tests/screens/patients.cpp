@@ -62,6 +62,14 @@ QWidget *Properties(CaseBooks &desk, int tab, bool inDialog = false)
 
 const Screen personal("patient-personal", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 0); }), {1000, 1080});
 const Screen addresses("patient-addresses", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 1); }), {1000, 560});
+const Screen relatives("patient-relatives", OfPatient(512, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 2); }), {1000, 700});
+const Screen codes("patient-codes", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 3); }), {1000, 300});
+const Screen doubles("patient-doubles", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 4); }), {1000, 500});
+const Screen picture("patient-picture", OfPatient(4711, [](CaseBooks &desk, TZVdaModule &) {
+    QWidget *const frame = Properties(desk, 5);
+    Trigger(*frame, "btnEdit");
+    return frame;
+}), {1000, 560});
 const Screen registration("patient-register", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 0, true); }));
 const Screen search("patient-search", OfPatient(516, Search), {600, 560});
 const Screen list("patient-list", OfPatient(516, List), {545, 500});

@@ -3,35 +3,11 @@
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 #include "modules/patients/personal_page.h"
-#include "tests/support/casebooks.h"
+#include "tests/modules/patients/properties.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
-#include "tests/support/window/window.h"
 
 namespace {
-const char editCommand[] = "miPatAttribContainer;mcEdit;vsEdit:-1:";
-
-bool ShowTab(QWidget &window, const QString &caption)
-{
-    auto *const tabs = window.findChild<QTabBar *>("tabPropertyes");
-    for (int i = 0; i < tabs->count(); ++i)
-        if (tabs->tabText(i).remove('*') == caption)
-            return tabs->setCurrentIndex(i), true;
-    return false;
-}
-
-QString Tabs(QWidget &window)
-{
-    QStringList captions;
-    const auto *const tabs = window.findChild<QTabBar *>("tabPropertyes");
-    for (int i = 0; i < tabs->count(); ++i)
-        captions << tabs->tabText(i);
-    return captions.join('|');
-}
-
-// The page of a tab: several have fields of the same name.
-template<class Page> QWidget &On(QWidget &window) { return *window.findChild<Page *>(); }
-
 QString TextOf(QWidget &window, const char *name)
 {
     return window.findChild<QLineEdit *>(name)->text();
@@ -45,14 +21,6 @@ QString AddressesOf(int patient)
     for (rows.First(); !rows.Eof(); rows.Next())
         all << rows.Text("AddressType") + ' ' + rows.Text("Address1") + (rows.Bool("Active") ? "*" : "");
     return all.join('|');
-}
-
-void Leave(QWidget &window, const char *name)       // as Tab does
-{
-    auto *const field = window.findChild<QWidget *>(name);
-    field->setFocus();
-    QTest::keyClick(field, Qt::Key_Tab);
-    QApplication::processEvents();
 }
 }
 
@@ -176,7 +144,7 @@ private slots:
         edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
         QVERIFY(ShowTab(*edit, "Other addresses"));
         QVERIFY(Type(*edit, "cmbAddressType", "Temporary"));
-        QVERIFY(Trigger(*edit, "btnAdd"));
+        QVERIFY(Trigger(On<TAttrib_OtherAddresses>(*edit), "btnAdd"));
         QVERIFY(!edit->findChild<QCheckBox *>("chkActive")->isChecked());
         QVERIFY(Type(On<TAttrib_OtherAddresses>(*edit), "edtAddress1", "Båten 2"));
         QVERIFY(Trigger(*edit, "chkActive"));

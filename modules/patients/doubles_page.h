@@ -1,0 +1,26 @@
+#pragma once
+#include "core/session/person.h"
+#include "modules/patients/propertypage.h"
+
+// A patient who was registered twice is a double of the registration that goes on, his master. A patient with doubles cannot be one.
+class TAttrib_DoubleRegistred : public TZVEditPropertyFrame {
+    Q_OBJECT
+
+public:
+    explicit TAttrib_DoubleRegistred(QWidget *parent);
+
+protected:
+    void Load() override;
+    void Store() override;
+
+private:
+    void Select();
+    void Open();
+    void ShowMaster();
+
+    TZVTreeList *const lvDoubles;
+    QLabel *const lblCodeNumber, *const lblBirthDate, *const lblName;
+    QPushButton *const btnSelect, *const btnDelete, *const btnOpen;
+    TZVPerson master_;                                  // nobody: the patient is no double
+    PatientID storedMaster_;
+};

@@ -1,0 +1,292 @@
+#include "modules/patients/picture_page.h"
+#include "controls/scanner.h"
+#include "controls/style.h"
+#include "core/base/error.h"
+#include "framework/customsettings.h"
+#include "modules/patients/patientfacade.h"
+#include "modules/patients/patients_data.h"
+
+namespace {
+constexpr QSize photoSize(180, 240);
+constexpr int largest = 1000;
+
+QImage WithGamma(QImage picture, int percent)
+{
+    uchar lighter[256];
+    for (int i = 0; i < 256; ++i)
+        lighter[i] = uchar(std::lround(255 * std::pow(i / 255.0, 100.0 / percent)));
+    for (int y = 0; y < picture.height(); ++y)
+        for (auto *pixel = reinterpret_cast<QRgb *>(picture.scanLine(y)), *end = pixel + picture.width(); pixel < end; ++pixel)
+            *pixel = qRgb(lighter[qRed(*pixel)], lighter[qGreen(*pixel)], lighter[qBlue(*pixel)]);
+    return picture;
+}
+
+QImage WithSaturation(QImage picture, int percent)
+{
+    for (int y = 0; y < picture.height(); ++y)
+        for (auto *pixel = reinterpret_cast<QRgb *>(picture.scanLine(y)), *end = pixel + picture.width(); pixel < end; ++pixel) {
+            const double grey = 0.3086 * qRed(*pixel) + 0.6094 * qGreen(*pixel) + 0.082 * qBlue(*pixel);
+            const auto richer = [&](int colour) { return std::clamp(int(std::lround(grey + (colour - grey) * percent / 100)), 0, 255); };
+            *pixel = qRgb(richer(qRed(*pixel)), richer(qGreen(*pixel)), richer(qBlue(*pixel)));
+        }
+    return picture;
+}
+}
+
+// The picture behind the frame that cuts out the photo. The mouse and the arrow keys move it.
+class PictureCanvas : public QWidget {
+public:
+    explicit PictureCanvas(QSize clip) : clip_(clip)
+    {
+        setFocusPolicy(Qt::StrongFocus);
+        setCursor(Qt::OpenHandCursor);
+        setMinimumSize(clip + QSize(80, 40));
+    }
+    std::function<void(int by)> zoom;
+
+    void SetPicture(const QImage &picture)              // its centre stays where it is
+    {
+        picture_ = picture;
+        update();
+    }
+    void Centre()
+    {
+        centre_ = {};
+        update();
+    }
+    QImage Clipped() const
+    {
+        QImage photo(clip_, QImage::Format_RGB32);
+        photo.fill(Qt::white);
+        QPainter(&photo).drawImage(Place(QRect(QPoint(), clip_)), picture_);
+        return photo;
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.fillRect(rect(), Look().tabGround);
+        painter.drawImage(Place(rect()), picture_);
+        QRect frame(QPoint(), clip_);
+        frame.moveCenter(rect().center());
+        painter.setPen(QPen(Look().base, 1));
+        painter.drawRect(frame.adjusted(-1, -1, 0, 0));
+        painter.setPen(QPen(Look().accent, 1, Qt::DashLine));
+        painter.drawRect(frame.adjusted(-1, -1, 0, 0));
+    }
+    void mousePressEvent(QMouseEvent *event) override { from_ = event->pos(); }
+    void mouseMoveEvent(QMouseEvent *event) override { Move(event->pos() - std::exchange(from_, event->pos())); }
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        constexpr int step = 2;
+        switch (event->key()) {
+        case Qt::Key_Left: return Move({-step, 0});
+        case Qt::Key_Right: return Move({step, 0});
+        case Qt::Key_Up: return Move({0, -step});
+        case Qt::Key_Down: return Move({0, step});
+        case Qt::Key_Plus: return zoom(step);
+        case Qt::Key_Minus: return zoom(-step);
+        default: QWidget::keyPressEvent(event);
+        }
+    }
+
+private:
+    QPoint Place(const QRect &room) const { return room.center() + centre_ - picture_.rect().center(); }
+    void Move(QPoint by)
+    {
+        centre_ += by;
+        update();
+    }
+    const QSize clip_;
+    QImage picture_;
+    QPoint centre_, from_;                              // of the picture, from that of the frame
+};
+
+TFramePatPictureEdit::TFramePatPictureEdit(QSize clip)
+    : canvas_(new PictureCanvas(clip)), sldZoom(new QSlider(Qt::Horizontal)), seGamma(new QSpinBox), seSaturation(new QSpinBox), lblZoom(new QLabel), lblSize(new QLabel)
+{
+    using namespace ui;
+    sldZoom->setObjectName("sldZoom");
+    lblSize->setObjectName("lblSize");
+    sldZoom->setRange(10, 200);
+    sldZoom->setValue(100);
+    lblZoom->setText("100%");
+    for (QSpinBox *const edit : {seGamma, seSaturation}) {
+        edit->setRange(50, 200);
+        edit->setSingleStep(5);
+        edit->setValue(100);
+        on(edit, &QSpinBox::valueChanged, this, &TFramePatPictureEdit::Render);
+    }
+    QPushButton *const btnRotate = button("btnRotate", tr("Rotate"));
+    auto *const turns = new QMenu(btnRotate);
+    on(turns->addAction(tr("Rotate 90")), &QAction::triggered, this, [this] { Turn(1); });
+    on(turns->addAction(tr("Rotate 180")), &QAction::triggered, this, [this] { Turn(2); });
+    on(turns->addAction(tr("Flip")), &QAction::triggered, this, [this] {
+        mirrored_ = !mirrored_;
+        Render();
+    });
+    btnRotate->setMenu(turns);
+    on(sldZoom, &QSlider::valueChanged, this, [this](int percent) {
+        lblZoom->setText(QString("%1%").arg(percent));
+        Render();
+    });
+    canvas_->zoom = [this](int by) { sldZoom->setValue(sldZoom->value() + by); };
+    setLayout(column(line(tr("Zoom:"), sldZoom, lblZoom), row(line(tr("Gamma:"), seGamma), line(tr("Saturation:"), seSaturation), btnRotate), canvas_, lblSize));
+    layout()->setContentsMargins(0, 0, 0, 0);
+}
+
+void TFramePatPictureEdit::LoadImage(const QImage &picture)
+{
+    const double scale = std::min(1.0, largest / double(std::max(picture.width(), picture.height())));
+    const QSize size = (QSizeF(picture.size()) * scale).toSize();           // rounded
+    source_ = QImage(size, QImage::Format_RGB32);
+    source_.fill(Qt::white);                            // behind what is transparent
+    QPainter(&source_).drawImage(0, 0, scale < 1 ? picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation) : picture);
+    lblSize->setText(tr("%1x%2 pixels %3 dpi").arg(source_.width()).arg(source_.height()).arg(std::lround(picture.dotsPerMeterX() * 0.0254)));
+    quarterTurns_ = 0;
+    mirrored_ = false;
+    canvas_->Centre();
+    const QSignalBlocker once(sldZoom);
+    sldZoom->setValue(100);
+    lblZoom->setText("100%");
+    Render();
+}
+
+QImage TFramePatPictureEdit::GetClippedBitmap() const
+{
+    return canvas_->Clipped();
+}
+
+void TFramePatPictureEdit::Turn(int quarters)
+{
+    quarterTurns_ = (quarterTurns_ + (mirrored_ ? 4 - quarters : quarters)) % 4;
+    Render();
+}
+
+void TFramePatPictureEdit::Render()
+{
+    QImage shown = source_;
+    if (sldZoom->value() != 100)
+        shown = shown.scaled((QSizeF(shown.size()) * sldZoom->value() / 100).toSize().expandedTo({1, 1}), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (seGamma->value() != 100)
+        shown = WithGamma(shown, seGamma->value());
+    if (seSaturation->value() != 100)
+        shown = WithSaturation(shown, seSaturation->value());
+    if (quarterTurns_)
+        shown = shown.transformed(QTransform().rotate(90 * quarterTurns_));
+    canvas_->SetPicture(mirrored_ ? shown.mirrored(true, false) : shown);
+}
+
+TAttrib_Picture::TAttrib_Picture(QWidget *parent)
+    : TZVEditPropertyFrame(parent, tr("Picture"), 104005), imgPicture(new QLabel), editor_(new TFramePatPictureEdit(photoSize)), btnAcquire(ui::button("btnAcquire", tr("&Acquire..."))),
+      btnDelete(ui::button("btnDelete", tr("&Delete"))), btnEdit(ui::button("btnEdit", tr("&Edit"))), btnApply(ui::button("btnApply", tr("<< Apply")))
+{
+    using namespace ui;
+    imgPicture->setFixedSize(photoSize);
+    imgPicture->setAutoFillBackground(true);
+    imgPicture->setBackgroundRole(QPalette::Window);
+    auto *const sides = new QHBoxLayout;
+    sides->addLayout(column(imgPicture, row(btnEdit, btnApply), stretch()));
+    sides->addWidget(editor_, 1);
+    setLayout(areas(page(group(tr("Picture"), row(btnAcquire, btnDelete), sides))));
+    editor_->hide();
+    auto *const sources = new QMenu(btnAcquire);
+    btnAcquire->setMenu(sources);
+    on(sources->addAction(tr("Load from file")), &QAction::triggered, this, &TAttrib_Picture::LoadFromFile);
+    on(sources, &QMenu::aboutToShow, this, &TAttrib_Picture::FillSources);
+    on(btnEdit, &QPushButton::clicked, this, [this] { EditPicture(photo_); });
+    on(btnApply, &QPushButton::clicked, this, &TAttrib_Picture::Apply);
+    on(btnDelete, &QPushButton::clicked, this, [this] {
+        Changed();
+        photo_ = {};
+        editor_->hide();
+        UpdateButtons();
+    });
+}
+
+void TAttrib_Picture::Load()
+{
+    photo_ = QImage::fromData(Ask(&IEditPatient::GetPatientPhoto, GetPatientID()).Bytes("Photo"));
+    editor_->hide();
+    UpdateButtons();
+}
+
+void TAttrib_Picture::Store()
+{
+    if (!editor_->isHidden())
+        Apply();                                        // what the user sees in the frame is what he wants to keep
+    Recordset row = Ask(&IEditPatient::GetPatientPhoto, GetPatientID());
+    if (photo_.isNull()) {
+        row.Clear("Photo");
+    } else {
+        QBuffer jpeg;
+        jpeg.open(QIODevice::WriteOnly);
+        photo_.save(&jpeg, "JPEG", 90);
+        row.Set("Photo", QVariant(jpeg.data()));
+    }
+    row.Post();
+    Ask(&IEditPatient::SavePatientPhoto, row);
+    Module().PostPatientUpdate(puPicture);
+}
+
+void TAttrib_Picture::FillSources()
+{
+    QMenu *const menu = btnAcquire->menu();
+    if (menu->actions().size() > 1)
+        return;
+    const WaitCursor wait;
+    for (const ScanSource &source : ScanSources())
+        on(menu->addAction(source.caption), &QAction::triggered, this, [this, source] {
+            if (const QImage picture = Scan(source, {}, this); !picture.isNull() && Changed())
+                EditPicture(picture);
+        });
+}
+
+void TAttrib_Picture::LoadFromFile()
+{
+    const TZVCustomSettings settings(FrameData()->settings.get(), ModuleSettingsPath(miPatAttributes));
+    QStringList endings;
+    for (const QByteArray &format : QImageReader::supportedImageFormats())
+        endings << "*." + QString::fromLatin1(format);
+    QFileDialog dialog(this, tr("Load from file"), settings.ReadString("DialogPath", {}), tr("Pictures (%1)").arg(endings.join(' ')));
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const QString name = dialog.selectedFiles().value(0);
+    settings.WriteString("DialogPath", QFileInfo(name).absolutePath());
+    QImageReader reader(name);
+    reader.setAutoTransform(true);                      // telephones store pictures as they were held
+    const QImage picture = reader.read();
+    if (picture.isNull())
+        throw Error(tr("The picture cannot be read: %1").arg(reader.errorString()));
+    if (Changed())
+        EditPicture(picture);
+}
+
+void TAttrib_Picture::EditPicture(const QImage &picture)
+{
+    editor_->LoadImage(picture);
+    editor_->show();
+    UpdateButtons();
+    editor_->findChild<QSlider *>()->setFocus();
+}
+
+void TAttrib_Picture::Apply()
+{
+    photo_ = editor_->GetClippedBitmap();
+    Changed();
+    editor_->hide();
+    UpdateButtons();
+}
+
+void TAttrib_Picture::UpdateButtons()
+{
+    const bool editing = !editor_->isHidden();
+    imgPicture->setPixmap(photo_.isNull() ? QPixmap() : QPixmap::fromImage(photo_.scaled(photoSize, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+    btnDelete->setEnabled(editing || !photo_.isNull());
+    btnEdit->setEnabled(!editing && !photo_.isNull());
+    btnApply->setEnabled(editing);
+}
+
+#include "moc_picture_page.cpp"

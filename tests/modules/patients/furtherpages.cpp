@@ -1,0 +1,205 @@
+#include "modules/patients/codes_page.h"
+#include "modules/patients/doubles_page.h"
+#include "modules/patients/patientfacade.h"
+#include "modules/patients/picture_page.h"
+#include "modules/patients/relatives_page.h"
+#include "tests/modules/patients/properties.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+
+namespace {
+// Chooses the patient in the dialog "Open casebook/Find patient".
+void FindPatient(const QString &name)
+{
+    AnswerDialog([name](QWidget &dialog) {
+        QVERIFY(Type(dialog, "edtName", name));
+        QVERIFY(Trigger(dialog, "btnSearch"));
+        QVERIFY(Trigger(dialog, "btnOK"));
+    });
+}
+
+QString RelativesOf(int patient)
+{
+    QStringList all;
+    Recordset rows = LoadRelatives(PatientID(patient));
+    for (rows.First(); !rows.Eof(); rows.Next())
+        all << QStringList{rows.Text("Name"), rows.Text("CodeNumber"), rows.Text("BirthDate"), rows.Text("RelativeTypeID"), rows.Text("City")}.join(' ').simplified();
+    return all.join('|');
+}
+}
+
+class TestFurtherPages : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVPatientattributes2Data>();
+        RegisterModuleDataClass<TZVPatientPropertyData>();
+    }
+
+    void relativesAreWrittenAndFound()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Relatives"));
+        QWidget &page = On<TAttrib_Relatives>(*edit);
+        QVERIFY(Trigger(page, "btnAdd"));
+        QVERIFY(Type(page, "edtPhoneNumber", "1"));
+        {
+            Answers answers;
+            QVERIFY(ShowTab(*edit, "Patient"));
+            QVERIFY(Trigger(*edit, "btnSave"));
+            QCOMPARE(answers.texts, QStringList("Relative name missing"));
+            QVERIFY(Tabs(*edit).contains("*Relatives") && page.isVisible());
+        }
+        QVERIFY(Type(page, "edtName", "Persson, Ola") && Type(page, "cmbRelativeTypes", "Barn") && Type(page, "edtCodenumber", "123"));
+        QVERIFY(Type(page, "dropBirthDate", "2001-02-03"));
+        Leave(page, "dropBirthDate");
+        {
+            Answers answers;
+            QVERIFY(Type(page, "dropBirthDate", "2024-06-16"));
+            Leave(page, "dropBirthDate");
+            QVERIFY(Trigger(*edit, "btnSave"));
+            QCOMPARE(answers.texts, QStringList({"Cant add a future date as birthdate.", "Invalid relative ID"}));
+        }
+        QVERIFY(Type(page, "edtCodenumber", "20010203t011"));
+        Leave(page, "edtCodenumber");
+        page.findChild<QWidget *>("cmbRelativeTypes")->setFocus();
+        QTest::keyClick(page.findChild<QWidget *>("cmbRelativeTypes"), Qt::Key_Delete);
+        FindPatient("Ozols");
+        QVERIFY(Trigger(page, "btnFind"));
+        QVERIFY(Type(page, "edtZipCode", "111 11"));
+        QTest::keyClick(page.findChild<QWidget *>("edtZipCode"), Qt::Key_Return);
+        QTRY_COMPARE(page.findChild<QLineEdit *>("edtCity")->text(), "Norrstad");
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(RelativesOf(516), "Persson, Ulla 1979-01-31 604 Söderby|Persson, Ola 20010203T011 2001-02-03|Ozols, Jānis R000517 1975-04-02 Norrstad");
+    }
+
+    void theRightRelativeIsDeleted()
+    {
+        CaseBooks desk;
+        desk.Show(512);
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Relatives"));
+        QWidget &page = On<TAttrib_Relatives>(*edit);
+        auto *const list = page.findChild<TZVTreeList *>("ListView1");
+        list->SetSelectedRow(1);
+        QVERIFY(Trigger(page, "btnDelete"));
+        QCOMPARE(page.findChild<QLineEdit *>("edtName")->text(), "Ek, Hugo");
+        QVERIFY(Type(page, "edtName", "Ek, Hugo Leo"));
+        QCOMPARE(list->GetRow(1)->GetText(1), "Ek, Hugo Leo");
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(RelativesOf(512), "Nilsson, Maria 19940107T066 1994-01-07 601 Norrstad|Ek, Hugo Leo 20200303T033 2020-03-03 603 Norrstad");
+    }
+
+    void codesFollowTheirSystems()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("INSERT INTO Term (TermID, TermName, TermType) VALUES (702, 'Bibliotek', 2)");
+        desk.clinic.Run("INSERT INTO TermUse (TermUsageID, TermID, SortOrder, Active) VALUES (7, 702, 2, 1)");
+        const auto codes = [] {
+            QStringList all;
+            Recordset rows = GetPatientCodeList(PatientID(516));
+            for (rows.First(); !rows.Eof(); rows.Next())
+                all << rows.Text("TermID") + ' ' + rows.Text("Code");
+            return all.join('|');
+        };
+        QCOMPARE(codes(), "701 K0516-3");
+        const auto write = [&](int row, const char *text) {
+            auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+            QVERIFY(ShowTab(*edit, "Code"));
+            auto *const table = edit->findChild<QTableWidget *>("sgCode");
+            table->setCurrentCell(row, 1);
+            table->editItem(table->item(row, 1));
+            auto *const cell = qobject_cast<QLineEdit *>(table->indexWidget(table->currentIndex()));
+            QVERIFY(cell);
+            cell->selectAll();
+            QTest::keyClicks(cell, text);
+            QVERIFY(Trigger(*edit, "btnSave"));         // the cell is still open
+        };
+        write(1, "77");
+        QCOMPARE(codes(), "701 K0516-3|702 77");
+        write(0, " ");
+        QCOMPARE(codes(), "702 77");
+    }
+
+    void aPhotoIsCutOutOfAPicture()
+    {
+        QTemporaryDir folder;
+        QImage large(3000, 2000, QImage::Format_RGB32);
+        large.fill(Qt::blue);
+        QPainter(&large).fillRect(1500, 0, 1500, 2000, Qt::yellow);
+        QVERIFY(large.save(folder.filePath("large.png")));
+        CaseBooks desk;
+        auto *edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Picture"));
+        QWidget &page = On<TAttrib_Picture>(*edit);
+        AnswerDialog([&](QWidget &dialog) {
+            qobject_cast<QFileDialog *>(&dialog)->selectFile(folder.filePath("large.png"));
+            QMetaObject::invokeMethod(&dialog, "accept");
+        });
+        page.findChild<QPushButton *>("btnAcquire")->menu()->actions().first()->trigger();
+        QCOMPARE(page.findChild<QLabel *>("lblSize")->text().section(" dpi", 0, 0).section(" ", 0, 1), "1000x667 pixels");
+
+        // The left side is blue, the right one yellow, until the picture is turned.
+        const auto *const editor = page.findChild<TFramePatPictureEdit *>();
+        const auto seen = [&] {
+            const QImage clipped = editor->GetClippedBitmap();
+            const auto at = [&](int x, int y) { return QString(clipped.pixelColor(x, y) == Qt::blue ? "b" : clipped.pixelColor(x, y) == Qt::yellow ? "y" : "?"); };
+            return at(20, 120) + at(160, 120) + at(90, 20) + at(90, 220);       // left, right, top, bottom
+        };
+        QCOMPARE(seen().left(2), "by");
+        const QList<QAction *> turns = page.findChild<QPushButton *>("btnRotate")->menu()->actions();
+        QStringList views;
+        for (const int action : {0, 0, 0, 0, 2, 0, 2, 0, 0, 0}) {
+            turns[action]->trigger();
+            views << seen();
+        }
+        QCOMPARE(views[0].mid(2), "by");
+        QCOMPARE(views[1].left(2), "yb");
+        QCOMPARE(views[3].left(2), "by");               // once round
+        QCOMPARE(views[4].left(2), "yb");
+        QCOMPARE(views[5].mid(2), "yb");                // clockwise also when it is mirrored
+        QCOMPARE(views[9].left(2), "yb");
+        page.findChild<QSlider *>("sldZoom")->setValue(50);
+        QVERIFY(Trigger(page, "btnApply"));
+        QVERIFY(Trigger(*edit, "btnSave"));
+        const auto stored = [] { return QImage::fromData(Ask(&IEditPatient::GetPatientPhoto, PatientID(516)).Bytes("Photo")); };
+        QCOMPARE(stored().size(), QSize(180, 240));
+        edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Picture"));
+        QVERIFY(Trigger(On<TAttrib_Picture>(*edit), "btnDelete"));
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QVERIFY(stored().isNull());
+    }
+
+    void aDoubleHasOneMaster()
+    {
+        CaseBooks desk;
+        QVERIFY(desk.Show(516).isVisible());
+        auto *edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Double registred"));
+        QCOMPARE(edit->findChild<TZVTreeList *>("lvDoubles")->GetRow(0)->GetText(1), "Persson, Carl");
+        QVERIFY(!Trigger(On<TAttrib_DoubleRegistred>(*edit), "btnSelect"));
+
+        desk.Show(4711);
+        edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Double registred"));
+        QWidget &page = On<TAttrib_DoubleRegistred>(*edit);
+        Answers answers;
+        for (const char *name : {"Holm, Per", "Persson, Carl"}) {
+            FindPatient(name);
+            QVERIFY(Trigger(page, "btnSelect"));
+        }
+        QCOMPARE(answers.texts, QStringList({"Can´t be doubleregisterd with it self", "Selected patient already dublegegisterd with Persson, Karl"}));
+        QVERIFY(!edit->HasUnsavedChanges());
+        FindPatient("Holm, Per Erik");
+        QVERIFY(Trigger(page, "btnSelect"));
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(GetDoubleRegistration(PatientID(4711)).Text("Name"), "Holm, Per Erik");
+    }
+};
+
+TEST_CLASS(TestFurtherPages)
+#include "furtherpages.moc"
