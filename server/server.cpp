@@ -17,6 +17,7 @@ void AddYellowNotes(Server &server);
 void AddAtcCodes(Server &server);
 void AddWarnings(Server &server);
 void AddIntSrv(Server &server);
+void AddDiagnoses(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -79,6 +80,7 @@ Server::Server()
     AddAtcCodes(*this);
     AddWarnings(*this);
     AddIntSrv(*this);
+    AddDiagnoses(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

@@ -10,7 +10,7 @@ void MayDelete(Call &call, DataRowID id)
     if (call.store.Value("SELECT Name FROM Finding WHERE DataRowID = ? AND Version = 1", {id}) == "Kept")
         throw ServerError(80);
 }
-constexpr RecordClass finding{20, "Finding", "{00000000-0000-0000-0000-000000000020}", 60, columns, children, MayDelete};
+constexpr RecordClass finding{29, "Finding", "{00000000-0000-0000-0000-000000000020}", 60, columns, children, MayDelete};
 
 // One call of a user at a unit; committed when it succeeds.
 class Caller {
