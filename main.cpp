@@ -6,6 +6,7 @@
 #include "modules/journal/journal_data.h"
 #include "modules/patients/container_data.h"
 #include "modules/patients/patients_data.h"
+#include "modules/diagnosis/diagnosis_data.h"
 #include "modules/warning/warning_data.h"
 #include "server/server.h"
 #include "shell/insconnect.h"
@@ -56,6 +57,7 @@ static void RegisterModules()
 {
     RegisterModuleDataClass<TZVPatientattributes2Data>();
     TRegNewPatient::dialog = RegisterNewPatient;
+    RegisterModuleDataClass<TZVDiagnoseData>();
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVJournalData>();
 }

@@ -57,6 +57,7 @@ void RecordEditBase::StartNew()
     rows = Module().NewRow();
     if (picksRecords)
         DeleteAllRecords(rows);
+    Prepare(rows);
     setWindowTitle(newCaption_);
     frmNotatInfo1->hide();
     ShowAll();
@@ -71,6 +72,7 @@ void RecordEditBase::LoadRecord(int version)
     rows = record;
     setWindowTitle(editCaption_);
     frmNotatInfo1->LoadFromRecordset(rows);
+    Prepare(rows);
     ShowAll();
 }
 
@@ -86,7 +88,7 @@ void RecordEditBase::ShowAll()
             list_->Clear();
             const int shown = rows.RecNo();
             for (rows.First(); !rows.Eof(); rows.Next())
-                ShowInList(*list_->AddRow());
+                ShowInList(*list_->AddRow(Level(), true));
             rows.MoveTo(shown);
             list_->SetSelectedRow(shown - 1);
         }
@@ -164,11 +166,16 @@ void RecordEditBase::AddRecord()
 
 void RecordEditBase::RemoveRecord()
 {
-    if (rows.IsEmpty() || !IsNew())
+    const int level = rows.IsEmpty() ? 0 : Level(), place = rows.RecNo();
+    if (rows.IsEmpty() || (!IsNew() && !level))
         return;
-    rows.Delete();
-    if (!rows.IsEmpty())
-        return ShowAll();
+    do
+        rows.Delete();                                  // with what belongs to it
+    while (rows.RecNo() == place && Level() > level);
+    if (!rows.IsEmpty()) {
+        ShowAll();
+        return DataChanged();
+    }
     StartNew();
     DataSaved();
 }
@@ -201,18 +208,22 @@ void RecordEditBase::TakeRepeated()
     for (const DataRowID id : std::exchange(Module().RepeatList, {})) {
         const RecordRows source = Module().GetRow(id);
         Module().CheckPatient(source);
-        if (source.IsEmpty())
-            continue;
-        if (rows.IsEmpty() || !IsBlank()) {
-            if (!list_)
-                return;
-            AddRecord();
-        }
-        Module().CopyFields(rows, source);
-        rows.children = source.children;
-        ShowAll();
-        DataChanged();
+        if (!source.IsEmpty())
+            AddCopy(source);
     }
+}
+
+void RecordEditBase::AddCopy(const RecordRows &source)
+{
+    if (rows.IsEmpty() || !IsBlank()) {
+        if (!list_)
+            return;
+        AddRecord();
+    }
+    Module().CopyFields(rows, source);
+    rows.children = source.children;
+    ShowAll();
+    DataChanged();
 }
 
 // Saving
@@ -260,7 +271,7 @@ bool RecordEditBase::Save()
     const bool isNew = IsNew();
     const int count = rows.RecordCount();
     const DataRowID cancelRow = !isNew && rows.HasField(u"CancelDataRowID") ? rows.Get<DataRowID>("CancelDataRowID") : DataRowID();
-    const DataRowID id = count ? Module().SaveRows(rows) : DataRowID();
+    const DataRowID id = count ? StoreRows() : DataRowID();
     DataSaved();
     if (isNew && count) {
         Announce(id);

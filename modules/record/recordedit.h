@@ -36,10 +36,17 @@ protected:
     virtual void Announce(DataRowID first) { PostDataRowNew(first); }       // new records, once for all
     virtual void UpdateButtons();                       // an override calls this first
 
+    // An editor whose rows are not simply the stored ones
+    virtual void Prepare(RecordRows &opened) {}         // adds its own fields and rows to what is opened, or to an empty recordset
+    virtual int Level() const { return 0; }             // 1: the current row belongs to the record above it
+    virtual void AddCopy(const RecordRows &source);     // a stored record is repeated among the new ones
+    virtual DataRowID StoreRows() { return Module().SaveRows(rows); }       // the first of them
+
     // Several new records in one editor
     void AddRecord();                                   // a blank one, which is then shown
     void RemoveRecord();                                // the one that is shown; without any the editor is unchanged
     void ShowRecordNo(int number);                      // from 1
+    void ShowAll();                                     // after rows have come or gone
 
     void LoadRecord(int version);                       // of dataRowID; -1: the newest
     void RecordChanged();
@@ -58,7 +65,6 @@ private:
     void StartNew();
     void GoOnWith(DataRowID id);
     void TakeRepeated();
-    void ShowAll();
     void WriteHeads();
 
     const QString newCaption_, editCaption_;

@@ -16,7 +16,7 @@ void Fill(TZVMiniStringGrid &grid, const MiniGroup &group, int rowCount)
     grid.SetRowCount(filled);
     for (int row = 0; row < filled; ++row)
         for (int column = 0; column < group.rows[row].size(); ++column)
-            grid.SetText(column, row, group.rows[row][column].simplified());
+            grid.SetText(column, row, QString(group.rows[row][column]).remove('\r').replace('\n', ' '));
 }
 }
 

@@ -214,10 +214,13 @@ bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportIt
         manager.FillJournalFields(printed, walk);
     }
     printed.First();
-    manager.AddMainDataSet(info_.name, printed);
+    manager.AddMainDataSet(info_.dataSet, printed);
     manager.SetDirectPrint(direct);
-    manager.SetKeepLastReport(reportItem.contains("Card"));         // further cards follow the first
+    const bool isCard = reportItem.contains("Card");
+    manager.SetKeepLastReport(isCard);                              // further cards follow the first
     AddPrintData(manager, rows);
+    const std::unique_ptr<QWidget> options = isCard ? nullptr : PrintOptions(printed);
+    manager.SetOwnerFrame(options.get());
     return manager.Execute();
 }
 

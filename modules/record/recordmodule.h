@@ -15,6 +15,7 @@ struct RecordModuleInfo {
     const char *name = "";              // in its actions and printouts: "Warning" gives act07NewWarning and Warning_List1
     const char *classID = "";           // of its records on the server; a module with an interface of its own overrides the operations instead
     const char *icon = "";
+    const char *dataSet = name;         // by which printouts know its records
     QString caption;                    // of the module and of a record: "Warning"
     QString newHint, overview, overviewHint;
     MakeFrame overviewFrame = nullptr, editFrame = nullptr, viewFrame = nullptr, miniFrame = nullptr, settingsFrame = nullptr;
@@ -65,7 +66,9 @@ protected:
     virtual void WriteEntry(const RecordRows &record, IDataRow &entry) = 0;
     // What printouts know of each record besides its owner, day, unit and the like: the module's own fields, or a PrintTable (below).
     virtual Recordset PrintFields(const RecordRows &records) const;
-    virtual void AddPrintData(TZVReportManager &manager, const RecordRows &records) {}      // rows below the records, options
+    virtual void AddPrintData(TZVReportManager &manager, const RecordRows &records) {}      // rows below the records
+    // For the print dialog of a list: sorts and filters what is about to be printed.
+    virtual std::unique_ptr<QWidget> PrintOptions(Recordset &printed) { return nullptr; }
 
     static void AddUnlessEmpty(TfrmDataRowPreViewRich &preview, const QString &label, const QString &text);
     QString DiscontinuedText(const DataRow &row) const;     // "2024-06-15 by Berg, Anna"

@@ -51,9 +51,9 @@ protected:
 
     void View() override;
     void Edit();
-    void Sign();
-    void Delete();
-    void Repeat();
+    virtual void Sign();
+    virtual void Delete();
+    virtual void Repeat();
     void Discontinue();
 
 private:
