@@ -206,8 +206,18 @@ protected:
         const bool dialog = qobject_cast<QDialog *>(window());
         viewport()->setBackgroundRole(dialog ? QPalette::Window : QPalette::Base);
         widget()->layout()->setContentsMargins(dialog ? beside : groups, dialog ? beside : groups, groups, dialog ? 0 : groups);
+        FitWidth();
         QScrollArea::showEvent(event);
     }
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (object == widget() && event->type() == QEvent::LayoutRequest)
+            FitWidth();
+        return QScrollArea::eventFilter(object, event);
+    }
+
+private:
+    void FitWidth() { widget()->setMaximumWidth(std::max(pageWidth + 2 * groups, widget()->minimumSizeHint().width())); }       // no caption is cut for it
 };
 }
 
@@ -219,7 +229,6 @@ QScrollArea *MakePage(Items items)
     box->invalidate();              // widgets without a parent do not count
     if (!(box->expandingDirections() & Qt::Vertical))
         box->addStretch(1);
-    content->setMaximumWidth(pageWidth + 2 * groups);
     auto *page = new Page;
     page->setFrameShape(QFrame::NoFrame);
     page->setWidgetResizable(true);

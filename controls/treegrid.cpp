@@ -116,10 +116,15 @@ TZVTreeListRow *TZVCustomcxTreeList::RowAt(QPoint at) const
     return index.isValid() ? static_cast<TZVTreeListRow *>(index.internalPointer()) : nullptr;
 }
 
+bool TZVCustomcxTreeList::HasButton(const TZVTreeListRow *row) const
+{
+    return row->HasChildren() && (row->GetRowKind() == rkGroup || !(list_->options_ & tgoKeepOpen));
+}
+
 bool TZVCustomcxTreeList::OnButton(const TZVTreeListRow *row, QPoint at) const
 {
     const int left = columnViewportPosition(treePosition()) + row->GetLevel() * step;
-    return row->HasChildren() && at.x() >= left && at.x() < left + step + pad;
+    return HasButton(row) && at.x() >= left && at.x() < left + step + pad;
 }
 
 bool TZVCustomcxTreeList::OnTick(const TZVTreeListRow *row, QPoint at) const
@@ -193,9 +198,9 @@ void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
     } else if (!(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) && Search(event->text())) {
     } else if (event->key() == Qt::Key_Space) {
         ToggleTicks();
-    } else if (row && event->key() == Qt::Key_Right && row->HasChildren() && !isExpanded(list_->IndexOf(row))) {
+    } else if (row && event->key() == Qt::Key_Right && HasButton(row) && !isExpanded(list_->IndexOf(row))) {
         Open(row, true);
-    } else if (row && event->key() == Qt::Key_Left && isExpanded(list_->IndexOf(row))) {
+    } else if (row && event->key() == Qt::Key_Left && HasButton(row) && isExpanded(list_->IndexOf(row))) {
         Open(row, false);
     } else {
         return QTreeView::keyPressEvent(event);
@@ -466,7 +471,7 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
             if (!isColumnHidden(i))
                 PaintCell(painter, row, i, line);
     }
-    if (row->HasChildren()) {
+    if (HasButton(row)) {
         const int left = columnViewportPosition(treePosition()) + row->GetLevel() * step;
         PaintChevron(painter, QRect(left, line.y(), step, line.height()), isExpanded(index) ? Way::Down : Way::Right, look.quiet);
     }

@@ -420,7 +420,7 @@ TZVTreeListRow *TZVCustomTreeList::Insert(TZVTreeListRow *parent, int place, std
     }
     if (!updates_) {
         model_->endInsertRows();
-        if (parent != root_.get())
+        if (parent != root_.get() && SubTreeList->HasButton(parent))
             SubTreeList->setRootIsDecorated(true);
     }
     return added;
@@ -643,7 +643,7 @@ void TZVCustomTreeList::EndUpdate()
                 from = nullptr;
             }
         }
-        decorated |= row->HasChildren() && row->parent_ == root_.get();
+        decorated |= SubTreeList->HasButton(row) && row->parent_ == root_.get();
         if (row->expanded_ && !row->children_.empty())
             SubTreeList->expand(IndexOf(row));
         else

@@ -18,7 +18,12 @@ class TZVTreeListRow;
 
 enum TreeRowKind { rkOrdinary, rkGroup };
 constexpr int imageToSign = -2;         // in place of an image: an amber cell with a bar, for what the user could sign
-enum TTreeListOption { tgoChecked = 1, tgoCheckParent = 2, tgoColorParent = 4 };       // ticks; parents ticked with their children; parents in the tab colour
+enum TTreeListOption {
+    tgoChecked = 1,
+    tgoCheckParent = 2,         // parents are ticked with their children
+    tgoColorParent = 4,         // and have the tab colour
+    tgoKeepOpen = 8,            // only headings can be closed: what stands below a record always shows
+};
 
 class TZVTreeListColumn {
 public:
@@ -209,6 +214,7 @@ private:
     bool OnTick(const TZVTreeListRow *row, QPoint at) const;
     bool IsSelected(const TZVTreeListRow *row) const;
     TZVTreeListRow *RowAt(QPoint at) const;
+    bool HasButton(const TZVTreeListRow *row) const;
     bool OnButton(const TZVTreeListRow *row, QPoint at) const;
     void Open(TZVTreeListRow *row, bool on);
     void Tick(TZVTreeListRow *row, bool on);

@@ -9,10 +9,10 @@ TfrmDiagnoseNew::TfrmDiagnoseNew(QWidget *parent) : RecordEdit(parent, tr("New d
     helpContext = 2002;
     picksRecords = true;
     QWidget *const sources = MakeSources(), *const chosen = MakeChosen();
-    for (QWidget *const half : {sources, chosen}) {
-        half->layout()->setContentsMargins(0, 0, 0, 0);
+    sources->layout()->setContentsMargins(0, 0, 8, 0);
+    chosen->layout()->setContentsMargins(0, 0, 0, 0);
+    for (QWidget *const half : {sources, chosen})
         half->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    }
     SetForm(ui::page(ui::row(sources, chosen)));
 }
 
@@ -27,16 +27,20 @@ QWidget *TfrmDiagnoseNew::MakeChosen()
         return item;
     };
     cxtlChoosen = RecordList("cxtlChoosen", {Column<C>("Name", tr("Diagnosis"), 200, &C::name).AutoWidth()});
+    cxtlChoosen->SetOptions(tgoKeepOpen);
     cxtlChoosen->SetImages(&ZVImageModule().Diagnose_EditImage16);
     cxtlChoosen->SubTreeList->setHeaderHidden(true);
+    cxtlChoosen->SubTreeList->setFrameShape(QFrame::StyledPanel);
     cxtlChoosen->setFixedHeight(6 * 20);
     lblDiagnoseList = static_cast<QLabel *>(MakeField("lblDiagnoseList", {}, QMetaType::fromType<QString>()));
+    lblDiagnoseList->setWordWrap(false);
     btnRemove = button("btnRemove", tr("&Delete"));
     auto *const chosen = new QWidget;
     chosen->setLayout(column(cxtlChoosen, row(btnRemove, lblDiagnoseList),
                              made(bind("memDiagnose", tr("&Diagnosis:"), &C::name), memDiagnose),
                              bind("edtCode", tr("Code:"), &C::code, Wide::Code),
-                             row(made(bind("cbxMain", tr("&Main diagnosis"), &C::isMain), cbxMain), made(bind("cbxSecondary", tr("Secondary diagnosis"), &C::isSecondary), cbxSecondary)),
+                             made(bind("cbxMain", tr("&Main diagnosis"), &C::isMain), cbxMain),
+                             made(bind("cbxSecondary", tr("Secondary diagnosis"), &C::isSecondary), cbxSecondary),
                              row(made(bind("cbxChronic", tr("Chro&nic"), &C::isChronic), cbxChronic), made(bind("edtmSince", tr("since:"), &C::chronicYear, Wide::Number), edtmSince)),
                              made(bind("cbxVisit", tr("Con&tact diagnosis"), &C::isContact), cbxVisit),
                              made(bind("memComment", tr("C&omment:"), &C::comment), memComment)));
@@ -55,6 +59,13 @@ QWidget *TfrmDiagnoseNew::MakeChosen()
         btnRemove->click();
     });
     return chosen;
+}
+
+void TfrmDiagnoseNew::InitFrame()
+{
+    RecordEdit::InitFrame();
+    if (!IsNew())
+        memComment->setFocus();
 }
 
 // The name of a diagnosis has one line.

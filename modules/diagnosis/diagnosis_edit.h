@@ -39,6 +39,7 @@ public:
     explicit TfrmDiagnoseNew(QWidget *parent);
     ~TfrmDiagnoseNew() override;
 
+    void InitFrame() override;
     bool Save() override;
     void LoadUserSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;

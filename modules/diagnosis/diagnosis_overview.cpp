@@ -11,11 +11,12 @@ TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(par
     };
     SetColumns({DateColumn(tr("Date"), 100),
                 {"Code", tr("Code"), 40, &Diagnosis::code},
-                {"Name", tr("Diagnoses overview"), 300, &Diagnosis::name},
-                Column<Diagnosis>("Kind", {}, 124, &Diagnosis::chronicYear, kind).ByText(),
+                {"Name", tr("Diagnoses overview"), 220, &Diagnosis::name},
+                Column<Diagnosis>("Kind", {}, 110, &Diagnosis::chronicYear, kind).ByText(),
                 InitColumn(30),
                 SignColumn(32),
-                Column<Diagnosis>("Comment", tr("Comment"), 400, &Diagnosis::comment).AutoWidth()});
+                Column<Diagnosis>("Comment", tr("Comment"), 130, &Diagnosis::comment).AutoWidth()});
+    TreeList->SetOptions(tgoChecked | tgoKeepOpen);
     Rows->group = [=](const Diagnosis &diagnosis) { return !diagnosis.isChronic ? contact : diagnosis.IsDiscontinued() ? discontinued : chronic; };
     Rows->headings = {{chronic}, {discontinued, false}, {contact}};
     OfferRepeat("btnCopy");
@@ -129,9 +130,9 @@ QList<MiniGroup> TfrmDiagnoseMini::Load(int limit)
         const auto [rows, complements] = module.Remote()->GetPatientDiagnoses(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID,
                                                                               GetParty()->GetCaseBookID(), limit, chronic ? -1 : 0);
         const QString indent = chronic ? "" : "  ";
-        MiniGroup group{.widths = {50, 177, 75, 25, 300}};
+        MiniGroup group{.widths = {50, 140, 65, 25, 300}};
         if (!chronic)
-            group.widths = {70, 50, 184, 25, 300};
+            group.widths = {70, 50, 140, 25, 300};
         for (const Diagnosis &diagnosis : module.Read({rows, {complements}})) {
             const QString initials = FrameData()->GetUser(diagnosis.ownedBy).initial;
             group.rows << (chronic ? QStringList{diagnosis.code, diagnosis.name, TZVDiagnoseData::KindText(diagnosis), initials, diagnosis.comment}

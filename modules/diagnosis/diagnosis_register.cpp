@@ -22,7 +22,7 @@ QWidget *TfrmDiagnoseNew::MakeSources()
     cxDiaSeek = new TZVTreeList;
     cxDiaSeek->setObjectName("cxDiaSeek");
     found_ = std::make_unique<RowModel<RegisterEntry>>(cxDiaSeek, QList<Column<RegisterEntry>>{{"Code", tr("Code"), 75, &RegisterEntry::code},
-                                                                                               Column<RegisterEntry>("Name", tr("Diagnosis"), 200, &RegisterEntry::name).AutoWidth()},
+                                                                                               Column<RegisterEntry>("Name", tr("Diagnosis"), 150, &RegisterEntry::name).AutoWidth()},
                                                        &RegisterEntry::itemID);
     cxtlDiaFolders = MakeTree("cxtlDiaFolders");
     cxDiaLincs = MakeTree("cxDiaLincs");
@@ -84,8 +84,8 @@ TZVTreeList *TfrmDiagnoseNew::MakeTree(const char *name)
     tree->setObjectName(name);
     tree->SetImages(&ZVImageModule().Diagnose_EditImage16);
     tree->SubTreeList->SetSortByHeader(false);
-    tree->AddColumn(tr("Code"), 110);
-    tree->AddColumn(tr("Diagnosis"), 200).SetAutoWidth(true);
+    tree->AddColumn(tr("Code"), 100);
+    tree->AddColumn(tr("Diagnosis"), 150).SetAutoWidth(true);
     on(tree->SubTreeList, &TZVCustomcxTreeList::Expanding, this, [this, tree](TZVTreeListRow *row, bool &) {
         if (row->GetChildCount())
             return;
