@@ -17,7 +17,8 @@ QString Ids(Recordset rows, const char *field = "DataRowID")
 {
     QStringList ids;
     for (rows.First(); !rows.Eof(); rows.Next())
-        ids << rows.Text(field);
+        if (QString(field) != "DataRowID" || rows.Int(field) < 1000)        // else of another area's sample
+            ids << rows.Text(field);
     return ids.join(' ');
 }
 
