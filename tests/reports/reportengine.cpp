@@ -1,4 +1,4 @@
-#include "reports/pagefile.h"
+#include "reports/archivereader.h"
 #include "reports/report.h"
 #include "tests/support/run/run.h"
 
@@ -175,6 +175,14 @@ private slots:
         QVERIFY(report.Print());
         const PageFileReader file(report.fileName);
         QCOMPARE(file.PageCount(), 2);
+        TppArchiveReader archive;       // and they can be printed again
+        archive.SetArchiveFileName(report.fileName);
+        archive.device = TppProducer::TextFile;
+        archive.fileName = folder.filePath("form.txt");
+        QVERIFY(archive.Print());
+        QFile text(archive.fileName);
+        QVERIFY(text.open(QIODevice::ReadOnly));
+        QCOMPARE(QString::fromUtf8(text.readAll()).simplified(), "one two");
         const auto picture1 = [](const Page &page) {
             QImage image(800, 400, QImage::Format_RGB32);
             image.fill(Qt::white);

@@ -97,7 +97,9 @@ private slots:
         QCOMPARE(karl.Text("DisplayCodeNumber"), "");
         QCOMPARE(facade->GetUser(anna, UserID(12)).Text("Name"), "Anna Berg");
         QCOMPARE(facade->GetUnit(anna, UnitID(3)).Text("Name"), "Norra enheten");
-        QVERIFY(facade->GetPatientWarnings(anna, PatientID(516), CaseBookID(7)).HasField(u"ATCCodeDesc"));
+        Recordset warnings = facade->GetPatientWarnings(anna, PatientID(514), CaseBookID(7));
+        QVERIFY(warnings.Locate("Text", "Penicillin"));
+        QCOMPARE(warnings.Text("ATCCode"), "J01CE");
         QVERIFY(facade->GetUnitCodeTerms(anna).Locate("TermID", 901));
         Recordset codes = facade->GetUnitCodes(anna, UnitID(3));
         QVERIFY(codes.Locate("TermID", 901));
