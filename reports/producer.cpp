@@ -24,6 +24,8 @@ void PrintOnPaper(const TppPrinterSetup &setup, const std::vector<Page> &pages)
     const WaitCursor wait;
     const bool asChosen = bool(setup.printer);      // paper that the user has chosen himself: pages are made to fit
     const std::shared_ptr<QPrinter> printer = asChosen ? setup.printer : OpenPrinter(setup.printerName);
+    if (!printer->isValid())
+        throw Error(Text("No printers installed !"));
     printer->setFullPage(true);
     printer->setCollateCopies(setup.collation);
     const int copies = std::max(1, setup.copies);
@@ -69,6 +71,8 @@ std::shared_ptr<QPrinter> OpenPrinter(const QString &name)
     auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
     if (!name.isEmpty())
         printer->setPrinterName(name);
+    if (!name.isEmpty() && printer->printerName() != name)     // Qt would take another one, in whatever room it stands
+        throw Error(Text("The printer \"%1\" does not answer.").arg(name));
     return printer;
 }
 

@@ -115,12 +115,17 @@ void TZVReportAdminDialog::Save(const Recordset &record) const
     mode_ == Forms ? facade->SaveForm(session.ticket, record) : facade->SaveReportDef(session.ticket, record);
 }
 
-namespace {
-// Without a template the designer could not open: there is nothing to save.
-bool WantsToSave(const QByteArray &designed)
+// Without a template the designer could not open: there is nothing to save. After an error, such as a session that has ended meanwhile,
+// the question comes again: hours of work would be gone.
+bool SaveDesigned(QObject *owner, const QByteArray &designed, const std::function<void()> &save)
 {
-    return !designed.isEmpty() && MessageDlgDefault(TZVReportAdminDialog::tr("Do you want to save changes?"), mtConfirmation, mbYes | mbNo) == mrYes;
-}
+    bool saved = false;
+    while (!saved && !designed.isEmpty() && MessageDlgDefault(TZVReportAdminDialog::tr("Do you want to save changes?"), mtConfirmation, mbYes | mbNo) == mrYes)
+        guarded(owner, [&] {
+            save();
+            saved = true;
+        });
+    return saved;
 }
 
 void TZVReportAdminDialog::Design()
@@ -129,14 +134,15 @@ void TZVReportAdminDialog::Design()
     const Entry entry = Current();
     QByteArray designed;
     handler_(entry.id, entry.name, false, &designed);
-    if (WantsToSave(designed)) {
+    const auto save = [&] {
         Recordset record = Read(entry.id);
         record.Edit();
         record.Set(mode_ == Forms ? "Form" : "Template", QVariant(designed));
         record.Post();
         Save(record);
+    };
+    if (SaveDesigned(this, designed, save))
         Load(index);
-    }
     Select(index);
 }
 
@@ -166,17 +172,19 @@ void TZVReportAdminDialog::AddNew(const Entry &model)
         return;
     QByteArray designed;
     handler_(model.id, dialog.GetName(), false, &designed);
-    if (!WantsToSave(designed))
+    const auto save = [&] {
+        Recordset record = Read(0);
+        record.Append();
+        if (mode_ == Printouts)
+            record.Set("ReportName", reportName_);
+        record.Set(mode_ == Forms ? "FormName" : "Name", dialog.GetName());
+        record.Set("Active", dialog.GetActive());
+        record.Set(mode_ == Forms ? "Form" : "Template", QVariant(designed));
+        record.Post();
+        Save(record);
+    };
+    if (!SaveDesigned(this, designed, save))
         return Select(index);
-    Recordset record = Read(0);
-    record.Append();
-    if (mode_ == Printouts)
-        record.Set("ReportName", reportName_);
-    record.Set(mode_ == Forms ? "FormName" : "Name", dialog.GetName());
-    record.Set("Active", dialog.GetActive());
-    record.Set(mode_ == Forms ? "Form" : "Template", QVariant(designed));
-    record.Post();
-    Save(record);
     Load(0);
     Select(int(entries_.size()) - 1);
 }

@@ -59,6 +59,9 @@ private:
     QCheckBox *cbxHideInactive_;
 };
 
+// Asks whether to save what the designer has given back, and does it; true when it is stored.
+bool SaveDesigned(QObject *owner, const QByteArray &designed, const std::function<void()> &save);
+
 // Name and state of a printout or form.
 class TZVRepoPropDlg : public TZVStoredPosForm {
     Q_OBJECT

@@ -205,13 +205,13 @@ bool TZVReportManager::RunReportByGUID(const QString &guid, const QString &itemN
         done = pages.Print();
     } else if (mode == gmDesign) {
         report->Design(caption);
-        if (MessageDlgDefault(tr("Do you want to save changes?"), mtConfirmation, mbYes | mbNo) == mrYes) {
+        const QByteArray designed = report->SaveTemplate();
+        done = SaveDesigned(this, designed, [&] {
             definition.Edit();
-            definition.Set("Template", QVariant(report->SaveTemplate()));
+            definition.Set("Template", QVariant(designed));
             definition.Post();
-            facade->SaveReportDefByGUID(session.ticket, definition);
-            done = true;
-        }
+            CoReport::CreateRemote(session.host)->SaveReportDefByGUID(session.ticket, definition);
+        });
     } else {
         TZVppPrintDialog::SetOptionsFrame(options_);
         pages.allowPrintToArchive = allowPrintToArchive;

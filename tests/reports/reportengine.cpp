@@ -1,6 +1,7 @@
 #include "reports/archivereader.h"
 #include "reports/report.h"
 #include "tests/support/run/run.h"
+#include <QPrinter>
 
 namespace {
 Recordset Rows(const QStringList &fields, const QList<QVariantList> &rows)
@@ -156,6 +157,25 @@ private slots:
         QCOMPARE(width(TppBarCode::bcCode128, "Å"), 0);
         QCOMPARE(width(TppBarCode::bcCode39, "AB-1"), 15 * 6 + 5);
         QCOMPARE(width(TppBarCode::bcCode39, "A*"), 0);
+    }
+
+    void aPrinterThatDoesNotWorkSaysSo()
+    {
+        const QTemporaryDir folder;
+        const std::vector<Page> pages(3, Page{.size = {5953, 8419}});
+        TppPrinterSetup setup;
+        const auto print = [&](const QString &file) {
+            setup.printer = OpenPrinter({});
+            setup.printer->setOutputFileName(file);
+            Printers().print(setup, pages);
+        };
+        print(folder.filePath("pages.pdf"));
+        QFile file(folder.filePath("pages.pdf"));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readAll().count("/Type /Page\n"), 3);
+        QVERIFY_THROWS_EXCEPTION(Error, print(folder.filePath("nowhere/pages.pdf")));
+        setup = {.printerName = "No such printer"};
+        QVERIFY_THROWS_EXCEPTION(Error, Printers().print(setup, pages));
     }
 
     void pagesOutliveTheProgramThatMadeThem()
