@@ -39,13 +39,7 @@ TMainForm::TMainForm(bool staysOpen)
 
     idle_.setSingleShot(true);
     idle_.setInterval(5000);
-    on(&idle_, &QTimer::timeout, this, [this] {
-        // Who calls from now on starts a new hub; who has called already is answered here.
-        bus_.GiveUpName(bus::hub);
-        QCoreApplication::processEvents();
-        if (IsIdle() || !bus_.TakeName(bus::hub))
-            QCoreApplication::quit();
-    });
+    on(&idle_, &QTimer::timeout, this, [this] { bus_.End(bus::hub, [this] { return IsIdle(); }); });
     on(&bus_, &BusConnection::Left, this, &TMainForm::Leave);
     on(&bus_, &BusConnection::CallsDone, this, &TMainForm::EndWhenIdle);
     on(&bus_, &BusConnection::BusEnded, this, [] { QCoreApplication::quit(); });

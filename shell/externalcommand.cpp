@@ -33,13 +33,7 @@ CaseBookID CaseBookIDFromName(const QString &name)
 // A parameter list as outside programs write it: "a=1:b=2". What a value brings along does not divide it.
 QString ParamTextOfField(const QString &field)
 {
-    QString text;
-    for (qsizetype i = 0; i < field.size(); ++i) {
-        const QString one = field.mid(i, field[i].isHighSurrogate() ? 2 : 1), plain = PlainValue(one);
-        text += plain != one ? EncodeCommandText(plain) : one == "=" ? "|" : one;
-        i += one.size() - 1;
-    }
-    return text;
+    return ReplaceGuarded(QString(field).replace('=', '|'), EncodeCommandText);
 }
 
 using Answer = std::optional<QString>;          // none: the command is invalid

@@ -45,6 +45,11 @@ QString GuardValue(const QString &text)
 
 QString PlainValue(const QString &text)
 {
+    return ReplaceGuarded(text, [](const QString &sign) { return sign; });
+}
+
+QString ReplaceGuarded(const QString &text, const std::function<QString(const QString &sign)> &by)
+{
     constexpr QChar high(QChar::highSurrogate(guardedSigns));
     constexpr char16_t low = QChar::lowSurrogate(guardedSigns);
     if (!text.contains(high))
@@ -53,7 +58,7 @@ QString PlainValue(const QString &text)
     result.reserve(text.size());
     for (qsizetype i = 0; i < text.size(); ++i)
         if (text[i] == high && i + 1 < text.size() && text[i + 1].unicode() >= low && text[i + 1].unicode() < low + 128)
-            result += QChar(text[++i].unicode() - low);
+            result += by(QChar(text[++i].unicode() - low));
         else
             result += text[i];
     return result;

@@ -18,3 +18,4 @@ public:
 // signs that mean anything there, whatever somebody has written into it. It becomes plain when nobody reads the text as a program any more.
 QString GuardValue(const QString &text);
 QString PlainValue(const QString &text);
+QString ReplaceGuarded(const QString &text, const std::function<QString(const QString &sign)> &by);       // all else stays

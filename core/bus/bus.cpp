@@ -260,4 +260,14 @@ void BusConnection::Watch(const QString &connection)
         QMetaObject::invokeMethod(this, [=, this] { emit Left(connection); }, Qt::QueuedConnection);
 }
 
+void BusConnection::End(const QString &name, const std::function<bool()> &isIdle)
+{
+    GiveUpName(name);
+    QCoreApplication::processEvents();
+    if (isIdle())
+        QCoreApplication::quit();
+    else
+        TakeName(name);
+}
+
 #include "moc_bus.cpp"

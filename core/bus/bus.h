@@ -85,6 +85,8 @@ public:
 
     void Watch(const QString &connection);              // until it has left
     bool IsBusy() const { return openCalls_ > 0; }      // with calls that are not answered yet
+    // Ends the program: who calls its name from now on starts a new one, who has called already is answered first.
+    void End(const QString &name, const std::function<bool()> &isIdle);
 
 signals:
     void Heard(const QString &event, const QVariantList &arguments);

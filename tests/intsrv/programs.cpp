@@ -34,6 +34,21 @@ private slots:
         QVERIFY(!IsServiceRegistered(bus::hub));
     }
 
+    // Variables hold values of a patient: they must not meet the next one.
+    void theRunnerEndsAfterARun()
+    {
+        const QString runner = ServiceOfClass("{A2252C08-AE4D-4482-9552-67EAC8C69E75}");
+        QCOMPARE(QProcess::execute(Program("ZRKExtCommon"), {"-REGSERVER"}), 0);
+        BusConnection outside;
+        QCOMPARE(outside.Call(runner, bus::extClient, "ExtVersion").toString(), "1.0.0.0");
+        const QString text = "<ZRKINSCOMDOC><MINI>/*ZRK_DIM_VARIABLE(n)ZRK_ADDTO_VARIABLE(n|x)ZRK_GET_VARIABLE(n)*/</MINI></ZRKINSCOMDOC>";
+        for (int round = 0; round < 2; ++round) {
+            QCOMPARE(outside.Call(runner, bus::extClient, "GetMiniModuleString", {text}).toString(), " x");
+            QTRY_COMPARE(outside.OwnerOf(runner), "");
+        }
+        QCOMPARE(QProcess::execute(Program("ZRKExtCommon"), {"-UNREGSERVER"}), 0);
+    }
+
     void theHubEndsWithTheBus()
     {
         QProcess bus, hub;
