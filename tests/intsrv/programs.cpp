@@ -25,7 +25,7 @@ private slots:
         listener.start(Program("listen"), {"2"});
         QTRY_COMPARE(outside.Property(bus::hub, bus::hubWindow, "CLIENT_COUNT").toInt(), 1);
         outside.Call(bus::hub, bus::mainServer, "NewData", {5, 42});
-        QVERIFY(listener.waitForReadyRead());
+        QTRY_VERIFY(listener.canReadLine());
         QCOMPARE(listener.readLine().trimmed(), "OnNewData 5 42");
         listener.kill();
         listener.waitForFinished();
