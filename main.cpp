@@ -56,8 +56,10 @@ public:
 static void RegisterModules()
 {
     RegisterModuleDataClass<TZVPatientattributes2Data>();
+    RegisterModuleDataClass<TZVPatientPropertyData>();
     TRegNewPatient::dialog = RegisterNewPatient;
     RegisterModuleDataClass<TZVDiagnoseData>();
+    TUpdatePatient::dialog = UpdatePatient;
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVJournalData>();
 }

@@ -5,8 +5,10 @@
 #include "core/session/party.h"
 #include "core/session/toolbuttons.h"
 #include "framework/modulemenus.h"
+#include "modules/patients/container_overview.h"
 #include "modules/patients/container_tab.h"
 #include "modules/patients/patientfacade.h"
+#include "modules/patients/refresh.h"
 #include "shell/reportmanager.h"
 
 TZVPatientPropertyData::TZVPatientPropertyData(QObject *container)
@@ -21,6 +23,7 @@ TZVPatientPropertyData::TZVPatientPropertyData(QObject *container)
 QWidget *TZVPatientPropertyData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
 {
     switch (command.GetFrameKind()) {
+    case mcOverView: return new TfrmPatientPropertyOverView(parent);
     case mcNew: case mcEdit: return new TfrmPatientPropertyEdit(parent);
     default: return nullptr;
     }
@@ -62,6 +65,7 @@ TfrmPatientPropertyEdit::TfrmPatientPropertyEdit(QWidget *parent) : TZVToolFrame
         if (Save())
             CloseFrame();
     });
+    on(btnUpdate, &QAction::triggered, this, &TfrmPatientPropertyEdit::UpdateFromRegister);
     on(btnRefrech, &QAction::triggered, this, &TfrmPatientPropertyEdit::Refresh);
     on(tab_, &TfrmPatientPropertyTab::OnChange, this, [this] { tab_->IsModified() ? DataChanged() : DataSaved(); });
     on(tab_, &TfrmPatientPropertyTab::OnPageSelected, this, [this](int topic) { helpContext = topic; });
@@ -117,6 +121,16 @@ void TfrmPatientPropertyEdit::Refresh()
     tab_->ReloadCurrentTab();
 }
 
+void TfrmPatientPropertyEdit::UpdateFromRegister()
+{
+    const TZVPatient &patient = GetParty()->GetPatient();
+    TRefreshUserData dialog(this, patient.patientID, GetPatientAttributesFromServer(patient.codeNumber));
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    tab_->PatientData = dialog.GetPatientAttributes();
+    tab_->ReloadAllPages();
+}
+
 TfrmPatSetContainer_EditModal::TfrmPatSetContainer_EditModal(const PatientAttributes::TXMLPatientAttributes &data, PatientID patient)
     : TZVStoredPosForm(nullptr, "frmPatSetContainer_EditModal"), tab_(new TfrmPatientPropertyTab), isNew_(!patient)
 {
@@ -153,13 +167,26 @@ void TfrmPatSetContainer_EditModal::reject()
     TZVStoredPosForm::reject();
 }
 
-bool RegisterNewPatient(const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient)
+static bool Edit(const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient)
 {
-    TfrmPatSetContainer_EditModal dialog(data, {});
+    TfrmPatSetContainer_EditModal dialog(data, patient);
     if (dialog.exec() != QDialog::Accepted)
         return false;
     patient = dialog.GetPatientID();
     return true;
+}
+
+bool RegisterNewPatient(const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient)
+{
+    patient = {};
+    AddInternalFamilyDoctorIDs(data);
+    return Edit(data, patient);
+}
+
+bool UpdatePatient(const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient)
+{
+    TRefreshUserData dialog(nullptr, patient, data);
+    return dialog.exec() == QDialog::Accepted && Edit(dialog.GetPatientAttributes(), patient);
 }
 
 #include "moc_container_data.cpp"

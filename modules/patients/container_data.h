@@ -39,6 +39,7 @@ public:
 
 private:
     void UpdateButtons();
+    void UpdateFromRegister();
 
     TfrmPatientPropertyTab *const tab_;
     bool updateAvailable_ = false;                      // from the population register
@@ -61,3 +62,4 @@ private:
 
 // Both answer false when the user cancels, else who the patient is.
 bool RegisterNewPatient(const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient);
+bool UpdatePatient(const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient);

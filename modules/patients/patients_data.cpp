@@ -1,9 +1,12 @@
 #include "modules/patients/patients_data.h"
+#include "controls/richview.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "modules/patients/birthday.h"
 #include "modules/patients/patientfacade.h"
+#include "modules/patients/patients_mini.h"
+#include "modules/patients/patients_preview.h"
 #include "modules/patients/patients_properties.h"
 #include "modules/patients/patients_search.h"
 #include "modules/patients/patients_settings.h"
@@ -88,8 +91,12 @@ void TZVPatientattributes2Data::PostPatientUpdate(PatientUpdate what)
 QWidget *TZVPatientattributes2Data::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target)
 {
     switch (command.GetFrameKind()) {
+    case mcMini: return GetParty() && GetParty()->GetContainerKind() != ckMyWork ? MakePatientMini(parent, command.param.GetText()) : nullptr;
     case mcSettings: return new TZVPatientattributesSettingsFrame(parent);
     case mcGetPatient: return new TfrmPatientattributesGetPatient(parent);
+    case mcPatientPreView:
+        WritePatientPreview(*qobject_cast<TRichView *>(target), *this);
+        return nullptr;
     case mcPatAttributes: return new TfrmPatientattributes2PatientAttributes(parent);
     case mcPatAttribPrint:
         AddPrintData(parent, *qobject_cast<TZVReportManager *>(target));

@@ -8,6 +8,7 @@
 #include "modules/patients/patientlist.h"
 #include "modules/patients/patients_data.h"
 #include "modules/patients/patients_settings.h"
+#include "modules/patients/refresh.h"
 #include "shell/patientpreview.h"
 #include "shell/registerpatient.h"
 
@@ -46,12 +47,6 @@ Recordset SearchPatientList(const QString &codeNumber, const QString &name, Date
     if (!name.isEmpty() || !birthDate.IsEmpty())
         return Ask(&IGetPatient::SearchPatients, name, birthDate, limit);
     return Ask(&IEditPatient::GetPatientList);
-}
-
-PatientAttributes::TXMLPatientAttributes GetPatientAttributesFromServer(const QString &codeNumber)
-{
-    const QString text = Ask(&IGetPatient::GetOnlineRegisterPatient, codeNumber);
-    return text.isEmpty() ? PatientAttributes::TXMLPatientAttributes() : GetPatientAttributes(LoadXMLText(text));
 }
 }
 

@@ -4,7 +4,9 @@
 #include "modules/patients/patients_data.h"
 #include "modules/patients/patients_search.h"
 #include "modules/patients/patients_settings.h"
+#include "modules/patients/refresh.h"
 #include "controls/previewslide.h"
+#include "framework/miniframe.h"
 #include "tests/screens/screens.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/window/window.h"
@@ -65,6 +67,37 @@ const Screen addresses("patient-addresses", OfPatient(516, [](CaseBooks &desk, T
 const Screen relatives("patient-relatives", OfPatient(512, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 2); }), {1000, 700});
 const Screen codes("patient-codes", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 3); }), {1000, 300});
 const Screen doubles("patient-doubles", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 4); }), {1000, 500});
+QWidget *Overview(CaseBooks &desk)
+{
+    desk.session.adminLevel = 2;
+    auto *const frame = desk.active->FindModule(miPatAttribContainer)->CreateModuleFrame(nullptr, TZVOpenModuleCommand("miPatAttribContainer;mcOverView;-1:"));
+    qobject_cast<TZVFrame *>(frame)->InitFrame();
+    return frame;
+}
+
+const Screen overview("patient-overview", OfPatient(4711, [](CaseBooks &desk, TZVdaModule &) { return Overview(desk); }), {900, 700});
+const Screen overviewOfAdult("patient-overview-adult", OfPatient(517, [](CaseBooks &desk, TZVdaModule &) { return Overview(desk); }), {900, 900});
+// The six small views in their panels.
+QWidget *Minis(CaseBooks &, TZVdaModule &module)
+{
+    auto *const all = new QWidget;
+    auto *const grid = new QGridLayout(all);
+    for (int option = 0; option <= 5; ++option) {
+        auto *const mini = qobject_cast<TZVMiniFrame *>(module.CreateModuleFrame(all, TZVOpenModuleCommand(QString("miPatAttributes;mcMini;%1").arg(option))));
+        auto *const panel = new QGroupBox(mini->windowTitle());
+        auto *const box = new QVBoxLayout(panel);
+        box->addWidget(mini);
+        mini->setFixedSize(360, 130);
+        grid->addWidget(panel, option / 2, option % 2);
+        QTimer::singleShot(0, mini, [mini] { mini->LoadData(); });
+    }
+    return all;
+}
+
+const Screen minis("patient-minis", OfPatient(4711, Minis));
+const Screen refresh("patient-refresh", OfPatient(516, [](CaseBooks &, TZVdaModule &) {
+    return new TRefreshUserData(nullptr, PatientID(516), GetPatientAttributesFromServer("19510630T055"));
+}), {860, 600});
 const Screen picture("patient-picture", OfPatient(4711, [](CaseBooks &desk, TZVdaModule &) {
     QWidget *const frame = Properties(desk, 5);
     Trigger(*frame, "btnEdit");

@@ -1,0 +1,31 @@
+#pragma once
+#include "controls/frames/slideframe.h"
+
+class TRichView;
+
+// What all modules know of the patient beside his records, on one page. System administrators choose the order for everybody.
+class TfrmPatientPropertyOverView : public TZVSlideFrame {
+    Q_OBJECT
+
+public:
+    explicit TfrmPatientPropertyOverView(QWidget *parent);
+
+    void InitFrame() override;
+    void Refresh() override;
+    void Print() override;
+    void DataRowUpdated(TModuleID sender, DataRowID id) override;
+    void UpdateRichView(TModuleID sender) override;
+
+private:
+    QStringList GetModuleOrder() const;                 // module names
+    void BuildPreview(const QStringList &order);
+    void SaveSortOrder();
+    void MoveModule(int by);
+    void UpdateSortButtons();
+    void Jump(int tag, const QString &jumpText);
+
+    TRichView *const RichView1;
+    QListWidget *const lstSortedModules;
+    QPushButton *const btnMoveUp, *const btnMoveDown, *const btnReload, *const btnSaveSortList;
+    bool sortChanged_ = false;                          // since the page was written
+};
