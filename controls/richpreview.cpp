@@ -166,6 +166,14 @@ void TfrmPreViewRich::AddControlRow(const QString &label, QWidget *control, cons
     Row(NextRow(), label, jumpText, tag).AddControl(control, rpText);
 }
 
+RichWriter TfrmPreViewRich::BeginText()
+{
+    RichView1->Clear();
+    empty_ = false;
+    FillLater();
+    return RichView1->Writer();
+}
+
 void TfrmPreViewRich::Fit()
 {
     if (std::exchange(fitting_, true))

@@ -39,6 +39,7 @@ public:
     void AddGraphicRow(const QString &label, const QImage &picture, const QString &jumpText = {}, int tag = 0);
     RichWriter AddTableRow(const QString &label);       // the caller fills the cell, with a table or anything else
     void AddControlRow(const QString &label, QWidget *control, const QString &jumpText = {}, int tag = 0);     // mostly another preview; takes it over
+    RichWriter BeginText();                             // in place of rows: all of it is one text
     RichTable GetTable() const;                         // label, gap, text, and a column for a photo
 
     std::function<void(TRichView *view, int tag, const QString &jumpText)> OnJump;      // a link was clicked

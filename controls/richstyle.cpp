@@ -136,7 +136,12 @@ RichStyleSheet &TdmRichViewStyle::RVStyle()
         }
         s->para[rpMemoTitle].after = 6;
         s->para[rpKeywordName].before = 6;
+        s->para[rpKeywordName].after = -1;
         s->para[rpKeywordValue].left = s->para[rpKeywordInfo].left = 260;
+        s->para[rpStandAlone].left = 2;
+        for (const int text : {rpKeywordInfo, rpInfoJournal, rpStandAlone})
+            for (int i = 1; i < 100; ++i)
+                s->para[text].tabs << 25 * i;
         s->para[rpSubKeyword].left = 10;
         s->para[rpRightAlign].alignment = Qt::AlignRight;
         return s;

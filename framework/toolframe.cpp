@@ -19,6 +19,11 @@ public:
 private:
     static bool Press(const TZVToolFrame *frame, const QKeySequence &key)
     {
+        for (QAction *const action : frame->actions())
+            if (action->shortcut() == key && action->isEnabled()) {
+                action->trigger();
+                return true;
+            }
         for (auto *const button : frame->findChildren<QAbstractButton *>())
             if (button->shortcut() == key && button->isVisible() && button->isEnabled()) {
                 button->animateClick();

@@ -41,7 +41,8 @@ void TZVSlideFrame::LoadLocalSettings(TRegItem *settings)
 void TZVSlideFrame::SaveLocalSettings(TRegItem *settings)
 {
     TZVToolFrame::SaveLocalSettings(settings);
-    settings->GetItem(GetViewName() + "Slide")->SetValue(ZVSlidePanel->GetPanelState() == spFixed ? "spFixed" : "spSlide");
+    if (!ZVSlidePanel->isHidden())
+        settings->GetItem(GetViewName() + "Slide")->SetValue(ZVSlidePanel->GetPanelState() == spFixed ? "spFixed" : "spSlide");
 }
 
 void TZVSlideFrame::ToggleSlidePanel()

@@ -3,7 +3,7 @@
 #include "core/session/toolbuttons.h"
 
 RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption)
-    : TZVToolFrame(parent), frmNotatInfo1(new TfrmNotatInfo), newCaption_(newCaption), editCaption_(editCaption)
+    : TZVSlideFrame(parent), frmNotatInfo1(new TfrmNotatInfo), newCaption_(newCaption), editCaption_(editCaption)
 {
     setWindowTitle(newCaption);
     frmNotatInfo1->setObjectName("frmNotatInfo1");
@@ -11,7 +11,7 @@ RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const
     frmNotatInfo1->SetOnVersionChange([this] { LoadRecord(frmNotatInfo1->GetVersion()); });
 }
 
-void RecordEditBase::SetForm(QScrollArea *page, const QList<QAction *> &tools)
+void RecordEditBase::SetForm(QWidget *page, const QList<QAction *> &tools)
 {
     using namespace ui;
     QAction *const cancel = action("btnAvbryt", tr("Cancel"), "close"), *const save = action("btnSave", tr("&Save"), "save"), *const sign = action("btnSign", tr("Si&gn"), "sign");
@@ -21,7 +21,9 @@ void RecordEditBase::SetForm(QScrollArea *page, const QList<QAction *> &tools)
     for (QAction *const tool : tools)
         AddTool(bar, tool);
     page_ = page;
-    setLayout(areas(bar, page, frmNotatInfo1));
+    auto *const workSpace = new QWidget;
+    workSpace->setLayout(areas(page, frmNotatInfo1));
+    SetWorkSpace(bar, workSpace);
     on(cancel, &QAction::triggered, this, &RecordEditBase::CloseFrame);
     on(save, &QAction::triggered, this, [this] {
         if (Save())
@@ -32,7 +34,7 @@ void RecordEditBase::SetForm(QScrollArea *page, const QList<QAction *> &tools)
 
 void RecordEditBase::InitFrame()
 {
-    TZVToolFrame::InitFrame();
+    TZVSlideFrame::InitFrame();
     frmNotatInfo1->SetParty(GetParty());
     if (frameKind == mcNew && viewState == vsNone)
         viewState = vsNew;
@@ -105,13 +107,13 @@ void RecordEditBase::UpdateButtons()
 
 void RecordEditBase::DataChanged()
 {
-    TZVToolFrame::DataChanged();
+    TZVSlideFrame::DataChanged();
     UpdateButtons();
 }
 
 void RecordEditBase::DataSaved()
 {
-    TZVToolFrame::DataSaved();
+    TZVSlideFrame::DataSaved();
     UpdateButtons();
 }
 
@@ -195,7 +197,7 @@ void RecordEditBase::ShowRecordNo(int number)
 bool RecordEditBase::MatchesCommand(const TZVModuleParamCommand &command)
 {
     if (command.GetViewState() != vsNew || Module().RepeatList.isEmpty())
-        return TZVToolFrame::MatchesCommand(command);
+        return TZVSlideFrame::MatchesCommand(command);
     // Copies join an open editor for new records, unless it is for a single one that is written already.
     if (!IsNew() || (!list_ && !IsBlank()))
         return false;
@@ -251,7 +253,7 @@ void RecordEditBase::WriteHeads()
 
 bool RecordEditBase::Save()
 {
-    TZVToolFrame::Save();
+    TZVSlideFrame::Save();
     if (!rows.IsEmpty())
         StoreInputs();
     if (IsNew() && list_) {                             // a new record that was begun and left blank is none

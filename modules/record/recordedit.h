@@ -1,13 +1,13 @@
 #pragma once
+#include "controls/frames/slideframe.h"
 #include "controls/layout.h"
 #include "controls/recordheader.h"
 #include "controls/rowmodel.h"
-#include "framework/toolframe.h"
 #include "modules/record/recordmodule.h"
 
 // The editor of a record module: it opens a stored record, a new one or several, or copies of others; it saves, signs and asks.
 // The recordset is what is edited; the form shows its current row. Modules derive from RecordEdit<R> below.
-class RecordEditBase : public TZVToolFrame {
+class RecordEditBase : public TZVSlideFrame {
     Q_OBJECT
 
 public:
@@ -25,7 +25,7 @@ protected:
     bool IsNew() const { return viewState == vsNew; }
 
     // In the constructor
-    void SetForm(QScrollArea *page, const QList<QAction *> &tools = {});    // ui::page(...); the tools stand behind Sign
+    void SetForm(QWidget *page, const QList<QAction *> &tools = {});        // ui::page(...); the tools stand behind Sign
     bool picksRecords = false;                          // a new editor has no record until the user picks one
 
     // Hooks
@@ -50,6 +50,7 @@ protected:
 
     void LoadRecord(int version);                       // of dataRowID; -1: the newest
     void RecordChanged();
+    virtual void Sign();
 
     RecordRows rows;
     TfrmNotatInfo *const frmNotatInfo1;
@@ -61,14 +62,13 @@ protected:
     QWidget *MakeNewRecords(const char *btnNew, const char *btnDelete);
 
 private:
-    void Sign();
     void StartNew();
     void GoOnWith(DataRowID id);
     void TakeRepeated();
     void WriteHeads();
 
     const QString newCaption_, editCaption_;
-    QScrollArea *page_ = nullptr;
+    QWidget *page_ = nullptr;
     TZVTreeList *list_ = nullptr;
     QWidget *newRecords_ = nullptr;
     bool signing_ = false;

@@ -35,6 +35,15 @@ private slots:
         preview.GetTable().DeleteRows(0, 1);            // as some owners do
         preview.AddTextRow("D:", "d");
         QCOMPARE(Rows(preview), QStringList{"D:d"});
+        preview.BeginUpdate();
+        preview.BeginText().AddText("One text");
+        preview.EndUpdate();
+        QVERIFY(!preview.RichView1->isHidden());
+        QCOMPARE(preview.RichView1->toPlainText(), "One text");
+        preview.BeginUpdate();
+        preview.AddTextRow("E:", "e");
+        preview.EndUpdate();
+        QCOMPARE(Rows(preview), QStringList{"E:e"});
     }
 
     void nothingStaysOfAnotherRecord()

@@ -239,6 +239,15 @@ private slots:
         QCOMPARE(pressed[0], 2);
         QCOMPARE(pressed[1], 1);
         QVERIFY(!QApplication::activePopupWidget());
+        auto *const action = new QAction(left);             // its own shortcut goes before the letters of its buttons
+        action->setShortcut(QKeySequence("Alt+N"));
+        action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
+        left->addAction(action);
+        int triggered = 0;
+        connect(action, &QAction::triggered, this, [&] { ++triggered; });
+        QTest::keyClick(left->edit, Qt::Key_N, Qt::AltModifier);
+        QCOMPARE(triggered, 1);
+        QCOMPARE(pressed[0], 2);
     }
 };
 
