@@ -307,6 +307,7 @@ void TZVCustomcxTreeList::focusOutEvent(QFocusEvent *event)
 
 void TZVCustomcxTreeList::contextMenuEvent(QContextMenuEvent *event)
 {
+    event->setAccepted(isSignalConnected(QMetaMethod::fromSignal(&TZVCustomcxTreeList::ContextPopup)));        // else the frame has the menu
     const bool mouse = event->reason() == QContextMenuEvent::Mouse;
     emit ContextPopup(mouse || !list_->focus_ ? event->pos() : visualRect(list_->ShownIndexOf(list_->focus_)).bottomLeft());
 }

@@ -104,7 +104,6 @@ struct TZVFramesetSettings {
     bool saveOnExit = true;                 // navigator and tool bars are stored at logout
     QString slideState = "spFixed";         // of the navigator; or "spSlide"
     int slideWidth = 170;
-    bool flatToolBars = false;
     bool largeToolButtons = false;
     TColorSchema colorSchema = csZRK;
     bool toolsMenu = false;
@@ -120,7 +119,7 @@ struct TZVFramesetSettings {
         using S = TZVFramesetSettings;
         return std::tuple{
             Field{"SaveOnExit", &S::saveOnExit}, Field{"SlideState", &S::slideState}, Field{"SlideWidth", &S::slideWidth},
-            Field{"FMToolbar", &S::flatToolBars}, Field{"LargeToolButtons", &S::largeToolButtons}, Field{"ColorSchema", &S::colorSchema},
+            Field{"LargeToolButtons", &S::largeToolButtons}, Field{"ColorSchema", &S::colorSchema},
             Field{"AddToolMenu", &S::toolsMenu}, Field{"UseTablColor", &S::stripes}, Field{"HintHidePause", &S::hintHidePause},
             Field{"NavFontSiz", &S::navigatorFontSize}, Field{"MainAplhaBlend", &S::dimmer}, Field{"TabPos", &S::tabPos},
             Field{"DropTabSplit", &S::dropTabSplit}};

@@ -178,20 +178,10 @@ void TfrmMacroEdit::Move(int by)
 
 void TfrmMacroEdit::Store()
 {
-    TMactoListCommand store(TMactoListCommand::User);
-    const QString name = edtMacroName_->text();
-    if (store.NameExists(true, kind_, name)) {
-        MessageDlgDefault(tr("The macro name already exists"), mtInformation, mbOK);
-        return edtMacroName_->setFocus();
-    }
-    const QString id = QUuid::createUuid().toString().toUpper();
     const MacroPlace place = kind_ == 1 ? MacroPlace(FrameData()->unitID) : MacroPlace(caseBook_);
     macro_.SetHaltBetweenSteps(chkHalt_->isChecked());
-    store.AddMacro(true, name, macro_.GetText().section('#', 1), id, kind_);       // without "MkMacro#"
-    store.Attach(true, place, id);
-    if (chkSetStartup_->isChecked())
-        store.SetDefaultMacro(true, place, id);
-    store.Save();
+    if (!AddUserMacro(place, edtMacroName_->text(), macro_.GetText().section('#', 1), chkSetStartup_->isChecked()))       // without "MkMacro#"
+        return edtMacroName_->setFocus();
     accept();
 }
 

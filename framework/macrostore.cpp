@@ -1,4 +1,5 @@
 #include "framework/macrostore.h"
+#include "core/base/msgdialogs.h"
 #include "framework/customsettings.h"
 #include "framework/macrocommand.h"
 
@@ -97,6 +98,22 @@ void TMactoListCommand::Save()
     for (const auto &list : lists_)
         if (list->IsModified())
             SaveDbSettings(*list);
+}
+
+bool AddUserMacro(const MacroPlace &place, const QString &name, const QString &command, bool isStartMacro)
+{
+    TMactoListCommand store(TMactoListCommand::User);
+    if (store.NameExists(true, place.kind, name)) {
+        MessageDlgDefault(QCoreApplication::translate("Macros", "The macro name already exists"), mtInformation, mbOK);
+        return false;
+    }
+    const QString id = QUuid::createUuid().toString().toUpper();
+    store.AddMacro(true, name, command, id, place.kind);
+    store.Attach(true, place, id);
+    if (isStartMacro)
+        store.SetDefaultMacro(true, place, id);
+    store.Save();
+    return true;
 }
 
 void GetMacroCommandCaption(bool user, int kind, const QString &id, QString &text)

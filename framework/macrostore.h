@@ -43,6 +43,9 @@ private:
     std::unique_ptr<TRegItem> lists_[2];        // common, user
 };
 
+// Stores a new macro of the user and offers it at the place. False: he has one of that name already, and is told so.
+bool AddUserMacro(const MacroPlace &place, const QString &name, const QString &command, bool isStartMacro);
+
 // The text that runs a stored macro; empty when there is none.
 void GetMacroCommandCaption(bool user, int kind, const QString &id, QString &text);
 

@@ -34,6 +34,7 @@ TfrmSettings::TfrmSettings(QWidget *owner)
     auto *btnOK = ui::button("btnOK", tr("OK")), *btnCancel = ui::button("btnCancel", tr("Cancel")), *btnHelp = ui::button("btnHelp", tr("&Help"));
     btnOK->setDefault(true);
     setLayout(ui::column(split, ui::buttons(btnOK, btnCancel, btnHelp)));
+    resize(900, 640);
 
     on(tree_, &QTreeWidget::currentItemChanged, this, &TfrmSettings::ShowCurrent);
     on(btnOK, &QPushButton::clicked, this, &TfrmSettings::accept);

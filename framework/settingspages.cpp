@@ -1,10 +1,14 @@
 #include "framework/settingspages.h"
+#include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/facade/frameset.h"
 #include "core/facade/sessionfacade.h"
 #include "core/session/framedata.h"
 
 using ui::Wide;
+
+QIcon TZVUserSettingsFrame::GetImage() const { return Icon("user"); }
+QIcon TZVZVMacroEventEditorSettingsFrame::GetImage() const { return Icon("macro"); }
 
 // Workspace
 
@@ -34,7 +38,6 @@ TSettingsFrameset::TSettingsFrameset(QWidget *parent) : TZVSettingsFrame(parent)
             bind_("chkDropTabSplit", tr("Dragging a tab s&plits the page"), &S::dropTabSplit)),
         ui::group(tr("Tool bars and menus"),
             bind_("spnHintHidePause", tr("Hide hints after (&ms):"), &S::hintHidePause, Wide::Number),
-            bind_("chkFMToolbar", tr("Flat &tool bars"), &S::flatToolBars),
             bind_("chkLargeToolButtons", tr("&Large tool buttons"), &S::largeToolButtons),
             bind_("chkAddToolMenu", tr("Tools &menu"), &S::toolsMenu),
             bind_("chkSaveOnExit", tr("Store navigator and tool bars at &exit"), &S::saveOnExit)))));

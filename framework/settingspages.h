@@ -32,6 +32,7 @@ public:
     void LoadSettings() override;
     void SaveSettings() override {}
     void CancelSettings() override {}
+    QIcon GetImage() const override;
 
 private:
     QFormLayout *const form_;
@@ -47,6 +48,7 @@ public:
     void LoadSettings() override;
     void SaveSettings() override;
     void CancelSettings() override {}
+    QIcon GetImage() const override;
 
 private:
     struct Row {

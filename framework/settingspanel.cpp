@@ -10,8 +10,12 @@ namespace {
 enum Kind { MyWork, CaseBook, Always };
 constexpr char panelPath[] = "User\\ToolPanel";         // "User" is the branch that the main window leaves unwritten on request
 
+const QString separator = QStringLiteral("-");
+
 bool Fits(const QString &action, int kind)
 {
+    if (action == separator)
+        return true;
     const QSet<ActionElement> scope = GetActionScope(action);
     return (scope.contains(acButton) || scope.contains(acComponent))
         && (scope.contains(acFrameSet) || (kind == MyWork && scope.contains(acUser)) || (kind == CaseBook && scope.contains(acPatient)));
@@ -40,9 +44,10 @@ TfrmSettingsPanel::TfrmSettingsPanel(QWidget *parent) : TZVSettingsFrame(parent)
 TfrmSettingsPanel::Desktop TfrmSettingsPanel::StandardDesktop()
 {
     return {0, tr("Standard"), {{
-        {{400, 0}, {"act03MakeRunList"}},
-        {{400, 0}, {"act03PreviusPatient", "act03ClosePatient", "act03CopyLink", "act03PasteLink"}},
-        {{0, 0}, {"act03GetPatient", "act03ToggleStart_patient", "act02Print", "act03Refresh", "act13SelectCareSupply"}}}}};
+        {{600, 0}, {}},
+        {{600, 0}, {"-", "act07NewDiagnose", "act07NewPrescription", "act07NewLabOrder", "act07NewSickList", "act07NewDocument", "act07NewWarning"}},
+        {{0, 0}, {"act03GetPatient", "act03PreviusPatient", "act03ClosePatient", "-", "act03Refresh", "act02Print", "act02EditCopy", "act02EditPaste", "-",
+                  "act03MakeRunList", "act03TogleFullScreen", "act03NavigatorOnOff", "-", "act13SelectCareSupply"}}}}};
 }
 
 void TfrmSettingsPanel::LoadDesktops(TRegItem *root)
@@ -144,6 +149,8 @@ const TZVShortCutList::Entry *TfrmSettingsPanel::FindEntry(const QString &action
 
 QString TfrmSettingsPanel::CaptionOf(const QString &action) const
 {
+    if (action == separator)
+        return tr("Separator");
     const auto *entry = FindEntry(action);
     return entry ? QString(entry->caption).remove('&') : action;
 }
@@ -167,17 +174,30 @@ void ShowToolControl(QWidget *control, bool on)
                 action->setVisible(on);
 }
 
+void ExecuteIn(QAction &action, QWidget *place)
+{
+    const bool enabled = action.isEnabled();
+    action.setProperty("tag", QVariant::fromValue<QObject *>(place));
+    action.setEnabled(true);
+    action.trigger();
+    action.setEnabled(enabled);
+    action.setProperty("tag", QVariant());
+}
+
 void TfrmSettingsPanel::AddControl(QToolBar *bar, const QString &name)
 {
+    if (name == separator) {
+        bar->addSeparator();
+        return;
+    }
     // Only the main window's own: each container has modules of its own, and a button must not act in another patient's casebook.
     QAction *action = target_->window()->findChild<QAction *>(name, Qt::FindDirectChildrenOnly);
+    if (action && !action->isVisible())
+        return;
     const bool ofModule = !ActionMatchesScope(name, 0x80) && !action;
     if (ActionMatchesScope(name, 0x10) && ActionMatchesScope(name, 0x80)) {
-        if (!action)
-            return;
-        action->setProperty("tag", QVariant::fromValue<QObject *>(bar));        // where it builds its component
-        action->trigger();
-        action->setProperty("tag", QVariant());
+        if (action)
+            ExecuteIn(*action, bar);
         return;
     }
     QWidget *control = nullptr;
@@ -221,6 +241,8 @@ void TfrmSettingsPanel::BuildToolBars()
         auto *bar = new QToolBar(KindCaption(kind));
         bar->setObjectName(QString("ToolBar%1").arg(kind));
         bar->setProperty("tag", int(kind));
+        bar->setAllowedAreas(Qt::TopToolBarArea);
+        bar->setFloatable(false);
         if (std::exchange(row, toolBars[kind].place.y()) != toolBars[kind].place.y())
             target_->addToolBarBreak();
         target_->addToolBar(bar);
@@ -233,14 +255,21 @@ void TfrmSettingsPanel::StoreToolBarPlaces()
 {
     if (!target_ || !root_)
         return;
-    bool moved = false;
-    for (const QToolBar *bar : target_->findChildren<QToolBar *>(Qt::FindDirectChildrenOnly)) {
-        QPoint &place = desktops_[current_].toolBars[qBound(0, bar->property("tag").toInt(), 2)].place;
-        if (!bar->isHidden())           // a hidden one has no place; it keeps the one it had
-            moved |= std::exchange(place, bar->pos()) != bar->pos();
-    }
-    if (moved)
-        WriteDesktops();
+    // A hidden one has no place; it keeps the one it had.
+    QList<std::pair<QPoint, QPoint *>> places;
+    for (const QToolBar *bar : target_->findChildren<QToolBar *>(Qt::FindDirectChildrenOnly))
+        if (!bar->isHidden())
+            places.append({bar->pos(), &desktops_[current_].toolBars[qBound(0, bar->property("tag").toInt(), 2)].place});
+    // They also move a little when a button comes or goes. What counts is which one is first, and in which row.
+    const auto order = [](QPoint a, QPoint b) { return a.y() != b.y() ? a.y() < b.y() ? -2 : 2 : a.x() < b.x() ? -1 : 1; };
+    const bool moved = std::ranges::any_of(places, [&](const auto &a) {
+        return std::ranges::any_of(places, [&](const auto &b) { return &a != &b && order(a.first, b.first) != order(*a.second, *b.second); });
+    });
+    if (!moved)
+        return;
+    for (const auto &[now, stored] : places)
+        *stored = now;
+    WriteDesktops();
 }
 
 // The page
@@ -330,8 +359,8 @@ void TfrmSettingsPanel::ShowToolBars(int selectedKind, int selectedIndex)
     for (int kind = MyWork; kind <= Always; ++kind) {
         auto *bar = new QTreeWidgetItem(treeToolBars_, {KindCaption(kind)});
         const QStringList &actions = desktops_[current_].toolBars[kind].actions;
-        for (const QString &action : actions)
-            new QTreeWidgetItem(bar, {CaptionOf(action)});
+        for (const QString &action : actions)       // a module that this user may not use has no caption, but keeps its place
+            (new QTreeWidgetItem(bar, {CaptionOf(action)}))->setHidden(action != separator && !FindEntry(action));
         if (kind == selectedKind)
             treeToolBars_->setCurrentItem(selectedIndex < 0 || actions.isEmpty() ? bar : bar->child(qMin(selectedIndex, int(actions.size()) - 1)));
     }
@@ -347,7 +376,7 @@ void TfrmSettingsPanel::ShowActions()
     QSet<QString> listed;               // casebook and "My work" have some actions in common
     for (const TZVShortCutList *list : lists_) {
         for (const auto &entry : list ? list->Entries() : QList<TZVShortCutList::Entry>()) {
-            if (GetActionScope(entry.name).isEmpty() || listed.contains(entry.name))
+            if (!GetActionScope(entry.name).intersects({acShortCut, acButton, acComponent}) || listed.contains(entry.name))
                 continue;
             listed << entry.name;
             const QString category = list == lists_[0] ? tr("Modules") : tr("Main window");
@@ -361,6 +390,9 @@ void TfrmSettingsPanel::ShowActions()
         }
     }
     treeActions_->sortItems(0, Qt::AscendingOrder);
+    auto *line = new QTreeWidgetItem({CaptionOf(separator)});
+    line->setData(0, Qt::UserRole, separator);
+    treeActions_->insertTopLevelItem(0, line);
     treeActions_->expandAll();
 }
 
@@ -385,7 +417,7 @@ void TfrmSettingsPanel::UpdateButtons()
     const QStringList actions = kind < 0 ? QStringList() : desktops_[current_].toolBars[kind].actions;
     const QString action = SelectedAction();
     btnDeleteDesktop_->setEnabled(desktops_.size() > 1);
-    btnAdd_->setEnabled(kind >= 0 && Fits(action, kind) && !actions.contains(action));
+    btnAdd_->setEnabled(kind >= 0 && Fits(action, kind) && (action == separator || !actions.contains(action)));
     btnRemove_->setEnabled(index >= 0);
     btnUp_->setEnabled(index > 0);
     btnDown_->setEnabled(index >= 0 && index < actions.size() - 1);

@@ -39,7 +39,7 @@ protected:
 private:
     struct ToolBar {
         QPoint place;
-        QStringList actions;
+        QStringList actions;                            // "-" is a separator
     };
     struct Desktop {
         int number = 0;
@@ -80,3 +80,6 @@ private:
 
 // A control in a tool bar is shown and hidden through the tool bar.
 void ShowToolControl(QWidget *control, bool on);
+
+// Runs an action that builds a component of its own in the place that its property "tag" names, also while it is disabled.
+void ExecuteIn(QAction &action, QWidget *place);

@@ -1,4 +1,5 @@
 #include "shell/autocorrectionsettings.h"
+#include "controls/style.h"
 #include "controls/treelist.h"
 #include "core/base/text.h"
 #include "core/facade/frameset.h"
@@ -116,6 +117,11 @@ TZVAutoCorrectionSettingsFrame::TZVAutoCorrectionSettingsFrame(QWidget *parent) 
     on(btnRemoveAutoCorr, &QPushButton::clicked, this, &TZVAutoCorrectionSettingsFrame::Delete);
     on(btnExport, &QPushButton::clicked, this, &TZVAutoCorrectionSettingsFrame::Export);
     on(btnImport, &QPushButton::clicked, this, &TZVAutoCorrectionSettingsFrame::Import);
+}
+
+QIcon TZVAutoCorrectionSettingsFrame::GetImage() const
+{
+    return Icon("spellcheck");
 }
 
 void TZVAutoCorrectionSettingsFrame::LoadSettings()

@@ -44,6 +44,7 @@ public:
     bool ValidateSettings() override;
     void SaveSettings() override;
     void CancelSettings() override {}
+    QIcon GetImage() const override;
 
 private:
     void LoadEntries();

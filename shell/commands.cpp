@@ -68,6 +68,17 @@ void MainCommands::Run(const QString &text)
         container->StartMacroSteps(steps);
 }
 
+QString MainCommands::GetActiveJournalCommand() const
+{
+    const TZVFramesetContainer *const container = main_.GetActiveContainer();
+    if (!container)
+        return {};
+    TZVOpenJournalCommand journal;
+    journal.SetJournalTypeID(container->GetParty()->GetCaseBookID());
+    journal.SetPatientID(container->GetParty()->GetPatient().patientID);
+    return journal.GetText();
+}
+
 void MainCommands::HandleMacroRunView(TfrmMacroRunView &view) const
 {
     const TZVFramesetContainer *const container = main_.GetActiveContainer();
@@ -83,10 +94,7 @@ void MainCommands::ContinueMacro(const TfrmMacroRunView &view)
     if (!container)
         return;
     container->AbortMacro();
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(container->GetParty()->GetCaseBookID());
-    journal.SetPatientID(container->GetParty()->GetPatient().patientID);
-    ExecuteCommandText(journal.GetText() + view.GetMacroCaption());
+    ExecuteCommandText(GetActiveJournalCommand() + view.GetMacroCaption());
 }
 
 void MainCommands::AbortMacro()

@@ -15,6 +15,7 @@ public:
     void ExecuteCommandText(const QString &text);               // waits its turn while another one is running
     bool IsBusy() const { return running_ || !waiting_.isEmpty(); }
     void Clear() { waiting_.clear(); }
+    QString GetActiveJournalCommand() const;                    // what follows it runs in the shown container and in no other
 
     // Of the running macro's view in the status bar
     void HandleMacroRunView(TfrmMacroRunView &view) const;

@@ -8,6 +8,7 @@
 #include "shell/caption.h"
 #include "shell/closecasebook.h"
 #include "shell/commands.h"
+#include "shell/editcommands.h"
 #include "shell/framesetsettings.h"
 #include "shell/integrationlink.h"
 #include "shell/messages.h"
@@ -70,6 +71,7 @@ TZVFramesetContainer *MainContainers::CreateContainer(std::unique_ptr<TZVParty> 
         TZVFramesetContainer *const self = container.get();
         main_.form.pnlFrameset->layout()->addWidget(self);
         self->SetNavigatorPanel(main_.form.pnlNavigator);
+        on(self->GetNavigator(), &TZVCustomTreeNavigator::ContextPopup, main_.edit.get(), &EditCommands::PopupNavigator);
         self->SetImageViewPanel(main_.form.pnlImageView);
         self->SetModuleMenus(main_.actions->newMenu, main_.actions->overviews);
         self->SetNavigatorFontSize(settings.navigatorFontSize);

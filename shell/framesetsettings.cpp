@@ -1,13 +1,29 @@
 #include "shell/framesetsettings.h"
 #include "controls/style.h"
+#include "core/base/text.h"
 #include "core/session/colours.h"
 #include "framework/container.h"
 #include "framework/customsettings.h"
 #include "framework/settingsdialog.h"
 #include "framework/smallforms.h"
+#include "shell/actions.h"
 #include "shell/caption.h"
 #include "shell/containers.h"
+#include "shell/shellsettings.h"
+#include "shell/toolbars.h"
 #include "shell/window.h"
+
+FramesetSettings::FramesetSettings(TfrmMain &main) : main_(main)
+{
+    qApp->installEventFilter(this);
+}
+
+bool FramesetSettings::eventFilter(QObject *object, QEvent *e)
+{
+    if (e->type() == QEvent::ToolTip && object->isWidgetType())
+        static_cast<QWidget *>(object)->setToolTipDuration(hintHidePause_);
+    return false;
+}
 
 void FramesetSettings::LoadFramesetSettings()
 {
@@ -17,20 +33,83 @@ void FramesetSettings::LoadFramesetSettings()
         main_.form.SlidNavigator->SetOpenWidth(chosen.slideWidth);
     main_.frameData->Colors().SetColorSchema(chosen.colorSchema);
     main_.frameData->Colors().Div().SetUseTabulatorColor(chosen.stripes);
+    main_.actions->tools->menuAction()->setVisible(chosen.toolsMenu);
+    hintHidePause_ = chosen.hintHidePause;
     TDimmerForm::Instance()->SetAlphaBlendValue(chosen.dimmer);
-    for (TZVFramesetContainer *const container : main_.containers->GetContainers())
+    for (TZVFramesetContainer *const container : main_.containers->GetContainers()) {
         container->SetNavigatorFontSize(chosen.navigatorFontSize);
+        container->SetTabsAtBottom(chosen.tabPos == "Down");
+        container->SetDropTabSplit(chosen.dropTabSplit);
+    }
     main_.caption->ApplyColours();
 }
 
-void FramesetSettings::RefreshActionState(bool) {}
+void FramesetSettings::LoadDesktopMenu()
+{
+    TfrmSettingsPanel panel;
+    TRegItem copy("Panel");
+    panel.LoadDesktops(main_.frameData->settings.get());
+    panel.CopySettings(copy);
+    QMenu &menu = *main_.actions->toolPanel;
+    menu.clear();
+    const TRegItem *const desktops = copy.FindItem("Settings");
+    for (int i = 0; desktops && i < desktops->Count(); ++i) {
+        const TRegItem *const name = desktops->GetChild(i)->FindItem("name");
+        if (!name)
+            continue;
+        const QString caption = name->GetValueAsString();
+        QAction *const entry = menu.addAction(QString(caption).replace('&', "&&"));
+        const bool current = caption.contains('[');
+        entry->setObjectName("meTool" + QString::number(GetIndexFromItemName(desktops->GetChild(i)->Name())));
+        entry->setCheckable(true);
+        entry->setChecked(current);
+        // Queued: it builds this menu anew.
+        on(entry, &QAction::triggered, this, [=, this] { current ? LoadDesktopMenu() : main_.toolBars->ReloadToolbars(caption); }, Qt::QueuedConnection);
+    }
+}
+
+void FramesetSettings::RefreshActionState(bool firstActivation, bool mainShortCuts)
+{
+    main_.toolBars->UpdateToolbarVisibility();
+    main_.toolBars->BindModuleButtons(firstActivation);
+    if (mainShortCuts)
+        main_.toolBars->AssignShortCuts(true);
+    main_.toolBars->AssignShortCuts(false);
+    main_.UpdateActions();
+}
 
 void FramesetSettings::ShowSettingsDialog(TModuleID module, const QString &parameters)
 {
+    const auto hidden = [this] { return TZVCustomSettings(main_.frameData->settings.get(), TUserModFramesetSettings::path).Read<TUserModFramesetSettings>().hidedModules; };
+    const QList<int> before = hidden();
     TfrmSettings dialog(&main_);
+    auto *const workspace = new TfrmFrameSet_Settings(&dialog);
+    main_.toolBars->SaveToolbars();
+    main_.toolBars->PreparePanel(workspace->ToolBars());
     dialog.AddModulePages(main_.GetMyWorkContainer()->GetDataModules(), parameters);
     dialog.SetStartModule(module);
-    dialog.ShowModal();
+    if (dialog.ShowModal() != mrOk)
+        return;
+    if (workspace->WorkspaceChanged()) {
+        LoadDesktopMenu();
+        LoadFramesetSettings();
+        RefreshActionState(false, true);
+    }
+    if (hidden() != before)
+        for (TZVFramesetContainer *const container : main_.containers->GetContainers())
+            container->RebuildNavigator();
+    StoreSettings();
+}
+
+// Not only at logout: a computer that fails takes nothing of it along.
+void FramesetSettings::StoreSettings()
+{
+    const WaitCursor wait;
+    TZVSettings store;
+    TUserRec user;
+    main_.frameData->FillUserRec(user);
+    store.SetUserRec(user);
+    store.SaveAll(*main_.frameData->settings);
 }
 
 #include "moc_framesetsettings.cpp"

@@ -8,13 +8,20 @@ class FramesetSettings : public QObject {
     Q_OBJECT
 
 public:
-    explicit FramesetSettings(TfrmMain &main) : main_(main) {}
+    explicit FramesetSettings(TfrmMain &main);
 
     void LoadFramesetSettings();
-    void RefreshActionState(bool firstActivation);      // another container is shown: its tool bars, buttons and shortcuts
-    void SaveToolbars() {}
+    void LoadDesktopMenu();
+    // Another container is shown, or the settings are others: its tool bars, buttons and shortcuts.
+    void RefreshActionState(bool firstActivation, bool mainShortCuts = false);
     void ShowSettingsDialog(TModuleID module = miNone, const QString &parameters = {});
 
+protected:
+    bool eventFilter(QObject *object, QEvent *e) override;
+
 private:
+    void StoreSettings();
+
     TfrmMain &main_;
+    int hintHidePause_ = -1;
 };

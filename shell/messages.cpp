@@ -14,6 +14,7 @@
 #include "shell/containers.h"
 #include "shell/integrationlink.h"
 #include "shell/session.h"
+#include "shell/toolbars.h"
 #include "shell/window.h"
 
 namespace {
@@ -84,6 +85,7 @@ void MainMessages::Receive(const AppMessage &message)
     case amPastePossible:
         focused_ = qobject_cast<QWidget *>(message.from);
         emit EditStateChanged();
+        main_.actions->Get("act02EditPaste")->setEnabled(true);
         return;
     case ZV_BROADCAST_COLORCHANGE:
         if (main_.frameData && main_.frameData->Colors().GetColorSchema() == csCustom && main_.frameData->Colors().LoadColorFile())
@@ -192,15 +194,9 @@ bool MainMessages::ChangeUnit(int unit)
 
 bool MainMessages::ExecuteAction(const QString &name)
 {
-    QAction *found = nullptr;
-    TZVFramesetContainer *const active = main_.GetActiveContainer();
-    for (TZVdaModule *const module : active->GetDataModules())
-        if (!found && module->TakesPart())
-            for (QAction *const action : module->GetPermittedActionManager(active->GetKind()))
-                if (!found && action->objectName() == name)
-                    found = action;
-    if (!found)
-        found = main_.actions->Get(qPrintable(name));
+    const auto actions = main_.toolBars->GetModuleActions();
+    const auto module = std::ranges::find(actions, name, &QObject::objectName);
+    QAction *const found = module == actions.end() ? main_.actions->Get(qPrintable(name)) : *module;
     if (!found || !found->isEnabled())
         return false;
     found->trigger();

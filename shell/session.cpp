@@ -19,6 +19,7 @@
 #include "shell/messages.h"
 #include "shell/startlist.h"
 #include "shell/statusbar.h"
+#include "shell/toolbars.h"
 #include "shell/unitviews.h"
 #include "shell/window.h"
 
@@ -91,7 +92,7 @@ void MainSession::StartSession(const TUserRec &user, int adminLevel)
     session.SetOnGetActiveContainer([this] { return main_.GetActiveIndex(); });
     session.SetOnGetDefaultContainer([this] { return main_.containers->CurrentCasebookIndex(); });
     main_.userRights.Load(session.host, session.ticket, session.sessionText);
-    main_.actions->ShowDebugMenu(main_.startList->ApplyDebugSwitches());
+    main_.actions->debug->menuAction()->setVisible(main_.startList->ApplyDebugSwitches());
 
     SetupSession();
     int index = main_.containers->CurrentCasebookIndex();
@@ -101,6 +102,7 @@ void MainSession::StartSession(const TUserRec &user, int adminLevel)
             throw Error(tr("\"My work\" cannot be opened."));
         myWork->GetParty()->workFor = session.user;
     }
+    main_.toolBars->LoadToolbars();
     {
         const UIDisabled disabled(*main_.actions);
         main_.containers->ActivateContainer(main_.GetActiveContainer() ? main_.GetActiveIndex() : index);
@@ -154,7 +156,7 @@ void MainSession::SaveUserSettings()
         if (main_.form.SlidNavigator->GetPanelState() == spFixed)
             chosen.slideWidth = main_.form.SlidNavigator->width();
         node.Write(chosen);
-        main_.settings->SaveToolbars();
+        main_.toolBars->SaveToolbars();
     } else if (TRegItem *const user = root.FindItem("User")) {
         user->SetModified(false);
     }

@@ -6,13 +6,16 @@
 #include "shell/caption.h"
 #include "shell/commands.h"
 #include "shell/containers.h"
+#include "shell/editcommands.h"
 #include "shell/framesetsettings.h"
 #include "shell/integrationlink.h"
+#include "shell/macros.h"
 #include "shell/messages.h"
 #include "shell/opencasebook.h"
 #include "shell/session.h"
 #include "shell/startlist.h"
 #include "shell/statusbar.h"
+#include "shell/toolbars.h"
 #include "shell/unitviews.h"
 #include "shell/workfor.h"
 
@@ -21,7 +24,8 @@ TfrmMain::TfrmMain()
       caption(std::make_unique<MainCaption>(*this)), settings(std::make_unique<FramesetSettings>(*this)), workFor(std::make_unique<WorkForChoice>(*this)),
       unitViews(std::make_unique<UnitViews>(*this)), containers(std::make_unique<MainContainers>(*this)), casebooks(std::make_unique<CasebookOpener>(*this)),
       commands(std::make_unique<MainCommands>(*this)), startList(std::make_unique<StartList>(*this)), session(std::make_unique<MainSession>(*this)),
-      messages(std::make_unique<MainMessages>(*this))
+      messages(std::make_unique<MainMessages>(*this)), toolBars(std::make_unique<MainToolBars>(*this)), edit(std::make_unique<EditCommands>(*this)),
+      macros(std::make_unique<MacroActions>(*this))
 {
     setObjectName("frmMain");
     setWindowTitle(tr("ZRK"));

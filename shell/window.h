@@ -4,13 +4,16 @@
 #include "shell/form.h"
 
 class CasebookOpener;
+class EditCommands;
 class FramesetSettings;
+class MacroActions;
 class MainActions;
 class MainCaption;
 class MainCommands;
 class MainContainers;
 class MainMessages;
 class MainSession;
+class MainToolBars;
 class StartList;
 class TZVFramesetContainer;
 class TZVMacroCommand;
@@ -54,6 +57,9 @@ public:
     const std::unique_ptr<StartList> startList;
     const std::unique_ptr<MainSession> session;
     const std::unique_ptr<MainMessages> messages;
+    const std::unique_ptr<MainToolBars> toolBars;
+    const std::unique_ptr<EditCommands> edit;
+    const std::unique_ptr<MacroActions> macros;
 
 protected:
     void closeEvent(QCloseEvent *e) override;

@@ -135,7 +135,7 @@ private slots:
         auto *page = new TSettingsFrameset;
         dialog.AddPage(page);
         dialog.show();
-        QVERIFY(Trigger(*page, "chkFMToolbar"));
+        QVERIFY(Trigger(*page, "chkLargeToolButtons"));
         QVERIFY(page->IsModified());
         way == 0 ? void(Trigger(dialog, "btnCancel")) : way == 1 ? QTest::keyClick(&dialog, Qt::Key_Escape) : void(dialog.close());
         QVERIFY(!dialog.isVisible());

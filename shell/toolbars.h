@@ -1,0 +1,34 @@
+#pragma once
+#include "framework/actions.h"
+
+class TfrmMain;
+class TfrmSettingsPanel;
+
+// The user's tool bars with the commands of the shown container, and the shortcuts that he has chosen.
+class MainToolBars : public QObject {
+    Q_OBJECT
+
+public:
+    explicit MainToolBars(TfrmMain &main);
+
+    void LoadToolbars();                                // of the user who has logged in; "My work" is there
+    void SaveToolbars();                                // where he has moved them
+    void ReloadToolbars(const QString &desktop);
+    void PreparePanel(TfrmSettingsPanel &panel);        // the settings page that knows desktops and shortcuts
+
+    // The shown container has changed, or what the user has chosen.
+    void UpdateToolbarVisibility();
+    void BindModuleButtons(bool createToolBars);
+    void AssignShortCuts(bool main);                    // of the main window's commands, or of the modules of the shown container
+
+    QList<QAction *> GetModuleActions() const;          // that take part in the shown container and that the user may use there
+
+private:
+    QList<QToolBar *> GetToolBars() const;
+    void FillModuleShortCuts();
+    void CreateModuleToolbar(QAction *action);
+
+    TfrmMain &main_;
+    const TZVShortCutList standard_;                    // as no user has chosen otherwise
+    TZVShortCutList MainShortCuts_, ModuleShortCuts_;
+};
