@@ -2,6 +2,7 @@
 #include "core/base/guarded.h"
 #include "core/session/colours.h"
 #include "framework/desktopsession.h"
+#include "framework/display.h"
 #include "framework/errors.h"
 #include "modules/journal/journal_data.h"
 #include "modules/patients/container_data.h"
@@ -14,25 +15,6 @@
 #include "shell/registerpatient.h"
 #include "shell/session.h"
 #include "shell/window.h"
-#include <arpa/inet.h>
-#include <netinet/in.h>
-#include <sys/syscall.h>
-#include <unistd.h>
-
-// Without a display the window is shown over VNC, and Qt's VNC would listen on all addresses without a password. It stays on this
-// computer.
-extern "C" __attribute__((visibility("default"))) int bind(int fd, const sockaddr *address, socklen_t size) noexcept
-{
-    sockaddr_in6 local;
-    if (address->sa_family == AF_INET6 && size >= sizeof local && qgetenv("QT_QPA_PLATFORM").startsWith("vnc")) {
-        memcpy(&local, address, sizeof local);
-        if (IN6_IS_ADDR_UNSPECIFIED(&local.sin6_addr)) {
-            inet_pton(AF_INET6, "::ffff:127.0.0.1", &local.sin6_addr);
-            return int(syscall(SYS_bind, fd, &local, sizeof local));
-        }
-    }
-    return int(syscall(SYS_bind, fd, address, size));
-}
 
 namespace {
 // Handlers are connected with on(), which catches what they throw; this is the net below, for events.
@@ -66,6 +48,7 @@ static void RegisterModules()
 
 int main(int argc, char **argv)
 {
+    PrepareDisplay();
     Application app(argc, argv);
     app.setQuitOnLastWindowClosed(false);       // the main window is hidden while a login is shown
     InstallErrorHandler();

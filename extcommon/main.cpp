@@ -1,15 +1,17 @@
 #include "controls/style.h"
 #include "core/bus/registration.h"
 #include "extcommon/extcommon.h"
+#include "framework/display.h"
 #include "framework/errors.h"
 
 int main(int argc, char **argv)
 {
-    QApplication app(argc, argv);
-    app.setQuitOnLastWindowClosed(false);
     try {
-        if (HandleRegistration(ServiceOfClass("{A2252C08-AE4D-4482-9552-67EAC8C69E75}")))
+        if (HandleRegistration(argc, argv, ServiceOfClass("{A2252C08-AE4D-4482-9552-67EAC8C69E75}")))
             return 0;
+        PrepareDisplay();
+        QApplication app(argc, argv);
+        app.setQuitOnLastWindowClosed(false);
         InstallErrorHandler();
         SetLook(MakeScheme(csZRK, app.palette()));
         const bool show = app.arguments().mid(1) == QStringList("-s");

@@ -1,16 +1,18 @@
 #include "controls/style.h"
 #include "core/bus/registration.h"
+#include "framework/display.h"
 #include "framework/errors.h"
 #include "intsrv/hub.h"
 #include "server/server.h"
 
 int main(int argc, char **argv)
 {
-    QApplication app(argc, argv);
-    app.setQuitOnLastWindowClosed(false);
     try {
-        if (HandleRegistration(bus::hub))
+        if (HandleRegistration(argc, argv, bus::hub))
             return 0;
+        PrepareDisplay();
+        QApplication app(argc, argv);
+        app.setQuitOnLastWindowClosed(false);
         InstallErrorHandler();
         SetLook(MakeScheme(csZRK, app.palette()));
         const bool show = app.arguments().mid(1) == QStringList("-s");

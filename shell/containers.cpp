@@ -121,6 +121,8 @@ void MainContainers::ActivateContainer(int index)
     ShowPatientCount();
     const bool first = !container->IsActivated();
     if (first) {
+        // Outside programs must not take the patient before for the one whose warnings are being read.
+        main_.messages->NotifyParty(container->GetParty(), IntegrationLink::siIdle, IntegrationLink::siIdle);
         still.GoOn();                   // modules show what the user has to know at once
         FirstActivation(container);
         still.Stop();

@@ -189,6 +189,7 @@ bool MainMessages::ChangeUnit(int unit)
     main_.GetMyWorkContainer()->RebuildNavigator();
     main_.UpdateCaption();
     main_.UpdateActions();
+    NotifyParty(main_.GetMyWorkContainer()->GetParty(), IntegrationLink::siIdle, IntegrationLink::siIdle);
     return true;
 }
 

@@ -18,12 +18,13 @@ bool IsClassRegistered(const QString &classID)
     return IsServiceRegistered(ServiceOfClass(classID));
 }
 
-bool HandleRegistration(const QString &name)
+bool HandleRegistration(int argc, char **argv, const QString &name)
 {
-    const QStringList arguments = QCoreApplication::arguments();
+    const QStringList arguments(argv, argv + argc);
     const bool add = arguments.contains("-REGSERVER", Qt::CaseInsensitive);
     if (!add && !arguments.contains("-UNREGSERVER", Qt::CaseInsensitive))
         return false;
+    const QCoreApplication app(argc, argv);
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/dbus-1/services";
     const QString fileName = folder + '/' + name + ".service";
     if (add) {

@@ -5,5 +5,5 @@ QString ServiceOfClass(const QString &classID);         // "{A2252C08-AE4D-4482-
 bool IsServiceRegistered(const QString &name);          // the bus can start it, or it runs
 bool IsClassRegistered(const QString &classID);
 
-// True when the program was started with "-REGSERVER" or "-UNREGSERVER", which is all that it then does.
-bool HandleRegistration(const QString &name);
+// True when the program was started with "-REGSERVER" or "-UNREGSERVER", which is all that it then does. Needs no display.
+bool HandleRegistration(int argc, char **argv, const QString &name);

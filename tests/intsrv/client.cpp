@@ -38,7 +38,7 @@ private slots:
         listener->Call(bus::hub, bus::event, "Connect");
         QTRY_COMPARE(heard, QStringList{"OnStateChange"});
         QCOMPARE(execute("[JOURNAL;7;I;4711;N]"), 0);
-        QTRY_COMPARE(heard.size(), 3);
+        QTRY_COMPARE(heard.size(), 4);
         QCOMPARE(front(), "J 7 4711");
         PostAppMessage({.number = amDataRowUpdated, .sender = miWarning, .value = 17});
         QTRY_COMPARE(heard.last(), "OnChangeData3");

@@ -45,7 +45,7 @@ private slots:
             return std::exchange(log, {});
         };
         client.Open("Journal:7:4711#");
-        QCOMPARE(said(), (QStringList{"02 Holm, Per", "00 Holm, Per"}));
+        QCOMPARE(said(), (QStringList{"00 Holm, Per", "02 Holm, Per", "00 Holm, Per"}));
         PostAppMessage({.number = amDataRowUpdated, .sender = miDiagnose, .value = 17});
         PostAppMessage({.number = amDataRowSigned, .sender = miDiagnose, .value = 17});
         QCOMPARE(said(), QStringList{"00 1038 2 17"});
@@ -128,7 +128,9 @@ private slots:
         QCOMPARE(client->frameData->unitID, before);
         QCOMPARE(client->GetActiveContainer()->PageCount(), 1);
         NoteFrame::In(client)->Save();
+        log.clear();
         QCOMPARE(link->OnExternalCommand(command), 0);
+        QCOMPARE(log.last(), "00 ");            // the hub hears of the unit
         QCOMPARE(client->frameData->unitName, units.Text("Name"));
         QCOMPARE(client->statusPanels->GetText(TZVStatusBarPlugin::Unit), units.Text("Name"));
         QCOMPARE(client->containers->Count(), 1);
