@@ -5,6 +5,8 @@
 #include "framework/display.h"
 #include "framework/errors.h"
 #include "modules/journal/journal_data.h"
+#include "modules/journal/journalaccesslog.h"
+#include "modules/journal/yellownote_data.h"
 #include "modules/patients/container_data.h"
 #include "modules/patients/patients_data.h"
 #include "modules/diagnosis/diagnosis_data.h"
@@ -44,6 +46,8 @@ static void RegisterModules()
     TUpdatePatient::dialog = UpdatePatient;
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVJournalData>();
+    RegisterModuleDataClass<TZVJournalAccessLogData>();
+    RegisterModuleDataClass<TZVYellowNoteData>();
 }
 
 int main(int argc, char **argv)

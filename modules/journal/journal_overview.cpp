@@ -350,11 +350,11 @@ void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
     RichTable table = RVJournal->Writer().AddTable(int(lines.size()) + 1, 5);
     QTextTableFormat format = table.Table()->format();
     format.setTopMargin(8);
+    format.setRightMargin(3);           // widths in percent are rounded up
     table.Table()->setFormat(format);
-    QList<QTextLength> widths;
-    for (const int percent : {2, 2, 20, 74, 2})
-        widths << QTextLength(QTextLength::PercentageLength, percent);
-    table.SetWidths(widths);
+    using Length = QTextLength;
+    const int picture = 20;
+    table.SetWidths({Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 20), Length(), Length(Length::FixedLength, picture)});
     table.Merge(0, 0, 1, 3);
     table.Merge(0, 3, 1, 2);
     const QColor heading = FrameData()->Colors().Div().GetButtonFaceColor();

@@ -286,19 +286,23 @@ bool RecordEditBase::Save()
     return true;
 }
 
-// The editor is now that of the stored record, or a new one after several: a second save stores nothing twice, and New does not bring
-// back what is stored.
+void GoOnAsEditor(TZVFrame &frame, DataRowID id)
+{
+    frame.viewState = vsEdit;
+    frame.frameKind = mcEdit;
+    frame.dataRowID = id;
+    const TZVOpenModuleCommand command(OpenFrameText(frame.GetModuleID(), mcEdit, vsEdit, id));
+    frame.commandText = command.GetText();
+    frame.SetCommandParams(command.param.GetText());
+}
+
+// The stored record, or a new one after several.
 void RecordEditBase::GoOnWith(DataRowID id)
 {
     bool isShown = false;
     guarded(this, [&] {
         if (id) {
-            viewState = vsEdit;
-            frameKind = mcEdit;
-            dataRowID = id;
-            const TZVOpenModuleCommand command(OpenFrameText(GetModuleID(), mcEdit, vsEdit, id));
-            commandText = command.GetText();
-            SetCommandParams(command.param.GetText());
+            GoOnAsEditor(*this, id);
             LoadRecord(-1);
         } else {
             StartNew();

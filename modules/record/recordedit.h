@@ -74,6 +74,9 @@ private:
     bool signing_ = false;
 };
 
+// The frame is now the editor of what it has stored: a second save stores nothing twice, and New does not bring it back.
+void GoOnAsEditor(TZVFrame &frame, DataRowID id);
+
 template<class R> class RecordEdit : public RecordEditBase {
 protected:
     RecordEdit(QWidget *parent, const QString &newCaption, const QString &editCaption) : RecordEditBase(parent, newCaption, editCaption)
