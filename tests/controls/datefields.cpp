@@ -35,7 +35,7 @@ private slots:
         QTest::newRow("offset") << "+14" << true << "2024-06-24" << "2024-06-24";
         QTest::newRow("back") << "-10" << false << "2024-05-31" << "2024-05-31";
         QTest::newRow("no such day") << "2024-02-30" << true << "" << "2024-06-10";
-        QTest::newRow("before the first day") << "1700-01-01" << true << "" << "2024-06-10";
+        QTest::newRow("before the first day") << "1699-12-31" << true << "" << "2024-06-10";
         QTest::newRow("empty") << " " << true << "" << "";
         QTest::newRow("must not be empty") << " " << false << "" << "2024-06-10";
     }
