@@ -27,8 +27,11 @@ TppDesigner::TppDesigner(TppReport &report, const QString &caption, bool withFil
       treePalette_(new QTreeWidget)
 {
     setWindowTitle(caption);
-    setWindowState(Qt::WindowMaximized);
     setWindowFlag(Qt::WindowMaximizeButtonHint);
+    if (!PositionRestored()) {
+        setGeometry(screen()->availableGeometry());     // where there is no window manager, nobody maximizes it
+        setWindowState(Qt::WindowMaximized);
+    }
     if (report.Parts<TppBand>().isEmpty())
         for (const auto kind : {TppBand::bkHeader, TppBand::bkDetail, TppBand::bkFooter}) {
             auto *band = static_cast<TppBand *>(Make("TppBand"));
@@ -188,6 +191,8 @@ TppComponent *TppDesigner::Make(const QString &className) const
         component->width = std::round(unit);
         component->height = std::round(unit / 2);
     }
+    if (auto *image = qobject_cast<TppCustomImage *>(component))
+        image->stretch = image->keepAspect = true;      // a photo is larger than its place
     if (qobject_cast<TppSubReport *>(component)) {
         auto *band = new TppBand;
         band->setObjectName(component->objectName() + "Detail");

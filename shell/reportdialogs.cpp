@@ -40,7 +40,7 @@ TZVReportAdminDialog::TZVReportAdminDialog(const TZVParty &party, Mode mode, con
     setWindowTitle(mode == Forms ? tr("Forms design") : tr("Edit printouts"));
     helpContext = HelpContext(102);
     lvRepo_->setObjectName("lvRepo");
-    lvRepo_->AddColumn(tr("Name"), 240);
+    lvRepo_->AddColumn(tr("Name"), 200).SetAutoWidth(true);
     lvRepo_->AddColumn(tr("State"), 75);
     lvRepo_->AddColumn(tr("Changed"), 90);
     cbxHideInactive_->setObjectName("cbxHideInactive");
