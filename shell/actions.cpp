@@ -90,15 +90,18 @@ void MainActions::MakeActions()
     Add("act00ProgramSettings", "catFile", nullptr, tr("Program settings..."));
     Add("act00ModulSettings", "catFile", "settings", tr("&Settings..."), [this] { main_.settings->ShowSettingsDialog(); });
     Add("act13SelectCareSupply", "catFile", "calendar", tr("Selec&t date/care provider..."), [this] {
-        if (!Get("act13SelectCareSupply")->property("tag").isValid())
+        // A tool bar that is being built has its place for it in the tag.
+        if (auto *const bar = qobject_cast<QToolBar *>(Get("act13SelectCareSupply")->property("tag").value<QObject *>()))
+            main_.workFor->AddDropDown(bar);
+        else
             main_.workFor->SelectDate();
     });
     Add("act01ChangeUser", "catFile", "logout", tr("&Log out/Change user..."), [this] { main_.session->ChangeUser(); });
     Add("act01SaveJob", "catEdit", "save", tr("Sa&ve work and exit"), [this] {
         main_.startList->SaveJob();
-        main_.close();
+        main_.Exit();
     });
-    Add("act00Close", "catFile", "absence", tr("E&xit"), [this] { main_.close(); });
+    Add("act00Close", "catFile", "absence", tr("E&xit"), [this] { main_.Exit(); });
     Add("act00Ide", "catFile", "idea", tr("Ideas and suggestions"));
     Add("act00AddTools", "Tools", "tools", tr("&Configure Tools..."));
     Add("act00Help", "catDiv", "help", tr("&Help"), [this] {

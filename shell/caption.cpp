@@ -9,6 +9,7 @@
 #include "shell/containers.h"
 #include "shell/statusbar.h"
 #include "shell/window.h"
+#include "shell/workfor.h"
 
 namespace {
 QString DateText(const TZVParty &party)
@@ -69,6 +70,7 @@ void MainCaption::UpdateCaption()
     main_.form.lblContainerText->setText(text);
     main_.form.lblWrap->setText(place);
     main_.statusPanels->SetMacroText(container->GetMacroName());
+    main_.workFor->UpdateDropDown();
     LayoutPersonPanel();
     main_.setWindowTitle(title);
 }

@@ -130,8 +130,13 @@ void MainContainers::ActivateContainer(int index)
     main_.form.NotPrivateUnitButton->setEnabled(container->HasUnitEntries());
     main_.form.PrivateUnitButton->setEnabled(container->HasPrivateUnitEntries());
     container->setVisible(!hidden_);
-    if (switching)
+    if (switching) {
+        if (TZVFrame *const frame = container->GetActiveFrame())
+            container->ShowFrame(frame);
+        else
+            container->GetNavigator()->setFocus();
         PostAsShell(amVisiblePartyChanged);
+    }
     main_.settings->RefreshActionState(first);
     for (QWidget *const label : {main_.form.lblContainerName, main_.form.lblContainerText})
         label->setCursor(index > 0 ? Qt::PointingHandCursor : Qt::ArrowCursor);

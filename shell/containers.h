@@ -29,10 +29,11 @@ public:
     bool SwitchToContainer(int index, TZVMacroCommand *command = nullptr);
 
     bool CloseContainer(int index);                             // the answer is false when a module or the user refuses
+    void RemoveContainer(int index);                            // asks nobody
     bool CloseAllContainers();
     void RequestClose();                                        // of the shown casebook, as soon as nothing else is going on
     void CloseActiveCasebook();
-    void Terminate();                                           // asks nobody
+    void Terminate();                                           // at the end of the program
 
     void ToggleMyWorkCasebook();
     void ShowPreviousCasebook();
@@ -42,7 +43,6 @@ public:
 private:
     void FirstActivation(TZVFramesetContainer *container);
     bool CanCloseContainerAt(int index);
-    void RemoveContainer(int index);
     void OnContainerNotify(NotifyKind kind, TZVFrame *frame);
     void ShowPatientCount();
 

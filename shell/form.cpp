@@ -117,6 +117,7 @@ MainForm::MainForm(QMainWindow *window)
     contents->addWidget(pnlNavigator);
     SlidNavigator->SetBare(true);
     SlidNavigator->SetContents(contents);
+    SlidNavigator->SlideScrollBox->widget()->setAutoFillBackground(false);
     auto *containers = new QVBoxLayout(pnlFrameset);
     containers->setContentsMargins(0, 0, 0, 0);
     Splitter1->addWidget(SlidNavigator);

@@ -86,7 +86,16 @@ bool CasebookOpener::OpenPartyContainer(TZVMacroCommand &command, CaseBookID cas
         container = containers.CreateContainer(std::move(party), index);
     if (container)
         container->SetPopUpsOff(!command.journal.GetShowPopUps());
-    containers.ActivateContainer(index);
+    try {
+        containers.ActivateContainer(index);
+    } catch (...) {
+        // The server does not let him read there after all.
+        if (container) {
+            containers.RemoveContainer(index);
+            containers.ActivateContainer(0);
+        }
+        throw;
+    }
     return container;
 }
 

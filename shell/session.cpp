@@ -23,6 +23,39 @@
 #include "shell/unitviews.h"
 #include "shell/window.h"
 
+namespace {
+// A dialog cannot be hidden without ending it, and with it what was typed there. So it shows nothing for as long as this lives.
+class CoveredDialogs {
+public:
+    CoveredDialogs()
+    {
+        for (QWidget *const dialog : QApplication::topLevelWidgets())
+            if (dialog->isVisible()) {
+                titles_ << std::pair(dialog, dialog->windowTitle());
+                dialog->setWindowTitle(QString());
+                auto *const cover = new QWidget(dialog);
+                cover->setAutoFillBackground(true);
+                cover->setGeometry(dialog->rect());
+                cover->show();
+                covers_ << cover;
+            }
+    }
+    ~CoveredDialogs()
+    {
+        for (const auto &[dialog, title] : titles_)
+            if (dialog)
+                dialog->setWindowTitle(title);
+        for (const QPointer<QWidget> &cover : covers_)
+            delete cover;
+    }
+    Q_DISABLE_COPY_MOVE(CoveredDialogs)
+
+private:
+    QList<std::pair<QPointer<QWidget>, QString>> titles_;
+    QList<QPointer<QWidget>> covers_;
+};
+}
+
 MainSession::MainSession(TfrmMain &main) : main_(main)
 {
     tmrNotify.setInterval(60000);
@@ -41,10 +74,8 @@ MainSession::MainSession(TfrmMain &main) : main_(main)
 
 void MainSession::Start()
 {
-    if (!Login({}, false, false)) {
-        main_.close();
-        return;
-    }
+    if (!Login({}, false, false))
+        return QCoreApplication::quit();
     RestoreFormPosition(&main_, false);
     main_.show();
     FreeSplashScreen();
@@ -54,19 +85,22 @@ bool MainSession::Login(const QString &message, bool reLogin, bool forceDialog)
 {
     TUserRec user;
     int adminLevel = 0;
-    if (!DoLogin(message, reLogin, forceDialog, user, adminLevel))
-        return false;
-    try {
-        StartSession(user, adminLevel);
-    } catch (...) {
-        HandleError(&main_, std::current_exception());
-        if (main_.containers->Count())
-            return true;                // open casebooks stay, and with them what was typed
+    while (DoLogin(message, reLogin, forceDialog, user, adminLevel)) {
+        try {
+            StartSession(user, adminLevel);
+            return true;
+        } catch (...) {
+            HandleError(&main_, std::current_exception());
+        }
+        // Open casebooks stay, and with them what was typed.
         LogoutSession(user.host, user.ticket);
-        main_.frameData.reset();
-        return false;
+        if (main_.containers->Count())
+            main_.frameData->ticket = {};
+        else
+            main_.frameData.reset();
+        forceDialog = true;
     }
-    return true;
+    return false;
 }
 
 void MainSession::StartSession(const TUserRec &user, int adminLevel)
@@ -197,10 +231,8 @@ void MainSession::ChangeUser()
     main_.messages->NotifyParty(nullptr, IntegrationLink::siIdle, IntegrationLink::siIdle);
     Logout();
     main_.frameData.reset();
-    if (!Login({}, false, true)) {
-        main_.close();
-        return;
-    }
+    if (!Login({}, false, true))
+        return QCoreApplication::quit();
     main_.show();
     FreeSplashScreen();
     main_.messages->Reconnect();
@@ -213,6 +245,7 @@ void MainSession::OnSessionEnded()
     const auto done = qScopeGuard([this] { loggingInAgain_ = false; });
     tmrNotify.stop();
     main_.hide();
+    const CoveredDialogs nobodyReads;
     while (!Login(tr("Ticket has expired. Try logging in again."), true, true))
         if (!main_.containers->HasUnsavedChanges()
             || MessageDlgHelp(tr("ZRK is editing! If you close, data will be lost!\r\nDo you want to close?"), mtInformation, mbOK | mbNo, HelpContext(), mbNo) == mrOk)

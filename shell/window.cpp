@@ -30,6 +30,8 @@ TfrmMain::TfrmMain()
     setObjectName("frmMain");
     setWindowTitle(tr("ZRK"));
     new TDimmerForm(this);
+    tmrRemoveDblClik_.setSingleShot(true);
+    on(&tmrRemoveDblClik_, &QTimer::timeout, this, [this] { closeInProgress_ = false; });
     resize(1280, 800);
 }
 
@@ -62,12 +64,27 @@ void TfrmMain::closeEvent(QCloseEvent *e)
     });
 }
 
+// Who clicks twice, or while casebooks open by themselves, does not lose them by the second click.
 bool TfrmMain::MayClose()
 {
-    if (QApplication::activePopupWidget() || std::exchange(closeInProgress_, true))
+    tmrRemoveDblClik_.stop();
+    if (QApplication::activePopupWidget())
+        return false;
+    if (std::exchange(closeInProgress_, true)) {
+        tmrRemoveDblClik_.start(1000);
+        return false;
+    }
+    if (IsLoggedIn() && !startList->Stop())
         return false;
     const auto done = qScopeGuard([this] { closeInProgress_ = false; });
-    return !IsLoggedIn() || (startList->Stop() && containers->CloseAllContainers());
+    // Without a session the casebooks wait for the new login.
+    return IsLoggedIn() ? containers->CloseAllContainers() : !containers->HasUnsavedChanges();
+}
+
+void TfrmMain::Exit()
+{
+    closeInProgress_ = false;
+    close();
 }
 
 #include "moc_window.cpp"

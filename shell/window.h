@@ -39,6 +39,7 @@ public:
     void ExecuteCommandText(const QString &text);               // "Journal:7:4711#miDiagnose;mcOverView;-1:"; see MainCommands
     void UpdateCaption();
     void UpdateActions();
+    void Exit();                                                // asks where something is not saved
 
     MainForm form;
     std::unique_ptr<TZVFrameData> frameData;                    // from the first login to the end; FrameData() is the same
@@ -67,4 +68,5 @@ protected:
 private:
     bool MayClose();
     bool closeInProgress_ = false;
+    QTimer tmrRemoveDblClik_;
 };

@@ -1,5 +1,6 @@
 #include "shell/workfor.h"
 #include "controls/getdate.h"
+#include "controls/popup.h"
 #include "controls/uihelpers.h"
 #include "core/base/dates.h"
 #include "framework/container.h"
@@ -36,18 +37,38 @@ void WorkForChoice::SelectDate(bool cancelAllowed)
     main_.UpdateCaption();
 }
 
-void WorkForChoice::Prepare(TfrmGetDate_WokFor &frame)
+void WorkForChoice::AddDropDown(QToolBar *bar)
 {
-    Fill(frame, *main_.GetActiveContainer()->GetParty(), nullptr);
-    frame.Init();
+    delete dropDown_;
+    dropDown_ = new TZVEditDropDown;
+    dropDown_->setObjectName("edtWorkFor");
+    dropDown_->setToolTip(tr("Select date/care provider"));
+    bar->addWidget(dropDown_);
+    on(dropDown_.get(), &TZVEditDropDown::PopUp, this, [this](TZVfrmPopUp *form) {
+        auto *const frame = new TfrmGetDate_WokFor;
+        form->SetContents(frame);
+        Fill(*frame, *main_.GetActiveContainer()->GetParty(), nullptr);
+        frame->Init();
+    });
+    on(dropDown_.get(), &TZVEditDropDown::CloseUp, this, [this](TZVfrmPopUp *form) {
+        TZVParty &party = *main_.GetActiveContainer()->GetParty();
+        party.SetDateChosen(true);
+        if (form->GetResult() == mrOk)
+            TakeChoice(party, *static_cast<TfrmGetDate_WokFor *>(form->GetContents()));
+        main_.UpdateCaption();
+    });
+    UpdateDropDown();
 }
 
-void WorkForChoice::Take(const TfrmGetDate_WokFor &frame)
+void WorkForChoice::UpdateDropDown()
 {
-    TZVParty &party = *main_.GetActiveContainer()->GetParty();
-    party.SetDateChosen(true);
-    TakeChoice(party, frame);
-    main_.UpdateCaption();
+    if (!dropDown_ || !main_.GetActiveContainer())
+        return;
+    const TZVParty &party = *main_.GetActiveContainer()->GetParty();
+    const bool withTime = party.GetUseTime() && party.GetDateChosen();
+    const bool usual = party.GetDate().Day() == Today() && party.workFor.userID == main_.frameData->user.userID && !withTime;
+    dropDown_->setText(usual ? QString() : DateToDisplayString(withTime, party.GetDate()) + "  " + party.workFor.name);
+    dropDown_->update();
 }
 
 bool WorkForChoice::ChooseForNew(TZVParty &party, const TZVMacroCommand &command)

@@ -3,6 +3,7 @@
 
 class TfrmGetDate_WokFor;
 class TfrmMain;
+class TZVEditDropDown;
 class TZVMacroCommand;
 class TZVWorkForCommand;
 
@@ -16,9 +17,8 @@ public:
     bool IsDefault() const { return isDefault_; }           // new casebooks begin with the date of "My work"
     void SelectDate(bool cancelAllowed = true);             // in the shown container
 
-    // The same choice without a dialog, in a tool bar: fill the frame, show it, take what was chosen.
-    void Prepare(TfrmGetDate_WokFor &frame);
-    void Take(const TfrmGetDate_WokFor &frame);
+    void AddDropDown(QToolBar *bar);                        // the same choice in a tool bar
+    void UpdateDropDown();                                  // shows what is not as usual
 
     // What a command asks for. False: the user refuses, or may not document for that person.
     bool ChooseForNew(TZVParty &party, const TZVMacroCommand &command);
@@ -37,5 +37,6 @@ private:
     void SetContainerWorkFor(TZVParty &party, UserDataID user);
 
     TfrmMain &main_;
+    QPointer<TZVEditDropDown> dropDown_;
     bool isDefault_ = false;
 };

@@ -154,6 +154,27 @@ private slots:
         QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 7)));
     }
 
+    void choosesTheDateInTheToolBar()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#");
+        QAction *const action = client->actions->Get("act13SelectCareSupply");
+        auto *const bar = client->form.ControlBar_Top->addToolBar("");
+        action->setProperty("tag", QVariant::fromValue<QObject *>(bar));
+        action->trigger();
+        action->setProperty("tag", {});
+        auto *const field = bar->findChild<TZVEditDropDown *>();
+        QVERIFY(field && field->text().isEmpty());
+        for (const char *const button : {"btnCancel", "btnOk"}) {
+            field->DropDown();
+            Type(*field->GetPopUp(), "edtDate", "2024-06-07");
+            Trigger(*field->GetPopUp(), button);
+        }
+        QCOMPARE(field->text(), "2024-06-07  Anna Berg");
+        client->SwitchToContainer(0);
+        QCOMPARE(field->text(), "");
+    }
+
     // Siv writes for the physicians.
     void commandsAskForPersonAndDate_data()
     {

@@ -58,6 +58,26 @@ private slots:
         client->close();
     }
 
+    void anOpenDialogWaits()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#");
+        QString title;
+        AnswerDialog([&](QWidget &dialog) {
+            AnswerDialog([&](QWidget &login) {
+                title = dialog.windowTitle();
+                LogIn(login, "anna");
+            });
+            EndSession(client);
+            QTRY_VERIFY(client->isVisible() && client->IsLoggedIn());
+            QVERIFY(Type(dialog, "edtDate", "2024-06-07"));
+            QVERIFY(Trigger(dialog, "btnOk"));
+        });
+        Trigger(client.window, "act13SelectCareSupply");
+        QCOMPARE(title, "");
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetDate(), DateTime(QDate(2024, 6, 7)));
+    }
+
     void whoGivesUpIsAskedForWhatHeTyped()
     {
         MainWindow client;

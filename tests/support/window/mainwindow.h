@@ -18,6 +18,12 @@ public:
     explicit MainWindow(const QString &user = "anna", const std::function<void(Server &server)> &more = {}) : clinic(more)
     {
         InstallErrorHandler();
+        QObject::connect(&closing_, &QTimer::timeout, &window, [this] {
+            auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            if (dialog && !popUps && window.GetActiveContainer() && !window.GetActiveContainer()->isVisibleTo(&window))
+                dialog->reject();
+        });
+        closing_.start(5);
         window.resize(1280, 800);
         LogIn(user);
         window.show();
@@ -46,6 +52,10 @@ public:
         QApplication::processEvents();
     }
 
+    bool popUps = false;        // leave to the test what modules tell of a patient before his casebook is shown
     SampleClinic clinic;
     TfrmMain window;
+
+private:
+    QTimer closing_;
 };
