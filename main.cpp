@@ -4,6 +4,7 @@
 #include "framework/desktopsession.h"
 #include "framework/display.h"
 #include "framework/errors.h"
+#include "modules/journal/bookmemo_data.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journalaccesslog.h"
 #include "modules/journal/yellownote_data.h"
@@ -48,6 +49,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();
+    RegisterModuleDataClass<TZVBookMemoData>();
 }
 
 int main(int argc, char **argv)

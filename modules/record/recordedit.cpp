@@ -21,9 +21,8 @@ void RecordEditBase::SetForm(QWidget *page, const QList<QAction *> &tools)
     for (QAction *const tool : tools)
         AddTool(bar, tool);
     page_ = page;
-    auto *const workSpace = new QWidget;
-    workSpace->setLayout(areas(page, frmNotatInfo1));
-    SetWorkSpace(bar, workSpace);
+    SetWorkSpace(bar, page);
+    layout()->addWidget(frmNotatInfo1);
     on(cancel, &QAction::triggered, this, &RecordEditBase::CloseFrame);
     on(save, &QAction::triggered, this, [this] {
         if (Save())

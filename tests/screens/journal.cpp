@@ -1,4 +1,5 @@
 #include "framework/settingsdialog.h"
+#include "modules/journal/bookmemo_data.h"
 #include "modules/journal/datarowprivacy_overview.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journal_overview.h"
@@ -6,7 +7,6 @@
 #include "modules/journal/journalaccesslog.h"
 #include "modules/journal/yellownote_overview.h"
 #include "tests/screens/screens.h"
-#include "tests/support/casebooknotes.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 
@@ -14,7 +14,7 @@ namespace {
 std::function<QWidget *()> Journal(int patient, const QString &command, std::function<void(QWidget &)> use = {})
 {
     return [=] {
-        RegisterModuleDataClass<CaseBookNotes>();
+        RegisterModuleDataClass<TZVBookMemoData>();
         return FrameOf<TZVJournalData>(patient, command, use)();
     };
 }

@@ -1,0 +1,228 @@
+#include "modules/journal/bookmemo_data.h"
+#include "controls/richpreview.h"
+#include "modules/journal/bookmemo_edit.h"
+#include "modules/journal/bookmemo_overview.h"
+#include "modules/journal/bookmemo_settings.h"
+
+QString CBMKeyword::GetValueText() const
+{
+    QStringList names;
+    for (const TermValue &value : values)
+        names << value.termName;
+    return values.isEmpty() ? termValue : names.join(',');
+}
+
+void BuildLevels(std::vector<CBMKeyword> &keywords)
+{
+    std::map<int, int> levels;
+    for (CBMKeyword &keyword : keywords) {
+        const auto parent = keyword.parent ? levels.find(*keyword.parent) : levels.end();
+        keyword.level = parent == levels.end() ? 0 : parent->second + 1;
+        levels.emplace(keyword.key, keyword.level);
+    }
+}
+
+TZVBookMemoData::TZVBookMemoData(QObject *container)
+    : RecordModule(container, module,
+                   {.name = "BookMemo",
+                    .icon = "note",
+                    .dataSet = "Casebook",
+                    .caption = tr("Casebook note"),
+                    .newHint = tr("New casebook note"),
+                    .overview = tr("Casebook notes"),
+                    .overviewHint = tr("Casebook notes overview"),
+                    .overviewFrame = Make<TfrmBookMemoOverView>,
+                    .editFrame = Make<TfrmBookMemoEditRV>,
+                    .viewFrame = Make<TfrmBookMemoView>,
+                    .miniFrame = Make<TfrmBookMemoMini>,
+                    .settingsFrame = Make<TZVBookMemoSettingsFrame>})
+{
+    newAction->setObjectName("act07CaseBookMemoNew");
+    overviewAction->setObjectName("act07CaseBookMemoOverView");
+    TZVBookMemoSettings::LoadStyles();
+}
+
+void TZVBookMemoData::PrivateUpdate(int value)
+{
+    if (value == TZVBookMemoSettings::saved)
+        TZVBookMemoSettings::LoadStyles();
+}
+
+// The records
+
+std::shared_ptr<ICaseBookMemo> TZVBookMemoData::Remote() const
+{
+    return CoCaseBookMemo::CreateRemote(GetParty()->GetFrameData()->host);
+}
+
+static RecordRows Joined(const ICaseBookMemo::Note &note)
+{
+    return {note[0], {note[1], note[2]}};
+}
+
+RecordRows TZVBookMemoData::NewRow()
+{
+    RecordRows note = Joined(Remote()->GetNewCaseBookNote(GetParty()->GetFrameData()->ticket));
+    note.Append();
+    WriteHead(note);
+    note.Post();
+    return note;
+}
+
+RecordRows TZVBookMemoData::GetRows()
+{
+    return Remote()->GetCaseBookNotes(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID());
+}
+
+RecordRows TZVBookMemoData::GetRow(DataRowID id, int version)
+{
+    const Ticket &ticket = GetParty()->GetFrameData()->ticket;
+    return Joined(version == -1 ? Remote()->GetCaseBookNote(ticket, id) : Remote()->GetCaseBookNoteVersion(ticket, id, version));
+}
+
+DataRowID TZVBookMemoData::SaveRows(const RecordRows &rows)
+{
+    return Remote()->SaveCaseBookNote(GetParty()->GetFrameData()->ticket, rows, rows.children.value(0), rows.children.value(1));
+}
+
+void TZVBookMemoData::SignRow(DataRowID id, int version)
+{
+    Remote()->SignCaseBookNote(GetParty()->GetFrameData()->ticket, id, version);
+}
+
+std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
+{
+    std::vector<CaseBookMemo> notes = RecordModule::Read(rows);
+    if (notes.size() != 1 || rows.children.isEmpty())
+        return notes;
+    std::vector<CBMKeyword> &keywords = notes.front().keywords = FromRows<CBMKeyword>(rows.children[0]);
+    Recordset values = rows.children[1];
+    values.SetSort("SortOrder");
+    for (values.First(); !values.Eof(); values.Next()) {
+        const auto keyword = std::ranges::find(keywords, values.Int("CBMKeyID"), &CBMKeyword::key);
+        if (keyword != keywords.end())
+            keyword->values << TermValue{values.Get<TermID>("TermID"), values.Text("TermName")};
+    }
+    BuildLevels(keywords);
+    return notes;
+}
+
+// How a note is read
+
+namespace {
+// Tagged text as one paragraph, its lines as further ones. A text can have several attributes at a time, but a style shows one: what is
+// crossed out must never pass for valid.
+void RenderTaggedText(RichWriter writer, const QString &text, int para, bool deleted)
+{
+    static const QRegularExpression tags("<(/?)(em|link|sub|sup|strike)>|\\t");
+    static const QHash<QString, int> styles{{"em", rtEmphasized}, {"link", rtLink}, {"sub", rtSubscript}, {"sup", rtSuperscript}, {"strike", rtStrikeOut}};
+    QStringList open;
+    int next = para;                    // of the next piece; -1 goes on in the line
+    auto style = [&] { return deleted || open.contains("strike") ? int(rtStrikeOut) : open.isEmpty() ? int(rtText) : styles[open.last()]; };
+    auto add = [&](const QString &run) {
+        const QStringList lines = QString(run).remove('\r').split('\n');
+        for (int i = 0; i < lines.size(); ++i) {
+            if (i)
+                next = para;
+            if (lines[i].isEmpty() && (i + 1 == lines.size() || next < 0))
+                continue;
+            writer.AddText(lines[i], style(), next);
+            next = -1;
+        }
+    };
+    qsizetype from = 0;
+    for (auto tag = tags.globalMatch(text); tag.hasNext();) {
+        const QRegularExpressionMatch match = tag.next();
+        add(text.mid(from, match.capturedStart() - from));
+        from = match.capturedEnd();
+        if (match.captured() == "\t") {
+            writer.AddTab(style(), next);
+            next = -1;
+        } else if (match.captured(1).isEmpty()) {
+            open << match.captured(2);
+        } else if (const qsizetype last = open.lastIndexOf(match.captured(2)); last >= 0) {
+            open.removeAt(last);
+        }
+    }
+    add(text.mid(from));
+}
+
+bool IsBlank(const QString &text) { return text.trimmed().isEmpty(); }
+}
+
+void WriteNote(TRichView &view, const CaseBookMemo &note)
+{
+    RichStyleSheet &sheet = view.Document().Sheet();
+    const auto settings = TZVBookMemoSettings::Load();
+    // A keyword without value and text has a line of its own; others share it with what follows.
+    struct Heading {
+        int style, para;
+    };
+    std::vector<Heading> headings;
+    int column = settings.keyWordValueIndent;
+    for (const CBMKeyword &keyword : note.keywords) {
+        RichParaStyle para = sheet.para[rpKeywordName];
+        para.name = "KeyWordName_Indent" + QString::number(keyword.level);
+        para.left += keyword.level * settings.keyWordIndent;
+        if (IsBlank(keyword.GetValueText()) && IsBlank(keyword.text))
+            para.after = 0;
+        headings.push_back({rtLevel1 + std::min(keyword.level, 3), sheet.ParaLike(para, rpKeywordName)});
+        const int end = para.left + QFontMetrics(sheet.Font(headings.back().style)).horizontalAdvance(keyword.termName);
+        if (column < end + 5)           // the longest keyword makes room for itself
+            column = end + 20;
+    }
+    auto inColumn = [&](int style) {
+        RichParaStyle para = sheet.para[style];
+        para.left = column;
+        return sheet.ParaLike(para, style);
+    };
+    const int valuePara = inColumn(rpKeywordValue), textPara = inColumn(rpKeywordInfo);
+
+    RichWriter writer = view.Writer();
+    writer.AddText(note.title, rtTitle, valuePara);
+    for (size_t i = 0; i < note.keywords.size(); ++i) {
+        const CBMKeyword &keyword = note.keywords[i];
+        const bool isPlain = IsBlank(keyword.termName);
+        if (!isPlain)
+            writer.AddText(keyword.termName, headings[i].style, headings[i].para);
+        if (!IsBlank(keyword.GetValueText()))
+            writer.AddText(keyword.GetValueText(), rtValue, valuePara);
+        RenderTaggedText(writer, keyword.text, isPlain ? int(rpStandAlone) : textPara, false);
+    }
+}
+
+void TZVBookMemoData::Preview(const CaseBookMemo &note, TfrmDataRowPreViewRich &preview)
+{
+    preview.BeginText();
+    WriteNote(*preview.RichView1, note);
+}
+
+// In the casebook each keyword has a line of the table, and its colours are those of whoever reads.
+void TZVBookMemoData::Entry(const CaseBookMemo &note, IDataRow &entry)
+{
+    TRichView view;
+    view.Writer().AddText(note.title, note.deleted ? rtStrikeOut : rtTitle, rpTitleJournal);
+    entry.AddRichText(Info().caption, false, view);
+    bool below = false;                 // the line above has a keyword
+    for (const CBMKeyword &keyword : note.keywords) {
+        view.Clear();
+        if (std::exchange(below, !IsBlank(keyword.termName)) && !below)
+            view.Writer().AddRule(QColor("#C0C0C0"), rpInfoJournal);
+        if (!IsBlank(keyword.GetValueText()))
+            view.Writer().AddText(keyword.GetValueText(), note.deleted ? rtStrikeOut : rtValue, rpValueJournal);
+        RenderTaggedText(view.Writer(), keyword.text, rpInfoJournal, note.deleted);
+        entry.AddRichText(QString(std::max(0, keyword.level - 1), '\t') + keyword.termName, keyword.level > 0, view);
+    }
+}
+
+Recordset TZVBookMemoData::PrintFields(const RecordRows &records) const
+{
+    return PrintTable<CaseBookMemo>(Read(records), {{"Title", FieldType::String, 100, [](const CaseBookMemo &note) { return note.title; }},
+                                                    {"MemoText", FieldType::Blob, 0, [](const CaseBookMemo &note) {
+                                                         TRichView view;
+                                                         WriteNote(view, note);
+                                                         return view.Document().SaveRTF();
+                                                     }}});
+}
+
+#include "moc_bookmemo_data.cpp"

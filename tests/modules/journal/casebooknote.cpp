@@ -1,0 +1,427 @@
+#include "controls/autocorrection.h"
+#include "controls/richview.h"
+#include "modules/journal/bookmemo_edit.h"
+#include "modules/journal/bookmemo_overview.h"
+#include "modules/journal/bookmemo_settings.h"
+#include "modules/journal/keywordhelp.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char newNote[] = "miBookMemo;mcNew;vsNew:-1:", list[] = "miBookMemo;mcOverView;-1:";
+QString Editor(int id) { return OpenFrameText(miBookMemo, mcEdit, vsEdit, DataRowID(id)); }
+
+TZVKeyWordRVEdit &NoteOf(QWidget &frame) { return *frame.findChild<TZVKeyWordRVEdit *>("ZVKeyWordRVEdit"); }
+
+// As the keyboard gives it: a vertical tab is Shift+Enter.
+void Write(QWidget &frame, const QString &text)
+{
+    for (const QChar c : text) {
+        QKeyEvent key(QEvent::KeyPress, c == '\t' ? Qt::Key_Tab : c == '\n' || c == '\v' ? Qt::Key_Return : c == ' ' ? Qt::Key_Space : Qt::Key_unknown,
+                      c == '\v' ? Qt::ShiftModifier : Qt::NoModifier, c == '\v' || c == '\n' ? QString('\r') : QString(c));
+        QCoreApplication::sendEvent(NoteOf(frame).RichViewEdit, &key);
+    }
+}
+
+// What the server has: the keywords with key, parent and term, then their value and text.
+QStringList Stored(CaseBooks &desk, DataRowID id)
+{
+    auto [note, keywords, values] = CoCaseBookMemo::CreateRemote("localhost")->GetCaseBookNote(desk.session.ticket, id);
+    QStringList stored{note.Text("Title")};
+    for (keywords.First(); !keywords.Eof(); keywords.Next()) {
+        stored << QString("%1<%2 %3 %4: %5; %6").arg(keywords.Text("CBMKeyID"), keywords.Text("ParentCBMKeyID"), keywords.Text("TermID"), keywords.Text("TermName"),
+                                                     keywords.Text("TermValue"), keywords.Text("Text"));
+        for (values.First(); !values.Eof(); values.Next())
+            if (values.Int("CBMKeyID") == keywords.Int("CBMKeyID"))
+                stored.last() += " [" + values.Text("TermName") + ']';
+    }
+    return stored;
+}
+
+int Notes(CaseBooks &desk, int patient) { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass = 50 AND Deleted = 0 AND PatientID = ?", {patient}).toInt(); }
+
+QStringList Rows(const TfrmBookMemoOverView &overview)
+{
+    QStringList rows;
+    for (int i = 0; i < overview.TreeList->GetRowCount(); ++i) {
+        const TZVTreeListRow &row = *overview.TreeList->GetRow(i);
+        rows << (row.GetRowKind() == rkGroup ? row.GetText(0) : row.GetText(1));
+    }
+    return rows;
+}
+}
+
+class TestCaseBookNotes : public QObject {
+    Q_OBJECT
+
+    QStringList errors_;
+
+private slots:
+    void initTestCase()
+    {
+        QLocale::setDefault(QLocale("sv_SE"));
+        RegisterModuleDataClass<TZVBookMemoData>();
+    }
+    void init()
+    {
+        errors_.clear();
+        SetErrorHandler([this](QObject *, std::exception_ptr error) {
+            try {
+                std::rethrow_exception(error);
+            } catch (const std::exception &e) {
+                errors_ << QString::fromUtf8(e.what());
+            }
+        });
+    }
+    void cleanup()
+    {
+        SetErrorHandler({});
+    }
+
+    void whatIsWrittenIsStored_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<bool>("draft");
+        QTest::addColumn<QStringList>("stored");
+        QTest::newRow("value and text") << "Smärta\tLätt\vsedan i går" << false << QStringList{"0< 1103 Smärta: Lätt; sedan i går [Lätt]"};
+        QTest::newRow("no value of the term") << "Temperatur\t38.5\nTemperatur\t38,5" << false << QStringList{"0< 1105 Temperatur: ; 38.5", "1< 1105 Temperatur: 38,5; "};
+        QTest::newRow("several values, one twice") << "Symtom\tHosta,Feber,Hosta" << false << QStringList{"0< 1104 Symtom: Hosta,Feber,Hosta;  [Hosta] [Feber]"};
+        QTest::newRow("levels") << "Anamnes\ta\nStatus\tb\n\tSmärta\tc\n\tEget\td\nPlan\te\n\tDos\tf" << false
+                                << QStringList{"0< 1101 Anamnes: ; a", "1< 1102 Status: ; b", "2<1 1103 Smärta: ; c", "3<1  Eget: ; d", "4<  Plan: ; e", "5<4 1109 Dos: f; "};
+        QTest::newRow("a gap between") << "Anamnes\ta\n\nfritt" << true << QStringList{"0< 1101 Anamnes: ; a", "2<  : ; fritt"};
+        QTest::newRow("empty keyword of a draft") << "\nAnamnes\t\nStatus\tb" << true << QStringList{"1< 1101 Anamnes: ; ", "2< 1102 Status: ; b"};
+        QTest::newRow("empty keyword") << "Anamnes\t\nStatus\tb" << false << QStringList{"0< 1102 Status: ; b"};
+    }
+    void whatIsWrittenIsStored()
+    {
+        QFETCH(QString, text);
+        QFETCH(bool, draft);
+        QFETCH(QStringList, stored);
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        QVERIFY(!edit->HasUnsavedChanges());
+        Write(*edit, text);
+        if (draft)
+            QVERIFY(Trigger(*edit, "cbDraft"));
+        QVERIFY(Type(*edit, "edtTitle", "Besök"));
+        QVERIFY(edit->Save());
+        stored.prepend("Besök");
+        QCOMPARE(Stored(desk, edit->dataRowID), stored);
+        const DataRowID id = edit->dataRowID;
+        QCOMPARE(desk.clinic.Load(50, id).Bool("Draft"), draft);
+        edit->CloseFrame();
+        // Opened again it is the same note, and another save changes nothing in it.
+        auto *const again = desk.Open<TfrmBookMemoEditRV>(Editor(id.value));
+        QVERIFY(again != edit && !again->HasUnsavedChanges());
+        QVERIFY(!NoteOf(*again).CanUndo());
+        QVERIFY(again->Save());
+        const auto texts = [](QStringList rows) { return rows.replaceInStrings(QRegularExpression("^\\d+<\\d*"), {}).join('|'); };
+        QCOMPARE(texts(Stored(desk, id)), texts(stored.replaceInStrings("Hosta,Feber,Hosta", "Hosta,Feber")));
+    }
+
+    void whatMayNotBeSaved()
+    {
+        CaseBooks desk(nullptr, "bo");
+        desk.Show(601);
+        auto *edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Answers answers;
+        Write(*edit, "\n \n");
+        QVERIFY(!edit->Save());
+        Write(*edit, "Hej\tja\n\t\tDos\t1\n");
+        QVERIFY(Trigger(*edit, "btnSave") && Trigger(*edit, "btnSign"));
+        QCOMPARE(answers.texts, QStringList({"Nothing to save", "Keyword 'Dos' has no parent keyword!", "Keyword 'Dos' has no parent keyword!"}));
+        QCOMPARE(NoteOf(*edit).CurrentParagraph(), 1);
+        QVERIFY(edit->HasUnsavedChanges());
+
+        desk.Show(601, 13);
+        edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*edit, "Anamnes\tbra\nHej\tja");
+        QVERIFY(!edit->Save());
+        QCOMPARE(answers.texts.last(), "You can only use predefined keywords in this casebook, keyword 'Hej' is invalid.\n\rYou must change this before saving.");
+        QCOMPARE(NoteOf(*edit).GetCaretParaPos(), TParaPos({1, 4}));
+        QCOMPARE(Notes(desk, 601), 3);
+    }
+
+    void nothingTypedIsLost()
+    {
+        CaseBooks desk;
+        TZVFramesetContainer &first = desk.Show(601);
+        auto *const mine = desk.Open<TfrmBookMemoEditRV>(Editor(701));
+        Write(*mine, "Mitt ");
+        desk.Show(601);
+        auto *const theirs = desk.Open<TfrmBookMemoEditRV>(Editor(701));
+        Write(*theirs, "Deras ");
+        QVERIFY(theirs->Save());
+        desk.GoTo(first);
+        QVERIFY(Trigger(*mine, "btnSave"));                     // somebody was faster
+        QCOMPARE(errors_.size(), 1);
+        QVERIFY(mine->HasUnsavedChanges());
+        QVERIFY(NoteOf(*mine).GetFreeText(0).startsWith("Mitt Ont i"));
+        QCOMPARE(Stored(desk, DataRowID(701))[1], "0< 1101 Anamnes: ; Deras Ont i vänster knä");
+        Answers stay{mrNo};
+        QVERIFY(Trigger(*mine, "btnAvbryt"));
+        QCOMPARE(stay.texts.size(), 1);
+        QCOMPARE(first.PageCount(), 1);
+
+        // "New" does not bring the old note to the front. Its session ends while it is saved; after the next login it is saved once.
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        QVERIFY(edit != mine);
+        Write(*edit, "Anamnes\tRinger igen");
+        desk.session.ticket = Ticket();
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(errors_.size(), 2);
+        desk.session.ticket = desk.clinic.Login("anna");
+        QVERIFY(edit->HasUnsavedChanges());
+        QVERIFY(edit->Save());
+        QCOMPARE(Notes(desk, 601), 4);
+        Write(*edit, " i morgon");
+        QVERIFY(edit->Save());
+        QCOMPARE(Notes(desk, 601), 4);
+        QCOMPARE(Stored(desk, edit->dataRowID)[1], "0< 1101 Anamnes: ; Ringer igen i morgon");
+        QCOMPARE(desk.clinic.Load(50, edit->dataRowID).Int("Version"), 2);
+    }
+
+    void signingSavesWhatWasChanged()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        QVERIFY(Trigger(*desk.Open<TfrmBookMemoEditRV>(Editor(702)), "btnSign"));
+        QCOMPARE(desk.clinic.Load(50, DataRowID(702)).Int("FirstSignedVersion"), 1);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(Editor(701));
+        Write(*edit, "Värre. ");
+        QVERIFY(Trigger(*edit, "btnSign"));
+        QCOMPARE(desk.active->PageCount(), 0);
+        const Recordset note = desk.clinic.Load(50, DataRowID(701));
+        QCOMPARE(note.Int("Version"), 2);
+        QVERIFY(!note.IsNull("SignedBy"));
+    }
+
+    // The clinic changes its terms. The note follows, and the user is told.
+    void termsHaveChanged()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        {
+            Answers answers;
+            auto *const edit = desk.Open<TfrmBookMemoEditRV>(Editor(703));
+            QCOMPARE(answers.texts, QStringList("Term associated with keyword 'BT' has changed name to 'Blodtryck', the keyword has been automatically changed"));
+            QVERIFY(edit->HasUnsavedChanges());
+            QVERIFY(edit->Save());
+            QCOMPARE(Stored(desk, DataRowID(703))[1], "0< 1106 Blodtryck: 120/80; ");
+        }
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*edit, "Symtom\tFeber,Hosta\nSmärta\tSvår\nDiet\tja");
+        QVERIFY(edit->Save());
+        const int id = edit->dataRowID.value;
+        edit->CloseFrame();
+        desk.clinic.Run("UPDATE Term SET TermName = 'Hög feber' WHERE TermID = 7004");
+        desk.clinic.Run("UPDATE Term SET TermName = 'Diet' WHERE TermID = 1108");
+        desk.clinic.Run("DELETE FROM TermValue WHERE ValueTermID = 7003");
+        SampleSession later(desk.clinic);
+        desk.active->GetParty()->SetFrameData(&later);
+        Answers answers;
+        QVERIFY(desk.Open<TfrmBookMemoEditRV>(Editor(id)));
+        QCOMPARE(answers.texts, QStringList({"Due to changes in terms associated with keyword values for keyword 'Symtom', keyword values has been automatically changed from 'Feber,Hosta' to 'Hög feber,Hosta'",
+                                             "Keyword value 'Svår' for keyword 'Smärta' is no longer valid", "Keyword 'Diet' is now associated with a term"}));
+    }
+
+    void keywordsAndValuesAreChosen()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        TZVKeyWordRVEdit &note = NoteOf(*edit);
+        auto choose = [&](int downs) {
+            QTest::keyClick(note.RichViewEdit, Qt::Key_Space, Qt::ControlModifier);
+            QTest::qWait(1);
+            QWidget *const input = QApplication::focusWidget();
+            for (int i = 0; i < downs; ++i)
+                QTest::keyClick(input, Qt::Key_Down);
+            QTest::keyClick(input, Qt::Key_Return);
+            QTest::qWait(1);
+        };
+        Write(*edit, "Sm");
+        choose(0);
+        QCOMPARE(note.GetTermID(0), 1103);
+        choose(1);
+        QCOMPARE(note.GetValidValueText(0), "Lätt");
+        QVERIFY(note.GotoKeywordEnd(0));
+        QTest::keyClick(note.RichViewEdit, Qt::Key_Backspace);
+        choose(0);                                              // back to the keyword; its value is kept
+        QCOMPARE(note.GetKeywordText(0) + ':' + note.GetValidValueText(0), "Smärta:Lätt");
+        note.GotoTextEnd();
+        Write(*edit, "\n\tTe");
+        choose(0);
+        QCOMPARE(note.GetKeywordText(1) + QString::number(note.GetLevel(1)), "Temperatur2");
+        QVERIFY(Trigger(*edit, "actUndo"));
+        QCOMPARE(note.GetFirstLineText(1), "\tTe");
+    }
+
+    void wordsAreFoundReplacedAndCorrected()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        TZVBookMemoSettings settings;
+        settings.doAutoCorr = true;
+        TZVBookMemoSettings::Node().Write(settings);
+        Recordset words({{"KeySequence", FieldType::String}, {"Substitute", FieldType::String}});
+        words.AddRow({"ua", "utan anmärkning"});
+        SessionAutoCorrection();                                // reads the user's own
+        desk.session.autoCorrection->LoadFromDataSet(words);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*edit, "Anamnes\tHjärta ua och lungor ua\nStatus\tua");
+        QCOMPARE(NoteOf(*edit).GetFreeText(0), "Hjärta utan anmärkning och lungor ua");
+        QVERIFY(Trigger(*edit, "actTextReplace"));
+        auto *const dialog = edit->findChild<TextFindDialog *>();
+        QVERIFY(Type(*dialog, "edtFind", "ua") && Type(*dialog, "edtReplace", "u.a."));
+        Answers answers;
+        QVERIFY(Trigger(*dialog, "btnReplaceAll"));
+        QCOMPARE(answers.texts, QStringList("Finished searching"));
+        QCOMPARE(NoteOf(*edit).GetFreeText(0) + '|' + NoteOf(*edit).GetFreeText(1), "Hjärta utan anmärkning och lungor u.a.|u.a.");
+        QVERIFY(Trigger(*edit, "actUndo"));
+        QCOMPARE(NoteOf(*edit).GetFreeText(0) + '|' + NoteOf(*edit).GetFreeText(1), "Hjärta utan anmärkning och lungor ua|ua");
+    }
+
+    void newNotesBeginWithATemplate()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        TZVBookMemoSettings settings;
+        settings.templateDialogBehaviour = settings.tmAsk;
+        settings.defaultTitleType = settings.ttTemplate;
+        TZVBookMemoSettings::Node().Write(settings);
+        AnswerDialog([](QWidget &dialog) {
+            QCOMPARE(dialog.findChild<QListWidget *>()->count(), 2);
+            dialog.findChild<QListWidget *>()->setCurrentRow(0);
+            Trigger(dialog, "btn_OK");
+        });
+        desk.Open<TfrmBookMemoEditRV>(newNote)->owner.close();
+        settings.templateDialogBehaviour = settings.tmUseLast;  // now without a question
+        TZVBookMemoSettings::Node().Write(settings);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        QCOMPARE(NoteOf(*edit).RichViewEdit->toPlainText().trimmed(), "Anamnes\t\nStatus\t\n\tSmärta\t\n\tTemperatur");
+        QCOMPARE(edit->findChild<QLineEdit *>("edtTitle")->text(), "Besök");
+        QCOMPARE(desk.Open<TfrmBookMemoEditRV>(newNote), edit);
+        Answers stay{mrNo};
+        QVERIFY(Trigger(*edit, "btnAvbryt"));
+        QCOMPARE(stay.texts.size(), 1);
+        // At the caret, between what stands there
+        QTest::keyClick(NoteOf(*edit).RichViewEdit, Qt::Key_A, Qt::ControlModifier);
+        Write(*edit, "Plan\tx\nMål\ty");
+        NoteOf(*edit).GotoKeywordStart(1);
+        AnswerDialog([](QWidget &dialog) {
+            dialog.findChild<QListWidget *>()->setCurrentRow(1);
+            Trigger(dialog, "btn_OK");
+        });
+        QVERIFY(Trigger(*edit, "actAddTemplate"));
+        Write(*edit, "z");
+        QCOMPARE(NoteOf(*edit).RichViewEdit->toPlainText(), "Plan\tx\nAnamnes\tz\nMål\ty");
+    }
+
+    void overview()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        auto *notes = desk.Open<TfrmBookMemoOverView>(list);
+        QCOMPARE(Rows(*notes), QStringList());
+        desk.Show(4711);
+        notes = desk.Open<TfrmBookMemoOverView>(list);
+        QCOMPARE(Rows(*notes), QStringList({"Draft", "Utkast", "Completed", "Telefon", "Besök", "Kontroll"}));
+        QVERIFY(!notes->TreeList->GetRow(5)->GetEnabled() && !notes->CanPrint());
+        notes->TreeList->GetRow(3)->SetChecked(true);
+        notes->TreeList->GetRow(4)->SetChecked(true);
+        QVERIFY(Trigger(*notes, "btnSign"));
+        for (const int id : {705, 706})
+            QVERIFY(!desk.clinic.Load(50, DataRowID(id)).IsNull("SignedBy"));
+        QTRY_COMPARE(notes->TreeList->GetCheckedCount(), 2);
+        for (int row : {3, 4})
+            notes->TreeList->GetRow(row)->SetChecked(row == 3);
+        notes->TreeList->GetRow(1)->SetChecked(true);
+        Answers yes{mrOk};
+        QVERIFY(Trigger(*notes, "btnDelete"));
+        QCOMPARE(yes.texts, QStringList("Do you want to delete 2 registrations?"));
+        QTRY_COMPARE(Rows(*notes), QStringList({"Draft", "Completed", "Besök", "Kontroll"}));
+    }
+
+    void howANoteIsRead_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("items");
+        QTest::newRow("plain") << "a" << "a/6";
+        QTest::newRow("emphasised") << "a<em>b</em>c" << "a/6 b/7 c/6";
+        QTest::newRow("tab and lines") << "<sub>a\tb\r\nc</sub>" << "a/9 tab/9 b/9 | c/9";
+        QTest::newRow("raised and struck out") << "<sup><strike>a</strike>b</sup>c" << "a/11 b/10 c/6";
+        QTest::newRow("crossing") << "<em>a<sup>b</em>c</sup>d" << "a/7 bc/10 d/6";
+        QTest::newRow("no tags") << "a < b, <x> & </sup>" << "a < b, <x> & /6";
+    }
+    void howANoteIsRead()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, items);
+        CaseBookMemo note;
+        note.keywords = {{.termName = "K", .text = text}};
+        TRichView view;
+        WriteNote(view, note);
+        QStringList shown;
+        const QList<RichItem> all = view.Document().Items();
+        for (const RichItem &item : all.mid(3)) {               // behind title, keyword and the way to its column
+            if (item.paraStart)
+                shown << "|";
+            shown << (item.kind == RichItem::Tab ? "tab" : item.text) + '/' + QString::number(item.style);
+        }
+        QCOMPARE(shown.join(' '), items);
+    }
+
+    void printedAsACard()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const view = desk.Open<TfrmBookMemoView>(OpenFrameText(miBookMemo, mcView, vsView, DataRowID(701)));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        view->Print();
+        for (const char *text : {"Provsson", "Besök", "Ont i vänster knä", "Smärta", "Lätt"})
+            QVERIFY2(printer.text.contains(text), qPrintable(printer.text));
+    }
+
+    void settingsChangeTheLookOfOpenNotes()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const view = desk.Open<TfrmBookMemoView>(OpenFrameText(miBookMemo, mcView, vsView, DataRowID(701)));
+        auto size = [view] {
+            QTest::qWait(1);
+            const TRichView &text = *view->findChild<TRichView *>("RichView1");
+            return text.document()->find("knä").charFormat().fontPointSize();
+        };
+        for (const bool save : {false, true}) {
+            TZVBookMemoSettingsFrame page(nullptr);
+            page.SetModuleID(miBookMemo);
+            page.LoadSettings();
+            QVERIFY(!page.findChild<QWidget *>("cxSpinEdit1")->isEnabled());
+            page.findChild<QComboBox *>("ZVComboBox1")->setCurrentIndex(rtText);
+            QVERIFY(!page.IsModified());
+            page.findChild<QSpinBox *>("cxSpinEdit1")->setValue(20);
+            QCOMPARE(size(), 13);
+            QVERIFY(page.IsModified());
+            page.findChild<QLineEdit *>("edtKeyWordIndent")->clear();
+            page.findChild<QLineEdit *>("edtKeyWordValueIndent")->setText("300");
+            save ? page.SaveSettings() : page.CancelSettings();
+            QCOMPARE(size(), save ? 13 : 10);
+        }
+        const auto settings = TZVBookMemoSettings::Load();
+        QCOMPARE(settings.keyWordIndent, 10);
+        QCOMPARE(settings.keyWordValueIndent, 300);
+        QCOMPARE(TdmRichViewStyle::RVStyle().text[rtStrikeOut].size, 13);
+        SampleSession next(desk.clinic, "bo");                  // another user has his own
+        TZVBookMemoSettings::LoadStyles();
+        QCOMPARE(TdmRichViewStyle::RVStyle().text[rtText].size, 10);
+    }
+};
+
+TEST_CLASS(TestCaseBookNotes)
+#include "casebooknote.moc"
