@@ -51,7 +51,7 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     if (!page)
         return;
     guarded(frame, [&] { frame->StoreSettings(); });
-    const bool hadFocus = focusedFrame_ == frame;
+    const bool hadFocus = focusedFrame_ == frame || (!focusedFrame_ && GetActiveFrame() == frame);     // its field may have been disabled since
     if (hadFocus)
         focusedFrame_ = nullptr;
     page->Pane(page->PaneOf(frame))->SetFrame(nullptr);

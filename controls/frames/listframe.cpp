@@ -15,6 +15,7 @@ ListFrame::ListFrame(QWidget *parent, const QString &caption, QWidget *preview, 
     auto *const workSpace = new QWidget;
     workSpace->setLayout(ui::areas(TreeList, ZVPreViewSlide1));
     SetWorkSpace(bar, workSpace);
+    setFocusProxy(TreeList);            // also after a click on the tool bar
     on(Tool(close), &QAction::triggered, this, &ListFrame::CloseFrame);
 
     const TZVCustomcxTreeList *const list = TreeList->SubTreeList;

@@ -82,14 +82,13 @@ void TfrmDiagnoseNew::Prepare(RecordRows &opened)
     QStringList names;
     for (const FieldDef &field : opened.Fields())
         names << field.name;
-    const std::vector<Diagnosis> diagnoses = static_cast<TZVDiagnoseData &>(Module()).Read(opened);
+    const std::vector<Diagnosis> diagnoses = Data().Read(opened);
     Recordset wide(opened.Fields() + QList<FieldDef>{{"IsComplement", FieldType::Boolean}, {"RegAsVisit", FieldType::Boolean}, {"ForceLink", FieldType::String, 1}});
     if (!diagnoses.empty()) {
-        const Recordset item = static_cast<TZVDiagnoseData &>(Module()).Remote()->GetDiagnoseItem(FrameData()->ticket, diagnoses[0].itemID);
         QVariantList values;
         for (const QString &name : names)
             values << opened.Value(name);
-        wide.AddRow(values << false << !diagnoses[0].isChronic << (item.RecordCount() == 1 ? item.Text("ForceLink") : "N"));
+        wide.AddRow(values << false << !diagnoses[0].isChronic << ForceLinkOf(diagnoses[0].itemID));
         for (const Complement &complement : diagnoses[0].complements) {
             wide.Append();
             wide.Set("Code", complement.code);
@@ -117,7 +116,7 @@ void TfrmDiagnoseNew::ShowRecord()
     if (!record.listID)
         lblDiagnoseList->clear();
     else if (record.listID != list)
-        lblDiagnoseList->setText(static_cast<TZVDiagnoseData &>(Module()).ListName(record.listID));
+        lblDiagnoseList->setText(Data().ListName(record.listID));
     if (pgcDiagnose->currentIndex() == Complements)
         LoadComplementTree();
 }
@@ -144,13 +143,10 @@ void TfrmDiagnoseNew::StoreInputs()
         record.chronicYear = record.isChronic ? QString::number(GetParty()->GetDate().ToQDate().year()) : QString();
         record.isContact = !record.isChronic;
     }
-    if (!record.isChronic)
-        record.isContact = true;
     if (!record.isContact)
         record.isMain = record.isSecondary = false;
     Store();
-    if (std::tie(record.isMain, record.isSecondary, record.isChronic, record.isContact) != std::tie(before.isMain, before.isSecondary, before.isChronic, before.isContact)
-        || cbxVisit->isChecked() != record.isContact)
+    if (std::tie(record.isMain, record.isSecondary, record.isChronic, record.isContact) != std::tie(before.isMain, before.isSecondary, before.isChronic, before.isContact))
         ShowRecord();
 }
 
@@ -181,6 +177,13 @@ void TfrmDiagnoseNew::UpdateButtons()
 }
 
 // Choosing
+
+// Nothing is asked of a diagnosis that has left its register.
+QString TfrmDiagnoseNew::ForceLinkOf(int itemID) const
+{
+    const Recordset item = Data().Remote()->GetDiagnoseItem(FrameData()->ticket, itemID);
+    return item.IsEmpty() ? "N" : item.Text("ForceLink");
+}
 
 int TfrmDiagnoseNew::ChosenRow() const
 {
@@ -217,12 +220,11 @@ void TfrmDiagnoseNew::Add(const ChosenDiagnosis &diagnosis, bool asComplement)
 // Of a repeated diagnosis counts what it is, not what kind it was.
 void TfrmDiagnoseNew::AddCopy(const RecordRows &source)
 {
-    const Diagnosis diagnosis = static_cast<TZVDiagnoseData &>(Module()).Read(source).front();
+    const Diagnosis diagnosis = Data().Read(source).front();
     if (cbDiagnoseLists->findData(diagnosis.listID) < 0) {
         MessageDlgDefault(tr("Diagnosis-register not available") + "\r\n" + tr("for diagnosis: ") + diagnosis.name, mtInformation, mbOK);
         return;
     }
-    const Recordset item = static_cast<TZVDiagnoseData &>(Module()).Remote()->GetDiagnoseItem(FrameData()->ticket, diagnosis.itemID);
     ChosenDiagnosis chosen;
     chosen.code = diagnosis.code;
     chosen.name = diagnosis.name;
@@ -230,7 +232,7 @@ void TfrmDiagnoseNew::AddCopy(const RecordRows &source)
     chosen.listID = diagnosis.listID;
     chosen.itemID = diagnosis.itemID;
     chosen.isContact = true;
-    chosen.forceLink = item.RecordCount() == 1 ? item.Text("ForceLink") : "N";
+    chosen.forceLink = ForceLinkOf(diagnosis.itemID);
     Add(chosen, false);
     for (const Complement &complement : diagnosis.complements) {
         ChosenDiagnosis below;

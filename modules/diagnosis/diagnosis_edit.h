@@ -59,6 +59,8 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    TZVDiagnoseData &Data() const { return static_cast<TZVDiagnoseData &>(Module()); }
+
     // The registers
     enum Page { Find, Register, Complements };
     QWidget *MakeSources();
@@ -77,6 +79,7 @@ private:
 
     // The chosen diagnoses
     QWidget *MakeChosen();
+    QString ForceLinkOf(int itemID) const;
     int ChosenRow() const;                      // of the diagnosis that is shown, or whose complement is
     void Add(const ChosenDiagnosis &diagnosis, bool asComplement);
     bool CheckYear();

@@ -11,11 +11,11 @@ TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(par
     };
     SetColumns({DateColumn(tr("Date"), 100),
                 {"Code", tr("Code"), 40, &Diagnosis::code},
-                {"Name", tr("Diagnoses overview"), 220, &Diagnosis::name},
-                Column<Diagnosis>("Kind", {}, 110, &Diagnosis::chronicYear, kind).ByText(),
+                {"Name", tr("Diagnoses overview"), 190, &Diagnosis::name},
+                Column<Diagnosis>("Kind", {}, 165, &Diagnosis::chronicYear, kind).ByText(),
                 InitColumn(30),
                 SignColumn(32),
-                Column<Diagnosis>("Comment", tr("Comment"), 130, &Diagnosis::comment).AutoWidth()});
+                Column<Diagnosis>("Comment", tr("Comment"), 100, &Diagnosis::comment).AutoWidth()});
     TreeList->SetOptions(tgoChecked | tgoKeepOpen);
     Rows->group = [=](const Diagnosis &diagnosis) { return !diagnosis.isChronic ? contact : diagnosis.IsDiscontinued() ? discontinued : chronic; };
     Rows->headings = {{chronic}, {discontinued, false}, {contact}};
@@ -160,9 +160,8 @@ TZVDiagnoseSettingsFrame::TZVDiagnoseSettingsFrame(QWidget *parent) : RecordSett
 {
     using namespace ui;
     helpContext = 2006;
-    setLayout(column(title(tr("Diagnosis")),
-                     group(tr("New diagnosis"), bind("cbToComment", tr("To comment after selection"), &TZVDiagnoseSettings::toComment),
-                           bind("cbFullText", tr("Use freetext search"), &TZVDiagnoseSettings::fullTextDefault)),
+    setLayout(column(group(tr("New diagnosis"), bind("cbToComment", tr("To comment after selection"), &TZVDiagnoseSettings::toComment),
+                                     bind("cbFullText", tr("Use freetext search"), &TZVDiagnoseSettings::fullTextDefault)),
                      group(tr("Start in tab"), bind("rbSeekTab", tr("Find"), &TZVDiagnoseSettings::newDiagnoseTab, 0),
                            bind("rbRegTab", tr("Register"), &TZVDiagnoseSettings::newDiagnoseTab, 1)),
                      stretch()));

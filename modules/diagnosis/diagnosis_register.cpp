@@ -55,9 +55,10 @@ QWidget *TfrmDiagnoseNew::MakeSources()
         UpdateSource();
     });
     on(pgcDiagnose, &QTabWidget::currentChanged, this, &TfrmDiagnoseNew::UpdateSourcePage);
-    on(edtDiaSeek, &QLineEdit::textChanged, this, [this](const QString &text) { btnDiaSeek->setEnabled(!text.isEmpty()); });
+    on(edtDiaSeek, &QLineEdit::textChanged, this, &TfrmDiagnoseNew::UpdateSource);
     on(edtDiaSeek, &QLineEdit::returnPressed, btnDiaSeek, &QPushButton::click);
     on(btnDiaSeek, &QPushButton::clicked, this, &TfrmDiagnoseNew::FindDiagnoses);
+    on(qApp, &QApplication::focusChanged, this, &TfrmDiagnoseNew::UpdateSource);
     on(btnAdd, &QPushButton::clicked, this, [this] { AddChosenDiagnosis(false); });
     on(btnLink, &QPushButton::clicked, this, [this] { AddChosenDiagnosis(true); });
     for (TZVTreeList *const list : {cxDiaSeek, cxtlDiaFolders, cxDiaLincs}) {
@@ -71,8 +72,6 @@ QWidget *TfrmDiagnoseNew::MakeSources()
             take->click();
         });
     }
-    btnDiaSeek->setEnabled(false);
-
     auto *const sources = new QWidget;
     sources->setLayout(column(line(tr("R&egister:"), cbDiagnoseLists), pgcDiagnose, memDiagnoseFullName, row(btnAdd, btnLink)));
     return sources;
@@ -90,7 +89,7 @@ TZVTreeList *TfrmDiagnoseNew::MakeTree(const char *name)
         if (row->GetChildCount())
             return;
         const WaitCursor wait;
-        const auto remote = static_cast<TZVDiagnoseData &>(Module()).Remote();
+        const auto remote = Data().Remote();
         const int folder = std::any_cast<const RegisterEntry &>(row->GetObject()).folderID;
         AddFolderNodes(tree, row, remote->GetSubFolders(FrameData()->ticket, folder));
         AddItemNodes(tree, row, remote->GetFolderItems(FrameData()->ticket, folder));
@@ -132,7 +131,7 @@ void TfrmDiagnoseNew::FillChoices()
 void TfrmDiagnoseNew::LoadDiagnoseLists()
 {
     cbDiagnoseLists->clear();
-    for (Recordset lists = static_cast<TZVDiagnoseData &>(Module()).Remote()->GetDiagnoseLists(FrameData()->ticket, GetParty()->GetCaseBookID()); !lists.Eof(); lists.Next())
+    for (Recordset lists = Data().Remote()->GetDiagnoseLists(FrameData()->ticket, GetParty()->GetCaseBookID()); !lists.Eof(); lists.Next())
         if (lists.Bool("Active"))
             cbDiagnoseLists->addItem(lists.Text("Name").trimmed(), lists.Int("DiaListID"));
     cbDiagnoseLists->setCurrentIndex(std::max(0, cbDiagnoseLists->findData(preselectedList_)));
@@ -143,7 +142,7 @@ void TfrmDiagnoseNew::LoadListFolders()
     const UpdateLock lock(cxtlDiaFolders);
     cxtlDiaFolders->Clear();
     if (const int list = cbDiagnoseLists->currentData().toInt())
-        AddFolderNodes(cxtlDiaFolders, nullptr, static_cast<TZVDiagnoseData &>(Module()).Remote()->GetListFolders(FrameData()->ticket, list));
+        AddFolderNodes(cxtlDiaFolders, nullptr, Data().Remote()->GetListFolders(FrameData()->ticket, list));
     cxtlDiaFolders->setEnabled(cxtlDiaFolders->GetRowCount());
     cxtlDiaFolders->SetSelectedRow(0);
 }
@@ -177,7 +176,7 @@ void TfrmDiagnoseNew::LoadComplementTree()
     const int item = chosen ? walk.Int("DiaItemID") : 0;
     if (item == std::exchange(complementsOf_, item))
         return;
-    const auto remote = static_cast<TZVDiagnoseData &>(Module()).Remote();
+    const auto remote = Data().Remote();
     const UpdateLock lock(cxDiaLincs);
     cxDiaLincs->Clear();
     if (item) {
@@ -192,7 +191,7 @@ void TfrmDiagnoseNew::LoadComplementTree()
 void TfrmDiagnoseNew::FindDiagnoses()
 {
     const WaitCursor wait;
-    const auto remote = static_cast<TZVDiagnoseData &>(Module()).Remote();
+    const auto remote = Data().Remote();
     const int list = cbDiagnoseLists->currentData().toInt();
     const bool anywhere = cbxFulltextSearch->isChecked();
     const QString text = edtDiaSeek->text().simplified(), code = text.section(' ', 0, 0), name = text.section(' ', 1);
@@ -241,6 +240,9 @@ void TfrmDiagnoseNew::UpdateSource()
     const int page = pgcDiagnose->currentIndex();
     const bool isItem = source && source->itemID;
     memDiagnoseFullName->setPlainText(source && (isItem || source->folderID) ? source->name : QString());
+    btnDiaSeek->setEnabled(!edtDiaSeek->text().isEmpty());
+    btnDiaSeek->setDefault(btnDiaSeek->isEnabled() && edtDiaSeek->hasFocus());
+    btnAdd->setDefault(isItem && (cxDiaSeek->SubTreeList->hasFocus() || cxtlDiaFolders->SubTreeList->hasFocus()));
     btnAdd->setVisible(IsNew());
     btnAdd->setEnabled(isItem && page != Complements);
     // L takes its own complements only.

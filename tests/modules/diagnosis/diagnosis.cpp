@@ -1,3 +1,4 @@
+#include "formats/messages/modulemessage.h"
 #include "modules/diagnosis/diagnosis_edit.h"
 #include "modules/diagnosis/diagnosis_overview.h"
 #include "tests/support/casebooks.h"
@@ -79,6 +80,8 @@ private slots:
         CaseBooks desk;
         desk.Show(514);
         auto *const list = desk.Open<TfrmDiagnoseOverView>(overview);
+        QString announced;
+        list->Events().SetOnNewWithData([&](TModuleID, const QString &text) { announced = text; });
         auto *const edit = desk.Open<TfrmDiagnoseNew>(newOne);
         Choose(*edit, "J06.9");
         QVERIFY(Trigger(*edit, "cbxMain"));
@@ -94,6 +97,11 @@ private slots:
         QVERIFY(Trigger(*edit, "btnSave"));
         QTRY_COMPARE(Texts(*list), QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2010", "Contact diagnoses", "I10 Hypertoni Main diagnosis", "J06.9 Övre luftvägsinfektion"}));
         QCOMPARE(list->TreeList->GetRow(1)->GetText(6), "Mäts hemma.\r\nMål 140/90.");
+        const auto told = GetZRKModuleMessage(LoadXMLText(announced)).Module().Diagnose();
+        QCOMPARE(told.Count(), 3);
+        QVERIFY(told.Items(1).ChronicDiagnose() && told.Items(1).ContactDiagnose() && told.Items(1).DiagnoseType().isEmpty());
+        QCOMPARE(told.Items(2).DiagnoseType(), "M");
+        QVERIFY(list->TreeList->SubTreeList->hasFocus());
     }
 
     void someNeedAComplement()
@@ -113,9 +121,10 @@ private slots:
         edit->findChild<TZVTreeList *>("cxtlChoosen")->SetSelectedRow(1);
         QCOMPARE(edit->findChild<QLineEdit *>("edtCode")->text(), "H36.0");
         QVERIFY(!edit->findChild<QWidget *>("memComment")->isEnabled());
+        QVERIFY(Type(*edit, "memDiagnose", "Retinopati"));
         QVERIFY(Trigger(*edit, "btnLink"));                 // with the complement in focus it still belongs to the diagnosis
         QVERIFY(Trigger(*edit, "btnSave"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Diabetesretinopati", "+ H36.0 Diabetesretinopati"}));
+        QTRY_COMPARE(Texts(*list), QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Retinopati", "+ H36.0 Diabetesretinopati"}));
         list->TreeList->SetSelectedRow(2);
         QVERIFY(!list->findChild<QAction *>("btnCancel")->isEnabled());
         QVERIFY(Trigger(*list, "btnDelete"));
@@ -129,7 +138,7 @@ private slots:
         stored->findChild<TZVTreeList *>("cxtlChoosen")->SetSelectedRow(2);
         QVERIFY(Trigger(*stored, "btnRemove"));
         QVERIFY(Trigger(*stored, "btnSave"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Diabetesretinopati"}));
+        QTRY_COMPARE(Texts(*list), QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Retinopati"}));
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(answers.texts.last(), "Do you want to delete selected registration?");
     }
