@@ -1,6 +1,7 @@
 #include "extcommon/scriptcontrol.h"
 #include "core/base/convert.h"
 #include "extcommon/scriptcallback.h"
+#include "extcommon/vbscript.h"
 #include "framework/errors.h"
 #include <QtQml/QJSEngine>
 
@@ -96,6 +97,15 @@ QStringList RunJScript(const QString &code, const QString &procedure, const QStr
         texts << TextOf(value.property(quint32(i)));
     return texts;
 }
+
+QStringList RunVB(const QString &code, const QString &procedure, const QStringList &parameters, TScriptCalback &callback)
+{
+    const QVariant answer = RunVBScript(code, procedure, parameters, callback);
+    QStringList texts;
+    for (const QVariant &value : VBIs<VBArray>(answer) ? answer.value<VBArray>().items : QVariantList{answer})
+        texts << (VBIsNull(value) ? QString() : VBText(value));
+    return texts;
+}
 }
 
 void TZVScriptControl::SetCode(const QString &code)
@@ -112,9 +122,13 @@ bool TZVScriptControl::Run(const QString &procedure, const QStringList &paramete
         return false;
     TScriptCalback callback(hub_);
     try {
-        if (language_.compare("JScript", Qt::CaseInsensitive) != 0 && language_.compare("JavaScript", Qt::CaseInsensitive) != 0)
+        const QString language = language_.toLower();
+        if (language == "vbscript" || language == "vbs")
+            results = RunVB(code_, procedure, parameters, callback);
+        else if (language == "jscript" || language == "javascript")
+            results = RunJScript(code_, procedure, parameters, callback);
+        else
             throw Error("no such language");
-        results = RunJScript(code_, procedure, parameters, callback);
     } catch (const std::exception &) {
         callback.succeeded = false;
         TZVError::WriteLog("Error=a script of an external module failed\nLanguage=" + language_ + '\n');      // its message can hold values

@@ -119,6 +119,8 @@ private slots:
     {
         QTest::addColumn<QString>("output");
         const auto row = [](const char *code, const char *output) { QTest::newRow(code) << output; };
+        row("Function f(a, b)\nSucceeded\nf = Array(Parse(\"<#P_NAME>\"), a, b, 3)\nEnd Function", "Holm, Per (x|y)|1|2|3");
+        row("Function f(a, b)\nSCCalback.Succeeded\nf = 1 / 0\nEnd Function", "F(1|2)");
         row("function F(a, b) { SCCalback.Succeeded(); return [SCCalback.Parse('<#P_NAME>'), a, b, 3]; }", "Holm, Per (x|y)|1|2|3");
         row("function F(a) { sccalback.succeeded(); return a; }", "F(1|2)");
         row("function F(a) { SCCalback.SUCCEEDED(); return a; }", "1");
@@ -133,7 +135,8 @@ private slots:
     {
         QFETCH(QString, output);
         FakeHub hub;
-        const QString code = "// <SCRIPT LANGUAGE=JScript>\n" + QString(QTest::currentDataTag());
+        const QString script = QTest::currentDataTag();
+        const QString code = (script.startsWith("Function") ? "' <SCRIPT LANGUAGE=VBScript>\n" : "// <SCRIPT LANGUAGE=JScript>\n") + script;
         const auto functions = LoadXMLText("<FUNCTIONS><FUNCTION><NAME>f</NAME><SC_CODE>" + code.toHtmlEscaped() + "</SC_CODE></FUNCTION></FUNCTIONS>")
                                    .DocumentElement().As<ZRKInsCom::TXMLFUNCTIONSType>();
         QString text = "/*ZRK_ALERT(F(1|2))*/";

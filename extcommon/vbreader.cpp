@@ -1,0 +1,505 @@
+#include "extcommon/vbreader.h"
+#include "core/base/dates.h"
+
+namespace {
+struct Token {
+    enum Kind { End, Line, Colon, Name, Value, Sign } kind = End;
+    QString text;                                       // names in small letters
+    QVariant value;
+    int line = 0;
+};
+
+[[noreturn]] void Fail(int line, const QString &text) { throw Error(QString("Line %1: %2").arg(line).arg(text)); }
+
+QVariant ReadDate(const QString &text, int line)
+{
+    for (const char *const format : {"M/d/yyyy", "yyyy-MM-dd"})     // the first wherever the script runs
+        if (const QDate date = QDate::fromString(text, format); date.isValid())
+            return QVariant::fromValue(DateTime(date));
+    DateTime date;
+    if (!TryParseDateTime(text, date))
+        Fail(line, "no date");
+    return QVariant::fromValue(date);
+}
+
+std::vector<Token> Split(const QString &code)
+{
+    static const QRegularExpression parts(
+        R"((?<skip>[ \t\r]+|_[ \t]*\r?\n|'[^\n]*|\bRem\b[^\n]*)|(?<line>\n)|(?<colon>:)|(?<text>"(?:[^"\n]|"")*")|(?<date>#[^#\n]+#)|(?<hex>&H[0-9A-F]+&?))"
+        R"(|(?<number>(?:\d+\.?\d*|\.\d+)(?:E[+-]?\d+)?)|(?<name>[\p{L}_][\p{L}\p{N}_]*)|(?<sign><>|<=|>=|[-+*/\\^&=<>().,]))",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    std::vector<Token> tokens;
+    int line = 1;
+    for (qsizetype at = 0; at < code.size();) {
+        const auto match = parts.match(code, at, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption);
+        if (!match.hasMatch())
+            Fail(line, "unknown sign " + code.mid(at, 1));
+        const QString text = match.captured();
+        const auto is = [&](const char *name) { return match.capturedLength(QLatin1String(name)) > 0; };
+        if (is("line") || is("colon"))
+            tokens.push_back({is("line") ? Token::Line : Token::Colon, text, {}, line});
+        else if (is("text"))
+            tokens.push_back({Token::Value, text, text.mid(1, text.size() - 2).replace("\"\"", "\""), line});
+        else if (is("date"))
+            tokens.push_back({Token::Value, text, ReadDate(text.mid(1, text.size() - 2).trimmed(), line), line});
+        else if (is("hex"))
+            tokens.push_back({Token::Value, text, int(QString(text).remove('&').mid(1).toUInt(nullptr, 16)), line});
+        else if (is("number"))
+            tokens.push_back({Token::Value, text, text.contains(QRegularExpression("[.Ee]")) || text.toLongLong() > std::numeric_limits<int>::max() ? QVariant(text.toDouble()) : QVariant(text.toInt()), line});
+        else if (is("name"))
+            tokens.push_back({Token::Name, text.toLower(), {}, line});
+        else if (is("sign"))
+            tokens.push_back({Token::Sign, text, {}, line});
+        line += int(text.count('\n'));
+        at += text.size();
+    }
+    tokens.push_back({Token::Line, {}, {}, line});
+    tokens.push_back({Token::End, {}, {}, line});
+    return tokens;
+}
+
+class Reader {
+public:
+    explicit Reader(const QString &code) : tokens_(Split(code)) {}
+
+    VBProgram Read()
+    {
+        program_.main = Block({});
+        if (Now().kind != Token::End)
+            Fail();
+        return std::move(program_);
+    }
+
+private:
+    const Token &Now() const { return tokens_[at_]; }
+    [[noreturn]] void Fail() const { ::Fail(Now().line, "cannot read " + Now().text.trimmed()); }
+    bool IsWord(const char *word) const { return Now().kind == Token::Name && Now().text == QLatin1String(word); }
+    bool Take(const char *text)
+    {
+        const bool found = (Now().kind == Token::Name || Now().kind == Token::Sign) && Now().text == QLatin1String(text);
+        at_ += found;
+        return found;
+    }
+    void Need(const char *text)
+    {
+        if (!Take(text))
+            Fail();
+    }
+    QString NeedName()
+    {
+        if (Now().kind != Token::Name)
+            Fail();
+        return tokens_[at_++].text;
+    }
+    bool IsEnd() const { return Now().kind <= Token::Colon; }
+
+    // Expressions, the loosest signs first
+
+    VBExpression Expression(size_t level = 0)
+    {
+        static const std::vector<QStringList> levels{{"imp"}, {"eqv"}, {"xor"}, {"or"}, {"and"}, {"not"}, {"=", "<>", "<", ">", "<=", ">=", "is"}, {"&"},
+                                                     {"+", "-"}, {"mod"}, {"\\"}, {"*", "/"}, {"sign"}, {"^"}};
+        if (level == levels.size())
+            return Postfix();
+        if (levels[level][0] == "not") {
+            if (!Take("not"))
+                return Expression(level + 1);
+            return [inner = Expression(level)](VBFrame &frame) -> QVariant {
+                const QVariant value = inner(frame);
+                return VBIsNull(value) ? value : value.typeId() == QMetaType::Bool ? QVariant(!value.toBool()) : QVariant(~VBInteger(value));
+            };
+        }
+        if (levels[level][0] == "sign") {
+            if (Take("-"))
+                return [inner = Expression(level)](VBFrame &frame) { return VBCompute("-", 0, inner(frame)); };
+            Take("+");
+            return Expression(level + 1);
+        }
+        VBExpression left = Expression(level + 1);
+        while ((Now().kind == Token::Name || Now().kind == Token::Sign) && levels[level].contains(Now().text)) {
+            const QString sign = tokens_[at_++].text;
+            left = [sign, left, right = Expression(sign == "^" ? level - 1 : level + 1)](VBFrame &frame) {
+                const QVariant first = left(frame);
+                return VBCompute(sign, first, right(frame));
+            };
+        }
+        return left;
+    }
+
+    QList<VBArgument> Arguments()       // up to the end of the statement or the parenthesis
+    {
+        QList<VBArgument> arguments;
+        while (!IsEnd() && !(Now().kind == Token::Sign && Now().text == ")") && !IsWord("else")) {
+            const size_t begin = at_;
+            const VBExpression value = Now().text == "," ? [](VBFrame &) { return QVariant(); } : Expression();
+            arguments << VBArgument{value, at_ == begin + 1 && tokens_[begin].kind == Token::Name ? tokens_[begin].text : QString()};
+            if (!Take(","))
+                break;
+        }
+        return arguments;
+    }
+    std::optional<QList<VBArgument>> Parentheses()
+    {
+        if (!Take("("))
+            return {};
+        const QList<VBArgument> arguments = Arguments();
+        Need(")");
+        return arguments;
+    }
+
+    static QVariantList Values(const std::optional<QList<VBArgument>> &arguments, VBFrame &frame)
+    {
+        QVariantList values;
+        if (arguments)
+            for (const VBArgument &argument : *arguments)
+                values << argument.value(frame);
+        return values;
+    }
+
+    VBExpression Postfix()
+    {
+        VBExpression value;
+        if (Now().kind == Token::Value) {
+            value = [constant = tokens_[at_++].value](VBFrame &) { return constant; };
+        } else if (Take("(")) {
+            value = Expression();
+            Need(")");
+        } else if (Now().text == ".") {
+            value = [](VBFrame &frame) { return frame.with.isEmpty() ? QVariant() : frame.with.last(); };
+        } else {
+            const QString name = NeedName();
+            const auto arguments = Parentheses();
+            value = [=](VBFrame &frame) { return frame.Get(name, arguments); };
+        }
+        for (;;) {
+            const QString member = Take(".") ? NeedName() : QString();
+            const auto arguments = Parentheses();
+            if (member.isEmpty() && !arguments)
+                return value;
+            value = [=](VBFrame &frame) { return VBMember(value(frame), member, Values(arguments, frame)); };
+        }
+    }
+
+    // Statements
+
+    VBStatement Block(const QStringList &ends, bool isOneLine = false)
+    {
+        std::vector<VBStatement> statements;
+        for (;;) {
+            while (Now().kind == Token::Colon || (Now().kind == Token::Line && !isOneLine))
+                ++at_;
+            if (Now().kind == Token::End || Now().kind == Token::Line || (Now().kind == Token::Name && ends.contains(Now().text)))
+                return [statements = std::move(statements)](VBFrame &frame) { return frame.Run(statements); };
+            if (VBStatement statement = Statement())
+                statements.push_back(std::move(statement));
+            if (!IsEnd() && !(isOneLine && Now().kind == Token::Name && ends.contains(Now().text)))
+                Fail();
+        }
+    }
+
+    VBStatement Statement()
+    {
+        if (Take("option"))
+            return NeedName(), nullptr;
+        if (Take("public") || Take("private"))
+            return IsWord("sub") || IsWord("function") ? Statement() : Dim();
+        if (Take("dim"))
+            return Dim();
+        if (Take("redim"))
+            return ReDim();
+        if (Take("const"))
+            return Const();
+        if (IsWord("sub") || IsWord("function"))
+            return Procedure(tokens_[at_++].text), nullptr;
+        if (Take("if"))
+            return If();
+        if (Take("select"))
+            return Select();
+        if (Take("for"))
+            return Take("each") ? ForEach() : For();
+        if (Take("do"))
+            return Do();
+        if (Take("while"))
+            return While();
+        if (Take("with"))
+            return With();
+        if (Take("exit")) {
+            const VBFlow flow = Take("for") ? VBFlow::ExitFor : Take("do") ? VBFlow::ExitDo : (++at_, VBFlow::ExitProcedure);
+            return [flow](VBFrame &) { return flow; };
+        }
+        if (Take("on")) {
+            Need("error");
+            const bool resumes = Take("resume");
+            at_ += resumes ? 1 : 2;                     // "Next", "GoTo 0"
+            return [resumes](VBFrame &frame) { return frame.resumesNext = resumes, VBFlow::Next; };
+        }
+        Take("set");
+        if (Take("call"))
+            return [value = Postfix()](VBFrame &frame) { return value(frame), VBFlow::Next; };
+        return AssignmentOrCall();
+    }
+
+    // "a = 1", "a(2) = 1", "Send a, b", "object.Send (a), b"
+    VBStatement AssignmentOrCall()
+    {
+        const size_t begin = at_;
+        const QString name = Now().kind == Token::Name ? Now().text : QString();
+        const VBExpression whole = Postfix();
+        if ((IsEnd() || IsWord("else")) && at_ == begin + 1)        // a bare name is a call here, also within the function itself
+            return [name](VBFrame &frame) { return frame.Get(name, QList<VBArgument>()), VBFlow::Next; };
+        if (IsEnd() || IsWord("else"))
+            return [whole](VBFrame &frame) { return whole(frame), VBFlow::Next; };
+        if (Now().text == "=") {
+            const size_t end = at_;
+            at_ = begin + 1;
+            const auto indexes = Parentheses();
+            if (name.isEmpty() || at_ != end)
+                Fail();
+            Need("=");
+            return [=, value = Expression()](VBFrame &frame) {
+                const QVariant result = value(frame);
+                const QVariantList places = Values(indexes, frame);
+                frame.Assign(name, indexes ? &places : nullptr, result);
+                return VBFlow::Next;
+            };
+        }
+        // The name ends where the arguments begin.
+        at_ = begin;
+        QString object, member;
+        VBExpression owner;
+        if (Now().text == ".") {
+            owner = [](VBFrame &frame) { return frame.with.isEmpty() ? QVariant() : frame.with.last(); };
+        } else {
+            object = NeedName();
+            owner = [object](VBFrame &frame) { return frame.Get(object, {}); };
+        }
+        while (Take(".")) {
+            if (!member.isEmpty())
+                owner = [owner, member](VBFrame &frame) { return VBMember(owner(frame), member, {}); };
+            member = NeedName();
+        }
+        const QList<VBArgument> arguments = Arguments();
+        return [=](VBFrame &frame) {
+            if (member.isEmpty())
+                frame.Get(object, arguments);
+            else
+                VBMember(owner(frame), member, Values(arguments, frame));
+            return VBFlow::Next;
+        };
+    }
+
+    VBStatement Dim()
+    {
+        std::vector<std::pair<QString, std::optional<QList<VBArgument>>>> variables;
+        do {
+            const QString name = NeedName();
+            variables.emplace_back(name, Parentheses());
+        } while (Take(","));
+        return [variables](VBFrame &frame) {
+            for (const auto &[name, bounds] : variables)
+                frame.Declare(name, bounds ? NewArray(Values(bounds, frame)) : QVariant());
+            return VBFlow::Next;
+        };
+    }
+
+    static QVariant NewArray(const QVariantList &bounds, VBArray array = {}, bool preserve = false)
+    {
+        QList<int> numbers;
+        for (const QVariant &bound : bounds)
+            numbers << VBInteger(bound);
+        if (!numbers.isEmpty())
+            array.Resize(numbers, preserve);
+        return QVariant::fromValue(array);
+    }
+
+    VBStatement ReDim()
+    {
+        const bool preserve = Take("preserve");
+        const QString name = NeedName();
+        return [=, bounds = Parentheses()](VBFrame &frame) {
+            const QVariantList values = Values(bounds, frame);
+            QVariant &variable = frame.Variable(name);
+            variable = NewArray(values, variable.value<VBArray>(), preserve);
+            return VBFlow::Next;
+        };
+    }
+
+    VBStatement Const()
+    {
+        const QString name = NeedName();
+        Need("=");
+        return [name, value = Expression()](VBFrame &frame) { return frame.Declare(name, value(frame)), VBFlow::Next; };
+    }
+
+    void Procedure(const QString &kind)
+    {
+        VBProcedure procedure{NeedName()};
+        if (Take("("))
+            while (!Take(")")) {
+                const bool byValue = Take("byval");
+                Take("byref");
+                procedure.parameters << VBProcedure::Parameter{NeedName(), byValue};
+                if (Take("("))
+                    Need(")");
+                Take(",");
+            }
+        procedure.body = Block({"end"});
+        Need("end");
+        Need(qPrintable(kind));
+        program_.procedures[procedure.name] = std::move(procedure);
+    }
+
+    VBStatement If()
+    {
+        std::vector<std::pair<VBExpression, VBStatement>> branches;
+        VBStatement otherwise;
+        const VBExpression condition = Expression();
+        Need("then");
+        if (Now().kind != Token::Line) {
+            branches.emplace_back(condition, Block({"else", "end"}, true));
+            if (Take("else"))
+                otherwise = Block({"end"}, true);
+            if (Take("end"))
+                Need("if");
+        } else {
+            branches.emplace_back(condition, Block({"elseif", "else", "end"}));
+            while (Take("elseif")) {
+                const VBExpression next = Expression();
+                Need("then");
+                branches.emplace_back(next, Block({"elseif", "else", "end"}));
+            }
+            if (Take("else"))
+                otherwise = Block({"end"});
+            Need("end");
+            Need("if");
+        }
+        return [=](VBFrame &frame) {
+            for (const auto &[test, block] : branches)
+                if (VBTruth(test(frame)))
+                    return block(frame);
+            return otherwise ? otherwise(frame) : VBFlow::Next;
+        };
+    }
+
+    VBStatement Select()
+    {
+        Need("case");
+        const VBExpression subject = Expression();
+        std::vector<std::pair<QList<VBArgument>, VBStatement>> cases;       // no values: Else
+        Block({"case", "end"});
+        while (Take("case")) {
+            const QList<VBArgument> values = Take("else") ? QList<VBArgument>() : Arguments();
+            cases.emplace_back(values, Block({"case", "end"}));
+        }
+        Need("end");
+        Need("select");
+        return [=](VBFrame &frame) {
+            const QVariant value = subject(frame);
+            for (const auto &[values, block] : cases)
+                if (values.isEmpty() || std::ranges::any_of(values, [&](const VBArgument &one) { return VBTruth(VBCompute("=", value, one.value(frame))); }))
+                    return block(frame);
+            return VBFlow::Next;
+        };
+    }
+
+    VBStatement For()
+    {
+        const QString name = NeedName();
+        Need("=");
+        const VBExpression first = Expression();
+        Need("to");
+        const VBExpression last = Expression();
+        const VBExpression step = Take("step") ? Expression() : [](VBFrame &) { return QVariant(1); };
+        const VBStatement block = Block({"next"});
+        Need("next");
+        return [=](VBFrame &frame) {
+            const QVariant end = last(frame), by = step(frame);
+            const double direction = VBNumber(by);
+            for (frame.Variable(name) = first(frame); direction < 0 ? VBNumber(frame.Variable(name)) >= VBNumber(end) : VBNumber(frame.Variable(name)) <= VBNumber(end);
+                 frame.Variable(name) = VBCompute("+", frame.Variable(name), by))
+                if (const VBFlow flow = block(frame); flow != VBFlow::Next)
+                    return flow == VBFlow::ExitFor ? VBFlow::Next : flow;
+            return VBFlow::Next;
+        };
+    }
+
+    VBStatement ForEach()
+    {
+        const QString name = NeedName();
+        Need("in");
+        const VBExpression list = Expression();
+        const VBStatement block = Block({"next"});
+        Need("next");
+        return [=](VBFrame &frame) {
+            const VBArray array = list(frame).value<VBArray>();
+            for (const QVariant &item : array.items) {
+                frame.Variable(name) = item;
+                if (const VBFlow flow = block(frame); flow != VBFlow::Next)
+                    return flow == VBFlow::ExitFor ? VBFlow::Next : flow;
+            }
+            return VBFlow::Next;
+        };
+    }
+
+    // "While a" or "Until a", before or after the block; none: for ever
+    VBExpression Condition()
+    {
+        if (Take("while"))
+            return Expression();
+        if (Take("until"))
+            return [inner = Expression()](VBFrame &frame) { return QVariant(!VBTruth(inner(frame))); };
+        return nullptr;
+    }
+
+    static VBStatement Loop(const VBExpression &before, const VBStatement &block, const VBExpression &after)
+    {
+        return [=](VBFrame &frame) {
+            while (!before || VBTruth(before(frame))) {
+                if (const VBFlow flow = block(frame); flow != VBFlow::Next)
+                    return flow == VBFlow::ExitDo ? VBFlow::Next : flow;
+                if (after && !VBTruth(after(frame)))
+                    break;
+            }
+            return VBFlow::Next;
+        };
+    }
+
+    VBStatement Do()
+    {
+        const VBExpression before = Condition();
+        const VBStatement block = Block({"loop"});
+        Need("loop");
+        return Loop(before, block, Condition());
+    }
+
+    VBStatement While()
+    {
+        const VBExpression before = Expression();
+        const VBStatement block = Block({"wend"});
+        Need("wend");
+        return Loop(before, block, nullptr);
+    }
+
+    VBStatement With()
+    {
+        const VBExpression object = Expression();
+        const VBStatement block = Block({"end"});
+        Need("end");
+        Need("with");
+        return [=](VBFrame &frame) {
+            frame.with << object(frame);
+            const auto done = qScopeGuard([&] { frame.with.removeLast(); });
+            return block(frame);
+        };
+    }
+
+    const std::vector<Token> tokens_;
+    size_t at_ = 0;
+    VBProgram program_;
+};
+}
+
+VBProgram ReadVBScript(const QString &code)
+{
+    return Reader(code).Read();
+}
