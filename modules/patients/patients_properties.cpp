@@ -1,6 +1,7 @@
 #include "modules/patients/patients_properties.h"
 #include "modules/patients/codes_page.h"
 #include "modules/patients/doubles_page.h"
+#include "modules/patients/employers_page.h"
 #include "modules/patients/personal_page.h"
 #include "modules/patients/picture_page.h"
 #include "modules/patients/relatives_page.h"
@@ -20,6 +21,7 @@ TfrmPatientattributes2PatientAttributes::TfrmPatientattributes2PatientAttributes
     Add<TAttrib_Relatives>();
     Add<TAttrib_Code>();
     Add<TAttrib_DoubleRegistred>();
+    Add<TAttrib_Employer>();
     Add<TAttrib_Picture>();
     patient_->otherAddresses = addresses_;
     on(addresses_, &TAttrib_OtherAddresses::OnAddressChanged, patient_, &TAttrib_Patient::DeactivateDomicileAddress);

@@ -66,6 +66,7 @@ const Screen personal("patient-personal", OfPatient(516, [](CaseBooks &desk, TZV
 const Screen addresses("patient-addresses", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 1); }), {1000, 560});
 const Screen relatives("patient-relatives", OfPatient(512, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 2); }), {1000, 700});
 const Screen codes("patient-codes", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 3); }), {1000, 300});
+const Screen employers("patient-employers", OfPatient(517, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 5); }), {1000, 560});
 const Screen doubles("patient-doubles", OfPatient(516, [](CaseBooks &desk, TZVdaModule &) { return Properties(desk, 4); }), {1000, 500});
 QWidget *Overview(CaseBooks &desk)
 {
@@ -99,7 +100,7 @@ const Screen refresh("patient-refresh", OfPatient(516, [](CaseBooks &, TZVdaModu
     return new TRefreshUserData(nullptr, PatientID(516), GetPatientAttributesFromServer("19510630T055"));
 }), {860, 600});
 const Screen picture("patient-picture", OfPatient(4711, [](CaseBooks &desk, TZVdaModule &) {
-    QWidget *const frame = Properties(desk, 5);
+    QWidget *const frame = Properties(desk, 6);
     Trigger(*frame, "btnEdit");
     return frame;
 }), {1000, 560});

@@ -1,5 +1,6 @@
 #include "modules/patients/codes_page.h"
 #include "modules/patients/doubles_page.h"
+#include "modules/patients/employers_page.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/picture_page.h"
 #include "modules/patients/relatives_page.h"
@@ -172,6 +173,41 @@ private slots:
         QVERIFY(Trigger(On<TAttrib_Picture>(*edit), "btnDelete"));
         QVERIFY(Trigger(*edit, "btnSave"));
         QVERIFY(stored().isNull());
+    }
+
+    void oneEmployerIsTheMainOne()
+    {
+        CaseBooks desk;
+        auto *edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Employer"));
+        QWidget *page = &On<TAttrib_Employer>(*edit);
+        for (const char *name : {"Byggbolaget", "Norra Taxi"}) {
+            AnswerDialog([name](QWidget &dialog) {
+                QVERIFY(Type(dialog, "edtSearch", name));
+                dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(0);
+                QVERIFY(Trigger(dialog, "btnOK"));
+            });
+            QVERIFY(Trigger(*page, "btnNew"));
+        }
+        QVERIFY(Type(*page, "edtHiredFrom", "2024-01-02"));     // and is not left
+        QVERIFY(Trigger(*edit, "btnSave"));
+        const auto employers = [] {
+            QStringList all;
+            Recordset rows = LoadEmployer(PatientID(516));
+            for (rows.First(); !rows.Eof(); rows.Next())
+                all << rows.Text("Name") + (rows.Bool("MainEmployer") ? "* " : " ") + rows.Text("HiredFrom");
+            return all.join('|');
+        };
+        QCOMPARE(employers(), "Byggbolaget* |Norra Taxi 2024-01-02");
+        edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Employer"));
+        page = &On<TAttrib_Employer>(*edit);
+        QVERIFY(!Trigger(*page, "chkMainEmployer"));
+        page->findChild<TZVTreeList *>("lvEmployers")->SetSelectedRow(1);
+        QVERIFY(Trigger(*page, "chkMainEmployer"));
+        QVERIFY(Type(*page, "edtHiredFrom", ""));
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(employers(), "Byggbolaget |Norra Taxi* ");
     }
 
     void aDoubleHasOneMaster()

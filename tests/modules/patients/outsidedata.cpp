@@ -122,7 +122,7 @@ private slots:
         desk.Show(0, 0);
         TfrmPatSetContainer_EditModal pages(dialog.GetPatientAttributes(), PatientID(512));
         pages.show();
-        QCOMPARE(Tabs(pages), "Patient|Other addresses|*Relatives|*Code|Double registred|Picture");
+        QCOMPARE(Tabs(pages), "Patient|Other addresses|*Relatives|*Code|Double registred|Employer|Picture");
         QVERIFY(Trigger(pages, "btnOk"));
         Recordset stored = LoadRelatives(PatientID(512));
         QCOMPARE(stored.RecordCount(), 4);
