@@ -36,6 +36,7 @@ QWidget *Search(CaseBooks &, TZVdaModule &module)
     auto *const page = qobject_cast<TfrmPatientattributesGetPatient *>(module.CreateModuleFrame(dialog, TZVOpenModuleCommand("miPatAttributes;mcGetPatient;")));
     (new QVBoxLayout(dialog))->addWidget(page);
     QTimer::singleShot(5, dialog, [dialog, page] {
+        QApplication::setActiveWindow(dialog);      // what is searched for goes by the field with the focus
         page->Activate();
         page->findChild<TZVPreViewButton *>()->SetMiniMized(false);
         Type(*dialog, "edtName", "Holm");
