@@ -131,15 +131,21 @@ void MainContainers::ActivateContainer(int index)
     main_.form.PrivateUnitButton->setEnabled(container->HasPrivateUnitEntries());
     container->setVisible(!hidden_);
     if (switching) {
-        if (TZVFrame *const frame = container->GetActiveFrame())
-            container->ShowFrame(frame);
-        else
-            container->GetNavigator()->setFocus();
+        FocusActiveContainer();
         PostAsShell(amVisiblePartyChanged);
     }
     main_.settings->RefreshActionState(first);
     for (QWidget *const label : {main_.form.lblContainerName, main_.form.lblContainerText})
         label->setCursor(index > 0 ? Qt::PointingHandCursor : Qt::ArrowCursor);
+}
+
+void MainContainers::FocusActiveContainer()
+{
+    TZVFramesetContainer *const container = GetActiveContainer();
+    if (TZVFrame *const frame = container->GetActiveFrame())
+        container->ShowFrame(frame);
+    else
+        container->GetNavigator()->setFocus();
 }
 
 void MainContainers::FirstActivation(TZVFramesetContainer *container)

@@ -26,6 +26,7 @@ public:
     // Without a party it is "My work". The new one is neither shown nor activated yet; none when it could not be made.
     TZVFramesetContainer *CreateContainer(std::unique_ptr<TZVParty> party, int &index);
     void ActivateContainer(int index);                          // shows it, whatever the shown one says
+    void FocusActiveContainer();                                // its page in front, or the navigator
     bool SwitchToContainer(int index, TZVMacroCommand *command = nullptr);
 
     bool CloseContainer(int index);                             // the answer is false when a module or the user refuses

@@ -77,7 +77,13 @@ void MainSession::Start()
     if (!Login({}, false, false))
         return QCoreApplication::quit();
     RestoreFormPosition(&main_, false);
+    ShowMain();
+}
+
+void MainSession::ShowMain()
+{
     main_.show();
+    main_.containers->FocusActiveContainer();
     FreeSplashScreen();
 }
 
@@ -233,8 +239,7 @@ void MainSession::ChangeUser()
     main_.frameData.reset();
     if (!Login({}, false, true))
         return QCoreApplication::quit();
-    main_.show();
-    FreeSplashScreen();
+    ShowMain();
     main_.messages->Reconnect();
 }
 
@@ -250,11 +255,10 @@ void MainSession::OnSessionEnded()
         if (!main_.containers->HasUnsavedChanges()
             || MessageDlgHelp(tr("ZRK is editing! If you close, data will be lost!\r\nDo you want to close?"), mtInformation, mbOK | mbNo, HelpContext(), mbNo) == mrOk)
             return TerminateSession();
-    main_.show();
-    main_.messages->Reconnect();
     for (TZVFramesetContainer *const container : main_.containers->GetContainers())
         guarded(container, [&] { main_.unitViews->Restore(*container); });
-    FreeSplashScreen();
+    ShowMain();
+    main_.messages->Reconnect();
 }
 
 // The containers go with the window: a dialog that one of their frames has opened may still wait for an answer.

@@ -21,6 +21,7 @@ public:
     QTimer tmrNotify;                                   // each minute the modules have their turn
 
 private:
+    void ShowMain();
     bool Login(const QString &message, bool reLogin, bool forceDialog);
     void LoadSettings();
     void SaveUserSettings();
