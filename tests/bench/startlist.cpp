@@ -1,0 +1,35 @@
+#include "core/base/files.h"
+#include "modules/diagnosis/diagnosis_data.h"
+#include "modules/warning/warning_data.h"
+#include "shell/startlist.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/mainwindow.h"
+
+// How long the user waits in the morning for what he left open: it should be 12 seconds at most.
+class BenchStartList : public QObject {
+    Q_OBJECT
+
+private slots:
+    void fifteenCasebooks()
+    {
+        RegisterModuleDataClass<TZVWarningData>();
+        RegisterModuleDataClass<TZVDiagnoseData>();
+        QByteArray lines;
+        for (const int patient : {514, 516, 4711})
+            for (const int type : {7, 9, 10, 12, 23})
+                lines += QString("Journal:%1:%2#NoPopUp#miWarning;mcOverView;-1:#miDiagnose;mcOverView;-1:\r\n").arg(type).arg(patient).toUtf8();
+        QDir().mkpath(GetUserDataFolder());
+        QFile file(GetUserDataFolder() + "auto.run");
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(lines);
+        file.close();
+        QBENCHMARK_ONCE {
+            MainWindow client;
+            QTRY_COMPARE_WITH_TIMEOUT(client->containers->Count(), 16, 60000);
+            QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 2);
+        }
+    }
+};
+
+TEST_CLASS(BenchStartList)
+#include "startlist.moc"
