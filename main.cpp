@@ -43,19 +43,24 @@ public:
 };
 }
 
-// Every module of the program, one line each: RegisterModuleDataClass<TZVWarningData>(); Lists and menus show them in this order.
+// Every module of the program, one line each. Lists and menus show them in this order.
 static void RegisterModules()
 {
     RegisterModuleDataClass<TZVPatientattributes2Data>();
     RegisterModuleDataClass<TZVPatientPropertyData>();
-    TRegNewPatient::dialog = RegisterNewPatient;
     RegisterModuleDataClass<TZVDiagnoseData>();
-    TUpdatePatient::dialog = UpdatePatient;
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();
     RegisterModuleDataClass<TZVBookMemoData>();
+}
+
+// Dialogs of modules that the main window opens.
+static void ConnectDialogs()
+{
+    TRegNewPatient::dialog = RegisterNewPatient;
+    TUpdatePatient::dialog = UpdatePatient;
 }
 
 int main(int argc, char **argv)
@@ -67,6 +72,7 @@ int main(int argc, char **argv)
     TZVFramesetColor::desktop = app.palette();
     SetLook(MakeScheme(csZRK, app.palette()));
     RegisterModules();
+    ConnectDialogs();
     const SingleInstance instance;
     if (instance.IsAnotherRunning())
         return 0;

@@ -6,6 +6,7 @@
 #include "framework/macrodialogs.h"
 #include "shell/actions.h"
 #include "shell/containers.h"
+#include "shell/definedmacros.h"
 #include "shell/opencasebook.h"
 #include "shell/startlist.h"
 #include "shell/window.h"
@@ -13,6 +14,21 @@
 MainCommands::MainCommands(TfrmMain &main) : main_(main)
 {
     on(main.actions.get(), &MainActions::Enabled, this, &MainCommands::RunWaiting);
+    for (QLabel *const label : {main.form.lblContainerName, main.form.lblContainerText})
+        label->installEventFilter(this);
+}
+
+// A click on the patient's name tells more of him.
+bool MainCommands::eventFilter(QObject *, QEvent *e)
+{
+    if (e->type() != QEvent::MouseButtonRelease || main_.GetActiveIndex() < 1)
+        return false;
+    guarded(this, [this] {
+        TZVViewPatientInfoMacroCommand info;
+        info.patientID = main_.GetActiveContainer()->GetParty()->GetPatient().patientID;
+        ExecuteCommandText(info.GetCommandText());
+    });
+    return false;
 }
 
 // A command that comes while a casebook is being opened (one of its pop-ups has a link) would show another one halfway.

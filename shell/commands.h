@@ -22,6 +22,9 @@ public:
     void ContinueMacro(const TfrmMacroRunView &view);
     void AbortMacro();
 
+protected:
+    bool eventFilter(QObject *object, QEvent *e) override;
+
 private:
     void Run(const QString &text);
     void RunWaiting();

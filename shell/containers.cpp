@@ -214,6 +214,7 @@ bool MainContainers::CloseAllContainers()
 
 void MainContainers::Terminate()
 {
+    active_ = casebook_ = -1;
     while (!containers_.isEmpty())
         delete containers_.takeLast();
 }

@@ -34,7 +34,7 @@ public:
     bool CloseAllContainers();
     void RequestClose();                                        // of the shown casebook, as soon as nothing else is going on
     void CloseActiveCasebook();
-    void Terminate();                                           // at the end of the program
+    void Terminate();                                           // all of them, and asks nobody
 
     void ToggleMyWorkCasebook();
     void ShowPreviousCasebook();

@@ -41,15 +41,22 @@ MainMessages::MainMessages(TfrmMain &main) : main_(main)
     main.installEventFilter(this);
 }
 
-// A dialog dims the window that waits for it.
 bool MainMessages::eventFilter(QObject *, QEvent *e)
 {
+    // A dialog dims the window that waits for it.
     if (e->type() == QEvent::WindowBlocked) {
         TDimmerForm::Instance()->ShowOverMainForm();
     } else if (e->type() == QEvent::WindowUnblocked) {
         TDimmerForm::Instance()->hide();
         if (main_.isVisible())
             main_.activateWindow();
+    } else if (e->type() == QEvent::ThemeChange && main_.IsLoggedIn()) {
+        guarded(this, [this] {
+            QApplication::setPalette(QPalette());           // that of the desktop
+            TZVFramesetColor::desktop = QApplication::palette();
+            main_.frameData->Colors().SetColorSchema(main_.frameData->Colors().GetColorSchema());
+            main_.caption->ApplyColours();
+        });
     }
     return false;
 }

@@ -98,13 +98,14 @@ bool MainSession::Login(const QString &message, bool reLogin, bool forceDialog)
         } catch (...) {
             HandleError(&main_, std::current_exception());
         }
-        // Open casebooks stay, and with them what was typed.
         LogoutSession(user.host, user.ticket);
-        if (main_.containers->Count())
-            main_.frameData->ticket = {};
-        else
-            main_.frameData.reset();
         forceDialog = true;
+        if (reLogin) {
+            main_.frameData->ticket = {};       // open casebooks stay, and with them what was typed
+            continue;
+        }
+        main_.containers->Terminate();          // the next one may be somebody else
+        main_.frameData.reset();
     }
     return false;
 }

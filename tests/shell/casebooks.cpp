@@ -6,11 +6,22 @@
 #include "tests/shell/note.h"
 #include "tests/support/run/run.h"
 
+namespace {
+struct PatientModule : NoteModule {
+    static constexpr ModuleInfo module{miPatAttribContainer, mfCaseBook | mfPatAdmin};
+    explicit PatientModule(QObject *container) : NoteModule(container, module) {}
+};
+}
+
 class TestCasebooks : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { RegisterModuleDataClass<NoteModule>(); }
+    void initTestCase()
+    {
+        RegisterModuleDataClass<NoteModule>();
+        RegisterModuleDataClass<PatientModule>();
+    }
     void init() { NoteModule::stays = false; }
 
     void logsInAndOpensCasebooks()
@@ -257,6 +268,20 @@ private slots:
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg");
         QVERIFY(!client->form.TabPanel->Tabs.GetItem(1)->GetVisible());
         QVERIFY(!client->actions->Get("act03ToggleStart_patient")->isEnabled());
+    }
+
+    void aClickOnTheNameTellsMoreOfThePatient()
+    {
+        MainWindow client;
+        QTest::mouseClick(client->form.lblContainerName, Qt::LeftButton);
+        QCOMPARE(client->containers->Count(), 1);
+        client.Open("Journal:7:4711#");
+        client.Open("Journal:-100:516#");
+        client->SwitchToContainer(1);
+        QTest::mouseClick(client->form.lblContainerName, Qt::LeftButton);
+        QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 1);
+        QCOMPARE(NoteFrame::In(client)->GetModuleID(), miPatAttribContainer);
+        QCOMPARE(NoteFrame::In(client)->GetParty()->GetPatient().patientID, PatientID(4711));
     }
 
     void aHiddenWorkspaceNamesNobody()

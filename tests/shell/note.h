@@ -26,7 +26,7 @@ public:
 class NoteModule : public TZVdaModule {
 public:
     static constexpr ModuleInfo module{miDiagnose, mfCaseBook | mfMyWork};
-    explicit NoteModule(QObject *container) : TZVdaModule(container, module)
+    explicit NoteModule(QObject *container, const ModuleInfo &info = module) : TZVdaModule(container, info)
     {
         SetCaption("Notes");
         AddAction("act0FNewNote", "catNew", "New note", {}, {}, [this] { OpenFrame(mcNew, vsNew); });
