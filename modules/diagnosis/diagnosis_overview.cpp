@@ -23,7 +23,7 @@ TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(par
     OfferDiscontinue("btnCancel");
     cbxPrints->setObjectName("cbxPrints");
     cbxPrints->addItems({tr("All diagnoses"), chronic, contact});
-    ShowSlidePanel(ui::column(ui::group(tr("Printouts"), cbxPrints), DateOrder("rdoDescending", "rdoAscending")));
+    ShowSlidePanel(ui::column(ui::group(tr("Printouts"), cbxPrints), DateOrder("rdoDescending", "rdoAscending"), ui::stretch()));
 }
 
 void TfrmDiagnoseOverView::LoadUserSettings(TRegItem *settings)

@@ -5,7 +5,7 @@
 #include "framework/settingsframe.h"
 
 // The settings page of a module whose settings are a struct (see customsettings.h). Its constructor lays out the fields:
-//     setLayout(column(title(tr("Warnings")), bind("chkShowEnded", tr("&Show ended warnings"), &WarningSettings::showEnded)));
+//     setLayout(column(bind("chkShowEnded", tr("&Show ended warnings"), &WarningSettings::showEnded)));
 template<class S> class RecordSettings : public TZVSettingsFrame {
 public:
     void LoadSettings() override
