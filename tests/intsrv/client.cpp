@@ -65,10 +65,27 @@ private slots:
         QCOMPARE(front(), "J 7 4711");
     }
 
+    void aHubOfAnotherVersionIsReplaced()
+    {
+        auto old = std::make_unique<BusConnection>();
+        old->Publish(bus::mainServer, {{"IntSrvVersion", "", "s", [](const BusCall &call) { call.Answer("0.9"); }}});
+        QVERIFY(old->TakeName(bus::hub));
+        Answers answers;
+        MainWindow client;
+        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        QTRY_COMPARE(answers.texts, QStringList{"Wrong version of ZRKIntSrv.exe"});
+        old.reset();                // as it does when nobody needs it
+        BusConnection outside;
+        QTRY_VERIFY_WITH_TIMEOUT(IsConnected(outside), 20000);
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(QProcess::execute(QCoreApplication::applicationDirPath() + "/ZRKIntSrv", {"-UNREGSERVER"}), 0);
+    }
+
     void startsTheHubWhenNobodyHas()
     {
-        QVERIFY(!IsServiceRegistered(bus::hub));
         BusConnection outside;
+        QTRY_COMPARE_WITH_TIMEOUT(outside.OwnerOf(bus::hub), "", 20000);       // that of the test before
+        QVERIFY(!IsServiceRegistered(bus::hub));
         {
             MainWindow client;
             client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
