@@ -139,7 +139,7 @@ void TZVJournalData::WriteContent(TZVDataRow &row, TZVdaModule &module)
     }
 }
 
-// Others need not have the content written again. An empty one is kept from nobody: a module may be missing here only.
+// Others need not have the content written again. An empty one is not sent: it would stand for the record with everybody.
 void TZVJournalData::KeepContent(TZVDataRow &row)
 {
     if (row.deleted || row.GetItems().empty())

@@ -350,7 +350,7 @@ void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
     RichTable table = RVJournal->Writer().AddTable(int(lines.size()) + 1, 5);
     QTextTableFormat format = table.Table()->format();
     format.setTopMargin(8);
-    format.setRightMargin(3);           // widths in percent are rounded up
+    format.setWidth(QTextLength(QTextLength::PercentageLength, 99.7));      // the widths of columns are rounded up
     table.Table()->setFormat(format);
     using Length = QTextLength;
     const int picture = 20;

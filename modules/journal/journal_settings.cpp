@@ -22,6 +22,7 @@ TZVJournalSettingsFrame::TZVJournalSettingsFrame(QWidget *parent) : TZVSettingsF
     auto *const months = new QSpinBox;
     months->setObjectName("EditMonth");
     months->setMaximum(1000);
+    on(months->findChild<QLineEdit *>(), &QLineEdit::inputRejected, months, [] { QApplication::beep(); });
     setLayout(column(
         group(tr("Selection:"),
               bind_("cbDeleted", tr("Show deleted records"), &S::showDeleted),
