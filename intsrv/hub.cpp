@@ -215,10 +215,10 @@ void TMainForm::SetState(const QString &sender, const QString &text)
     Tell("OnStateChange");
 }
 
-// While nobody listens the client does not tell of another casebook, and it can be asked only from outside of its own calls.
+// While nobody listens the client does not tell of another casebook. With a call of its own it has sent its state.
 void TMainForm::WithState(const BusCall &call, std::function<void()> work)
 {
-    if (client_.isEmpty() || call.Sender() == client_ || (HasEventSinks() && !state_.isEmpty()))
+    if (client_.isEmpty() || (!state_.isEmpty() && (HasEventSinks() || call.Sender() == client_)))
         return call.Do(work);
     waitingForState_ << [=] { call.Do(work); };
     if (!requestingState_)
@@ -228,8 +228,13 @@ void TMainForm::WithState(const BusCall &call, std::function<void()> work)
 // The client sends its state before it answers. Who asks meanwhile waits for the next answer, so that his is not older than his question.
 void TMainForm::RequestClientState()
 {
-    requestingState_ = true;
-    const auto waiting = std::exchange(waitingForState_, {});
+    const auto answerThem = [waiting = std::exchange(waitingForState_, {})] {
+        for (const auto &work : waiting)
+            work();
+    };
+    requestingState_ = !client_.isEmpty();
+    if (!requestingState_)
+        return answerThem();                // it has left meanwhile, and its state with it
     bus_.Ask(client_, bus::client, "ClientCount", {-1}, this, [=, this](const auto &answer) {
         try {
             answer();
@@ -237,8 +242,7 @@ void TMainForm::RequestClientState()
             state_.clear();
         }
         requestingState_ = false;
-        for (const auto &work : waiting)
-            work();
+        answerThem();
         if (!waitingForState_.isEmpty() && !requestingState_)
             RequestClientState();
     });
@@ -255,6 +259,8 @@ void TMainForm::AddEventSink(QStringList &sinks, const QString &listener)
 {
     if (sinks.contains(listener))
         throw Error(tr("This program is connected already."));
+    if (!HasEventSinks())
+        state_.clear();                 // nobody was told of other casebooks until now
     sinks << listener;
     bus_.Watch(listener);
     const qsizetype count = &sinks == &sinks_ ? sinks_.size() : sinks_.size() + sinks2_.size();

@@ -49,10 +49,10 @@ private slots:
         client.Open("Journal:7:516#");
         QCOMPARE(front(), "J 7 516");
         QVERIFY_THROWS_EXCEPTION(BusError, outside.Call(outside.OwnerOf(bus::hub), bus::client, "Execute", {"[HELP]"}));
+        client.Open("Journal:7:4711#");
         BusConnection next;
-        next.Listen(bus::hub, bus::events);
-        next.Call(bus::hub, bus::event, "Connect");
-        QCOMPARE(front(), "J 7 516");
+        next.Send(bus::hub, bus::event, "Connect");
+        QCOMPARE(next.Call(bus::hub, bus::server, "Parse", {"<#P_ID>"}).toString(), "4711");
 
         hub.reset();                // nobody at the client notices
         client.Open("Journal:7:4711#");
