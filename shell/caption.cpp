@@ -72,7 +72,7 @@ void MainCaption::UpdateCaption()
     main_.statusPanels->SetMacroText(container->GetMacroName());
     main_.workFor->UpdateDropDown();
     LayoutPersonPanel();
-    main_.setWindowTitle(title);
+    main_.setWindowTitle(main_.containers->IsWorkspaceHidden() ? tr("ZRK") : title);
 }
 
 void MainCaption::UpdateWorkspaceColors()

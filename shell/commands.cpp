@@ -34,6 +34,8 @@ bool MainCommands::eventFilter(QObject *, QEvent *e)
 // A command that comes while a casebook is being opened (one of its pop-ups has a link) would show another one halfway.
 void MainCommands::ExecuteCommandText(const QString &text)
 {
+    if (!main_.GetMyWorkContainer())
+        return;                         // nobody is logged in
     if (running_ || !main_.actions->IsUIEnabled()) {
         waiting_ << text;
         return;
@@ -52,7 +54,7 @@ void MainCommands::RunWaiting()
     if (waiting_.isEmpty() || running_ || !main_.actions->IsUIEnabled())
         return;
     QMetaObject::invokeMethod(this, [this] {
-        if (!waiting_.isEmpty())
+        if (!waiting_.isEmpty() && !running_ && main_.actions->IsUIEnabled())
             guarded(this, [this] { ExecuteCommandText(waiting_.takeFirst()); });
     }, Qt::QueuedConnection);
 }

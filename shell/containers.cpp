@@ -271,7 +271,7 @@ void MainContainers::CloseActiveCasebook()
 void MainContainers::ToggleMyWorkCasebook()
 {
     if (Count())
-        SwitchToContainer(active_ < 1 ? casebook_ : 0);
+        SwitchToContainer(active_ < 1 ? CurrentCasebookIndex() : 0);
 }
 
 // Backwards through the casebooks, from the first to the last.
@@ -288,12 +288,8 @@ void MainContainers::ToggleWorkspace()
     main_.form.pnlWorksp->setVisible(!hidden_);
     main_.form.TabPanel->setVisible(!hidden_);
     main_.form.Image2->setVisible(hidden_);
-    if (hidden_) {
-        main_.setWindowTitle(tr("ZRK"));
-    } else {
-        main_.UpdateCaption();
-        main_.settings->RefreshActionState(false);
-    }
+    main_.UpdateCaption();
+    main_.settings->RefreshActionState(false);
     if (TZVFramesetContainer *const container = GetActiveContainer())
         container->setVisible(!hidden_);
     main_.UpdateActions();

@@ -16,7 +16,7 @@ public:
 
     int Count() const { return int(containers_.size()); }
     int ActiveIndex() const { return active_; }                 // -1 while none is shown
-    int CurrentCasebookIndex() const { return casebook_; }      // shown last; 0 when there is none, -1 before the first session
+    int CurrentCasebookIndex() const { return std::min(casebook_, Count() - 1); }      // shown last; 0 when there is none, -1 before the first session
     TZVFramesetContainer *GetContainer(int index) const;        // none outside the list
     TZVFramesetContainer *GetActiveContainer() const { return GetContainer(active_); }
     const QList<TZVFramesetContainer *> &GetContainers() const { return containers_; }
