@@ -300,6 +300,18 @@ private slots:
         QVERIFY(client->GetActiveContainer()->isVisible());
     }
 
+    void aRunningMacroIsStoppedFirst()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#miDiagnose;mcOverView;-1:#Halt#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_COMPARE(client->GetActiveContainer()->GetMacroIndex(), 1);
+        QVERIFY(!client->close());
+        QVERIFY(client->GetActiveContainer()->GetMacroSteps().isEmpty());
+        QVERIFY(!client->close());              // a double click
+        Trigger(client.window, "act00Close");
+        QVERIFY(!client->isVisible());
+    }
+
     void closingKeepsWhatIsTyped()
     {
         MainWindow client;

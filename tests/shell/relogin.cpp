@@ -1,4 +1,5 @@
-#include "shell/unitviews.h"
+#include "framework/login.h"
+#include "shell/login.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/run.h"
 
@@ -21,6 +22,53 @@ private:
 
 private slots:
     void initTestCase() { RegisterModuleDataClass<NoteModule>(); }
+    void cleanup() { QFile::remove(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/Zarvik/ZRK/login.xml"); }
+
+    void logsInAsTheUserOfTheComputer_data()
+    {
+        QTest::addColumn<bool>("silent");
+        QTest::addColumn<QString>("unit");
+        QTest::addColumn<bool>("forced");
+        QTest::addColumn<bool>("asks");
+        QTest::newRow("without dialog") << true << "Norra enheten" << false << false;
+        QTest::newRow("not silent") << false << "Norra enheten" << false << true;
+        QTest::newRow("another unit") << true << "Västra enheten" << false << true;
+        QTest::newRow("forced") << true << "Norra enheten" << true << true;
+    }
+    void logsInAsTheUserOfTheComputer()
+    {
+        QFETCH(bool, silent);
+        QFETCH(QString, unit);
+        QFETCH(bool, forced);
+        QFETCH(bool, asks);
+        SampleClinic clinic;
+        clinic.Run("UPDATE UserAccount SET SSOName = ? WHERE LoginName = 'anna'", {GetWindowsLogonName()});
+        TZVSettings store;
+        store.SetLoginName(TZVLogInSettings::path);
+        TZVLogInSettings settings;
+        settings.silent = silent;
+        settings.winLogin = true;
+        settings.site = "localhost";
+        settings.unit = unit;
+        TZVCustomSettings(store.GetRoot(), TZVLogInSettings::path).Write(settings);
+        store.SaveAll(*store.GetRoot());
+
+        bool asked = false;
+        if (asks)
+            AnswerDialog([&](QWidget &dialog) { asked = Trigger(dialog, "btnCancel"); });
+        TUserRec user;
+        int adminLevel = -1;
+        QCOMPARE(DoLogin({}, false, forced, user, adminLevel), !asks);
+        FreeSplashScreen();
+        QCOMPARE(asked, asks);
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM Session WHERE Ended IS NULL").toInt(), int(!asks));
+        if (asks)
+            return;
+        QCOMPARE(user.unitID, UnitID(3));
+        QCOMPARE(user.userID.value, 100012);
+        QVERIFY(user.loginName.isEmpty());
+        QCOMPARE(adminLevel, 0);
+    }
 
     void theSameUserGoesOn()
     {
