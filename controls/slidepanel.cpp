@@ -233,5 +233,5 @@ void TZVSlidePanel::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), Look().window);
     painter.fillRect(QRect(side_ == Qt::RightEdge ? 0 : width() - 1, 0, 1, height()), Look().hairline);
     if (!open_)
-        Icon("filter").paint(&painter, QRect((width() - 16) / 2, headHeight + 4, 16, 16));
+        (testAttribute(Qt::WA_SetWindowIcon) ? windowIcon() : Icon("filter")).paint(&painter, QRect((width() - 16) / 2, headHeight + 4, 16, 16));
 }

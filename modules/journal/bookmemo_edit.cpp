@@ -94,6 +94,7 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     AddTool(ToolBar(), draft.widget);
     MakeActions();
     ZVSlidePanel->SetCaption(tr("Information"));
+    ZVSlidePanel->setWindowIcon(Icon("info"));
     ShowSlidePanel(column(rvKeywordInfo));
 }
 
@@ -363,6 +364,7 @@ void TfrmBookMemoEditRV::ShowFindDialog(bool replaces)
     };
     find_->move(ZVKeyWordRVEdit->mapToGlobal(ZVKeyWordRVEdit->rect().center()) - QPoint(150, 70));
     find_->show();
+    find_->activateWindow();
 }
 
 void TfrmBookMemoEditRV::KeyDown(int &key, Qt::KeyboardModifiers shift)

@@ -1,4 +1,6 @@
+#include "modules/journal/bookmemo_data.h"
 #include "modules/journal/keywordedit.h"
+#include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"
 
 // The longest note: 300 keywords with values and free text.
@@ -40,6 +42,17 @@ private slots:
         QBENCHMARK { QTest::keyClick(edit_.RichViewEdit, Qt::Key_Tab); QTest::keyClick(edit_.RichViewEdit, Qt::Key_Backspace); }
     }
     void undo() { QBENCHMARK { edit_.Undo(); edit_.Redo(); } }
+    void typeInAnOpenNote()
+    {
+        RegisterModuleDataClass<TZVBookMemoData>();
+        CaseBooks desk;
+        desk.Show(601);
+        auto &edit = *desk.Open<TZVFrame>("miBookMemo;mcNew;vsNew:-1:")->findChild<TZVKeyWordRVEdit *>();
+        int first = 0, after = 0;
+        edit.LoadTaggedParagraphs(records_, first, true, after);
+        edit.GotoParaValueStart(150);
+        QBENCHMARK { QTest::keyClick(edit.RichViewEdit, Qt::Key_A); edit.grab(); }
+    }
 };
 
 TEST_CLASS(BenchKeywordEdit)
