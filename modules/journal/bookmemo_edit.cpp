@@ -367,6 +367,14 @@ void TfrmBookMemoEditRV::ShowFindDialog(bool replaces)
     find_->activateWindow();
 }
 
+// Nothing may be replaced in a note that lies behind that of another patient.
+void TfrmBookMemoEditRV::hideEvent(QHideEvent *event)
+{
+    if (find_ && !event->spontaneous())
+        find_->close();
+    RecordEdit::hideEvent(event);
+}
+
 void TfrmBookMemoEditRV::KeyDown(int &key, Qt::KeyboardModifiers shift)
 {
     if (key == Qt::Key_Space && shift == Qt::ControlModifier)

@@ -28,6 +28,7 @@ protected:
     void FillChoices() override;
     void ShowRecord() override;
     void Sign() override;
+    void hideEvent(QHideEvent *event) override;
 
 private:
     TZVBookMemoData &Notes() const { return static_cast<TZVBookMemoData &>(Module()); }

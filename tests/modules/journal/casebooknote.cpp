@@ -284,6 +284,8 @@ private slots:
         QCOMPARE(NoteOf(*edit).GetFreeText(0) + '|' + NoteOf(*edit).GetFreeText(1), "Hjärta utan anmärkning och lungor u.a.|u.a.");
         QVERIFY(Trigger(*edit, "actUndo"));
         QCOMPARE(NoteOf(*edit).GetFreeText(0) + '|' + NoteOf(*edit).GetFreeText(1), "Hjärta utan anmärkning och lungor ua|ua");
+        desk.Show(516);
+        QVERIFY(!dialog->isVisible());
     }
 
     void newNotesBeginWithATemplate()
