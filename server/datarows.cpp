@@ -165,8 +165,19 @@ Recordset DataRows::GetVersion(const RecordClass &type, DataRowID id, int versio
 
 Recordset DataRows::List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more)
 {
-    SqlValues values{patient, type.number};
-    QString where = "r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND v.Version = r.LastVersion AND " + Visible(casebook, values)
+    return List(type, "r.PatientID", patient, casebook, more);
+}
+
+Recordset DataRows::ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more)
+{
+    call_.NeedUnit(unit);
+    return List(type, "r.UnitID", unit, {}, more);
+}
+
+Recordset DataRows::List(const RecordClass &type, const char *whose, const SqlValue &owner, CaseBookID casebook, const DataRowSelect &more)
+{
+    SqlValues values{owner, type.number};
+    QString where = whose + (" = ? AND r.RecordClass = ? AND r.Deleted = 0 AND v.Version = r.LastVersion AND " + Visible(casebook, values))
                     + " ORDER BY " + (more.order.isEmpty() ? "v.DataDate DESC NULLS LAST, r.DataRowID DESC" : more.order);
     if (more.limit > 0) {
         where += " LIMIT ?";
@@ -396,7 +407,8 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
         store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
 }
 
-void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment)
+void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,
+                      const std::optional<QString> &endDate)
 {
     Store &store = call_.store;
     const int next = store.NextID("DataRowID");
@@ -410,9 +422,11 @@ void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUse
     const UserID person = call_.User(by);
     const UserDataID personData = call_.UserData(person);
     const Recordset old = Read(type, {}, "r.DataRowID = ? AND v.Version = ?", {stored.id, version});
-    Recordset written(QList{FieldDef{"Comment", FieldType::Memo}});
+    Recordset written(QList<FieldDef>{{"Comment", FieldType::Memo}, {"EndDate", FieldType::String, 50}});
     written.Append();
     written.Set("Comment", comment);
+    if (endDate)
+        written.Set("EndDate", *endDate);
     written.Post();
     AddVersion(type, stored, {written, 0, &old});
     store.Insert("DataRow", {{"DataRowID", next}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", stored.patient},

@@ -21,6 +21,8 @@ public:
     Recordset GetVersion(const RecordClass &type, DataRowID id, int version, const DataRowSelect &more = {});     // -1 for the newest
     // The visible records of the patient in every casebook type that the unit may read; the casebook is the one that asks.
     Recordset List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more = {});
+    // Those of all patients that were written at this unit.
+    Recordset ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more = {});
     // Further rows of one version of a record that Get or GetVersion has let the caller see; "child" counts the class's child tables.
     Recordset Children(const RecordClass &type, int child, DataRowID id, int version);
 
@@ -28,7 +30,8 @@ public:
     DataRowID Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children = {});
     void Sign(const RecordClass &type, DataRowID id, int version);
     void Delete(const RecordClass &type, DataRowID id, int version);
-    void Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
+    void Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,
+                const std::optional<QString> &endDate = {});            // of records that have one
 
     // For interfaces that take one record at a time; each has a number of its own for this.
     static void RefuseMultiple(const Recordset &rows, int error);
@@ -44,6 +47,7 @@ private:
     Stored Find(const RecordClass &type, DataRowID id);
     Stored Changeable(const RecordClass &type, DataRowID id);
     Recordset Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values);
+    Recordset List(const RecordClass &type, const char *whose, const SqlValue &owner, CaseBookID casebook, const DataRowSelect &more);
     DataRowID SaveNew(const RecordClass &type, const Content &content, int id);
     DataRowID SaveChanged(const RecordClass &type, const Recordset &rows, int row);
     void AddVersion(const RecordClass &type, const Stored &stored, const Content &content);

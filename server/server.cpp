@@ -18,6 +18,7 @@ void AddAtcCodes(Server &server);
 void AddWarnings(Server &server);
 void AddIntSrv(Server &server);
 void AddDiagnoses(Server &server);
+void AddHealthIssues(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -81,6 +82,7 @@ Server::Server()
     AddWarnings(*this);
     AddIntSrv(*this);
     AddDiagnoses(*this);
+    AddHealthIssues(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

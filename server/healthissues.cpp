@@ -1,0 +1,192 @@
+#include "core/base/moduleid.h"
+#include "core/facade/healthissue.h"
+#include "core/facade/medicaladvice.h"
+#include "server/server.h"
+#include "server/terms.h"
+
+namespace {
+enum { tuIssueTypes = 152, tuGivenBy, tuGivenTo };
+
+// A record keeps its names when its register is gone: the register's numbers point nowhere.
+constexpr TableColumn issueColumns[] = {Text("Name", 100), OrNull(Int("HealthIssuesItemID")), OrNull(Int("HealthIssuesListID")), Text("StartDate", 50), Text("EndDate", 50),
+                                        OrNull(Int("IssueType")), Text("IssueTypeText", 100), OrNull(Bool("HPrivate")), Memo("Comment")};
+constexpr RecordClass healthIssue{10 * miHealthIssue, "HealthIssue", "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}", 144, issueColumns};
+
+constexpr TableColumn adviceColumns[] = {Memo("Comment"), Ref(OrNull(Int("HealthIssuesDataRowID")), "DataRow")};
+constexpr TableColumn givenToColumns[] = {OrNull(Int("GivenTo")), Text("GivenToText", 100)};
+constexpr TableColumn givenByColumns[] = {OrNull(Int("GivenBy")), Text("GivenByText", 100)};
+constexpr ChildTable given[] = {{"MedicalAdviceGivenTo", "GivenToNo", givenToColumns}, {"MedicalAdviceGivenBy", "GivenByNo", givenByColumns}};
+constexpr RecordClass medicalAdvice{10 * miMedicalAdvice, "MedicalAdvice", "", 0, adviceColumns, given};
+
+constexpr TableColumn list = Ref(Int("HealthIssuesListID"), "HealthIssueList");
+constexpr Table tables[] = {
+    {"HealthIssueList", {Key(Int("HealthIssuesListID")), Text("Name", 50), Bool("Active")}},
+    {"JournalTypeHealthIssueList", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(list)}},
+    {"HealthIssueItem", {Key(Int("HealthIssuesItemID")), list, Text("Name", 100), Bool("Active")}, {"HealthIssuesListID"}},
+};
+
+class HealthIssueServer : public ServerOf<IHealthIssue, IAdminHealthIssues> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset NewHealthIssue(const Ticket &ticket) override { return GetHealthIssue(ticket, {}); }
+    Recordset GetHealthIssue(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        return DataRows(call).Get(healthIssue, row);
+    }
+    Recordset GetPatientHealthIssues(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        return DataRows(call).List(healthIssue, patient, caseBook);
+    }
+    Recordset GetLatestPatientHealthIssues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        return DataRows(call).List(healthIssue, patient, caseBook, {.where = "r.CancelDataRowID IS NULL", .limit = limit});
+    }
+    void DiscontinueHealthIssue(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment, const QString &endDate) override
+    {
+        Call call(store, ticket, miHealthIssue, Call::Write);
+        DataRows(call).Cancel(healthIssue, row, version, by, date, comment, endDate);
+        call.Commit();
+    }
+
+    Recordset GetTrackingHealthIssues(const Ticket &ticket, UnitID unit) override { return GetLatestUnitHealthIssues(ticket, unit, 0); }
+    Recordset GetLatestUnitHealthIssues(const Ticket &ticket, UnitID unit, int limit) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        return DataRows(call).ListOfUnit(healthIssue, unit,
+            {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, l.Name AS ListName, '' AS ClassName:text50, 0 AS ClassID:int, "
+                       "0 AS SchoolYearID:int, 0 AS AddressID:int",
+             .joins = "JOIN Patient p ON p.PatientID = r.PatientID LEFT JOIN HealthIssueList l ON l.HealthIssuesListID = c.HealthIssuesListID",
+             .where = "c.HPrivate = 1 AND COALESCE(c.EndDate, '') = '' AND r.CancelDataRowID IS NULL",
+             .limit = limit});
+    }
+    Recordset GetIssueTypes(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        return TermsOfUsage(store, tuIssueTypes);
+    }
+    // Schools, their years and classes come with school health. Until then no unit has any, and its list is that of a clinic.
+    Recordset GetSchools(const Ticket &ticket, UnitID) override { return None(ticket, "SELECT a.AddressID, a.Name, a.Active FROM Address a"); }
+    Recordset GetSchoolYears(const Ticket &ticket) override { return None(ticket, "SELECT 0 AS SchoolYearID:int, '' AS Name:text50 FROM Unit u"); }
+    Recordset GetClasses(const Ticket &ticket, int, AddressID) override { return None(ticket, "SELECT 0 AS ClassID:int, '' AS Name:text50 FROM Unit u"); }
+
+    Recordset GetRegisters(const Ticket &ticket, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        const QString select = "SELECT l.HealthIssuesListID, l.Name, l.Active FROM HealthIssueList l WHERE EXISTS (SELECT 1 FROM JournalTypeHealthIssueList j%1 "
+                               "WHERE j.HealthIssuesListID = l.HealthIssuesListID AND %2) ORDER BY l.HealthIssuesListID";
+        return Alphabetical(caseBook ? store.Read(select.arg("", "j.JournalTypeID = ?"), {caseBook})
+                                     : store.Read(select.arg(" JOIN UnitJournalType a ON a.JournalTypeID = j.JournalTypeID", "a.UnitID = ? AND a.AccessType > 0"), {call.unit}), "Name");
+    }
+    Recordset GetRegisterItems(const Ticket &ticket, int list) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        return Alphabetical(store.Read("SELECT HealthIssuesItemID, Name, Active FROM HealthIssueItem WHERE HealthIssuesListID = ?", {list}), "Name");
+    }
+
+private:
+    Recordset None(const Ticket &ticket, const char *select)
+    {
+        Call call(store, ticket, miHealthIssue);
+        return store.Empty(select);
+    }
+};
+
+// All that the caller has sent, in place of what the version before had.
+Recordset Instead(Recordset stored, const Recordset &sent, const ChildTable &table)
+{
+    QStringList fields;
+    for (const TableColumn &column : table.columns)
+        fields << column.name;
+    DeleteAllRecords(stored);
+    Recordset row = sent;
+    for (row.First(); !row.Eof(); row.Next()) {
+        stored.Append();
+        CopyFieldValues(stored, row, fields);
+        stored.Post();
+    }
+    return stored;
+}
+
+class MedicalAdviceServer : public ServerOf<IMedicalAdvice> {
+public:
+    using ServerOf::ServerOf;
+
+    Advice NewMedicalAdvice(const Ticket &ticket) override { return GetMedicalAdvice(ticket, {}); }
+    Advice GetMedicalAdvice(const Ticket &ticket, DataRowID row) override { return GetMedicalAdviceVersion(ticket, row, -1); }
+    Advice GetMedicalAdviceVersion(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miMedicalAdvice);
+        DataRows rows(call);
+        return {rows.GetVersion(medicalAdvice, row, version), rows.Children(medicalAdvice, 0, row, version), rows.Children(medicalAdvice, 1, row, version)};
+    }
+    Recordset GetMedicalAdvices(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetLatestMedicalAdvices(ticket, patient, caseBook, 0); }
+    Recordset GetLatestMedicalAdvices(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
+    {
+        Call call(store, ticket, miMedicalAdvice);
+        return DataRows(call).List(medicalAdvice, patient, caseBook, {.limit = limit});
+    }
+
+    DataRowID SaveMedicalAdvice(const Ticket &ticket, const Recordset &advice, const Recordset &givenTo, const Recordset &givenBy) override
+    {
+        Call call(store, ticket, miMedicalAdvice, Call::Write);
+        DataRows::RefuseMultiple(advice, 45);
+        DataRows rows(call);
+        QList<Recordset> lists;
+        if (advice.RecordCount() == 1) {        // else advice is deleted
+            const auto id = advice.Get<DataRowID>("DataRowID");
+            lists = {Instead(rows.Children(medicalAdvice, 0, id, -1), givenTo, given[0]), Instead(rows.Children(medicalAdvice, 1, id, -1), givenBy, given[1])};
+        }
+        const DataRowID id = rows.Save(medicalAdvice, advice, lists);
+        call.Commit();
+        return id;
+    }
+    void SignMedicalAdvice(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miMedicalAdvice, Call::Write);
+        DataRows(call).Sign(medicalAdvice, row, version);
+        call.Commit();
+    }
+
+    Recordset GetGivenByTerms(const Ticket &ticket) override { return Terms(ticket, tuGivenBy); }
+    Recordset GetGivenToTerms(const Ticket &ticket) override { return Terms(ticket, tuGivenTo); }
+    Recordset GetPatientGivenBy(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return OfPatient(ticket, patient, caseBook, medicalAdvice, "t.*", "MedicalAdviceGivenBy", "GivenByNo");
+    }
+    Recordset GetPatientGivenTo(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return OfPatient(ticket, patient, caseBook, medicalAdvice, "t.*", "MedicalAdviceGivenTo", "GivenToNo");
+    }
+    Recordset GetPatientHealthIssues(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return OfPatient(ticket, patient, caseBook, healthIssue, "t.DataRowID, t.Version, t.Name", "HealthIssue", "Version");
+    }
+
+private:
+    Recordset Terms(const Ticket &ticket, int usage)
+    {
+        Call call(store, ticket, miMedicalAdvice);
+        return TermsOfUsage(store, usage);
+    }
+    // What a table has of the newest versions.
+    Recordset OfPatient(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const RecordClass &type, const char *fields, const char *table, const char *order)
+    {
+        Call call(store, ticket, miMedicalAdvice);
+        SqlValues values{patient, type.number};
+        const QString visible = DataRows(call).Visible(caseBook, values);
+        return store.Read(QString("SELECT %1 FROM %2 t JOIN DataRow r ON r.DataRowID = t.DataRowID AND r.LastVersion = t.Version WHERE r.PatientID = ? AND r.RecordClass = ? "
+                                  "AND r.Deleted = 0 AND ").arg(fields, table) + visible + " ORDER BY t.DataRowID, t." + order, values);
+    }
+};
+}
+
+void AddHealthIssues(Server &server)
+{
+    server.Add(tables).Add(healthIssue).Add(medicalAdvice);
+    server.Provide<CoHealthIssue, IHealthIssue, HealthIssueServer>().Provide<CoAdminHealthIssues, IAdminHealthIssues, HealthIssueServer>();
+    server.Provide<CoMedicalAdvice, IMedicalAdvice, MedicalAdviceServer>();
+}
