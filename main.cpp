@@ -5,6 +5,7 @@
 #include "framework/display.h"
 #include "framework/errors.h"
 #include "modules/journal/bookmemo_data.h"
+#include "modules/attention/attention_data.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journalaccesslog.h"
 #include "modules/journal/yellownote_data.h"
@@ -50,6 +51,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVPatientPropertyData>();
     RegisterModuleDataClass<TZVDiagnoseData>();
     RegisterModuleDataClass<TZVWarningData>();
+    RegisterModuleDataClass<TZVAttentionData>();
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();

@@ -57,7 +57,7 @@ void RecordModuleBase::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
 
 void RecordModuleBase::OfferBarButton(const QString &actionName)
 {
-    barAction_ = AddAction(actionName, "catOverView", info_.caption, info_.overviewHint, Icon(info_.icon), [this] { OpenFrame(mcOverView); });
+    barAction_ = actionName.isEmpty() ? overviewAction : AddAction(actionName, "catOverView", info_.caption, info_.overviewHint, Icon(info_.icon), [this] { OpenFrame(mcOverView); });
 }
 
 void RecordModuleBase::AttachModuleBar(TZVImageViewList *bar)

@@ -58,8 +58,9 @@ public:
     QString ReportItem(const char *kind) const { return QString(info_.name) + '_' + kind; }         // "Card1", "List1"
 
 protected:
-    // A button beside the patient's name that shows as long as there are current records: in the constructor.
-    void OfferBarButton(const QString &actionName);
+    // A button beside the patient's name that shows as long as there are current records: in the constructor. Without an action of its
+    // own it is that of the overview.
+    void OfferBarButton(const QString &actionName = {});
     virtual bool HasCurrentRecords() { return false; }
 
     virtual void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) = 0;

@@ -50,6 +50,7 @@ void TfrmWarningEdit::SetATC(const QString &code, const QString &description)
     record.atcCode = code;
     record.atcCodeDesc = description;
     Store();
+    ShowRecord();
 }
 
 bool TfrmWarningEdit::MayBeSaved()

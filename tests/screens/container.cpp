@@ -45,6 +45,9 @@ public:
     {
         RegisterModuleDataClass<Module<miAudiometry>>();
         RegisterModuleDataClass<Module<miAccident>>();
+        for (const int module : {miAudiometry, miAccident})         // those of other screens would ask a server
+            all_.sessionFacade->modules.AddRow({module});
+        all_.rights.Load("localhost", Ticket("secret"), {});
         SetWorkspace(this, ckCaseBook);
         (new QVBoxLayout(this))->addWidget(&all_.window);
         TZVFramesetContainer *const container = all_.Add(ckCaseBook);

@@ -1,4 +1,5 @@
 #include "core/facade/atccode.h"
+#include "core/facade/attention.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/warning.h"
 #include "tests/support/clinic/sampleclinic.h"
@@ -36,6 +37,19 @@ private slots:
         stored.Post();
         QCOMPARE(ErrorOf([&] { rows->SaveDataRows(anna, stored); }), 62);
         QCOMPARE(rows->GetDataRow(anna, DataRowID(3003)).Int("Version"), 1);
+    }
+
+    void attentions()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const auto attentions = CoAttention::CreateRemote("localhost");
+        const PatientID maria(515);
+        QCOMPARE(attentions->GetAttentionCount(anna, maria, CaseBookID(9)), 1);
+        attentions->CancelAttention(anna, DataRowID(9001), 1, UserID(12), Today(), "Born");
+        QCOMPARE(ErrorOf([&] { attentions->CancelAttention(anna, DataRowID(9001), 2, UserID(12), Today(), "Again"); }), 61);
+        QCOMPARE(attentions->GetAttentionCount(anna, maria, CaseBookID(7)), 0);
+        QCOMPARE(ErrorOf([&] { clinic.Add(90, {{"Category", "N"}, {"Comment", "Only this"}}); }), 62);
     }
 
     void drugCodesByLevel()

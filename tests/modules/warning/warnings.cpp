@@ -112,6 +112,7 @@ private slots:
             Trigger(dialog, "btnOK");
         });
         QVERIFY(Trigger(*edit, "btnNewATC"));
+        QCOMPARE(edit->findChild<QLabel *>("lblATC")->text(), "N02BE01");
         QVERIFY(edit->Save());
         QVERIFY(!edit->HasUnsavedChanges());
         const Recordset stored = desk.clinic.Load(30, DataRowID(3003));

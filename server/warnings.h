@@ -1,0 +1,6 @@
+#pragma once
+#include "server/datarows.h"
+
+// The drug codes that the patient's warnings and attentions tell of, also discontinued ones, for all areas that check a drug or vaccine.
+Recordset WarningCodes(Call &call, PatientID patient, CaseBookID caseBook);         // ATCCode, CancelDataRowID
+Recordset AttentionCodes(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories);        // the same and Category
