@@ -371,6 +371,7 @@ void TfrmSettingsPanel::ShowToolBars(int selectedKind, int selectedIndex)
 void TfrmSettingsPanel::ShowActions()
 {
     const QString selected = SelectedAction();
+    const QSignalBlocker quiet(treeActions_);           // the field of the shortcut would lose the focus
     treeActions_->clear();
     QMap<QString, QTreeWidgetItem *> categories;
     QSet<QString> listed;               // casebook and "My work" have some actions in common
@@ -394,6 +395,7 @@ void TfrmSettingsPanel::ShowActions()
     line->setData(0, Qt::UserRole, separator);
     treeActions_->insertTopLevelItem(0, line);
     treeActions_->expandAll();
+    treeActions_->scrollToItem(treeActions_->currentItem());
 }
 
 std::pair<int, int> TfrmSettingsPanel::Selected() const

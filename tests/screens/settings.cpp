@@ -1,39 +1,28 @@
 #include "framework/macrodialogs.h"
 #include "framework/settingsdialog.h"
-#include "framework/settingspages.h"
-#include "framework/settingspanel.h"
+#include "shell/macros.h"
+#include "shell/shellsettings.h"
+#include "shell/toolbars.h"
 #include "tests/screens/screens.h"
+#include "tests/support/window/mainwindow.h"
 
 namespace {
-QWidget *Settings(OpenCaseBook &book, int chosen)
+// A page of the settings dialog, which has the main window behind it.
+std::function<QWidget *()> Page(const QString &caption)
 {
-    static TZVShortCutList modules, main;
-    if (main.Count() == 0) {
-        const std::pair<const char *, const char *> actions[] = {
-            {"act03GetPatient", "&Open casebook/Find patient..."}, {"act02Print", "P&rint..."}, {"act03Refresh", "R&efresh"}, {"act03ClosePatient", "&Close casebook"},
-            {"act03MakeRunList", "Create macro"}, {"act03PreviusPatient", "Previous casebook"}, {"act03CopyLink", "Copy Link"},
-            {"act03PasteLink", "Paste Link"}, {"act03ToggleStart_patient", "Toggle My work/Casebook"},
-            {"act13SelectCareSupply", "Select date/care provider..."}};
-        for (const auto &[name, caption] : actions) {
-            QAction action(caption);
-            action.setObjectName(name);
-            if (action.objectName() == "act02Print")
-                action.setShortcut(QKeySequence("Ctrl+P"));
-            main.Add(action);
-        }
-    }
-    auto *dialog = new TfrmSettings;
-    auto *panel = new TfrmSettingsPanel;
-    panel->LoadDesktops(book.session.settings.get());
-    panel->SetShortCutLists(&modules, &main);
-    dialog->AddPage(new TSettingsFrameset);
-    dialog->AddPage(panel);
-    dialog->AddPage(new TZVUserSettingsFrame);
-    QTimer::singleShot(0, dialog, [dialog, chosen] {
-        auto *tree = dialog->findChild<QTreeWidget *>("treeSettings");
-        tree->setCurrentItem(tree->topLevelItem(chosen));
-    });
-    return dialog;
+    struct Keeper : QObject { MainWindow client; };
+    return [=] {
+        auto *const keeper = new Keeper;
+        auto *const dialog = new TfrmSettings;
+        dialog->setParent(nullptr, dialog->windowFlags());          // it would go with the window that goes with it
+        keeper->setParent(dialog);
+        keeper->client->toolBars->PreparePanel((new TfrmFrameSet_Settings(dialog))->ToolBars());
+        QTimer::singleShot(0, dialog, [=] {
+            auto *const tree = dialog->findChild<QTreeWidget *>("treeSettings");
+            tree->setCurrentItem(tree->findItems(caption, Qt::MatchStartsWith | Qt::MatchRecursive).value(0));
+        });
+        return dialog;
+    };
 }
 
 QWidget *MacroEditor(OpenCaseBook &)
@@ -41,8 +30,23 @@ QWidget *MacroEditor(OpenCaseBook &)
     return new TfrmMacroEdit(nullptr, "Återbesök", true, "miLab;mcOverView;-1:#SplitH#miLab;mcNew;vsNew:-1:", 2, CaseBookID(5));
 }
 
-const Screen appearance("settings-appearance", InCaseBook([](OpenCaseBook &book) { return Settings(book, 0); }), {900, 640});
-const Screen panel("settings-toolbars", InCaseBook([](OpenCaseBook &book) { return Settings(book, 1); }), {900, 640});
-const Screen user("settings-user", InCaseBook([](OpenCaseBook &book) { return Settings(book, 2); }), {900, 640});
+QWidget *MacroList(OpenCaseBook &)
+{
+    for (const char *const name : {"Morgonrond", "Återbesök"})
+        AddUserMacro(CaseBookID(7), name, "miLab;mcOverView;-1:", false);
+    return new TfrmSelectMacro(nullptr, CaseBookID(7));
+}
+
+QWidget *NewMacro(OpenCaseBook &)
+{
+    return new TfrmMacroSimpleCreate(nullptr, CaseBookID(7), "Allmän", {}, true);
+}
+
+const Screen appearance("settings-appearance", Page("Appearance"), {900, 640});
+const Screen panel("settings-toolbars", Page("Tool bars and shortcuts"), {900, 640});
+const Screen user("settings-user", Page("User"), {900, 640});
+const Screen openCasebook("settings-opencasebook", Page("Open casebook"), {900, 640});
 const Screen macro("macro-edit", InCaseBook(MacroEditor));
+const Screen macroList("macro-list", InCaseBook(MacroList));
+const Screen macroNew("macro-new", InCaseBook(NewMacro));
 }
