@@ -285,7 +285,8 @@ public:
         case PE_IndicatorToolBarSeparator:
             painter->fillRect(QRect(rect.center().x(), rect.y() + 5, 1, rect.height() - 10), look.hairline);
             return;
-        case PE_FrameTabBarBase: case PE_FrameStatusBarItem: case PE_PanelStatusBar: case PE_IndicatorToolBarHandle: return;
+        case PE_FrameStatusBarItem: painter->fillRect(QRect(rect.right(), rect.y() + 4, 1, rect.height() - 8), look.hairline); return;
+        case PE_FrameTabBarBase: case PE_PanelStatusBar: case PE_IndicatorToolBarHandle: return;
         case PE_FrameTabWidget: painter->fillRect(rect, look.base); return;
         case PE_FrameMenu: PaintBox(painter, rect, {}, look.hairline, 0); return;
         case PE_PanelTipLabel: PaintBox(painter, rect, look.preview, look.hairline, 0); return;

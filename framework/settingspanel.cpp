@@ -216,10 +216,8 @@ void TfrmSettingsPanel::AddControl(QToolBar *bar, const QString &name)
             button->setIcon(entry->image);
         if (!action)
             button->setToolTip(CaptionOf(name));
-        if (largeToolButtons) {
-            button->setIconSize({24, 24});
+        if (largeToolButtons)
             button->setMinimumSize(31, 30);
-        }
     }
     bar->addWidget(control);
     if (ofModule)
@@ -243,6 +241,8 @@ void TfrmSettingsPanel::BuildToolBars()
         bar->setProperty("tag", int(kind));
         bar->setAllowedAreas(Qt::TopToolBarArea);
         bar->setFloatable(false);
+        if (largeToolButtons)
+            bar->setIconSize({24, 24});
         if (std::exchange(row, toolBars[kind].place.y()) != toolBars[kind].place.y())
             target_->addToolBarBreak();
         target_->addToolBar(bar);

@@ -142,6 +142,8 @@ void MainContainers::ActivateContainer(int index)
 void MainContainers::FocusActiveContainer()
 {
     TZVFramesetContainer *const container = GetActiveContainer();
+    if (!container || hidden_)
+        return;
     if (TZVFrame *const frame = container->GetActiveFrame())
         container->ShowFrame(frame);
     else
@@ -292,6 +294,7 @@ void MainContainers::ToggleWorkspace()
     main_.settings->RefreshActionState(false);
     if (TZVFramesetContainer *const container = GetActiveContainer())
         container->setVisible(!hidden_);
+    FocusActiveContainer();
     main_.UpdateActions();
 }
 

@@ -9,6 +9,7 @@
 #include "shell/actions.h"
 #include "shell/caption.h"
 #include "shell/containers.h"
+#include "shell/session.h"
 #include "shell/shellsettings.h"
 #include "shell/toolbars.h"
 #include "shell/window.h"
@@ -25,11 +26,12 @@ bool FramesetSettings::eventFilter(QObject *object, QEvent *e)
     return false;
 }
 
-void FramesetSettings::LoadFramesetSettings()
+void FramesetSettings::LoadFramesetSettings(bool navigatorToo)
 {
     const auto chosen = TZVCustomSettings(main_.frameData->settings.get(), TZVFramesetSettings::path).Read<TZVFramesetSettings>();
-    main_.form.SlidNavigator->SetPanelState(chosen.slideState == "spSlide" ? spSlide : spFixed);
-    if (chosen.slideWidth > 40)
+    if (navigatorToo)
+        main_.form.SlidNavigator->SetPanelState(chosen.slideState == "spSlide" ? spSlide : spFixed);
+    if (navigatorToo && chosen.slideWidth > 40)
         main_.form.SlidNavigator->SetOpenWidth(chosen.slideWidth);
     main_.frameData->Colors().SetColorSchema(chosen.colorSchema);
     main_.frameData->Colors().Div().SetUseTabulatorColor(chosen.stripes);
@@ -68,20 +70,21 @@ void FramesetSettings::LoadDesktopMenu()
     }
 }
 
-void FramesetSettings::RefreshActionState(bool firstActivation, bool mainShortCuts)
+void FramesetSettings::RefreshActionState(bool firstActivation)
 {
     main_.toolBars->UpdateToolbarVisibility();
     main_.toolBars->BindModuleButtons(firstActivation);
-    if (mainShortCuts)
-        main_.toolBars->AssignShortCuts(true);
-    main_.toolBars->AssignShortCuts(false);
+    main_.toolBars->AssignShortCuts();
     main_.UpdateActions();
 }
 
 void FramesetSettings::ShowSettingsDialog(TModuleID module, const QString &parameters)
 {
-    const auto hidden = [this] { return TZVCustomSettings(main_.frameData->settings.get(), TUserModFramesetSettings::path).Read<TUserModFramesetSettings>().hidedModules; };
-    const QList<int> before = hidden();
+    TRegItem *const settings = main_.frameData->settings.get();
+    const auto navigator = [=] { return TZVCustomSettings(settings, TZVFramesetSettings::path).Read<TZVFramesetSettings>().slideState; };
+    const auto hidden = [=] { return TZVCustomSettings(settings, TUserModFramesetSettings::path).Read<TUserModFramesetSettings>().hidedModules; };
+    const QString navigatorBefore = navigator();
+    const QList<int> hiddenBefore = hidden();
     TfrmSettings dialog(&main_);
     auto *const workspace = new TfrmFrameSet_Settings(&dialog);
     main_.toolBars->SaveToolbars();
@@ -91,25 +94,14 @@ void FramesetSettings::ShowSettingsDialog(TModuleID module, const QString &param
     if (dialog.ShowModal() != mrOk)
         return;
     if (workspace->WorkspaceChanged()) {
-        LoadDesktopMenu();
-        LoadFramesetSettings();
-        RefreshActionState(false, true);
+        LoadFramesetSettings(navigator() != navigatorBefore);           // else it stays as the user has it now
+        main_.toolBars->LoadToolbars();
+        RefreshActionState(false);
     }
-    if (hidden() != before)
+    if (hidden() != hiddenBefore)
         for (TZVFramesetContainer *const container : main_.containers->GetContainers())
             container->RebuildNavigator();
-    StoreSettings();
-}
-
-// Not only at logout: a computer that fails takes nothing of it along.
-void FramesetSettings::StoreSettings()
-{
-    const WaitCursor wait;
-    TZVSettings store;
-    TUserRec user;
-    main_.frameData->FillUserRec(user);
-    store.SetUserRec(user);
-    store.SaveAll(*main_.frameData->settings);
+    main_.session->StoreSettings();
 }
 
 #include "moc_framesetsettings.cpp"

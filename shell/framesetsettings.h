@@ -10,18 +10,15 @@ class FramesetSettings : public QObject {
 public:
     explicit FramesetSettings(TfrmMain &main);
 
-    void LoadFramesetSettings();
+    void LoadFramesetSettings(bool navigatorToo = true);
     void LoadDesktopMenu();
-    // Another container is shown, or the settings are others: its tool bars, buttons and shortcuts.
-    void RefreshActionState(bool firstActivation, bool mainShortCuts = false);
+    void RefreshActionState(bool firstActivation);      // another container is shown: its tool bars, buttons and shortcuts
     void ShowSettingsDialog(TModuleID module = miNone, const QString &parameters = {});
 
 protected:
     bool eventFilter(QObject *object, QEvent *e) override;
 
 private:
-    void StoreSettings();
-
     TfrmMain &main_;
     int hintHidePause_ = -1;
 };

@@ -83,7 +83,6 @@ void MainSession::Start()
 void MainSession::ShowMain()
 {
     main_.show();
-    main_.containers->FocusActiveContainer();
     FreeSplashScreen();
 }
 
@@ -201,12 +200,17 @@ void MainSession::SaveUserSettings()
     } else if (TRegItem *const user = root.FindItem("User")) {
         user->SetModified(false);
     }
+    StoreSettings();
+}
+
+void MainSession::StoreSettings()
+{
     const WaitCursor wait;
     TZVSettings store;
     TUserRec user;
     main_.frameData->FillUserRec(user);
     store.SetUserRec(user);
-    store.SaveAll(root);
+    store.SaveAll(*main_.frameData->settings);
 }
 
 void MainSession::Logout()

@@ -15,6 +15,7 @@ public:
     void ChangeUser();
     void Logout();
     void SetupSession();                                // settings, tool bars and menus of the user
+    void StoreSettings();                               // not only at logout: a computer that fails takes nothing along
     void ShowUnit();
     void OnSessionEnded();                              // by the server: the same user logs in again and goes on
 

@@ -1,4 +1,6 @@
 #include "shell/statusbar.h"
+#include "controls/imagelists.h"
+#include "controls/layout.h"
 #include "controls/style.h"
 #include "shell/window.h"
 
@@ -10,8 +12,13 @@ TZVStatusBarPlugin::TZVStatusBarPlugin(TfrmMain &main)
         panels_[i]->setObjectName(QString("Panel%1").arg(i));
         panels_[i]->setTextFormat(Qt::PlainText);
         panels_[i]->setFont(TextFont(TextStyle::Small));
-        panels_[i]->setMinimumWidth(widths[i]);
-        main.statusBar()->addWidget(panels_[i]);
+        auto *const icon = new QLabel;
+        icon->setPixmap(ImageModule2().cxMain_StatusBar16.Get(i == Last ? -1 : i).pixmap(QSize(16, 16), main.devicePixelRatio()));
+        auto *const panel = new QWidget;
+        panel->setLayout(ui::row(icon, panels_[i], ui::stretch()));
+        panel->layout()->setContentsMargins(4, 0, 4, 0);
+        panel->setMinimumWidth(widths[i]);
+        main.statusBar()->addWidget(panel);
     }
 }
 

@@ -67,7 +67,8 @@ void MainToolBars::LoadToolbars()
     PreparePanel(panel);
     panel.FillShortCutTrees();
     panel.BuildToolBars();
-    AssignShortCuts(true);
+    for (const auto &entry : MainShortCuts_.Entries())
+        main_.actions->Get(qPrintable(entry.name))->setShortcut(entry.shortCut);
     main_.settings->LoadDesktopMenu();
 }
 
@@ -169,13 +170,8 @@ void MainToolBars::CreateModuleToolbar(QAction *action)
         delete bar;
 }
 
-void MainToolBars::AssignShortCuts(bool main)
+void MainToolBars::AssignShortCuts()
 {
-    if (main) {
-        for (const auto &entry : MainShortCuts_.Entries())
-            main_.actions->Get(qPrintable(entry.name))->setShortcut(entry.shortCut);
-        return;
-    }
     TZVFramesetContainer *const active = main_.GetActiveContainer();
     QHash<QString, QKeySequence> chosen;
     for (const auto &entry : ModuleShortCuts_.Entries())

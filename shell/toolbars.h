@@ -16,10 +16,10 @@ public:
     void ReloadToolbars(const QString &desktop);
     void PreparePanel(TfrmSettingsPanel &panel);        // the settings page that knows desktops and shortcuts
 
-    // The shown container has changed, or what the user has chosen.
+    // Another container is shown.
     void UpdateToolbarVisibility();
     void BindModuleButtons(bool createToolBars);
-    void AssignShortCuts(bool main);                    // of the main window's commands, or of the modules of the shown container
+    void AssignShortCuts();                             // to the modules' commands
 
     QList<QAction *> GetModuleActions() const;          // that take part in the shown container and that the user may use there
 

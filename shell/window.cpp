@@ -50,6 +50,13 @@ void TfrmMain::ExecuteCommandText(const QString &text) { commands->ExecuteComman
 void TfrmMain::UpdateCaption() { caption->UpdateCaption(); }
 void TfrmMain::UpdateActions() { actions->UpdateActions(); }
 
+void TfrmMain::showEvent(QShowEvent *e)
+{
+    QMainWindow::showEvent(e);
+    if (!e->spontaneous())
+        guarded(this, [this] { containers->FocusActiveContainer(); });
+}
+
 // An event that is refused first keeps the window open whatever fails on the way.
 void TfrmMain::closeEvent(QCloseEvent *e)
 {

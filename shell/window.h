@@ -63,6 +63,7 @@ public:
     const std::unique_ptr<MacroActions> macros;
 
 protected:
+    void showEvent(QShowEvent *e) override;
     void closeEvent(QCloseEvent *e) override;
 
 private:

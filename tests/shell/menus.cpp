@@ -135,6 +135,7 @@ private slots:
     void copiesAndPastesWhereTheFocusIs()
     {
         MainWindow client;
+        QCOMPARE(QApplication::focusWidget(), client->GetActiveContainer()->GetNavigator());
         ListFrameForMenus *const frame = OpenList(client);
         QClipboard &clipboard = *QGuiApplication::clipboard();
         clipboard.setText("Hosta");
