@@ -48,11 +48,16 @@ public:
 
 class ListModule : public TZVdaModule {
 public:
-    static constexpr ModuleInfo module{miLab, mfCaseBook};
+    static constexpr ModuleInfo module{miLab, mfCaseBook | mfGetPatient};
     explicit ListModule(QObject *container) : TZVdaModule(container, module)
     {
         SetCaption("Lab");
         MainMenu->mnuCreate->addAction(AddAction("act07NewLabOrder", "catNew", "New order", {}, {}, [this] { ordered << GetParty()->GetPatient().patientID.value; }));
+        auto *const player = AddAction("act16LabPlayer", "catDiv", "Player", {}, {}, [] {});
+        connect(player, &QAction::triggered, this, [this, player] {
+            auto *const place = static_cast<QWidget *>(player->property("tag").value<QObject *>());
+            place->layout()->addWidget(new QLabel(GetParty()->GetPatient().name));
+        });
         AddAction("act44SendToLab", "catNew", "To the lab", {}, {}, [] { sent = FrameData()->GetDataRowLinks(1)->GetLink(0)->dataRowID.value; });
     }
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &, QObject *) override { return new ListFrameForMenus(parent); }
@@ -205,6 +210,7 @@ private slots:
         QVERIFY(button && !button->isVisible() && !button->defaultAction());
         TRegItem &settings = *client->frameData->settings;
         settings.GetItem("User\\ToolPanel\\ShortCuts\\act07NewLabOrder")->SetValue("Ctrl+L");
+        settings.GetItem("User\\ToolPanel\\Settings\\Desktop[0]\\ToolBar[1]\\Actions")->SetValue("act07NewLabOrder;act16LabPlayer");
         client->toolBars->LoadToolbars();
         client->settings->RefreshActionState(false);
         QTest::keyClick(&client.window, Qt::Key_L, Qt::ControlModifier);
@@ -214,6 +220,11 @@ private slots:
             QTRY_VERIFY(shown->isVisible());
             shown->click();
             QTest::keyClick(&client.window, Qt::Key_L, Qt::ControlModifier);
+            QStringList components;
+            for (const QLabel *const label : client->form.ControlBar_Top->findChildren<QLabel *>())
+                if (label->isVisible())
+                    components << label->text();
+            QCOMPARE(components, QStringList{client->GetActiveContainer()->GetParty()->GetPatient().name});
         }
         QCOMPARE(ListModule::ordered, (QList<int>{4711, 4711, 516, 516, 4711, 4711}));
         client->SwitchToContainer(0);
@@ -256,6 +267,8 @@ private slots:
         QVERIFY(client->actions->tools->menuAction()->isVisible());
         QVERIFY(client.clinic.Value("SELECT COUNT(*) FROM SettingBranch").toInt() > 0);
 
+        TRegItem *const root = client->frameData->settings.get();
+        root->GetItem(TUserModFramesetSettings::path + QString("\\DefaultModuleTab"))->SetValue(int(miLab));       // the last one used
         settings("Open casebook", [](QWidget &dialog) {
             auto *const types = dialog.findChild<QListWidget *>("chkList");
             types->findItems("Barn", Qt::MatchExactly).first()->setCheckState(Qt::Checked);
@@ -263,13 +276,14 @@ private slots:
             QCOMPARE(types->findItems("Barn", Qt::MatchExactly).first()->checkState(), Qt::Unchecked);
             types->findItems("Barn", Qt::MatchExactly).first()->setCheckState(Qt::Checked);
             QVERIFY(Trigger(dialog, "chkShowPicture"));
+            QVERIFY(Type(dialog, "cmbDefaultTab", "Lab"));
         });
-        TRegItem *const root = client->frameData->settings.get();
         QCOMPARE(TUserModFramesetSettings::GetDefaultCaseBookID(root, UnitID(3)), CaseBookID(9));
         settings("Hide modules", [](QWidget &dialog) { dialog.findChild<QListWidget *>("chkModuleList")->findItems("Lab", Qt::MatchExactly).first()->setCheckState(Qt::Checked); });
         const auto stored = TZVCustomSettings(root, TUserModFramesetSettings::path).Read<TUserModFramesetSettings>();
         QCOMPARE(stored.hidedModules, QList<int>{miLab});
-        QVERIFY(!stored.showPictures && stored.useAutoTab);
+        QVERIFY(!stored.showPictures && !stored.useAutoTab);
+        QCOMPARE(stored.defaultModuleTab, int(miLab));
     }
 };
 
