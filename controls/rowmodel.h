@@ -119,7 +119,7 @@ public:
     RowModel &operator=(const RowModel &) = delete;
 
     // These may be set before Load. The group is the heading that a record stands under; headings come in the order of their first
-    // record, after those that are named here.
+    // record, after those that are named here. Records without one stand above all headings.
     std::function<QString(const R &)> group;
     std::vector<RowHeading> headings;
     std::function<void(const R &, TZVTreeListRow &)> look;      // fonts, colours, whether it can be ticked, rows below it
@@ -138,22 +138,29 @@ public:
         RowGroups groups(list_, headings);
         records_ = std::move(records);
         std::vector<QString> groupOf;
-        if (group) {
+        if (group)
             std::transform(records_.begin(), records_.end(), std::back_inserter(groupOf), group);
-            groups.AddHeadings(std::set(groupOf.begin(), groupOf.end()));
-        }
         TZVTreeListRow *focus = nullptr;
-        for (int i = 0; i < int(records_.size()); ++i) {
-            const R &record = records_[i];
-            TZVTreeListRow *row = group ? groups.Heading(groupOf[i])->AddChild() : list_->AddRow();
-            row->SetData(i);
-            if (look)
-                look(record, *row);
-            const qint64 key = key_(record);
-            if (checked.contains(key))
-                row->SetChecked(true);
-            if (selected == key)
-                focus = row;
+        auto add = [&](bool underHeading) {
+            for (int i = 0; i < int(records_.size()); ++i) {
+                if (underHeading != (group && !groupOf[i].isEmpty()))
+                    continue;
+                const R &record = records_[i];
+                TZVTreeListRow *row = underHeading ? groups.Heading(groupOf[i])->AddChild() : list_->AddRow();
+                row->SetData(i);
+                if (look)
+                    look(record, *row);
+                const qint64 key = key_(record);
+                if (checked.contains(key))
+                    row->SetChecked(true);
+                if (selected == key)
+                    focus = row;
+            }
+        };
+        add(false);
+        if (group) {
+            groups.AddHeadings(std::set(groupOf.begin(), groupOf.end()));
+            add(true);
         }
         list_->Sort();
         // The record is gone, or has moved under a closed heading: its neighbour, so that the keyboard goes on from there.

@@ -691,33 +691,35 @@ void TZVCustomTreeList::Sort()
     const UpdateLock lock(this);
     auto sort = [this](auto &sort, TZVTreeListRow &parent) -> void {
         auto &rows = parent.children_;
-        if (rows.size() > 1 && rows.front()->kind_ != rkGroup) {
+        // Headings keep their order, below the rows that have none.
+        const std::span sorts(rows.begin(), std::ranges::find(rows, rkGroup, [](const auto &row) { return int(row->kind_); }));
+        if (sorts.size() > 1) {
             // Equal rows keep their order in both directions.
             if (sortOrder_ == Qt::DescendingOrder)
-                std::reverse(rows.begin(), rows.end());
+                std::ranges::reverse(sorts);
             std::vector<int> order;
-            if (source_ && rows.front()->data_ >= 0) {
+            if (source_ && sorts.front()->data_ >= 0) {
                 std::vector<const TZVTreeListRow *> asked;
-                asked.reserve(rows.size());
-                for (const auto &row : rows)
+                asked.reserve(sorts.size());
+                for (const auto &row : sorts)
                     asked.push_back(row.get());
                 order = source_->Order(asked, sortColumn_);
             } else {
                 std::vector<QString> texts;
-                texts.reserve(rows.size());
-                for (const auto &row : rows)
+                texts.reserve(sorts.size());
+                for (const auto &row : sorts)
                     texts.push_back(row->GetText(sortColumn_));
                 order = OrderOfTexts(texts);
             }
             std::vector<std::unique_ptr<TZVTreeListRow>> sorted;
-            sorted.reserve(rows.size());
+            sorted.reserve(sorts.size());
             for (int place : order)
-                sorted.push_back(std::move(rows[place]));
-            rows = std::move(sorted);
+                sorted.push_back(std::move(sorts[place]));
+            std::ranges::move(sorted, sorts.begin());
             if (sortOrder_ == Qt::DescendingOrder)
-                std::reverse(rows.begin(), rows.end());
-            for (int i = 0; i < int(rows.size()); ++i)
-                rows[i]->place_ = i;
+                std::ranges::reverse(sorts);
+            for (int i = 0; i < int(sorts.size()); ++i)
+                sorts[i]->place_ = i;
         }
         for (const auto &row : rows)
             sort(sort, *row);

@@ -263,11 +263,14 @@ bool RecordEditBase::Save()
         }
         ShowAll();
     }
+    const int shown = rows.RecNo();
     for (int number = 1; number <= rows.RecordCount(); ++number) {
         ShowRecordNo(number);
         if (!MayBeSaved())
             return false;
     }
+    if (shown)
+        ShowRecordNo(shown);
     WriteHeads();
     const bool isNew = IsNew();
     const int count = rows.RecordCount();

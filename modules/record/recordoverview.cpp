@@ -36,21 +36,24 @@ void RecordOverviewBase::OfferDiscontinue(const char *name)
     discontinue_ = AddTool(name, tr("Discontinue..."), "discontinue", [this] { Discontinue(); }, ttDiscontinue, "btnDelete");
 }
 
+QWidget *RecordOverviewBase::Order(const char *name, const QString &caption, const char *sort)
+{
+    auto *const choice = new QRadioButton(caption);
+    choice->setObjectName(name);
+    choice->setChecked(order == sort);
+    orders_->addButton(choice);
+    on(choice, &QRadioButton::toggled, this, [this, sort](bool checked) {
+        if (!checked)
+            return;
+        order = sort;
+        Refresh();
+    });
+    return choice;
+}
+
 ui::Item RecordOverviewBase::DateOrder(const char *descending, const char *ascending)
 {
-    auto choice = [this](const char *name, const QString &caption, const char *sort) {
-        auto *const button = new QRadioButton(caption);
-        button->setObjectName(name);
-        button->setChecked(order == sort);
-        on(button, &QRadioButton::toggled, this, [this, sort](bool checked) {
-            if (!checked)
-                return;
-            order = sort;
-            Refresh();
-        });
-        return button;
-    };
-    return ui::group(tr("Sort order"), choice(descending, tr("Date descending"), "DataDate DESC"), choice(ascending, tr("Date ascending"), "DataDate ASC"));
+    return ui::group(tr("Sort order"), Order(descending, tr("Date descending"), "DataDate DESC"), Order(ascending, tr("Date ascending"), "DataDate ASC"));
 }
 
 void RecordOverviewBase::InitFrame()

@@ -30,10 +30,12 @@ protected:
     void OfferRepeat(const char *name);
     void OfferDiscontinue(const char *name);            // needs Discontinuing below
     void OfferPaste() { takesCopies_ = true; }          // records copied in another casebook of the patient
-    ui::Item DateOrder(const char *descending, const char *ascending);      // two choices for the selection panel
+    // Choices for the selection panel. All orders of a list belong together, whatever groups they stand in.
+    ui::Item DateOrder(const char *descending, const char *ascending);
+    QWidget *Order(const char *name, const QString &caption, const char *sort);
 
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
-    bool IsInCaseBook(const DataRow &row) const { return GetParty() && row.caseBookID == GetParty()->GetCaseBookID(); }
+    virtual bool IsInCaseBook(const DataRow &row) const { return GetParty() && row.caseBookID == GetParty()->GetCaseBookID(); }
 
     virtual RecordRows LoadRows() { return Module().GetRows(); }
     virtual void ShowRows(const RecordRows &rows) = 0;
@@ -60,6 +62,7 @@ private:
     RecordOverviewBase(QWidget *parent, const QString &caption, TfrmDataRowPreViewRich *preview);
 
     QAction *discontinue_ = nullptr;
+    QButtonGroup *const orders_ = new QButtonGroup(this);
     bool takesCopies_ = false;
 };
 
