@@ -55,9 +55,36 @@ template<class T> T *Named(T *widget, const char *name)
     return widget;
 }
 
-QLabel *Text(const char *name, TextStyle style)
+// "72 years  [2024-06-14]": another day than today's stands out, because new records get it.
+class DatedText : public QLabel {
+public:
+    QSize sizeHint() const override { return QLabel::sizeHint() + QSize(DateAt() < 0 ? 0 : 16, 0); }
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    void paintEvent(QPaintEvent *e) override
+    {
+        const qsizetype at = DateAt();
+        if (at < 0)
+            return QLabel::paintEvent(e);
+        QPainter painter(this);
+        const QString before = text().left(at), date = text().mid(at).trimmed();
+        painter.setPen(palette().color(QPalette::WindowText));
+        painter.drawText(rect(), Qt::AlignVCenter, before);
+        const int left = before.isEmpty() ? 0 : fontMetrics().horizontalAdvance(before + "  ");
+        const QRect box(left, (height() - 22) / 2, fontMetrics().horizontalAdvance(date) + 12, 22);
+        PaintBox(&painter, box, Look().dueFill, Look().dueLine);
+        painter.setPen(Look().due);
+        painter.drawText(box, Qt::AlignCenter, date);
+    }
+
+private:
+    qsizetype DateAt() const { return text().endsWith(']') ? text().lastIndexOf("  [") : -1; }
+};
+
+QLabel *Text(const char *name, TextStyle style, QLabel *label = new QLabel)
 {
-    auto *label = Named(new QLabel, name);
+    Named(label, name);
     label->setTextFormat(Qt::PlainText);
     label->setFont(TextFont(style));
     return label;
@@ -76,7 +103,7 @@ MainForm::MainForm(QMainWindow *window)
     : ControlBar_Top(Named(new QMainWindow, "ControlBar_Top")), TabPanel(Named(new TZVTabPanel, "TabPanel")), pnlWorksp(Named(new Ground, "pnlWorksp")),
       pnlContainerInfo(Named(new QWidget, "pnlContainerInfo")), lblWrap(Text("lblWrap", TextStyle::CasebookName)),
       pnlPerson(Named(new PersonCard, "pnlPerson")), imgPrivate(Named(new QLabel, "imgPrivate")),
-      lblContainerName(Text("lblContainerName", TextStyle::Title)), lblContainerText(Text("lblContainerText", TextStyle::Normal)),
+      lblContainerName(Text("lblContainerName", TextStyle::Title)), lblContainerText(Text("lblContainerText", TextStyle::Normal, new DatedText)),
       pnlPrivate(Named(new QWidget, "pnlPrivate")), NotPrivateUnitButton(Named(new TZVDropDownButton, "NotPrivateUnit")),
       PrivateUnitButton(Named(new TZVDropDownButton, "PrivateUnit")), pnlImageView(Named(new QWidget, "pnlImageView")),
       Splitter1(Named(new QSplitter, "Splitter1")), SlidNavigator(Named(new TZVSlidePanel(Qt::LeftEdge), "SlidNavigator")),

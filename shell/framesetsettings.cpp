@@ -4,6 +4,7 @@
 #include "core/session/colours.h"
 #include "framework/container.h"
 #include "framework/customsettings.h"
+#include "framework/module.h"
 #include "framework/settingsdialog.h"
 #include "framework/smallforms.h"
 #include "shell/actions.h"
@@ -99,8 +100,11 @@ void FramesetSettings::ShowSettingsDialog(TModuleID module, const QString &param
         RefreshActionState(false);
     }
     if (hidden() != hiddenBefore)
-        for (TZVFramesetContainer *const container : main_.containers->GetContainers())
+        for (TZVFramesetContainer *const container : main_.containers->GetContainers()) {
             container->RebuildNavigator();
+            for (TZVdaModule *const any : container->GetDataModules().mid(0, 1))
+                any->NotifyContainer(nfContainer, nkMenus);
+        }
     main_.session->StoreSettings();
 }
 

@@ -279,7 +279,9 @@ private slots:
             QVERIFY(Type(dialog, "cmbDefaultTab", "Lab"));
         });
         QCOMPARE(TUserModFramesetSettings::GetDefaultCaseBookID(root, UnitID(3)), CaseBookID(9));
+        QVERIFY(Entries(client->actions->newMenu).contains("New order"));
         settings("Hide modules", [](QWidget &dialog) { dialog.findChild<QListWidget *>("chkModuleList")->findItems("Lab", Qt::MatchExactly).first()->setCheckState(Qt::Checked); });
+        QVERIFY(!Entries(client->actions->newMenu).contains("New order"));
         const auto stored = TZVCustomSettings(root, TUserModFramesetSettings::path).Read<TUserModFramesetSettings>();
         QCOMPARE(stored.hidedModules, QList<int>{miLab});
         QVERIFY(!stored.showPictures && !stored.useAutoTab);
