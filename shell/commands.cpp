@@ -1,4 +1,6 @@
 #include "shell/commands.h"
+#include "controls/addresscards.h"
+#include "controls/frames/patientcards.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "framework/container.h"
@@ -7,6 +9,7 @@
 #include "shell/actions.h"
 #include "shell/containers.h"
 #include "shell/definedmacros.h"
+#include "shell/getpatient.h"
 #include "shell/opencasebook.h"
 #include "shell/startlist.h"
 #include "shell/window.h"
@@ -16,6 +19,22 @@ MainCommands::MainCommands(TfrmMain &main) : main_(main)
     on(main.actions.get(), &MainActions::Enabled, this, &MainCommands::RunWaiting);
     for (QLabel *const label : {main.form.lblContainerName, main.form.lblContainerText})
         label->installEventFilter(this);
+    SetShowPatientInformation([self = QPointer(this)](PatientID patient) {
+        if (self)
+            self->ShowPatientInformation(patient);
+    });
+    SetChoosePatients([] {
+        TGetPatientInterfaceImplementor choice;
+        choice.SetFindPatient(true);
+        return choice.Execute() ? choice.GetPatientIDs() : QList<PatientID>();
+    });
+}
+
+void MainCommands::ShowPatientInformation(PatientID patient)
+{
+    TZVViewPatientInfoMacroCommand info;
+    info.patientID = patient;
+    ExecuteCommandText(info.GetCommandText());
 }
 
 // A click on the patient's name tells more of him.
@@ -23,11 +42,7 @@ bool MainCommands::eventFilter(QObject *, QEvent *e)
 {
     if (e->type() != QEvent::MouseButtonRelease || main_.GetActiveIndex() < 1)
         return false;
-    guarded(this, [this] {
-        TZVViewPatientInfoMacroCommand info;
-        info.patientID = main_.GetActiveContainer()->GetParty()->GetPatient().patientID;
-        ExecuteCommandText(info.GetCommandText());
-    });
+    guarded(this, [this] { ShowPatientInformation(main_.GetActiveContainer()->GetParty()->GetPatient().patientID); });
     return false;
 }
 

@@ -26,6 +26,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *e) override;
 
 private:
+    void ShowPatientInformation(PatientID patient);
     void Run(const QString &text);
     void RunWaiting();
 

@@ -1,5 +1,8 @@
 #include "controls/addresscards.h"
-#include "controls/attatchmenttree.h"
+#include "controls/frames/attatchments.h"
+#include "controls/frames/patientcards.h"
+#include "controls/frames/propertydialog.h"
+#include "controls/frames/selectusers.h"
 #include "controls/getdate.h"
 #include "controls/layout.h"
 #include "controls/monthcalendar.h"
@@ -148,6 +151,46 @@ QWidget *Cards(OpenCaseBook &book)
     return frame;
 }
 
+QWidget *Patients(OpenCaseBook &)
+{
+    auto *cards = new TfrmPatientCards;
+    for (const int patient : {514, 515, 516})
+        cards->AddPatient(PatientID(patient));
+    cards->SetEditable(true);
+    return cards;
+}
+
+QWidget *Attatchments(OpenCaseBook &book)
+{
+    auto *frame = new TfrmAttatchments;
+    frame->patientID = PatientID(516);
+    for (const char *text : {"2024-06-14 Kroniskt förmaksflimmer", "2024-03-11 Diabetes mellitus typ 2 utan komplikationer"})
+        *book.session.GetDataRowLinks(1)->AddLink() = {CaseBookID(7), DataRowID(int(qHash(text)) & 0xffff), PatientID(516), miDiagnose, {}, text};
+    frame->PasteLinks();
+    frame->Tree->setCurrentItem(frame->Tree->topLevelItem(0)->child(0));
+    return frame;
+}
+
+QWidget *SelectUsers(OpenCaseBook &book)
+{
+    auto *users = new TframeSelectUsers;
+    users->SetSelectedUsers({{book.session.user.name, book.session.user.userID}, {"Olof Ström", UserID(18)}});
+    users->Prepare();
+    return users;
+}
+
+QWidget *Property(OpenCaseBook &book)
+{
+    auto *dialog = new TfrmProperty;
+    dialog->setWindowTitle(Tr("User"));
+    dialog->SetProperties({"Init=" + book.session.user.initial, "Title=" + book.session.user.title, "Name=" + book.session.user.name});
+    return dialog;
+}
+
+const Screen patientCards("patient-cards", InCaseBook(Patients), {560, 200});
+const Screen attatchments("attatchments", InCaseBook(Attatchments), {420, 200});
+const Screen selectUsers("select-users", InCaseBook(SelectUsers), {475, 360});
+const Screen property("property-dialog", InCaseBook(Property));
 const Screen cards("record-cards", InCaseBook(Cards), {700, 800});
 const Screen previews("record-previews", InCaseBook(Previews), {820, 500});
 const Screen headers("record-headers", InCaseBook(Headers), {1000, 260});

@@ -1,3 +1,4 @@
+#include "controls/addresscards.h"
 #include "framework/module.h"
 #include "framework/toolframe.h"
 #include "shell/actions.h"
@@ -282,6 +283,13 @@ private slots:
         QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 1);
         QCOMPARE(NoteFrame::In(client)->GetModuleID(), miPatAttribContainer);
         QCOMPARE(NoteFrame::In(client)->GetParty()->GetPatient().patientID, PatientID(4711));
+
+        TZVPatientAddressCard card;             // also of one whose casebook is behind
+        InitPatientCard(&card);
+        FillPatientCard(&card, client->frameData->LoadPatient(PatientID(516)));
+        card.findChild<QAbstractButton *>("Name")->click();
+        QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 1);
+        QCOMPARE(NoteFrame::In(client)->GetParty()->GetPatient().patientID, PatientID(516));
     }
 
     void aHiddenWorkspaceNamesNobody()
