@@ -9,11 +9,7 @@ TfrmDiagnoseNew::TfrmDiagnoseNew(QWidget *parent) : RecordEdit(parent, tr("New d
     helpContext = 2002;
     picksRecords = true;
     QWidget *const sources = MakeSources(), *const chosen = MakeChosen();
-    sources->layout()->setContentsMargins(0, 0, 8, 0);
-    chosen->layout()->setContentsMargins(0, 0, 0, 0);
-    for (QWidget *const half : {sources, chosen})
-        half->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    SetForm(ui::page(ui::row(sources, chosen)));
+    SetForm(Halves(sources, chosen));
 }
 
 TfrmDiagnoseNew::~TfrmDiagnoseNew() = default;

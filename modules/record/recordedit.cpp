@@ -48,7 +48,8 @@ void RecordEditBase::InitFrame()
         TakeRepeated();
     }
     // The first field to fill
-    for (QWidget *field = page_->nextInFocusChain(); field != page_ && !page_->isAncestorOf(focusWidget()); field = field->nextInFocusChain())
+    QWidget *const first = !source_ ? page_ : IsNew() ? source_ : details_;
+    for (QWidget *field = first->nextInFocusChain(); field != page_ && !page_->isAncestorOf(focusWidget()); field = field->nextInFocusChain())
         if (page_->isAncestorOf(field) && field->focusPolicy() & Qt::TabFocus && field->isEnabled() && field->isVisibleTo(this))
             field->setFocus();
 }
@@ -102,6 +103,12 @@ void RecordEditBase::UpdateButtons()
 {
     if (GetParty())
         GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    if (!source_)
+        return;
+    source_->setEnabled(IsNew());
+    add_->setEnabled(IsNew() && source_->GetFocusedRow());
+    remove_->setEnabled(IsNew() && !rows.IsEmpty());
+    details_->setEnabled(!rows.IsEmpty());
 }
 
 void RecordEditBase::DataChanged()
@@ -155,6 +162,47 @@ QWidget *RecordEditBase::MakeNewRecords(const char *btnNew, const char *btnDelet
     });
     on(remove, &QPushButton::clicked, this, &RecordEditBase::RemoveRecord);
     return newRecords_;
+}
+
+QScrollArea *RecordEditBase::Halves(QWidget *left, QWidget *right)
+{
+    left->layout()->setContentsMargins(0, 0, 8, 0);
+    right->layout()->setContentsMargins(0, 0, 0, 0);
+    for (QWidget *const half : {left, right})
+        half->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    return ui::page(ui::row(left, right));
+}
+
+void RecordEditBase::PickFrom(TZVTreeList *source, QPushButton *add, QPushButton *remove, QWidget *details, std::function<void()> pick)
+{
+    picksRecords = true;
+    source_ = source;
+    add_ = add;
+    remove_ = remove;
+    details_ = details;
+    list_->setFixedHeight(6 * 20);
+    for (const TZVTreeList *const list : {source, list_}) {
+        list->SubTreeList->setHeaderHidden(true);
+        list->SubTreeList->setFrameShape(QFrame::StyledPanel);
+    }
+    const auto onKey = [this](TZVTreeList *list, QList<int> keys, QPushButton *button) {
+        on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [=](QKeyEvent *key) {
+            if (!keys.contains(key->key()))
+                return;
+            key->accept();
+            button->click();
+        });
+    };
+    onKey(source, {Qt::Key_Return, Qt::Key_Enter}, add);
+    onKey(list_, {Qt::Key_Delete}, remove);
+    on(source->SubTreeList, &TZVCustomcxTreeList::RowDblClick, add, &QPushButton::click);
+    on(source->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });
+    on(add, &QPushButton::clicked, this, [pick = std::move(pick)] { pick(); });
+    on(remove, &QPushButton::clicked, this, [this] {
+        RemoveRecord();
+        if (rows.IsEmpty())
+            source_->setFocus();
+    });
 }
 
 void RecordEditBase::AddRecord()

@@ -26,7 +26,11 @@ protected:
 
     // In the constructor
     void SetForm(QWidget *page, const QList<QAction *> &tools = {});        // ui::page(...); the tools stand behind Sign
+    static QScrollArea *Halves(QWidget *left, QWidget *right);              // a page: what is offered, and what was picked
     bool picksRecords = false;                          // a new editor has no record until the user picks one
+    // Records that are picked from a list: 'add', a double click and Enter run 'pick'; 'remove' and Delete take the shown record away.
+    // The details are its fields. After RecordList.
+    void PickFrom(TZVTreeList *source, QPushButton *add, QPushButton *remove, QWidget *details, std::function<void()> pick);
 
     // Hooks
     virtual void FillChoices() {}                       // registers and terms, before a record is shown
@@ -69,8 +73,9 @@ private:
 
     const QString newCaption_, editCaption_;
     QWidget *page_ = nullptr;
-    TZVTreeList *list_ = nullptr;
-    QWidget *newRecords_ = nullptr;
+    TZVTreeList *list_ = nullptr, *source_ = nullptr;
+    QPushButton *add_, *remove_;
+    QWidget *newRecords_ = nullptr, *details_;
     bool signing_ = false;
 };
 

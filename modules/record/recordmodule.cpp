@@ -218,6 +218,8 @@ bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportIt
     manager.SetDirectPrint(direct);
     const bool isCard = reportItem.contains("Card");
     manager.SetKeepLastReport(isCard);                              // further cards follow the first
+    if (isCard && !rows.IsEmpty())
+        manager.SetPatientID(rows.Get<PatientID>("PatientID"));     // "My work" has none
     AddPrintData(manager, rows);
     const std::unique_ptr<QWidget> options = isCard ? nullptr : PrintOptions(printed);
     manager.SetOwnerFrame(options.get());
