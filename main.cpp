@@ -12,6 +12,7 @@
 #include "modules/patients/container_data.h"
 #include "modules/patients/patients_data.h"
 #include "modules/diagnosis/diagnosis_data.h"
+#include "modules/healthissue/healthissue_data.h"
 #include "modules/warning/warning_data.h"
 #include "server/server.h"
 #include "shell/insconnect.h"
@@ -52,6 +53,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVDiagnoseData>();
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVAttentionData>();
+    RegisterModuleDataClass<TZVHealthIssuesData>();
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();

@@ -9,12 +9,12 @@ enum { tuIssueTypes = 152, tuGivenBy, tuGivenTo };
 
 // A record keeps its names when its register is gone: the register's numbers point nowhere.
 constexpr TableColumn issueColumns[] = {Text("Name", 100), OrNull(Int("HealthIssuesItemID")), OrNull(Int("HealthIssuesListID")), Text("StartDate", 50), Text("EndDate", 50),
-                                        OrNull(Int("IssueType")), Text("IssueTypeText", 100), OrNull(Bool("HPrivate")), Memo("Comment")};
+                                        Ref(OrNull(Int("IssueType")), "Term"), Text("IssueTypeText", 100), OrNull(Bool("HPrivate")), Memo("Comment")};
 constexpr RecordClass healthIssue{10 * miHealthIssue, "HealthIssue", "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}", 144, issueColumns};
 
 constexpr TableColumn adviceColumns[] = {Memo("Comment"), Ref(OrNull(Int("HealthIssuesDataRowID")), "DataRow")};
-constexpr TableColumn givenToColumns[] = {OrNull(Int("GivenTo")), Text("GivenToText", 100)};
-constexpr TableColumn givenByColumns[] = {OrNull(Int("GivenBy")), Text("GivenByText", 100)};
+constexpr TableColumn givenToColumns[] = {Ref(OrNull(Int("GivenTo")), "Term"), Text("GivenToText", 100)};
+constexpr TableColumn givenByColumns[] = {Ref(OrNull(Int("GivenBy")), "Term"), Text("GivenByText", 100)};
 constexpr ChildTable given[] = {{"MedicalAdviceGivenTo", "GivenToNo", givenToColumns}, {"MedicalAdviceGivenBy", "GivenByNo", givenByColumns}};
 constexpr RecordClass medicalAdvice{10 * miMedicalAdvice, "MedicalAdvice", "", 0, adviceColumns, given};
 
