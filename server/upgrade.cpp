@@ -77,8 +77,12 @@ std::unique_ptr<Store> Store::OpenServer(const QString &host, const QString &dat
     std::unique_ptr<Store> store(new Store("QPSQL", schema));
     store->db_.setHostName(host);
     store->db_.setDatabaseName(database);
-    if (!store->db_.open())
+    if (!host.startsWith('/'))          // over the network: encrypted, and to that host and no other
+        store->db_.setConnectOptions("sslmode=verify-full");
+    if (!store->db_.open()) {
+        qWarning("Store: %s", qPrintable(store->db_.lastError().databaseText()));
         throw ServerError(2);
+    }
     store->Upgrade();
     return store;
 }

@@ -23,9 +23,17 @@ CodePage ReadCodePage(const QByteArray &name)
 
 CodePage &Current()
 {
-    static CodePage page = ReadCodePage("WINDOWS-1252");
+    static CodePage page = ReadCodePage(AnsiCodePageOf(QLocale::system().language()));
     return page;
 }
+}
+
+QByteArray AnsiCodePageOf(QLocale::Language language)
+{
+    switch (language) {
+    case QLocale::Latvian: case QLocale::Lithuanian: case QLocale::Estonian: return "WINDOWS-1257";
+    default: return "WINDOWS-1252";
+    }
 }
 
 void SetAnsiCodePage(const QByteArray &name)

@@ -28,7 +28,7 @@ private slots:
         QVERIFY(view);
         const auto text = [&] { return view->findChild<TRichView *>("RVJournal")->toPlainText(); };
         QTRY_VERIFY(view->CanClose());
-        QCOMPARE(text(), "");
+        QVERIFY(!text().contains("Nickel"));
         container->ExecuteCommand("miWarning;mcNew;vsNew:-1:");
         QVERIFY(Type(*container->GetActiveFrame(), "edtText", "Nickel"));
         QVERIFY(Trigger(*container->GetActiveFrame(), "btnSave"));

@@ -1,5 +1,9 @@
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <future>
+#include <thread>
 
 namespace {
 constexpr Table first[] = {{"Shelf", {Key(Int("ShelfID")), Text("Name", 50), Text("NameFold", 50)}},
@@ -156,6 +160,31 @@ private slots:
         other->Value("SELECT COUNT(pg_terminate_backend(pid)) FROM pg_stat_activity WHERE datname = CURRENT_DATABASE() AND pid <> pg_backend_pid()");
         other->Commit();
         QCOMPARE(units(), 1);
+    }
+
+    void aHostThatDoesNotEncryptIsToldNothing()
+    {
+        std::promise<quint16> port;
+        QByteArray asked, told;
+        std::thread host([&] {
+            QTcpServer server;
+            server.listen(QHostAddress::LocalHost);
+            port.set_value(server.serverPort());
+            if (!server.waitForNewConnection(5000))
+                return;
+            const std::unique_ptr<QTcpSocket> client(server.nextPendingConnection());
+            client->waitForReadyRead(5000);
+            asked = client->readAll();
+            client->write("N");
+            client->waitForReadyRead(5000);
+            told = client->readAll();
+        });
+        qputenv("PGPORT", QByteArray::number(port.get_future().get()));
+        QVERIFY_THROWS_EXCEPTION(FacadeError, Store::OpenServer("127.0.0.1", "zrk", Schema()));
+        qunsetenv("PGPORT");
+        host.join();
+        QCOMPARE(asked.toHex(), "0000000804d2162f");        // "May we speak encrypted?"
+        QCOMPARE(told, "");
     }
 
     void storesGrowWithTheProgram()

@@ -51,6 +51,7 @@ private slots:
 
     void textsInTheCodePage()
     {
+        SetAnsiCodePage(AnsiCodePageOf(QLocale::Swedish));
         QByteArray all;
         for (int i = 0; i < 256; ++i)
             all += char(i);
@@ -59,9 +60,9 @@ private slots:
         QCOMPARE(rows_.Bytes("Setting"), QByteArray("\xC5sa 5 \x80"));
         QCOMPARE(BlobFieldToBase64(rows_, "Setting"), "xXNhIDUggA==");
         QVERIFY_THROWS_EXCEPTION(ConvertError, StringToBlobField("Jānis", rows_, "Setting"));
-        SetAnsiCodePage("WINDOWS-1257");
+        SetAnsiCodePage(AnsiCodePageOf(QLocale::Latvian));
         QCOMPARE(ToAnsi("Jānis"), QByteArray("J\xE2nis"));
-        SetAnsiCodePage("WINDOWS-1252");
+        QVERIFY_THROWS_EXCEPTION(ConvertError, SetAnsiCodePage("WINDOWS-0"));
     }
 };
 
