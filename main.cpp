@@ -13,6 +13,7 @@
 #include "modules/patients/patients_data.h"
 #include "modules/diagnosis/diagnosis_data.h"
 #include "modules/healthissue/healthissue_data.h"
+#include "modules/medicaladvice/medicaladvice_data.h"
 #include "modules/warning/warning_data.h"
 #include "server/server.h"
 #include "shell/insconnect.h"
@@ -54,6 +55,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVAttentionData>();
     RegisterModuleDataClass<TZVHealthIssuesData>();
+    RegisterModuleDataClass<TZVMedicalAdviceData>();
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();

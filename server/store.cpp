@@ -57,8 +57,8 @@ SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
         return value;
     if (column.null && (v.toInt() == 0 || v.toInt() == -1))     // how a client says "none"
         return nullptr;
-    // Who did something is kept with the name that he had then.
-    if (v.toInt() > 0 && !AnyUserID(UserDataID(v.toInt())).IsUserData() && QLatin1StringView(column.name).endsWith(QLatin1StringView("By"))) {
+    // Who did something is kept with the name that he had then. By which means is told by a term.
+    if (!column.table && v.toInt() > 0 && !AnyUserID(UserDataID(v.toInt())).IsUserData() && QLatin1StringView(column.name).endsWith(QLatin1StringView("By"))) {
         const QVariant newest = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {v.toInt()});
         if (!newest.isValid())
             throw ServerError(4);

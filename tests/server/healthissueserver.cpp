@@ -88,6 +88,9 @@ private slots:
                 givenTo.Set("GivenToText", receiver);
                 givenTo.Post();
             }
+            givenBy.Append();
+            givenBy.Set("GivenBy", 15302);
+            givenBy.Post();
             advice.Set("HealthIssuesDataRowID", 1501);
             advice.Post();
             return advices->SaveMedicalAdvice(anna, advice, givenTo, givenBy);
@@ -103,6 +106,7 @@ private slots:
         QCOMPARE(Texts(advices->GetPatientGivenTo(anna, per, general), "GivenToText"), QStringList("Far"));
         QCOMPARE(Texts(advices->GetMedicalAdvice(anna, id)[1], "GivenToText"), QStringList("Far"));
         QCOMPARE(Texts(advices->GetMedicalAdviceVersion(anna, id, 1)[1], "GivenToText"), QStringList({"Mor", "Skolsköterska"}));
+        QCOMPARE(advices->GetMedicalAdvice(anna, id)[2].Int("GivenBy"), 15302);
         QCOMPARE(Texts(advices->GetPatientHealthIssues(anna, per, general), "Name"), QStringList("Astma"));
 
         Recordset gone = advices->GetMedicalAdvice(anna, id)[0];

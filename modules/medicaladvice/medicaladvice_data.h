@@ -1,0 +1,52 @@
+#pragma once
+#include "modules/record/recordmodule.h"
+
+class IMedicalAdvice;
+
+// To whom advice was given, or by which means: a term with the name that it had then.
+struct AdviceTerm {
+    TermID id;
+    QString text;
+    bool operator==(const AdviceTerm &) const = default;
+};
+QString Join(const std::vector<AdviceTerm> &terms, const char *separator);
+
+// What was said about one of the patient's health issues.
+struct MedicalAdvice : DataRow {
+    QString comment;
+    DataRowID healthIssue;
+    QString healthIssueName;                            // its newest one; not stored here
+    std::vector<AdviceTerm> givenTo, givenBy;           // in rows of their own
+
+    static constexpr auto Fields()
+    {
+        return std::tuple{Field{"Comment", &MedicalAdvice::comment}, Field{"HealthIssuesDataRowID", &MedicalAdvice::healthIssue}};
+    }
+};
+
+class TZVMedicalAdviceData : public RecordModule<MedicalAdvice> {
+    Q_OBJECT
+
+public:
+    static constexpr ModuleInfo module{miMedicalAdvice, mfMini | mfCaseBook};
+    explicit TZVMedicalAdviceData(QObject *container);
+
+    std::shared_ptr<IMedicalAdvice> Remote() const;
+    Recordset HealthIssues() const;                     // of the patient: DataRowID, Name
+    std::vector<MedicalAdvice> ReadLatest(int limit) const;
+
+    RecordRows NewRow() override;
+    RecordRows GetRows() override;
+    RecordRows GetRow(DataRowID id, int version = -1) override;
+    DataRowID SaveRows(const RecordRows &rows) override;
+    void SignRow(DataRowID id, int version) override;
+    std::vector<MedicalAdvice> Read(const RecordRows &rows) const override;
+
+protected:
+    void Preview(const MedicalAdvice &advice, TfrmDataRowPreViewRich &preview) override;
+    void Entry(const MedicalAdvice &advice, IDataRow &entry) override;
+    Recordset PrintFields(const RecordRows &records) const override;
+
+private:
+    RecordRows OfPatient(const Recordset &rows) const;
+};
