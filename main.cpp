@@ -14,6 +14,8 @@
 #include "modules/diagnosis/diagnosis_data.h"
 #include "modules/healthissue/healthissue_data.h"
 #include "modules/medicaladvice/medicaladvice_data.h"
+#include "modules/summary/summary_data.h"
+#include "modules/vaccination/vaccination_data.h"
 #include "modules/warning/warning_data.h"
 #include "server/server.h"
 #include "shell/insconnect.h"
@@ -56,6 +58,8 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVAttentionData>();
     RegisterModuleDataClass<TZVHealthIssuesData>();
     RegisterModuleDataClass<TZVMedicalAdviceData>();
+    RegisterModuleDataClass<TZVVaccinationData>();
+    RegisterModuleDataClass<TZVSummaryData>();
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();

@@ -257,7 +257,7 @@ void TfrmDataRowPreViewRich::ClearPreview()
     useTime_ = private_ = false;
 }
 
-QScrollArea *ScrollPreview(TfrmPreViewRich *preview)
+QScrollArea *ScrollPreview(QWidget *preview)
 {
     auto *area = new QScrollArea;
     area->setFrameShape(QFrame::NoFrame);

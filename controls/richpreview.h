@@ -87,4 +87,4 @@ private:
 };
 
 // A preview for a strip that is lower than the text.
-QScrollArea *ScrollPreview(TfrmPreViewRich *preview);
+QScrollArea *ScrollPreview(QWidget *preview);

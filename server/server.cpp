@@ -16,6 +16,8 @@ void AddCaseBookMemo(Server &server);
 void AddYellowNotes(Server &server);
 void AddAtcCodes(Server &server);
 void AddWarnings(Server &server);
+void AddVaccinations(Server &server);
+void AddSummaries(Server &server);
 void AddIntSrv(Server &server);
 void AddDiagnoses(Server &server);
 void AddHealthIssues(Server &server);
@@ -80,6 +82,8 @@ Server::Server()
     AddYellowNotes(*this);
     AddAtcCodes(*this);
     AddWarnings(*this);
+    AddVaccinations(*this);
+    AddSummaries(*this);
     AddIntSrv(*this);
     AddDiagnoses(*this);
     AddHealthIssues(*this);

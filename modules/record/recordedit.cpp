@@ -303,22 +303,24 @@ bool RecordEditBase::Save()
     TZVSlideFrame::Save();
     if (!rows.IsEmpty())
         StoreInputs();
+    int shown = rows.RecNo();
     if (IsNew() && list_) {                             // a new record that was begun and left blank is none
         for (int number = rows.RecordCount(); number > 0; --number) {
             rows.MoveTo(number);
-            if (IsBlank())
-                rows.Delete();
+            if (!IsBlank())
+                continue;
+            rows.Delete();
+            shown -= number < shown;
         }
         ShowAll();
     }
-    const int shown = rows.RecNo();
     for (int number = 1; number <= rows.RecordCount(); ++number) {
         ShowRecordNo(number);
         if (!MayBeSaved())
             return false;
     }
-    if (shown)
-        ShowRecordNo(shown);
+    if (!rows.IsEmpty())
+        ShowRecordNo(std::min(shown, rows.RecordCount()));
     WriteHeads();
     const bool isNew = IsNew();
     const int count = rows.RecordCount();

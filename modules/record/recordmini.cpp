@@ -138,6 +138,7 @@ TextMini::TextMini(QWidget *parent, const QString &caption) : RecordMiniBase(par
     RichView1->setFrameShape(QFrame::NoFrame);
     RichView1->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     RichView1->setAttribute(Qt::WA_TransparentForMouseEvents);          // clicks reach the panel
+    RichView1->setFocusPolicy(Qt::NoFocus);
     auto *const box = new QVBoxLayout(this);
     box->setContentsMargins(0, 0, 0, 0);
     box->setSizeConstraint(QLayout::SetNoConstraint);

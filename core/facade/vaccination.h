@@ -1,0 +1,23 @@
+#pragma once
+#include "core/facade/remote.h"
+
+// [vaccination] = [row] and the fields after it as in drfacade.h, Name, Disease, Quantity, Iteration, Administration, Location, Manufacturer,
+//     BatchNr, CounterIndication, Comment, NotTaken, ATC, SideEffectReported, SideEffectComment
+// [term] = TermID, TermName, Active
+class IVaccination {
+public:
+    static constexpr char remoteName[] = "IVaccination";
+    virtual ~IVaccination() = default;
+
+    virtual Recordset NewVaccination(const Ticket &ticket) = 0;                             // [vaccination], no rows
+    virtual Recordset GetPatientVaccinations(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;      // [vaccination]; doses that were taken
+    // Name, Disease, Description, Quantity, AdministrationID, LocationID, Manufacturer, ATC, InfoURL
+    virtual Recordset GetVaccines(const Ticket &ticket) = 0;
+    virtual Recordset GetAdministrationTerms(const Ticket &ticket) = 0;                     // [term]
+    virtual Recordset GetLocationTerms(const Ticket &ticket) = 0;                           // [term]
+    // What a vaccine's code is compared with. A CancelDataRowID tells that it is discontinued.
+    virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &categories) = 0;       // ATCCode, CancelDataRowID, Category
+    virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                // ATCCode, CancelDataRowID
+};
+
+using CoVaccination = Remote<IVaccination>;
