@@ -1,8 +1,7 @@
 #pragma once
-#include "core/base/ids.h"
-#include "framework/macrostore.h"
+#include "shell/selectpatient.h"
 
-// Lets the user choose patients, a casebook, or both: "Open casebook/Find patient". One object is one run of the dialog.
+// Lets the user choose patients, a casebook, or both. One object is one run of the dialog.
 //     TGetPatientInterfaceImplementor choice;
 //     choice.SetFindPatient(true);
 //     if (choice.Execute())
@@ -12,11 +11,12 @@ public:
     // Before Execute
     bool UseDefaultCaseBook = false;                    // of the unit; the first choice becomes it
     QKeySequence PreviewShortCut;
-    void SetFindPatient(bool on) { findPatient_ = on; }
-    void SetSelectCaseBook(bool on) { selectCaseBook_ = on; }
-    void SetCaseBookID(CaseBookID id) { caseBook_ = id; }           // to begin with
-    void SetPatientID(PatientID id) { patients_ = {id}; }
-    void SetSearchText(const QString &text) { searchText_ = text; }
+    void SetFindPatient(bool on) { start_.findPatient = on; }
+    void SetSelectCaseBook(bool on) { start_.selectCaseBook = on; }
+    void SetCaseBookID(CaseBookID id) { start_.caseBookID = id; }           // to begin with
+    void SetPatientID(PatientID id) { start_.patientIDs = {id}; }
+    void SetSearchText(const QString &text) { start_.searchText = text; }
+    void SetPatientData(const PatientAttributes::TXMLPatientAttributes &data);      // what another system knows of the patient
 
     bool Execute();                                     // false when the user chose nobody
 
@@ -25,9 +25,8 @@ public:
     const TCommandIDRec &GetCommandID() const { return macro_; }    // what is to run in the casebook
 
 private:
-    bool findPatient_ = false, selectCaseBook_ = false;
-    CaseBookID caseBook_{-1};
+    PatientSelection start_;
     QList<PatientID> patients_;
-    QString searchText_;
+    CaseBookID caseBook_{-1};
     TCommandIDRec macro_;
 };

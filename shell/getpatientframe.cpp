@@ -15,6 +15,7 @@ void TZVGetPatientFrame::Changed()
 void TZVGetPatientFrame::SetPatientIDs(const QList<PatientID> &ids)
 {
     patientIDs_ = ids;
+    confirmed_ = false;             // that was for somebody else
     Changed();
 }
 

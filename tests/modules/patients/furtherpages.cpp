@@ -13,8 +13,12 @@ namespace {
 void FindPatient(const QString &name)
 {
     AnswerDialog([name](QWidget &dialog) {
+        QApplication::setActiveWindow(&dialog);         // what is searched for goes by the field with the focus
         QVERIFY(Type(dialog, "edtName", name));
         QVERIFY(Trigger(dialog, "btnSearch"));
+        dialog.findChild<TZVTreeList *>("TreeList")->SelectFirstRow();
+        if (name == "Persson, Carl")                    // registered twice
+            AnswerDialog([](QWidget &question) { QVERIFY(Trigger(question, "rbutChild") && Trigger(question, "btnOK")); });
         QVERIFY(Trigger(dialog, "btnOK"));
     });
 }
