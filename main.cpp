@@ -16,6 +16,7 @@
 #include "modules/medicaladvice/medicaladvice_data.h"
 #include "modules/summary/summary_data.h"
 #include "modules/vaccination/vaccination_data.h"
+#include "modules/reports/reportplugin_data.h"
 #include "modules/warning/warning_data.h"
 #include "server/server.h"
 #include "shell/insconnect.h"
@@ -64,6 +65,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();
     RegisterModuleDataClass<TZVBookMemoData>();
+    RegisterModuleDataClass<TZVReportPluginData>();
 }
 
 // Dialogs of modules that the main window opens.

@@ -346,8 +346,7 @@ const std::vector<ReportLayout::Section> &ReportLayout::SectionsOf(const TppBand
             section.height = std::max(section.height, box.bottom() - top);
             parts.removeOne(part);
         }
-        if (!subReport)
-            section.height = std::max(section.height, band.height * report_.UnitScale() - top);
+        section.height = std::max(section.height, (subReport ? subReport->Box().top() : band.height * report_.UnitScale()) - top);
         top = subReport ? end : top;
         section.byTop.resize(section.parts.size());
         std::iota(section.byTop.begin(), section.byTop.end(), 0);

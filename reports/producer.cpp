@@ -118,12 +118,12 @@ bool TppProducer::Print()
 {
     lastPrint = {};
     const auto forThisPrint = qScopeGuard(&TZVppPrintDialog::ResetSettings);
+    const auto again = qScopeGuard([this, before = device] { device = before; });      // the dialog may have chosen a file
     if (device == Printer && showPrintDialog) {
         TZVppPrintDialog dialog(*this);
         if (dialog.ShowModal() != mrOk)
             return false;
     }
-    const auto again = qScopeGuard([this, before = device] { device = before; });      // the dialog may have chosen a file
     Start();
     bool finished = false;
     if (device == Printer) {

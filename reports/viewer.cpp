@@ -106,6 +106,8 @@ void TppViewer::paintEvent(QPaintEvent *)
 {
     QPainter painter(viewport());
     painter.fillRect(viewport()->rect(), palette().color(QPalette::Window).darker(112));
+    if (hasFocus())
+        painter.fillRect(0, 0, viewport()->width(), 2, Look().accent);
     if (!pageNo_)
         return;
     const QSizeF shown = PixelSize();

@@ -38,6 +38,8 @@ protected:
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *) override { viewport()->update(); }
+    void focusOutEvent(QFocusEvent *) override { viewport()->update(); }
 
 private:
     void Zoom(int percent);

@@ -56,9 +56,12 @@ private:
         }
     }
 
+    // Beside the file that names it, or beside the program, which is built with some.
     QByteArray Bytes(const QString &fileName) const
     {
         QFile file(folder_.filePath(fileName));
+        if (!file.exists())
+            file.setFileName(QDir(QCoreApplication::applicationDirPath()).filePath(fileName));
         if (!file.open(QFile::ReadOnly))
             throw Error(QString("%1: %2").arg(file.fileName(), file.errorString()));
         return file.readAll();

@@ -17,10 +17,6 @@ constexpr Table tables[] = {
      {Key(Int("ReportDefID")), Ref(Int("ReportItemID"), "ReportItem"), Text("Name", 100), Bool("Active"), Time("Modified"), Blob("Template")},
      {"ReportItemID"}},
     {"DocForm", {Key(Int("DocFormID")), Text("FormName", 100), Bool("Active"), Time("Modified"), Blob("Form")}},
-    {"PluginReport",
-     {Key(Guid("PluginReportID")), Text("Name", 100), Memo("Description"), Int("RunParam"), Blob("DLL"), Memo("ExecSQL"), Memo("Settings"),
-      Memo("CustomSettings")}},
-    {"PluginReportTemplate", {Key(Ref(Guid("PluginReportID"), "PluginReport")), Key(Text("TemplateName", 100)), Time("Modified"), Blob("Template")}},
 };
 
 // The rows to save with the moment of the change in each; the caller's recordset stays as it is.

@@ -11,6 +11,7 @@ void AddPatients(Server &server);
 void AddEditPatient(Server &server);
 void AddAddressBook(Server &server);
 void AddReports(Server &server);
+void AddReportPlugins(Server &server);
 void AddJournal(Server &server);
 void AddCaseBookMemo(Server &server);
 void AddYellowNotes(Server &server);
@@ -77,6 +78,7 @@ Server::Server()
     AddEditPatient(*this);
     AddAddressBook(*this);
     AddReports(*this);
+    AddReportPlugins(*this);
     AddJournal(*this);
     AddCaseBookMemo(*this);
     AddYellowNotes(*this);

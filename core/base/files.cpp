@@ -125,3 +125,9 @@ QString NewRecordFileName(const QString &extension)
     file.SetDeleteOnFree(false);
     return file.GetFileName();
 }
+
+bool IsOwnTempFile(const QString &fileName, const QString &extension)
+{
+    const QFileInfo file(fileName);
+    return file.isFile() && !file.isSymLink() && file.suffix() == extension && file.canonicalPath() == QFileInfo(TempPath()).canonicalFilePath();
+}

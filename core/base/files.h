@@ -37,3 +37,4 @@ private:
 };
 
 QString NewRecordFileName(const QString &extension);    // a new temporary file that stays after use
+bool IsOwnTempFile(const QString &fileName, const QString &extension);          // one that this run of the program has made, and no link

@@ -49,7 +49,7 @@ std::function<QWidget *()> ModuleFrame(TModuleID module, int patient, const QStr
         auto *holder = new Holder;
         auto *box = new QVBoxLayout(holder);
         box->setContentsMargins(0, 0, 0, 0);
-        holder->desk.Show(patient);
+        holder->desk.Show(patient, patient ? 7 : 0);
         QWidget *frame = holder->desk.Open<TZVFrame>(command);
         if (frame) {
             box->addWidget(&holder->desk.window);

@@ -13,7 +13,7 @@ public:
 // A frame with a casebook of the sample clinic behind it, for as long as the frame lives.
 std::function<QWidget *()> InCaseBook(std::function<QWidget *(OpenCaseBook &casebook)> make);
 
-// A module's frame in a casebook of the sample clinic:
+// A module's frame in a casebook of the sample clinic, or, for patient 0, in "My work":
 //     const Screen overview("warning-overview", FrameOf<TZVWarningData>(514, "miWarning;mcOverView;-1:"), {1024, 600});
 std::function<QWidget *()> ModuleFrame(TModuleID module, int patient, const QString &command, std::function<void(QWidget &frame)> use);
 template<class Module> std::function<QWidget *()> FrameOf(int patient, const QString &command, std::function<void(QWidget &frame)> use = {})

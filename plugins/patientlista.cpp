@@ -1,0 +1,34 @@
+#include "plugins/reportplugin.h"
+
+// Version 1: a form with one field, and rows from a query on the server.
+
+static QPointer<QLineEdit> edtName;
+
+QWidget *GetWinHandle(QWidget *, QWidget *, int)
+{
+    auto *const form = new QWidget;
+    form->setWindowTitle("Patientlista");
+    edtName = new QLineEdit;
+    edtName->setObjectName("edtName");
+    auto *const layout = new QFormLayout(form);
+    layout->setContentsMargins({});
+    layout->addRow("&Namnet börjar med:", edtName);
+    form->resize(340, 24);
+    return form;
+}
+
+int GetGUID(int, char *text, int &length) { return ReportAnswer(QByteArray("{5E0C1F4A-7C0B-4B0E-9B53-1D5B2C9A0001}"), text, length); }
+int GetRunParamInfo(char *text, int &length) { return ReportAnswer(QByteArray("Patientlista=0"), text, length); }
+int GetFormInfo(int, char *text, int &length) { return ReportAnswer(QByteArray("GUID={5E0C1F4A-7C0B-4B0E-9B53-1D5B2C9A0001}"), text, length); }
+int GetTemplateName(int, char *text, int &length) { return ReportAnswer(QByteArray("Lista"), text, length); }
+int GetQueryName(int, char *text, int &length) { return ReportAnswer(QByteArray("Patients"), text, length); }
+
+int GetParamList(int, const char *, char *text, int &length)
+{
+    return ReportAnswer("Name=" + edtName->text().simplified().toCaseFolded().toLatin1(), text, length);
+}
+
+int GetSelectionList(int, char *text, int &length)
+{
+    return ReportAnswer("Name=" + edtName->text().simplified().toLatin1(), text, length);
+}
