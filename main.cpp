@@ -13,10 +13,12 @@
 #include "modules/patients/patients_data.h"
 #include "modules/diagnosis/diagnosis_data.h"
 #include "modules/healthissue/healthissue_data.h"
+#include "modules/heredity/heredity_data.h"
 #include "modules/medicaladvice/medicaladvice_data.h"
 #include "modules/summary/summary_data.h"
 #include "modules/vaccination/vaccination_data.h"
 #include "modules/reports/reportplugin_data.h"
+#include "modules/symbol/symbol_data.h"
 #include "modules/warning/warning_data.h"
 #include "server/server.h"
 #include "shell/insconnect.h"
@@ -61,6 +63,8 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVMedicalAdviceData>();
     RegisterModuleDataClass<TZVVaccinationData>();
     RegisterModuleDataClass<TZVSummaryData>();
+    RegisterModuleDataClass<TZVHeredityData>();
+    RegisterModuleDataClass<TZVSymbolData>();
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();

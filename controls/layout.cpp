@@ -317,6 +317,7 @@ Item above(const QString &caption, QWidget *widget)
     auto *small = new Caption(caption, widget);
     small->setFont(TextFont(TextStyle::Small));
     small->setForegroundRole(QPalette::PlaceholderText);
+    small->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);         // spare height is the widget's
     auto *box = new QVBoxLayout;
     box->setSpacing(0);
     box->addWidget(small);

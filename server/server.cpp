@@ -22,6 +22,7 @@ void AddSummaries(Server &server);
 void AddIntSrv(Server &server);
 void AddDiagnoses(Server &server);
 void AddHealthIssues(Server &server);
+void AddSymbols(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -89,6 +90,7 @@ Server::Server()
     AddIntSrv(*this);
     AddDiagnoses(*this);
     AddHealthIssues(*this);
+    AddSymbols(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

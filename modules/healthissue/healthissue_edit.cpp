@@ -11,13 +11,13 @@ TfrmHealthIssuesEdit::TfrmHealthIssuesEdit(QWidget *parent) : RecordEdit(parent,
     cmbRegisters = choice("cmbRegisters");
     TreeList = new TZVTreeList;
     TreeList->setObjectName("TreeList");
-    TreeList->AddColumn(tr("Name"), 200).SetAutoWidth(true);
+    TreeList->AddColumn(tr("Name"), 100).SetAutoWidth(true);
     TreeList->SubTreeList->SetIncSearch(0);
     QPushButton *const btnAdd = button("btnAdd", tr("&Add"));
     auto *const offered = new QWidget;
-    offered->setLayout(column(line(tr("Registers:"), cmbRegisters), tr("Health Issues:"), TreeList, row(btnAdd)));
+    offered->setLayout(column(line(tr("Registers:"), cmbRegisters), above(tr("Health Issues:"), TreeList), row(btnAdd)));
 
-    TZVTreeList *const GridView = RecordList("GridView", {Column<H>("Name", tr("Name"), 200, &H::name).AutoWidth()});
+    TZVTreeList *const GridView = RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()});
     QPushButton *const btnDelete = button("btnDelete", tr("&Delete"));
     cmbIssueType = choice("cmbIssueType");
     auto *const details = new QWidget, *const chosen = new QWidget;
@@ -26,7 +26,7 @@ TfrmHealthIssuesEdit::TfrmHealthIssuesEdit(QWidget *parent) : RecordEdit(parent,
                               row(bind("rdoPublic", tr("Public"), &H::isPublic, true), bind("rdoNoTracking", tr("Not on tracking"), &H::isPublic, false)),
                               bind("memComment", tr("Comment:"), &H::comment)));
     details->layout()->setContentsMargins(0, 0, 0, 0);
-    chosen->setLayout(column(tr("Selected health issues:"), GridView, row(btnDelete), details));
+    chosen->setLayout(column(above(tr("Selected health issues:"), GridView), row(btnDelete), details));
     SetForm(Halves(offered, chosen));
     PickFrom(TreeList, btnAdd, btnDelete, details, [this] { Add(); });
     on(cmbRegisters, &QComboBox::currentIndexChanged, this, [this] {

@@ -48,7 +48,7 @@ void RecordEditBase::InitFrame()
         TakeRepeated();
     }
     // The first field to fill
-    QWidget *const first = !source_ ? page_ : IsNew() ? source_ : details_;
+    QWidget *const first = source_ && !IsNew() ? details_ : source_ && source_->GetRowCount() ? source_ : page_;
     for (QWidget *field = first->nextInFocusChain(); field != page_ && !page_->isAncestorOf(focusWidget()); field = field->nextInFocusChain())
         if (page_->isAncestorOf(field) && field->focusPolicy() & Qt::TabFocus && field->isEnabled() && field->isVisibleTo(this))
             field->setFocus();

@@ -58,7 +58,7 @@ ui::Item RecordOverviewBase::DateOrder(const char *descending, const char *ascen
 
 void RecordOverviewBase::InitFrame()
 {
-    Tool("btnSettings")->setVisible(GetDataModule()->GetModuleFlags() & mfSettings);
+    Tool("btnSettings")->setVisible(Module().Info().settingsFrame);
     SetCanPrint(true);
     ListFrame::InitFrame();
 }

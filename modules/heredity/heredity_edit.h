@@ -1,0 +1,22 @@
+#pragma once
+#include "modules/heredity/heredity_data.h"
+#include "modules/record/recordedit.h"
+
+// Left the conditions of the clinic, right those that were picked.
+class TfrmHeredityEdit : public RecordEdit<Heredity> {
+    Q_OBJECT
+
+public:
+    explicit TfrmHeredityEdit(QWidget *parent);
+
+protected:
+    void FillChoices() override;
+    void StoreInputs() override;
+    void UpdateButtons() override;
+
+private:
+    void Add();
+
+    TZVTreeList *TreeList;
+    QWidget *editOther;
+};

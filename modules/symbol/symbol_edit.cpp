@@ -1,0 +1,99 @@
+#include "modules/symbol/symbol_edit.h"
+#include "core/facade/symbol.h"
+
+namespace {
+QPlainTextEdit *Memo(const char *name)
+{
+    auto *const memo = static_cast<QPlainTextEdit *>(ui::MakeField("mem", {}, QMetaType::fromType<QString>()));
+    memo->setObjectName(name);
+    return memo;
+}
+}
+
+TfrmSymbolNew::TfrmSymbolNew(QWidget *parent) : RecordEdit(parent, tr("New symbol"), tr("Edit symbol"))
+{
+    using namespace ui;
+    helpContext = 11003;
+    cxSymbollistGrid = new TZVTreeList;
+    cxSymbollistGrid->setObjectName("cxSymbollistGrid");
+    cxSymbollistGrid->AddColumn(tr("Name"), 100).SetAutoWidth(true);
+    cxSymbollistGrid->SubTreeList->SetIncSearch(0);
+    mSymbollistDescr = Memo("mSymbollistDescr");
+    mSymbollistDescr->setReadOnly(true);
+    mSymbollistDescr->setFocusPolicy(Qt::ClickFocus);
+    mSymbollistDescr->setFixedHeight(62);
+    QPushButton *const btnAdd = button("btnAdd", tr("&Add"));
+    auto *const offered = new QWidget;
+    offered->setLayout(column(above(tr("S&ymbols:"), cxSymbollistGrid), above(tr("Description:"), mSymbollistDescr), row(btnAdd)));
+
+    TZVTreeList *const cxChoosenSymbolGrid = RecordList("cxChoosenSymbolGrid", {Column<Symbol>("Name", tr("Name"), 100, &Symbol::name).AutoWidth()});
+    QPushButton *const btnRemove = button("btnRemove", tr("&Delete"));
+    auto *const details = new QWidget, *const chosen = new QWidget;
+    details->setLayout(column(bind("edtChoosenName", tr("&Name:"), &Symbol::name), bind(Memo("mChoosenComment"), tr("C&omment:"), &Symbol::comment)));
+    details->layout()->setContentsMargins(0, 0, 0, 0);
+    chosen->setLayout(column(above(tr("&Selected symbols:"), cxChoosenSymbolGrid), row(btnRemove), details));
+    SetForm(Halves(offered, chosen));
+    PickFrom(cxSymbollistGrid, btnAdd, btnRemove, details, [this] { Add(); });
+    cxChoosenSymbolGrid->setFixedHeight(4 * 40 + 4);
+    for (TZVTreeList *const list : {cxSymbollistGrid, cxChoosenSymbolGrid}) {
+        list->SetImages(&pictures_);
+        list->SubTreeList->SetRowHeight(40);
+    }
+}
+
+void TfrmSymbolNew::FillChoices()
+{
+    for (Recordset symbols = CoSymbol::CreateRemote(FrameData()->host)->GetSymbolList(FrameData()->ticket, GetParty()->GetCaseBookID()); !symbols.Eof(); symbols.Next()) {
+        const Offered &symbol = offered_.emplace_back(symbols.Text("Name").trimmed(), symbols.Text("Description"), symbols.Bytes("Image"));
+        TZVTreeListCell &cell = *cxSymbollistGrid->AddRow(0, false, symbol.name)->GetCell(0);
+        cell.SetImageIndex(pictures_.Add(QPixmap::fromImage(QImage::fromData(symbol.image))));
+    }
+    cxSymbollistGrid->SelectFirstRow();
+}
+
+const TfrmSymbolNew::Offered *TfrmSymbolNew::Current() const
+{
+    const TZVTreeListRow *const row = cxSymbollistGrid->GetFocusedRow();
+    return row ? &offered_[row->GetIndex()] : nullptr;
+}
+
+void TfrmSymbolNew::Add()
+{
+    const Offered *const symbol = Current();
+    if (!symbol)
+        return;
+    AddRecord();
+    record.name = symbol->name;
+    record.image = symbol->image;
+    Store();
+    ShowRecord();
+}
+
+void TfrmSymbolNew::ShowInList(TZVTreeListRow &row) const
+{
+    RecordEdit::ShowInList(row);
+    const auto symbol = std::ranges::find(offered_, rows.Bytes("Image"), &Offered::image);
+    row.GetCell(0)->SetImageIndex(symbol == offered_.end() ? -1 : int(symbol - offered_.begin()));
+}
+
+void TfrmSymbolNew::UpdateButtons()
+{
+    RecordEdit::UpdateButtons();
+    mSymbollistDescr->setPlainText(Current() ? Current()->description : QString());
+}
+
+TfrmSymbolEdit::TfrmSymbolEdit(QWidget *parent) : RecordEdit(parent, tr("New symbol"), tr("Edit symbol")), dbimSymbol(new QLabel)
+{
+    using namespace ui;
+    helpContext = 11002;
+    dbimSymbol->setObjectName("dbimSymbol");
+    SetForm(page(line(tr("Symbol:"), dbimSymbol), bind("dbedtName", tr("&Name:"), &Symbol::name, Wide::Name), bind(Memo("dbmComment"), tr("C&omment:"), &Symbol::comment)));
+}
+
+void TfrmSymbolEdit::ShowRecord()
+{
+    RecordEdit::ShowRecord();
+    dbimSymbol->setPixmap(QPixmap::fromImage(record.Picture()));
+}
+
+#include "moc_symbol_edit.cpp"
