@@ -439,6 +439,8 @@ void SetFieldValue(QWidget *field, const QVariant &value)
     } else if (auto *edit = qobject_cast<QLineEdit *>(field)) {
         const QString text = ShownText(value);
         LetIn(edit, text);
+        if (edit->text() == text)
+            return;                                     // the user goes on where he was
         edit->setText(text);
         edit->setCursorPosition(0);
     } else if (auto *number = qobject_cast<QSpinBox *>(field)) {

@@ -10,7 +10,6 @@ TZVPatientattributesSettingsFrame::TZVPatientattributesSettingsFrame(QWidget *pa
     edtPatList->setRange(0, 9999);
     edtPatList->setSingleStep(50);
     setLayout(column(
-        title(tr("Patient")),
         group(tr("Max number of patient in list"), bind(edtPatList, tr("Patients:"), &S::defaultSearchNumber)),
         group(tr("Default focus on tab"),
               bind("rdoDefaultFocus0", tr("Patient ID"), &S::defaultFocus, 0),

@@ -15,10 +15,9 @@ void TfrmSummaryEdit::InitFrame()
     if (viewState != vsEdit)
         for (const Summary &summary : FromRows<Summary>(Module().GetRows()))
             if (static_cast<TZVSummaryData &>(Module()).IsOfUnit(summary)) {
-                if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?"), mtInformation, mbYes | mbNo, {}, mbYes) != mrYes)
-                    return CloseFrame();
-                GoOnAsEditor(*this, summary.id);
-                break;
+                if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?"), mtInformation, mbYes | mbNo, {}, mbYes) == mrYes)
+                    OpenFrame(mcEdit, vsEdit, summary.id);          // the editor that is open already, if there is one
+                return CloseFrame();
             }
     RecordEdit::InitFrame();
 }

@@ -8,7 +8,7 @@ TfrmVaccinationOverView::TfrmVaccinationOverView(QWidget *parent) : RecordOvervi
     helpContext = 18001;
     const ImageList *const marks = &ZVImageModule().Vaccination_Action16;
     const auto none = [](const V &) { return QString(); };
-    SetColumns({DateColumn(tr("Date"), 75),
+    SetColumns({DateColumn(tr("Date"), 100),
                 {"Name", tr("Vaccine"), 90, &V::name},
                 {"Disease", tr("Against disease"), 130, &V::disease},
                 {"Iteration", tr("Dose no"), 50, &V::iteration, &V::Dose},

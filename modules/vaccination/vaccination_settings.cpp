@@ -12,7 +12,7 @@ TZVVaccinationSettingsFrame::TZVVaccinationSettingsFrame(QWidget *parent) : TZVS
     auto *const btnNew = button("btnNew", tr("New"));
     btnDelete = button("btnDelete", tr("Delete"));
     btnRename = button("btnRename", tr("Rename"));
-    setLayout(column(title(tr("Vaccination")), group(tr("Lot number"), memBatch, row(btnNew, btnDelete, btnRename))));
+    setLayout(column(group(tr("Lot number"), memBatch, row(btnNew, btnDelete, btnRename))));
     const auto ask = [this](const QString &before) {
         bool isAccepted = false;
         const QString number = QInputDialog::getText(this, tr("New lot number"), tr("New lot number"), QLineEdit::Normal, before, &isAccepted);

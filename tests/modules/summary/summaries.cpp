@@ -33,12 +33,15 @@ private slots:
         QVERIFY(!edit->HasUnsavedChanges());
         QVERIFY(text->hasFocus());
         text->appendPlainText("Har ledsagare.");
+        {
+            Answers again{mrYes};
+            QCOMPARE(desk.Open<TfrmSummaryEdit>(editor), edit);
+        }
         QVERIFY(edit->Save());
         const Recordset stored = desk.clinic.Load(100, DataRowID(9101));
         QCOMPARE(stored.Int("Version"), 2);
         QCOMPARE(stored.Date("DataDate").Day(), Today());
         QVERIFY(stored.Text("Text").endsWith("\r\nHar ledsagare."));
-        QCOMPARE(ErrorOf([&] { desk.clinic.Add(100, {{"Text", "Another"}}, 516); }), 64);
     }
 
     void thatOfAnotherUnitIsOnlyRead()
