@@ -23,6 +23,7 @@
 #include "server/server.h"
 #include "shell/insconnect.h"
 #include "shell/messages.h"
+#include "shell/overviewmodule.h"
 #include "shell/registerpatient.h"
 #include "shell/session.h"
 #include "shell/window.h"
@@ -54,6 +55,7 @@ public:
 // Every module of the program, one line each. Lists and menus show them in this order.
 static void RegisterModules()
 {
+    RegisterModuleDataClass<TZVOverWiev>();
     RegisterModuleDataClass<TZVPatientattributes2Data>();
     RegisterModuleDataClass<TZVPatientPropertyData>();
     RegisterModuleDataClass<TZVDiagnoseData>();

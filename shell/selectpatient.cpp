@@ -112,7 +112,6 @@ void TfrmSelectPatient::AddPages()
             continue;
         page->initialCaseBookID = start_.caseBookID;
         page->patientData = start_.patientData;
-        page->SetCaseBookID(caseBookID_);
         PageControl->insertTab(page->PlaceFirst() ? 0 : PageControl->count(), page, page->windowTitle());
         on(page, &TZVGetPatientFrame::OnChange, this, [=, this] { PageChanged(page); });
     }

@@ -36,7 +36,7 @@ private slots:
         store.Save();
         QCOMPARE(TMactoListCommand().GetAttached(true, session.unitID), QStringList{"{A}"});
         QVERIFY_THROWS_EXCEPTION(FacadeError, SaveUserOverview(ovCommon, "Everybody's", -1, "x", ""));
-        QVERIFY(FillOverviewList(ovCommon).isEmpty());
+        QCOMPARE(FillOverviewList(ovCommon).size(), 1);         // that of the sample clinic
 
         TZVError::WriteLog("report");
         SendStoredErrorReports();

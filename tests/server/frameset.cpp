@@ -147,8 +147,8 @@ private slots:
         QTest::newRow("by user data id") << "anna" << "dbUser" << 100012 << -1 << -1;
         QTest::newRow("colleague's") << "anna" << "dbUser" << 13 << -1 << 49;
         QTest::newRow("of another unit") << "anna" << "dbUser" << 18 << 49 << 49;
-        QTest::newRow("shared") << "anna" << "dbCommonOverView" << 0 << -1 << 197;
-        QTest::newRow("shared, unit administrator") << "nils" << "dbCommonOverView" << 0 << -1 << -1;
+        QTest::newRow("shared") << "anna" << "dbCommonLinks" << 0 << -1 << 197;
+        QTest::newRow("shared, unit administrator") << "nils" << "dbCommonLinks" << 0 << -1 << -1;
         QTest::newRow("common") << "nils" << "dbCommon" << 0 << -1 << 197;
         QTest::newRow("common, system administrator") << "admin" << "dbCommon" << 0 << -1 << -1;
         QTest::newRow("a user's without user") << "admin" << "dbUser" << 0 << 49 << 49;

@@ -55,7 +55,7 @@ private slots:
 
         // It opens in the casebook that is shown, and is offered in those of its type only.
         client.Open("Journal:7:516#");
-        QCOMPARE(Choose(client, "Rond = A#1"), QStringList{"Rond = A#1"});
+        QCOMPARE(Choose(client, "Rond = A#1"), QStringList({"Rond = A#1", "Patienten"}));
         QCOMPARE(client->GetActiveContainer()->GetMacroName(), "Rond = A#1");
         QCOMPARE(client->statusPanels->GetText(TZVStatusBarPlugin::Macro), "Macro running: Rond = A#1");
         QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 2);
@@ -63,7 +63,7 @@ private slots:
         client.Open("Journal:9:516#");
         QCOMPARE(Choose(client, ""), QStringList());
         client->SwitchToContainer(0);
-        QCOMPARE(Choose(client, ""), QStringList());
+        QCOMPARE(Choose(client, ""), QStringList("Min dag"));
     }
 
     void startMacros()

@@ -16,7 +16,6 @@ void FindPatient(const QString &name)
         QApplication::setActiveWindow(&dialog);         // what is searched for goes by the field with the focus
         QVERIFY(Type(dialog, "edtName", name));
         QVERIFY(Trigger(dialog, "btnSearch"));
-        dialog.findChild<TZVTreeList *>("TreeList")->SelectFirstRow();
         if (name == "Persson, Carl")                    // registered twice
             AnswerDialog([](QWidget &question) { QVERIFY(Trigger(question, "rbutChild") && Trigger(question, "btnOK")); });
         QVERIFY(Trigger(dialog, "btnOK"));

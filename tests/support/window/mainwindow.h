@@ -28,7 +28,7 @@ public:
         LogIn(user);
         window.show();
         window.activateWindow();
-        QApplication::processEvents();
+        FinishMacro();
     }
     // What the login dialog does, without a password.
     void LogIn(const QString &user)
@@ -49,7 +49,7 @@ public:
     void Open(const QString &command)
     {
         window.ExecuteCommandText(command);
-        QApplication::processEvents();
+        FinishMacro();
     }
 
     bool popUps = false;        // leave to the test what modules tell of a patient before his casebook is shown
@@ -57,5 +57,12 @@ public:
     TfrmMain window;
 
 private:
+    // What opens by itself with a unit or a casebook, unless it halts.
+    void FinishMacro()
+    {
+        for (int round = 0; round == 0 || (round < 20 && !window.GetActiveContainer()->GetMacroSteps().isEmpty()); ++round)
+            QApplication::processEvents();
+    }
+
     QTimer closing_;
 };

@@ -1,0 +1,87 @@
+#include "shell/overviewlayout.h"
+#include "core/base/error.h"
+#include "tests/support/run/run.h"
+
+namespace {
+QString Places(const OverviewLayout &layout)
+{
+    QStringList places;
+    for (const OverviewPanel &panel : layout.panels)
+        places << QString("%1:%2,%3").arg(panel.number).arg(panel.place.x()).arg(panel.place.y());
+    return places.join(' ');
+}
+}
+
+class TestOverviewLayout : public QObject {
+    Q_OBJECT
+
+private slots:
+    void comesBackAsItWasWritten()
+    {
+        OverviewLayout layout{.margins = {1, 2, 3, 4}, .size = {800, 600}, .borders = true, .icons = true};
+        layout.panels = {{.number = 1, .place = {10, 20, 200, 100}, .parameters = "a;b#c", .module = miWebBrowser},
+                         {.number = 2, .place = {220, 20, 200, 100}, .spaceL = 10.5, .panelL = 1, .module = miToDo}};
+        for (const QLocale::Language language : {QLocale::Swedish, QLocale::English}) {
+            QLocale::setDefault(language);
+            const QString text = layout.GetText();
+            QCOMPARE(text, QString("2;1;3;4#800;600#1;0;1#1;20;10;200;100;0;0;0;0;0;a¤3Bb¤23c;105#2;20;220;200;100;10_5;0;1;0;0;;103#")
+                               .replace('_', language == QLocale::Swedish ? ',' : '.'));
+            for (const QLocale::Language reader : {QLocale::Swedish, QLocale::English}) {
+                QLocale::setDefault(reader);
+                QCOMPARE(OverviewLayout::FromText(text).panels, layout.panels);
+            }
+        }
+        QLocale::setDefault(QLocale::c());
+        QCOMPARE(OverviewLayout::FromText({}).panels.size(), 0);
+        for (const char *const damaged : {"1;2;3;4#;#", "0;0;0;0#8;6#0;0;0#1;x;10;200;100;0;0;0;0;0;;0#", "ovJournal"})
+            QVERIFY_THROWS_EXCEPTION(ConvertError, OverviewLayout::FromText(damaged));
+    }
+
+    void isSortedByColumns_data()
+    {
+        QTest::addColumn<QList<QPoint>>("drawn");
+        QTest::addColumn<QString>("sorted");
+        QTest::newRow("first the upper left one") << QList<QPoint>{{200, 0}, {0, 100}, {0, 0}} << "1:0,0 2:0,100 3:200,0";
+        QTest::newRow("nothing further up than the first") << QList<QPoint>{{0, 100}, {200, 0}} << "1:0,100 2:200,100";
+        QTest::newRow("far away") << QList<QPoint>{{20000, 20000}, {30000, 0}} << "1:20000,20000 2:30000,20000";
+    }
+    void isSortedByColumns()
+    {
+        QFETCH(QList<QPoint>, drawn);
+        QFETCH(QString, sorted);
+        OverviewLayout layout{.size = {800, 600}};
+        for (const QPoint &at : drawn)
+            layout.panels << OverviewPanel{.place = {at, QSize(100, 50)}};
+        layout.Sort();
+        QCOMPARE(Places(layout), sorted);
+    }
+
+    void findsNeighbours()
+    {
+        OverviewLayout layout{.size = {500, 400}};
+        layout.panels = {{.place = {10, 20, 200, 100}}, {.place = {220, 23, 200, 100}}, {.place = {10, 130, 200, 100}}, {.place = {220, 236, 200, 100}}};
+        layout.Sort();
+        QCOMPARE(Places(layout), "1:10,20 2:10,130 3:220,23 4:220,236");
+        QStringList links;
+        for (const OverviewPanel &panel : layout.panels)
+            links << QString("%1+%2 %3+%4").arg(panel.panelL).arg(panel.spaceL).arg(panel.panelT).arg(panel.spaceT);
+        // The last one begins below the panel at its left.
+        QCOMPARE(links, QStringList({"0+0 0+0", "0+0 1+10", "1+10 0+0", "0+0 3+113"}));
+        QCOMPARE(layout.margins, QMargins(10, 20, 80, 64));
+    }
+
+    void growsWithItsArea()
+    {
+        OverviewLayout layout{.size = {420, 220}};
+        layout.panels = {{.place = {10, 10, 190, 200}}, {.place = {210, 10, 200, 200}}};
+        layout.Sort();
+        layout.panels << OverviewPanel{.place = {210, 10, 100, 100}};           // drawn later: it has no number, and none has it as neighbour
+        const QList<QRect> places = layout.ScaledTo({820, 420});
+        QCOMPARE(places, QList<QRect>({{10, 10, 380, 400}, {400, 10, 410, 400}, {210, 10, 200, 200}}));
+        QCOMPARE(layout.ScaledTo({20, 420})[1], layout.panels[1].place);       // no room to speak of
+    }
+
+};
+
+TEST_CLASS(TestOverviewLayout)
+#include "overviewlayout.moc"
