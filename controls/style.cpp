@@ -49,6 +49,9 @@ public:
             widget->setAttribute(Qt::WA_Hover);
         if (qobject_cast<QAbstractScrollArea *>(widget) || qobject_cast<QAbstractSpinBox *>(widget))
             widget->installEventFilter(this);
+        // Texts come from records: a "<b>" in them was typed. Hints are escaped by those who show them.
+        if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !label->inherits("QTipLabel"))
+            label->setTextFormat(Qt::PlainText);
         FitMemo(widget);
     }
     void unpolish(QWidget *widget) override

@@ -1,5 +1,6 @@
 #include "reports/propertylist.h"
 #include "controls/layout.h"
+#include "controls/paint.h"
 #include "controls/richdocument.h"
 #include "controls/style.h"
 #include "core/base/convert.h"
@@ -201,7 +202,7 @@ void PropertyList::Show(const QList<TppComponent *> &components)
         return;
     for (const QMetaProperty &property : ComponentProperties(*components.first())) {
         auto *item = new QTreeWidgetItem(this, {PropertyName(property), PropertyText(*components.first(), property)});
-        item->setToolTip(1, item->text(1));
+        item->setToolTip(1, HintText(item->text(1)));
         item->setFlags(item->flags() | Qt::ItemIsEditable);
         const int type = property.metaType().id();
         const bool isLong = type == QMetaType::QByteArray || type == QMetaType::QColor || item->text(0) == "Lines";

@@ -6,6 +6,7 @@
 #include "controls/monthcalendar.h"
 #include "controls/previewslide.h"
 #include "controls/slidepanel.h"
+#include "controls/style.h"
 #include "controls/tabpanel.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -220,6 +221,17 @@ private slots:
         QCOMPARE(buttons[0]->toolButtonStyle(), Qt::ToolButtonIconOnly);
         QCOMPARE(buttons[1]->toolButtonStyle(), Qt::ToolButtonTextBesideIcon);
         QVERIFY(buttons[1]->geometry().right() < bar.width());
+    }
+
+    void markupInATextIsShownAsItWasTyped()
+    {
+        SetLook(MakeScheme(csZRK, {}));
+        QLabel address("Norra <i>enheten</i>"), hint;
+        hint.setTextFormat(Qt::RichText);
+        address.show();
+        hint.show();
+        QCOMPARE(address.textFormat(), Qt::PlainText);
+        QCOMPARE(hint.textFormat(), Qt::RichText);
     }
 };
 

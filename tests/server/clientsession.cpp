@@ -1,3 +1,5 @@
+#include "core/facade/drfacade.h"
+#include "core/facade/sessionfacade.h"
 #include "core/session/party.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
@@ -50,6 +52,57 @@ private slots:
         store.SaveAll(*root);
         QCOMPARE(LoadSettingsForUser(anna, "dbUser\\Module\\miLab", false)->FindItem("Columns")->GetValueAsString(), "a;b");
         QVERIFY(!LoadSettingsForUser(bo, "dbUser", true)->FindItem("dbUser\\Module\\miLab\\Columns"));
+    }
+
+    void oneSaveChangesDeletesAndAdds()
+    {
+        SampleClinic clinic;
+        const auto login = CoSessionFacade::CreateRemote("localhost");
+        const Ticket anna = login->Login("anna", "prova", "ZRKClient", "1.0");
+        login->SelectUnit(anna, UnitID(3));
+        const auto records = CreateDataRowFacade("{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", "localhost");
+        const auto add = [&](Recordset &rows, const char *name, int day) {
+            rows.Append();
+            CopyFieldValues(rows, records->NewDataRow(anna, PatientID(514), CaseBookID(7), UnitID(3)), {"PatientID", "JournalTypeID", "UnitID"});
+            rows.Set("Name", name);
+            rows.Set("Active", true);
+            rows.Set("DataDate", DateTime(QDate(2024, 6, day)));
+            rows.Post();
+        };
+        const auto names = [&] {
+            Recordset rows = records->GetDataRows(anna, CaseBookID(7), PatientID(514));
+            rows.SetSort("Name");
+            QStringList all;
+            for (rows.First(); !rows.Eof(); rows.Next())
+                all << rows.Text("Name") + ' ' + rows.Text("Version");
+            return all.join(", ");
+        };
+        Recordset rows = records->GetDataRows(anna, CaseBookID(7), PatientID(514));
+        for (const auto &[name, day] : {std::pair("Hosta", 3), {"Feber", 5}, {"Holm", 5}, {"Horn", 5}})
+            add(rows, name, day);
+        records->SaveDataRows(anna, rows);
+
+        rows = records->GetDataRows(anna, CaseBookID(7), PatientID(514));
+        rows.SetFilter("Active = TRUE AND Name LIKE 'Ho%'");
+        rows.SetFiltered(true);
+        rows.SetSort("DataDate DESC, Name");
+        rows.First();
+        rows.Set("Name", "Holmgren");
+        rows.Next();
+        rows.Delete();
+        QCOMPARE(rows.Text("Name"), "Hosta");
+        add(rows, "Hopp", 15);
+        records->SaveDataRows(anna, rows);
+        QCOMPARE(names(), "Feber 1, Holmgren 2, Hopp 1, Hosta 1");
+
+        rows = records->GetDataRows(anna, CaseBookID(7), PatientID(514));
+        rows.Delete();
+        add(rows, "Nobody's", 15);
+        rows.Edit();
+        rows.Clear("PatientID");
+        rows.Post();
+        QCOMPARE(ErrorOf([&] { records->SaveDataRows(anna, rows); }), 53);
+        QCOMPARE(names(), "Feber 1, Holmgren 2, Hopp 1, Hosta 1");
     }
 };
 

@@ -116,6 +116,31 @@ private slots:
         }
     }
 
+    // The formats are read once, so each country has a program of its own.
+    void datesOfOtherCountries()
+    {
+        const QString country = qEnvironmentVariable("ZRK_TEST_LOCALE");
+        if (country.isEmpty()) {
+            const auto reset = qScopeGuard([] { qunsetenv("ZRK_TEST_LOCALE"); });
+            for (const char *other : {"da_DK", "lv_LV"}) {
+                qputenv("ZRK_TEST_LOCALE", other);
+                QCOMPARE(QProcess::execute(QCoreApplication::applicationFilePath(), {"text", "datesOfOtherCountries", "-silent"}), 0);
+            }
+            return;
+        }
+        const DateTime day(QDate(2013, 5, 12));
+        DateTime parsed;
+        for (const QString &text : {DateToDisplayString(false, day), QString("12-05-2013"), QString("12.5.2013."), QString("12/05/13"), QString("12052013"),
+                                    QString("120513"), QString("2013-05-12"), QString("20130512")}) {
+            QVERIFY2(TryParseDate(text, parsed), qPrintable(text));
+            QCOMPARE(parsed, day);
+        }
+        QVERIFY(DateToDisplayString(false, day).startsWith("12"));
+        QVERIFY(DateToDisplayString(false, day).contains("2013"));
+        QVERIFY(TryParseDateTime(DateTimeToShortString(DateTime(day.ToQDate(), QTime(21, 5))), parsed));
+        QCOMPARE(parsed, DateTime(day.ToQDate(), QTime(21, 5)));
+    }
+
     void ages()
     {
         const DateTime birth(QDate(2013, 5, 31));

@@ -22,7 +22,7 @@ int main(int argc, char **argv)
     QDir(home.path()).mkpath("data");
     QDir(home.path()).mkpath("config");
     qputenv("TZ", "Europe/Stockholm");
-    QLocale::setDefault(QLocale(QLocale::Swedish, QLocale::Sweden));
+    QLocale::setDefault(QLocale(qEnvironmentVariable("ZRK_TEST_LOCALE", "sv_SE")));
     QApplication app(argc, argv);
     app.setQuitOnLastWindowClosed(false);
     QStringList arguments = app.arguments();
