@@ -187,12 +187,12 @@ void TZVTermEditor::setModelData(QWidget *editor, QAbstractItemModel *model, con
 
 void TZVTermEditor::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &) const
 {
+    // Over its neighbours where the cell is too narrow, but inside the table.
+    const QSize least = qobject_cast<QPlainTextEdit *>(editor) ? QSize(260, 90) : QSize(qobject_cast<TZVDropDownMonthCalendar *>(editor) ? editor->sizeHint().width() : 0, 0);
+    const QRect room = editor->parentWidget()->rect();
     QRect place = option.rect;
-    if (qobject_cast<QPlainTextEdit *>(editor)) {       // over its neighbours, but inside the table
-        const QRect room = editor->parentWidget()->rect();
-        place.setSize(place.size().expandedTo({260, 90}).boundedTo(room.size()));
-        place.translate(std::min(0, room.right() - place.right()), std::min(0, room.bottom() - place.bottom()));
-    }
+    place.setSize(place.size().expandedTo(least).boundedTo(room.size()));
+    place.translate(std::min(0, room.right() - place.right()), std::min(0, room.bottom() - place.bottom()));
     editor->setGeometry(place);
 }
 

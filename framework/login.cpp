@@ -57,19 +57,21 @@ TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
     edtPassword = PasswordEdit("edtPassword");
     cmbUnit = NewField<QComboBox>("cmbUnit");
     lblMessage = WarningLabel("lblMessage");
-    btnOK = button("btnOK", tr("OK"));
+    btnOK = button("btnOK", tr("Log in"));
     btnCancel = button("btnCancel", tr("Cancel"));
     btnOK->setDefault(true);
     lvSampleUsers = new QTreeWidget;
     lvSampleUsers->setObjectName("lvSampleUsers");
-    lvSampleUsers->setHeaderLabels({tr("Try it as"), tr("Title"), tr("Unit")});
+    lvSampleUsers->setColumnCount(4);
+    lvSampleUsers->setHeaderHidden(true);
     lvSampleUsers->setRootIsDecorated(false);
     lvSampleUsers->setUniformRowHeights(true);
     lvSampleUsers->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     lvSampleUsers->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    grpSampleUsers = group(tr("Sample clinic: choose a user"), lvSampleUsers);
     setLayout(column(title(tr("ZRK")), lblMessage,
-                     line(tr("&User name:"), edtUser), line(tr("&Password:"), edtPassword), line(tr("U&nit:"), cmbUnit), line(tr("&Server:"), edtSite),
-                     lvSampleUsers, buttons(btnOK, btnCancel)));
+                     line(tr("&Site:"), edtSite), line(tr("&User name:"), edtUser), line(tr("&Password:"), edtPassword), line(tr("U&nit:"), cmbUnit),
+                     grpSampleUsers, buttons(btnOK, btnCancel)));
 
     guarded(this, [this] { store_.SetLoginName(TZVLogInSettings::path); });
     settings_ = TZVCustomSettings(store_.GetRoot(), TZVLogInSettings::path).Read<TZVLogInSettings>();
@@ -107,7 +109,7 @@ void TfrmLogin::SetReLogin()
     cmbUnit->setEnabled(false);
     // Whoever came in by the account of the operating system has no name here yet; who he is, is checked in any case.
     edtUser->setReadOnly(!edtUser->text().isEmpty());
-    lvSampleUsers->hide();
+    grpSampleUsers->hide();
     edtPassword->setFocus();
 }
 
@@ -135,22 +137,22 @@ void TfrmLogin::LoadSampleUsers()
         const WaitCursor wait;
         Recordset users = CoSessionFacade::CreateRemote(edtSite->text().trimmed())->GetSampleUsers();
         for (users.First(); !users.Eof(); users.Next()) {
-            auto *item = new QTreeWidgetItem(lvSampleUsers, {users.Text("Name"), users.Text("Title"), users.Text("UnitName")});
-            item->setData(0, Qt::UserRole, users.Text("LoginName"));
-            item->setData(1, Qt::UserRole, users.Text("Password"));
+            auto *item = new QTreeWidgetItem(lvSampleUsers, {users.Text("LoginName"), users.Text("Name"), users.Text("Title"), users.Text("UnitName")});
+            item->setIcon(0, Icon("user"));
+            item->setData(0, Qt::UserRole, users.Text("Password"));
         }
     } catch (const std::exception &) {
         // The server cannot be reached; the login will say so.
     }
     const int count = lvSampleUsers->topLevelItemCount();
-    lvSampleUsers->setVisible(count && !reLogin_);
-    lvSampleUsers->setFixedHeight(lvSampleUsers->header()->sizeHint().height() + count * lvSampleUsers->sizeHintForRow(0) + 2 * lvSampleUsers->frameWidth());
+    grpSampleUsers->setVisible(count && !reLogin_);
+    lvSampleUsers->setFixedHeight(count * lvSampleUsers->sizeHintForRow(0) + 2 * lvSampleUsers->frameWidth());
 }
 
 void TfrmLogin::FillInSampleUser(QTreeWidgetItem *item)
 {
-    edtUser->setText(item->data(0, Qt::UserRole).toString());
-    edtPassword->setText(item->data(1, Qt::UserRole).toString());
+    edtUser->setText(item->text(0));
+    edtPassword->setText(item->data(0, Qt::UserRole).toString());
     btnOK->setFocus();
 }
 

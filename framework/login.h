@@ -47,6 +47,7 @@ private:
     QLabel *lblMessage;
     QLineEdit *edtSite, *edtUser, *edtPassword;
     QComboBox *cmbUnit;
+    QGroupBox *grpSampleUsers;
     QTreeWidget *lvSampleUsers;
     QPushButton *btnOK, *btnCancel;
 };

@@ -10,6 +10,19 @@ class BenchStartList : public QObject {
     Q_OBJECT
 
 private slots:
+    void loginDialog()              // 500 ms
+    {
+        QBENCHMARK {
+            QProcess client;
+            client.start(QCoreApplication::applicationDirPath() + "/ZRK", {});
+            // What the display without a screen says of each window that opens.
+            for (QByteArray said; !said.contains("propagateSizeHints"); said += client.readAllStandardError())
+                QVERIFY((client.setReadChannel(QProcess::StandardError), client.waitForReadyRead(10000)));
+            client.kill();
+            client.waitForFinished();
+        }
+    }
+
     void fifteenCasebooks()
     {
         RegisterModuleDataClass<TZVWarningData>();

@@ -33,7 +33,7 @@ private slots:
         login.show();
         auto *users = login.findChild<QTreeWidget *>("lvSampleUsers");
         QCOMPARE(users->topLevelItemCount(), 8);
-        const auto *anna = users->findItems("Anna Berg", Qt::MatchExactly).value(0);
+        const auto *anna = users->findItems("anna", Qt::MatchExactly).value(0);
         QTest::mouseClick(users->viewport(), Qt::LeftButton, {}, users->visualItemRect(anna).center());
         QVERIFY(Trigger(login, "btnOK"));
         QCOMPARE(login.result(), int(QDialog::Accepted));

@@ -1,4 +1,5 @@
 #include "core/session/party.h"
+#include "framework/login.h"
 #include "shell/closecasebook.h"
 #include "shell/unitviews.h"
 #include "tests/screens/screens.h"
@@ -36,5 +37,6 @@ const Screen window("window", OverClient([](MainWindow &client) { return new Win
 const Screen closing("closecasebook", OverClient([](MainWindow &client) {
     return new TfrmVerifyMultiClose(nullptr, client->containers->GetContainers(), {1, 2}, 2);
 }));
+const Screen login("login", InCaseBook([](OpenCaseBook &) { return new TfrmLogin; }));
 const Screen reason("unitprivate", [] { return new TfrmUnitPrivate; });
 }
