@@ -230,7 +230,10 @@ bool TZVSlidePanel::eventFilter(QObject *object, QEvent *event)
 void TZVSlidePanel::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), Look().window);
+    if (bare_)
+        PaintGround(&painter, this, rect());
+    else
+        painter.fillRect(rect(), Look().window);
     painter.fillRect(QRect(side_ == Qt::RightEdge ? 0 : width() - 1, 0, 1, height()), Look().hairline);
     if (!open_)
         (testAttribute(Qt::WA_SetWindowIcon) ? windowIcon() : Icon("filter")).paint(&painter, QRect((width() - 16) / 2, headHeight + 4, 16, 16));

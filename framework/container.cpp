@@ -203,6 +203,9 @@ void TZVFramesetContainer::FirstActivation()
         for (TZVdaModule *const module : GetDataModules())
             guarded(module, [&] { module->Activate(); });
     }
+    // What pops up now belongs to this casebook, so it is to be seen behind it.
+    if (parentWidget() && parentWidget()->isVisible())
+        ShowCompanions(true);
     const bool popUps = !popUpsOff_ && !party_->GetPatient().deceased;
     for (TZVdaModule *const module : takingPart)
         guarded(module, [&] { module->Deactivate(popUps); });

@@ -1,5 +1,6 @@
 #include "framework/errors.h"
 #include <cxxabi.h>
+#include "controls/uihelpers.h"
 #include "core/base/datetime.h"
 #include "core/base/files.h"
 #include "core/base/guarded.h"
@@ -30,14 +31,25 @@ bool Write(const QString &fileName, const QByteArray &text, bool append)
 }
 
 // The same message is not shown again while it is open: a timer can fail behind it every minute.
-void Tell(const QString &text, TMsgDlgType type)
+TModalResult Tell(const QString &text, TMsgDlgType type, TMsgDlgButtons buttons = mbOK)
 {
     static QStringList open;
     if (open.contains(text))
-        return;
+        return mrCancel;
     open << text;
     const auto closed = qScopeGuard([&] { open.removeOne(text); });
-    MessageDlgDefault(text, type, mbOK);
+    return MessageDlgHelp(text, type, buttons, {}, buttons & mbNo ? mbNo : mbOK);
+}
+
+// With the report, for whoever looks into it. No mail leaves without the user.
+void TellUnexpected(const QString &report)
+{
+    const QString text = TZVError::tr("An unexpected error has occurred. A report of it is in the error log.") + "\n\n" + report;
+    QString support;
+    if (!TZVUserRights::Instance() || !TZVUserRights::Instance()->GetInfoValue("SupportAddress", support) || support.isEmpty())
+        Tell(text, mtError);
+    else if (Tell(text + TZVError::tr("\nDo you want to mail it to the support?"), mtError, mbYes | mbNo) == mrYes)
+        SendMailTo(support, "ZRK Bugreport", report);
 }
 
 QString KindOf(const std::exception &error)
@@ -50,7 +62,7 @@ void Answer(QObject *where, const std::exception &error)
 {
     if (TZVError::HandleServerError(error))
         return;
-    QString report = "Error=" + KindOf(error) + '\n', text = TZVError::tr("An unexpected error has occurred. A report of it is in the error log.");
+    QString report = "Error=" + KindOf(error) + '\n', text;
     if (const auto *readable = dynamic_cast<const Error *>(&error))
         text = readable->Text();
     if (const auto *refusal = dynamic_cast<const FacadeError *>(&error); refusal && !refusal->IsRowChanged()) {
@@ -61,8 +73,12 @@ void Answer(QObject *where, const std::exception &error)
         report += QString("Place=%1 %2\n").arg(where->metaObject()->className(), where->objectName());
     QString info;
     TZVError::GetErrorInfoText(info);
-    TZVError::WriteLog(report + info);
-    Tell(text, mtError);
+    report += info;
+    TZVError::WriteLog(report);
+    if (text.isEmpty())
+        TellUnexpected(report);
+    else
+        Tell(text, mtError);
 }
 
 void AnswerError(QPointer<QObject> where, std::exception_ptr error)

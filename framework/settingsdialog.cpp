@@ -131,6 +131,8 @@ void TfrmSettings::setVisible(bool visible)
     if (visible && !isVisible()) {
         const auto start = std::ranges::find_if(pages_, [this](const TZVSettingsFrame *page) { return startModule_ != miNone && page->GetModuleID() == startModule_; });
         tree_->expandAll();
+        const QAbstractItemView &view = *tree_;
+        tree_->setMinimumWidth(std::min(view.sizeHintForColumn(0) + 24, 300));          // a wide page would leave it none
         Select(start == pages_.end() ? pages_.value(0) : *start);
     }
     TZVStoredPosForm::setVisible(visible);

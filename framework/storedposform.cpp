@@ -43,10 +43,12 @@ void TZVStoredPosForm::setVisible(bool visible)
 
 void TZVStoredPosForm::keyPressEvent(QKeyEvent *event)
 {
-    if (event->matches(QKeySequence::HelpContents))
-        ShowHelp();
+    if (!event->matches(QKeySequence::HelpContents))
+        return QDialog::keyPressEvent(event);
+    if (auto *const button = findChild<QPushButton *>("btnHelp"))           // it may know the page in front
+        button->click();
     else
-        QDialog::keyPressEvent(event);
+        ShowHelp();
 }
 
 bool RestoreFormPosition(QWidget *form, bool keepWindowState, bool withSize)

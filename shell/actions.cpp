@@ -9,6 +9,7 @@
 #include "shell/containers.h"
 #include "shell/editcommands.h"
 #include "shell/framesetsettings.h"
+#include "shell/fullscreen.h"
 #include "shell/macros.h"
 #include "shell/session.h"
 #include "shell/startlist.h"
@@ -79,7 +80,7 @@ void MainActions::MakeActions()
     Add("act03ClosePatient", "catPatient", "closecasebook", tr("&Close casebook"), [this] { main_.containers->RequestClose(); });
     Add("act03ToggleStart_patient", "catRunPat", "switchwork", tr("T&oggle My work/Casebook"), [this] { main_.containers->ToggleMyWorkCasebook(); });
     Add("act01HideWorkSpace", "catRunPat", "hide", tr("&Hide/show workspace"), [this] { main_.containers->ToggleWorkspace(); });
-    Add("act03TogleFullScreen", "catRunPat", "fullscreen", tr("Toggle f&ullscreen"))->setToolTip(tr("Fullscreen on/off"));
+    Add("act03TogleFullScreen", "catRunPat", "fullscreen", tr("Toggle f&ullscreen"), [this] { main_.fullScreen->Toggle(); })->setToolTip(tr("Fullscreen on/off"));
     Add("act03NavigatorOnOff", "catRunPat", "navigator", tr("H&ide/show navigator"), [this] {
         TZVSlidePanel &navigator = *main_.form.SlidNavigator;
         navigator.SetPanelState(navigator.GetPanelState() == spFixed ? spSlide : spFixed);
@@ -228,7 +229,7 @@ void MainActions::UpdateActions()
     Get("act03NavigatorOnOff")->setChecked(main_.form.SlidNavigator->GetPanelState() == spFixed);
 
     toolPanel->menuAction()->setVisible(!containers.IsWorkspaceHidden());
-    main_.form.ControlBar_Top->setVisible(!containers.IsWorkspaceHidden());
+    main_.form.ControlBar_Top->setVisible(!containers.IsWorkspaceHidden() && !main_.fullScreen->IsOn());
     UpdateNewMenu(newMenu, shown);
     main_.edit->UpdateEditActions();
 }

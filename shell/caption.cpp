@@ -7,6 +7,7 @@
 #include "framework/container.h"
 #include "framework/module.h"
 #include "shell/containers.h"
+#include "shell/fullscreen.h"
 #include "shell/statusbar.h"
 #include "shell/window.h"
 #include "shell/workfor.h"
@@ -71,6 +72,7 @@ void MainCaption::UpdateCaption()
     main_.form.lblWrap->setText(place);
     main_.statusPanels->SetMacroText(container->GetMacroName());
     main_.workFor->UpdateDropDown();
+    main_.fullScreen->UpdateCaption();
     LayoutPersonPanel();
     main_.setWindowTitle(main_.containers->IsWorkspaceHidden() ? tr("ZRK") : title);
 }
@@ -80,6 +82,7 @@ void MainCaption::UpdateWorkspaceColors()
     const TZVFramesetContainer *const container = main_.GetActiveContainer();
     const int kind = container ? container->GetKind() : int(ckMyWork);
     main_.form.TabPanel->Tabs.GetItem(1)->SetCaption(kind == ckPatAdmin ? tr("Patient") : tr("Casebook"));
+    main_.form.TabPanel->SetUseWindowColor(main_.frameData && main_.frameData->Colors().GetColorSchema() == csWindow);
     for (int i = 0; i < 2; ++i) {
         const ColourScheme::Workspace &own = Look().workspaces[i ? std::max(kind, int(ckCaseBook)) - 1 : 0];
         main_.form.TabPanel->Tabs.GetItem(i)->SetColor(own.tab);

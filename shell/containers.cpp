@@ -10,6 +10,7 @@
 #include "shell/commands.h"
 #include "shell/editcommands.h"
 #include "shell/framesetsettings.h"
+#include "shell/fullscreen.h"
 #include "shell/integrationlink.h"
 #include "shell/messages.h"
 #include "shell/statusbar.h"
@@ -75,6 +76,7 @@ TZVFramesetContainer *MainContainers::CreateContainer(std::unique_ptr<TZVParty> 
         self->SetImageViewPanel(main_.form.pnlImageView);
         self->SetModuleMenus(main_.actions->newMenu, main_.actions->overviews);
         self->SetNavigatorFontSize(settings.navigatorFontSize);
+        self->SetHideCaptions(main_.fullScreen->IsOn());
         self->events = {
             .notify = [this](int flags, NotifyKind kind, TZVFrame *frame) {
                 if (flags & nfMainWindow)
@@ -286,6 +288,7 @@ void MainContainers::ShowPreviousCasebook()
 
 void MainContainers::ToggleWorkspace()
 {
+    main_.fullScreen->Leave();
     hidden_ = !hidden_;
     main_.form.pnlWorksp->setVisible(!hidden_);
     main_.form.TabPanel->setVisible(!hidden_);

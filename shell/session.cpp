@@ -14,12 +14,15 @@
 #include "shell/commands.h"
 #include "shell/containers.h"
 #include "shell/framesetsettings.h"
+#include "shell/fullscreen.h"
 #include "shell/integrationlink.h"
 #include "shell/login.h"
 #include "shell/messages.h"
+#include "shell/notification.h"
 #include "shell/startlist.h"
 #include "shell/statusbar.h"
 #include "shell/toolbars.h"
+#include "shell/tools.h"
 #include "shell/unitviews.h"
 #include "shell/window.h"
 
@@ -59,10 +62,7 @@ private:
 MainSession::MainSession(TfrmMain &main) : main_(main)
 {
     tmrNotify.setInterval(60000);
-    on(&tmrNotify, &QTimer::timeout, this, [this] {
-        for (TZVFramesetContainer *const container : main_.containers->GetContainers())
-            guarded(container, [&] { container->TimerTick(); });
-    });
+    on(&tmrNotify, &QTimer::timeout, this, &MainSession::GiveModulesTheirTurn);
     // Nobody reads what a locked screen shows.
     auto *const desktop = new TSessionEvent(this);
     on(desktop, &TSessionEvent::OnSessionLock, &tmrNotify, &QTimer::stop);
@@ -70,6 +70,27 @@ MainSession::MainSession(TfrmMain &main) : main_(main)
         if (main_.IsLoggedIn())
             tmrNotify.start();
     });
+}
+
+// What fails here is tried again in a minute: a message would come back as often. Only the end of the session concerns the user.
+void MainSession::GiveModulesTheirTurn()
+{
+    if (!main_.IsLoggedIn())
+        return;
+    tmrNotify.stop();                   // a module may ask something
+    for (const QPointer<TZVFramesetContainer> container : main_.containers->GetContainers())
+        try {
+            if (container)
+                container->TimerTick();
+        } catch (const FacadeError &e) {
+            if (e.Number() == 13) {
+                TZVError::HandleServerError(e);
+                break;
+            }
+        } catch (const std::exception &) {
+        }
+    main_.notification->CountDown();
+    tmrNotify.start();
 }
 
 void MainSession::Start()
@@ -125,6 +146,7 @@ void MainSession::StartSession(const TUserRec &user, int adminLevel)
     session.debug = debug;
     session.adminLevel = adminLevel;
     session.popupMenu = main_.actions->popupMenu;
+    session.onNotification = [this](const QString &text, const QString &command) { main_.notification->Show(text, command); };
     session.SetOnGetContainers([this] {
         const auto &containers = main_.containers->GetContainers();
         return QList<IFramesetContainer *>(containers.begin(), containers.end());
@@ -156,6 +178,7 @@ void MainSession::SetupSession()
     LoadSettings();
     ShowUnit();
     main_.settings->LoadFramesetSettings();
+    main_.tools->Rebuild();
     PostAppMessage({.number = amSessionSetUp, .sender = miAll});
     tmrNotify.start();
 }
@@ -194,7 +217,7 @@ void MainSession::SaveUserSettings()
     if (chosen.saveOnExit) {
         chosen.slideState = main_.form.SlidNavigator->GetPanelState() == spSlide ? "spSlide" : "spFixed";
         if (main_.form.SlidNavigator->GetPanelState() == spFixed)
-            chosen.slideWidth = main_.form.SlidNavigator->width();
+            chosen.slideWidth = main_.form.SlidNavigator->sizeHint().width();
         node.Write(chosen);
         main_.toolBars->SaveToolbars();
     } else if (TRegItem *const user = root.FindItem("User")) {
@@ -218,6 +241,8 @@ void MainSession::Logout()
     tmrNotify.stop();
     if (!main_.IsLoggedIn())
         return;
+    main_.fullScreen->Leave();
+    main_.notification->Hide();
     const WaitCursor wait;
     try {
         SaveUserSettings();

@@ -23,6 +23,7 @@ public:
 
 private:
     void ShowMain();
+    void GiveModulesTheirTurn();
     bool Login(const QString &message, bool reLogin, bool forceDialog);
     void LoadSettings();
     void SaveUserSettings();

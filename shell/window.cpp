@@ -6,16 +6,21 @@
 #include "shell/caption.h"
 #include "shell/commands.h"
 #include "shell/containers.h"
+#include "shell/debugviews.h"
 #include "shell/editcommands.h"
 #include "shell/framesetsettings.h"
+#include "shell/fullscreen.h"
+#include "shell/help.h"
 #include "shell/integrationlink.h"
 #include "shell/macros.h"
 #include "shell/messages.h"
+#include "shell/notification.h"
 #include "shell/opencasebook.h"
 #include "shell/session.h"
 #include "shell/startlist.h"
 #include "shell/statusbar.h"
 #include "shell/toolbars.h"
+#include "shell/tools.h"
 #include "shell/unitviews.h"
 #include "shell/workfor.h"
 
@@ -25,7 +30,8 @@ TfrmMain::TfrmMain()
       unitViews(std::make_unique<UnitViews>(*this)), containers(std::make_unique<MainContainers>(*this)), casebooks(std::make_unique<CasebookOpener>(*this)),
       commands(std::make_unique<MainCommands>(*this)), startList(std::make_unique<StartList>(*this)), session(std::make_unique<MainSession>(*this)),
       messages(std::make_unique<MainMessages>(*this)), toolBars(std::make_unique<MainToolBars>(*this)), edit(std::make_unique<EditCommands>(*this)),
-      macros(std::make_unique<MacroActions>(*this))
+      macros(std::make_unique<MacroActions>(*this)), fullScreen(std::make_unique<FullScreen>(*this)), notification(std::make_unique<Notification>(*this)),
+      tools(std::make_unique<ToolsMenu>(*this)), help(std::make_unique<Help>(*this)), debugViews(std::make_unique<DebugViews>(*this))
 {
     setObjectName("frmMain");
     setWindowTitle(tr("ZRK"));

@@ -4,8 +4,11 @@
 #include "shell/form.h"
 
 class CasebookOpener;
+class DebugViews;
 class EditCommands;
 class FramesetSettings;
+class FullScreen;
+class Help;
 class MacroActions;
 class MainActions;
 class MainCaption;
@@ -14,7 +17,9 @@ class MainContainers;
 class MainMessages;
 class MainSession;
 class MainToolBars;
+class Notification;
 class StartList;
+class ToolsMenu;
 class TZVFramesetContainer;
 class TZVMacroCommand;
 class TZVStatusBarPlugin;
@@ -61,6 +66,11 @@ public:
     const std::unique_ptr<MainToolBars> toolBars;
     const std::unique_ptr<EditCommands> edit;
     const std::unique_ptr<MacroActions> macros;
+    const std::unique_ptr<FullScreen> fullScreen;
+    const std::unique_ptr<Notification> notification;
+    const std::unique_ptr<ToolsMenu> tools;
+    const std::unique_ptr<Help> help;
+    const std::unique_ptr<DebugViews> debugViews;
 
 protected:
     void showEvent(QShowEvent *e) override;

@@ -24,6 +24,18 @@ std::function<void(HelpContext)> &HelpViewer()
     return viewer;
 }
 
+// A report that is higher than the screen would take the buttons with it.
+void MakeScroll(QMessageBox &box)
+{
+    auto *const text = new QPlainTextEdit(box.text());
+    text->setReadOnly(true);
+    text->setMinimumSize(560, 400);
+    auto *const label = box.findChild<QLabel *>("qt_msgbox_label");
+    delete box.layout()->replaceWidget(label, text);
+    label->hide();
+    box.setText({});
+}
+
 TModalResult ShowBox(const Question &question)
 {
     constexpr QMessageBox::Icon icons[] = {QMessageBox::Warning, QMessageBox::Critical, QMessageBox::Information, QMessageBox::Question,
@@ -41,8 +53,12 @@ TModalResult ShowBox(const Question &question)
         if (b.result == question.Harmless())
             box.setEscapeButton(b.standard);
     }
-    if (question.help.value > 0)
-        box.addButton(QMessageBox::Help);
+    if (question.help.value > 0) {
+        QPushButton *const help = box.addButton(QMessageBox::Help);
+        QObject::connect(new QShortcut(QKeySequence::HelpContents, &box), &QShortcut::activated, help, &QPushButton::click);
+    }
+    if (constexpr int most = 24; box.text().count('\n') > most)
+        MakeScroll(box);
     int pressed = box.exec();
     for (; pressed == QMessageBox::Help; pressed = box.exec())
         ShowHelpTopic(question.help);
