@@ -22,14 +22,17 @@ private:
     {
         static const QRegularExpression heading("<h1>(.*?)</h1>");
         const QDir folder(ResourceFile("help"));
-        QStringList links;
+        QList<std::pair<QString, QUrl>> pages;
         for (const QString &name : folder.entryList({"*.html"})) {
             QFile file(folder.filePath(name));
             if (const auto found = file.open(QIODevice::ReadOnly) ? heading.match(QString::fromUtf8(file.readAll())) : QRegularExpressionMatch(); found.hasMatch())
-                links << QString("<li><a href=\"%2\">%1</a></li>").arg(found.captured(1), QUrl::fromLocalFile(file.fileName()).toString());
+                pages << std::pair(found.captured(1), QUrl::fromLocalFile(file.fileName()));
         }
-        std::ranges::sort(links, QCollator());
-        return "<h1>" + TfrmHelp::tr("Contents") + "</h1><ul>" + links.join(QString()) + "</ul>";
+        std::ranges::sort(pages, QCollator(), &std::pair<QString, QUrl>::first);
+        QString text = "<h1>" + TfrmHelp::tr("Contents") + "</h1><ul>";
+        for (const auto &[title, page] : pages)
+            text += "<li><a href=\"" + page.toString() + "\">" + title + "</a></li>";
+        return text + "</ul>";
     }
 };
 }
@@ -40,7 +43,7 @@ TfrmHelp::TfrmHelp(QWidget *owner) : TZVStoredPosForm(owner, "frmHelp"), txtPage
     txtPage_->setObjectName("txtPage");
     txtPage_->setFrameShape(QFrame::NoFrame);
     txtPage_->document()->setDocumentMargin(16);
-    txtPage_->document()->setDefaultStyleSheet("h1 { font-size: 12pt } h2 { font-size: 10pt } td { padding-right: 16px }");
+    txtPage_->document()->setDefaultStyleSheet("h1 { font-size: large } h2 { font-size: medium } td { padding-right: 16px }");
     QAction *const actContents = ui::action("actContents", tr("&Contents"), "help"), *const actBack = ui::action("actBack", tr("&Back"), "previous");
     setLayout(ui::areas(ui::toolBar({actContents, actBack}), txtPage_));
     on(actContents, &QAction::triggered, txtPage_, [this] { txtPage_->setSource(contents); });
@@ -131,6 +134,10 @@ void Help::Show(int context)
     if (!form_ || (window != form_ && form_->parentWidget() != window)) {
         delete form_;
         form_ = new TfrmHelp(window);
+        if (window && !form_->PositionRestored()) {
+            form_->move(window->frameGeometry().topRight());        // beside what it tells about
+            EnsureFormOnScreen(form_);
+        }
     }
     form_->ShowPage(context);
     form_->show();
