@@ -159,7 +159,8 @@ Store::~Store()
 
 Store::Statement &Store::Prepare(const QString &text, bool read)
 {
-    if (const auto found = statements_.find(text); found != statements_.end())
+    // One that has only answered a single value so far does not know its fields.
+    if (const auto found = statements_.find(text); found != statements_.end() && (!read || !found->second->select.fields.isEmpty()))
         return *found->second;
     auto statement = std::make_unique<Statement>(Statement{QSqlQuery(db_), {}, CountParameters(text)});
     if (read)

@@ -93,7 +93,7 @@ QString DebugViews::Container() const
     lines.AddPerson("Patient", party.GetPatient());
     lines.Empty().AddPerson("LoginUser", party.GetCurrentUser());
     lines.Empty().AddPerson("CareLiable", party.workFor);
-    lines.Empty()("Date:", DateTimeToShortString(party.GetDate()))("UseTime:", party.GetUseTime())("TimeNotifyed:", party.GetDateChosen())("SessionPrivate:", party.isPrivate);
+    lines.Empty()("Date:", DateToDisplayString(party.GetUseTime(), party.GetDate()))("UseTime:", party.GetUseTime())("TimeNotifyed:", party.GetDateChosen())("SessionPrivate:", party.isPrivate);
     return lines.Text();
 }
 

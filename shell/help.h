@@ -24,13 +24,13 @@ public:
     ~Help() override;
 
     void Show(int context);                             // 0: no topic of its own
-    QByteArray WebHelpAddress(const QString &address, int context) const;
 
 protected:
     bool eventFilter(QObject *object, QEvent *e) override;
 
 private:
     QString GetHelpURL() const;                         // empty when there is none
+    QByteArray WebHelpAddress(const QString &address, int context) const;
 
     TfrmMain &main_;
     QPointer<TfrmHelp> form_;

@@ -77,6 +77,8 @@ TfrmConfigTools::TfrmConfigTools(QWidget *owner)
     on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
     lstTools->setCurrentRow(0);
     ShowTool();
+    if (!PositionRestored())
+        resize(460, 360);
 }
 
 void TfrmConfigTools::ShowTool()

@@ -82,6 +82,10 @@ private slots:
         QCOMPARE(added.rows, 3);
         QCOMPARE(added.id, 10000);
 
+        const QString shelf = "SELECT Name FROM Shelf WHERE ShelfID = 1";          // asked for its value first, then for its row
+        QCOMPARE(clinic.store.Value(shelf).toString(), "A");
+        QCOMPARE(clinic.store.Read(shelf).Text("Name"), "A");
+
         Recordset mine = clinic.store.Read(books), hers = clinic.store.Read(books);
         QCOMPARE(mine.Double("Price"), 19.9);
         QCOMPARE(mine.Get<UserDataID>("CreatedBy"), call.userData);
