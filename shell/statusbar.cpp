@@ -68,7 +68,8 @@ protected:
             PaintChevron(&painter, {width() - arrow, 0, 14, height()}, Way::Up, isEnabled() ? look.text : look.edge);
         if (hasFocus())
             PaintBox(&painter, rect().adjusted(1, 1, -2, -1), {}, look.accent, 3, 1.5);
-        painter.fillRect(QRect(width() - 1, 5, 1, height() - 10), look.hairline);
+        if (!icon_.isNull())
+            painter.fillRect(QRect(width() - 1, 5, 1, height() - 10), look.hairline);
     }
 
 private:

@@ -1,6 +1,8 @@
 #include "core/session/party.h"
 #include "framework/login.h"
 #include "shell/closecasebook.h"
+#include "shell/help.h"
+#include "shell/tools.h"
 #include "shell/unitviews.h"
 #include "tests/screens/screens.h"
 #include "tests/support/window/mainwindow.h"
@@ -39,4 +41,10 @@ const Screen closing("closecasebook", OverClient([](MainWindow &client) {
 }));
 const Screen login("login", InCaseBook([](OpenCaseBook &) { return new TfrmLogin; }));
 const Screen reason("unitprivate", [] { return new TfrmUnitPrivate; });
+const Screen tools("configtools", [] { return new TfrmConfigTools(nullptr); });
+const Screen help("help", [] {
+    auto *const window = new TfrmHelp(nullptr);
+    window->ShowPage(2);
+    return window;
+});
 }
