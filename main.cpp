@@ -35,12 +35,6 @@ public:
     using QApplication::QApplication;
     bool notify(QObject *receiver, QEvent *event) override
     {
-        // Alt with the letter of a button that is off just now would write the letter into the patient's record.
-        const auto *const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
-        if (key && key->modifiers() == Qt::AltModifier && !key->text().isEmpty()) {
-            QKeyEvent withoutText(QEvent::KeyPress, key->key(), Qt::AltModifier);
-            return notify(receiver, &withoutText);
-        }
         const QPointer<QObject> alive = receiver;
         try {
             return QApplication::notify(receiver, event);

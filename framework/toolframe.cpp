@@ -1,12 +1,28 @@
 #include "framework/toolframe.h"
 
 namespace {
-// The menu bar and both halves of a split page may have the same letter behind Alt. Then it means the frame with the focus.
 class Accelerators : public QObject {
 public:
     using QObject::QObject;
 
-    bool eventFilter(QObject *, QEvent *e) override
+    bool eventFilter(QObject *receiver, QEvent *e) override
+    {
+        return e->type() == QEvent::KeyPress ? WritesNone(receiver, static_cast<QKeyEvent *>(e)) : IsOfFrame(e);
+    }
+
+private:
+    // The letter of a button that is off just now would go into the patient's record.
+    static bool WritesNone(QObject *receiver, QKeyEvent *key)
+    {
+        if ((key->modifiers() & ~Qt::ShiftModifier) != Qt::AltModifier || key->text().isEmpty())
+            return false;
+        QKeyEvent withoutText(QEvent::KeyPress, key->key(), key->modifiers());
+        QCoreApplication::sendEvent(receiver, &withoutText);
+        key->setAccepted(withoutText.isAccepted());
+        return true;
+    }
+    // The menu bar and both halves of a split page may have the same letter behind Alt. Then it means the frame with the focus.
+    static bool IsOfFrame(QEvent *e)
     {
         if (e->type() != QEvent::Shortcut || !static_cast<QShortcutEvent *>(e)->isAmbiguous())
             return false;
@@ -15,8 +31,6 @@ public:
                 return Press(frame, static_cast<QShortcutEvent *>(e)->key());
         return false;
     }
-
-private:
     static bool Press(const TZVToolFrame *frame, const QKeySequence &key)
     {
         for (QAction *const action : frame->actions())

@@ -209,10 +209,13 @@ void TfrmBookMemoEditRV::InitFrame()
     UpdateActions();
     UpdateKeywordInfo(true);
     UpdateSmartPopup();
-    if (!messages_.isEmpty())
-        DataChanged();
-    for (const QString &message : std::exchange(messages_, {}))
-        MessageDlgDefault(message, mtInformation, mbOK);
+    if (messages_.isEmpty())
+        return;
+    DataChanged();
+    QTimer::singleShot(0, this, [messages = std::exchange(messages_, {})] {     // when the note can be seen
+        for (const QString &message : messages)
+            MessageDlgDefault(message, mtInformation, mbOK);
+    });
 }
 
 void TfrmBookMemoEditRV::ShowRecord()
@@ -263,12 +266,6 @@ bool TfrmBookMemoEditRV::Save()
     const QScopedValueRollback keeps(keepsText_, true);
     SaveEditorToNote(*ZVKeyWordRVEdit, rows);
     return RecordEdit::Save();
-}
-
-void TfrmBookMemoEditRV::Sign()
-{
-    if ((!IsNew() && !HasUnsavedChanges()) || ValidateBeforeSave())
-        RecordEdit::Sign();
 }
 
 bool TfrmBookMemoEditRV::MatchesCommand(const TZVModuleParamCommand &command)

@@ -27,7 +27,6 @@ public:
 protected:
     void FillChoices() override;
     void ShowRecord() override;
-    void Sign() override;
     void hideEvent(QHideEvent *event) override;
 
 private:

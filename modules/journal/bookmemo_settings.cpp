@@ -315,7 +315,7 @@ void TZVBookMemoSettingsFrame::CurrentStyleChanged()
     if (part == rtText) {
         for (const int same : {rtEmphasized, rtSubscript, rtSuperscript})
             styles[same].color = style.color;
-        for (const int same : {rtEmphasized, rtLink, rtStrikeOut})
+        for (const int same : {rtEmphasized, rtLink, rtSubscript, rtSuperscript, rtStrikeOut})
             styles[same].size = style.size;
     }
     DrawSample();

@@ -370,7 +370,8 @@ void RecordEditBase::Sign()
     {
         const QScopedValueRollback signing(signing_, true);         // a later save without it does not sign
         if (IsNew() || HasUnsavedChanges()) {
-            Save();
+            if (!Save())
+                return;
         } else {
             Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
             PostDataRowSigned(dataRowID);

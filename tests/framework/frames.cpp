@@ -248,6 +248,13 @@ private slots:
         QTest::keyClick(left->edit, Qt::Key_N, Qt::AltModifier);
         QCOMPARE(triggered, 1);
         QCOMPARE(pressed[0], 2);
+        action->setEnabled(false);                          // what is off writes its letter into no record
+        left->button->setEnabled(false);
+        for (const Qt::KeyboardModifiers shift : {Qt::NoModifier, Qt::ShiftModifier}) {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_N, Qt::AltModifier | shift, "n");
+            QCoreApplication::sendEvent(left->edit, &key);
+        }
+        QCOMPARE(left->edit->text(), "");
     }
 };
 

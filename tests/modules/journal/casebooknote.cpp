@@ -419,6 +419,7 @@ private slots:
         QCOMPARE(settings.keyWordIndent, 10);
         QCOMPARE(settings.keyWordValueIndent, 300);
         QCOMPARE(TdmRichViewStyle::RVStyle().text[rtStrikeOut].size, 13);
+        QCOMPARE(TdmRichViewStyle::RVStyle().text[rtSuperscript].size, 13);      // the 9 in 10⁹ stays readable
         SampleSession next(desk.clinic, "bo");                  // another user has his own
         TZVBookMemoSettings::LoadStyles();
         QCOMPARE(TdmRichViewStyle::RVStyle().text[rtText].size, 10);

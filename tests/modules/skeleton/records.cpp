@@ -143,9 +143,9 @@ private slots:
         auto *const edit = desk.Open<TfrmXXXXEdit>(newRecord);
         QVERIFY(Trigger(*edit, "chkActive"));
         {
-            Answers answers{mrOk, mrNo};        // a name is missing; stay
+            Answers answers;                    // a name is missing
             QVERIFY(Trigger(*edit, "btnSign"));
-            QCOMPARE(answers.texts.size(), 2);
+            QCOMPARE(answers.texts.size(), 1);
         }
         QVERIFY(Type(*edit, "edtName", "First"));
         QVERIFY(edit->Save());
