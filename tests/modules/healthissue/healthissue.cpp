@@ -210,6 +210,12 @@ private slots:
         QCOMPARE(count->text(), "1");
         QVERIFY(!tracking->findChild<QWidget *>("cboSchool")->isVisible() && !tracking->findChild<QAction *>("btnNew"));
         QVERIFY(!desk.Open<TfrmHealthIssuesEdit>(newOnes));                 // for whom?
+        const std::unique_ptr<QWidget> mini(myWork.FindModule(miHealthIssue)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miHealthIssue;mcMini;"))));
+        mini->resize(470, 100);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        auto *const rows = mini->findChild<TZVMiniStringGrid *>();
+        QCOMPARE(QStringList({rows->GetText(1, 0), rows->GetText(2, 0), rows->GetText(4, 0)}), QStringList({"20130512-T011", "Holm, Per", "Astma"}));
+        QVERIFY(!static_cast<TZVMiniFrame &>(*mini).CanCreateNew());
         tracking->ToggleSlidePanel();
         QVERIFY(!tracking->findChild<QWidget *>("cmbHealthIssue")->isEnabled());
         QVERIFY(Type(*tracking, "cmbRegister", "Barn och ungdom") && Type(*tracking, "cmbHealthIssue", "Eksem"));
