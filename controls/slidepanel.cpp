@@ -32,6 +32,27 @@ private:
     const Way way_;
     const bool pin_;
 };
+
+// A splitter gives room only when it is told to, and would take what lies over it for a part of its own.
+void SetWidthInSplitter(QWidget *panel, int width)
+{
+    auto *const splitter = qobject_cast<QSplitter *>(panel->parentWidget());
+    if (!splitter || splitter->count() < 2)
+        return;
+    QList<int> sizes = splitter->sizes();
+    const int own = splitter->indexOf(panel), neighbour = own ? own - 1 : 1;
+    sizes[neighbour] += sizes[own] - width;
+    sizes[own] = width;
+    splitter->setSizes(sizes);
+}
+
+QWidget *HostOver(const QWidget *panel)
+{
+    QWidget *host = panel->parentWidget();
+    while (qobject_cast<QSplitter *>(host))
+        host = host->parentWidget();
+    return host;
+}
 }
 
 TZVSlidePanel::TZVSlidePanel(Qt::Edge side, QWidget *parent)
@@ -140,14 +161,17 @@ void TZVSlidePanel::Open(bool over)
     open_ = true;
     opening_.stop();
     closing_.stop();
-    if (over && parentWidget()) {
-        inner_->setParent(parentWidget());
+    if (over && HostOver(this)) {
+        inner_->setParent(HostOver(this));
     } else {
+        const int width = width_;
         inner_->setParent(this);
         strip_->hide();
         setMinimumWidth(120);
         setMaximumWidth(QWIDGETSIZE_MAX);
+        width_ = width;
         updateGeometry();
+        SetWidthInSplitter(this, width);
     }
     Place();
     inner_->show();
@@ -172,6 +196,7 @@ void TZVSlidePanel::Close()
     strip_->show();
     setFixedWidth(stripWidth);
     updateGeometry();
+    SetWidthInSplitter(this, stripWidth);
     emit SlideIn();
 }
 
@@ -181,9 +206,10 @@ void TZVSlidePanel::Place()
         inner_->setGeometry(rect());
         return;
     }
-    const int width = std::min(width_, parentWidget()->width());
-    const int left = side_ == Qt::RightEdge ? geometry().right() + 1 - width : geometry().left();
-    inner_->setGeometry(left, y(), width, height());
+    const QWidget *const host = inner_->parentWidget();
+    const QPoint place = mapTo(host, QPoint());
+    const int over = std::min(width_, host->width());
+    inner_->setGeometry(side_ == Qt::RightEdge ? place.x() + width() - over : place.x(), place.y(), over, height());
 }
 
 // A list may be dropped down, or someone types: then the mouse may be anywhere.

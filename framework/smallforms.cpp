@@ -27,7 +27,8 @@ TDimmerForm *TDimmerForm::Instance()
 
 void TDimmerForm::ShowOverMainForm()
 {
-    if (alpha_ == 0 || !parentWidget()->isActiveWindow())
+    // Between two dialogs, one after the other, no window is active.
+    if (alpha_ == 0 || (QApplication::activeWindow() && !parentWidget()->isActiveWindow()))
         return;
     setGeometry(parentWidget()->rect());
     raise();

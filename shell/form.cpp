@@ -143,6 +143,7 @@ MainForm::MainForm(QMainWindow *window)
     contents->setContentsMargins(0, 0, 0, 0);
     contents->addWidget(pnlNavigator);
     SlidNavigator->SetBare(true);
+    SlidNavigator->setWindowIcon(Icon("navigator"));
     SlidNavigator->SetContents(contents);
     SlidNavigator->SlideScrollBox->widget()->setAutoFillBackground(false);
     auto *containers = new QVBoxLayout(pnlFrameset);

@@ -84,6 +84,37 @@ private slots:
         QCOMPARE(told.mid(5), QStringList({"in", "button"}));
     }
 
+    void theSlidePanelLeavesItsRoomInASplitter()
+    {
+        QWidget frame;
+        frame.resize(600, 300);
+        auto *const panel = new TZVSlidePanel(Qt::LeftEdge);
+        auto *const edit = new QLineEdit;
+        auto *const neighbour = new QTreeView;
+        panel->SetContents(ui::column(edit, ui::stretch()));
+        panel->SetTimer(1, 1);
+        QSplitter splitter;
+        frame.setLayout(ui::areas(&splitter));
+        splitter.addWidget(panel);
+        splitter.addWidget(neighbour);
+        frame.show();
+        splitter.setSizes({180, 420});
+        const int width = panel->width(), handle = splitter.handleWidth();
+
+        panel->SetPanelState(spSlide);
+        QTRY_COMPARE(neighbour->x(), 24 + handle);
+        QCursor::setPos(panel->mapToGlobal(QPoint(10, 100)));
+        QEnterEvent enter({1, 1}, {1, 1}, {1, 1});
+        QApplication::sendEvent(panel, &enter);
+        QTRY_VERIFY(edit->isVisible());
+        QCOMPARE(splitter.count(), 2);
+        QCOMPARE(neighbour->x(), 24 + handle);
+        QCursor::setPos(frame.mapToGlobal(QPoint(500, 100)));
+        QTRY_VERIFY(!edit->isVisible());
+        panel->SetPanelState(spFixed);
+        QTRY_COMPARE(neighbour->x(), width + handle);
+    }
+
     void miniGridsSayThatThereIsMore()
     {
         TZVMiniStringGrid grid;
