@@ -5,6 +5,7 @@
 #include "framework/container.h"
 #include "framework/settingsdialog.h"
 #include "shell/actions.h"
+#include "shell/containers.h"
 #include "shell/window.h"
 
 namespace {
@@ -53,7 +54,7 @@ DebugViews::DebugViews(TfrmMain &main) : main_(main)
         QAction *const action = main.actions->Get(name);
         action->setVisible(true);
         on(action, &QAction::triggered, this, [this, execute = std::move(execute)] {
-            if (main_.GetActiveContainer())
+            if (main_.GetActiveContainer() && !main_.containers->IsWorkspaceHidden())
                 execute();
         });
     };
