@@ -12,6 +12,18 @@ struct PatientModule : NoteModule {
     static constexpr ModuleInfo module{miPatAttribContainer, mfCaseBook | mfPatAdmin};
     explicit PatientModule(QObject *container) : NoteModule(container, module) {}
 };
+
+struct AlarmModule : NoteModule {
+    static constexpr ModuleInfo module{miWarning, mfCaseBook};
+    explicit AlarmModule(QObject *container) : NoteModule(container, module) {}
+    void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override { navigator.AddModuleItem(ngCasebook, miWarning, nullptr, -1, AddAction("act07ViewWarning", "catVisa", "Warnings", {}, {}, [] {}), "Warnings"); }
+    void Deactivate(bool popUps) override
+    {
+        if (popUps && pops)
+            MessageDlgDefault("Penicillin", mtWarning, mbOK);
+    }
+    static inline bool pops = false;
+};
 }
 
 class TestCasebooks : public QObject {
@@ -22,6 +34,7 @@ private slots:
     {
         RegisterModuleDataClass<NoteModule>();
         RegisterModuleDataClass<PatientModule>();
+        RegisterModuleDataClass<AlarmModule>();
     }
     void init() { NoteModule::stays = false; }
 
@@ -46,6 +59,27 @@ private slots:
         client.Open("Journal:7:4711#");
         QCOMPARE(client->containers->Count(), 2);
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+    }
+
+    void theCasebookStandsBehindItsWarnings()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#");
+        AlarmModule::pops = true;
+        QString name, text;
+        const Answerer before = SetAnswerer([&](const Question &question) {
+            QApplication::processEvents();
+            name = client->form.lblContainerName->text();
+            for (auto *const navigator : client.window.findChildren<TZVCustomTreeNavigator *>())
+                if (navigator->isVisible())
+                    text += client->GetActiveContainer()->GetNavigator() == navigator ? client->GetActiveContainer()->GetNavigatorText() : "another's";
+            return question.Harmless();
+        });
+        client.Open("Journal:7:4711#");
+        SetAnswerer(before);
+        AlarmModule::pops = false;
+        QCOMPARE(name, "Holm, Per");
+        QVERIFY2(text.contains("Warnings") && !text.contains("another's"), qPrintable(text));
     }
 
     void opensAsTheUnitMay_data()

@@ -159,6 +159,17 @@ private slots:
         for (const char *const section : {"-Customer info-", "-Server Info-", "-Session info-", "-Party Info-"})
             QVERIFY2(has(3, section), section);
         QVERIFY(!has(3, client->frameData->ticket.Secret().constData()));
+
+        // A mail only with an address, and when the user wants one.
+        client->userRights.Load(client->frameData->host, client->frameData->ticket, "SupportAddress=help@example.org\r\n");
+        QDesktopServices::setUrlHandler("mailto", this, "Open");
+        for (const TModalResult answer : {mrNo, mrYes}) {
+            Answers asked{answer};
+            QCOMPARE(opened_, "");
+            QVERIFY(Trigger(client.window, "Terminate"));
+        }
+        QDesktopServices::unsetUrlHandler("mailto");
+        QVERIFY2(opened_.startsWith("mailto:help@example.org?subject=ZRK%20Bugreport&body=Error%3Dstd"), qPrintable(opened_));
     }
 
 public slots:
