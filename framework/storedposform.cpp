@@ -61,8 +61,11 @@ bool RestoreFormPosition(QWidget *form, bool keepWindowState, bool withSize)
             form->setWindowState(Qt::WindowMaximized);
         return false;
     }
+    // The size has to stand before the window is made, or its frame goes above the place: each time a title bar's height further up.
     if (withSize)
         form->resize(place[2].toInt(), place[3].toInt());
+    else
+        form->adjustSize();
     form->move(place[0].toInt(), place[1].toInt());
     EnsureFormOnScreen(form);
     if (!keepWindowState)

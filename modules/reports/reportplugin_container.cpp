@@ -138,7 +138,8 @@ void TfrmReportPluginContainerV2::Run(RunMode mode)
     Log("***");
     Log("Guid=" + reportGUID_.toString().toUpper());
     Log("ReportName=" + name_);
-    Log(parameters);
+    for (const NamedValue &parameter : ReadNamedValues(parameters))
+        Log(parameter.name + (parameter.value.isEmpty() ? "=" : "=..."));      // it may be a patient's name
     if (!IsComplete(parameters)) {
         MessageDlgDefault(tr("Wrong type of parameters:") + "\r\n" + parameters, mtInformation, mbOK);
         return;

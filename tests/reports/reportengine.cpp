@@ -74,6 +74,17 @@ private slots:
         QCOMPARE(report.NotFound(), QStringList());
     }
 
+    void relatedRowsKeepTheirDistance()
+    {
+        const Recordset rows = Rows({"Text"}, {{"first"}});
+        TestReport report(rows, "object D: TppBand; Height = 30\n  object A: TppDBText; Width = 30; DataField = 'Text'; end\n  object I: TppSubReport; Top = 20; DataPipeline = 'MainDataSet'\n"
+                                "    object R: TppBand; Height = 5\n      object B: TppDBText; Width = 30; DataField = 'Text'; end\n    end\n  end\nend");
+        report.Start();
+        const Page page = report.GetPage(1);
+        QCOMPARE(int(page.items.size()), 2);
+        QCOMPARE(qRound((std::get<PageText>(page.items[1]).at.y() - std::get<PageText>(page.items[0]).at.y()) / unitsPerMillimeter), 20);
+    }
+
     void longTextsGoOnWithoutLoss()
     {
         QStringList words;

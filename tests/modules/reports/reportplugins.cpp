@@ -131,8 +131,8 @@ private slots:
     {
         Desk desk;
         TZVFrame &form = desk.OpenReport("Jourlista");
-        const auto press = [&](Qt::Key key) {
-            QTest::keyClick(QApplication::focusWidget(), key);
+        const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+            QTest::keyClick(QApplication::focusWidget(), key, modifiers);
             return QApplication::focusWidget()->objectName();
         };
         QCOMPARE(QApplication::focusWidget()->objectName(), "edtName");
@@ -143,6 +143,10 @@ private slots:
         QCOMPARE(visited.mid(0, 2), (QStringList{"edtDate", "lstDuties"}));
         QVERIFY(!form.isAncestorOf(QApplication::focusWidget()));
         QCOMPARE(press(Qt::Key_Backtab), "lstDuties");
+        QCOMPARE(press(Qt::Key_D, Qt::AltModifier), "edtDate");
+        TZVFrame &patients = desk.OpenReport("Patientlista");       // its letter is that of the menu "New" too
+        patients.findChild<QScrollArea *>()->setFocus();
+        QCOMPARE(press(Qt::Key_N, Qt::AltModifier), "edtName");
     }
 
     void whatNobodyVouchesFor()
