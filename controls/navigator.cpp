@@ -19,6 +19,12 @@ void TZVNavigatorItem::Execute(QPointer<QAction> action)
         action->setProperty("tag", before);
 }
 
+bool TZVNavigatorItem::BelongsTo(int module, const QString &command) const
+{
+    const QVariant own = main_ ? main_->property("command") : QVariant();
+    return key_ < 0 && (module_ == module || linked_.contains(module)) && (!own.isValid() || own == command);
+}
+
 TZVCustomTreeNavigator::TZVCustomTreeNavigator(QWidget *parent) : QTreeWidget(parent)
 {
     setHeaderHidden(true);
@@ -123,9 +129,10 @@ TZVNavigatorItem *TZVCustomTreeNavigator::GetSelected() const
     return static_cast<TZVNavigatorItem *>(currentItem());
 }
 
-void TZVCustomTreeNavigator::ShowActiveModule(int module)
+void TZVCustomTreeNavigator::ShowActiveModule(int module, const QString &command)
 {
     active_ = module;
+    activeCommand_ = command;
     viewport()->update();
 }
 
@@ -186,7 +193,7 @@ void TZVCustomTreeNavigator::drawRow(QPainter *painter, const QStyleOptionViewIt
     const auto *item = static_cast<const TZVNavigatorItem *>(itemFromIndex(index));
     const ColourScheme &look = Look();
     const QColor color = textColor_.isValid() ? textColor_ : TitleColor(this);
-    const bool active = active_ && item->BelongsTo(active_), current = item == currentItem();
+    const bool active = active_ && item->BelongsTo(active_, activeCommand_), current = item == currentItem();
     const QRect row = option.rect;
     if (active)
         painter->fillRect(row, look.base);

@@ -22,7 +22,8 @@ public:
     void ExecuteMainAction() { Execute(main_); }
     void ExecuteNewAction() { Execute(new_); }
     void AddLinkedModule(int module) { linked_ << module; }     // highlighted as well when a frame of that module is in front
-    bool BelongsTo(int module) const { return key_ < 0 && (module_ == module || linked_.contains(module)); }
+    // Where one module has several items, the property "command" of each main action tells which frame it opens.
+    bool BelongsTo(int module, const QString &command) const;
 
 private:
     friend class TZVCustomTreeNavigator;
@@ -51,7 +52,7 @@ public:
     TZVNavigatorItem *FindNode(int key, int value = -1) const;      // the group, or the item with that value below it
     void SortItems();                                               // by caption, below every node
     TZVNavigatorItem *GetSelected() const;
-    void ShowActiveModule(int module);                              // whose frame is in front
+    void ShowActiveModule(int module, const QString &command = {});        // whose frame is in front, and what has opened it
     void SetFontSize(int points);
     void SetTextColor(const QColor &color);                         // the title colour of the workspace
 
@@ -71,6 +72,7 @@ private:
     TZVNavigatorItem *Add(TZVNavigatorItem *parent, int module, QAction *newAction, int value, QAction *mainAction, const QString &caption);
     QColor textColor_;
     int active_ = 0;
+    QString activeCommand_;
 };
 
 // Key -1: every item of the module.

@@ -138,7 +138,7 @@ void TZVFramesetContainer::ShowActiveModule()
 {
     const TZVFrame *const active = GetActiveFrame();
     if (navigator_)
-        navigator_->ShowActiveModule(active ? active->GetModuleID() : miNone);
+        navigator_->ShowActiveModule(active ? active->GetModuleID() : miNone, active ? active->commandText : QString());
 }
 
 void TZVFramesetContainer::FocusChanged(QWidget *, QWidget *now)

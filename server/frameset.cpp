@@ -1,6 +1,8 @@
+#include "core/base/moduleid.h"
 #include "core/facade/frameset.h"
+#include "core/facade/overview.h"
 #include "server/people.h"
-#include "server/server.h"
+#include "server/session.h"
 
 namespace {
 class FrameSetServer : public ServerOf<IFrameSet> {
@@ -228,9 +230,22 @@ private:
         return isPersonal ? call.User(user) : UserID();
     }
 };
+
+class OverviewServer : public ServerOf<IOverview> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetJournalTypes(const Ticket &ticket) override
+    {
+        const Call call(store, ticket, miOverView);
+        return JournalTypesOfUnit(store, call.unit);
+    }
+    Recordset GetUnits(const Ticket &ticket) override { return SessionServer(store).GetUnits(ticket); }
+};
 }
 
 void AddFrameSet(Server &server)
 {
     server.Provide<CoFrameSet, IFrameSet, FrameSetServer>();
+    server.Provide<CoOverview, IOverview, OverviewServer>();
 }

@@ -6,6 +6,7 @@
 #include "framework/customsettings.h"
 #include "framework/modulemenus.h"
 #include "shell/overviewframe.h"
+#include "shell/overviewsettings.h"
 
 namespace {
 // The user's own overviews of a kind of container.
@@ -55,7 +56,11 @@ TZVOverWiev::~TZVOverWiev() = default;
 
 QWidget *TZVOverWiev::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
 {
-    return command.GetFrameKind() == mcOverView ? new TfrmOverView(parent) : nullptr;
+    switch (command.GetFrameKind()) {
+    case mcOverView: return new TfrmOverView(parent);
+    case mcSettings: return new TfrmOverViewSettings(parent);
+    default: return nullptr;
+    }
 }
 
 TOverViewRec TZVOverWiev::ReadOverview(const TZVModuleParamCommand &command)
@@ -129,9 +134,9 @@ void TZVOverWiev::Fill(List &list)
         QAction *const action = list.menu->addAction(GetImage(), QString(entry.name).replace('&', "&&"));
         action->setData(entry.number);
         action->setProperty("name", entry.name);
-        on(action, &QAction::triggered, this, [this, text = Command(common, Kind(), entry.number).GetText()] {
-            ExecuteCommand(TZVOpenModuleCommand(GetModuleID(), mcOverView, TZVModuleParamCommand(text)).GetText());
-        });
+        const QString command = TZVOpenModuleCommand(GetModuleID(), mcOverView, Command(common, Kind(), entry.number)).GetText();
+        action->setProperty("command", command);
+        on(action, &QAction::triggered, this, [=, this] { ExecuteCommand(command); });
     }
     list.menu->menuAction()->setVisible(!list.menu->isEmpty());
 }

@@ -1,4 +1,5 @@
 #include "shell/overviewpanel.h"
+#include "controls/paint.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "framework/miniframe.h"
@@ -109,14 +110,11 @@ void TZVPanel::paintEvent(QPaintEvent *)
     const QRect head(0, 0, width(), headHeight);
     painter.fillRect(head, hot_ ? look.heading.darker(106) : look.heading);
     if (border_) {
-        painter.setPen(look.hairline);
-        painter.drawRect(rect().adjusted(0, 0, -1, -1));
-        painter.drawLine(0, headHeight, width() - 1, headHeight);
+        PaintBox(&painter, rect(), {}, look.hairline, 0);
+        painter.fillRect(0, headHeight, width(), 1, look.hairline);
     }
-    if (hasFocus()) {
-        painter.setPen(look.accent);
-        painter.drawRect(head.adjusted(0, 0, -1, 0));
-    }
+    if (hasFocus())
+        PaintBox(&painter, head.adjusted(0, 0, 0, 1), {}, look.accent, 0);
     painter.setPen(isQuiet_ ? look.quiet : look.text);
     painter.setFont(TextFont(isQuiet_ ? TextStyle::Normal : TextStyle::Bold));
     const QRect place = head.adjusted(icon_ ? iconSize - margin : margin, 0, -margin, 0);
@@ -192,9 +190,13 @@ void TZVPanel::focusOutEvent(QFocusEvent *event)
 
 bool TZVPanel::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::MouseButtonRelease && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
+    if (event->type() == QEvent::MouseButtonPress)
+        setFocus();
+    else if (event->type() == QEvent::MouseButtonRelease && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
         Activate();
-    return false;
+    else
+        return false;
+    return true;                // what lies behind it has nothing to do with the click
 }
 
 #include "moc_overviewpanel.cpp"

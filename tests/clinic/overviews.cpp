@@ -97,6 +97,12 @@ private slots:
     {
         MainWindow client("olof");                      // his unit has no overviews
         QCOMPARE(Offered(client), "");
+        {
+            Answers answers;
+            client.Open("Journal:0:0#miOverView;mcOverView;-1:Common:ovMyWorkCommon:1");
+            QCOMPARE(answers.texts, QStringList("No permission to view the overview"));
+            client->GetActiveContainer()->CloseAllPages();
+        }
         const int number = SaveUserOverview(ovMyWork, "Start & sen", -1, "0;0;0;0#800;600#0;0;1#0;10;30;200;100;0;0;0;0;0;;0#", "ovMyWork");
         TZVOverWiev *const module = static_cast<TZVOverWiev *>(client->GetMyWorkContainer()->FindModule(miOverView));
         module->PrivateUpdate(TZVOverWiev::PrivateChanged | TZVOverWiev::OfCaseBooks);
