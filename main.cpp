@@ -4,6 +4,7 @@
 #include "framework/desktopsession.h"
 #include "framework/display.h"
 #include "framework/errors.h"
+#include "modules/address/address_data.h"
 #include "modules/journal/bookmemo_data.h"
 #include "modules/attention/attention_data.h"
 #include "modules/journal/journal_data.h"
@@ -66,6 +67,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVYellowNoteData>();
     RegisterModuleDataClass<TZVBookMemoData>();
     RegisterModuleDataClass<TZVReportPluginData>();
+    RegisterModuleDataClass<TZVAddressData>();
 }
 
 // Dialogs of modules that the main window opens.

@@ -191,8 +191,8 @@ void WriteDebugLog(const QString &fileName, const QString &text, bool append)
 {
     if (FrameData() && !FrameData()->logCommands)
         return;
-    // Whole documents and code numbers travel in commands.
-    static const QRegularExpression secret("(\\b(?:ExcXMLStr|XMLstr|CARD_XML)\\||:CoNr)[^:#;\\r\\n]*", QRegularExpression::CaseInsensitiveOption);
+    // Whole documents and code numbers travel in commands, and links that prove who asks.
+    static const QRegularExpression secret("(\\b(?:ExcXMLStr|XMLstr|CARD_XML)\\||:CoNr|[?&]Info=)[^:#;\\r\\n]*", QRegularExpression::CaseInsensitiveOption);
     const QString name = fileName.contains('/') ? fileName : GetCommonDataFolder() + fileName;
     const QString line = Now().ToQDateTime().toString("yyyy-MM-dd HH:mm:ss") + '\t' + QString(text).replace(secret, "\\1...") + '\n';
     const bool goOn = append && QFileInfo::exists(name);

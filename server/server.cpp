@@ -23,6 +23,7 @@ void AddIntSrv(Server &server);
 void AddDiagnoses(Server &server);
 void AddHealthIssues(Server &server);
 void AddSymbols(Server &server);
+void AddOutsideServices(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -91,6 +92,7 @@ Server::Server()
     AddDiagnoses(*this);
     AddHealthIssues(*this);
     AddSymbols(*this);
+    AddOutsideServices(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

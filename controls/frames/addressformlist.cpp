@@ -1,63 +1,79 @@
 #include "controls/frames/addressformlist.h"
+#include "controls/frames/addressprop.h"
 #include "controls/layout.h"
-#include "controls/treelist.h"
 #include "core/facade/address.h"
 #include "core/session/framedata.h"
 
-TZVAddressFormList::TZVAddressFormList(QWidget *owner) : TZVStoredPosForm(owner, "FrAddressList")
+TZVAddressFormList::TZVAddressFormList(QWidget *owner) : TZVStoredPosForm(owner, "FrAddressList"), list_(new TZVAddressListFrame)
 {
     using namespace ui;
     setWindowTitle(tr("Addresslist"));
     helpContext = HelpContext(111010);
-    auto *const edtSearch = new QLineEdit;
-    edtSearch->setObjectName("edtSearch");
-    auto *const list = new TZVTreeList;
-    list->setObjectName("TreeList");
-    list->AddColumn(tr("Name"), 200).SetAutoWidth(true);
-    list->AddColumn(tr("Address 1"), 160);
-    list->AddColumn(tr("Address 2"), 120);
-    QPushButton *const btnOK = button("btnOK", tr("OK")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    setLayout(column(line(tr("&Name:"), edtSearch), list, buttons(btnOK, btnCancel, btnHelp)));
+    btnEdit = action("btnEdit", tr("&Edit"), "edit");
+    QAction *const btnNew = action("btnNew", tr("&New"), "new");
+    btnOK = button("btnOK", tr("OK"));
+    QPushButton *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    QToolBar *const bar = toolBar({btnNew, btnEdit, list_->ActionDeleteAddress, list_->MakeAlternatives(), nullptr, list_->ActionAddToGroup, list_->ActionRemoveFromGroup});
+    const auto value = [this](const char *field, const QString &caption) {
+        values_[field] = static_cast<QLabel *>(MakeField("lbl", {}, QMetaType::fromType<QString>()));
+        values_[field]->setObjectName(QString("lbl") + field);
+        return line(caption, values_[field]);
+    };
+    setLayout(column(bar, list_,
+        row(form(value("Name", tr("Name:")), value("Address1", tr("Address 1:")), value("Address2", tr("Address 2:")), value("ZipCode", tr("Zipcode:"))),
+            form(value("City", tr("City:")), value("PhoneNumber", tr("Phone:")), value("FaxNumber", tr("Fax:")), value("Email", tr("eMail:")))),
+        buttons(btnOK, btnCancel, btnHelp)));
     btnOK->setDefault(true);
-    btnOK->setEnabled(false);
-    on(edtSearch, &QLineEdit::textChanged, this, &TZVAddressFormList::Search);
-    on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [btnOK](TZVTreeListRow *row) { btnOK->setEnabled(row); });
-    on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [btnOK] { btnOK->click(); });
-    on(btnOK, &QPushButton::clicked, this, [this, list] {
-        ChosenAddressID = AddressID(list->GetFocusedRow()->GetData());
-        accept();
-    });
+    on(list_, &TZVAddressListFrame::OnAddressSelected, this, &TZVAddressFormList::ShowAddress);
+    on(list_, &TZVAddressListFrame::OnAddressActivated, this, &TZVAddressFormList::Choose);
+    on(btnNew, &QAction::triggered, this, [this] { EditAddress({}); });
+    on(btnEdit, &QAction::triggered, this, [this] { EditAddress(list_->GetSelectedAddressID()); });
+    on(btnOK, &QPushButton::clicked, this, &TZVAddressFormList::Choose);
     on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
     on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
     if (!PositionRestored())
-        resize(675, 432);
+        resize(820, 560);
 }
 
 void TZVAddressFormList::showEvent(QShowEvent *event)
 {
     if (!event->spontaneous())
         guarded(this, [this] {
-            addresses_ = CoAddress::CreateRemote(FrameData()->host)->GetAddressList(FrameData()->ticket, 0, false);
-            Search();
+            if (!list_->IsInitialized()) {
+                list_->AddressFilter = AddressFilter;
+                list_->FilterCaption = FilterCaption;
+                list_->InitAddressList();
+            }
+            list_->TreeList->GetRowCount() ? list_->TreeList->setFocus() : list_->GroupFrame->setFocus();
+            ShowAddress(list_->GetSelectedAddressID());
         });
     TZVStoredPosForm::showEvent(event);
 }
 
-void TZVAddressFormList::Search()
+void TZVAddressFormList::ShowAddress(AddressID address)
 {
-    const QString text = findChild<QLineEdit *>("edtSearch")->text().trimmed();
-    auto *const list = findChild<TZVTreeList *>("TreeList");
-    const UpdateLock lock(list);
-    list->Clear();
-    const int id = addresses_.Field(u"AddressID"), name = addresses_.Field(u"Name"), first = addresses_.Field(u"Address1"), second = addresses_.Field(u"Address2");
-    for (addresses_.First(); !addresses_.Eof(); addresses_.Next()) {
-        if (!addresses_.Text(name).contains(text, Qt::CaseInsensitive))
-            continue;
-        TZVTreeListRow *const row = list->AddRow(0, false, addresses_.Text(name));
-        row->GetCell(1)->SetText(addresses_.Text(first));
-        row->GetCell(2)->SetText(addresses_.Text(second));
-        row->SetData(addresses_.Int(id));
+    const WaitCursor wait;
+    btnEdit->setEnabled(bool(address));
+    for (auto value = values_.cbegin(); value != values_.cend(); ++value)
+        value.value()->setText(address ? GetAddressField(address, value.key()) : QString());
+}
+
+void TZVAddressFormList::Choose()
+{
+    ChosenAddressID = list_->GetSelectedAddressID();
+    ChosenPersonID = list_->GetSelectedPersonID();
+    done(ChosenAddressID ? mrOk : mrCancel);
+}
+
+void TZVAddressFormList::EditAddress(AddressID address)
+{
+    TZVAddressFormEdit dialog(this, address, list_->GetGroupID(), list_->GetSelectedPersonID());
+    if (dialog.InitDialog() && dialog.ShowModal() == mrOk) {
+        address_.Close();
+        person_.Close();
+        list_->RefreshList();
     }
+    list_->TreeList->setFocus();
 }
 
 QString TZVAddressFormList::GetAddressField(AddressID address, const char *field)
@@ -72,6 +88,38 @@ QString TZVAddressFormList::GetPersonField(int person, const char *field)
     if (!person_.IsOpen() || person_.Int("PersonID") != person)
         person_ = CoAddress::CreateRemote(FrameData()->host)->GetPerson(FrameData()->ticket, person);
     return person_.RecordCount() == 1 ? person_.Text(field) : QString();
+}
+
+TZVAddressFormEdit::TZVAddressFormEdit(QWidget *owner, AddressID address, int group, int person) : TZVStoredPosForm(owner, "FrAddressEdit"), frame_(new TZVAddressPropFrame)
+{
+    using namespace ui;
+    setWindowTitle(tr("Edit address"));
+    frame_->addressID = address;
+    frame_->groupID = group;
+    frame_->personID = person;
+    QPushButton *const btnOK = button("btnOK", tr("OK")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    setLayout(column(frame_, buttons(btnOK, btnCancel, btnHelp)));
+    btnOK->setDefault(true);
+    btnOK->setEnabled(false);
+    helpContext = HelpContext(frame_->helpContext);
+    on(frame_, &TZVAddressPropFrame::OnContextChange, this, [this](int help) { helpContext = HelpContext(help); });
+    on(frame_, &TZVAddressPropFrame::OnModified, this, [btnOK] { btnOK->setEnabled(true); });
+    on(btnOK, &QPushButton::clicked, this, [this] {
+        if (frame_->SaveAddressData())
+            accept();
+    });
+    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
+    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    if (!PositionRestored())
+        resize(680, 640);
+}
+
+bool TZVAddressFormEdit::InitDialog()
+{
+    if (!frame_->LoadAddress())
+        return false;
+    frame_->Enter();
+    return true;
 }
 
 #include "moc_addressformlist.cpp"

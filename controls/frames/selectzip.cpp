@@ -32,6 +32,34 @@ public:
         list->setFocus();
     }
 };
+
+class ZipCodeWatch : public QObject {
+public:
+    ZipCodeWatch(QLineEdit *field, std::function<void()> lookUp) : QObject(field), field_(field), lookUp_(std::move(lookUp)) { field->installEventFilter(this); }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+        if (event->type() == QEvent::FocusIn)
+            before_ = field_->text();
+        else if (event->type() == QEvent::FocusOut && field_->text() != before_)
+            LookUp();
+        else if (key == Qt::Key_Return || key == Qt::Key_Enter)
+            return LookUp(), true;              // and does not press the default button of a dialog
+        return false;
+    }
+
+private:
+    // Not while the focus moves: the user may have to choose the place in a dialog.
+    void LookUp()
+    {
+        before_ = field_->text();
+        QMetaObject::invokeMethod(field_, [this] { guarded(field_, lookUp_); }, Qt::QueuedConnection);
+    }
+    QLineEdit *const field_;
+    const std::function<void()> lookUp_;
+    QString before_;
+};
 }
 
 bool TZVSelectZip::Lookup()
@@ -42,4 +70,9 @@ bool TZVSelectZip::Lookup()
                                       {"DistrictCode", &DistrictCode}, {"StateCode", &StateCode}})
         *text = found ? places.Text(field) : QString();
     return found;
+}
+
+void OnZipCode(QLineEdit *field, std::function<void()> lookUp)
+{
+    new ZipCodeWatch(field, std::move(lookUp));
 }

@@ -8,3 +8,24 @@ public:
 
     bool Lookup();
 };
+
+// Runs when the field of a postal code is left with another text, and at Enter.
+void OnZipCode(QLineEdit *field, std::function<void()> lookUp);
+
+// Fills in the place of the record's postal code. False when nothing was found or chosen.
+template<class R> bool LookUpZipCode(R &record)
+{
+    TZVSelectZip zip{.ZipCode = record.zipCode.trimmed()};
+    if (!zip.Lookup())
+        return false;
+    record.city = zip.City;
+    record.state = zip.State;
+    if constexpr (requires { record.district; })
+        record.district = zip.District;
+    if constexpr (requires { record.cityCode; }) {
+        record.cityCode = zip.CityCode;
+        record.districtCode = zip.DistrictCode;
+        record.stateCode = zip.StateCode;
+    }
+    return true;
+}

@@ -1,7 +1,7 @@
 #pragma once
 #include "modules/patients/propertypage.h"
 
-struct PatientAddress : PropertyRow {
+struct PatientAddress : EditedRow {
     int addressType = 0;                                // 0 the domicile address, the others as GetAddressTypeName tells
     bool active = false, domiciled = false;
     QString careOf, address1, address2, zipCode, city, district, state, country, phoneNumber, cityCode, districtCode, stateCode;

@@ -1,10 +1,8 @@
 #pragma once
-#include "core/base/recordset.h"
 #include "modules/patients/propertypage.h"
 
-class TZVTermEditor;
+class TZVCodesGrid;
 
-// The patient's codes: one row for each code system that the clinic has, with what its term lets in.
 class TAttrib_Code : public TZVEditPropertyFrame {
     Q_OBJECT
 
@@ -17,7 +15,5 @@ protected:
     void TakePatientData(const PatientAttributes::TXMLPatient &patient) override;
 
 private:
-    QTableWidget *const sgCode;
-    TZVTermEditor *const editor_;
-    Recordset codes_;
+    TZVCodesGrid *const sgCode;
 };

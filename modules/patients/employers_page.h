@@ -2,7 +2,7 @@
 #include "modules/patients/propertypage.h"
 
 // An address of the address book, and how the patient is employed there.
-struct Employer : PropertyRow {
+struct Employer : EditedRow {
     AddressID address;
     QString name, address1, address2, zipCode, city, country, state, phoneNumber, faxNumber, email, homePage;
     QString profession, workPhone, hiredNr;

@@ -1,7 +1,7 @@
 #pragma once
 #include "modules/patients/propertypage.h"
 
-struct Relative : PropertyRow {
+struct Relative : EditedRow {
     int id = 0;
     TermID type, language;
     QString name, codeNumber, careOf, address1, address2, zipCode, city, country, state, phoneNumber, mobilePhone, email, workPhone, profession, birthPlace;
