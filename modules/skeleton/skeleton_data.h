@@ -16,6 +16,7 @@ class TZVXXXXData : public RecordModule<XXXX> {
 public:
     static constexpr ModuleInfo module{miNone, mfMini | mfSettings | mfCaseBook};
     explicit TZVXXXXData(QObject *container, const ModuleInfo &info = module, const char *classID = "");
+    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
 
 protected:
     void Preview(const XXXX &record, TfrmDataRowPreViewRich &preview) override;
