@@ -70,11 +70,12 @@ void TZVHealthIssuesData::GetModuleCommands(int containerKind, CaseBookID, TZVOp
         AddModuleMenuCommand(commands, tr("New"), mcNew, vsNew);
 }
 
-// The button beside the patient's name comes with a new health issue, and a change of another one does not take it away.
-void TZVHealthIssuesData::Notify(int message, TModuleID sender, int value)
+bool TZVHealthIssuesData::HasCurrentRecords()
 {
-    if (message != amDataRowUpdated)
-        RecordModule::Notify(message, sender, value);
+    if (GetParty()->GetContainerKind() == ckMyWork)
+        return false;
+    const Recordset issues = Remote()->GetPatientHealthIssues(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID());
+    return std::ranges::any_of(FromRows<HealthIssue>(issues), &HealthIssue::IsCurrent);
 }
 
 void TZVHealthIssuesData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate)

@@ -65,11 +65,11 @@ public:
     void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
     void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
     QSize GetMiniSize(const QString &) const override { return {470, 100}; }
-    void Notify(int message, TModuleID sender, int value) override;
     void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
     std::vector<HealthIssue> Read(const RecordRows &rows) const override;
 
 protected:
+    bool HasCurrentRecords() override;
     void Preview(const HealthIssue &issue, TfrmDataRowPreViewRich &preview) override;
     void Entry(const HealthIssue &issue, IDataRow &entry) override;
     Recordset PrintFields(const RecordRows &records) const override;

@@ -70,11 +70,8 @@ void RecordModuleBase::AttachModuleBar(TZVImageViewList *bar)
 void RecordModuleBase::Notify(int message, TModuleID sender, int value)
 {
     TZVdaModule::Notify(message, sender, value);
-    if (!barAction_ || !ModuleBar())
-        return;
-    if (message == amDataRowNew)                    // it is current: no need to ask the server
-        ModuleBar()->SetButtonVisible(GetModuleID(), true);
-    else if (message == amDataRowUpdated || message == amDataRowDeleted || message == amDataRowsChanged)
+    const bool changed = message == amDataRowNew || message == amDataRowUpdated || message == amDataRowDeleted || message == amDataRowsChanged;
+    if (changed && barAction_ && ModuleBar())
         ModuleBar()->SetButtonVisible(GetModuleID(), HasCurrentRecords());
 }
 

@@ -97,7 +97,6 @@ private slots:
         desk.Show(4711);
         auto *const list = desk.Open<TfrmHealthIssuesOverView>(overview);
         QCOMPARE(Texts(*list), QStringList({"Current health issues", "Astma", "Previous health issues"}));
-        QVERIFY(!HasBarButton());
         auto *const edit = desk.Open<TfrmHealthIssuesEdit>(newOnes);
         QVERIFY(!edit->findChild<QWidget *>("edtDebut")->isEnabled());
         QVERIFY(Type(*edit, "cmbRegisters", "Barn och ungdom"));
@@ -118,7 +117,6 @@ private slots:
         QTRY_COMPARE(Texts(*list), QStringList({"Current health issues", "Eksem", "Celiaki", "Astma", "Previous health issues"}));
         QCOMPARE(Texts(*list, 4), QStringList({"Current health issues", "2024-06-15", "Våren 2020", "Hösten 2019", "Previous health issues"}));
         QCOMPARE(list->TreeList->GetRow(1)->GetText(9), "Vintertid");
-        QVERIFY(HasBarButton());
         const auto stored = [&](const char *field, const char *name) { return desk.clinic.Value(QString("SELECT %1 FROM HealthIssue WHERE Name = ?").arg(field), {name}); };
         QCOMPARE(stored("IssueTypeText", "Celiaki").toString(), "Sjukdom");
         QVERIFY(stored("HPrivate", "Celiaki").toBool());
@@ -150,6 +148,35 @@ private slots:
         list->TreeList->SetSelectedRow(2);
         QVERIFY(!list->findChild<QAction *>("btnDiscontinue")->isEnabled());
         QCOMPARE(desk.clinic.Value("SELECT Comment FROM HealthIssue WHERE DataRowID = 1501 AND Version = 2").toString(), "Tar luftrörsvidgande före idrott.\r\nHar extra inhalator hos skolsköterskan.");
+    }
+
+    // The button beside the patient's name says that there is something to know: neither too early gone nor left behind.
+    void buttonWhileOneIsCurrent()
+    {
+        CaseBooks desk;
+        desk.clinic.Add(220, {{"Name", "Eksem"}, {"DataDate", QVariant::fromValue(Today())}});
+        desk.Show(4711);
+        QVERIFY(HasBarButton());
+        auto *const list = desk.Open<TfrmHealthIssuesOverView>(overview);
+        QCOMPARE(Texts(*list), QStringList({"Current health issues", "Eksem", "Astma", "Previous health issues"}));
+        list->TreeList->SetSelectedRow(2);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*list, "btnDiscontinue"));
+        QTRY_COMPARE(Texts(*list), QStringList({"Current health issues", "Eksem", "Previous health issues", "Astma"}));
+        QVERIFY(HasBarButton());
+        list->TreeList->SetSelectedRow(1);
+        Answers yes{mrOk};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QTRY_VERIFY(!HasBarButton());
+        // One that had ended when it was written is not current.
+        for (const char *const ended : {"2020", ""}) {
+            auto *const edit = desk.Open<TfrmHealthIssuesEdit>(newOnes);
+            QVERIFY(Type(*edit, "cmbRegisters", "Barn och ungdom"));
+            Pick(*edit, 2);
+            QVERIFY(Type(*edit, "edtTo", ended) && Trigger(*edit, "btnSave"));
+            QApplication::processEvents();
+            QCOMPARE(HasBarButton(), !*ended);
+        }
     }
 
     // Its register and type may be gone meanwhile.
