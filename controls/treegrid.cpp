@@ -387,7 +387,7 @@ TZVCustomcxTreeList::Cell TZVCustomcxTreeList::Layout(const TZVTreeListRow *row,
     cell.all = QRect(columnViewportPosition(column), line.y(), columnWidth(column), line.height());
     int left = cell.all.left() + pad;
     if (column == treePosition()) {
-        left += (row->GetLevel() + rootIsDecorated()) * step;
+        left += (row->GetLevel() + rootIsDecorated()) * step + (rootIsDecorated() ? 0 : pad);        // clear of the bar of the selected row
         if (list_->options_ & tgoChecked && row->GetRowKind() != rkGroup) {     // rows without a box keep its place: dates stay in line
             cell.tick = QRect(left, line.y() + (line.height() - 13) / 2, 13, 13);
             left += tickPlace;

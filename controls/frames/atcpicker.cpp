@@ -42,8 +42,8 @@ TfrmATC::TfrmATC(QWidget *owner) : TZVStoredPosForm(owner, "frmATC"), pages_(new
 
     list_ = std::make_unique<List>(found_, QList<Column<AtcCode>>{{"AtcCode", tr("ATC-code"), 80, &AtcCode::code},
                                                                   Column<AtcCode>("Description", tr("Description"), 250, &AtcCode::description).AutoWidth()});
-    register_->AddColumn(tr("ATC-code"), 150);
-    register_->AddColumn(tr("Description"), 250).SetAutoWidth(true);
+    register_->AddColumn(tr("ATC-code"), 130);
+    register_->AddColumn(tr("Description"), 200).SetAutoWidth(true);
     on(edtCode_, &QLineEdit::textChanged, this, &TfrmATC::Search);
     on(edtDesc_, &QLineEdit::textChanged, this, &TfrmATC::Search);
     on(register_->SubTreeList, &TZVCustomcxTreeList::Expanding, this, &TfrmATC::LoadLevel);

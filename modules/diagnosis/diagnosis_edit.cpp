@@ -26,7 +26,6 @@ QWidget *TfrmDiagnoseNew::MakeChosen()
     cxtlChoosen->SetOptions(tgoKeepOpen);
     cxtlChoosen->SetImages(&ZVImageModule().Diagnose_EditImage16);
     cxtlChoosen->SubTreeList->setHeaderHidden(true);
-    cxtlChoosen->SubTreeList->setFrameShape(QFrame::StyledPanel);
     cxtlChoosen->setFixedHeight(6 * 20);
     lblDiagnoseList = static_cast<QLabel *>(MakeField("lblDiagnoseList", {}, QMetaType::fromType<QString>()));
     lblDiagnoseList->setWordWrap(false);

@@ -9,26 +9,20 @@ TfrmHealthIssuesEdit::TfrmHealthIssuesEdit(QWidget *parent) : RecordEdit(parent,
     helpContext = 22002;
     const auto choice = [](const char *name) { return static_cast<QComboBox *>(MakeField(name, {}, QMetaType::fromType<QString>())); };
     cmbRegisters = choice("cmbRegisters");
-    TreeList = new TZVTreeList;
-    TreeList->setObjectName("TreeList");
-    TreeList->AddColumn(tr("Name"), 100).SetAutoWidth(true);
-    TreeList->SubTreeList->SetIncSearch(0);
-    QPushButton *const btnAdd = button("btnAdd", tr("&Add"));
-    auto *const offered = new QWidget;
-    offered->setLayout(column(line(tr("Registers:"), cmbRegisters), above(tr("Health Issues:"), TreeList), row(btnAdd)));
-
-    TZVTreeList *const GridView = RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()});
-    QPushButton *const btnDelete = button("btnDelete", tr("&Delete"));
     cmbIssueType = choice("cmbIssueType");
-    auto *const details = new QWidget, *const chosen = new QWidget;
-    details->setLayout(column(bind("edtDebut", tr("Debut:"), &H::startDate, Wide::LongChoice), bind("edtTo", tr("Ended:"), &H::endDate, Wide::LongChoice),
-                              bind(cmbIssueType, tr("Issue type:"), &H::issueType),
-                              row(bind("rdoPublic", tr("Public"), &H::isPublic, true), bind("rdoNoTracking", tr("Not on tracking"), &H::isPublic, false)),
-                              bind("memComment", tr("Comment:"), &H::comment)));
-    details->layout()->setContentsMargins(0, 0, 0, 0);
-    chosen->setLayout(column(above(tr("Selected health issues:"), GridView), row(btnDelete), details));
-    SetForm(Halves(offered, chosen));
-    PickFrom(TreeList, btnAdd, btnDelete, details, [this] { Add(); });
+    TreeList = SourceList("TreeList");
+    SetPickForm(column(line(tr("Registers:"), cmbRegisters), above(tr("Health Issues:"), TreeList)),
+                above(tr("Selected health issues:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})), button("btnDelete", tr("&Delete")),
+                column(bind("edtDebut", tr("Debut:"), &H::startDate, Wide::LongChoice), bind("edtTo", tr("Ended:"), &H::endDate, Wide::LongChoice),
+                       bind(cmbIssueType, tr("Issue type:"), &H::issueType),
+                       row(bind("rdoPublic", tr("Public"), &H::isPublic, true), bind("rdoNoTracking", tr("Not on tracking"), &H::isPublic, false)),
+                       bind("memComment", tr("Comment:"), &H::comment)),
+                [this](const TZVTreeListRow &item) {
+                    record.name = item.GetText(0);
+                    record.itemID = item.GetData();
+                    record.listID = cmbRegisters->currentData().toInt();
+                    record.startDate = ShownText(Today().ToQDate());
+                });
     on(cmbRegisters, &QComboBox::currentIndexChanged, this, [this] {
         if (IsIdle())
             LoadRegister();
@@ -80,20 +74,6 @@ void TfrmHealthIssuesEdit::LoadRegister()
         if (items.Bool("Active"))
             TreeList->AddRow(0, false, items.Text("Name"))->SetData(items.Int("HealthIssuesItemID"));
     TreeList->SelectFirstRow();
-}
-
-void TfrmHealthIssuesEdit::Add()
-{
-    const TZVTreeListRow *const item = TreeList->GetFocusedRow();
-    if (!item)
-        return;
-    AddRecord();
-    record.name = item->GetText(0);
-    record.itemID = item->GetData();
-    record.listID = cmbRegisters->currentData().toInt();
-    record.startDate = ShownText(Today().ToQDate());
-    Store();
-    ShowRecord();
 }
 
 // A stored health issue shows its register and its type also when they are no longer offered.

@@ -19,7 +19,6 @@ protected:
 private:
     TZVHealthIssuesData &Data() const { return static_cast<TZVHealthIssuesData &>(Module()); }
     void LoadRegister();
-    void Add();
 
     int lastRegister_ = -1;
     QComboBox *cmbRegisters, *cmbIssueType;

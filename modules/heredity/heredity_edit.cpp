@@ -6,25 +6,17 @@ TfrmHeredityEdit::TfrmHeredityEdit(QWidget *parent) : RecordEdit(parent, tr("New
     using namespace ui;
     using H = Heredity;
     helpContext = 26002;
-    TreeList = new TZVTreeList;
-    TreeList->setObjectName("TreeList");
-    TreeList->AddColumn(tr("Name"), 100).SetAutoWidth(true);
-    TreeList->SubTreeList->SetIncSearch(0);
-    QPushButton *const btnAdd = button("btnAdd", tr("&Add"));
-    auto *const offered = new QWidget;
-    offered->setLayout(column(above(tr("Hered&ity:"), TreeList), row(btnAdd)));
-
-    TZVTreeList *const GridView = RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()});
-    QPushButton *const btnRemove = button("btnRemove", tr("&Remove"));
     editOther = MakeField("editOther", {}, QMetaType::fromType<QString>());
-    auto *const details = new QWidget, *const chosen = new QWidget;
-    details->setLayout(column(group(tr("Occurence: "), bind("cbFather", tr("&Father"), &H::father), bind("cbMother", tr("&Mother"), &H::mother),
-                                    row(bind("cbOther", tr("O&ther"), &H::other), bind(editOther, {}, &H::otherText)), bind("cbSiblings", tr("Si&blings"), &H::sibling)),
-                              bind("cbRisk", tr("Ris&k"), &H::isRisk), bind("memComment", tr("C&omment:"), &H::comment)));
-    details->layout()->setContentsMargins(0, 0, 0, 0);
-    chosen->setLayout(column(above(tr("Chosen heredit&y:"), GridView), row(btnRemove), details));
-    SetForm(Halves(offered, chosen));
-    PickFrom(TreeList, btnAdd, btnRemove, details, [this] { Add(); });
+    TreeList = SourceList("TreeList");
+    SetPickForm(column(above(tr("Hered&ity:"), TreeList)),
+                above(tr("Chosen heredit&y:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})), button("btnRemove", tr("&Remove")),
+                column(group(tr("Occurence: "), bind("cbFather", tr("&Father"), &H::father), bind("cbMother", tr("&Mother"), &H::mother),
+                             row(bind("cbOther", tr("O&ther"), &H::other), bind(editOther, {}, &H::otherText)), bind("cbSiblings", tr("Si&blings"), &H::sibling)),
+                       bind("cbRisk", tr("Ris&k"), &H::isRisk), bind("memComment", tr("C&omment:"), &H::comment)),
+                [this](const TZVTreeListRow &term) {
+                    record.condition = TermID(term.GetData());
+                    record.name = term.GetText(0);
+                });
 }
 
 void TfrmHeredityEdit::FillChoices()
@@ -34,18 +26,6 @@ void TfrmHeredityEdit::FillChoices()
         if (terms.Bool("Active"))
             TreeList->AddRow(0, false, terms.Text("TermName"))->SetData(terms.Int("TermID"));
     TreeList->SelectFirstRow();
-}
-
-void TfrmHeredityEdit::Add()
-{
-    const TZVTreeListRow *const term = TreeList->GetFocusedRow();
-    if (!term)
-        return;
-    AddRecord();
-    record.condition = TermID(term->GetData());
-    record.name = term->GetText(0);
-    Store();
-    ShowRecord();
 }
 
 // A risk is one that no relative has.

@@ -15,8 +15,6 @@ protected:
     void UpdateButtons() override;
 
 private:
-    void Add();
-
     TZVTreeList *TreeList;
     QWidget *editOther;
 };

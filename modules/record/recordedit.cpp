@@ -138,6 +138,7 @@ TZVTreeList *RecordEditBase::MakeList(const char *name)
     list_ = new TZVTreeList;
     list_->setObjectName(name);
     list_->SubTreeList->SetSortByHeader(false);         // its rows are those of the recordset
+    list_->SubTreeList->setFrameShape(QFrame::StyledPanel);
     on(list_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this](TZVTreeListRow *row) {
         if (row && IsIdle() && row->GetIndex() + 1 != rows.RecNo())
             ShowRecordNo(row->GetIndex() + 1);
@@ -173,18 +174,33 @@ QScrollArea *RecordEditBase::Halves(QWidget *left, QWidget *right)
     return ui::page(ui::row(left, right));
 }
 
-void RecordEditBase::PickFrom(TZVTreeList *source, QPushButton *add, QPushButton *remove, QWidget *details, std::function<void()> pick)
+TZVTreeList *RecordEditBase::SourceList(const char *name)
 {
+    source_ = new TZVTreeList;
+    source_->setObjectName(name);
+    source_->AddColumn(tr("Name"), 100).SetAutoWidth(true);
+    source_->SubTreeList->SetIncSearch(0);
+    source_->SubTreeList->setFrameShape(QFrame::StyledPanel);
+    return source_;
+}
+
+void RecordEditBase::MakePickForm(QLayout *offered, const ui::Item &picked, QPushButton *remove, QLayout *details, std::function<void(const TZVTreeListRow &)> pick)
+{
+    using namespace ui;
     picksRecords = true;
-    source_ = source;
-    add_ = add;
+    add_ = button("btnAdd", tr("&Add"));
     remove_ = remove;
-    details_ = details;
+    details_ = new QWidget;
+    details_->setLayout(details);
+    details->setContentsMargins(0, 0, 0, 0);
+    auto *const left = new QWidget, *const right = new QWidget;
+    left->setLayout(column(offered, row(add_)));
+    offered->setContentsMargins(0, 0, 0, 0);
+    right->setLayout(column(picked, row(remove), details_));
+    SetForm(Halves(left, right));
     list_->setFixedHeight(6 * 20);
-    for (const TZVTreeList *const list : {source, list_}) {
+    for (const TZVTreeList *const list : {source_, list_})
         list->SubTreeList->setHeaderHidden(true);
-        list->SubTreeList->setFrameShape(QFrame::StyledPanel);
-    }
     const auto onKey = [this](TZVTreeList *list, QList<int> keys, QPushButton *button) {
         on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [=](QKeyEvent *key) {
             if (!keys.contains(key->key()))
@@ -193,11 +209,14 @@ void RecordEditBase::PickFrom(TZVTreeList *source, QPushButton *add, QPushButton
             button->click();
         });
     };
-    onKey(source, {Qt::Key_Return, Qt::Key_Enter}, add);
+    onKey(source_, {Qt::Key_Return, Qt::Key_Enter}, add_);
     onKey(list_, {Qt::Key_Delete}, remove);
-    on(source->SubTreeList, &TZVCustomcxTreeList::RowDblClick, add, &QPushButton::click);
-    on(source->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });
-    on(add, &QPushButton::clicked, this, [pick = std::move(pick)] { pick(); });
+    on(source_->SubTreeList, &TZVCustomcxTreeList::RowDblClick, add_, &QPushButton::click);
+    on(source_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });
+    on(add_, &QPushButton::clicked, this, [this, pick = std::move(pick)] {
+        if (const TZVTreeListRow *const row = source_->GetFocusedRow())
+            pick(*row);
+    });
     on(remove, &QPushButton::clicked, this, [this] {
         RemoveRecord();
         if (rows.IsEmpty())

@@ -28,9 +28,7 @@ protected:
     void SetForm(QWidget *page, const QList<QAction *> &tools = {});        // ui::page(...); the tools stand behind Sign
     static QScrollArea *Halves(QWidget *left, QWidget *right);              // a page: what is offered, and what was picked
     bool picksRecords = false;                          // a new editor has no record until the user picks one
-    // Records that are picked from a list: 'add', a double click and Enter run 'pick'; 'remove' and Delete take the shown record away.
-    // The details are its fields. After RecordList.
-    void PickFrom(TZVTreeList *source, QPushButton *add, QPushButton *remove, QWidget *details, std::function<void()> pick);
+    TZVTreeList *SourceList(const char *name);          // names to pick from
 
     // Hooks
     virtual void FillChoices() {}                       // registers and terms, before a record is shown
@@ -63,6 +61,7 @@ protected:
     virtual bool IsBlank() const = 0;                   // nothing was written into the current row
     virtual void ShowInList(TZVTreeListRow &row) const = 0;
     TZVTreeList *MakeList(const char *name);
+    void MakePickForm(QLayout *offered, const ui::Item &picked, QPushButton *remove, QLayout *details, std::function<void(const TZVTreeListRow &)> pick);
     QWidget *MakeNewRecords(const char *btnNew, const char *btnDelete);
 
 private:
@@ -114,6 +113,17 @@ protected:
         TZVTreeList *const list = MakeList(name);
         AddColumns(list, columns);
         return list;
+    }
+    // Left what is offered, with the SourceList; right the RecordList of those that were picked, and the fields of the one that is shown.
+    // "Add", a double click and Enter give a new record, which 'fill' writes; 'remove' and Delete take the shown one away.
+    void SetPickForm(QLayout *offered, const ui::Item &picked, QPushButton *remove, QLayout *details, std::function<void(const TZVTreeListRow &)> fill)
+    {
+        MakePickForm(offered, picked, remove, details, [this, fill = std::move(fill)](const TZVTreeListRow &source) {
+            AddRecord();
+            fill(source);
+            Store();
+            ShowRecord();
+        });
     }
 
     void ShowRecord() override

@@ -24,6 +24,8 @@ RecordMiniBase::RecordMiniBase(QWidget *parent, const QString &caption) : TZVMin
 {
     setWindowTitle(caption);
     SetAllowsNew(true);
+    setBackgroundRole(QPalette::Base);
+    setAutoFillBackground(true);
 }
 
 void RecordMiniBase::Notify(int message, TModuleID sender, int value)

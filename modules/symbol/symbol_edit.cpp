@@ -14,26 +14,20 @@ TfrmSymbolNew::TfrmSymbolNew(QWidget *parent) : RecordEdit(parent, tr("New symbo
 {
     using namespace ui;
     helpContext = 11003;
-    cxSymbollistGrid = new TZVTreeList;
-    cxSymbollistGrid->setObjectName("cxSymbollistGrid");
-    cxSymbollistGrid->AddColumn(tr("Name"), 100).SetAutoWidth(true);
-    cxSymbollistGrid->SubTreeList->SetIncSearch(0);
+    cxSymbollistGrid = SourceList("cxSymbollistGrid");
     mSymbollistDescr = Memo("mSymbollistDescr");
     mSymbollistDescr->setReadOnly(true);
     mSymbollistDescr->setFocusPolicy(Qt::ClickFocus);
     mSymbollistDescr->setFixedHeight(62);
-    QPushButton *const btnAdd = button("btnAdd", tr("&Add"));
-    auto *const offered = new QWidget;
-    offered->setLayout(column(above(tr("S&ymbols:"), cxSymbollistGrid), above(tr("Description:"), mSymbollistDescr), row(btnAdd)));
-
     TZVTreeList *const cxChoosenSymbolGrid = RecordList("cxChoosenSymbolGrid", {Column<Symbol>("Name", tr("Name"), 100, &Symbol::name).AutoWidth()});
-    QPushButton *const btnRemove = button("btnRemove", tr("&Delete"));
-    auto *const details = new QWidget, *const chosen = new QWidget;
-    details->setLayout(column(bind("edtChoosenName", tr("&Name:"), &Symbol::name), bind(Memo("mChoosenComment"), tr("C&omment:"), &Symbol::comment)));
-    details->layout()->setContentsMargins(0, 0, 0, 0);
-    chosen->setLayout(column(above(tr("&Selected symbols:"), cxChoosenSymbolGrid), row(btnRemove), details));
-    SetForm(Halves(offered, chosen));
-    PickFrom(cxSymbollistGrid, btnAdd, btnRemove, details, [this] { Add(); });
+    SetPickForm(column(above(tr("S&ymbols:"), cxSymbollistGrid), above(tr("Description:"), mSymbollistDescr)),
+                above(tr("&Selected symbols:"), cxChoosenSymbolGrid), button("btnRemove", tr("&Delete")),
+                column(bind("edtChoosenName", tr("&Name:"), &Symbol::name), bind(Memo("mChoosenComment"), tr("C&omment:"), &Symbol::comment)),
+                [this](const TZVTreeListRow &row) {
+                    const Offered &symbol = offered_[row.GetIndex()];
+                    record.name = symbol.name;
+                    record.image = symbol.image;
+                });
     cxChoosenSymbolGrid->setFixedHeight(4 * 40 + 4);
     for (TZVTreeList *const list : {cxSymbollistGrid, cxChoosenSymbolGrid}) {
         list->SetImages(&pictures_);
@@ -51,24 +45,6 @@ void TfrmSymbolNew::FillChoices()
     cxSymbollistGrid->SelectFirstRow();
 }
 
-const TfrmSymbolNew::Offered *TfrmSymbolNew::Current() const
-{
-    const TZVTreeListRow *const row = cxSymbollistGrid->GetFocusedRow();
-    return row ? &offered_[row->GetIndex()] : nullptr;
-}
-
-void TfrmSymbolNew::Add()
-{
-    const Offered *const symbol = Current();
-    if (!symbol)
-        return;
-    AddRecord();
-    record.name = symbol->name;
-    record.image = symbol->image;
-    Store();
-    ShowRecord();
-}
-
 void TfrmSymbolNew::ShowInList(TZVTreeListRow &row) const
 {
     RecordEdit::ShowInList(row);
@@ -79,7 +55,8 @@ void TfrmSymbolNew::ShowInList(TZVTreeListRow &row) const
 void TfrmSymbolNew::UpdateButtons()
 {
     RecordEdit::UpdateButtons();
-    mSymbollistDescr->setPlainText(Current() ? Current()->description : QString());
+    const TZVTreeListRow *const symbol = cxSymbollistGrid->GetFocusedRow();
+    mSymbollistDescr->setPlainText(symbol ? offered_[symbol->GetIndex()].description : QString());
 }
 
 TfrmSymbolEdit::TfrmSymbolEdit(QWidget *parent) : RecordEdit(parent, tr("New symbol"), tr("Edit symbol")), dbimSymbol(new QLabel)

@@ -19,9 +19,6 @@ private:
         QString name, description;
         QByteArray image;
     };
-    const Offered *Current() const;
-    void Add();
-
     std::vector<Offered> offered_;
     ImageList pictures_{32};                            // in the same order
     TZVTreeList *cxSymbollistGrid;

@@ -31,6 +31,14 @@ TfrmVaccinationOverView::TfrmVaccinationOverView(QWidget *parent) : RecordOvervi
         ui::stretch()));
 }
 
+// A reaction becomes part of the record, so it is reported where the record can be changed.
+void TfrmVaccinationOverView::UpdateButtons()
+{
+    RecordOverview::UpdateButtons();
+    if (const Vaccination *const current = Current(); current && !IsInCaseBook(*current))
+        Tool("btnAdverse")->setEnabled(false);
+}
+
 void TfrmVaccinationOverView::ReportReaction()
 {
     const Vaccination *const current = Current();

@@ -10,6 +10,9 @@ class TfrmVaccinationOverView : public RecordOverview<Vaccination> {
 public:
     explicit TfrmVaccinationOverView(QWidget *parent);
 
+protected:
+    void UpdateButtons() override;
+
 private:
     void ReportReaction();
 };

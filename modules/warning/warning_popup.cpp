@@ -8,6 +8,8 @@
 TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning)
 {
     auto *const head = new TZVPanelHead;
+    head->setBackgroundRole(QPalette::ToolTipBase);
+    head->setAutoFillBackground(true);
     head->SetCols(3);
     head->SetImage(Icon("sign" + QString::number(GetSignStateImageIndex(warning.version, warning.firstSignedVersion, warning.signedBy.value, warning.draft))));
     head->GetColumn(0)->SetCaption(DateToDisplayString(warning.useTime, warning.dataDate));
@@ -20,6 +22,9 @@ TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning)
         QWidget *const value = ui::MakeField(name, {}, QMetaType::fromType<QString>());
         ui::SetFieldValue(value, text);
         ui::AddRow(rows, ui::line(label, value));
+        static_cast<QLabel *>(rows->itemAt(rows->rowCount() - 1, QFormLayout::LabelRole)->widget())->setAlignment(Qt::AlignTop);
+        if (text == warning.text)
+            value->setFont(TextFont(TextStyle::Bold));
     };
     add("lblAtc", TfrmWarningPopUp::tr("ATC:"), warning.atcCode);
     add("lblText", TfrmWarningPopUp::tr("Text:"), warning.text);

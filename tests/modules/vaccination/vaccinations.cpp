@@ -172,6 +172,10 @@ private slots:
         });
         QVERIFY(Trigger(*list, "btnAdverse"));
         QVERIFY(!FromRow<Vaccination>(desk.clinic.Load(180, DataRowID(9201))).HasSideEffect());
+        desk.Show(4711, 9);                     // from another casebook it can only be read
+        auto *const elsewhere = desk.Open<TfrmVaccinationOverView>(overview);
+        QCOMPARE(Texts(*elsewhere, 1), QStringList({"Trippelvaccin", "Not taken"}));
+        QVERIFY(elsewhere->findChild<QAction *>("btnView")->isEnabled() && !elsewhere->findChild<QAction *>("btnAdverse")->isEnabled());
     }
 
     void dosesNotTakenStandBelow()

@@ -161,6 +161,16 @@ private slots:
         QTRY_COMPARE(Texts(*target), QStringList({"Current", "Penicillin", "Jordnötter", "Penicillin", "Influensavaccin", "Discontinued"}));
         QVERIFY(target->TreeList->GetRow(1)->GetEnabled());
         QVERIFY(!target->TreeList->GetRow(3)->GetEnabled());
+
+        desk.Show(514);                         // the source is changed after it was copied
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcEdit;vsEdit:3002:");
+        QVERIFY(Type(*edit, "edtText", "Penicillin V") && edit->Save());
+        desk.Show(514, 9);
+        auto *const later = desk.Open<TfrmWarningOverView>(overview);
+        Answers answers;
+        later->ClipboardPaste();
+        QTRY_COMPARE(answers.texts, QStringList("This data has been changed"));
+        QTRY_COMPARE(Texts(*later).count("Penicillin V"), 2);
     }
 };
 
