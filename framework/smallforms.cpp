@@ -48,7 +48,8 @@ TfrmFrameInterface::TfrmFrameInterface(QWidget *owner, const QString &name, cons
 void TfrmFrameInterface::SetFrame(QWidget *frame)
 {
     setLayout(ui::areas(frame));
-    frame->setFocus();
+    if (QWidget *const chosen = frame->focusWidget())       // otherwise the first field gets it
+        chosen->setFocus();
 }
 
 void TAboutBox::ShowModal()

@@ -84,14 +84,22 @@ private slots:
         int topic = 0;
         SetHelpViewer([&](HelpContext help) { topic = help.value; });
         TfrmFrameInterface form(nullptr, "frmDate", "Date");
-        auto *frame = new QLineEdit;
-        form.SetFrame(frame);
+        auto *const host = new QWidget;
+        auto *const frame = new QLineEdit;
+        (new QVBoxLayout(host))->addWidget(frame);
+        form.SetFrame(host);
         form.helpContext = HelpContext(107);
         const auto run = [&](std::function<void()> act) {
             QTimer::singleShot(0, &form, act);
             return form.ShowModal();
         };
-        QCOMPARE(run([&] { QTest::keyClick(frame, Qt::Key_F1); QTest::keyClick(frame, Qt::Key_Escape); }), mrCancel);
+        bool hasFocus = false;
+        QCOMPARE(run([&] {
+            hasFocus = QTest::qWaitFor([&] { return frame->hasFocus(); });
+            QTest::keyClick(frame, Qt::Key_F1);
+            QTest::keyClick(frame, Qt::Key_Escape);
+        }), mrCancel);
+        QVERIFY(hasFocus);
         QCOMPARE(topic, 107);
         QCOMPARE(run([&] { static_cast<QDialog *>(frame->window())->done(mrOk); }), mrOk);
         QCOMPARE(run([&] { form.close(); }), mrCancel);
