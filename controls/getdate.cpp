@@ -110,8 +110,12 @@ void TfrmGetDate_WokFor::Init()
         if (same && user.userID == same)
             persons_->setCurrentItem(line);
     }
-    ok_->setEnabled(persons_->currentRow() >= 0 || persons_->count() == 0);
+    const bool chosen = persons_->currentRow() >= 0 || persons_->count() == 0;
+    if (!chosen)
+        persons_->setCurrentIndex({});          // or the focus alone would choose the first one
+    ok_->setEnabled(chosen);
     persons_->scrollToItem(persons_->currentItem());
+    setFocusProxy(chosen ? static_cast<QWidget *>(date_) : persons_);
 }
 
 void TfrmGetDate_WokFor::Accept()

@@ -29,6 +29,7 @@ bool Fits(const QString &action, int containerKind)
 MainToolBars::MainToolBars(TfrmMain &main) : main_(main), standard_(ListOf(main.actions->GetAll()))
 {
     main.form.ControlBar_Top->setContextMenuPolicy(Qt::PreventContextMenu);         // Qt's hides tool bars
+    main.form.ControlBar_Top->setAnimated(false);
 }
 
 QList<QToolBar *> MainToolBars::GetToolBars() const
@@ -101,13 +102,38 @@ void MainToolBars::ReloadToolbars(const QString &desktop)
     main_.settings->RefreshActionState(false);
 }
 
+// A tool bar that is being moved finds a new row only where there is room for one: before it leaves its place.
+bool MainToolBars::eventFilter(QObject *object, QEvent *e)
+{
+    QMainWindow *const host = main_.form.ControlBar_Top;
+    const auto *const bar = static_cast<QToolBar *>(object);
+    if (e->type() == QEvent::MouseButtonPress) {
+        QStyleOptionToolBar option;
+        option.initFrom(bar);
+        option.state |= QStyle::State_Horizontal;
+        option.features = QStyleOptionToolBar::Movable;
+        if (bar->style()->subElementRect(QStyle::SE_ToolBarHandle, &option, bar).contains(static_cast<QMouseEvent *>(e)->position().toPoint())) {
+            host->setMinimumHeight(host->height() + bar->height());
+            host->parentWidget()->layout()->activate();
+        }
+    } else if (e->type() == QEvent::MouseButtonRelease && host->minimumHeight())
+        QMetaObject::invokeMethod(this, [=, this] {
+            host->setMinimumHeight(0);
+            host->parentWidget()->layout()->activate();
+            guarded(this, [this] { SaveToolbars(); });
+        }, Qt::QueuedConnection);
+    return false;
+}
+
 // What the shown container makes of it
 
 void MainToolBars::UpdateToolbarVisibility()
 {
     const int shown = main_.containers->IsWorkspaceHidden() || !main_.GetActiveContainer() ? -1 : main_.GetActiveIndex() > 0;
-    for (QToolBar *const bar : GetToolBars())
+    for (QToolBar *const bar : GetToolBars()) {
+        bar->installEventFilter(this);
         bar->setVisible(bar->property("tag").toInt() == 2 || bar->property("tag").toInt() == shown);
+    }
 }
 
 // Each container has modules of its own: a button that stayed with another one would write in another patient's casebook.

@@ -23,6 +23,9 @@ public:
 
     QList<QAction *> GetModuleActions() const;          // that take part in the shown container and that the user may use there
 
+protected:
+    bool eventFilter(QObject *object, QEvent *e) override;
+
 private:
     QList<QToolBar *> GetToolBars() const;
     void FillModuleShortCuts();

@@ -123,15 +123,19 @@ private slots:
         QCOMPARE(client->GetActiveIndex(), 0);
 
         QStringList offered;
+        bool chosenInPassing = true;
         AnswerDialog([&](QWidget &dialog) {
             auto *const persons = dialog.findChild<QListWidget *>("lstWorkFor");
             for (int i = 0; i < persons->count(); ++i)
                 offered << persons->item(i)->text();
-            persons->setCurrentRow(0);
+            persons->setFocus();
+            chosenInPassing = dialog.findChild<QWidget *>("btnOk")->isEnabled();
+            QTest::keyClick(persons, Qt::Key_Down);
             Trigger(dialog, "btnOk");
         });
         client.Open("Journal:13:4711#");
         QCOMPARE(offered, QStringList{"Bo Strand, Sjuksköterska"});
+        QVERIFY(!chosenInPassing);
         QCOMPARE(client->GetActiveContainer()->GetParty()->workFor.name, "Bo Strand");
         QVERIFY(client->GetActiveContainer()->GetParty()->canNew);
         QCOMPARE(client->GetMyWorkContainer()->GetParty()->workFor.name, "Anna Berg");

@@ -233,6 +233,24 @@ private slots:
         QVERIFY(!client->form.ControlBar_Top->findChild<QToolButton *>("btnact07NewLabOrder")->isVisible());
     }
 
+    void aToolBarMovesToARowOfItsOwn()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#");
+        QMainWindow &host = *client->form.ControlBar_Top;
+        const auto bar = [&] { return host.findChild<QToolBar *>("ToolBar1"); };
+        const int oneRow = host.height();
+        QTest::mousePress(bar(), Qt::LeftButton, {}, {3, 10});
+        for (const int down : {20, 30, 45})
+            QTest::mouseMove(bar(), bar()->mapFromGlobal(host.mapToGlobal(QPoint(100, down))));
+        QTest::mouseRelease(bar(), Qt::LeftButton, {}, bar()->mapFromGlobal(host.mapToGlobal(QPoint(100, 45))));
+        QTRY_VERIFY(bar()->y() >= oneRow - 1 && !host.minimumHeight());
+        QCOMPARE(host.height(), bar()->geometry().bottom() + 1);
+        client->toolBars->LoadToolbars();
+        client->settings->RefreshActionState(false);
+        QTRY_VERIFY(bar()->y() >= oneRow - 1);
+    }
+
     void desktopsAndSettings()
     {
         MainWindow client;
