@@ -65,6 +65,9 @@ private slots:
         TZVPanel *const panel = client->GetActiveContainer()->GetActiveFrame()->findChildren<TZVPanel *>()[2];
         const auto contact = [&] { return panel->findChildren<TZVMiniStringGrid *>().last(); };
         QCOMPARE(contact()->GetText(2, 0), "Övre luftvägsinfektion");
+        const int width = panel->width();
+        client->resize(1480, 800);
+        QTRY_VERIFY(panel->width() > width + 90);               // its half
 
         client.clinic.Add(20, {{"Code", "J20.9"}, {"Name", "Akut bronkit"}}, 516);
         QVERIFY(Trigger(client.window, "act00Refresh"));
