@@ -150,9 +150,13 @@ ModuleMenu *TZVOverWiev::GetMainMenu(int)
 
 void TZVOverWiev::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
 {
+    // It is built anew when the user works at another unit, too.
     navigator_ = &navigator;
-    AddNavigatorItems(private_);
-    AddNavigatorItems(common_);
+    commonSettings_.reset();
+    for (List *const list : {&private_, &common_}) {
+        list->filled = false;
+        AddNavigatorItems(*list);
+    }
 }
 
 void TZVOverWiev::AddNavigatorItems(List &list)

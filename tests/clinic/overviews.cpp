@@ -53,6 +53,19 @@ private slots:
         QCOMPARE(Offered(client), "Min dag");
     }
 
+    void eachUnitHasItsOwn()
+    {
+        MainWindow client("bo");
+        QCOMPARE(Offered(client), "Min dag");
+        client->GetMyWorkContainer()->CloseAllPages();
+        client->frameData->unitID = UnitID(4);
+        client->GetMyWorkContainer()->RebuildNavigator();
+        QCOMPARE(Offered(client), "");
+        Answers answers;
+        client.Open("Journal:0:0#miOverView;mcOverView;-1:Common:ovMyWorkCommon:1");
+        QCOMPARE(answers.texts, QStringList("No permission to view the overview"));
+    }
+
     void showsWhatTheModulesHave()
     {
         MainWindow client;
