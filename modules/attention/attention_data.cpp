@@ -21,8 +21,7 @@ TZVAttentionData::TZVAttentionData(QObject *container)
 
 bool TZVAttentionData::HasCurrentRecords()
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    return CoAttention::CreateRemote(session.host)->GetAttentionCount(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID()) > 0;
+    return OfPatient(&IAttention::GetAttentionCount) > 0;
 }
 
 void TZVAttentionData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)

@@ -41,7 +41,7 @@ RecordRows TZVDiagnoseData::NewRow()
 
 RecordRows TZVDiagnoseData::GetRows()
 {
-    return WithComplements(Remote()->GetDiagnoses(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID()));
+    return WithComplements(OfPatient(&IDiagnose::GetDiagnoses));
 }
 
 RecordRows TZVDiagnoseData::GetRow(DataRowID id, int version)

@@ -127,8 +127,7 @@ QList<MiniGroup> TfrmDiagnoseMini::Load(int limit)
 {
     const auto &module = static_cast<TZVDiagnoseData &>(Module());
     const auto group = [&](bool chronic) {
-        const auto [rows, complements] = module.Remote()->GetPatientDiagnoses(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID,
-                                                                              GetParty()->GetCaseBookID(), limit, chronic ? -1 : 0);
+        const auto [rows, complements] = module.OfPatient(&IDiagnose::GetPatientDiagnoses, limit, chronic ? -1 : 0);
         const QString indent = chronic ? "" : "  ";
         MiniGroup group{.widths = {50, 140, 65, 25, 300}};
         if (!chronic)

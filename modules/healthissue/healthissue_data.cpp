@@ -74,8 +74,7 @@ bool TZVHealthIssuesData::HasCurrentRecords()
 {
     if (GetParty()->GetContainerKind() == ckMyWork)
         return false;
-    const Recordset issues = Remote()->GetPatientHealthIssues(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID());
-    return std::ranges::any_of(FromRows<HealthIssue>(issues), &HealthIssue::IsCurrent);
+    return std::ranges::any_of(FromRows<HealthIssue>(OfPatient(&IHealthIssue::GetPatientHealthIssues)), &HealthIssue::IsCurrent);
 }
 
 void TZVHealthIssuesData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate)

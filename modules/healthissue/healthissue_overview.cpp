@@ -41,7 +41,7 @@ QList<MiniGroup> TfrmHealthIssuesMini::Load(int limit)
         for (const auto &issue : FromRows<TrackedHealthIssue>(module.Remote()->GetLatestUnitHealthIssues(session.ticket, session.unitID, limit)))
             group.rows << QStringList{ShownText(issue.dataDate.ToQDate()), issue.PersonID(), issue.patientName, issue.registerName, issue.name};
     } else {
-        for (const HealthIssue &issue : module.Read(module.Remote()->GetLatestPatientHealthIssues(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), limit)))
+        for (const HealthIssue &issue : module.Read(module.OfPatient(&IHealthIssue::GetLatestPatientHealthIssues, limit)))
             group.rows << QStringList{ShownText(issue.dataDate.ToQDate()), issue.registerName, issue.name};
     }
     return {group};

@@ -25,9 +25,8 @@ TfrmHeredityOverView::TfrmHeredityOverView(QWidget *parent) : RecordOverview(par
 
 QList<MiniGroup> TfrmHeredityMini::Load(int limit)
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
     MiniGroup group{.widths = {70, 100, 140}};
-    for (const Heredity &heredity : FromRows<Heredity>(CoHeredity::CreateRemote(session.host)->GetLatestHeredity(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), limit)))
+    for (const Heredity &heredity : FromRows<Heredity>(Module().OfPatient(&IHeredity::GetLatestHeredity, limit)))
         group.rows << QStringList{ShownText(heredity.dataDate.ToQDate()), heredity.name, heredity.isRisk ? tr("Risk") : TZVHeredityData::Relatives(heredity)};
     return {group};
 }

@@ -47,27 +47,24 @@ RecordRows TZVMedicalAdviceData::GetRow(DataRowID id, int version)
     return WithTerms(version == -1 ? Remote()->GetMedicalAdvice(ticket, id) : Remote()->GetMedicalAdviceVersion(ticket, id, version));
 }
 
-RecordRows TZVMedicalAdviceData::OfPatient(const Recordset &rows) const
+RecordRows TZVMedicalAdviceData::WithAllTerms(const Recordset &rows) const
 {
-    const Ticket &ticket = GetParty()->GetFrameData()->ticket;
-    const PatientID patient = GetParty()->GetPatient().patientID;
-    const CaseBookID caseBook = GetParty()->GetCaseBookID();
-    return {rows, {Remote()->GetPatientGivenTo(ticket, patient, caseBook), Remote()->GetPatientGivenBy(ticket, patient, caseBook)}};
+    return {rows, {OfPatient(&IMedicalAdvice::GetPatientGivenTo), OfPatient(&IMedicalAdvice::GetPatientGivenBy)}};
 }
 
 RecordRows TZVMedicalAdviceData::GetRows()
 {
-    return OfPatient(Remote()->GetMedicalAdvices(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID()));
+    return WithAllTerms(OfPatient(&IMedicalAdvice::GetMedicalAdvices));
 }
 
 std::vector<MedicalAdvice> TZVMedicalAdviceData::ReadLatest(int limit) const
 {
-    return Read(OfPatient(Remote()->GetLatestMedicalAdvices(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), limit)));
+    return Read(WithAllTerms(OfPatient(&IMedicalAdvice::GetLatestMedicalAdvices, limit)));
 }
 
 Recordset TZVMedicalAdviceData::HealthIssues() const
 {
-    return Remote()->GetPatientHealthIssues(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID());
+    return OfPatient(&IMedicalAdvice::GetPatientHealthIssues);
 }
 
 DataRowID TZVMedicalAdviceData::SaveRows(const RecordRows &rows)

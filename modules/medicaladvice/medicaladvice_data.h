@@ -48,5 +48,5 @@ protected:
     Recordset PrintFields(const RecordRows &records) const override;
 
 private:
-    RecordRows OfPatient(const Recordset &rows) const;
+    RecordRows WithAllTerms(const Recordset &rows) const;
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/facade/remote.h"
 #include "core/session/datarows.h"
 #include "framework/module.h"
 #include "modules/record/datarow.h"
@@ -47,6 +48,12 @@ public:
     virtual void DeleteRows(const QList<DataRowID> &ids);
     virtual void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate);
 
+    // What the server answers about the party's patient in its casebook: OfPatient(&IWarning::GetLatestWarnings, limit)
+    template<class I, class Answer, class... P, class... A> Answer OfPatient(Answer (I::*ask)(const Ticket &, PatientID, CaseBookID, P...), const A &...more) const
+    {
+        const TZVFrameData &session = *GetParty()->GetFrameData();
+        return ((*::Remote<I>::CreateRemote(session.host)).*ask)(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), more...);
+    }
     void WriteHead(Recordset &row) const;                   // of a new record: for whom, by whom, of which day
     static void CopyFields(Recordset &to, const Recordset &from);           // the module's own, from one current row to the other
     void CheckPatient(const Recordset &record) const;       // throws for a record of another patient than the party's

@@ -64,7 +64,12 @@ TfrmSymbolEdit::TfrmSymbolEdit(QWidget *parent) : RecordEdit(parent, tr("New sym
     using namespace ui;
     helpContext = 11002;
     dbimSymbol->setObjectName("dbimSymbol");
-    SetForm(page(line(tr("Symbol:"), dbimSymbol), bind("dbedtName", tr("&Name:"), &Symbol::name, Wide::Name), bind(Memo("dbmComment"), tr("C&omment:"), &Symbol::comment)));
+    QPlainTextEdit *const dbmComment = Memo("dbmComment");
+    SetForm(page(line(tr("Symbol:"), dbimSymbol), bind("dbedtName", tr("&Name:"), &Symbol::name, Wide::Name), bind(dbmComment, tr("C&omment:"), &Symbol::comment)));
+    on(qApp, &QApplication::focusChanged, this, [dbmComment](QWidget *before, QWidget *now) {
+        if (now == dbmComment && before && before->window() == now->window())
+            dbmComment->moveCursor(QTextCursor::End);               // what is new stands last
+    });
 }
 
 void TfrmSymbolEdit::ShowRecord()

@@ -26,9 +26,8 @@ void TfrmSymbolOverView::ShowRows(const RecordRows &rows)
 
 QList<MiniPicture> TfrmSymbolMini::Load(int limit)
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
     QList<MiniPicture> pictures;
-    for (const Symbol &symbol : FromRows<Symbol>(CoSymbol::CreateRemote(session.host)->GetPatientSymbols(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), limit)))
+    for (const Symbol &symbol : FromRows<Symbol>(Module().OfPatient(&ISymbol::GetPatientSymbols, limit)))
         pictures << MiniPicture{symbol.name, symbol.Picture()};
     return pictures;
 }

@@ -170,11 +170,9 @@ void TfrmVaccinationEdit::FillChoices()
 {
     const auto remote = static_cast<TZVVaccinationData &>(Module()).Remote();
     const Ticket &ticket = FrameData()->ticket;
-    const PatientID patient = GetParty()->GetPatient().patientID;
-    const CaseBookID caseBook = GetParty()->GetCaseBookID();
     vaccines_ = FromRows<Vaccine>(remote->GetVaccines(ticket));
-    warnings_ = CurrentCodes(remote->GetWarnings(ticket, patient, caseBook));
-    attentions_ = CurrentCodes(remote->GetAttentions(ticket, patient, caseBook, "A"));
+    warnings_ = CurrentCodes(Module().OfPatient(&IVaccination::GetWarnings));
+    attentions_ = CurrentCodes(Module().OfPatient(&IVaccination::GetAttentions, QString('A')));
     for (auto [choice, terms] : {std::pair(cmbAdmin, remote->GetAdministrationTerms(ticket)), {cmbLocation, remote->GetLocationTerms(ticket)}})
         for (; !terms.Eof(); terms.Next()) {
             terms_[terms.Get<TermID>("TermID")] = terms.Text("TermName");

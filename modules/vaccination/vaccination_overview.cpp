@@ -62,10 +62,8 @@ void TfrmVaccinationOverView::ReportReaction()
 
 QList<MiniGroup> TfrmVaccinationMini::Load(int limit)
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    const Recordset rows = CoVaccination::CreateRemote(session.host)->GetPatientVaccinations(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), limit);
     MiniGroup group{.widths = {70, 270}};
-    for (const Vaccination &vaccination : FromRows<Vaccination>(rows))
+    for (const Vaccination &vaccination : FromRows<Vaccination>(Module().OfPatient(&IVaccination::GetPatientVaccinations, limit)))
         group.rows << QStringList{ShownText(vaccination.dataDate.ToQDate()), vaccination.name + " (" + Listed(vaccination.disease) + ')'};
     return {group};
 }

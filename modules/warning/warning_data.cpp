@@ -48,8 +48,7 @@ void TZVWarningData::ShowWarningPopUp()
 
 bool TZVWarningData::HasCurrentRecords()
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    return CoWarning::CreateRemote(session.host)->GetWarningCount(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID()) > 0;
+    return OfPatient(&IWarning::GetWarningCount) > 0;
 }
 
 void TZVWarningData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)

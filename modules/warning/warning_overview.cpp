@@ -35,10 +35,8 @@ DiscontinueForm TfrmWarningOverView::Discontinuing(const RecordRows &record)
 
 QList<MiniGroup> TfrmWarningMini::Load(int limit)
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    const Recordset rows = CoWarning::CreateRemote(session.host)->GetLatestWarnings(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), limit);
     MiniGroup group{.widths = {70, 70, 200}};
-    for (const Warning &warning : FromRows<Warning>(rows))
+    for (const Warning &warning : FromRows<Warning>(Module().OfPatient(&IWarning::GetLatestWarnings, limit)))
         group.rows << QStringList{ShownText(warning.dataDate.ToQDate()), warning.atcCode, warning.text};
     return {group};
 }
