@@ -99,8 +99,7 @@ TZVAutoCorrectionSettingsFrame::TZVAutoCorrectionSettingsFrame(QWidget *parent) 
     grid_ = new TZVTreeList;
     grid_->setObjectName("grdAutoCorr");
     grid_->AddColumn(tr("Text"), 120);
-    grid_->AddColumn(tr("Replace with"), 300).SetAutoWidth(true).SetSingleLine(true);
-    grid_->SortBy(0);
+    grid_->AddColumn(tr("Replace with"), 200).SetAutoWidth(true).SetSingleLine(true);
     xDBMemo1 = new QPlainTextEdit;
     xDBMemo1->setObjectName("xDBMemo1");
     xDBMemo1->setReadOnly(true);
@@ -148,7 +147,7 @@ void TZVAutoCorrectionSettingsFrame::ShowEntries(const QString &selected)
             row->GetCell(1)->SetText(entries_.Text("Substitute"));
             row->SetData(entries_.RecNo());
         }
-        grid_->Sort();
+        grid_->SortBy(0);           // the list forgot its order when it was emptied
     }
     grid_->SetSelectedRow(std::max(0, selected.isNull() ? 0 : grid_->FindRow(0, selected)));
     EntrySelected();

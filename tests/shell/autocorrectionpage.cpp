@@ -56,7 +56,6 @@ class TestAutoCorrectionPage : public QObject {
         auto *list = page_->findChild<TZVTreeList *>();
         for (int i = 0; i < list->GetRowCount(); ++i)
             lines << list->GetRow(i)->GetText(0) + "=" + list->GetRow(i)->GetText(1);
-        lines.sort();
         return lines;
     }
     void Select(const QString &key)
