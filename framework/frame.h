@@ -73,7 +73,6 @@ public:
     virtual QString GetViewName() const { return {}; }              // begins the names of its own settings
     // The main pop-up menu opens on every frame; its property "control" tells on what. This is what the frame adds to it.
     virtual QMenu *GetPopupMenu(QWidget *sender) { return nullptr; }
-    virtual bool PopupMenuChanged() { return false; }
     virtual void EscapePressed(bool &handled) {}                    // otherwise Esc closes the frame
     virtual void BeforeClose() {}                                   // despite its name: the focus has come or gone
     virtual void ShownWithoutFocus() {}                             // it became visible beside the frame with the focus

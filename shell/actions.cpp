@@ -228,6 +228,7 @@ void MainActions::UpdateActions()
     Get("act03SplitV")->setChecked(split && !active->IsSplitHorizontal());
     Get("act03NavigatorOnOff")->setChecked(main_.form.SlidNavigator->GetPanelState() == spFixed);
 
+    overviews->menuAction()->setEnabled(shown);
     toolPanel->menuAction()->setVisible(!containers.IsWorkspaceHidden());
     main_.form.ControlBar_Top->setVisible(!containers.IsWorkspaceHidden() && !main_.fullScreen->IsOn());
     UpdateNewMenu(newMenu, shown);

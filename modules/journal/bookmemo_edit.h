@@ -19,7 +19,6 @@ public:
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     QString GetViewName() const override { return "EditRV"; }
     QMenu *GetPopupMenu(QWidget *) override { return PopupMenu; }
-    bool PopupMenuChanged() override { return true; }
     std::optional<bool> CanCopy() override;
     std::optional<bool> CanCut() override { return CanCopy(); }
     std::optional<bool> CanPaste() override;

@@ -338,7 +338,7 @@ private slots:
         QCOMPARE(client->windowTitle(), "ZRK");
         for (const QWidget *const part : client->findChildren<QWidget *>())
             QVERIFY(!part->isVisible() || !part->property("text").toString().contains("Holm"));
-        QVERIFY(!client->actions->Get("act03GetPatient")->isEnabled());
+        QVERIFY(!client->actions->Get("act03GetPatient")->isEnabled() && !client->actions->overviews->menuAction()->isEnabled());
         client.Open("Journal:9:4711#");             // from an outside program
         QCOMPARE(client->windowTitle(), "ZRK");
         Trigger(client.window, "act01HideWorkSpace");
