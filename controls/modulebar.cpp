@@ -50,6 +50,12 @@ private:
     const bool alarm_;
 };
 
+// "Warning" stands at the edge, where the eye finds it, and keeps its text longest.
+int Weight(int module)
+{
+    return module == miWarning ? 2 : module == miAttention ? 1 : 0;
+}
+
 BarButton *AsBarButton(QToolButton *button)
 {
     return static_cast<BarButton *>(button);
@@ -67,7 +73,9 @@ void TZVImageViewList::AddActionButton(int tag, bool visible, QAction *action)
         return;
     auto *button = new BarButton(action, tag, this);
     button->setVisible(visible);
-    buttons_.emplace_back(tag, button);
+    buttons_.emplace(std::ranges::upper_bound(buttons_, Weight(tag), {}, [](const auto &entry) { return Weight(entry.first); }), tag, button);
+    for (size_t i = 1; i < buttons_.size(); ++i)
+        setTabOrder(buttons_[i - 1].second, buttons_[i].second);
     Align();
 }
 
@@ -114,12 +122,8 @@ void TZVImageViewList::Align()
     for (const auto &[module, button] : buttons_)
         if (!button->isHidden())
             shown.emplace_back(module, AsBarButton(button));
-    // Who loses the text first: everybody else before "Attention" and "Warning".
-    auto losing = shown;
-    auto weight = [](int module) { return module == miWarning ? 2 : module == miAttention ? 1 : 0; };
-    std::stable_sort(losing.begin(), losing.end(), [&](const auto &a, const auto &b) { return weight(a.first) < weight(b.first); });
     int spare = width() - sizeHint().width();
-    for (const auto &[module, button] : losing) {
+    for (const auto &[module, button] : shown) {             // who loses the text first
         button->SetWithText(spare >= 0);
         if (spare < 0)
             spare += button->WidthWith(true) - button->WidthWith(false);

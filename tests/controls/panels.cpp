@@ -237,21 +237,22 @@ private slots:
     {
         TZVImageViewList bar;
         QAction note("Yellow note"), warning("Warning");
-        bar.AddActionButton(miYellowNote, true, &note);
         bar.AddActionButton(miWarning, false, &warning);
+        bar.AddActionButton(miYellowNote, true, &note);
         bar.AddActionButton(miWarning, true, &note);
         QVERIFY(!bar.GetButtonVisible(miWarning) && !bar.GetButtonVisible(miMail));
         bar.SetButtonVisible(miWarning, true);
         bar.SetButtonVisible(miMail, true);
-        const auto buttons = bar.findChildren<QToolButton *>();
+        auto buttons = bar.findChildren<QToolButton *>();
         QCOMPARE(buttons.size(), 2);
+        std::ranges::reverse(buttons);
         bar.resize(bar.sizeHint());
         bar.show();
         QCOMPARE(buttons[0]->toolButtonStyle(), Qt::ToolButtonTextBesideIcon);
         bar.resize(bar.sizeHint().width() - 5, 30);
         QCOMPARE(buttons[0]->toolButtonStyle(), Qt::ToolButtonIconOnly);
         QCOMPARE(buttons[1]->toolButtonStyle(), Qt::ToolButtonTextBesideIcon);
-        QVERIFY(buttons[1]->geometry().right() < bar.width());
+        QCOMPARE(buttons[1]->geometry().right(), bar.width() - 1);
     }
 
     void markupInATextIsShownAsItWasTyped()
