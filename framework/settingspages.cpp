@@ -39,7 +39,7 @@ TSettingsFrameset::TSettingsFrameset(QWidget *parent) : TZVSettingsFrame(parent)
         ui::group(tr("Tool bars and menus"),
             bind_("spnHintHidePause", tr("Hide hints after (&ms):"), &S::hintHidePause, Wide::Number),
             bind_("chkLargeToolButtons", tr("&Large tool buttons"), &S::largeToolButtons),
-            bind_("chkAddToolMenu", tr("Tools &menu"), &S::toolsMenu),
+            bind_("chkAddToolMenu", tr("&Tools menu"), &S::toolsMenu),
             bind_("chkSaveOnExit", tr("Store navigator and tool bars at &exit"), &S::saveOnExit)))));
     const std::tuple<const char *, int, int> ranges[] = {{"spnMainAplhaBlend", 0, 255}, {"spnNavFontSiz", 6, 24}, {"spnHintHidePause", 500, 60000}};
     for (const auto &[name, least, most] : ranges)

@@ -55,7 +55,7 @@ TZVReportAdminDialog::TZVReportAdminDialog(const TZVParty &party, Mode mode, con
     auto *btnDesign = add("btnDesign", tr("&Design"), &TZVReportAdminDialog::Design), *btnEdit = add("btnEdit", tr("&Edit"), &TZVReportAdminDialog::Edit);
     auto *btnPrint = add("btnPrint", tr("Print"), [this] { handler_(Current().id, Current().name, true, nullptr); });
     auto *btnNew = add("btnNew", tr("&New"), [this] { AddNew({}); }, false), *btnCopy = add("btnCopy", tr("New &copy"), [this] { AddNew(Current()); });
-    auto *btnDelete = add("btnDelete", tr("&Delete"), &TZVReportAdminDialog::Delete);
+    auto *btnDelete = add("btnDelete", tr("De&lete"), &TZVReportAdminDialog::Delete);
     auto *btnClose = add("btnClose", tr("Close"), &QDialog::reject, false), *btnHelp = add("btnHelp", tr("Help"), &TZVStoredPosForm::ShowHelp, false);
     setLayout(ui::column(ui::row(lvRepo_, ui::column(btnDesign, btnEdit, btnPrint, btnNew, btnCopy, btnDelete, ui::stretch())), cbxHideInactive_, ui::buttons(btnClose, btnHelp)));
     if (!PositionRestored())

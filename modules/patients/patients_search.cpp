@@ -83,7 +83,7 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
     edtName->setMaximumWidth(int(Wide::Name));
     spinhits->setMaximumWidth(int(Wide::Number));
     spinhits->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,4}"), spinhits));
-    grpPatient_ = group(tr("Patient"), line(tr("&Patient ID:"), edtIDcode, ImageViewer), line(tr("&Date of birth:"), edtBirthDate), line(tr("&Name:"), edtName),
+    grpPatient_ = group(tr("Patient"), line(tr("Patient &ID:"), edtIDcode, ImageViewer), line(tr("&Date of birth:"), edtBirthDate), line(tr("&Name:"), edtName),
                         row(btnSearch, btnRegNewPat));
     grpList_ = group(tr("&List of patients"), row(rdoPrevPatients, rdoOpenPatients), line(tr("Max number of rows:"), spinhits, btnRefresh), TreeList, slide_);
     setLayout(column(grpPatient_, grpList_));
