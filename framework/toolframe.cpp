@@ -48,6 +48,12 @@ private:
                 label->buddy()->setFocus(Qt::ShortcutFocusReason);
                 return true;
             }
+        for (auto *const pages : frame->findChildren<QTabBar *>())
+            for (int page = 0; page < pages->count() && pages->isVisible(); ++page)
+                if (pages->isTabEnabled(page) && QKeySequence::mnemonic(pages->tabText(page)) == key) {
+                    pages->setCurrentIndex(page);
+                    return true;
+                }
         return false;
     }
 };

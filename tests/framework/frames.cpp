@@ -238,6 +238,13 @@ private slots:
         }
         QCOMPARE(pressed[0], 2);
         QCOMPARE(pressed[1], 1);
+        auto *const pages = new QTabBar(left);
+        pages->addTab("&Register");
+        pages->addTab("&Find");
+        pages->show();
+        window.menuBar()->addMenu("&File")->addAction("Exit");
+        QTest::keyClick(left->edit, Qt::Key_F, Qt::AltModifier);
+        QCOMPARE(pages->currentIndex(), 1);
         QVERIFY(!QApplication::activePopupWidget());
         auto *const action = new QAction(left);             // its own shortcut goes before the letters of its buttons
         action->setShortcut(QKeySequence("Alt+N"));
