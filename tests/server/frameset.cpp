@@ -70,6 +70,8 @@ private slots:
         QCOMPARE(frameSet->GetUser(anna, UserDataID(100014)).Text("Name"), "Karin Lund");
         QCOMPARE(List(frameSet->GetUserTermCodes(anna, UserDataID(100012)), "Code"), "9000012, 12345678901");
         // The address where he can be reached now comes before the one where he is registered.
+        QCOMPARE(frameSet->GetPatient(anna, PatientID(516)).Text("Address1"), "Hamngatan 41");
+        clinic.Run("UPDATE PatientAddress SET Active = 1 - Active WHERE PatientID = 516");
         QCOMPARE(frameSet->GetPatient(anna, PatientID(516)).Text("Address1"), "Strandstugan 3");
         QCOMPARE(frameSet->GetPatient(anna, per).Text("Address1"), "Skolgatan 7");
         QVERIFY(frameSet->GetPatient(anna, PatientID(1)).IsEmpty());

@@ -158,7 +158,7 @@ private slots:
         QCOMPARE(ErrorOf([&] { facade->SaveEmployers(ticket, second(facade->GetEmployers(ticket, janis), "MainEmployer", "EmployerID", 1)); }), 190);
         // The former one gives way in the same save, whatever the order of the rows.
         Recordset addresses = second(facade->GetPatientAddresses(ticket, karl), "Active", "AddressType", 1);
-        addresses.Locate("PatientAddressID", 21);
+        addresses.Locate("PatientAddressID", 5);
         addresses.Set("Active", false);
         addresses.Post();
         facade->SavePatientAddresses(ticket, addresses);

@@ -134,6 +134,7 @@ private slots:
     void oneAddressIsActive()
     {
         CaseBooks desk;
+        desk.clinic.Run("UPDATE PatientAddress SET Active = 1 - Active WHERE PatientID = 516");
         auto *edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
         QCOMPARE(AddressesOf(516), "0 Hamngatan 41|2 Strandstugan 3*");
         QVERIFY(Trigger(*edit, "chkActiveAddress"));
