@@ -303,6 +303,7 @@ TZVCustomTreeList::TZVCustomTreeList(QWidget *parent)
     box->setContentsMargins(0, 0, 0, 0);
     box->addWidget(SubTreeList);
     setFocusProxy(SubTreeList);
+    setFocusPolicy(Qt::StrongFocus);                    // or the letter of its caption would not lead to it
     SubTreeList->setModel(model_);
     QHeaderView *header = SubTreeList->header();
     header->setStretchLastSection(false);

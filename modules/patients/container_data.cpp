@@ -138,6 +138,7 @@ TfrmPatSetContainer_EditModal::TfrmPatSetContainer_EditModal(const PatientAttrib
     setWindowTitle(tr("Register new patient"));
     QPushButton *const btnOk = button("btnOk", tr("OK")), *const brnCancel = button("brnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
     setLayout(column(tab_, buttons(btnOk, brnCancel, btnHelp)));
+    btnOk->setDefault(true);
     btnOk->setEnabled(false);
     on(tab_, &TfrmPatientPropertyTab::OnChange, this, [this, btnOk] { btnOk->setEnabled(tab_->IsModified()); });
     on(btnOk, &QPushButton::clicked, this, [this] {

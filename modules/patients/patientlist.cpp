@@ -48,7 +48,7 @@ TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
     lblList->setVisible(!offer.caption.isEmpty());
     QGroupBox *const fromRegister = group(tr("&Patient register"), ListView2, row(btnRegister));
     auto *const lblSearch = new QLabel(offer.searchParameter);
-    setLayout(column(line(tr("Search parameter") + ':', lblSearch, btnRegNew), fromRegister, lblList, ListView1, slide_,
+    setLayout(column(row(line(tr("Search parameter") + ':', lblSearch), btnRegNew), fromRegister, lblList, ListView1, slide_,
                      line(tr("Casebook"), cmbCaseBook), buttons(btnOK, btnCancel)));
     fromRegister->setVisible(offer.withRegister);
     ListView2->setFixedHeight(72);
@@ -78,6 +78,7 @@ TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
     on(cmbCaseBook, &QComboBox::currentIndexChanged, this, &TZVPatientList::UpdateButtons);
     for (const auto &[button, result] : {std::pair(btnOK, PatientChosen), {btnRegNew, RegisterNew}, {btnRegister, RegisterEntry}, {btnCancel, Cancelled}})
         on(button, &QPushButton::clicked, this, [this, result = result] { done(result); });
+    btnOK->setDefault(true);            // or Enter would register anew whoever has just been chosen
     UpdateButtons();
     btnCancel->setFocus();
     if (!PositionRestored())

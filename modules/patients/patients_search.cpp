@@ -238,6 +238,7 @@ void TfrmPatientattributesGetPatient::UpdateSearchState()
 
 void TfrmPatientattributesGetPatient::ShowList(const TzvPatList &list, const QString &lastColumn)
 {
+    grpList_->setTitle(tr("&List of patients"));
     TreeList->GetColumn(3)->SetCaption(lastColumn);
     TreeList->SubTreeList->selectionModel()->clear();   // or the new list would begin with somebody selected in its place
     rows_->Load(list);
@@ -271,7 +272,6 @@ void TfrmPatientattributesGetPatient::FindPatients()
         spinhits->setText("50");
     const Recordset found = SearchPatientList(codeNumber, name, birthDate, spinhits->text().toInt());
     const int count = found.RecordCount();
-    grpList_->setTitle("  " + tr("List of patients - %1 patients rendered of total %2").arg(count).arg(count > 1 ? found.Int("TotalNumberOfPatients") : count) + "  ");
     for (QRadioButton *const choice : {rdoPrevPatients, rdoOpenPatients}) {
         choice->setAutoExclusive(false);
         choice->setChecked(false);
@@ -282,6 +282,7 @@ void TfrmPatientattributesGetPatient::FindPatients()
         if (record.State == risNormal && std::any_of(openPatients_.begin(), openPatients_.end(), [&](const TzvPatRec &open) { return open.ID == record.ID; }))
             record.State = risOpen;
     ShowList(list, {});
+    grpList_->setTitle("  " + tr("List of patients - %1 patients rendered of total %2").arg(count).arg(count > 1 ? found.Int("TotalNumberOfPatients") : count) + "  ");
     searched_ = true;
     btnRegNewPat->setEnabled(mode_ != ByCodeNumber || (!codeNumber.isEmpty() && !count));
     UpdateSearchState();

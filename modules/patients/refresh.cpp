@@ -155,6 +155,7 @@ TRefreshUserData::TRefreshUserData(QWidget *owner, PatientID patient, const Pati
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::ContextPopup, this, &TRefreshUserData::ShowMenu);
     if (!PositionRestored())
         resize(860, 600);
+    btnOK->setDefault(true);
     if (!outside_)
         return;
     btnOK->setEnabled(false);                           // what is ticked counts only after "Update"

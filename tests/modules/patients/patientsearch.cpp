@@ -134,7 +134,10 @@ private slots:
             auto *const list = offer.findChild<TZVTreeList *>("ListView1");
             list->SetSelectedRow(list->FindRow(1, "Alm, Rut"));
             QVERIFY(Type(offer, "cmbCaseBook", "Barn"));
-            QVERIFY(Trigger(offer, "btnOK"));
+            auto *const casebook = offer.findChild<QWidget *>("cmbCaseBook");
+            QApplication::setActiveWindow(&offer);
+            casebook->setFocus();
+            QTest::keyClick(casebook, Qt::Key_Return);              // takes her, and registers nobody
         });
         QCOMPARE(caption, "&List of patients - (2) patients has previously been identified by this Patient ID");
         QCOMPARE(dialog.Chosen(), 520);

@@ -53,7 +53,7 @@ private slots:
         QVERIFY(Type(On<TAttrib_Patient>(dialog), "edtZipCode", "111 11"));
         Leave(On<TAttrib_Patient>(dialog), "edtZipCode");
         QTRY_COMPARE(TextOf(On<TAttrib_Patient>(dialog), "edtCity"), "Norrstad");
-        QVERIFY(Trigger(dialog, "btnOk"));
+        QTest::keyClick(dialog.findChild<QWidget *>("edtPatFirstName"), Qt::Key_Return);        // chooses no family doctor
         QVERIFY(!dialog.isVisible());
         const PatientID id = dialog.GetPatientID();
         const Recordset stored = LoadPatientRecord(id);
