@@ -113,7 +113,7 @@ bool MainToolBars::eventFilter(QObject *object, QEvent *e)
         option.state |= QStyle::State_Horizontal;
         option.features = QStyleOptionToolBar::Movable;
         if (bar->style()->subElementRect(QStyle::SE_ToolBarHandle, &option, bar).contains(static_cast<QMouseEvent *>(e)->position().toPoint())) {
-            host->setMinimumHeight(host->height() + bar->height());
+            host->setMinimumHeight(host->height() + 2 * bar->height());         // the lower half counts as the lower edge
             host->parentWidget()->layout()->activate();
         }
     } else if (e->type() == QEvent::MouseButtonRelease && host->minimumHeight())

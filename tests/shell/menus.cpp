@@ -241,9 +241,9 @@ private slots:
         const auto bar = [&] { return host.findChild<QToolBar *>("ToolBar1"); };
         const int oneRow = host.height();
         QTest::mousePress(bar(), Qt::LeftButton, {}, {3, 10});
-        for (const int down : {20, 30, 45})
+        for (const int down : {20, 30, 55})
             QTest::mouseMove(bar(), bar()->mapFromGlobal(host.mapToGlobal(QPoint(100, down))));
-        QTest::mouseRelease(bar(), Qt::LeftButton, {}, bar()->mapFromGlobal(host.mapToGlobal(QPoint(100, 45))));
+        QTest::mouseRelease(bar(), Qt::LeftButton, {}, bar()->mapFromGlobal(host.mapToGlobal(QPoint(100, 55))));
         QTRY_VERIFY(bar()->y() >= oneRow - 1 && !host.minimumHeight());
         QCOMPARE(host.height(), bar()->geometry().bottom() + 1);
         client->toolBars->LoadToolbars();
