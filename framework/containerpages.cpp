@@ -74,6 +74,8 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
         lastOpened_ = nullptr;
     if (hadFocus && GetActiveFrame())
         ShowFrame(GetActiveFrame());
+    else if (hadFocus && navigator_)
+        navigator_->setFocus();
     PageChanged();
 }
 

@@ -157,6 +157,9 @@ private slots:
         QCOMPARE(Active(container)->windowTitle(), "-1:list");
         QCOMPARE(QApplication::focusWidget(), Active(container)->edit);
         QVERIFY(Active(container)->HasFocus());
+        while (container->PageCount())
+            Active(container)->CloseFrame();
+        QCOMPARE(QApplication::focusWidget(), container->GetNavigator());
     }
 
     // The same module lives in both containers, with the same shortcut.
