@@ -117,7 +117,7 @@ private slots:
         QCOMPARE(session_->GetActiveContainerIndex(), -1);
         QVERIFY(session_->GetActiveModules().isEmpty() && session_->GetFirstContainerModules().isEmpty());
         session_->ExecuteCommand("nobody there");
-        Workspace work, first, second;
+        FakeContainer work, first, second;
         first.party.SetCaseBookID(CaseBookID(7));
         second.party.SetCaseBookID(CaseBookID(9));
         first.party.SetPatient(session_->LoadPatient(PatientID(4711)));

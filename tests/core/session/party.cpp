@@ -317,7 +317,7 @@ private slots:
         session.user.userDataID = UserDataID(100012);
         session.unitID = UnitID(3);
         session.unitName = "Norra enheten";
-        Workspace container;
+        FakeContainer container;
         TZVParty party;
         party.SetFrameData(&session);
         party.SetContainer(&container);

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/session/party.h"
 
-struct Workspace : IFramesetContainer {
+struct FakeContainer : IFramesetContainer {
     TZVParty party;
     int kind = 2;
     QStringList commands;
