@@ -10,6 +10,7 @@ TZVCodesGrid::TZVCodesGrid(const char *name) : QTableWidget(0, 2), editor_(new T
     setHorizontalHeaderLabels({tr("Code"), tr("Value")});
     verticalHeader()->hide();
     horizontalHeader()->setStretchLastSection(true);
+    horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     horizontalHeader()->resizeSection(0, 200);
     setEditTriggers(AllEditTriggers);
     editor_->SetOnGetValues([this](const QModelIndex &cell) {

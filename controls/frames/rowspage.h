@@ -25,6 +25,7 @@ protected:
         : Page(parent, caption, help), list(new TZVTreeList), model(list, columns, &R::place)
     {
         list->setObjectName(listName);
+        list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);        // what is spare stays below the fields
         list->SubTreeList->SetSortByHeader(false);
         on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] {
             if (this->IsIdle())
