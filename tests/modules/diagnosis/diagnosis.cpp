@@ -275,6 +275,32 @@ private slots:
         QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList("Diabetes typ 1 utan komplikation"));
     }
 
+    // Each casebook goes on with the register that was used in it last.
+    void theRegisterOfTheCasebookIsRemembered()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE DiagnosisList SET Active = 1");
+        desk.clinic.Run("INSERT INTO JournalTypeDiagnosisList (JournalTypeID, DiaListID, SortOrder) VALUES (9, 2, 9)");
+        const auto list = [&] {
+            auto *const edit = desk.Open<TfrmDiagnoseNew>(newOne);
+            return edit->findChild<QComboBox *>("cbDiagnoseLists");
+        };
+        const auto close = [&] {
+            desk.active->GetActiveFrame()->CloseFrame();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        };
+        desk.Show(516);
+        QComboBox *const first = list();
+        QCOMPARE(first->currentText(), "Primärvård");
+        first->setCurrentText("Äldre lista");
+        QTest::qWait(600);                      // whoever goes through the lists does not wait for each
+        close();
+        QCOMPARE(list()->currentText(), "Äldre lista");
+        close();
+        desk.Show(516, 9);
+        QCOMPARE(list()->currentText(), "Primärvård");
+    }
+
     void theSmallViewSharesItsLines_data()
     {
         QTest::addColumn<QString>("option");
