@@ -230,6 +230,7 @@ void MainActions::UpdateActions()
 
     overviews->menuAction()->setEnabled(shown);
     toolPanel->menuAction()->setVisible(!containers.IsWorkspaceHidden());
+    main_.statusBar()->setEnabled(!containers.IsWorkspaceHidden());         // its menus name patients
     main_.form.ControlBar_Top->setVisible(!containers.IsWorkspaceHidden() && !main_.fullScreen->IsOn());
     UpdateNewMenu(newMenu, shown);
     main_.edit->UpdateEditActions();

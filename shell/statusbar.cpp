@@ -160,7 +160,7 @@ void TZVStatusBarPlugin::ShowMenu(Panel panel, QMenu *menu)
 
 void TZVStatusBarPlugin::ShowContainerMenu()
 {
-    if (!main_.actions->IsUIEnabled() || main_.containers->IsWorkspaceHidden())
+    if (!main_.actions->IsUIEnabled())
         return;
     auto *const menu = new QMenu(main_.statusBar());
     menu->addAction(main_.actions->Get("act03GetPatient"));
@@ -193,7 +193,7 @@ void TZVStatusBarPlugin::ShowContainerMenu()
 
 void TZVStatusBarPlugin::ShowCaseBookMenu()
 {
-    if (main_.GetActiveIndex() < 1 || !main_.actions->IsUIEnabled() || main_.containers->IsWorkspaceHidden())
+    if (main_.GetActiveIndex() < 1 || !main_.actions->IsUIEnabled())
         return;
     const TZVFrameData &session = *main_.frameData;
     if (caseBooks_.isEmpty()) {

@@ -339,6 +339,7 @@ private slots:
         for (const QWidget *const part : client->findChildren<QWidget *>())
             QVERIFY(!part->isVisible() || !part->property("text").toString().contains("Holm"));
         QVERIFY(!client->actions->Get("act03GetPatient")->isEnabled() && !client->actions->overviews->menuAction()->isEnabled());
+        QVERIFY(!client->statusBar()->isEnabled());
         client.Open("Journal:9:4711#");             // from an outside program
         QCOMPARE(client->windowTitle(), "ZRK");
         Trigger(client.window, "act01HideWorkSpace");
