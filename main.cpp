@@ -12,6 +12,7 @@
 #include "modules/journal/yellownote_data.h"
 #include "modules/patients/container_data.h"
 #include "modules/patients/patients_data.h"
+#include "modules/contact/contact_data.h"
 #include "modules/diagnosis/diagnosis_data.h"
 #include "modules/healthissue/healthissue_data.h"
 #include "modules/heredity/heredity_data.h"
@@ -53,6 +54,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVOverWiev>();
     RegisterModuleDataClass<TZVPatientattributes2Data>();
     RegisterModuleDataClass<TZVPatientPropertyData>();
+    RegisterModuleDataClass<TZVKontaktData>();
     RegisterModuleDataClass<TZVDiagnoseData>();
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVAttentionData>();

@@ -24,6 +24,7 @@ void AddDiagnoses(Server &server);
 void AddHealthIssues(Server &server);
 void AddSymbols(Server &server);
 void AddOutsideServices(Server &server);
+void AddContacts(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -93,6 +94,7 @@ Server::Server()
     AddHealthIssues(*this);
     AddSymbols(*this);
     AddOutsideServices(*this);
+    AddContacts(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

@@ -3,7 +3,7 @@
 
 // The lists that terms stand in; their numbers are fixed.
 enum TermUsage { tuTitles = 1, tuMaritalStatuses, tuNationalities, tuLanguages, tuFamilyDoctorStatuses, tuRelativeTypes, tuPatientCodeSystems,
-                 tuUserCodeSystems, tuUnitCodeSystems, tuAddressCodeSystems, tuNoteKeywords };
+                 tuUserCodeSystems, tuUnitCodeSystems, tuAddressCodeSystems, tuNoteKeywords, tuContactTypes };
 
 Recordset TermsOfUsage(Store &store, int usage);            // TermID, TermName, Active; inactive ones too
 Recordset CodeSystems(Store &store, int usage);             // TermID, TermName, Description; only those still offered

@@ -17,7 +17,7 @@ QString Ids(Recordset rows, const char *field = "DataRowID")
 {
     QStringList ids;
     for (rows.First(); !rows.Eof(); rows.Next())
-        if (QString(field) != "DataRowID" || rows.Int(field) < 1000)        // else of another area's sample
+        if (QString(field) != "DataRowID" || rows.Int(field) < 800)         // else of another area's sample
             ids << rows.Text(field);
     return ids.join(' ');
 }
