@@ -130,10 +130,10 @@ TRefreshUserData::TRefreshUserData(QWidget *owner, PatientID patient, const Pati
     using namespace ui;
     setWindowTitle(tr("Update Patient data"));
     TreeList->setObjectName("TreeList");
-    TreeList->AddColumn(tr("Type"), 180);
+    TreeList->AddColumn(tr("Type"), 150);
     TreeList->AddColumn({}, 24).SetImages(&ImageModule2().PatientAttributes_Actions16);
-    TreeList->AddColumn(tr("Current patient value"), 260);
-    TreeList->AddColumn(tr("Values from online register"), 200).SetAutoWidth(true);
+    TreeList->AddColumn(tr("Current patient value"), 180);
+    TreeList->AddColumn(tr("Values from online register"), 180).SetAutoWidth(true);
     TreeList->SetOptions(tgoChecked);
     TreeList->SubTreeList->SetSortByHeader(false);
     TreeList->SubTreeList->viewport()->installEventFilter(this);
