@@ -78,7 +78,14 @@ void TfrmPatientattributes2PatientAttributes::LoadData()
 
 void TfrmPatientattributes2PatientAttributes::Revert()
 {
-    pages_[GetTabIndex()]->Reload();
+    TZVEditPropertyFrame *const page = pages_[GetTabIndex()];
+    page->Reload();
+    // What was made the active address on the other page stays the only one.
+    const auto domicile = patient_->GetChangedAddress();
+    if (page == patient_ && addresses_->HasActiveAddress())
+        patient_->DeactivateDomicileAddress();
+    else if (page == addresses_ && domicile && domicile->active)
+        addresses_->DeactivateAddresses();
 }
 
 bool TfrmPatientattributes2PatientAttributes::Validate()

@@ -139,6 +139,7 @@ private slots:
         QCOMPARE(AddressesOf(516), "0 Hamngatan 41|2 Strandstugan 3*");
         QVERIFY(Trigger(*edit, "chkActiveAddress"));
         QCOMPARE(Tabs(*edit).left(25), "*Patient|*Other addresses");
+        QVERIFY(ShowTab(*edit, "Other addresses") && Trigger(*edit, "btnRefrech"));
         QVERIFY(Trigger(*edit, "btnSave"));
         QCOMPARE(AddressesOf(516), "0 Hamngatan 41*|2 Strandstugan 3");
 
@@ -151,6 +152,8 @@ private slots:
         QVERIFY(Trigger(*edit, "chkActive"));
         QVERIFY(!Trigger(*edit, "chkActive"));              // it is given up only for another one
         QVERIFY(ShowTab(*edit, "Patient"));
+        QVERIFY(!edit->findChild<QCheckBox *>("chkActiveAddress")->isChecked());
+        QVERIFY(Trigger(*edit, "btnRefrech"));
         QVERIFY(!edit->findChild<QCheckBox *>("chkActiveAddress")->isChecked());
         QVERIFY(Trigger(*edit, "btnSave"));
         QCOMPARE(AddressesOf(516), "0 Hamngatan 41|2 Strandstugan 3|3 Båten 2*");
