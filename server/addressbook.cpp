@@ -27,20 +27,24 @@ public:
         Call call(store, ticket, 0, Call::Write);
         DataRows::RefuseMultiple(address, 108);
         const auto identity = [&](int id) { return store.Read("SELECT EID, UserCodeSysID FROM Address WHERE AddressID = ?", {id}); };
-        Recordset before = identity(0);
+        Recordset before = identity(0);     // of the one that is saved; others may be deleted with it
         for (int row = 0; row < address.RowCount(); ++row) {
             if (address.State(row) == RowState::Untouched)
                 continue;
             const int id = address.ValueAt(row, address.Field(u"AddressID")).toInt();
             const QString eid = address.ValueAt(row, address.Field(u"EID")).toString();
-            before = identity(id);
             if (!eid.isEmpty() && store.Value("SELECT 1 FROM Address WHERE EID = ? AND AddressID <> ?", {eid, id}).isValid())
                 throw ServerError(88);
-            if (address.State(row) == RowState::Deleted) {
-                if (!before.Text("EID").isEmpty())
-                    call.NeedAdminLevel(1);
-                RemoveParts(id);
+            if (address.State(row) != RowState::Deleted) {
+                before = identity(id);
+                continue;
             }
+            // With the address goes what only an administrator takes from it.
+            if (store.Value("SELECT 1 FROM Address a WHERE a.AddressID = ? AND (a.EID <> '' OR a.UserCodeSysID IS NOT NULL "
+                            "OR EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID) OR EXISTS (SELECT 1 FROM AddressUsage u WHERE u.AddressID = a.AddressID))",
+                            {id}).isValid())
+                call.NeedAdminLevel(1);
+            RemoveParts(id);
         }
         const int id = call.Apply("Address", address).id;
         const Recordset now = identity(id);
@@ -81,7 +85,12 @@ public:
     }
 
     Recordset GetGroups(const Ticket &ticket) override { return Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.AddrGrpID = 0"); }
-    Recordset GetGroup(const Ticket &ticket, int group) override { return Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.AddrGrpID = ?", {group}); }
+    Recordset GetGroup(const Ticket &ticket, int group) override
+    {
+        Call call(store, ticket, 0);
+        RefuseOthers(call, group);
+        return store.Read("SELECT g.* FROM AddressGroup g WHERE g.AddrGrpID = ?", {group});
+    }
     Recordset GetSystemGroups(const Ticket &ticket) override { return Alphabetical(Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.UnitID IS NULL AND g.UserID IS NULL"), "GroupName"); }
     Recordset GetUnitGroups(const Ticket &ticket, UnitID unit) override { return Alphabetical(Rows(ticket, "SELECT g.* FROM AddressGroup g WHERE g.UnitID = ?", {unit}), "GroupName"); }
     Recordset GetUserGroups(const Ticket &ticket, AnyUserID user) override
@@ -112,7 +121,9 @@ public:
 
     Recordset GetGroupAddresses(const Ticket &ticket, int group, bool withInactive) override
     {
-        return Alphabetical(Rows(ticket, QString("SELECT %1 FROM AddressGroupMember m JOIN Address a ON a.AddressID = m.AddressID WHERE m.AddrGrpID = ? AND (a.Active = 1 OR ? = 1)").arg(listedFields),
+        Call call(store, ticket, 0);
+        RefuseOthers(call, group);
+        return Alphabetical(store.Read(QString("SELECT %1 FROM AddressGroupMember m JOIN Address a ON a.AddressID = m.AddressID WHERE m.AddrGrpID = ? AND (a.Active = 1 OR ? = 1)").arg(listedFields),
                             {group, withInactive}), "Name");
     }
 
@@ -192,6 +203,13 @@ private:
         for (const char *table : {"AddressGroupMember", "AddressMessageType", "AddressUsage"})
             store.Run(QString("DELETE FROM %1 WHERE AddressID = ?").arg(table), {address});
         store.Run("DELETE FROM Code WHERE OwnerKind = 'A' AND OwnerID = ?", {address});
+    }
+
+    // What somebody has gathered for himself is nobody else's to read.
+    void RefuseOthers(Call &call, int group)
+    {
+        if (store.Value("SELECT 1 FROM AddressGroup WHERE AddrGrpID = ? AND UserID <> ?", {group, call.user}).isValid())
+            throw ServerError(49);
     }
 
     // System groups belong to the system administrator, a unit's to its administrators, the others to whoever made them.

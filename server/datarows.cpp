@@ -314,6 +314,8 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
                    "WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0",
                    {content("Private").toBool(), owner, isSigned ? 3 : draft ? 2 : 1, isSigned ? version : 0, stored.id, stored.version}))
         throw ServerError(133);
+    if (stored.canceledBy)      // the row that tells of its end hides and shows with it
+        store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {content("Private").toBool(), stored.canceledBy});
     WriteVersion(type, stored.id, version, content, ownedBy, draft, isSigned);
     if (isSigned)
         AddSignature(stored.id, version, owner == call_.user ? "S" : "F");
@@ -363,11 +365,13 @@ void DataRows::Sign(const RecordClass &type, DataRowID id, int version)
     const Stored stored = Find(type, id);
     if (!stored.id)
         throw ServerError(9);
+    if (!stored.isVisible)
+        throw ServerError(8);
     if (stored.isDeleted)
         throw ServerError(21);
     if (version != stored.version)
         throw ServerError(version < 1 || version > stored.version ? 11 : 10);
-    if (!stored.isVisible || call_.Access(stored.casebook) < 2)
+    if (call_.Access(stored.casebook) < 2)
         throw ServerError(8);
     if (store.Run("UPDATE DataRow SET SignState = 3, FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                   "WHERE DataRowID = ? AND LastVersion = ? AND SignState <> 3", {version, stored.id, version})) {
@@ -420,6 +424,8 @@ void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUse
     if (version != stored.version)
         throw ServerError(133);
     const UserID person = call_.User(by);
+    if (person != call_.user && !call_.WorksAt(person, call_.unit))
+        throw ServerError(17);
     const UserDataID personData = call_.UserData(person);
     const Recordset old = Read(type, {}, "r.DataRowID = ? AND v.Version = ?", {stored.id, version});
     Recordset written(QList<FieldDef>{{"Comment", FieldType::Memo}, {"EndDate", FieldType::String, 50}});

@@ -34,9 +34,11 @@ public:
                 continue;
             if (patient.State(row) == RowState::Deleted || saved++)     // patients are never deleted
                 throw ServerError(22);
-            before = numberOf(PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
+            if (patient.State(row) == RowState::Changed)
+                before = numberOf(PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
         }
-        const PatientID id(call.Apply("Patient", patient).id);
+        // Whose double registration this is, and by which number it is found, is not told by the caller.
+        const PatientID id(store.Apply("Patient", patient, {}, {{"Created", call.now}, {"CreatedBy", call.userData}, {"MasterPatientID", nullptr}, {"CodeNumberKey", nullptr}}).id);
         if (!id)
             return PatientOf(patient);
 

@@ -16,7 +16,16 @@ constexpr TableColumn adviceColumns[] = {Memo("Comment"), Ref(OrNull(Int("Health
 constexpr TableColumn givenToColumns[] = {Ref(OrNull(Int("GivenTo")), "Term"), Text("GivenToText", 100)};
 constexpr TableColumn givenByColumns[] = {Ref(OrNull(Int("GivenBy")), "Term"), Text("GivenByText", 100)};
 constexpr ChildTable given[] = {{"MedicalAdviceGivenTo", "GivenToNo", givenToColumns}, {"MedicalAdviceGivenBy", "GivenByNo", givenByColumns}};
-constexpr RecordClass medicalAdvice{10 * miMedicalAdvice, "MedicalAdvice", "", 0, adviceColumns, given};
+
+// Advice about an issue of somebody else would be read as this patient's.
+void RefuseOthersIssue(Call &call, DataRowID id, int version)
+{
+    if (call.store.Value("SELECT 1 FROM MedicalAdvice c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow i ON i.DataRowID = c.HealthIssuesDataRowID "
+                         "WHERE c.DataRowID = ? AND c.Version = ? AND (i.PatientID <> r.PatientID OR i.RecordClass <> ?)", {id, version, healthIssue.number}).isValid())
+        throw ServerError(47);
+}
+
+constexpr RecordClass medicalAdvice{10 * miMedicalAdvice, "MedicalAdvice", "", 0, adviceColumns, given, nullptr, RefuseOthersIssue};
 
 constexpr TableColumn list = Ref(Int("HealthIssuesListID"), "HealthIssueList");
 constexpr Table tables[] = {

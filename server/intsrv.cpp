@@ -39,13 +39,13 @@ public:
 
     int SendMessage(const Ticket &ticket, const QString &body, AddressID address, UnitID unit, AnyUserID user) override
     {
+        Call call(store, ticket, 0, Call::Write);
         const auto message = NewZRKMessage();
         const TXMLNode sent = LoadXMLText(body).DocumentElement();
         if (sent.NodeName() != "Body")
             throw ServerError(163);
         for (const TXMLNode &node : sent.ChildNodes())
             message.Body().ChildNodes().Append(node);
-        Call call(store, ticket, 0, Call::Write);
         if (call.User(user) != call.user)
             throw ServerError(49);
         const int id = CreateMessage(call, message.XML(), address, unit, PatientID(), user, 0);

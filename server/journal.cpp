@@ -5,6 +5,8 @@
 
 namespace {
 const char reader[] = "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion ";
+// What a module has written is nothing for those who may not use the module. Twice the user.
+const char ownModule[] = "(NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ?) OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID)) ";
 
 class JournalServer : public ServerOf<IJournal> {
 public:
@@ -36,13 +38,11 @@ public:
     Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) override
     {
         Call call(store, ticket, miJournal);
-        // What a module has written is nothing for those who may not use the module.
         SqlValues values{call.user, call.user, patient, highest};
         return store.Read(QString("SELECT r.DataRowID, r.LastVersion AS Version:int, r.ModuleID, r.Deleted, v.DataDate, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
                                   "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data ") + reader
-                              + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion "
-                                "AND (NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ?) OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID)) "
-                                "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
+                              + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND " + ownModule
+                              + "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
 
     void SaveJournalCache(const Ticket &ticket, const Recordset &texts) override
@@ -50,10 +50,14 @@ public:
         Call call(store, ticket, miJournal, Call::Write);
         Recordset rows = texts;
         for (rows.First(); !rows.Eof(); rows.Next()) {
-            SqlValues values{rows.Int("DataRowID"), rows.Int("Version")};
+            SqlValues values{rows.Int("DataRowID"), rows.Int("Version"), call.user, call.user};
             // The row that notes a discontinuation shows another record, which changes without it.
-            if (store.Value("SELECT 1 FROM DataRow r WHERE r.DataRowID = ? AND r.LastVersion = ? AND r.Deleted = 0 AND r.CancelsDataRowID IS NULL AND "
-                            + DataRows(call).Visible({}, values), values).isValid())
+            const QString visible = DataRows(call).Visible({}, values);
+            const QVariant caseBook = store.Value(QString("SELECT r.JournalTypeID FROM DataRow r WHERE r.DataRowID = ? AND r.LastVersion = ? AND r.Deleted = 0 "
+                                                          "AND r.CancelsDataRowID IS NULL AND ") + ownModule + "AND " + visible, values);
+            // Who may only read the casebook adds what is missing, but puts nothing in the place of what others read.
+            if (caseBook.isValid() && (call.Access(CaseBookID(caseBook.toInt())) > 1
+                                       || !store.Value("SELECT 1 FROM JournalCache WHERE DataRowID = ?", {rows.Int("DataRowID")}).isValid()))
                 store.Put("JournalCache", {{"DataRowID", rows.Int("DataRowID")}, {"Version", rows.Int("Version")}, {"Data", rows.Bytes("Data")}});
         }
         call.Commit();
@@ -74,10 +78,12 @@ public:
         Call call(store, ticket, miJournal, Call::Write);
         std::set<DataRowID> records;        // in one order for everybody, so that no two callers wait for each other
         for (const DataRowID row : rows) {
-            DataRows(call).NeedVisible(row);
+            // The row that notes a discontinuation stands for the record, which may be hidden from whoever discontinued it.
             const Recordset found = store.Read("SELECT r.CancelsDataRowID, r.JournalTypeID FROM DataRow r WHERE r.DataRowID = ?", {row});
+            const DataRowID record = found.IsNull(0) ? row : found.Get<DataRowID>(0);
+            DataRows(call).NeedVisible(record);
             call.NeedWrite(found.Get<CaseBookID>(1));
-            records.insert(found.IsNull(0) ? row : found.Get<DataRowID>(0));
+            records.insert(record);
         }
         for (const DataRowID record : records)
             store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ? OR CancelsDataRowID = ?", {isPrivate, record, record});

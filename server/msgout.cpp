@@ -106,6 +106,9 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
 {
     Store &store = call.store;
     DataRows(call).NeedVisible(row);
+    const UserID owner(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt());
+    if (owner != call.user && !call.MaySignFor(owner))      // nobody else takes it off the list of what waits to be sent
+        throw ServerError(136);
     const QVariant created = store.Value("SELECT m.Created FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? AND r.DataRowID = ?", {message, row});
     if (!created.isValid())
         throw ServerError(163);     // no such message, or one about somebody else

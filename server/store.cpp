@@ -309,7 +309,9 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
             keys << Field{field, &column};
     }
     for (int i = 0; i < rows.FieldCount(); ++i)
-        if (const TableColumn *column = table.Find(rows.Fields()[i].name); column && !column->key && !isSet(*column))
+        // What texts are found by follows the text itself: nobody is found under another's name.
+        if (const TableColumn *column = table.Find(rows.Fields()[i].name);
+            column && !column->key && !isSet(*column) && !QLatin1StringView(column->name).endsWith(QLatin1StringView("Fold")))
             fields << Field{i, column};
     const int versionField = rowVersion ? rows.Field(u"RowVersion") : -1;
 

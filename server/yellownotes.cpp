@@ -43,20 +43,24 @@ public:
             if (notes.State(row) == RowState::Untouched)
                 continue;
             const int id = notes.ValueAt(row, note).toInt(), patientID = notes.ValueAt(row, patient).toInt();
+            CaseBookID forCaseBook(notes.ValueAt(row, caseBook).toInt());
+            UnitID forUnit(notes.ValueAt(row, unit).toInt());
             if (id > 0) {
                 const Recordset stored = store.Read("SELECT n.* FROM Note n WHERE n.NoteID = ?", {id});
                 if (!stored.IsEmpty()) {
                     NeedAccess(call, stored.Get<CaseBookID>("JournalTypeID"), stored.Get<UnitID>("UnitID"));
                     if (stored.Int("PatientID") != patientID)
                         throw ServerError(20);
+                    if (notes.State(row) == RowState::Changed && !notes.IsWritten(row, caseBook))      // stays as it is
+                        forCaseBook = stored.Get<CaseBookID>("JournalTypeID");
+                    if (notes.State(row) == RowState::Changed && !notes.IsWritten(row, unit))
+                        forUnit = stored.Get<UnitID>("UnitID");
                 }
             }
             if (notes.State(row) == RowState::Deleted)
                 continue;
             if (patientID <= 0)
                 throw ServerError(53);
-            const CaseBookID forCaseBook(notes.ValueAt(row, caseBook).toInt());
-            const UnitID forUnit(notes.ValueAt(row, unit).toInt());
             const bool hasCaseBook = forCaseBook || forCaseBook == patientAdministration;
             if (hasCaseBook == bool(forUnit))
                 throw ServerError(hasCaseBook ? 44 : 43);

@@ -79,10 +79,11 @@ private slots:
         QTEST(add(1), "systemGroup");
         QTEST(add(2), "unitGroup");
         QTEST(add(annas), "othersGroup");
+        QCOMPARE(ErrorOf([&] { book->GetGroupAddresses(ticket, annas, true); }), 49);
         QCOMPARE(ErrorOf([&] { group(ticket, 3, 12); }), 70);
         QCOMPARE(ErrorOf([&] { group(ticket, 4, 0); }), 73);
         QCOMPARE(ErrorOf([&] { group(ticket, 0, 12); }), 72);
-        QCOMPARE(ErrorOf([&] { book->SaveGroup(ticket, Changed(book->GetGroup(ticket, annas), "GroupName", "Mine")); }), 72);
+        QCOMPARE(ErrorOf([&] { book->SaveGroup(ticket, Changed(book->GetGroup(clinic.Login("anna"), annas), "GroupName", "Mine")); }), 72);
     }
 
     void aGroupWithAddressesStays()

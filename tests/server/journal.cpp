@@ -83,7 +83,14 @@ private slots:
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM JournalCache").toInt(), 1);
 
         clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (13, 109)");     // reads the casebook, but no notes
-        QCOMPARE(text(clinic.Login("bo", 3), 704), QVariant());
+        const Ticket bo = clinic.Login("bo", 3);
+        QCOMPARE(text(bo, 704), QVariant());
+        journal->SaveJournalCache(bo, Texts({{704, 1, "not his module"}}));
+        clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 3");
+        journal->SaveJournalCache(anna, Texts({{704, 1, "only read"}, {705, 1, "missing"}}));
+        QCOMPARE(text(anna, 704), QVariant(QByteArray("the draft")));
+        QCOMPARE(text(anna, 705), QVariant(QByteArray("missing")));
+        clinic.Run("UPDATE UnitJournalType SET AccessType = 3 WHERE UnitID = 3");
 
         auto [note, keywords, values] = notes->GetCaseBookNote(anna, DataRowID(704));
         note.Set("Title", "Changed");

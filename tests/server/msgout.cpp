@@ -97,6 +97,7 @@ private slots:
         const int message = sender->CreateMessage(anna, document.XML(), AddressID(1), UnitID(3), PatientID(4711), UserID(12), 0);
         const int other = sender->CreateMessage(anna, document.XML(), AddressID(1), UnitID(3), PatientID(514), UserID(12), 0);
         QVERIFY(ErrorOf([&] { sender->AddSentVersion(anna, row, 1, other); }) != -1);       // about another patient
+        QCOMPARE(ErrorOf([&] { sender->AddSentVersion(clinic.Login("bo"), row, 1, message); }), 136);
         sender->AddSentVersion(anna, row, 1, message);
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
         QCOMPARE(sender->GetSentVersions(anna, row).Int("Version"), 1);

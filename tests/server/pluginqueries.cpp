@@ -25,6 +25,8 @@ private slots:
         const QString period = "From=2000-01-01\nTo=2030-01-01\nChronic=0\nUnitID=3";
         QVERIFY(server->ExecuteQuery(anna, diagnoses, "Diagnoses", period).RecordCount() > 0);
         QCOMPARE(server->ExecuteQuery(south, diagnoses, "Diagnoses", period).RecordCount(), 0);
+        clinic.Run("UPDATE UnitJournalType SET AccessType = 0 WHERE UnitID = 3 AND JournalTypeID = 7");
+        QCOMPARE(server->ExecuteQuery(anna, diagnoses, "Diagnoses", period).RecordCount(), 0);
 
         for (const char *parameters : {"", "Name=", "Other=1"})
             QCOMPARE(ErrorOf([&] { server->ExecuteQuery(anna, patients, "Patients", parameters); }), 3);
