@@ -237,6 +237,11 @@ void TZVDropDownMonthCalendar::keyPressEvent(QKeyEvent *event)
         return DropDown();
     if (event->key() == Qt::Key_Delete && allowEmpty_ && !isReadOnly())
         selectAll();                                    // and the key then clears the field, so that Ctrl+Z brings it back
+    if (DateTime date; (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && !text().trimmed().isEmpty() && !Read(date)) {
+        // Else the dialog closes with the date from before, and nobody has seen that it is not the one he typed.
+        guarded(this, [this] { TakeText(); });
+        return selectAll();
+    }
     QLineEdit::keyPressEvent(event);
 }
 

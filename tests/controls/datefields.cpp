@@ -89,6 +89,25 @@ private slots:
         QVERIFY(empty.text().isEmpty() && !empty.property("fault").toBool());
     }
 
+    // The date from before is shown before a dialog takes it in place of the one that was typed.
+    void enterInADialogTakesOnlyADateThatWasSeen()
+    {
+        QDialog dialog;
+        auto *box = new QVBoxLayout(&dialog);
+        auto *field = new TZVDropDownMonthCalendar;
+        auto *ok = new QPushButton("OK");
+        box->addWidget(field);
+        box->addWidget(ok);
+        ok->setDefault(true);
+        QSignalSpy taken(ok, &QPushButton::clicked);
+        dialog.show();
+        Enter(*field, "2024-02-30");
+        QCOMPARE(field->text(), "2024-06-15");
+        QCOMPARE(taken.size(), 0);
+        QTest::keyClick(field, Qt::Key_Return);
+        QCOMPARE(taken.size(), 1);
+    }
+
     void aDayIsChosenByKeyboard()
     {
         QWidget form;
