@@ -1,3 +1,4 @@
+#include "controls/secondclick.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/session/colours.h"
@@ -85,6 +86,7 @@ int main(int argc, char **argv)
     Application app(argc, argv);
     app.setQuitOnLastWindowClosed(false);       // the main window is hidden while a login is shown
     InstallErrorHandler();
+    const SecondClickGuard secondClicks;
     TZVFramesetColor::desktop = app.palette();
     SetLook(MakeScheme(csZRK, app.palette()));
     RegisterModules();
