@@ -83,6 +83,13 @@ private slots:
         QBENCHMARK { QCOMPARE(patients->FindPatientByCodeNumber(anna_, "19000077-T123").Int("PatientID"), 177123); }
     }
 
+    // At most 200 ms, also when a third of them fit.
+    void searchNamesOf300000Patients()
+    {
+        const auto patients = CoGetPatient::CreateRemote("localhost");
+        QBENCHMARK { QCOMPARE(patients->SearchPatients(anna_, "name1", EmptyDate, 50).RecordCount(), 50); }
+    }
+
     void cleanupTestCase() { clinic_.reset(); }
 };
 
