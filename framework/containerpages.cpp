@@ -54,6 +54,9 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     const bool hadFocus = focusedFrame_ == frame || (!focusedFrame_ && GetActiveFrame() == frame);     // its field may have been disabled since
     if (hadFocus)
         focusedFrame_ = nullptr;
+    // Qt would pass the focus on to the next field, the first of the frame beside it, which then forgets where the user was writing.
+    if (QWidget *const field = QApplication::focusWidget(); field && frame->isAncestorOf(field))
+        field->clearFocus();
     page->Pane(page->PaneOf(frame))->SetFrame(nullptr);
     frame->owner = {};
     frame->setParent(this);

@@ -368,12 +368,18 @@ private slots:
 
         container->UnsplitActivePage();             // would hide one of them
         QVERIFY(container->HasTwoFrames());
+        TestFrame *const kept = Active(container);
+        auto *const heading = new QLineEdit(kept);
+        heading->show();
+        QWidget::setTabOrder(heading, kept->edit);
+        kept->edit->setFocus();
         container->ToggleSplitFocus();
         QCOMPARE(Active(container)->windowTitle(), "-1:a");
         container->ToggleSplitContents();
         QCOMPARE(Titles(container), QStringList({"-1:b", "-1:a"}));
         QCOMPARE(Active(container)->windowTitle(), "-1:a");
         Active(container)->CloseFrame();
+        QCOMPARE(QApplication::focusWidget(), kept->edit);      // where the user was writing, not over the heading
         container->ExecuteCommand("miLab;mcOverView;-1:c");     // takes the place that became free
         QCOMPARE(container->PageCount(), 1);
         Active(container)->SetCanSplit(false);
