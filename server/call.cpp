@@ -44,7 +44,9 @@ void Call::Identify(const Ticket &ticket, int module)
         "SELECT s.SessionID, s.UserID, s.UserDataID, s.UnitID, s.LastUse, "
         "CASE WHEN s.Ended IS NULL AND u.Active = 1 THEN 1 ELSE 0 END AS Open:bool, "
         "CASE WHEN NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID) "
-        "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID AND m.ModuleID = ?) THEN 1 ELSE 0 END AS MayUse:bool "
+        "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID AND m.ModuleID = ?) THEN 1 ELSE 0 END AS MayUse:bool, "
+        "CASE WHEN EXISTS (SELECT 1 FROM UserUnit w JOIN Unit n ON n.UnitID = w.UnitID WHERE w.UserID = s.UserID AND w.UnitID = s.UnitID AND n.Active = 1) "
+        "THEN 1 ELSE 0 END AS WorksThere:bool "
         "FROM Session s JOIN UserAccount u ON u.UserID = s.UserID WHERE s.TicketHash = ?", {module, TicketHash(ticket)});
     if (found.IsEmpty())
         throw ServerError(12);
@@ -57,7 +59,7 @@ void Call::Identify(const Ticket &ticket, int module)
     unit = found.Get<UnitID>("UnitID");
     if (module == session)
         return;
-    if (!unit)
+    if (!found.Bool("WorksThere"))      // no unit chosen yet, or he has left it since
         throw ServerError(121);
     if (module && !found.Bool("MayUse"))
         throw ServerError(7);

@@ -283,6 +283,22 @@ private slots:
         QCOMPARE(open.join('\n'), "");
     }
 
+    void aRightThatIsTakenAwayIsGoneAtOnce()
+    {
+        SampleClinic clinic;
+        const auto notes = CoCaseBookMemo::CreateRemote("localhost");
+        const Ticket ticket = clinic.Open(13, 4);
+        const auto read = [&] { return ErrorOf([&] { notes->GetCaseBookNote(ticket, DataRowID(708)); }); };
+        QCOMPARE(read(), -1);
+        for (const auto &[statement, error] : {std::pair("UPDATE UnitJournalType SET AccessType = 0 WHERE UnitID = 4 AND JournalTypeID = 7", 15),
+                                               {"INSERT INTO UserModule (UserID, ModuleID) VALUES (13, 2)", 7},
+                                               {"DELETE FROM UserUnit WHERE UserID = 13 AND UnitID = 4", 121},
+                                               {"UPDATE UserAccount SET Active = 0 WHERE UserID = 13", 13}}) {
+            clinic.Run(statement);
+            QCOMPARE(read(), error);
+        }
+    }
+
     // Whatever is asked, the answer is that of a clinic without these records, or a refusal.
     void hiddenRecordsShowNowhere()
     {

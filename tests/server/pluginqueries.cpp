@@ -12,7 +12,7 @@ private slots:
     {
         SampleClinic clinic;
         const auto server = CoReportPlugin::CreateRemote("localhost");
-        const Ticket anna = clinic.Login("anna"), south = clinic.Open(12, 4);
+        const Ticket anna = clinic.Login("anna"), south = clinic.Open(13, 4);
         QCOMPARE(server->GetReports(anna).RecordCount(), 3);
         QVERIFY(server->GetReport(anna, patients.toLower()).Bytes("DLL").startsWith("\x7F""ELF"));
         const Recordset found = server->ExecuteQuery(anna, patients.toLower(), "patients", "name=provsson\r\n");
