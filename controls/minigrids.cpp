@@ -97,8 +97,9 @@ QRect TZVCustomColorGrid::Place(int column, int row) const
     int left = pad;
     for (int i = 0; i < column; ++i)
         left += scaled(columns_[i].width);
-    const int width = column + 1 == GetColCount() ? std::max(0, this->width() - pad - left) : scaled(columns_[column].width);
-    return {left, row * rowHeight, width, rowHeight};
+    // No column goes on beyond the edge: half of a patient's name, cut without a sign, is another name.
+    const int room = std::max(0, this->width() - pad - left);
+    return {left, row * rowHeight, column + 1 == GetColCount() ? room : std::min(room, scaled(columns_[column].width)), rowHeight};
 }
 
 bool TZVCustomColorGrid::IsEmpty() const

@@ -115,6 +115,18 @@ private slots:
         QTRY_COMPARE(neighbour->x(), width + handle);
     }
 
+    void miniGridsShortenWhatIsCutByTheirEdge()
+    {
+        TZVMiniStringGrid grid;
+        grid.resize(100, 50);
+        grid.SetColWidths({60, 100, 100});
+        QList<int> ends;
+        grid.OnDrawCell = [&](QPainter &, int, int, const QRect &place) { ends << place.right(); };
+        grid.grab();
+        QCOMPARE(ends.size(), 3);
+        QVERIFY(ends[1] < grid.width());
+    }
+
     void miniGridsSayThatThereIsMore()
     {
         TZVMiniStringGrid grid;
