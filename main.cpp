@@ -1,4 +1,5 @@
 #include "controls/secondclick.h"
+#include "controls/frames/casebookexport.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/session/colours.h"
@@ -24,6 +25,7 @@
 #include "modules/symbol/symbol_data.h"
 #include "modules/warning/warning_data.h"
 #include "server/server.h"
+#include "shell/actions.h"
 #include "shell/insconnect.h"
 #include "shell/messages.h"
 #include "shell/overviewmodule.h"
@@ -78,6 +80,11 @@ static void ConnectDialogs()
 {
     TRegNewPatient::dialog = RegisterNewPatient;
     TUpdatePatient::dialog = UpdatePatient;
+    MainActions::sendCaseBook = [](PatientID patient) {
+        TZVExport dialog(QApplication::activeWindow());
+        dialog.SetExportFields({{.patientID = patient}});
+        dialog.ShowModal();
+    };
 }
 
 int main(int argc, char **argv)

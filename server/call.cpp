@@ -77,6 +77,12 @@ void Call::NeedAdminLevel(int level)
         throw ServerError(197);
 }
 
+bool Call::MayUse(int module)
+{
+    const Recordset allowed = store.Read("SELECT ModuleID FROM UserModule WHERE UserID = ?", {user});
+    return allowed.IsEmpty() || Recordset(allowed).Locate("ModuleID", module);
+}
+
 bool Call::WorksAt(UserID other, UnitID place)
 {
     return store.Value("SELECT 1 FROM UserUnit w JOIN UserAccount a ON a.UserID = w.UserID JOIN Unit u ON u.UnitID = w.UnitID "

@@ -24,6 +24,7 @@ public:
 
     int AdminLevel();                                   // 0 user, 1 unit administrator, 2 system administrator
     void NeedAdminLevel(int level);                     // error 197
+    bool MayUse(int module);                            // whether the user is restricted to others
     bool WorksAt(UserID other, UnitID place);           // an active user of an active unit
     void NeedUnit(UnitID other);                        // error 121 unless the caller works there
 

@@ -25,6 +25,7 @@ void AddHealthIssues(Server &server);
 void AddSymbols(Server &server);
 void AddOutsideServices(Server &server);
 void AddContacts(Server &server);
+void AddJournalExport(Server &server);
 
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
@@ -95,6 +96,7 @@ Server::Server()
     AddSymbols(*this);
     AddOutsideServices(*this);
     AddContacts(*this);
+    AddJournalExport(*this);
 }
 
 Server &Server::Add(std::span<const Table> tables)

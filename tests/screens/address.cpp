@@ -1,5 +1,6 @@
 #include "controls/frames/addressformlist.h"
 #include "controls/frames/addressprop.h"
+#include "controls/frames/casebookexport.h"
 #include "controls/previewslide.h"
 #include "framework/settingsframe.h"
 #include "modules/address/address_data.h"
@@ -61,6 +62,11 @@ const Screen groups("address-groups", InMyWork([](CaseBooks &, TZVdaModule &modu
     page->LoadSettings();
     return page;
 }), {560, 480});
+const Screen casebook("casebook-export", InMyWork([](CaseBooks &, TZVdaModule &) {
+    auto *const dialog = new TZVExport;
+    dialog->SetExportKind('C');
+    return dialog;
+}));
 const Screen choice("address-choice", InMyWork([](CaseBooks &, TZVdaModule &) {
     auto *const dialog = new TZVAddressFormList;
     dialog->AddressFilter = {AddressID(1), AddressID(5)};

@@ -1,0 +1,30 @@
+#pragma once
+#include "core/facade/remote.h"
+
+// Copies of a casebook that other clinics, schools and child care get, and those that come from them.
+class IJournalExport {
+public:
+    static constexpr char remoteName[] = "IJournalExport";
+    virtual ~IJournalExport() = default;
+
+    virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // Name, Address1, Address2, ZipCode, City, EID
+    virtual Recordset GetPerson(const Ticket &ticket, int person) = 0;                      // Name, Title
+    virtual Recordset GetAddressMessageTypes(const Ticket &ticket, AddressID address) = 0;  // MsgType
+    // The modules as "<i>8</i><i>2</i>"; MsgOutID
+    virtual int SendCaseBook(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules, AddressID address, int person, UnitID unit, const QString &comment) = 0;
+    // What another clinic has sent. Patient -1: the one whose code number the text holds.
+    virtual void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender) = 0;
+
+    // Of school health and child care, which keep them
+    virtual Recordset GetSchoolAttendance(const Ticket &, int) { Missing(); }               // the attendance, with EndDate
+    virtual void SaveSchoolAttendance(const Ticket &, const Recordset &) { Missing(); }
+    virtual Recordset GetChildCareRegistration(const Ticket &, const QUuid &) { Missing(); }        // the registration, with EndDate
+    virtual void SaveChildCareRegistration(const Ticket &, const Recordset &) { Missing(); }
+    virtual Recordset GetChildHealthCare(const Ticket &, PatientID) { Missing(); }          // the admission, with EndDate and SchoolAddressID
+    virtual void SaveChildHealthCare(const Ticket &, const Recordset &) { Missing(); }
+
+private:
+    [[noreturn]] static void Missing() { throw FacadeError(2, "This server has no school health and no child care."); }
+};
+
+using CoJournalExport = Remote<IJournalExport>;
