@@ -134,6 +134,8 @@ void TfrmSettings::setVisible(bool visible)
         const QAbstractItemView &view = *tree_;
         tree_->setMinimumWidth(std::min(view.sizeHintForColumn(0) + 24, 300));          // a wide page would leave it none
         Select(start == pages_.end() ? pages_.value(0) : *start);
+        for (const char *const name : {"btnOK", "btnCancel", "btnHelp"})       // the pages came after them, but Tab comes to the page first
+            setTabOrder(previousInFocusChain(), findChild<QWidget *>(name, Qt::FindDirectChildrenOnly));
     }
     TZVStoredPosForm::setVisible(visible);
 }

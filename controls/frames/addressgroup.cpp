@@ -21,14 +21,15 @@ TZVAddressGroup::TZVAddressGroup(QWidget *parent) : QWidget(parent), TreeList(ne
         for (TZVTreeListRow *group = TreeList->GetRow(0); group; group = group->GetNext())
             if (GetNodeKind(group) == anGroup)
                 group->GetCell(0)->SetImageIndex(group == node ? 19 : 4);
+        UpdateTabStops();
         emit OnGroupChanged(node);
         if (IsSearchNode(node) && TreeList->SubTreeList->hasFocus())
             edtSearch_->setFocus();
     });
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::Enter, this, [this] {
-        if (IsSearchNode(GetFocusedNode()))
+        if (IsSearchNode(GetFocusedNode()) && TreeList->SubTreeList->hasFocus())
             edtSearch_->setFocus();
-    });
+    }, Qt::QueuedConnection);               // a click has chosen its row by then
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::DragOver, this, [](QDropEvent *, TZVTreeListRow *node, bool &accept) { accept = CanEditGroupOfNode(node); });
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::DragDrop, this, [this](QDropEvent *, TZVTreeListRow *node) { emit OnDropOnGroup(node ? GetNodeGroupID(node) : 0); });
 }
@@ -47,6 +48,8 @@ bool TZVAddressGroup::CanEditGroupOfNode(const TZVTreeListRow *node)
 void TZVAddressGroup::Rebuild()
 {
     BuildRootNodes();
+    if (ShowFind)
+        ShowSearchField();
     LoadAllGroups();
 }
 
@@ -79,14 +82,11 @@ void TZVAddressGroup::LoadAllGroups()
 {
     const WaitCursor wait;
     const QScopedValueRollback updating(updates_, updates_ + 1);
-    {
-        const UpdateLock lock(TreeList);
-        for (TZVTreeListRow *root = TreeList->GetRow(0); root; root = root->GetNext())
-            if (!root->GetParent() && GetNodeKind(root) != anFind)
-                LoadGroups(*root);
-    }
+    // Row by row: an update of the whole list would take the search field away, and the focus with it.
+    for (TZVTreeListRow *root = TreeList->GetRow(0); root; root = root->GetNext())
+        if (!root->GetParent() && GetNodeKind(root) != anFind)
+            LoadGroups(*root);
     TreeList->FullExpand();
-    ShowSearchField();
 }
 
 void TZVAddressGroup::LoadGroups(TZVTreeListRow &root)
@@ -113,11 +113,8 @@ bool TZVAddressGroup::SelectGroup(int group)
     return false;
 }
 
-// The list gives up its fields whenever its rows change.
 void TZVAddressGroup::ShowSearchField()
 {
-    if (!ShowFind)
-        return;
     const QAbstractItemModel *const rows = TreeList->SubTreeList->model();
     edtSearch_ = new QLineEdit(SearchText);
     edtSearch_->setObjectName("edtSearch");
@@ -125,6 +122,17 @@ void TZVAddressGroup::ShowSearchField()
     edtSearch_->installEventFilter(this);
     on(edtSearch_.get(), &QLineEdit::textChanged, this, [this](const QString &text) { emit OnSearchTextChange(SearchText = text); });
     TreeList->SubTreeList->setIndexWidget(rows->index(0, 0, rows->index(0, 0)), edtSearch_);
+    setTabOrder(TreeList->SubTreeList, edtSearch_);
+    UpdateTabStops();
+}
+
+// Tab stops once: at the field, or at the rows when another one is chosen.
+void TZVAddressGroup::UpdateTabStops()
+{
+    const bool searches = edtSearch_ && IsSearchNode(GetFocusedNode());
+    TreeList->SubTreeList->setFocusPolicy(searches ? Qt::ClickFocus : Qt::StrongFocus);
+    if (edtSearch_)
+        edtSearch_->setFocusPolicy(searches ? Qt::StrongFocus : Qt::ClickFocus);
 }
 
 bool TZVAddressGroup::eventFilter(QObject *field, QEvent *event)

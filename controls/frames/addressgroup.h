@@ -42,6 +42,7 @@ private:
     void AddRoot(AddressNodeKind kind, const QString &caption, int image);
     void LoadGroups(TZVTreeListRow &root);
     void ShowSearchField();
+    void UpdateTabStops();
     bool eventFilter(QObject *field, QEvent *event) override;
 
     QPointer<QLineEdit> edtSearch_;

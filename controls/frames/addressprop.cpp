@@ -363,8 +363,8 @@ TZVAddressDuplicate::TZVAddressDuplicate(QWidget *owner, Recordset similar) : TZ
     setWindowTitle(tr("Address duplicate check"));
     helpContext = HelpContext(111007);
     auto *const list = new TZVTreeList;
-    const std::tuple<const char *, QString, int> columns[] = {{"Name", tr("Name"), 140}, {"Address1", tr("Address 1"), 120}, {"Address2", tr("Address 2"), 80}, {"ZipCode", tr("Zip code"), 60},
-        {"City", tr("City"), 80}, {"PhoneNumber", tr("Phone"), 90}, {"FaxNumber", tr("Fax"), 90}};
+    const std::tuple<const char *, QString, int> columns[] = {{"Name", tr("Name"), 120}, {"Address1", tr("Address 1"), 110}, {"Address2", tr("Address 2"), 70}, {"ZipCode", tr("Zip code"), 50},
+        {"City", tr("City"), 70}, {"PhoneNumber", tr("Phone"), 80}, {"FaxNumber", tr("Fax"), 80}};
     for (const auto &[field, caption, width] : columns)
         list->AddColumn(caption, width);
     for (similar.First(); !similar.Eof(); similar.Next()) {
@@ -380,7 +380,7 @@ TZVAddressDuplicate::TZVAddressDuplicate(QWidget *owner, Recordset similar) : TZ
     on(btnYes, &QPushButton::clicked, this, [this] { done(mrYes); });
     on(btnNo, &QPushButton::clicked, this, [this] { done(mrNo); });
     if (!PositionRestored())
-        resize(760, 320);
+        resize(800, 320);
 }
 
 #include "moc_addressprop.cpp"

@@ -108,6 +108,7 @@ TZVExport::TZVExport(QWidget *owner)
     on(ddModules, &TZVEditDropDown::PopUp, this, [this](TZVfrmPopUp *form) {
         lstModules->setFixedSize(std::max(ddModules->width(), lstModules->sizeHintForColumn(0) + 32), std::max(1, lstModules->sizeHintForRow(0)) * std::clamp(lstModules->count(), 1, 14) + 4);
         form->SetContents(lstModules);
+        lstModules->show();
     });
     on(lstModules, &QListWidget::itemChanged, this, &TZVExport::ShowModules);
     on(edits_[2], &QLineEdit::textChanged, this, &TZVExport::ButtonCheck);

@@ -5,8 +5,8 @@ TZvFrameContacts::TZvFrameContacts(QWidget *parent) : QWidget(parent), cxTLConta
 {
     cxTLContacts->setObjectName("cxTLContacts");
     cbxRemember->setObjectName("cbxRemember");
-    cxTLContacts->AddColumn(tr("Contact type"), 150).SetAutoWidth(true);
-    cxTLContacts->AddColumn(tr("Descr"), 200).SetAutoWidth(true).SetSingleLine(true);
+    cxTLContacts->AddColumn(tr("Contact type"), 130).SetAutoWidth(true);
+    cxTLContacts->AddColumn(tr("Descr"), 130).SetAutoWidth(true).SetSingleLine(true);
     cxTLContacts->SubTreeList->SetSortByHeader(false);
     cxTLContacts->SubTreeList->SetIncSearch(0);
     QLayout *const all = ui::column(cxTLContacts, cbxRemember);

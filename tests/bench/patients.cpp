@@ -1,5 +1,6 @@
 #include "controls/frames/patientstyles.h"
 #include "controls/richview.h"
+#include "core/facade/getpatient.h"
 #include "modules/patients/patients_data.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"
@@ -27,6 +28,35 @@ private slots:
         }
         QVERIFY(view.toPlainText().contains("Persson, 29"));
     }
+
+    // 50 rows in at most 200 ms.
+    void searchAmong300000Patients_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::newRow("one family") << "Efternamn17, F";
+        QTest::newRow("without comma") << "Efternamn17 Förnamn3";
+        QTest::newRow("many families") << "Efternamn1";
+        QTest::newRow("everybody") << "E";
+        QTest::newRow("nobody") << "Xylander";
+    }
+    void searchAmong300000Patients()
+    {
+        QFETCH(QString, name);
+        if (!clinic_) {
+            clinic_ = std::make_unique<SampleClinic>();
+            clinic_->Run("INSERT INTO Patient (PatientID, Name, NameFold, Sex, BirthDate, CodeNumberType) WITH RECURSIVE n(i) AS (SELECT 20000 UNION ALL SELECT i + 1 FROM n WHERE i < 319999) "
+                        "SELECT i, 'Efternamn' || (i % 600) || ', Förnamn' || (i / 600), 'efternamn' || (i % 600) || ', förnamn' || (i / 600), 'F', '1950-01-01', 'B' FROM n");
+            QVERIFY(clinic_->Value("SELECT NameFold FROM Patient WHERE PatientID = 20000").toString() == Store::Fold("Efternamn200, Förnamn33"));
+        }
+        const Ticket ticket = clinic_->Login("anna");
+        const auto server = CoGetPatient::CreateRemote("localhost");
+        Recordset found;
+        QBENCHMARK { found = server->SearchPatients(ticket, name, {}, 50); }
+        QVERIFY(found.RecordCount() == 50 || name.startsWith('X') || name.contains("namn3"));
+    }
+
+private:
+    std::unique_ptr<SampleClinic> clinic_;          // filled once
 };
 
 TEST_CLASS(BenchPatients)

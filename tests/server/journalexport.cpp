@@ -1,5 +1,6 @@
 #include "core/base/compress.h"
 #include "core/facade/journalexport.h"
+#include "core/facade/warning.h"
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
@@ -49,6 +50,8 @@ private slots:
         const Ticket anna = clinic.Login("anna");
         const DataRowID issue = clinic.Add(220, {{"Name", "Pollenastma"}, {"IssueType", 0}});
         clinic.Add(240, {{"Comment", "Motion\r\n\"varje\" dag & <lugnt>"}, {"HealthIssuesDataRowID", issue.value}});
+        const DataRowID ended = clinic.Add(30, {{"Text", "Nickel"}});
+        CoWarning::CreateRemote("localhost")->CancelWarning(anna, ended, 1, UserID(12), DateTime(QDate(2024, 5, 2)), "Test utan utslag");
         const int message = server->SendCaseBook(anna, general, per, allModules, AddressID(5), 2, UnitID(3), {});
         const QString text = Sent(clinic, message);
 
@@ -58,7 +61,7 @@ private slots:
         server->ImportCasebook(anna, text, UnitID(3), ofChildren, PatientID(-1), "BVC Söder");
         const auto count = [&](const char *what, int caseBook) {
             return clinic.Value(QString("SELECT COUNT(*) FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion WHERE r.PatientID = 4711 "
-                                        "AND r.Deleted = 0 AND r.RecordClass IN (20, 30, 50, 60, 220, 240) AND r.JournalTypeID = ? AND %1").arg(what), {caseBook}).toInt();
+                                        "AND r.Deleted = 0 AND r.CancelsDataRowID IS NULL AND r.RecordClass IN (20, 30, 50, 60, 220, 240) AND r.JournalTypeID = ? AND %1").arg(what), {caseBook}).toInt();
         };
         QCOMPARE(count(QString("r.DataRowID > %1").arg(before).toLatin1(), 9), text.count("<Record "));
         QCOMPARE(count(QString("r.DataRowID > %1 AND (v.SignedBy IS NOT NULL OR v.OwnedBy <> 100012)").arg(before).toLatin1(), 9), 0);
@@ -69,6 +72,8 @@ private slots:
         QCOMPARE(newest("Contact c JOIN Term t ON t.TermID = c.TermID", "t.TermName", "c.Name = 'Besök'"), "Besök");
         QCOMPARE(newest("MedicalAdvice", "Comment", "1 = 1"), "Motion\r\n\"varje\" dag & <lugnt>");
         QCOMPARE(newest("MedicalAdvice", "HealthIssuesDataRowID", "1 = 1"), newest("HealthIssue", "DataRowID", "Name = 'Pollenastma'"));
+        QCOMPARE(newest("Warning", "Comment", "Text = 'Nickel' ORDER BY Version DESC"), "Test utan utslag");
+        QCOMPARE(newest("DataRow", "CanceledDate", "RecordClass = 30 AND CanceledDate IS NOT NULL").left(10), "2024-05-02");
         QCOMPARE(clinic.Value("SELECT ImportedFrom FROM CasebookImport WHERE PatientID = 4711 AND JournalTypeID = 9").toString(), "BVC Söder");
 
         // Keywords keep their places below each other.

@@ -28,6 +28,7 @@ struct Book {
         frame.show();
         QApplication::setActiveWindow(&frame);
         frame.GroupFrame->setFocus();
+        QApplication::processEvents();
     }
     bool Drop(const QString &group)         // what is selected, as far as the group takes it
     {
@@ -83,6 +84,30 @@ private slots:
         QVERIFY(Type(book.frame, "edtSearch", "Smith"));
         QCOMPARE(Names(*book.frame.TreeList), "Smyth");
         QVERIFY(!book.frame.GetSelectedAddressID());
+    }
+
+    void tabStopsOnceAtTheGroups()
+    {
+        Book book("anna");
+        const auto tab = [](Qt::KeyboardModifiers shift = {}) {
+            QTest::keyClick(QApplication::focusWidget(), shift ? Qt::Key_Backtab : Qt::Key_Tab, shift);
+            return QApplication::focusWidget();
+        };
+        QLineEdit *const field = book.frame.findChild<QLineEdit *>("edtSearch");
+        QCOMPARE(QApplication::focusWidget(), field);
+        QCOMPARE(tab(), book.frame.TreeList->SubTreeList);
+        QCOMPARE(tab(Qt::ShiftModifier), field);
+        QTest::keyClick(field, Qt::Key_Down);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Down);
+        QCOMPARE(book.frame.GetGroupID(), 1);
+        QCOMPARE(tab(), book.frame.TreeList->SubTreeList);
+        QCOMPARE(tab(Qt::ShiftModifier), book.frame.GroupFrame->TreeList->SubTreeList);
+        QTest::mouseClick(field, Qt::LeftButton);
+        const QPoint group = book.frame.GroupFrame->TreeList->SubTreeList->viewport()->rect().topLeft() + QPoint(60, 4 * 24 - 12);
+        QTest::mouseClick(book.frame.GroupFrame->TreeList->SubTreeList->viewport(), Qt::LeftButton, {}, group);
+        QApplication::processEvents();
+        QCOMPARE(QApplication::focusWidget(), book.frame.GroupFrame->TreeList->SubTreeList);
+        QCOMPARE(book.frame.GetGroupID(), 1);
     }
 
     void personsStandBelowTheirAddress()
