@@ -573,6 +573,12 @@ void TZVCustomTreeList::SelectFirstRow()
             return Focus(row);
 }
 
+bool TZVCustomTreeList::HasRecords() const
+{
+    Number();
+    return std::any_of(order_.begin(), order_.end(), [](const TZVTreeListRow *row) { return row->kind_ != rkGroup; });
+}
+
 int TZVCustomTreeList::GetCheckedCount() const
 {
     Number();

@@ -258,6 +258,7 @@ public:
     void SetSelectedRow(int index);                     // nothing for an index outside
     int FindRow(int column, const QString &text) const; // also below closed rows and in hidden columns; -1 for none
     void SelectFirstRow();                              // that is no heading
+    bool HasRecords() const;                            // rows that are no headings
     int GetCheckedCount() const;
     std::vector<TZVTreeListRow *> GetCheckedRows() const;
     void ExpandRows();

@@ -55,7 +55,6 @@ void ListFrame::InitFrame()
 {
     TZVSlideFrame::InitFrame();
     Refresh();
-    TreeList->SelectFirstRow();
     TreeList->FitColumns();
     UpdateButtons();
 }
@@ -66,7 +65,10 @@ void ListFrame::Refresh()
         return;
     {
         const Busy busy(this);
+        const bool wasEmpty = !TreeList->HasRecords();
         Fill();
+        if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
+            TreeList->SelectFirstRow();
         FlushMessageQueue();            // what it tells has been read
     }
     TreeList->SubTreeList->ResetSelectRow();

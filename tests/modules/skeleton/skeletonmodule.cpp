@@ -32,6 +32,7 @@ private slots:
         QCOMPARE(own.GetFrames().size(), 1);
         QTRY_COMPARE(overview->TreeList->GetRowCount(), 1);
         QCOMPARE(overview->TreeList->GetRow(0)->GetText(1), "First");
+        QVERIFY(overview->findChild<QAction *>("btnSign")->isEnabled());
         QTRY_VERIFY(mini->findChild<TZVMiniStringGrid *>());
         QTRY_COMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 0), "First");
         mini->resize(300, 20);                  // a panel can always be made smaller
