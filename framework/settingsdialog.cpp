@@ -157,7 +157,7 @@ void TfrmSettings::reject()
 {
     for (TZVSettingsFrame *page : pages_)
         guarded(page, [page] { page->CancelSettings(); });
-    TZVStoredPosForm::reject();
+    QDialog::reject();
 }
 
 void DebugViewSettings(const TUserRec &user, const TRegItem &item)

@@ -41,6 +41,16 @@ void TZVStoredPosForm::setVisible(bool visible)
     QDialog::setVisible(visible);
 }
 
+void TZVStoredPosForm::reject()
+{
+    const auto texts = findChildren<QPlainTextEdit *>();
+    const bool isLost = std::any_of(texts.begin(), texts.end(), [](const QPlainTextEdit *text) {
+        return text->isVisible() && !text->isReadOnly() && text->document()->isModified() && !text->toPlainText().trimmed().isEmpty();
+    });
+    if (!isLost || MessageDlgHelp(tr("Data has changed. Do you want to close without saving?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
+        QDialog::reject();
+}
+
 void TZVStoredPosForm::keyPressEvent(QKeyEvent *event)
 {
     if (!event->matches(QKeySequence::HelpContents))

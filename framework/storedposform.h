@@ -17,6 +17,7 @@ public:
     TModalResult ShowModal();               // a closed window is mrCancel
     void ShowHelp() const { ShowHelpTopic(helpContext); }
     void setVisible(bool visible) override;
+    void reject() override;                 // asks before a text is lost that was written here; a form with a question of its own calls QDialog's
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -412,7 +412,7 @@ void TfrmPanelEdit::reject()
             case mrNo: break;
             default: return;
             }
-        TZVStoredPosForm::reject();
+        QDialog::reject();
     });
 }
 

@@ -165,7 +165,7 @@ void TfrmPatSetContainer_EditModal::reject()
     if (tab_->IsModified() && MessageDlgHelp(question, mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     tab_->CancelAll();
-    TZVStoredPosForm::reject();
+    QDialog::reject();
 }
 
 static bool Edit(const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient)

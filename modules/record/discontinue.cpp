@@ -24,7 +24,7 @@ DiscontinueDialog::DiscontinueDialog(QWidget *owner, const DiscontinueForm &form
     }
     setLayout(column(about, line(tr("C&omment:"), memComment_), buttons(btnOK, btnCancel, btnHelp)));
     on(btnOK, &QPushButton::clicked, this, [this] { done(mrOk); });
-    on(btnCancel, &QPushButton::clicked, this, [this] { done(mrCancel); });
+    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
     on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
 
     memComment_->setPlainText((comment.isEmpty() ? QString() : comment + "\n\n") + tr("Comment to discontinue:"));

@@ -23,7 +23,7 @@ TfrmReaction::TfrmReaction(QWidget *owner, const Vaccination &vaccination) : TZV
         comment.widget->setEnabled(on);
     });
     on(btnOK, &QPushButton::clicked, this, [this] { done(mrOk); });
-    on(btnCancel, &QPushButton::clicked, this, [this] { done(mrCancel); });
+    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
     on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
 
     reaction_.comment = vaccination.sideEffectComment;

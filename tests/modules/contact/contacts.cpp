@@ -125,7 +125,11 @@ private slots:
         QVERIFY(SaveRecord(desk, [](QWidget &dialog) {
             QVERIFY(!Trigger(dialog, "btnSave") && dialog.windowTitle() == "Contact, reminder");
             Choose(dialog, "Besök");
-            QVERIFY(Type(dialog, "memComment", "Hosta") && Trigger(dialog, "btnSave"));
+            QVERIFY(Type(dialog, "memComment", "Hosta"));
+            Answers answers{mrNo};                      // Esc does not take it away
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+            QCOMPARE(answers.texts.size(), 1);
+            QVERIFY(dialog.isVisible() && Trigger(dialog, "btnSave"));
         }));
         QVERIFY(!SaveRecord(desk));
         QCOMPARE(desk.clinic.Value("SELECT Comment FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID WHERE v.DataDate LIKE '2024-06-14%' AND v.SignedBy IS NULL").toString(), "Hosta");
