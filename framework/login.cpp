@@ -85,6 +85,7 @@ TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
     on(edtSite, &QLineEdit::editingFinished, this, &TfrmLogin::LoadSampleUsers);
     on(lvSampleUsers, &QTreeWidget::itemClicked, this, &TfrmLogin::FillInSampleUser);
     on(lvSampleUsers, &QTreeWidget::itemActivated, this, &TfrmLogin::FillInSampleUser);
+    on(lvSampleUsers, &QTreeWidget::itemDoubleClicked, btnOK, &QPushButton::click);
     on(btnOK, &QPushButton::clicked, this, &TfrmLogin::accept);
     on(btnCancel, &QPushButton::clicked, this, &TfrmLogin::reject);
     LoadSampleUsers();

@@ -228,7 +228,8 @@ void MainActions::UpdateActions()
     Get("act03SplitV")->setChecked(split && !active->IsSplitHorizontal());
     Get("act03NavigatorOnOff")->setChecked(main_.form.SlidNavigator->GetPanelState() == spFixed);
 
-    overviews->menuAction()->setEnabled(shown);
+    for (const QMenu *const menu : {newMenu, overviews})
+        menu->menuAction()->setEnabled(shown);
     toolPanel->menuAction()->setVisible(!containers.IsWorkspaceHidden());
     main_.statusBar()->setEnabled(!containers.IsWorkspaceHidden());         // its menus name patients
     main_.form.ControlBar_Top->setVisible(!containers.IsWorkspaceHidden() && !main_.fullScreen->IsOn());
