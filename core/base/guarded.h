@@ -21,8 +21,10 @@ template<class F, class Tuple, size_t... I> void CallWith(F &handler, Tuple &&ar
 {
     if constexpr (std::is_invocable_v<F &, std::tuple_element_t<I, std::remove_reference_t<Tuple>>...>)
         std::invoke(handler, std::get<I>(arguments)...);
-    else
+    else if constexpr (sizeof...(I) > 0)
         CallWith(handler, arguments, std::make_index_sequence<sizeof...(I) - 1>());
+    else
+        static_assert(std::is_invocable_v<F &>, "the handler takes arguments that the signal does not have");
 }
 }
 
