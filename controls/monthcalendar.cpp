@@ -253,8 +253,29 @@ void TZVDropDownMonthCalendar::keyReleaseEvent(QKeyEvent *event)
     QLineEdit::keyReleaseEvent(event);
 }
 
+void TZVDropDownMonthCalendar::focusInEvent(QFocusEvent *event)
+{
+    qApp->installEventFilter(this);
+    QLineEdit::focusInEvent(event);
+}
+
+// A click on OK or Save is like Enter: the date that counts in place of the one nobody can read is seen first. The window hears of the press
+// before the focus leaves, and before a button that takes no focus.
+bool TZVDropDownMonthCalendar::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::MouseButtonPress || !object->isWindowType() || !hasFocus() || isReadOnly())
+        return QLineEdit::eventFilter(object, event);
+    auto *const button = qobject_cast<QAbstractButton *>(QApplication::widgetAt(static_cast<QMouseEvent *>(event)->globalPosition().toPoint()));
+    if (DateTime date; !button || isAncestorOf(button) || text().trimmed().isEmpty() || Read(date))
+        return QLineEdit::eventFilter(object, event);
+    guarded(this, [this] { TakeText(); });
+    selectAll();
+    return true;
+}
+
 void TZVDropDownMonthCalendar::focusOutEvent(QFocusEvent *event)
 {
+    qApp->removeEventFilter(this);
     if (event->reason() != Qt::PopupFocusReason)
         guarded(this, [this] { TakeText(); });
     QLineEdit::focusOutEvent(event);

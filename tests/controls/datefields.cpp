@@ -108,6 +108,41 @@ private slots:
         QCOMPARE(taken.size(), 1);
     }
 
+    // The same with the mouse, also on a button that leaves the focus in the field, as those of tool bars do.
+    void clickTakesOnlyADateThatWasSeen_data()
+    {
+        QTest::addColumn<bool>("takesFocus");
+        QTest::newRow("dialog") << true;
+        QTest::newRow("tool bar") << false;
+    }
+    void clickTakesOnlyADateThatWasSeen()
+    {
+        QFETCH(bool, takesFocus);
+        QWidget window;
+        auto *box = new QVBoxLayout(&window);
+        auto *field = new TZVDropDownMonthCalendar;
+        auto *save = new QPushButton("Save");
+        save->setFocusPolicy(takesFocus ? Qt::StrongFocus : Qt::NoFocus);
+        box->addWidget(field);
+        box->addWidget(save);
+        QSignalSpy taken(save, &QPushButton::clicked);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        field->setFocus();
+        const auto click = [&] {
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, save->mapTo(&window, save->rect().center()));
+            QCoreApplication::processEvents();
+        };
+        field->selectAll();
+        QTest::keyClicks(field, "2024-02-30");
+        click();
+        QCOMPARE(field->text(), "2024-06-15");
+        QCOMPARE(taken.size(), 0);
+        QVERIFY(field->hasFocus());
+        click();
+        QCOMPARE(taken.size(), 1);
+    }
+
     void aDayIsChosenByKeyboard()
     {
         QWidget form;
