@@ -1,5 +1,5 @@
 # Read by ./run and ./test: installs what Debian has and configures the build folder. Quick when nothing changed.
-packages="g++ clang-19 cmake ninja-build mold ccache pkg-config qt6-base-dev qt6-base-dev-tools qt6-charts-dev qt6-svg-dev libqt6svg6
+packages="g++ clang-19 libclang-rt-19-dev cmake ninja-build mold ccache pkg-config qt6-base-dev qt6-base-dev-tools qt6-charts-dev qt6-svg-dev libqt6svg6
   qt6-webengine-dev qt6-declarative-dev qt6-l10n-tools qt6-tools-dev-tools libqt6sql6-sqlite libqt6sql6-psql libsane-dev libhunspell-dev
   hunspell-sv hunspell-da hunspell-lv hunspell-en-gb xdg-utils
   libpam0g-dev libssl-dev libxml2-dev zlib1g-dev postgresql fonts-open-sans fonts-dejavu-core dbus xclip libglib2.0-bin"

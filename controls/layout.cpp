@@ -1,7 +1,7 @@
 #include "controls/layout.h"
 #include "controls/autocorrection.h"
+#include "controls/lists/rowmodel.h"
 #include "controls/monthcalendar.h"
-#include "controls/rowmodel.h"
 #include "controls/style.h"
 
 namespace ui {

@@ -1,6 +1,6 @@
 #include "controls/navigator.h"
+#include "controls/lists/rowmodel.h"
 #include "controls/paint.h"
-#include "controls/rowmodel.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"

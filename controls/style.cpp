@@ -1,6 +1,6 @@
 #include "controls/style.h"
 #include "controls/paint.h"
-#include "controls/richstyle.h"
+#include "controls/richtext/richstyle.h"
 
 namespace {
 ColourScheme &Current()

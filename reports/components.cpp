@@ -1,4 +1,4 @@
-#include "controls/richdocument.h"
+#include "controls/richtext/richdocument.h"
 #include "core/base/convert.h"
 #include "core/base/dates.h"
 #include "reports/report.h"

@@ -1,7 +1,7 @@
 #include "reports/propertylist.h"
 #include "controls/layout.h"
 #include "controls/paint.h"
-#include "controls/richdocument.h"
+#include "controls/richtext/richdocument.h"
 #include "controls/style.h"
 #include "core/base/convert.h"
 #include "core/base/guarded.h"

@@ -1,8 +1,8 @@
-#include "server/session.h"
 #include "core/base/files.h"
 #include "core/facade/drfacade.h"
+#include "server/areas/reports.h"
 #include "server/loader.h"
-#include "server/reports.h"
+#include "server/session.h"
 
 void AddCoreTables(Server &server);
 void AddFrameSet(Server &server);

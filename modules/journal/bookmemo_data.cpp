@@ -1,5 +1,5 @@
 #include "modules/journal/bookmemo_data.h"
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "modules/journal/bookmemo_edit.h"
 #include "modules/journal/bookmemo_overview.h"
 #include "modules/journal/bookmemo_settings.h"

@@ -1,5 +1,5 @@
 #include "modules/journal/bookmemo_settings.h"
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "core/session/framedata.h"
 #include "modules/journal/bookmemo_data.h"

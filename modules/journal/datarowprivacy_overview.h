@@ -1,6 +1,6 @@
 #pragma once
-#include "controls/frames/listframe.h"
-#include "controls/rowmodel.h"
+#include "controls/lists/rowmodel.h"
+#include "frames/listframe.h"
 #include "modules/journal/journal_rows.h"
 
 class TZVJournalData;

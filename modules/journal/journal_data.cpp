@@ -9,7 +9,7 @@
 #include "modules/journal/journal_mini.h"
 #include "modules/journal/journal_overview.h"
 #include "modules/journal/journal_settings.h"
-#include "shell/reportmanager.h"
+#include "shell/printing/reportmanager.h"
 
 TZVJournalData::TZVJournalData(QObject *container) : TZVdaModule(container, module), rows(std::make_shared<TZVDataRowList>())
 {

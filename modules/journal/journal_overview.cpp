@@ -2,13 +2,13 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/monthcalendar.h"
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journal_settings.h"
-#include "shell/reportmanager.h"
+#include "shell/printing/reportmanager.h"
 
 namespace {
 // How much is written between two turns of the event loop: at first entry by entry, so that the first page is there at once. Later the

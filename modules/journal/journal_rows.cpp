@@ -1,5 +1,5 @@
 #include "modules/journal/journal_rows.h"
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "core/base/ansi.h"
 #include "core/base/multistream.h"
 #include "core/base/text.h"

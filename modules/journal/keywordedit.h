@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/richedit.h"
+#include "controls/richtext/richedit.h"
 #include "modules/journal/keywordparagraph.h"
 
 class TZVKeywordRVERuler;

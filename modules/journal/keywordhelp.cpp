@@ -1,6 +1,6 @@
 #include "modules/journal/keywordhelp.h"
 #include "controls/layout.h"
-#include "controls/richedit.h"
+#include "controls/richtext/richedit.h"
 #include "controls/style.h"
 
 namespace {

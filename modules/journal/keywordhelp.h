@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "core/session/terms.h"
 
 // What the user should know of the keyword that he writes, or how notes are written.

@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/richedit.h"
+#include "controls/richtext/richedit.h"
 #include "modules/journal/spelling.h"
 
 // Walks through the misspelt words of a note, or of its selection, and writes corrections into it; each is a step that can be undone.

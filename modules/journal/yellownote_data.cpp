@@ -2,14 +2,14 @@
 #include "controls/imagelists.h"
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "core/facade/note.h"
 #include "core/session/party.h"
 #include "framework/modulemenus.h"
 #include "modules/journal/yellownote_overview.h"
-#include "shell/reportmanager.h"
+#include "shell/printing/reportmanager.h"
 
 TZVYellowNoteData::TZVYellowNoteData(QObject *container) : TZVdaModule(container, module)
 {

@@ -1,7 +1,7 @@
 #include "modules/journal/yellownote_overview.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"

@@ -9,7 +9,7 @@
 #include "modules/patients/container_tab.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/refresh.h"
-#include "shell/reportmanager.h"
+#include "shell/printing/reportmanager.h"
 
 TZVPatientPropertyData::TZVPatientPropertyData(QObject *container)
     : TZVdaModule(container, module), view_(AddAction("act07ViewPatientProperty", "catOverView", tr("Patient attributes"), tr("Patient attributes"), Icon("patientdata"),

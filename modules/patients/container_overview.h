@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/frames/slideframe.h"
+#include "frames/slideframe.h"
 
 class TRichView;
 

@@ -1,9 +1,9 @@
 #include "modules/patients/container_tab.h"
-#include "controls/frames/patientpropertyframe.h"
 #include "core/base/guarded.h"
 #include "core/base/messages.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/types.h"
+#include "frames/patientpropertyframe.h"
 #include "framework/module.h"
 
 TfrmPatientPropertyTab::TfrmPatientPropertyTab(QWidget *parent) : QWidget(parent), tabPropertyes(new QTabBar), stack_(new QStackedLayout)

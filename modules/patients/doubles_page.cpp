@@ -2,7 +2,7 @@
 #include "core/base/msgdialogs.h"
 #include "framework/macrocommand.h"
 #include "modules/patients/patientfacade.h"
-#include "shell/getpatient.h"
+#include "shell/patients/getpatient.h"
 
 static QString NumberOf(const TZVPerson &person)
 {

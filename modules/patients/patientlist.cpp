@@ -2,10 +2,10 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/previewslide.h"
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "core/session/person.h"
 #include "modules/patients/patientfacade.h"
-#include "shell/patientpreview.h"
+#include "shell/patients/patientpreview.h"
 
 namespace {
 TZVTreeList *MakeList(const char *name, const QString &first)

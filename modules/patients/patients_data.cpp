@@ -1,5 +1,5 @@
 #include "modules/patients/patients_data.h"
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
@@ -10,7 +10,7 @@
 #include "modules/patients/patients_properties.h"
 #include "modules/patients/patients_search.h"
 #include "modules/patients/patients_settings.h"
-#include "shell/reportmanager.h"
+#include "shell/printing/reportmanager.h"
 
 std::vector<TPatCodeNumber::Kind> &TPatCodeNumber::Kinds()
 {

@@ -1,5 +1,5 @@
 #include "modules/patients/patients_mini.h"
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "core/session/party.h"
 #include "framework/macrocommand.h"
 #include "modules/patients/patientfacade.h"

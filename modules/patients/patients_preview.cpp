@@ -1,9 +1,9 @@
 #include "modules/patients/patients_preview.h"
-#include "controls/frames/patientstyles.h"
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "core/session/party.h"
+#include "frames/patientstyles.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/frames/patientpropertyframe.h"
+#include "frames/patientpropertyframe.h"
 
 class TAttrib_OtherAddresses;
 class TAttrib_Patient;

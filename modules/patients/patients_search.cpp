@@ -1,7 +1,7 @@
 #include "modules/patients/patients_search.h"
 #include "controls/imagelists.h"
 #include "controls/previewslide.h"
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "core/session/party.h"
 #include "modules/patients/birthdateedit.h"
 #include "modules/patients/patientfacade.h"
@@ -9,8 +9,8 @@
 #include "modules/patients/patients_data.h"
 #include "modules/patients/patients_settings.h"
 #include "modules/patients/refresh.h"
-#include "shell/patientpreview.h"
-#include "shell/registerpatient.h"
+#include "shell/patients/patientpreview.h"
+#include "shell/patients/registerpatient.h"
 
 namespace {
 TZVCustomSettings Settings()

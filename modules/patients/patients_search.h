@@ -1,7 +1,7 @@
 #pragma once
-#include "controls/rowmodel.h"
+#include "controls/lists/rowmodel.h"
 #include "core/base/recordset.h"
-#include "shell/getpatientframe.h"
+#include "shell/patients/getpatientframe.h"
 
 class BirthDateEdit;
 class TfrmPreViewRich;

@@ -1,8 +1,8 @@
 #pragma once
-#include "controls/frames/rowspage.h"
-#include "controls/frames/selectzip.h"
 #include "controls/uihelpers.h"
 #include "formats/xml/patientattributes.h"
+#include "frames/rowspage.h"
+#include "frames/selectzip.h"
 #include "framework/moduleframe.h"
 
 class TZVPatientattributes2Data;

@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/treelist.h"
+#include "controls/lists/treelist.h"
 #include "core/base/ids.h"
 #include "formats/xml/patientattributes.h"
 #include "framework/storedposform.h"

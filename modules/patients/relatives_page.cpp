@@ -6,7 +6,7 @@
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 #include "modules/record/datarow.h"
-#include "shell/getpatient.h"
+#include "shell/patients/getpatient.h"
 
 TAttrib_Relatives::TAttrib_Relatives(QWidget *parent)
     : PropertyRows(parent, tr("Relatives"), 104009, "ListView1",

@@ -1,8 +1,8 @@
 #pragma once
-#include "controls/frames/slideframe.h"
 #include "controls/layout.h"
+#include "controls/lists/rowmodel.h"
 #include "controls/recordheader.h"
-#include "controls/rowmodel.h"
+#include "frames/slideframe.h"
 #include "modules/record/recordmodule.h"
 
 // The editor of a record module: it opens a stored record, a new one or several, or copies of others; it saves, signs and asks.

@@ -1,6 +1,6 @@
 #include "modules/record/recordmini.h"
 #include "controls/paint.h"
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/minigrids.h"
+#include "controls/lists/minigrids.h"
 #include "framework/miniframe.h"
 #include "modules/record/recordmodule.h"
 

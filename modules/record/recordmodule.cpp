@@ -1,8 +1,8 @@
 #include "modules/record/recordmodule.h"
+#include "controls/lists/rowmodel.h"
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
-#include "controls/richpreview.h"
-#include "controls/rowmodel.h"
+#include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 
 namespace {

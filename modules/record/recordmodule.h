@@ -3,7 +3,7 @@
 #include "core/session/datarows.h"
 #include "framework/module.h"
 #include "modules/record/datarow.h"
-#include "shell/reportmanager.h"
+#include "shell/printing/reportmanager.h"
 
 class TfrmDataRowPreViewRich;
 

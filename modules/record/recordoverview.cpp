@@ -1,6 +1,6 @@
 #include "modules/record/recordoverview.h"
 #include "controls/imagelists.h"
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "formats/messages/moduledataexchange.h"

@@ -1,8 +1,8 @@
 #pragma once
-#include "controls/frames/listframe.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/rowmodel.h"
+#include "controls/lists/rowmodel.h"
+#include "frames/listframe.h"
 #include "modules/record/discontinue.h"
 #include "modules/record/recordmodule.h"
 

@@ -1,7 +1,7 @@
 #include "modules/record/recordview.h"
 #include "controls/layout.h"
 #include "controls/recordheader.h"
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "core/session/toolbuttons.h"
 #include "framework/macrocommand.h"
 

@@ -4,7 +4,7 @@
 #include "core/session/party.h"
 #include "framework/errors.h"
 #include "modules/reports/reportplugin_data.h"
-#include "shell/reportmanager.h"
+#include "shell/printing/reportmanager.h"
 
 // Does each parameter have a value?
 static bool IsComplete(const QString &parameters)

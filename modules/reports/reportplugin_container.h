@@ -1,7 +1,7 @@
 #pragma once
 #include "framework/storedposform.h"
 #include "framework/toolframe.h"
-#include "shell/reportloader.h"
+#include "shell/printing/reportloader.h"
 
 class TZVReportManager;
 

@@ -7,7 +7,7 @@
 #include "modules/reports/reportplugin_container.h"
 #include "modules/reports/reportplugin_overview.h"
 #include "modules/reports/reportplugin_view.h"
-#include "shell/insconnect.h"
+#include "shell/link/insconnect.h"
 
 std::function<bool()> IsHubConnected = [] {
     const TZVINSConnect *const link = TZVINSConnect::Instance();

@@ -1,13 +1,13 @@
 #include "modules/reports/reportplugin_overview.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/treelist.h"
+#include "controls/lists/treelist.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/reportplugin.h"
 #include "core/session/framedata.h"
 #include "framework/macrocommand.h"
 #include "modules/reports/reportplugin_data.h"
-#include "shell/getpatient.h"
+#include "shell/patients/getpatient.h"
 
 constexpr char loadFromFile[] = "-1";       // in place of a report's id: an author tries his library
 

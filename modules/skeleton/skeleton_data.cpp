@@ -1,9 +1,9 @@
 #include "modules/skeleton/skeleton_data.h"
-#include "controls/frames/patientpropertyframe.h"
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
+#include "frames/patientpropertyframe.h"
 #include "modules/skeleton/skeleton_edit.h"
 #include "modules/skeleton/skeleton_overview.h"
-#include "shell/getpatientframe.h"
+#include "shell/patients/getpatientframe.h"
 
 namespace {
 // Pages that a module may have in the search for patients and among a patient's data.

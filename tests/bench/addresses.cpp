@@ -1,4 +1,4 @@
-#include "controls/frames/addresslist.h"
+#include "frames/addresslist.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 

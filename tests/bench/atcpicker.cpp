@@ -1,5 +1,5 @@
-#include "controls/frames/atcpicker.h"
-#include "controls/treelist.h"
+#include "frames/atcpicker.h"
+#include "controls/lists/treelist.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"
 

@@ -1,4 +1,4 @@
-#include "modules/diagnosis/diagnosis_edit.h"
+#include "modules/diagnoses/diagnosis/diagnosis_edit.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"

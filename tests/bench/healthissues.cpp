@@ -1,4 +1,4 @@
-#include "modules/healthissue/healthissue_tracking.h"
+#include "modules/diagnoses/healthissue/healthissue_tracking.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"
 

@@ -1,4 +1,4 @@
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "core/base/compress.h"
 #include "core/facade/journal.h"
 #include "modules/journal/journal_data.h"

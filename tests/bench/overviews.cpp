@@ -1,7 +1,7 @@
-#include "controls/minigrids.h"
+#include "controls/lists/minigrids.h"
 #include "framework/miniframe.h"
-#include "shell/overviewlayout.h"
-#include "shell/overviewmodule.h"
+#include "shell/overviews/overviewlayout.h"
+#include "shell/overviews/overviewmodule.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 

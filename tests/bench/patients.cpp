@@ -1,6 +1,6 @@
-#include "controls/frames/patientstyles.h"
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "core/facade/getpatient.h"
+#include "frames/patientstyles.h"
 #include "modules/patients/patients_data.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"

@@ -1,4 +1,4 @@
-#include "modules/warning/warning_overview.h"
+#include "modules/diagnoses/warning/warning_overview.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"
 

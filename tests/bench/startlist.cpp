@@ -1,7 +1,7 @@
 #include "core/base/files.h"
-#include "modules/diagnosis/diagnosis_data.h"
-#include "modules/warning/warning_data.h"
-#include "shell/startlist.h"
+#include "modules/diagnoses/diagnosis/diagnosis_data.h"
+#include "modules/diagnoses/warning/warning_data.h"
+#include "shell/window/startlist.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 

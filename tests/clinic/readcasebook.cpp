@@ -1,9 +1,9 @@
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
+#include "modules/diagnoses/warning/warning_data.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journal_overview.h"
 #include "modules/journal/journalaccesslog.h"
 #include "modules/journal/yellownote_data.h"
-#include "modules/warning/warning_data.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 

@@ -1,4 +1,4 @@
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "tests/support/run/run.h"
 
 class TestRichDocument : public QObject {

@@ -1,5 +1,5 @@
 #include "controls/imagelists.h"
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "tests/support/clinic/opencasebook.h"
 #include "tests/support/run/run.h"
 

@@ -1,4 +1,4 @@
-#include "controls/rowmodel.h"
+#include "controls/lists/rowmodel.h"
 #include "core/base/ids.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "intsrv/hub.h"
-#include "shell/xmlparty.h"
+#include "shell/link/xmlparty.h"
 #include "tests/support/clinic/sampleclinic.h"
 
 // Anna's client, with a casebook in front, and the hub.

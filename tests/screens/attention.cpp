@@ -1,4 +1,4 @@
-#include "modules/attention/attention_overview.h"
+#include "modules/diagnoses/attention/attention_overview.h"
 #include "tests/screens/screens.h"
 #include "tests/support/window/window.h"
 

@@ -1,4 +1,4 @@
-#include "controls/richstyle.h"
+#include "controls/richtext/richstyle.h"
 #include "framework/settingsdialog.h"
 #include "modules/journal/bookmemo_data.h"
 #include "modules/journal/bookmemo_edit.h"

@@ -1,6 +1,6 @@
 #include "core/facade/contact.h"
-#include "modules/contact/contact_edit.h"
-#include "modules/contact/contact_overview.h"
+#include "modules/patients/contact/contact_edit.h"
+#include "modules/patients/contact/contact_overview.h"
 #include "tests/screens/screens.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/window/window.h"

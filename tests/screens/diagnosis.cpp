@@ -1,5 +1,5 @@
-#include "modules/diagnosis/diagnosis_edit.h"
-#include "modules/diagnosis/diagnosis_overview.h"
+#include "modules/diagnoses/diagnosis/diagnosis_edit.h"
+#include "modules/diagnoses/diagnosis/diagnosis_overview.h"
 #include "tests/screens/screens.h"
 #include "tests/support/window/window.h"
 

@@ -1,5 +1,5 @@
-#include "modules/heredity/heredity_edit.h"
-#include "modules/heredity/heredity_overview.h"
+#include "modules/diagnoses/heredity/heredity_edit.h"
+#include "modules/diagnoses/heredity/heredity_overview.h"
 #include "tests/screens/screens.h"
 #include "tests/support/window/window.h"
 

@@ -4,7 +4,7 @@
 #include "reports/preview.h"
 #include "reports/printdialog.h"
 #include "reports/zvreport.h"
-#include "shell/reportdialogs.h"
+#include "shell/printing/reportdialogs.h"
 #include "tests/screens/screens.h"
 #include "tests/support/print/testprinter.h"
 

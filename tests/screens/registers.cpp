@@ -1,6 +1,6 @@
-#include "controls/treelist.h"
-#include "shell/autocorrectionsettings.h"
-#include "shell/registerimport.h"
+#include "controls/lists/treelist.h"
+#include "shell/settings/autocorrectionsettings.h"
+#include "shell/settings/registerimport.h"
 #include "tests/screens/screens.h"
 
 namespace {

@@ -26,9 +26,11 @@ void Save(QWidget &widget, const QString &name, int scale = 1)
 }
 }
 
-Screen::Screen(const char *name, std::function<QWidget *()> make, QSize size)
+Screen::Screen(const char *name, std::function<QWidget *()> make, QSize size, const char *file)
 {
-    Entries()[name] = {std::move(make), size};
+    const QString wanted = qEnvironmentVariable("ZRK_SCREENS");
+    if (wanted.isEmpty() || wanted == QFileInfo(QString::fromUtf8(file)).baseName())
+        Entries()[name] = {std::move(make), size};
 }
 
 std::function<QWidget *()> InCaseBook(std::function<QWidget *(OpenCaseBook &casebook)> make)
@@ -73,6 +75,7 @@ private slots:
 
     void opens_data()
     {
+        QVERIFY2(!Entries().empty(), "this file has no picture");
         QTest::addColumn<QString>("name");
         for (const auto &[name, entry] : Entries())
             QTest::newRow(qPrintable(name)) << name;

@@ -1,8 +1,8 @@
 #include "framework/macrodialogs.h"
 #include "framework/settingsdialog.h"
-#include "shell/macros.h"
-#include "shell/shellsettings.h"
-#include "shell/toolbars.h"
+#include "shell/settings/shellsettings.h"
+#include "shell/window/macros.h"
+#include "shell/window/toolbars.h"
 #include "tests/screens/screens.h"
 #include "tests/support/window/mainwindow.h"
 

@@ -1,4 +1,4 @@
-#include "modules/summary/summary_overview.h"
+#include "modules/diagnoses/summary/summary_overview.h"
 #include "tests/screens/screens.h"
 #include "tests/support/run/run.h"
 

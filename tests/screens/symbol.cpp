@@ -1,5 +1,5 @@
-#include "modules/symbol/symbol_edit.h"
-#include "modules/symbol/symbol_overview.h"
+#include "modules/diagnoses/symbol/symbol_edit.h"
+#include "modules/diagnoses/symbol/symbol_overview.h"
 #include "tests/screens/screens.h"
 #include "tests/support/window/window.h"
 

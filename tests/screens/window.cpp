@@ -1,9 +1,9 @@
 #include "core/session/party.h"
 #include "framework/login.h"
-#include "shell/closecasebook.h"
-#include "shell/help.h"
-#include "shell/tools.h"
-#include "shell/unitviews.h"
+#include "shell/window/closecasebook.h"
+#include "shell/window/help.h"
+#include "shell/window/tools.h"
+#include "shell/window/unitviews.h"
 #include "tests/screens/screens.h"
 #include "tests/support/window/mainwindow.h"
 

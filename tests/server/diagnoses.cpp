@@ -1,4 +1,4 @@
-#include "server/diagnoses.h"
+#include "server/areas/diagnoses.h"
 #include "core/facade/diagnose.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"

@@ -1,6 +1,6 @@
 #include "core/facade/document.h"
 #include "core/facade/report.h"
-#include "server/reports.h"
+#include "server/areas/reports.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 

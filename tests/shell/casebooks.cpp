@@ -1,9 +1,9 @@
 #include "controls/addresscards.h"
 #include "framework/module.h"
 #include "framework/toolframe.h"
-#include "shell/actions.h"
-#include "shell/statusbar.h"
-#include "shell/workfor.h"
+#include "shell/window/actions.h"
+#include "shell/window/statusbar.h"
+#include "shell/window/workfor.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/run.h"
 

@@ -1,5 +1,5 @@
-#include "shell/actions.h"
-#include "shell/fullscreen.h"
+#include "shell/window/actions.h"
+#include "shell/window/fullscreen.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"

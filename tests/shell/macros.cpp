@@ -1,8 +1,8 @@
 #include "core/session/party.h"
 #include "framework/macrostore.h"
 #include "shell/definedmacros.h"
-#include "shell/macros.h"
-#include "shell/statusbar.h"
+#include "shell/window/macros.h"
+#include "shell/window/statusbar.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/run.h"
 

@@ -1,8 +1,8 @@
 #include "core/base/files.h"
 #include "core/session/party.h"
-#include "shell/integrationlink.h"
-#include "shell/messages.h"
-#include "shell/statusbar.h"
+#include "shell/link/integrationlink.h"
+#include "shell/window/messages.h"
+#include "shell/window/statusbar.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/run.h"
 

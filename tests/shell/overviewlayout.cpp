@@ -1,4 +1,4 @@
-#include "shell/overviewlayout.h"
+#include "shell/overviews/overviewlayout.h"
 #include "core/base/error.h"
 #include "tests/support/run/run.h"
 

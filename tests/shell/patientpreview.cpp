@@ -1,5 +1,5 @@
-#include "shell/patientpreview.h"
-#include "controls/richpreview.h"
+#include "shell/patients/patientpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "framework/customsettings.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"

@@ -1,6 +1,6 @@
 #include "core/base/error.h"
-#include "shell/registerexport.h"
-#include "shell/registerimport.h"
+#include "shell/settings/registerexport.h"
+#include "shell/settings/registerimport.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 

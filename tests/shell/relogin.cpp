@@ -1,5 +1,5 @@
 #include "framework/login.h"
-#include "shell/login.h"
+#include "shell/window/login.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/run.h"
 

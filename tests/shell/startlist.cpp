@@ -1,4 +1,4 @@
-#include "shell/startlist.h"
+#include "shell/window/startlist.h"
 #include "core/base/files.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/run.h"

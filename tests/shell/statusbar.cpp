@@ -1,7 +1,7 @@
 #include "controls/imagelists.h"
 #include "core/facade/frameset.h"
 #include "framework/macrodialogs.h"
-#include "shell/statusbar.h"
+#include "shell/window/statusbar.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"

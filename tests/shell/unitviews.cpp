@@ -1,4 +1,4 @@
-#include "shell/unitviews.h"
+#include "shell/window/unitviews.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 

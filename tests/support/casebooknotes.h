@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/richpreview.h"
+#include "controls/richtext/richpreview.h"
 #include "core/facade/casebookmemo.h"
 #include "core/session/party.h"
 #include "framework/frame.h"

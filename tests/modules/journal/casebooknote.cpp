@@ -1,5 +1,5 @@
 #include "controls/autocorrection.h"
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "modules/journal/bookmemo_edit.h"
 #include "modules/journal/bookmemo_overview.h"
 #include "modules/journal/bookmemo_settings.h"

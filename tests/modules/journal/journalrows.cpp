@@ -1,4 +1,4 @@
-#include "controls/richview.h"
+#include "controls/richtext/richview.h"
 #include "core/base/ansi.h"
 #include "core/base/multistream.h"
 #include "modules/journal/journal_rows.h"

@@ -1,7 +1,7 @@
-#include "modules/patients/patients_data.h"
 #include "core/base/files.h"
 #include "modules/patients/patientfacade.h"
-#include "shell/reportmanager.h"
+#include "modules/patients/patients_data.h"
+#include "shell/printing/reportmanager.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"
 

@@ -1,4 +1,4 @@
-#include "controls/treelist.h"
+#include "controls/lists/treelist.h"
 #include "framework/macrostore.h"
 #include "modules/patients/patients_data.h"
 #include "tests/support/run/run.h"

@@ -1,4 +1,4 @@
-#include "controls/treelist.h"
+#include "controls/lists/treelist.h"
 #include "core/base/files.h"
 #include "framework/settingsdialog.h"
 #include "modules/reports/reportplugin_data.h"

@@ -1,5 +1,5 @@
+#include "controls/richtext/richpreview.h"
 #include "core/facade/drfacade.h"
-#include "controls/richpreview.h"
 #include "modules/skeleton/skeleton_edit.h"
 #include "modules/skeleton/skeleton_overview.h"
 #include "tests/support/casebooks.h"

@@ -1,7 +1,7 @@
 #include "tests/support/clinic/sampleclinic.h"
 #include "core/facade/frameset.h"
+#include "server/areas/reports.h"
 #include "server/loader.h"
-#include "server/reports.h"
 
 SampleClinic::SampleClinic(const std::function<void(Server &server)> &more)
     : copy((more ? more(server) : void(), server.Tables()), [this](Store &filled) {

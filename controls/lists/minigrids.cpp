@@ -1,0 +1,209 @@
+#include "controls/lists/minigrids.h"
+#include "controls/paint.h"
+
+namespace {
+constexpr int pad = 8, gap = 4;
+}
+
+void TZVCell::SetText(const QString &text)
+{
+    text_ = text;
+    grid_->update();
+}
+
+void TZVCell::SetImageIndex(int index)
+{
+    image_ = index;
+    grid_->update();
+}
+
+void TZVCell::SetColor(const QColor &color)
+{
+    color_ = color;
+    grid_->update();
+}
+
+ListFont &TZVCell::GetFont()
+{
+    grid_->update();
+    return font_;
+}
+
+TZVCustomColorGrid::TZVCustomColorGrid(QWidget *parent) : QWidget(parent)
+{
+    setFont(TextFont(TextStyle::Small));
+    setBackgroundRole(QPalette::Base);
+    setAutoFillBackground(true);
+    SetColCount(1);
+    SetRowCount(1);
+}
+
+void TZVCustomColorGrid::SetRowCount(int count)
+{
+    const int before = GetRowCount();
+    rows_.resize(std::max(1, count));
+    for (int i = before; i < GetRowCount(); ++i) {
+        rows_[i].resize(columns_.size());
+        for (TZVCell &cell : rows_[i])
+            cell.grid_ = this;
+    }
+    update();
+}
+
+void TZVCustomColorGrid::SetColCount(int count)
+{
+    columns_.resize(std::max(1, count));
+    for (auto &row : rows_) {
+        row.resize(columns_.size());
+        for (TZVCell &cell : row)
+            cell.grid_ = this;
+    }
+    update();
+}
+
+TZVCell *TZVCustomColorGrid::GetCell(int column, int row)
+{
+    return column >= 0 && column < GetColCount() && row >= 0 && row < GetRowCount() ? &rows_[row][column] : nullptr;
+}
+
+TZVCol *TZVCustomColorGrid::GetColumn(int index)
+{
+    return index >= 0 && index < GetColCount() ? &columns_[index] : nullptr;
+}
+
+void TZVCustomColorGrid::SetColWidth(int column, int width)
+{
+    if (TZVCol *own = GetColumn(column))
+        own->width = width;
+    update();
+}
+
+void TZVCustomColorGrid::SetColWidths(std::initializer_list<int> widths)
+{
+    SetColCount(int(widths.size()));
+    for (int column = 0; int width : widths)
+        SetColWidth(column++, width);
+}
+
+void TZVCustomColorGrid::SetImages(const ImageList *images)
+{
+    images_ = images;
+    update();
+}
+
+QRect TZVCustomColorGrid::Place(int column, int row) const
+{
+    auto scaled = [this](int width) { return width * fontMetrics().averageCharWidth() / 6; };
+    int left = pad;
+    for (int i = 0; i < column; ++i)
+        left += scaled(columns_[i].width);
+    // No column goes on beyond the edge: half of a patient's name, cut without a sign, is another name.
+    const int room = std::max(0, this->width() - pad - left);
+    return {left, row * rowHeight, column + 1 == GetColCount() ? room : std::min(room, scaled(columns_[column].width)), rowHeight};
+}
+
+bool TZVCustomColorGrid::IsEmpty() const
+{
+    for (const auto &row : rows_)
+        for (const TZVCell &cell : row)
+            if (!cell.text_.isEmpty() || cell.image_ >= 0 || cell.marker_)
+                return false;
+    return true;
+}
+
+void TZVCustomColorGrid::paintEvent(QPaintEvent *)
+{
+    const ColourScheme &look = Look();
+    QPainter painter(this);
+    const int more = MoreRow();
+    for (int row = 0; row < GetRowCount() && row * rowHeight < height(); ++row) {
+        if (row == more) {
+            painter.setFont(font());
+            painter.setPen(look.accent);
+            painter.drawText(QRect(pad, row * rowHeight, width(), rowHeight), Qt::AlignLeft | Qt::AlignVCenter, moreText_);
+            break;
+        }
+        for (int column = 0; column < GetColCount(); ++column) {
+            const TZVCell &cell = rows_[row][column];
+            const QRect place = Place(column, row);
+            if (DefaultDrawing) {
+                if (cell.color_.isValid())
+                    painter.fillRect(place, cell.color_);
+                QRect text = place.adjusted(0, 0, -gap, 0);
+                if (images_ && cell.image_ >= 0) {
+                    const int size = std::min(images_->Size(), rowHeight);
+                    images_->Get(cell.image_).paint(&painter, QRect(text.x(), place.y() + (rowHeight - size) / 2, size, size));
+                    text.setLeft(text.left() + size + gap);
+                }
+                const int alignment = columns_[column].alignment;
+                painter.setFont(Apply(cell.font_, font()));
+                painter.setPen(cell.font_.color.isValid() ? cell.font_.color : look.text);
+                painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine | (alignment == 1 ? Qt::AlignRight : alignment == 2 ? Qt::AlignHCenter : Qt::AlignLeft),
+                                 painter.fontMetrics().elidedText(QString(cell.text_).replace('\n', ' '), Qt::ElideRight, text.width()));
+            }
+            if (OnDrawCell) {
+                painter.save();
+                guarded(this, [&] { OnDrawCell(painter, column, row, place); });
+                painter.restore();
+            }
+        }
+    }
+}
+
+bool TZVCustomColorGrid::event(QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return QWidget::event(event);
+    const auto *help = static_cast<QHelpEvent *>(event);
+    const int row = help->pos().y() / rowHeight;
+    QString hint;
+    for (int column = 0; row != MoreRow() && column < GetColCount(); ++column)
+        if (const TZVCell *cell = GetCell(column, row); cell && Place(column, row).contains(help->pos()) && fontMetrics().horizontalAdvance(cell->text_) > Place(column, row).width() - gap)
+            hint = cell->text_;
+    QToolTip::showText(help->globalPos(), HintText(hint), this);
+    return true;
+}
+
+TZVCustomMiniColorGrid::TZVCustomMiniColorGrid(QWidget *parent) : TZVCustomColorGrid(parent)
+{
+    moreText_ = tr("more...");
+}
+
+void TZVCustomMiniColorGrid::ClearCells()
+{
+    const int rows = GetRowCount();
+    SetRowCount(1);
+    for (int column = 0; column < GetColCount(); ++column) {
+        TZVCell &cell = *GetCell(column, 0);
+        cell.SetText({});
+        cell.SetImageIndex(-1);
+        cell.SetColor({});
+        cell.GetFont() = {};
+        cell.SetMarker(0);
+    }
+    SetRowCount(rows);
+}
+
+void TZVCustomMiniColorGrid::SetMoreText(const QString &text)
+{
+    moreText_ = text;
+    update();
+}
+
+int TZVCustomMiniColorGrid::MoreRow() const
+{
+    // Clearing keeps the rows, so a reload that finds nothing leaves many empty ones: there is no more of them.
+    return GetRowCount() > GetVisibleRowCount() && !IsEmpty() ? GetVisibleRowCount() - 1 : -1;
+}
+
+void TZVMiniStringGrid::SetText(int column, int row, const QString &text)
+{
+    if (TZVCell *cell = GetCell(column, row))
+        cell->SetText(text);
+}
+
+QString TZVMiniStringGrid::GetText(int column, int row)
+{
+    const TZVCell *cell = GetCell(column, row);
+    return cell ? cell->GetText() : QString();
+}

@@ -1,0 +1,503 @@
+#include "controls/lists/treelist.h"
+#include "controls/paint.h"
+#include "controls/style.h"
+
+namespace {
+constexpr int step = 16, pad = 4, tickPlace = 20, settle = 200;
+const char rowsFormat[] = "application/x-zrk-rows";         // says only that rows are dragged: patients' names stay inside
+
+int LineHeight(const QFontMetrics &metrics)
+{
+    return metrics.lineSpacing();
+}
+}
+
+// Where the parts of a cell stand.
+struct TZVCustomcxTreeList::Cell {
+    QRect all, tick, image, text;
+};
+
+TZVCustomcxTreeList::TZVCustomcxTreeList(TZVCustomTreeList *list) : QTreeView(list), list_(list)
+{
+    setObjectName("SubTreeList");
+    setUniformRowHeights(true);
+    setAlternatingRowColors(true);
+    setItemsExpandable(false);          // Open does it: children may have to be loaded first
+    setExpandsOnDoubleClick(false);
+    setEditTriggers(NoEditTriggers);
+    setSelectionBehavior(SelectRows);
+    setSelectionMode(SingleSelection);
+    setFrameShape(NoFrame);
+    setIndentation(step);
+    setRootIsDecorated(false);
+    timer_.setSingleShot(true);
+    timer_.setInterval(settle);
+    on(&timer_, &QTimer::timeout, this, &TZVCustomcxTreeList::Report);
+}
+
+void TZVCustomcxTreeList::SetSelectRowTimer(bool on)
+{
+    timerOn_ = on;
+    if (!on)
+        timer_.stop();
+}
+
+void TZVCustomcxTreeList::SetSelectRowKeyColumn(int column)
+{
+    keyColumn_ = column;
+}
+
+void TZVCustomcxTreeList::ResetSelectRow()
+{
+    reported_.reset();
+}
+
+void TZVCustomcxTreeList::Report()
+{
+    const TZVTreeListRow *row = list_->focus_;
+    const QString key = !row ? "none" : keyColumn_ >= 0 ? '=' + row->GetText(keyColumn_) : list_->source_ ? '=' + list_->source_->Key(*row) : QString::number(row->GetIndex());
+    if (reported_ == key)
+        return;
+    reported_ = key;
+    emit SelectRow();
+}
+
+void TZVCustomcxTreeList::SetIncSearch(int column, bool expand)
+{
+    searchColumn_ = column;
+    searchExpands_ = expand;
+}
+
+void TZVCustomcxTreeList::SetMultiSelect(bool on)
+{
+    setSelectionMode(on ? ExtendedSelection : SingleSelection);
+}
+
+void TZVCustomcxTreeList::SetRowHeight(int height)
+{
+    rowHeight_ = height;
+    scheduleDelayedItemsLayout();
+}
+
+void TZVCustomcxTreeList::SetDragMode(bool drag, bool drop)
+{
+    setDragEnabled(drag);
+    setAcceptDrops(drop);
+    setDragDropMode(drag && drop ? QTreeView::DragDrop : drag ? DragOnly : drop ? DropOnly : NoDragDrop);
+}
+
+void TZVCustomcxTreeList::Copy()
+{
+    QStringList lines;
+    for (const TZVTreeListRow *row : list_->GetSelectedRows()) {
+        QStringList texts;
+        for (int i = 0; i < list_->GetColCount(); ++i)
+            if (list_->GetColumn(i)->GetVisible())
+                texts << row->GetText(i);
+        lines << texts.join('\t');
+    }
+    if (!lines.isEmpty())
+        QGuiApplication::clipboard()->setText(lines.join('\n'));
+    if (list_->onCopy_)
+        guarded(this, list_->onCopy_);
+}
+
+void TZVCustomcxTreeList::Paste()
+{
+    if (list_->onPaste_)
+        guarded(this, list_->onPaste_);
+}
+
+// What the user does
+
+TZVTreeListRow *TZVCustomcxTreeList::RowAt(QPoint at) const
+{
+    const QModelIndex index = indexAt(at);
+    return index.isValid() ? static_cast<TZVTreeListRow *>(index.internalPointer()) : nullptr;
+}
+
+bool TZVCustomcxTreeList::HasButton(const TZVTreeListRow *row) const
+{
+    return row->HasChildren() && (row->GetRowKind() == rkGroup || !(list_->options_ & tgoKeepOpen));
+}
+
+bool TZVCustomcxTreeList::OnButton(const TZVTreeListRow *row, QPoint at) const
+{
+    const int left = columnViewportPosition(treePosition()) + row->GetLevel() * step;
+    return HasButton(row) && at.x() >= left && at.x() < left + step + pad;
+}
+
+bool TZVCustomcxTreeList::OnTick(const TZVTreeListRow *row, QPoint at) const
+{
+    const QRect line = visualRect(list_->ShownIndexOf(row));
+    return row->GetCanCheck() && Layout(row, treePosition(), line).tick.adjusted(-3, -line.height(), 3, line.height()).contains(at);
+}
+
+// Commands act on the focused row, so it always counts and looks as selected, also after Ctrl with a click or an arrow.
+bool TZVCustomcxTreeList::IsSelected(const TZVTreeListRow *row) const
+{
+    return row->selected_ || row == list_->focus_;
+}
+
+void TZVCustomcxTreeList::mousePressEvent(QMouseEvent *event)
+{
+    emit MouseDown(event);
+    pressedTick_ = nullptr;
+    TZVTreeListRow *row = RowAt(event->pos());
+    if (!row)       // beside the rows: the view would drop the selection but keep the current row, and Delete would act on it unseen
+        return;
+    if (event->button() == Qt::LeftButton && OnButton(row, event->pos()))
+        return Open(row, !isExpanded(list_->IndexOf(row)));
+    if (event->button() == Qt::LeftButton && OnTick(row, event->pos()))
+        pressedTick_ = row;
+    QTreeView::mousePressEvent(event);
+}
+
+void TZVCustomcxTreeList::mouseReleaseEvent(QMouseEvent *event)
+{
+    QTreeView::mouseReleaseEvent(event);
+    TZVTreeListRow *row = RowAt(event->pos());
+    if (!row || event->button() != Qt::LeftButton)
+        return;
+    if (row == pressedTick_ && OnTick(row, event->pos()))
+        Tick(row, !row->GetChecked());
+    emit Click();
+}
+
+void TZVCustomcxTreeList::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    TZVTreeListRow *row = RowAt(event->pos());
+    if (!row || event->button() != Qt::LeftButton || OnButton(row, event->pos()) || OnTick(row, event->pos()))
+        return mousePressEvent(event);          // two quick clicks
+    if (row->GetRowKind() == rkGroup)
+        return Open(row, !isExpanded(list_->IndexOf(row)));
+    const QPointer<QObject> alive = this;
+    emit DblClick();
+    if (alive && row == RowAt(event->pos()))
+        emit RowDblClick(row);
+}
+
+void TZVCustomcxTreeList::mouseMoveEvent(QMouseEvent *event)
+{
+    QTreeView::mouseMoveEvent(event);
+    emit MouseMove(event);
+}
+
+void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
+{
+    const QPointer<QObject> alive = this;
+    event->ignore();
+    emit KeyDown(event);
+    if (!alive || event->isAccepted())
+        return;
+    TZVTreeListRow *row = list_->focus_;
+    if (event->matches(QKeySequence::Copy)) {
+        Copy();
+    } else if (event->matches(QKeySequence::Paste)) {
+        Paste();
+    } else if (!(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) && Search(event->text())) {
+    } else if (event->key() == Qt::Key_Space) {
+        ToggleTicks();
+    } else if (row && event->key() == Qt::Key_Right && HasButton(row) && !isExpanded(list_->IndexOf(row))) {
+        Open(row, true);
+    } else if (row && event->key() == Qt::Key_Left && HasButton(row) && isExpanded(list_->IndexOf(row))) {
+        Open(row, false);
+    } else {
+        return QTreeView::keyPressEvent(event);
+    }
+    event->accept();
+}
+
+void TZVCustomcxTreeList::keyReleaseEvent(QKeyEvent *event)
+{
+    QTreeView::keyReleaseEvent(event);
+    emit KeyUp(event);
+}
+
+bool TZVCustomcxTreeList::Search(const QString &text)
+{
+    const bool going = !search_.isEmpty() && searched_.isValid() && searched_.elapsed() < 1000;
+    if (searchColumn_ < 0 || text.isEmpty() || !text[0].isPrint() || (text == " " && !going))
+        return false;
+    search_ = going ? search_ + text : text;
+    searched_.start();
+    const int count = list_->GetRowCount(), from = std::max(0, list_->GetSelectedRow()) + (going ? 0 : 1);
+    for (int i = 0; i < count; ++i) {
+        TZVTreeListRow *row = list_->GetRow((from + i) % count);
+        bool seen = true;
+        for (const TZVTreeListRow *above = row->GetParent(); above && !searchExpands_; above = above->GetParent())
+            seen &= isExpanded(list_->IndexOf(above));
+        if (seen && row->GetText(searchColumn_).startsWith(search_, Qt::CaseInsensitive)) {
+            list_->Focus(row);
+            break;
+        }
+    }
+    return true;
+}
+
+void TZVCustomcxTreeList::Open(TZVTreeListRow *row, bool on)
+{
+    const QModelIndex index = list_->IndexOf(row);
+    if (on == isExpanded(index) && !row->children_.empty())
+        return;
+    if (!on) {
+        for (const TZVTreeListRow *above = list_->focus_; above; above = above->GetParent())
+            if (above->GetParent() == row) {
+                list_->Focus(row);              // the focus must not vanish with the rows
+                break;
+            }
+        collapse(index);
+        row->expanded_ = false;
+        emit Collapsed(row);
+        return;
+    }
+    bool allow = true;
+    emit Expanding(row, allow);
+    if (!allow)
+        return;
+    row->expanded_ = !row->children_.empty();
+    row->hasChildren_ = false;                  // nothing found: no button any more
+    viewport()->update();
+    if (row->expanded_) {
+        expand(list_->IndexOf(row));
+        emit Expanded(row);
+    }
+}
+
+void TZVCustomcxTreeList::Tick(TZVTreeListRow *row, bool on)
+{
+    bool allow = row->GetCanCheck();
+    if (allow && OnCanCheck)
+        guarded(this, [&] { OnCanCheck(row, allow); });
+    if (!allow)
+        return;
+    if (list_->options_ & tgoCheckParent && !row->children_.empty())
+        for (const auto &child : row->children_)
+            Tick(child.get(), on);              // each is asked for itself
+    else
+        row->SetChecked(on);
+    emit RowCheck(row);
+}
+
+void TZVCustomcxTreeList::ToggleTicks()
+{
+    if (!(list_->options_ & tgoChecked) || !list_->focus_)
+        return;
+    const bool on = !list_->focus_->GetChecked();
+    const std::vector<TZVTreeListRow *> selected = list_->GetSelectedRows();
+    if (selected.size() < 2)
+        return Tick(list_->focus_, on);
+    for (TZVTreeListRow *row : selected)
+        Tick(row, on);
+}
+
+void TZVCustomcxTreeList::focusInEvent(QFocusEvent *event)
+{
+    QAbstractScrollArea::focusInEvent(event);           // that of the view would make the first row the current one, unasked
+    viewport()->update();
+    emit Enter();
+}
+
+void TZVCustomcxTreeList::focusOutEvent(QFocusEvent *event)
+{
+    QTreeView::focusOutEvent(event);
+    viewport()->update();
+    emit Exit();
+}
+
+void TZVCustomcxTreeList::contextMenuEvent(QContextMenuEvent *event)
+{
+    event->setAccepted(isSignalConnected(QMetaMethod::fromSignal(&TZVCustomcxTreeList::ContextPopup)));        // else the frame has the menu
+    const bool mouse = event->reason() == QContextMenuEvent::Mouse;
+    emit ContextPopup(mouse || !list_->focus_ ? event->pos() : visualRect(list_->ShownIndexOf(list_->focus_)).bottomLeft());
+}
+
+void TZVCustomcxTreeList::startDrag(Qt::DropActions)
+{
+    bool allow = true;
+    emit StartDrag(allow);
+    if (!allow)
+        return;
+    auto *data = new QMimeData;
+    data->setData(rowsFormat, {});
+    auto *drag = new QDrag(this);
+    drag->setMimeData(data);
+    drag->exec(Qt::MoveAction | Qt::CopyAction);
+}
+
+void TZVCustomcxTreeList::dragEnterEvent(QDragEnterEvent *event)
+{
+    event->setAccepted(event->mimeData()->hasFormat(rowsFormat));
+}
+
+void TZVCustomcxTreeList::dragMoveEvent(QDragMoveEvent *event)
+{
+    bool accept = false;
+    emit DragOver(event, RowAt(event->position().toPoint()), accept);
+    event->setAccepted(accept);
+}
+
+void TZVCustomcxTreeList::dropEvent(QDropEvent *event)
+{
+    event->accept();
+    emit DragDrop(event, RowAt(event->position().toPoint()));
+}
+
+// What the view tells
+
+void TZVCustomcxTreeList::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTreeView::currentChanged(current, previous);
+    if (list_->restoring_)
+        return;
+    list_->focus_ = static_cast<TZVTreeListRow *>(current.isValid() ? current.internalPointer() : nullptr);
+    if (timerOn_)
+        timer_.start();
+    emit FocusedNodeChanged(list_->focus_);
+}
+
+void TZVCustomcxTreeList::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    QTreeView::selectionChanged(selected, deselected);
+    if (list_->restoring_)
+        return;
+    auto mark = [this](const QItemSelection &ranges, bool on) {
+        for (const QItemSelectionRange &range : ranges) {
+            const TZVTreeListRow *parent = range.parent().isValid() ? static_cast<const TZVTreeListRow *>(range.parent().internalPointer()) : list_->root_.get();
+            for (int i = range.top(); i <= range.bottom(); ++i)
+                parent->GetChild(i)->selected_ = on;
+        }
+    };
+    mark(deselected, false);
+    mark(selected, true);
+    emit SelectionChanged();
+}
+
+void TZVCustomcxTreeList::resizeEvent(QResizeEvent *event)
+{
+    QTreeView::resizeEvent(event);
+    list_->FitColumns();
+}
+
+// How it looks
+
+TZVCustomcxTreeList::Cell TZVCustomcxTreeList::Layout(const TZVTreeListRow *row, int column, const QRect &line) const
+{
+    Cell cell;
+    cell.all = QRect(columnViewportPosition(column), line.y(), columnWidth(column), line.height());
+    int left = cell.all.left() + pad;
+    if (column == treePosition()) {
+        left += (row->GetLevel() + rootIsDecorated()) * step + (rootIsDecorated() ? 0 : pad);        // clear of the bar of the selected row
+        if (list_->options_ & tgoChecked && row->GetRowKind() != rkGroup) {     // rows without a box keep its place: dates stay in line
+            cell.tick = QRect(left, line.y() + (line.height() - 13) / 2, 13, 13);
+            left += tickPlace;
+        }
+    }
+    const TZVTreeListCell *own = column < int(row->cells_.size()) ? row->cells_[column].get() : nullptr;
+    const int image = own && own->image_ != -1 ? own->image_ : list_->source_ && row->data_ >= 0 ? list_->source_->ImageIndex(*row, column) : -1;
+    const ImageList *images = list_->columns_[column]->images_ ? list_->columns_[column]->images_ : list_->images_;
+    if (image >= 0 && images && !images->Get(image).isNull()) {
+        const int size = images->Size();
+        const bool alone = row->GetText(column).isEmpty() && column != treePosition();
+        cell.image = QRect(alone ? cell.all.center().x() - size / 2 : left, line.y() + (line.height() - size) / 2, size, size);
+        left += size + 5;
+    }
+    cell.text = QRect(left, line.y(), cell.all.right() - pad - left + 1, line.height());
+    return cell;
+}
+
+void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row, int column, const QRect &line) const
+{
+    const ColourScheme &look = Look();
+    const TZVTreeListColumn &settings = *list_->columns_[column];
+    const TZVTreeListCell *own = column < int(row->cells_.size()) ? row->cells_[column].get() : nullptr;
+    const Cell cell = Layout(row, column, line);
+    const int image = own && own->image_ != -1 ? own->image_ : list_->source_ && row->data_ >= 0 ? list_->source_->ImageIndex(*row, column) : -1;
+    if (own && own->color_.isValid())
+        painter->fillRect(cell.all, own->color_);
+    if (image == imageToSign) {
+        painter->fillRect(cell.all, look.dueFill);
+        painter->fillRect(QRect(cell.all.topLeft(), QSize(3, cell.all.height())), look.dueLine);
+    }
+    painter->fillRect(QRect(cell.all.right(), line.y(), 1, line.height()), look.grid);
+    if (!cell.tick.isEmpty() && (row->GetCanCheck() || row->GetChecked()))
+        PaintTick(painter, cell.tick, row->GetChecked() ? Qt::Checked : Qt::Unchecked, true);
+    if (!cell.image.isEmpty()) {
+        const ImageList *images = settings.images_ ? settings.images_ : list_->images_;
+        images->Get(image).paint(painter, cell.image, Qt::AlignCenter, row->GetEnabled() ? QIcon::Normal : QIcon::Disabled);
+    }
+    QString text = row->GetText(column);
+    if (text.isEmpty())
+        return;
+    static const ListFont usual;
+    const ListFont &font = own && own->font_ ? *own->font_ : row->font_ ? *row->font_ : usual;
+    painter->setFont(Apply(font, this->font()));
+    // A warning stays red in a ticked row.
+    painter->setPen(own && own->font_ && font.color.isValid() ? font.color : row->GetChecked() ? look.accent : font.color.isValid() ? font.color : row->GetEnabled() ? look.text : look.quiet);
+    const int align = settings.alignment_ == 1 ? Qt::AlignRight : settings.alignment_ == 2 ? Qt::AlignHCenter : Qt::AlignLeft;
+    if (line.height() >= 2 * LineHeight(painter->fontMetrics())) {
+        painter->drawText(cell.text, align | Qt::AlignVCenter | Qt::TextWordWrap, text);
+    } else {
+        text.remove('\r').replace('\n', ' ');
+        painter->drawText(cell.text, align | Qt::AlignVCenter | Qt::TextSingleLine, painter->fontMetrics().elidedText(text, Qt::ElideRight, cell.text.width()));
+    }
+}
+
+void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    const ColourScheme &look = Look();
+    const auto *row = static_cast<const TZVTreeListRow *>(index.internalPointer());
+    const QRect line = option.rect;
+    const bool heading = row->GetRowKind() == rkGroup, parent = list_->options_ & tgoColorParent && row->HasChildren();
+    const QColor ground = IsSelected(row) ? hasFocus() ? look.selection : look.idleSelection
+                        : row->color_.isValid() ? row->color_
+                        : heading || parent ? look.heading
+                        : look.stripes && option.features & QStyleOptionViewItem::Alternate ? look.stripe : look.base;
+    painter->fillRect(line, ground);
+    if (heading) {
+        painter->fillRect(QRect(line.x(), line.bottom(), line.width(), 1), look.hairline);
+        int left = columnViewportPosition(treePosition()) + pad + (row->GetLevel() + rootIsDecorated()) * step;
+        const QString text = row->GetText(0);
+        painter->setFont(TextFont(TextStyle::Bold));
+        painter->setPen(row->font_ && row->font_->color.isValid() ? row->font_->color : look.text);
+        painter->drawText(QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, text);
+        left += painter->fontMetrics().horizontalAdvance(text) + 8;
+        if (row->GetChildCount()) {
+            painter->setFont(font());
+            painter->setPen(look.quiet);
+            painter->drawText(QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft | Qt::AlignVCenter, QString::number(row->GetChildCount()));
+        }
+    } else {
+        for (int i = 0; i < list_->GetColCount(); ++i)
+            if (!isColumnHidden(i))
+                PaintCell(painter, row, i, line);
+    }
+    if (HasButton(row)) {
+        const int left = columnViewportPosition(treePosition()) + row->GetLevel() * step;
+        PaintChevron(painter, QRect(left, line.y(), step, line.height()), isExpanded(index) ? Way::Down : Way::Right, look.quiet);
+    }
+    if (IsSelected(row))
+        painter->fillRect(QRect(line.x(), line.y(), 3, line.height()), look.accent);
+    if (row == list_->focus_ && hasFocus()) {
+        painter->setPen(look.accent);
+        painter->drawRect(line.adjusted(0, 0, -1, -1));
+    }
+}
+
+bool TZVCustomcxTreeList::viewportEvent(QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return QTreeView::viewportEvent(event);
+    const auto *help = static_cast<QHelpEvent *>(event);
+    const TZVTreeListRow *row = RowAt(help->pos());
+    const int column = columnAt(help->pos().x());
+    QString hint;
+    if (row && column >= 0 && row->GetRowKind() != rkGroup) {
+        const QString text = row->GetText(column);
+        const QRect place = Layout(row, column, visualRect(list_->ShownIndexOf(row))).text;
+        if (fontMetrics().size(0, text).width() > place.width() || text.count('\n') >= std::max(1, place.height() / LineHeight(fontMetrics())))
+            hint = text;
+    }
+    QToolTip::showText(help->globalPos(), HintText(hint), viewport());
+    return true;
+}

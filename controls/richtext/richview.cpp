@@ -1,0 +1,167 @@
+#include "controls/richtext/richview.h"
+#include "core/base/guarded.h"
+
+namespace {
+bool IsLink(const QTextCharFormat &format, const RichStyleSheet &sheet)
+{
+    const int style = format.intProperty(RichDocument::StyleNumber);
+    return format.hasProperty(RichDocument::Jump)
+        || (format.hasProperty(RichDocument::Tag) && (format.isImageFormat() || (style >= 0 && style < sheet.text.size() && sheet.text[style].jump)));
+}
+}
+
+TRichView::TRichView(QWidget *parent, RichStyleSheet *sheet) : QTextEdit(parent), document_(new RichDocument(this, sheet))
+{
+    setDocument(document_);
+    setReadOnly(true);
+    setFrameStyle(QFrame::NoFrame);
+    setMouseTracking(true);
+    viewport()->setMouseTracking(true);
+    setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+    on(document_->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this, &TRichView::PlaceControls);
+    on(verticalScrollBar(), &QScrollBar::valueChanged, this, &TRichView::PlaceControls);
+    on(horizontalScrollBar(), &QScrollBar::valueChanged, this, &TRichView::PlaceControls);
+}
+
+int TRichView::HeightFor(int width) const
+{
+    return document_->SizeFor(width - 2 * frameWidth()).height() + 2 * frameWidth();
+}
+
+QTextCharFormat TRichView::LinkAt(QPoint place) const
+{
+    const QPointF at(place.x() + horizontalScrollBar()->value(), place.y() + verticalScrollBar()->value());
+    const int position = document_->documentLayout()->hitTest(at, Qt::ExactHit);
+    if (position < 0)
+        return {};
+    QTextCursor cursor(document_);
+    cursor.setPosition(std::min(position + 1, document_->characterCount() - 1));
+    return IsLink(cursor.charFormat(), document_->Sheet()) ? cursor.charFormat() : QTextCharFormat();
+}
+
+void TRichView::mouseMoveEvent(QMouseEvent *e)
+{
+    QTextEdit::mouseMoveEvent(e);
+    viewport()->setCursor(LinkAt(e->pos()).isValid() && !LinkAt(e->pos()).isEmpty() ? Qt::PointingHandCursor : Qt::IBeamCursor);
+}
+
+void TRichView::mousePressEvent(QMouseEvent *e)
+{
+    pressed_ = e->button() == Qt::LeftButton ? LinkAt(e->pos()) : QTextCharFormat();
+    pressedAt_ = e->pos();
+    QTextEdit::mousePressEvent(e);
+}
+
+void TRichView::mouseReleaseEvent(QMouseEvent *e)
+{
+    QTextEdit::mouseReleaseEvent(e);
+    const QTextCharFormat link = std::exchange(pressed_, {});
+    if (!link.isEmpty() && (e->pos() - pressedAt_).manhattanLength() < QApplication::startDragDistance() && LinkAt(e->pos()) == link)
+        emit Jump(link.intProperty(RichDocument::Tag), link.stringProperty(RichDocument::Jump));
+}
+
+void TRichView::keyPressEvent(QKeyEvent *e)
+{
+    if (!isReadOnly() || (e->key() != Qt::Key_Return && e->key() != Qt::Key_Enter))
+        return QTextEdit::keyPressEvent(e);
+    QTextCursor at = textCursor();
+    at.setPosition(std::min(at.selectionStart() + 1, document_->characterCount() - 1));
+    const QTextCharFormat format = at.charFormat();
+    if (textCursor().hasSelection() && IsLink(format, document_->Sheet()))
+        emit Jump(format.intProperty(RichDocument::Tag), format.stringProperty(RichDocument::Jump));
+    else
+        e->ignore();
+}
+
+// Links can be reached without a mouse: Tab goes from one to the next before it leaves the text, Enter follows it.
+bool TRichView::focusNextPrevChild(bool forward)
+{
+    if (!isReadOnly() || !hasFocus())
+        return QTextEdit::focusNextPrevChild(forward);
+    QList<QPair<int, int>> links;
+    for (QTextBlock block = document_->begin(); block.isValid(); block = block.next())
+        for (auto i = block.begin(); !i.atEnd(); ++i)
+            if (IsLink(i.fragment().charFormat(), document_->Sheet()))
+                links << qMakePair(i.fragment().position(), i.fragment().length());
+    const int now = textCursor().hasSelection() ? textCursor().selectionStart() : forward ? -1 : document_->characterCount();
+    if (!forward)
+        std::ranges::reverse(links);
+    const auto next = std::ranges::find_if(links, [&](const auto &link) { return forward ? link.first > now : link.first < now; });
+    if (next == links.end()) {
+        QTextCursor at = textCursor();
+        at.clearSelection();
+        setTextCursor(at);
+        return QTextEdit::focusNextPrevChild(forward);
+    }
+    QTextCursor at(document_);
+    at.setPosition(next->first);
+    at.setPosition(next->first + next->second, QTextCursor::KeepAnchor);
+    setTextCursor(at);
+    return true;
+}
+
+void TRichView::Clear()
+{
+    PlaceControls();                                // so that even those never shown are known
+    document_->Clear();
+    PlaceControls();
+}
+
+void TRichView::SetCrossedOut(bool on)
+{
+    crossedOut_ = on;
+    viewport()->update();
+}
+
+void TRichView::paintEvent(QPaintEvent *e)
+{
+    PlaceControls();
+    QTextEdit::paintEvent(e);
+    if (!crossedOut_)
+        return;
+    QPainter painter(viewport());
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setCompositionMode(QPainter::CompositionMode_Difference);      // the text below the lines stays readable
+    painter.setPen(QPen(Qt::white, 3));
+    const QRect area = viewport()->rect();
+    painter.drawLine(area.topLeft(), area.bottomRight());
+    painter.drawLine(area.bottomLeft(), area.topRight());
+}
+
+void TRichView::PlaceControls()
+{
+    const QList<QPointer<QWidget>> controls = document_->Controls();
+    for (const QPointer<QWidget> &control : std::exchange(controls_, controls))
+        if (control && !controls.contains(control)) {       // its place in the text is gone
+            control->hide();
+            control->deleteLater();
+        }
+    for (const QPointer<QWidget> &control : controls) {
+        if (control->parentWidget() != viewport())
+            control->setParent(viewport());
+        control->installEventFilter(this);
+        const QPoint place = document_->ControlRect(control).topLeft().toPoint() - QPoint(horizontalScrollBar()->value(), verticalScrollBar()->value());
+        if (control->pos() != place)
+            control->move(place);
+        if (control->isHidden())
+            control->show();
+    }
+}
+
+bool TRichView::eventFilter(QObject *object, QEvent *e)
+{
+    if (e->type() == QEvent::Resize && controls_.contains(object))
+        document_->ControlResized(static_cast<QWidget *>(object));
+    return QTextEdit::eventFilter(object, e);
+}
+
+QMimeData *TRichView::createMimeDataFromSelection() const
+{
+    auto *data = new QMimeData;
+    const QTextCursor at = textCursor();
+    data->setText(at.selection().toPlainText());
+    const QByteArray rtf = WriteRTF(document_->rootFrame(), at.selectionStart(), at.selectionEnd());
+    data->setData("text/rtf", rtf);
+    data->setData("application/rtf", rtf);
+    return data;
+}

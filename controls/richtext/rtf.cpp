@@ -1,0 +1,486 @@
+#include "controls/richtext/richdocument.h"
+
+namespace {
+int Twips(double pixels) { return int(std::lround(pixels * 15)); }     // 96 pixels and 1440 twips to the inch
+int Pixels(int twips) { return int(std::lround(twips / 15.0)); }
+
+class RtfWriter {
+public:
+    QByteArray Write(const QTextFrame *frame, int from, int to)
+    {
+        from_ = from, to_ = to;
+        Frame(frame->begin(), false);
+        QByteArray fonts, colors;
+        for (int i = 0; i < fonts_.size(); ++i)
+            fonts += "{\\f" + QByteArray::number(i) + " " + Text(fonts_[i]) + ";}";
+        for (const QColor &c : colors_)
+            colors += QString("\\red%1\\green%2\\blue%3;").arg(c.red()).arg(c.green()).arg(c.blue()).toLatin1();
+        return "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl" + fonts + "}{\\colortbl;" + colors + "}\n" + body_ + "}";
+    }
+
+private:
+    static QByteArray Text(const QString &text)
+    {
+        QByteArray out;
+        for (QChar c : text) {
+            if (c == '\\' || c == '{' || c == '}')
+                out += '\\', out += char(c.unicode());
+            else if (c == '\t')
+                out += "\\tab ";
+            else if (c == QChar::LineSeparator)
+                out += "\\line ";
+            else if (c.unicode() < 128)
+                out += c.unicode() < 32 ? QByteArray() : QByteArray(1, char(c.unicode()));
+            else
+                out += "\\u" + QByteArray::number(short(c.unicode())) + "?";
+        }
+        return out;
+    }
+
+    int Number(QList<QColor> &list, const QColor &color)
+    {
+        const int found = int(list.indexOf(color));
+        return found >= 0 ? found + 1 : (list << color, int(list.size()));
+    }
+
+    void Frame(QTextFrame::iterator i, bool inTable)
+    {
+        bool first = true;
+        for (; !i.atEnd(); ++i) {
+            if (auto *table = qobject_cast<QTextTable *>(i.currentFrame())) {
+                if (table->lastPosition() >= from_ && table->firstPosition() <= to_)
+                    Table(table, inTable);
+                continue;
+            }
+            const QTextBlock block = i.currentBlock();
+            if (!block.isValid() || block.position() + block.length() <= from_ || block.position() > to_)
+                continue;
+            if (!block.blockFormat().hasProperty(RichDocument::StyleNumber) && block.length() <= 1 && !i.atEnd() && !inTable)
+                continue;
+            if (!first)
+                body_ += "\\par\n";
+            Block(block, inTable);
+            first = false;
+        }
+    }
+
+    void Block(const QTextBlock &block, bool inTable)
+    {
+        const QTextBlockFormat f = block.blockFormat();
+        body_ += "\\pard";
+        if (inTable)
+            body_ += "\\intbl";
+        if (f.leftMargin())
+            body_ += "\\li" + QByteArray::number(Twips(f.leftMargin()));
+        if (f.rightMargin())
+            body_ += "\\ri" + QByteArray::number(Twips(f.rightMargin()));
+        if (f.textIndent())
+            body_ += "\\fi" + QByteArray::number(Twips(f.textIndent()));
+        if (f.topMargin())
+            body_ += "\\sb" + QByteArray::number(Twips(f.topMargin()));
+        if (f.bottomMargin())
+            body_ += "\\sa" + QByteArray::number(Twips(f.bottomMargin()));
+        body_ += f.alignment() & Qt::AlignHCenter ? "\\qc" : f.alignment() & Qt::AlignRight ? "\\qr" : f.alignment() & Qt::AlignJustify ? "\\qj" : "";
+        for (const QTextOption::Tab &tab : f.tabPositions())
+            body_ += "\\tx" + QByteArray::number(Twips(tab.position));
+        body_ += ' ';
+        for (auto i = block.begin(); !i.atEnd(); ++i) {
+            const QTextFragment fragment = i.fragment();
+            const int start = std::max(from_, fragment.position()), end = std::min(to_, fragment.position() + fragment.length());
+            if (start >= end)
+                continue;
+            const QString text = fragment.text().mid(start - fragment.position(), end - start);
+            if (fragment.charFormat().isImageFormat())
+                Image(fragment.charFormat().toImageFormat(), block.document());
+            else if (fragment.charFormat().objectType() != RichDocument::ControlObject)
+                Run(text, fragment.charFormat());
+        }
+    }
+
+    void Run(const QString &text, const QTextCharFormat &format)
+    {
+        const QFont font = format.font();
+        const QString family = font.families().value(0, font.family());
+        int number = int(fonts_.indexOf(family));
+        if (number < 0)
+            fonts_ << family, number = int(fonts_.size()) - 1;
+        body_ += "{\\f" + QByteArray::number(number);
+        if (font.pointSizeF() > 0)
+            body_ += "\\fs" + QByteArray::number(int(std::lround(font.pointSizeF() * 2)));
+        body_ += font.bold() ? "\\b" : "";
+        body_ += font.italic() ? "\\i" : "";
+        body_ += font.underline() ? "\\ul" : "";
+        body_ += font.strikeOut() ? "\\strike" : "";
+        if (format.verticalAlignment() == QTextCharFormat::AlignSuperScript)
+            body_ += "\\super";
+        if (format.verticalAlignment() == QTextCharFormat::AlignSubScript)
+            body_ += "\\sub";
+        if (format.hasProperty(QTextFormat::ForegroundBrush))
+            body_ += "\\cf" + QByteArray::number(Number(colors_, format.foreground().color()));
+        if (format.hasProperty(QTextFormat::BackgroundBrush)) {
+            const QByteArray color = QByteArray::number(Number(colors_, format.background().color()));
+            body_ += "\\chcbpat" + color + "\\cb" + color;
+        }
+        body_ += ' ' + Text(text) + '}';
+    }
+
+    void Image(const QTextImageFormat &format, const QTextDocument *document)
+    {
+        const QImage image = document->resource(QTextDocument::ImageResource, QUrl(format.name())).value<QImage>();
+        QByteArray png;
+        QBuffer buffer(&png);
+        buffer.open(QIODevice::WriteOnly);
+        if (image.save(&buffer, "PNG"))
+            body_ += "{\\pict\\pngblip\\picwgoal" + QByteArray::number(Twips(format.width())) + "\\pichgoal" + QByteArray::number(Twips(format.height()))
+                   + ' ' + png.toHex() + '}';
+    }
+
+    void Table(QTextTable *table, bool nested)
+    {
+        // A table in a table has no place in the plain form; its cells follow each other.
+        const int width = 9000 / std::max(1, table->columns());
+        for (int row = 0; row < table->rows(); ++row) {
+            if (!nested) {
+                body_ += "\\trowd";
+                for (int column = 0; column < table->columns(); ++column) {
+                    const QTextTableCell cell = table->cellAt(row, column);
+                    if (cell.column() == column)
+                        body_ += "\\cellx" + QByteArray::number(width * (column + cell.columnSpan()));
+                }
+            }
+            for (int column = 0; column < table->columns(); ++column) {
+                const QTextTableCell cell = table->cellAt(row, column);
+                if (cell.column() != column)
+                    continue;
+                if (cell.row() == row)
+                    Frame(cell.begin(), true);
+                body_ += nested ? "\\tab " : "\\cell ";
+            }
+            body_ += nested ? "\\line " : "\\row\n";
+        }
+        if (!nested)
+            body_ += "\\pard ";
+    }
+
+    int from_ = 0, to_ = 0;
+    QStringList fonts_{QApplication::font().family()};
+    QList<QColor> colors_;
+    QByteArray body_;
+};
+
+class RtfReader {
+public:
+    RtfReader(const QByteArray &rtf, RichWriter &writer, RichStyleSheet &sheet) : rtf_(rtf), writer_(writer), sheet_(sheet) {}
+
+    void Read()
+    {
+        while (at_ < rtf_.size()) {
+            const char c = rtf_[at_++];
+            if (c == '{') {
+                if (groups_.size() < 1000)
+                    groups_.push_back(state_);
+            } else if (c == '}') {
+                Flush();
+                if (state_.destination == Pict && (groups_.empty() || groups_.back().destination != Pict))
+                    EndPicture();
+                if (groups_.empty())
+                    break;
+                state_ = groups_.back();
+                groups_.pop_back();
+                if (groups_.empty())
+                    break;
+            } else if (c == '\\') {
+                Control();
+            } else if (c != '\r' && c != '\n') {
+                Char(uchar(c));
+            }
+        }
+        Flush();
+        if (!row_.isEmpty())
+            EndRow();
+        FlushTable();
+    }
+
+private:
+    enum Destination { Body, Skip, Fonts, Colors, Pict };
+    struct State {
+        RichTextStyle text;
+        RichParaStyle para;
+        Destination destination = Body;
+        int skipAfterUnicode = 1;
+        bool inTable = false;
+    };
+    struct Piece { QString text; RichTextStyle style; RichParaStyle para; bool paraStart; QImage picture; };
+    using Cell = QList<Piece>;
+
+    void Char(uchar c)
+    {
+        if (skip_ > 0) {
+            --skip_;
+            return;
+        }
+        if (state_.destination == Pict) {
+            hex_ += char(c);
+        } else if (c < 128 || state_.destination == Skip) {
+            Put(QChar(c));
+        } else {
+            Put(decoder_.decode(QByteArrayView(reinterpret_cast<const char *>(&c), 1)));
+        }
+    }
+
+    void Put(const QString &text)
+    {
+        if (state_.destination == Fonts) {
+            for (QChar c : text)
+                if (c == ';')
+                    fonts_[font_] = fontName_.trimmed(), fontName_.clear();
+                else
+                    fontName_ += c;
+        } else if (state_.destination == Colors) {
+            if (text.contains(';'))
+                colors_ << (colorSet_ ? color_ : QColor()), color_ = QColor(0, 0, 0), colorSet_ = false;
+        } else if (state_.destination == Body) {
+            run_ += text;
+        }
+    }
+
+    void Control()
+    {
+        if (at_ >= rtf_.size())
+            return;
+        const char c = rtf_[at_++];
+        if (c == '\'') {
+            bool ok = false;
+            const int code = rtf_.mid(at_, 2).toInt(&ok, 16);
+            at_ += 2;
+            if (ok)
+                Char(uchar(code));
+            return;
+        }
+        if (!std::isalpha(uchar(c))) {
+            if (c == '*')
+                state_.destination = state_.destination == Pict ? Pict : Skip;
+            else if (c == '~')
+                Put(QChar(QChar::Nbsp));
+            else if (c == '_')
+                Put("-");
+            else if (c == '\\' || c == '{' || c == '}')
+                Char(uchar(c));
+            else if (c == '\n' || c == '\r')
+                Paragraph();
+            return;
+        }
+        QByteArray word(1, c);
+        while (at_ < rtf_.size() && std::isalpha(uchar(rtf_[at_])))
+            word += rtf_[at_++];
+        QByteArray digits;
+        while (at_ < rtf_.size() && (std::isdigit(uchar(rtf_[at_])) || (digits.isEmpty() && rtf_[at_] == '-')))
+            digits += rtf_[at_++];
+        if (at_ < rtf_.size() && rtf_[at_] == ' ')
+            ++at_;
+        Word(word, digits.isEmpty() ? 1 : digits.toInt(), !digits.isEmpty());
+    }
+
+    template<class T> void Set(T &member, const T &value)
+    {
+        if (member != value) {
+            Flush();
+            member = value;
+        }
+    }
+
+    void Word(const QByteArray &word, int n, bool numbered)
+    {
+        if (word == "bin") {        // raw bytes that may look like anything
+            at_ += std::clamp<qsizetype>(n, 0, rtf_.size() - at_);
+            return;
+        }
+        if (state_.destination == Skip)
+            return;
+        if (state_.destination == Pict) {
+            if (word == "picwgoal") pictureWidth_ = Pixels(n);
+            if (word == "pichgoal") pictureHeight_ = Pixels(n);
+            return;
+        }
+        RichTextStyle &t = state_.text;
+        RichParaStyle &p = state_.para;
+        const bool on = n != 0;
+        if (word == "par" || word == "sect") Paragraph();
+        else if (word == "line") Put(QChar(QChar::LineSeparator));
+        else if (word == "tab") Put("\t");
+        else if (word == "u") { Put(QChar(ushort(short(n)))); skip_ = state_.skipAfterUnicode; }
+        else if (word == "uc") state_.skipAfterUnicode = std::clamp(n, 0, 10);
+        else if (word == "emdash") Put(QChar(0x2014));
+        else if (word == "endash") Put(QChar(0x2013));
+        else if (word == "lquote") Put(QChar(0x2018));
+        else if (word == "rquote") Put(QChar(0x2019));
+        else if (word == "ldblquote") Put(QChar(0x201C));
+        else if (word == "rdblquote") Put(QChar(0x201D));
+        else if (word == "bullet") Put(QChar(0x2022));
+        else if (word == "plain") { Flush(); t = {}; }
+        else if (word == "b") Set(t.bold, on);
+        else if (word == "i") Set(t.italic, on);
+        else if (word == "ul") Set(t.underline, on);
+        else if (word == "ulnone") Set(t.underline, false);
+        else if (word == "strike" || word == "striked") Set(t.strikeOut, on);
+        else if (word == "super") Set(t.shift, 1);
+        else if (word == "sub") Set(t.shift, -1);
+        else if (word == "nosupersub") Set(t.shift, 0);
+        else if (word == "fs") Set(t.size, std::clamp(n / 2.0, 1.0, 400.0));
+        else if (word == "cf") Set(t.color, colors_.value(n));
+        else if (word == "cb" || word == "highlight" || word == "chcbpat") Set(t.background, colors_.value(n));
+        else if (word == "f") {
+            if (state_.destination == Fonts) font_ = n;
+            else Set(t.font, fonts_.value(n));
+        } else if (word == "pard") { Flush(); p = {}; state_.inTable = false; }
+        else if (word == "li") p.left = Pixels(n);
+        else if (word == "ri") p.right = Pixels(n);
+        else if (word == "fi") p.first = Pixels(n);
+        else if (word == "sb") p.before = Pixels(n);
+        else if (word == "sa") p.after = Pixels(n);
+        else if (word == "ql") p.alignment = Qt::AlignLeft;
+        else if (word == "qc") p.alignment = Qt::AlignHCenter;
+        else if (word == "qr") p.alignment = Qt::AlignRight;
+        else if (word == "qj") p.alignment = Qt::AlignJustify;
+        else if (word == "tx") p.tabs << Pixels(n);
+        else if (word == "intbl") state_.inTable = true;
+        else if (word == "cell") { Flush(); row_ << cell_; cell_.clear(); paraStart_ = true; }
+        else if (word == "row") { Flush(); EndRow(); }
+        else if (word == "ansicpg") decoder_ = Decoder(n);
+        else if (word == "red") color_.setRed(std::clamp(n, 0, 255)), colorSet_ = true;
+        else if (word == "green") color_.setGreen(std::clamp(n, 0, 255)), colorSet_ = true;
+        else if (word == "blue") color_.setBlue(std::clamp(n, 0, 255)), colorSet_ = true;
+        else if (word == "fonttbl") state_.destination = Fonts;
+        else if (word == "colortbl") state_.destination = Colors;
+        else if (word == "pict") { Flush(); state_.destination = Pict; hex_.clear(); pictureWidth_ = pictureHeight_ = 0; }
+        else if (word == "stylesheet" || word == "info" || word == "header" || word == "footer" || word == "headerl" || word == "headerr"
+                 || word == "footerl" || word == "footerr" || word == "footnote" || word == "object" || word == "fldinst" || word == "listtable"
+                 || word == "generator" || word == "themedata" || word == "datastore")
+            state_.destination = Skip;
+        Q_UNUSED(numbered);
+    }
+
+    static QStringDecoder Decoder(int codePage)
+    {
+        QStringDecoder found(codePage == 65001 ? "UTF-8" : ("windows-" + QByteArray::number(codePage)).constData());
+        return found.isValid() ? std::move(found) : QStringDecoder(QStringDecoder::Latin1);
+    }
+
+    // Text of one style; what stands in a table waits until its row is whole.
+    void Flush()
+    {
+        if (run_.isEmpty())
+            return;
+        Emit({run_, state_.text, state_.para, paraStart_, {}});
+        run_.clear();
+        paraStart_ = false;
+    }
+
+    void Emit(const Piece &piece)
+    {
+        if (state_.inTable) {
+            cell_ << piece;
+            return;
+        }
+        FlushTable();
+        Write(writer_, piece);
+    }
+
+    void Paragraph()
+    {
+        Flush();
+        if (paraStart_)
+            Emit({QString(), state_.text, state_.para, true, {}});
+        paraStart_ = true;
+    }
+
+    void EndRow()
+    {
+        if (!cell_.isEmpty())
+            row_ << cell_;
+        cell_.clear();
+        if (!rows_.isEmpty() && rows_.last().size() != row_.size())
+            FlushTable();
+        rows_ << row_;
+        row_.clear();
+        paraStart_ = true;
+    }
+
+    void FlushTable()
+    {
+        const QList<QList<Cell>> rows = std::exchange(rows_, {});
+        if (rows.isEmpty() || rows.first().isEmpty())
+            return;
+        const RichTable table = writer_.AddTable(int(rows.size()), int(rows.first().size()));
+        table.SetBorder(1, QColor("#C5CED4"));
+        for (int row = 0; row < rows.size(); ++row)
+            for (int column = 0; column < rows[row].size(); ++column) {
+                RichWriter cell = table.Cell(row, column);
+                for (const Piece &piece : rows[row][column])
+                    Write(cell, piece);
+            }
+    }
+
+    void Write(RichWriter &writer, const Piece &piece)
+    {
+        const int para = piece.paraStart ? sheet_.ParaLike(piece.para) : -1;
+        if (!piece.picture.isNull())
+            writer.AddPicture(piece.picture, para);
+        else
+            writer.AddText(piece.text, sheet_.TextLike(piece.style), para);
+    }
+
+    void EndPicture()
+    {
+        QImage image = QImage::fromData(QByteArray::fromHex(hex_));
+        if (image.isNull())
+            return;
+        if (pictureWidth_ > 0)
+            image.setDevicePixelRatio(double(image.width()) / pictureWidth_);
+        Emit({QString(), state_.text, state_.para, paraStart_, image});
+        paraStart_ = false;
+    }
+
+    const QByteArray &rtf_;
+    RichWriter &writer_;
+    RichStyleSheet &sheet_;
+    qsizetype at_ = 0;
+    State state_;
+    std::vector<State> groups_;
+    QStringDecoder decoder_ = Decoder(1252);
+    QMap<int, QString> fonts_;
+    QList<QColor> colors_;
+    QColor color_{0, 0, 0};
+    QString fontName_, run_;
+    QByteArray hex_;
+    Cell cell_;
+    QList<Cell> row_;
+    QList<QList<Cell>> rows_;
+    int font_ = 0, skip_ = 0, pictureWidth_ = 0, pictureHeight_ = 0;
+    bool colorSet_ = false, paraStart_ = true;
+};
+}
+
+QByteArray WriteRTF(const QTextFrame *frame, int from, int to)
+{
+    return RtfWriter().Write(frame, from, to);
+}
+
+void ReadRTF(const QByteArray &rtf, RichWriter writer, RichStyleSheet &sheet)
+{
+    RtfReader(rtf, writer, sheet).Read();
+}
+
+QByteArray RichDocument::SaveRTF() const
+{
+    return WriteRTF(rootFrame());
+}
+
+void RichDocument::LoadRTF(const QByteArray &rtf)
+{
+    Clear();
+    QTextCursor block(this);
+    block.beginEditBlock();
+    ReadRTF(rtf, Writer(), *sheet_);
+    block.endEditBlock();
+}

@@ -1,0 +1,125 @@
+#include "frames/addressformlist.h"
+#include "controls/layout.h"
+#include "core/facade/address.h"
+#include "core/session/framedata.h"
+#include "frames/addressprop.h"
+
+TZVAddressFormList::TZVAddressFormList(QWidget *owner) : TZVStoredPosForm(owner, "FrAddressList"), list_(new TZVAddressListFrame)
+{
+    using namespace ui;
+    setWindowTitle(tr("Addresslist"));
+    helpContext = HelpContext(111010);
+    btnEdit = action("btnEdit", tr("&Edit"), "edit");
+    QAction *const btnNew = action("btnNew", tr("&New"), "new");
+    btnOK = button("btnOK", tr("OK"));
+    QPushButton *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    QToolBar *const bar = toolBar({btnNew, btnEdit, list_->ActionDeleteAddress, list_->MakeAlternatives(), nullptr, list_->ActionAddToGroup, list_->ActionRemoveFromGroup});
+    const auto value = [this](const char *field, const QString &caption) {
+        values_[field] = static_cast<QLabel *>(MakeField("lbl", {}, QMetaType::fromType<QString>()));
+        values_[field]->setObjectName(QString("lbl") + field);
+        return line(caption, values_[field]);
+    };
+    setLayout(column(bar, list_,
+        row(form(value("Name", tr("Name:")), value("Address1", tr("Address 1:")), value("Address2", tr("Address 2:")), value("ZipCode", tr("Zipcode:"))),
+            form(value("City", tr("City:")), value("PhoneNumber", tr("Phone:")), value("FaxNumber", tr("Fax:")), value("Email", tr("eMail:")))),
+        buttons(btnOK, btnCancel, btnHelp)));
+    btnOK->setDefault(true);
+    on(list_, &TZVAddressListFrame::OnAddressSelected, this, &TZVAddressFormList::ShowAddress);
+    on(list_, &TZVAddressListFrame::OnAddressActivated, this, &TZVAddressFormList::Choose);
+    on(btnNew, &QAction::triggered, this, [this] { EditAddress({}); });
+    on(btnEdit, &QAction::triggered, this, [this] { EditAddress(list_->GetSelectedAddressID()); });
+    on(btnOK, &QPushButton::clicked, this, &TZVAddressFormList::Choose);
+    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
+    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    if (!PositionRestored())
+        resize(820, 560);
+}
+
+void TZVAddressFormList::showEvent(QShowEvent *event)
+{
+    if (!event->spontaneous())
+        guarded(this, [this] {
+            if (!list_->IsInitialized()) {
+                list_->AddressFilter = AddressFilter;
+                list_->FilterCaption = FilterCaption;
+                list_->InitAddressList();
+            }
+            list_->TreeList->GetRowCount() ? list_->TreeList->setFocus() : list_->GroupFrame->setFocus();
+            ShowAddress(list_->GetSelectedAddressID());
+        });
+    TZVStoredPosForm::showEvent(event);
+}
+
+void TZVAddressFormList::ShowAddress(AddressID address)
+{
+    const WaitCursor wait;
+    btnEdit->setEnabled(bool(address));
+    for (auto value = values_.cbegin(); value != values_.cend(); ++value)
+        value.value()->setText(address ? GetAddressField(address, value.key()) : QString());
+}
+
+void TZVAddressFormList::Choose()
+{
+    ChosenAddressID = list_->GetSelectedAddressID();
+    ChosenPersonID = list_->GetSelectedPersonID();
+    done(ChosenAddressID ? mrOk : mrCancel);
+}
+
+void TZVAddressFormList::EditAddress(AddressID address)
+{
+    TZVAddressFormEdit dialog(this, address, list_->GetGroupID(), list_->GetSelectedPersonID());
+    if (dialog.InitDialog() && dialog.ShowModal() == mrOk) {
+        address_.Close();
+        person_.Close();
+        list_->RefreshList();
+    }
+    list_->TreeList->setFocus();
+}
+
+QString TZVAddressFormList::GetAddressField(AddressID address, const char *field)
+{
+    if (!address_.IsOpen() || address_.Get<AddressID>("AddressID") != address)
+        address_ = CoAddress::CreateRemote(FrameData()->host)->GetAddress(FrameData()->ticket, address);
+    return address_.RecordCount() == 1 ? address_.Text(field) : QString();
+}
+
+QString TZVAddressFormList::GetPersonField(int person, const char *field)
+{
+    if (!person_.IsOpen() || person_.Int("PersonID") != person)
+        person_ = CoAddress::CreateRemote(FrameData()->host)->GetPerson(FrameData()->ticket, person);
+    return person_.RecordCount() == 1 ? person_.Text(field) : QString();
+}
+
+TZVAddressFormEdit::TZVAddressFormEdit(QWidget *owner, AddressID address, int group, int person) : TZVStoredPosForm(owner, "FrAddressEdit"), frame_(new TZVAddressPropFrame)
+{
+    using namespace ui;
+    setWindowTitle(tr("Edit address"));
+    frame_->addressID = address;
+    frame_->groupID = group;
+    frame_->personID = person;
+    QPushButton *const btnOK = button("btnOK", tr("OK")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    setLayout(column(frame_, buttons(btnOK, btnCancel, btnHelp)));
+    btnOK->setDefault(true);
+    btnOK->setEnabled(false);
+    helpContext = HelpContext(frame_->helpContext);
+    on(frame_, &TZVAddressPropFrame::OnContextChange, this, [this](int help) { helpContext = HelpContext(help); });
+    on(frame_, &TZVAddressPropFrame::OnModified, this, [btnOK] { btnOK->setEnabled(true); });
+    on(btnOK, &QPushButton::clicked, this, [this] {
+        if (frame_->SaveAddressData())
+            accept();
+    });
+    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
+    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    if (!PositionRestored())
+        resize(680, 640);
+}
+
+bool TZVAddressFormEdit::InitDialog()
+{
+    if (!frame_->LoadAddress())
+        return false;
+    frame_->Enter();
+    return true;
+}
+
+#include "moc_addressformlist.cpp"

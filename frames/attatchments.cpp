@@ -1,0 +1,149 @@
+#include "frames/attatchments.h"
+#include "controls/layout.h"
+#include "core/session/framedata.h"
+#include "formats/messages/moduledataexchange.h"
+#include "framework/macrocommand.h"
+
+namespace {
+// The copied links; without any, the copied records.
+QList<TZVDataRowLink> LinksToPaste()
+{
+    QList<TZVDataRowLink> links;
+    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
+    for (int i = 0; i < copied.Count(); ++i)
+        links << *copied.GetLink(i);
+    if (!links.isEmpty() || !TZVFrameData::HasExchangeOnClipboard())
+        return links;
+    const auto document = TZVFrameData::GetExchangeFromClipboard();
+    for (const auto row : document.Datarow())
+        links << TZVDataRowLink{.caseBookID = CaseBookID(row.JournalID()), .dataRowID = DataRowID(row.RowID()), .patientID = PatientID(row.PatientID()),
+                                .moduleID = IntToModuleID(row.ModuleID()), .text = row.Caption()};
+    return links;
+}
+
+bool CanPasteLinks()
+{
+    try {
+        return !LinksToPaste().isEmpty();
+    } catch (const std::exception &) {
+        return false;                   // another program's text under this name
+    }
+}
+}
+
+TfrmAttatchments::TfrmAttatchments(QWidget *parent)
+    : QWidget(parent), Tree(new TZVAttatchmentTree), btnOpen_(ui::button("btnOpen", tr("Open"))), btnPaste_(ui::button("btnPaste", tr("Paste"))),
+      btnDelete_(ui::button("btnDelete", tr("Delete")))
+{
+    Tree->setObjectName("tvAttatchments");
+    Tree->setAccessibleName(tr("Linked attachments"));
+    Tree->setExpandsOnDoubleClick(false);               // it opens
+    QVBoxLayout *const all = ui::column(Tree, ui::row(btnOpen_, btnPaste_, btnDelete_));
+    all->setContentsMargins(0, 0, 0, 0);
+    setLayout(all);
+    setFocusProxy(Tree);
+    on(Tree, &QTreeWidget::itemSelectionChanged, this, &TfrmAttatchments::UpdateButtons);
+    on(Tree, &QTreeWidget::itemActivated, this, &TfrmAttatchments::btnOpenClick);
+    on(btnOpen_, &QPushButton::clicked, this, &TfrmAttatchments::btnOpenClick);
+    on(btnPaste_, &QPushButton::clicked, this, &TfrmAttatchments::btnPasteClick);
+    on(btnDelete_, &QPushButton::clicked, this, &TfrmAttatchments::btnDeleteClick);
+    UpdateButtons();
+}
+
+void TfrmAttatchments::SetViewState(TViewState state)
+{
+    viewState_ = state;
+    UpdateButtons();
+}
+
+void TfrmAttatchments::SetReadOnly(bool on)
+{
+    readOnly_ = on;
+    UpdateButtons();
+}
+
+void TfrmAttatchments::UpdateButtons()
+{
+    if (updates_)
+        return;
+    const bool selected = Tree->GetSelectedIndex() >= 0;
+    btnOpen_->setEnabled(selected);
+    btnDelete_->setEnabled(selected && !IsReadOnly());
+    btnPaste_->setEnabled(!IsReadOnly() && CanPasteLinks());
+}
+
+void TfrmAttatchments::PasteLinks()
+{
+    if (IsReadOnly())
+        return;
+    bool pasted = false, refused = false;
+    for (const TZVDataRowLink &link : LinksToPaste()) {
+        if (!patientID)
+            patientID = link.patientID;
+        // A record of another patient, or nobody knows whose, would be filed under this one.
+        const bool fits = patientID && link.patientID == patientID;
+        (fits ? pasted : refused) = true;
+        if (fits && (link.dataRowID || link.caseBookID != CaseBookID(-1)))      // a message also names its patient alone
+            Tree->AddLink(link);
+    }
+    if (refused)
+        QApplication::beep();
+    UpdateButtons();
+    if (pasted)
+        emit OnLinksPasted();
+}
+
+void TfrmAttatchments::ClearLinks()
+{
+    const QSignalBlocker quiet(Tree);
+    Tree->clear();
+    UpdateButtons();
+}
+
+bool TfrmAttatchments::NextLinkIndex(int &index) const
+{
+    while (++index < Tree->GetNodeCount())
+        if (Tree->GetNodeInfo(index).isLink)
+            return true;
+    return false;
+}
+
+void TfrmAttatchments::BeginUpdate()
+{
+    if (!updates_++)
+        Tree->setUpdatesEnabled(false);
+}
+
+void TfrmAttatchments::EndUpdate()
+{
+    if (--updates_ > 0)
+        return;
+    Tree->setUpdatesEnabled(true);
+    UpdateButtons();
+}
+
+void TfrmAttatchments::btnOpenClick()
+{
+    const TZVAttatchmentTree::NodeInfo node = Tree->GetNodeInfo(Tree->GetSelectedIndex());
+    if (node.kind == TZVAttatchmentTree::NoNode)
+        return;
+    TZVMacroCommand command;
+    command.journal.SetJournalTypeID(node.caseBookID);
+    command.journal.SetPatientID(node.patientID ? node.patientID : patientID);      // a stored link names only the record
+    if (node.kind == TZVAttatchmentTree::DataRowNode) {
+        command.module = TZVOpenModuleCommand(node.moduleID, mcView);
+        command.module.param.SetViewState(vsView);
+        command.module.param.SetDataRowID(node.dataRowID);
+    }
+    emit OnOpenLink(command.GetText());
+}
+
+void TfrmAttatchments::btnDeleteClick()
+{
+    Tree->DeleteNode(Tree->GetSelectedIndex());
+    UpdateButtons();
+    Tree->setFocus();
+    emit OnLinksChanged();
+}
+
+#include "moc_attatchments.cpp"

@@ -1,0 +1,347 @@
+#include "frames/casebookexport.h"
+#include "controls/layout.h"
+#include "controls/popup.h"
+#include "controls/style.h"
+#include "core/base/checkedlibrary.h"
+#include "core/base/files.h"
+#include "core/facade/classadmin.h"
+#include "core/facade/externalprintout.h"
+#include "core/facade/frameset.h"
+#include "core/facade/journalexport.h"
+#include "core/session/framedata.h"
+#include "core/session/userrights.h"
+#include "frames/addressformlist.h"
+#include "framework/errors.h"
+#include "framework/module.h"
+
+// What ends with the copy. Unless it is kept, all of it is again as it was when this goes.
+class Endings {
+public:
+    using Read = std::function<Recordset()>;
+    using Save = std::function<void(const Recordset &row)>;
+
+    Endings() = default;
+    ~Endings()
+    {
+        for (const auto &restore : restore_)
+            guarded(nullptr, restore);
+    }
+    Q_DISABLE_COPY_MOVE(Endings)
+
+    void Keep() { restore_.clear(); }
+
+    // Today. False when it has ended already, or has an end that must not come earlier.
+    bool End(const Read &read, const Save &save, bool mayComeEarlier, AddressID school = {})
+    {
+        Recordset row = read();
+        if (row.IsEmpty() || (!row.IsNull("EndDate") && (!mayComeEarlier || row.Date("EndDate") <= Today())))
+            return false;
+        const auto write = [=](Recordset row, DateTime end, const QVariant &address) {
+            row.Set("EndDate", end);
+            if (school)
+                address.isValid() ? row.Set("SchoolAddressID", address) : row.Clear("SchoolAddressID");
+            row.Post();
+            save(row);
+        };
+        const DateTime end = row.Date("EndDate");
+        const QVariant address = school ? row.Value("SchoolAddressID") : QVariant();
+        write(row, Today(), school.value);
+        restore_.prepend([=] { write(read(), end, address); });
+        return true;
+    }
+
+private:
+    QList<std::function<void()>> restore_;
+};
+
+TZVExport::TZVExport(QWidget *owner)
+    : TZVStoredPosForm(owner, "ufrmExportJournal"), cmbCaseBook(new QComboBox), ddModules(new TZVEditDropDown), lstModules(new QListWidget(this)),
+      chkEndHealthCare(new QCheckBox(tr("End child healthcare"))), chkAgree(new QCheckBox), memComment(ui::MakeField("memComment", {}, QMetaType::fromType<QString>())),
+      btnSend(ui::button("btnSend", tr("Send casebook"))), btnPrint(ui::button("btnPrint", tr("Print casebook...")))
+{
+    using namespace ui;
+    setWindowTitle(tr("Send / print casebook"));
+    helpContext = HelpContext(LookupHelpID("TZVExport"));
+    auto *const image = new QLabel;
+    image->setPixmap(Icon("sendcasebook").pixmap(32));
+    cmbCaseBook->setObjectName("cmbCaseBook");
+    ddModules->setObjectName("ddModules");
+    lstModules->setObjectName("lstModules");
+    lstModules->hide();
+    chkEndHealthCare->setObjectName("chkEndHealthCare");
+    chkAgree->setObjectName("chkAgree");
+    const auto edit = [this](const char *name, const QString &caption, Wide width) {
+        edits_ << static_cast<QLineEdit *>(MakeField(name, {}, QMetaType::fromType<QString>(), width));
+        return line(caption, edits_.last());
+    };
+    QPushButton *const btnAddress = button("btnAddress", tr("&Address...")), *const btnDelete = button("btnDelete", tr("De&lete address")), *const btnClose = button("btnClose", tr("Close")),
+                      *const btnHelp = button("btnHelp", tr("Help"));
+    const auto text = [](const QString &paragraph) {
+        QWidget *const label = Item(paragraph).widget;
+        label->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+        return label;
+    };
+    lblAgree = text(tr("I have performed an evaluation of permits and regulations regarding the copying of these medical records") + ' '
+                    + tr("and have found that performing this procedure is in accordance to these.") + '\n' + tr("This statement will be logged with the comment below."));
+    lblAgree->installEventFilter(this);
+    chkAgree->setAccessibleName(static_cast<QLabel *>(lblAgree)->text());
+    chkAgree->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    setLayout(column(
+        row(image, text(tr("This function will let you print or send an electronic copy of the medical records in the selected casebook."))),
+        CaptionedField(cmbCaseBook, tr("Casebook:")),
+        line(tr("Modules:"), ddModules),
+        group(tr("To address:"),
+            row(edit("edtPerson", tr("Person"), Wide::LongChoice), edit("edtTitle", tr("Title"), Wide::LongChoice)),
+            edit("edtName", tr("Name"), Wide::Name),
+            edit("edtAddress1", tr("Address 1"), Wide::Name),
+            edit("edtAddress2", tr("Address 2"), Wide::Name),
+            row(edit("edtZipCode", tr("Zipcode"), Wide::Code), edit("edtCity", tr("City"), Wide::LongChoice)),
+            row(btnAddress, btnDelete)),
+        chkEndHealthCare,
+        row(chkAgree, lblAgree),
+        line(tr("Comment:"), memComment),
+        buttons(btnSend, btnPrint, btnClose, btnHelp)));
+    on(cmbCaseBook, &QComboBox::currentIndexChanged, this, [this] {
+        LoadModules();
+        ButtonCheck();
+    });
+    on(ddModules, &TZVEditDropDown::PopUp, this, [this](TZVfrmPopUp *form) {
+        lstModules->setFixedSize(std::max(ddModules->width(), lstModules->sizeHintForColumn(0) + 32), std::max(1, lstModules->sizeHintForRow(0)) * std::clamp(lstModules->count(), 1, 14) + 4);
+        form->SetContents(lstModules);
+        lstModules->show();
+    });
+    on(lstModules, &QListWidget::itemChanged, this, &TZVExport::ShowModules);
+    on(edits_[2], &QLineEdit::textChanged, this, &TZVExport::ButtonCheck);
+    on(chkAgree, &QCheckBox::toggled, this, &TZVExport::ButtonCheck);
+    on(btnAddress, &QPushButton::clicked, this, &TZVExport::ChooseAddress);
+    on(btnDelete, &QPushButton::clicked, this, &TZVExport::DeleteAddress);
+    on(btnSend, &QPushButton::clicked, this, &TZVExport::SendCaseBook);
+    on(btnPrint, &QPushButton::clicked, this, &TZVExport::PrintCaseBook);
+    on(btnClose, &QPushButton::clicked, this, [this] { reject(); });
+    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    btnAddress->setDefault(true);
+    SetExportKind('P');
+    ButtonCheck();
+    if (!PositionRestored())
+        resize(680, 600);
+}
+
+void TZVExport::SetExportKind(char kind)
+{
+    kind_ = kind;
+    chkEndHealthCare->setVisible(kind == 'C');
+}
+
+void TZVExport::showEvent(QShowEvent *event)
+{
+    if (!event->spontaneous() && !std::exchange(isLoaded_, true))
+        guarded(this, [this] { LoadCaseBooks(); });
+    TZVStoredPosForm::showEvent(event);
+}
+
+bool TZVExport::eventFilter(QObject *label, QEvent *event)
+{
+    if (label == lblAgree && event->type() == QEvent::MouseButtonRelease)
+        chkAgree->toggle();
+    return TZVStoredPosForm::eventFilter(label, event);
+}
+
+// What to send
+
+CaseBookID TZVExport::GetCaseBookID() const
+{
+    return CaseBookID(cmbCaseBook->currentData().toInt());
+}
+
+// An open casebook is the one. From "My work" the user chooses.
+void TZVExport::LoadCaseBooks()
+{
+    const WaitCursor wait;
+    Recordset types = CoFrameSet::CreateRemote(FrameData()->host)->GetJournalTypes(FrameData()->ticket, FrameData()->unitID);
+    for (types.First(); !types.Eof(); types.Next())
+        cmbCaseBook->addItem(types.Text("Name"), types.Int("JournalTypeID"));
+    const CaseBookID open = FrameData()->GetActiveCaseBookID();
+    cmbCaseBook->setCurrentIndex(open ? cmbCaseBook->findData(open.value) : cmbCaseBook->count() == 1 ? 0 : -1);
+    cmbCaseBook->setEnabled(!open);
+    LoadModules();
+    ButtonCheck();
+}
+
+void TZVExport::LoadModules()
+{
+    lstModules->clear();
+    TZVUserRights *const rights = TZVUserRights::Instance();
+    for (const TZVdaModule *const module : FrameData()->GetFirstContainerModules())
+        if (module->GetModuleFlags() & mfCaseBook && module->GetModuleID() != miNone && IsCaseBookModule(module->GetModuleID()) && GetCaseBookID() && rights
+            && rights->IsModuleAllowedForCaseBookType(GetCaseBookID(), module->GetModuleID())) {
+            auto *const item = new QListWidgetItem(module->GetCaption(), lstModules);
+            item->setData(Qt::UserRole, int(module->GetModuleID()));
+            item->setCheckState(Qt::Unchecked);
+        }
+    ShowModules();
+}
+
+void TZVExport::ShowModules()
+{
+    QStringList chosen;
+    for (int i = 0; i < lstModules->count(); ++i)
+        if (lstModules->item(i)->checkState() == Qt::Checked)
+            chosen << lstModules->item(i)->text();
+    ddModules->setText(chosen.isEmpty() ? tr("[ All modules ]") : chosen.join(", "));
+}
+
+QString TZVExport::GetModuleList() const
+{
+    QString all = "<i>", chosen = all;
+    for (int i = 0; i < lstModules->count(); ++i) {
+        const QString module = lstModules->item(i)->data(Qt::UserRole).toString() + "</i><i>";
+        all += module;
+        if (lstModules->item(i)->checkState() == Qt::Checked)
+            chosen += module;
+    }
+    return (chosen == "<i>" ? all : chosen) + "</i>";
+}
+
+// To whom
+
+void TZVExport::ChooseAddress()
+{
+    TZVAddressFormList addresses(this);
+    if (addresses.ShowModal() == mrOk && SetAddress(addresses.ChosenAddressID, addresses.ChosenPersonID))
+        btnSend->setFocus();
+    ButtonCheck();
+}
+
+// Can the casebook be sent there? It can be printed for everybody.
+bool TZVExport::SetAddress(AddressID address, int person)
+{
+    const auto server = CoJournalExport::CreateRemote(FrameData()->host);
+    const Recordset place = server->GetAddress(FrameData()->ticket, address);
+    if (place.IsEmpty())
+        return false;
+    address_ = address;
+    person_ = person;
+    Recordset types = server->GetAddressMessageTypes(FrameData()->ticket, address);
+    sendPossible_ = types.Locate("MsgType", "ZRKCaseBook", true) && !place.Text("EID").trimmed().isEmpty();
+    FillAddr(server->GetPerson(FrameData()->ticket, person), place);
+    return sendPossible_;
+}
+
+void TZVExport::FillAddr(const Recordset &person, const Recordset &address)
+{
+    const std::pair<const Recordset &, const char *> values[] = {{person, "Name"}, {person, "Title"}, {address, "Name"}, {address, "Address1"}, {address, "Address2"},
+                                                                 {address, "ZipCode"}, {address, "City"}};
+    for (int i = 0; i < edits_.size(); ++i) {
+        const auto &[rows, field] = values[i];
+        edits_[i]->setText(rows.IsEmpty() ? QString() : rows.Text(field));
+        edits_[i]->setReadOnly(i < 2 ? person_ > 0 : bool(address_));
+    }
+}
+
+void TZVExport::DeleteAddress()
+{
+    address_ = {};
+    person_ = -1;
+    sendPossible_ = false;
+    FillAddr({}, {});
+    edits_.first()->setFocus();
+}
+
+void TZVExport::ButtonCheck()
+{
+    const bool may = GetCaseBookID() && chkAgree->isChecked();
+    btnSend->setEnabled(may && sendPossible_);
+    btnPrint->setEnabled(may && !edits_[2]->text().isEmpty());
+}
+
+// Sending and printing
+
+bool TZVExport::EndChildCare(const TExportFields &child, Endings &endings) const
+{
+    const Ticket &ticket = FrameData()->ticket;
+    const auto server = CoJournalExport::CreateRemote(FrameData()->host);
+    const bool ended = endings.End([=] { return server->GetChildCareRegistration(ticket, child.registrationGUID); },
+                                   [=](const Recordset &row) { server->SaveChildCareRegistration(ticket, row); }, false);
+    if (chkEndHealthCare->isChecked())
+        endings.End([=] { return server->GetChildHealthCare(ticket, child.patientID); }, [=](const Recordset &row) { server->SaveChildHealthCare(ticket, row); }, false, address_);
+    return ended;
+}
+
+void TZVExport::SendCaseBook()
+{
+    const WaitCursor wait;
+    const Ticket &ticket = FrameData()->ticket;
+    const QString host = FrameData()->host, comment = ui::FieldValue(memComment, QMetaType::fromType<QString>()).toString();
+    while (!fields_.isEmpty()) {
+        const TExportFields patient = fields_.first();
+        Endings endings;
+        if (kind_ == 'S' && patient.attendanceID <= 0) {
+            MessageDlgDefault(tr("The selected pupil does not have an school attendance."), mtInformation, mbOK);
+            return accept();
+        }
+        if (kind_ == 'S')
+            endings.End([=] { return CoClassAdmin::CreateRemote(host)->GetPupilAttendance(ticket, patient.attendanceID); },
+                        [=](const Recordset &row) { CoClassAdmin::CreateRemote(host)->SaveSchoolTransfer(ticket, row); }, true);
+        else if (kind_ == 'C')
+            EndChildCare(patient, endings);
+        CoJournalExport::CreateRemote(host)->SendCaseBook(ticket, GetCaseBookID(), patient.patientID, GetModuleList(), address_, person_, FrameData()->unitID, comment);
+        endings.Keep();
+        fields_.removeFirst();          // after an error the others can be sent again, this one is not
+    }
+    accept();
+}
+
+void TZVExport::PrintCaseBook()
+{
+    using Run = int(const char16_t *, const char16_t *, const char16_t *, const char16_t *, const char16_t *, const char16_t *, const char16_t *, const char16_t *);
+    const WaitCursor wait;
+    const Ticket &ticket = FrameData()->ticket;
+    const QString host = FrameData()->host;
+    const auto tell = [](const QString &text) { MessageDlgDefault(text, mtError, mbOK); };
+
+    Recordset printouts = CoExternalPrintout::CreateRemote(host)->GetExternalPrintouts(ticket);
+    printouts.SetFilter(QString("TypeOfPrintout = %1").arg(int(kind_ == 'S' ? tpSchool : kind_ == 'C' ? tpChildCare : tpPatient)));
+    printouts.SetFiltered(true);
+    if (printouts.RecordCount() != 1)
+        return tell(tr("No printout is installed."));
+    std::shared_ptr<const CheckedLibrary> library;
+    try {
+        TZVTempFile file("Dll");
+        QByteArray content = printouts.Bytes("EXE");
+        QBuffer buffer(&content);
+        buffer.open(QIODevice::ReadOnly);
+        file.LoadFromStream(buffer);
+        library = CheckedLibrary::Load(file.GetFileName());
+    } catch (const Error &error) {
+        TZVError::WriteLog(error.Text());
+    }
+    Run *const run = library ? library->Find<Run>("Run") : nullptr;
+    if (!run)
+        return tell(tr("The printout cannot be used on this computer."));
+
+    Endings endings;
+    QString patients = ",";
+    for (const TExportFields &patient : fields_) {
+        bool isPrinted = kind_ == 'P';
+        if (kind_ == 'C')
+            isPrinted = EndChildCare(patient, endings);
+        else if (kind_ == 'S' && patient.attendanceID <= 0)
+            MessageDlgDefault(tr("The selected pupil does not have an school attendance."), mtInformation, mbOK);
+        else if (kind_ == 'S')
+            isPrinted = endings.End([=] { return CoJournalExport::CreateRemote(host)->GetSchoolAttendance(ticket, patient.attendanceID); },
+                                    [=](const Recordset &row) { CoJournalExport::CreateRemote(host)->SaveSchoolAttendance(ticket, row); }, true);
+        if (isPrinted)
+            patients += QString::number(patient.patientID.value) + ',';
+    }
+    if (patients != ",") {
+        const QString texts[] = {patients, QString::fromLatin1(ticket.Secret()), host, QString::number(GetCaseBookID().value), QString::number(FrameData()->unitID.value), edits_[2]->text(),
+                                 GetModuleList(), ui::FieldValue(memComment, QMetaType::fromType<QString>()).toString()};
+        const auto text = [&](int i) { return reinterpret_cast<const char16_t *>(texts[i].utf16()); };
+        if (!run(text(0), text(1), text(2), text(3), text(4), text(5), text(6), text(7)))
+            return tell(tr("The casebook was not printed."));
+    }
+    endings.Keep();
+    accept();
+}
+
+#include "moc_casebookexport.cpp"

@@ -1,0 +1,78 @@
+#include "frames/selectzip.h"
+#include "controls/layout.h"
+#include "core/facade/editpatient.h"
+#include "core/session/framedata.h"
+#include "framework/storedposform.h"
+
+namespace {
+class TfrmSelectZip : public TZVStoredPosForm {
+    Q_DECLARE_TR_FUNCTIONS(TfrmSelectZip)
+
+public:
+    explicit TfrmSelectZip(Recordset &places) : TZVStoredPosForm(QApplication::activeWindow(), "frmSelectZip")
+    {
+        setWindowTitle(tr("Select Zip"));
+        helpContext = HelpContext(35);
+        auto *const list = new QListWidget;
+        list->setObjectName("lstZip");
+        QPushButton *const btnOK = ui::button("btnOK", tr("OK")), *const btnCancel = ui::button("btnCancel", tr("Cancel")), *const btnHelp = ui::button("btnHelp", tr("Help"));
+        setLayout(ui::column(list, ui::buttons(btnOK, btnCancel, btnHelp)));
+        btnOK->setDefault(true);
+        for (places.First(); !places.Eof(); places.Next())
+            list->addItem(QStringList{places.Text("ZipCode"), places.Text("City"), places.Text("District"), places.Text("State")}.join(' '));
+        on(list, &QListWidget::currentRowChanged, this, [=, &places](int row) {
+            btnOK->setEnabled(row >= 0);
+            places.MoveTo(row + 1);
+        });
+        on(list, &QListWidget::itemDoubleClicked, btnOK, [btnOK] { btnOK->click(); });
+        on(btnOK, &QPushButton::clicked, this, [this] { accept(); });
+        on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
+        on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+        list->setCurrentRow(0);
+        list->setFocus();
+    }
+};
+
+class ZipCodeWatch : public QObject {
+public:
+    ZipCodeWatch(QLineEdit *field, std::function<void()> lookUp) : QObject(field), field_(field), lookUp_(std::move(lookUp)) { field->installEventFilter(this); }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+        if (event->type() == QEvent::FocusIn)
+            before_ = field_->text();
+        else if (event->type() == QEvent::FocusOut && field_->text() != before_)
+            LookUp();
+        else if (key == Qt::Key_Return || key == Qt::Key_Enter)
+            return LookUp(), true;              // and does not press the default button of a dialog
+        return false;
+    }
+
+private:
+    // Not while the focus moves: the user may have to choose the place in a dialog.
+    void LookUp()
+    {
+        before_ = field_->text();
+        QMetaObject::invokeMethod(field_, [this] { guarded(field_, lookUp_); }, Qt::QueuedConnection);
+    }
+    QLineEdit *const field_;
+    const std::function<void()> lookUp_;
+    QString before_;
+};
+}
+
+bool TZVSelectZip::Lookup()
+{
+    Recordset places = CoEditPatient::CreateRemote(FrameData()->host)->GetCityByZipCode(FrameData()->ticket, ZipCode);
+    const bool found = places.RecordCount() == 1 || (places.RecordCount() > 1 && TfrmSelectZip(places).ShowModal() == mrOk);
+    for (const auto &[field, text] : {std::pair("City", &City), {"District", &District}, {"State", &State}, {"CityCode", &CityCode},
+                                      {"DistrictCode", &DistrictCode}, {"StateCode", &StateCode}})
+        *text = found ? places.Text(field) : QString();
+    return found;
+}
+
+void OnZipCode(QLineEdit *field, std::function<void()> lookUp)
+{
+    new ZipCodeWatch(field, std::move(lookUp));
+}

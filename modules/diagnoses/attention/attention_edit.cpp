@@ -1,0 +1,83 @@
+#include "modules/diagnoses/attention/attention_edit.h"
+#include "core/base/msgdialogs.h"
+#include "frames/atcpicker.h"
+
+TfrmAttentionEdit::TfrmAttentionEdit(QWidget *parent) : RecordEdit(parent, tr("New attention"), tr("Edit attention"))
+{
+    using namespace ui;
+    helpContext = 9002;
+    btnNewATC = button("btnNewATC", tr("&ATC code..."));
+    btnRemoveATC = button("btnRemoveATC", tr("&Delete ATC"));
+    const Item type = bind("cmbType", tr("Ty&pe:"), &Attention::category, Wide::LongChoice);
+    cmbType = static_cast<QComboBox *>(type.widget);
+    cmbType->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    SetForm(page(
+        type,
+        bind("edtText", tr("&Text:"), &Attention::text),
+        row(bind("lblATC", tr("ATC code:"), &Attention::atcCode, Wide::Code), bind("lblATCDesc", {}, &Attention::atcCodeDesc), btnNewATC, btnRemoveATC),
+        bind("memText", tr("C&omment:"), &Attention::comment)));
+    on(btnNewATC, &QPushButton::clicked, this, [this] {
+        TfrmATC dialog(this);
+        dialog.SetServerName(FrameData()->host);
+        dialog.SetSession(FrameData()->ticket);
+        if (dialog.ShowModal() == mrOk)
+            SetATC(dialog.GetATCCode(), dialog.GetATCCodeDesc());
+    });
+    on(btnRemoveATC, &QPushButton::clicked, this, [this] { SetATC({}, {}); });
+}
+
+void TfrmAttentionEdit::InitFrame()
+{
+    RecordEdit::InitFrame();
+    findChild<QWidget *>("edtText")->setFocus();
+}
+
+void TfrmAttentionEdit::FillChoices()
+{
+    const TAttentionType types(GetParty()->GetPatient().sex);
+    for (int i = 0; i < types.Count(); ++i)
+        cmbType->addItem(types.GetName(i), types.GetCode(i));
+}
+
+// The patient's sex may have been corrected since: the stored type stays one of the choices.
+void TfrmAttentionEdit::Prepare(RecordRows &opened)
+{
+    if (IsNew())
+        opened.Set("Category", cmbType->itemData(0));
+    else if (const QString type = opened.Text("Category"); cmbType->findData(type) < 0)
+        cmbType->addItem(TAttentionType::GetCaption(type), type);
+}
+
+void TfrmAttentionEdit::StoreInputs()
+{
+    bind.Read(record);
+    if (record.category == "A" || record.atcCode.isEmpty())
+        return Store();
+    SetATC({}, {});                     // a drug code says what the patient is hypersensitive to
+}
+
+void TfrmAttentionEdit::SetATC(const QString &code, const QString &description)
+{
+    record.atcCode = code;
+    record.atcCodeDesc = description;
+    Store();
+    ShowRecord();
+}
+
+void TfrmAttentionEdit::UpdateButtons()
+{
+    RecordEdit::UpdateButtons();
+    for (QPushButton *const button : {btnNewATC, btnRemoveATC})
+        button->setEnabled(record.category == "A");
+}
+
+bool TfrmAttentionEdit::MayBeSaved()
+{
+    if (!record.text.trimmed().isEmpty() || !record.atcCode.trimmed().isEmpty())
+        return true;
+    MessageDlgDefault(tr("Text or ATCCode required fields"), mtError, mbOK);
+    ui::Refuse(findChild<QWidget *>("edtText"));
+    return false;
+}
+
+#include "moc_attention_edit.cpp"

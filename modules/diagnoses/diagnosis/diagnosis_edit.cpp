@@ -1,0 +1,365 @@
+#include "modules/diagnoses/diagnosis/diagnosis_edit.h"
+#include "controls/imagelists.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/diagnose.h"
+#include "formats/messages/modulemessage.h"
+
+TfrmDiagnoseNew::TfrmDiagnoseNew(QWidget *parent) : RecordEdit(parent, tr("New diagnosis"), tr("Edit diagnosis"))
+{
+    helpContext = 2002;
+    picksRecords = true;
+    QWidget *const sources = MakeSources(), *const chosen = MakeChosen();
+    SetForm(Halves(sources, chosen));
+}
+
+TfrmDiagnoseNew::~TfrmDiagnoseNew() = default;
+
+QWidget *TfrmDiagnoseNew::MakeChosen()
+{
+    using namespace ui;
+    using C = ChosenDiagnosis;
+    const auto made = [](const Item &item, auto *&field) {
+        field = static_cast<std::remove_reference_t<decltype(field)>>(item.widget);
+        return item;
+    };
+    cxtlChoosen = RecordList("cxtlChoosen", {Column<C>("Name", tr("Diagnosis"), 200, &C::name).AutoWidth()});
+    cxtlChoosen->SetOptions(tgoKeepOpen);
+    cxtlChoosen->SetImages(&ZVImageModule().Diagnose_EditImage16);
+    cxtlChoosen->SubTreeList->setHeaderHidden(true);
+    cxtlChoosen->setFixedHeight(6 * 20);
+    lblDiagnoseList = static_cast<QLabel *>(MakeField("lblDiagnoseList", {}, QMetaType::fromType<QString>()));
+    lblDiagnoseList->setWordWrap(false);
+    btnRemove = button("btnRemove", tr("&Delete"));
+    auto *const chosen = new QWidget;
+    chosen->setLayout(column(cxtlChoosen, row(btnRemove, lblDiagnoseList),
+                             made(bind("memDiagnose", tr("&Diagnosis:"), &C::name), memDiagnose),
+                             bind("edtCode", tr("Code:"), &C::code, Wide::Code),
+                             made(bind("cbxMain", tr("&Main diagnosis"), &C::isMain), cbxMain),
+                             made(bind("cbxSecondary", tr("Secondary diagnosis"), &C::isSecondary), cbxSecondary),
+                             row(made(bind("cbxChronic", tr("Chro&nic"), &C::isChronic), cbxChronic), made(bind("edtmSince", tr("since:"), &C::chronicYear, Wide::Number), edtmSince)),
+                             made(bind("cbxVisit", tr("Con&tact diagnosis"), &C::isContact), cbxVisit),
+                             made(bind("memComment", tr("C&omment:"), &C::comment), memComment)));
+    memDiagnose->setFixedHeight(44);
+    memDiagnose->installEventFilter(this);
+    edtmSince->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,4}"), edtmSince));
+    on(edtmSince, &QLineEdit::editingFinished, this, [this] {
+        if (isVisible())
+            CheckYear();
+    });
+    on(btnRemove, &QPushButton::clicked, this, &TfrmDiagnoseNew::RemoveRecord);
+    on(cxtlChoosen->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
+        if (key->key() != Qt::Key_Delete)
+            return;
+        key->accept();
+        btnRemove->click();
+    });
+    return chosen;
+}
+
+void TfrmDiagnoseNew::InitFrame()
+{
+    RecordEdit::InitFrame();
+    if (!IsNew())
+        memComment->setFocus();
+}
+
+// The name of a diagnosis has one line.
+bool TfrmDiagnoseNew::eventFilter(QObject *object, QEvent *event)
+{
+    const auto *const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+    return (object == memDiagnose && key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)) || RecordEdit::eventFilter(object, event);
+}
+
+// Complements stand as rows of their own below their diagnosis. They are new, so that they vanish when they are removed: stored are
+// always all that are left.
+void TfrmDiagnoseNew::Prepare(RecordRows &opened)
+{
+    QStringList names;
+    for (const FieldDef &field : opened.Fields())
+        names << field.name;
+    const std::vector<Diagnosis> diagnoses = Data().Read(opened);
+    Recordset wide(opened.Fields() + QList<FieldDef>{{"IsComplement", FieldType::Boolean}, {"RegAsVisit", FieldType::Boolean}, {"ForceLink", FieldType::String, 1}});
+    if (!diagnoses.empty()) {
+        QVariantList values;
+        for (const QString &name : names)
+            values << opened.Value(name);
+        wide.AddRow(values << false << !diagnoses[0].isChronic << ForceLinkOf(diagnoses[0].itemID));
+        for (const Complement &complement : diagnoses[0].complements) {
+            wide.Append();
+            wide.Set("Code", complement.code);
+            wide.Set("Name", complement.name);
+            wide.Set("IsComplement", true);
+            wide.Post();
+        }
+        wide.First();
+    }
+    opened = RecordRows(wide, opened.children);
+}
+
+void TfrmDiagnoseNew::ShowInList(TZVTreeListRow &row) const
+{
+    RecordEdit::ShowInList(row);
+    const QString link = rows.Text("ForceLink");
+    row.GetCell(0)->SetImageIndex(link == "A" ? 6 : link == "L" ? 7 : -1);
+}
+
+void TfrmDiagnoseNew::ShowRecord()
+{
+    const int list = record.listID;
+    record = rows.IsEmpty() ? ChosenDiagnosis() : FromRow<ChosenDiagnosis>(rows);
+    bind.Show(record);
+    if (!record.listID)
+        lblDiagnoseList->clear();
+    else if (record.listID != list)
+        lblDiagnoseList->setText(Data().ListName(record.listID));
+    if (pgcDiagnose->currentIndex() == Complements)
+        LoadComplementTree();
+}
+
+// What one tick says of the others.
+void TfrmDiagnoseNew::StoreInputs()
+{
+    const ChosenDiagnosis before = record;
+    bind.Read(record);
+    record.name = record.name.remove('\r').replace('\n', ' ');
+    if (record.isMain && !before.isMain) {
+        record.isSecondary = false;
+        const int shown = rows.RecNo();
+        for (rows.First(); !rows.Eof(); rows.Next())
+            if (rows.Bool("MainDia")) {
+                rows.Set("MainDia", false);         // there is one main diagnosis
+                rows.Post();
+            }
+        rows.MoveTo(shown);
+    }
+    if (record.isSecondary && !before.isSecondary)
+        record.isMain = false;
+    if (record.isChronic != before.isChronic) {
+        record.chronicYear = record.isChronic ? QString::number(GetParty()->GetDate().ToQDate().year()) : QString();
+        record.isContact = !record.isChronic;
+    }
+    if (!record.isContact)
+        record.isMain = record.isSecondary = false;
+    Store();
+    if (std::tie(record.isMain, record.isSecondary, record.isChronic, record.isContact) != std::tie(before.isMain, before.isSecondary, before.isChronic, before.isContact))
+        ShowRecord();
+}
+
+void TfrmDiagnoseNew::UpdateButtons()
+{
+    RecordEdit::UpdateButtons();
+    const bool any = !rows.IsEmpty(), isDiagnosis = any && !record.isComplement, isNew = IsNew();
+    memDiagnose->setEnabled(any);
+    findChild<QWidget *>("edtCode")->setEnabled(any);
+    memComment->setEnabled(isDiagnosis);
+    cbxChronic->setEnabled(isDiagnosis && isNew);
+    edtmSince->setEnabled(isDiagnosis && record.isChronic);
+    cbxVisit->setText(isDiagnosis && record.isChronic ? tr("Register also as contact diagnosis") : tr("Con&tact diagnosis"));
+    cbxVisit->setEnabled(isDiagnosis && isNew && record.isChronic);
+    for (QCheckBox *const kind : {cbxMain, cbxSecondary})
+        kind->setEnabled(isDiagnosis && record.isContact);
+    btnRemove->setEnabled(any && (isNew || record.isComplement));
+    cbDiagnoseLists->setEnabled(isNew && cbDiagnoseLists->count());
+    // A stored diagnosis stays of its kind.
+    Recordset stored = rows;
+    stored.First();
+    const bool isChronic = !isNew && stored.Bool("ChronicDia"), isContact = !isNew && !isChronic;
+    for (QWidget *const field : {cbxMain, cbxSecondary, cbxVisit})
+        field->setHidden(isChronic);
+    cbxChronic->setHidden(isContact);
+    edtmSince->setHidden(isContact);
+    UpdateSource();
+}
+
+// Choosing
+
+// Nothing is asked of a diagnosis that has left its register.
+QString TfrmDiagnoseNew::ForceLinkOf(int itemID) const
+{
+    const Recordset item = Data().Remote()->GetDiagnoseItem(FrameData()->ticket, itemID);
+    return item.IsEmpty() ? "N" : item.Text("ForceLink");
+}
+
+int TfrmDiagnoseNew::ChosenRow() const
+{
+    Recordset walk = rows;
+    while (walk.RecNo() > 1 && walk.Bool("IsComplement"))
+        walk.Prior();
+    return walk.RecNo();
+}
+
+void TfrmDiagnoseNew::Add(const ChosenDiagnosis &diagnosis, bool asComplement)
+{
+    const int above = ChosenRow();
+    if (asComplement)
+        for (rows.MoveTo(above), rows.Next(); !rows.Eof() && rows.Bool("IsComplement");)
+            rows.Next();
+    if (asComplement && !rows.Eof())
+        rows.Insert();
+    else
+        rows.Append();
+    ChosenDiagnosis row = diagnosis;
+    if (asComplement) {
+        row.isComplement = true;
+        row.isContact = false;
+        row.forceLink.clear();
+    }
+    ToRow(row, rows);
+    rows.Post();
+    if (asComplement)
+        rows.MoveTo(above);
+    ShowAll();
+    DataChanged();
+}
+
+// Of a repeated diagnosis counts what it is, not what kind it was.
+void TfrmDiagnoseNew::AddCopy(const RecordRows &source)
+{
+    const Diagnosis diagnosis = Data().Read(source).front();
+    if (cbDiagnoseLists->findData(diagnosis.listID) < 0) {
+        MessageDlgDefault(tr("Diagnosis-register not available") + "\r\n" + tr("for diagnosis: ") + diagnosis.name, mtInformation, mbOK);
+        return;
+    }
+    ChosenDiagnosis chosen;
+    chosen.code = diagnosis.code;
+    chosen.name = diagnosis.name;
+    chosen.comment = diagnosis.comment;
+    chosen.listID = diagnosis.listID;
+    chosen.itemID = diagnosis.itemID;
+    chosen.isContact = true;
+    chosen.forceLink = ForceLinkOf(diagnosis.itemID);
+    Add(chosen, false);
+    for (const Complement &complement : diagnosis.complements) {
+        ChosenDiagnosis below;
+        below.code = complement.code;
+        below.name = complement.name;
+        Add(below, true);
+    }
+}
+
+// Saving
+
+bool TfrmDiagnoseNew::CheckYear()
+{
+    const QString year = record.chronicYear.trimmed();
+    const int now = Today().ToQDate().year();
+    if (year.isEmpty() || (year.size() == 4 && year.toInt() >= 1800 && year.toInt() <= now))
+        return true;
+    record.chronicYear.clear();
+    Store();
+    ShowRecord();
+    MessageDlgDefault(tr("Year must be between 1800 and %s !").replace("%s", QString::number(now)), mtError, mbOK);
+    edtmSince->setFocus();
+    return false;
+}
+
+bool TfrmDiagnoseNew::MayBeSaved()
+{
+    if (!CheckYear())
+        return false;
+    const DateTime birthDate = GetParty()->GetPatient().birthDate;
+    if (!record.chronicYear.isEmpty() && !birthDate.IsEmpty() && record.chronicYear.toInt() < birthDate.ToQDate().year()
+        && MessageDlgCaption(tr("Chronic since"), tr("Chronic since is earlier than birthdate.\r\nDo You wish to continue?"), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes) {
+        edtmSince->setFocus();
+        return false;
+    }
+    if (record.name.trimmed().isEmpty()) {
+        MessageDlgDefault(tr("Diagnosis name must not be empty."), mtError, mbOK);
+        ui::Refuse(memDiagnose);
+        return false;
+    }
+    Recordset next = rows;
+    next.Next();
+    if ((record.forceLink == "A" || record.forceLink == "L") && (next.Eof() || !next.Bool("IsComplement"))) {
+        MessageDlgDefault(tr("The diagnosis \"%s\" must be complemented with another diagnosis").replace("%s", record.name), mtError, mbOK);
+        return false;
+    }
+    return true;
+}
+
+bool TfrmDiagnoseNew::Save()
+{
+    return !rows.IsEmpty() && RecordEdit::Save();
+}
+
+// The current diagnosis with its complements, as one of the two kinds that a chosen one can be.
+DataRowID TfrmDiagnoseNew::SaveChosenDiagnosis(bool asChronic)
+{
+    const int place = rows.RecNo();
+    Recordset complements = rows.children.first().Clone(), below = rows;
+    DeleteAllRecords(complements);
+    for (below.Next(); !below.Eof() && below.Bool("IsComplement"); below.Next()) {
+        complements.Append();
+        complements.Set("Code", below.Text("Code"));
+        complements.Set("Name", below.Text("Name"));
+        complements.Post();
+    }
+    Recordset one = rows.Clone();
+    for (int other = one.RecordCount(); other > 0; --other)
+        if (other != place) {
+            one.MoveTo(other);
+            one.Delete();
+        }
+    one.First();
+    if (asChronic) {
+        one.Set("MainDia", false);
+        one.Set("SecDia", false);
+    } else {
+        one.Set("ChronicDia", false);
+        one.Set("ChronicYear", "");
+    }
+    one.Post();
+    return Module().SaveRows({one, {complements}});
+}
+
+// The server takes one diagnosis at a time. What is stored leaves the list at once: after a failure the next attempt stores the rest.
+DataRowID TfrmDiagnoseNew::StoreRows()
+{
+    rows.First();
+    if (!IsNew())
+        return SaveChosenDiagnosis(rows.Bool("ChronicDia"));
+    DataRowID first;
+    const auto message = GetParty()->WriteModuleMessageHeader();
+    message.Header().SetSigned(!rows.IsNull("SignedBy"));
+    const auto save = [&](bool asChronic) {
+        const DataRowID id = SaveChosenDiagnosis(asChronic);
+        first = first ? first : id;
+        const auto diagnosis = FromRow<ChosenDiagnosis>(rows);
+        const auto entry = message.Module().Diagnose().Add();
+        entry.SetName(diagnosis.name);
+        entry.SetCode(diagnosis.code);
+        entry.SetChronicDiagnose(asChronic);
+        entry.SetChronicYear(asChronic ? diagnosis.chronicYear : QString());
+        if (!asChronic && (diagnosis.isMain || diagnosis.isSecondary))
+            entry.SetDiagnoseType(diagnosis.isMain ? "M" : "S");
+        entry.SetContactDiagnose(diagnosis.isContact);
+        entry.SetComment(diagnosis.comment);
+    };
+    const auto announce = [&] {
+        if (first)
+            Events().PostNewWithData(message.OwnerDocument().XML());
+    };
+    try {
+        while (!rows.IsEmpty()) {
+            if (rows.Bool("ChronicDia")) {
+                save(true);
+                rows.Set("ChronicDia", false);
+                rows.Set("ChronicYear", "");
+                rows.Post();
+            }
+            if (rows.Bool("RegAsVisit"))
+                save(false);
+            do
+                rows.Delete();
+            while (!rows.IsEmpty() && rows.Bool("IsComplement"));
+        }
+    } catch (...) {
+        announce();
+        guarded(this, [this] { ShowAll(); });
+        throw;
+    }
+    announce();
+    return first;
+}
+
+#include "moc_diagnosis_edit.cpp"

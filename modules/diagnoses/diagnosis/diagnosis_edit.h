@@ -1,0 +1,100 @@
+#pragma once
+#include "controls/lists/treelist.h"
+#include "modules/diagnoses/diagnosis/diagnosis_data.h"
+#include "modules/record/recordedit.h"
+
+// An entry of a diagnosis register: a diagnosis, or a folder of them. The server's lists have not all of these fields.
+struct RegisterFields {
+    int itemID = 0;                             // 0: a folder, or the line that says that nothing was found
+    int folderID = 0, listID = 0;
+    QString code, name, sex, forceLink;
+};
+struct RegisterEntry : RegisterFields {
+    static constexpr auto Fields()
+    {
+        using F = RegisterFields;
+        return std::tuple{Field{"DiaItemID", &F::itemID}, Field{"LinkDiaItemID", &F::itemID}, Field{"DiaFolderID", &F::folderID}, Field{"DiaListID", &F::listID},
+                          Field{"Code", &F::code}, Field{"Name", &F::name}, Field{"Sex", &F::sex}, Field{"ForceLink", &F::forceLink}};
+    }
+};
+
+// A row of the editor: a chosen diagnosis, or a complement of the diagnosis above it.
+struct ChosenDiagnosis : Diagnosis {
+    bool isComplement = false;
+    bool isContact = false;                     // a chronic one is stored as contact diagnosis too
+    QString forceLink;                          // A and L: it needs a complement. L: one of its own only
+
+    static constexpr auto Fields()
+    {
+        using C = ChosenDiagnosis;
+        return std::tuple_cat(Diagnosis::Fields(), std::tuple{Field{"IsComplement", &C::isComplement}, Field{"RegAsVisit", &C::isContact}, Field{"ForceLink", &C::forceLink}});
+    }
+};
+
+// Left the registers, right what was chosen from them.
+class TfrmDiagnoseNew : public RecordEdit<ChosenDiagnosis> {
+    Q_OBJECT
+
+public:
+    explicit TfrmDiagnoseNew(QWidget *parent);
+    ~TfrmDiagnoseNew() override;
+
+    void InitFrame() override;
+    bool Save() override;
+    void LoadUserSettings(TRegItem *settings) override;
+    void SaveUserSettings(TRegItem *settings) override;
+
+protected:
+    void FillChoices() override;
+    void Prepare(RecordRows &opened) override;
+    int Level() const override { return rows.Bool("IsComplement"); }
+    void ShowInList(TZVTreeListRow &row) const override;
+    void ShowRecord() override;
+    void StoreInputs() override;
+    void UpdateButtons() override;
+    void AddCopy(const RecordRows &source) override;
+    bool MayBeSaved() override;
+    DataRowID StoreRows() override;
+    void Announce(DataRowID) override {}        // StoreRows has done it
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    TZVDiagnoseData &Data() const { return static_cast<TZVDiagnoseData &>(Module()); }
+
+    // The registers
+    enum Page { Find, Register, Complements };
+    QWidget *MakeSources();
+    TZVTreeList *MakeTree(const char *name);
+    void LoadDiagnoseLists();
+    void LoadListFolders();
+    void AddFolderNodes(TZVTreeList *tree, TZVTreeListRow *parent, const Recordset &folders);
+    void AddItemNodes(TZVTreeList *tree, TZVTreeListRow *parent, const Recordset &items);
+    void LoadComplementTree();
+    void FindDiagnoses();
+    const RegisterEntry *Source() const;        // in focus on the page that is shown
+    void UpdateSourcePage();
+    void UpdateSource();
+    bool CheckSex(const QString &sex) const;
+    void AddChosenDiagnosis(bool asComplement);
+
+    // The chosen diagnoses
+    QWidget *MakeChosen();
+    QString ForceLinkOf(int itemID) const;
+    int ChosenRow() const;                      // of the diagnosis that is shown, or whose complement is
+    void Add(const ChosenDiagnosis &diagnosis, bool asComplement);
+    bool CheckYear();
+    DataRowID SaveChosenDiagnosis(bool asChronic);
+
+    TZVDiagnoseSettings settings_;
+    int preselectedList_ = -1, complementsOf_ = 0;
+    QTimer ListTimer;
+    std::unique_ptr<RowModel<RegisterEntry>> found_;
+    QComboBox *cbDiagnoseLists;
+    QTabWidget *pgcDiagnose;
+    QLineEdit *edtDiaSeek, *edtmSince;
+    QCheckBox *cbxFulltextSearch, *cbxMain, *cbxSecondary, *cbxChronic, *cbxVisit;
+    TZVTreeList *cxDiaSeek, *cxtlDiaFolders, *cxDiaLincs, *cxtlChoosen;
+    QPlainTextEdit *memDiagnoseFullName, *memDiagnose, *memComment;
+    QPushButton *btnDiaSeek, *btnAdd, *btnLink, *btnRemove;
+    QLabel *lblDiagnoseList;
+};

@@ -1,0 +1,169 @@
+#include "modules/diagnoses/diagnosis/diagnosis_overview.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/diagnose.h"
+
+TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(parent, tr("Diagnoses")), cbxPrints(new QComboBox)
+{
+    helpContext = 2001;
+    const QString chronic = tr("Chronic diagnoses"), discontinued = tr("Discontinued chronic diagnoses"), contact = tr("Contact diagnoses");
+    const auto kind = [](const Diagnosis &diagnosis) {
+        return diagnosis.IsDiscontinued() ? tr("Discontinued:") + ' ' + ShownText(diagnosis.canceledDate.ToQDate()) + "  " + InitialsOf(diagnosis.canceledBy) : TZVDiagnoseData::KindText(diagnosis);
+    };
+    SetColumns({DateColumn(tr("Date"), 100),
+                {"Code", tr("Code"), 40, &Diagnosis::code},
+                {"Name", tr("Diagnoses overview"), 190, &Diagnosis::name},
+                Column<Diagnosis>("Kind", {}, 165, &Diagnosis::chronicYear, kind).ByText(),
+                InitColumn(30),
+                SignColumn(32),
+                Column<Diagnosis>("Comment", tr("Comment"), 100, &Diagnosis::comment).AutoWidth()});
+    TreeList->SetOptions(tgoChecked | tgoKeepOpen);
+    Rows->group = [=](const Diagnosis &diagnosis) { return !diagnosis.isChronic ? contact : diagnosis.IsDiscontinued() ? discontinued : chronic; };
+    Rows->headings = {{chronic}, {discontinued, false}, {contact}};
+    OfferRepeat("btnCopy");
+    OfferDiscontinue("btnCancel");
+    cbxPrints->setObjectName("cbxPrints");
+    cbxPrints->addItems({tr("All diagnoses"), chronic, contact});
+    ShowSlidePanel(ui::column(ui::group(tr("Printouts"), cbxPrints), DateOrder("rdoDescending", "rdoAscending"), ui::stretch()));
+}
+
+void TfrmDiagnoseOverView::LoadUserSettings(TRegItem *settings)
+{
+    RecordOverview::LoadUserSettings(settings);
+    findChild<QRadioButton *>(TZVCustomSettings(settings).Read<TZVDiagnoseSettings>().sortOrder ? "rdoDescending" : "rdoAscending")->setChecked(true);
+}
+
+void TfrmDiagnoseOverView::SaveUserSettings(TRegItem *settings)
+{
+    RecordOverview::SaveUserSettings(settings);
+    const TZVCustomSettings node(settings);
+    auto stored = node.Read<TZVDiagnoseSettings>();
+    stored.sortOrder = findChild<QRadioButton *>("rdoDescending")->isChecked();
+    node.Write(stored);
+}
+
+// A contact diagnosis that was discontinued elsewhere is none.
+void TfrmDiagnoseOverView::ShowRows(const RecordRows &rows)
+{
+    std::vector<Diagnosis> diagnoses = static_cast<TZVDiagnoseData &>(Module()).Read(rows);
+    std::erase_if(diagnoses, [](const Diagnosis &diagnosis) { return !diagnosis.isChronic && diagnosis.IsDiscontinued(); });
+    Rows->Load(std::move(diagnoses));
+}
+
+void TfrmDiagnoseOverView::Look(const Diagnosis &diagnosis, TZVTreeListRow &row)
+{
+    for (const Complement &complement : diagnosis.complements) {
+        TZVTreeListRow &below = *row.AddChild();
+        below.GetCell(1)->SetText(complement.code);
+        below.GetCell(2)->SetText(complement.name);
+        below.SetEnabled(row.GetEnabled());
+        below.SetCanCheck(false);
+    }
+    row.SetExpanded(true);
+}
+
+bool TfrmDiagnoseOverView::IsOnComplement() const
+{
+    const TZVTreeListRow *const row = TreeList->GetFocusedRow();
+    return row && row->GetLevel() == 2 && !TreeList->GetCheckedCount();
+}
+
+void TfrmDiagnoseOverView::UpdateButtons()
+{
+    RecordOverview::UpdateButtons();
+    const Diagnosis *const diagnosis = Current();
+    if (!diagnosis || !diagnosis->isChronic || IsOnComplement())
+        Tool("btnCancel")->setEnabled(false);
+    if (IsOnComplement())
+        SetCanCopyLink(false);
+}
+
+void TfrmDiagnoseOverView::Sign()
+{
+    if (!IsOnComplement())
+        return RecordOverview::Sign();
+    MessageDlgDefault(tr("You cannot sign complementary diagnosis."), mtInformation, mbOK);
+}
+
+void TfrmDiagnoseOverView::Delete()
+{
+    if (!IsOnComplement())
+        return RecordOverview::Delete();
+    MessageDlgDefault(tr("You cannot delete complementary diagnosis."), mtInformation, mbOK);
+}
+
+void TfrmDiagnoseOverView::Repeat()
+{
+    if (!IsOnComplement())
+        return RecordOverview::Repeat();
+    MessageDlgDefault(tr("You cannot copy complementary diagnosis."), mtInformation, mbOK);
+}
+
+DiscontinueForm TfrmDiagnoseOverView::Discontinuing(const RecordRows &record)
+{
+    const Diagnosis diagnosis = static_cast<TZVDiagnoseData &>(Module()).Read(record).front();
+    DiscontinueForm form{.name = "frmCancelDia", .caption = tr("Discontinue diagnosis"),
+                         .rows = {{tr("Diagnosis:"), diagnosis.code.trimmed() + ' ' + diagnosis.name.trimmed()}, {tr("Chronic since:"), diagnosis.chronicYear}}, .helpContext = 2007};
+    QStringList complements;
+    for (const Complement &complement : diagnosis.complements)
+        complements << complement.code + ' ' + complement.name;
+    form.rows << std::pair(tr("Complements:"), complements.join('\n'));
+    return form;
+}
+
+void TfrmDiagnoseOverView::Print()
+{
+    if (TreeList->GetCheckedCount())
+        return RecordOverview::Print();
+    const int selection = cbxPrints->currentIndex() + 1;
+    RecordRows rows = LoadRows();
+    rows.SetOnFilterRecord([=](const Recordset &row) {
+        return selection == 1 || (selection == 2 ? row.Bool("ChronicDia") : !row.Bool("ChronicDia") && !row.Int("CanceledBy"));
+    });
+    rows.SetFiltered(true);
+    Module().PrintRows(rows, Module().ReportItem("List") + QString::number(selection));
+}
+
+QList<MiniGroup> TfrmDiagnoseMini::Load(int limit)
+{
+    const auto &module = static_cast<TZVDiagnoseData &>(Module());
+    const auto group = [&](bool chronic) {
+        const auto [rows, complements] = module.OfPatient(&IDiagnose::GetPatientDiagnoses, limit, chronic ? -1 : 0);
+        const QString indent = chronic ? "" : "  ";
+        MiniGroup group{.widths = {50, 140, 65, 25, 300}};
+        if (!chronic)
+            group.widths = {70, 50, 140, 25, 300};
+        for (const Diagnosis &diagnosis : module.Read({rows, {complements}})) {
+            const QString initials = FrameData()->GetUser(diagnosis.ownedBy).initial;
+            group.rows << (chronic ? QStringList{diagnosis.code, diagnosis.name, TZVDiagnoseData::KindText(diagnosis), initials, diagnosis.comment}
+                                   : QStringList{ShownText(diagnosis.dataDate.ToQDate()), diagnosis.code, diagnosis.name, initials, diagnosis.comment});
+            for (const Complement &complement : diagnosis.complements)
+                group.rows << (chronic ? QStringList() : QStringList{""}) + QStringList{indent + complement.code, indent + complement.name};
+        }
+        return group;
+    };
+    const QString captions[] = {tr("Contact diagnoses"), tr("Chronic diagnoses")};
+    const int option = MiniOption().toInt();
+    if (option == 3) {
+        MiniGroup chronic = group(true), contact = group(false);
+        chronic.caption = captions[1];
+        contact.caption = captions[0];
+        return {chronic, contact};
+    }
+    if (option != 1 && option != 2)
+        return {};
+    setWindowTitle(captions[option - 1]);
+    return {group(option == 2)};
+}
+
+TZVDiagnoseSettingsFrame::TZVDiagnoseSettingsFrame(QWidget *parent) : RecordSettings(parent, tr("Diagnosis"))
+{
+    using namespace ui;
+    helpContext = 2006;
+    setLayout(column(group(tr("New diagnosis"), bind("cbToComment", tr("To comment after selection"), &TZVDiagnoseSettings::toComment),
+                                     bind("cbFullText", tr("Use freetext search"), &TZVDiagnoseSettings::fullTextDefault)),
+                     group(tr("Start in tab"), bind("rbSeekTab", tr("Find"), &TZVDiagnoseSettings::newDiagnoseTab, 0),
+                           bind("rbRegTab", tr("Register"), &TZVDiagnoseSettings::newDiagnoseTab, 1)),
+                     stretch()));
+}
+
+#include "moc_diagnosis_overview.cpp"

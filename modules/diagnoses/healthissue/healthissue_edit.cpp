@@ -1,0 +1,104 @@
+#include "modules/diagnoses/healthissue/healthissue_edit.h"
+#include "core/facade/healthissue.h"
+#include "framework/customsettings.h"
+
+TfrmHealthIssuesEdit::TfrmHealthIssuesEdit(QWidget *parent) : RecordEdit(parent, tr("New health issue"), tr("Edit health issue"))
+{
+    using namespace ui;
+    using H = HealthIssue;
+    helpContext = 22002;
+    const auto choice = [](const char *name) { return static_cast<QComboBox *>(MakeField(name, {}, QMetaType::fromType<QString>())); };
+    cmbRegisters = choice("cmbRegisters");
+    cmbIssueType = choice("cmbIssueType");
+    TreeList = SourceList("TreeList");
+    SetPickForm(column(line(tr("Registers:"), cmbRegisters), above(tr("Health Issues:"), TreeList)),
+                above(tr("Selected health issues:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})), button("btnDelete", tr("&Delete")),
+                column(bind("edtDebut", tr("Debut:"), &H::startDate, Wide::LongChoice), bind("edtTo", tr("Ended:"), &H::endDate, Wide::LongChoice),
+                       bind(cmbIssueType, tr("Issue type:"), &H::issueType),
+                       row(bind("rdoPublic", tr("Public"), &H::isPublic, true), bind("rdoNoTracking", tr("Not on tracking"), &H::isPublic, false)),
+                       bind("memComment", tr("Comment:"), &H::comment)),
+                [this](const TZVTreeListRow &item) {
+                    record.name = item.GetText(0);
+                    record.itemID = item.GetData();
+                    record.listID = cmbRegisters->currentData().toInt();
+                    record.startDate = ShownText(Today().ToQDate());
+                });
+    on(cmbRegisters, &QComboBox::currentIndexChanged, this, [this] {
+        if (IsIdle())
+            LoadRegister();
+    });
+}
+
+void TfrmHealthIssuesEdit::LoadUserSettings(TRegItem *settings)
+{
+    RecordEdit::LoadUserSettings(settings);
+    lastRegister_ = TZVCustomSettings(settings).Read<TZVHealthIssueSettings>().lastRegister;
+}
+
+void TfrmHealthIssuesEdit::SaveUserSettings(TRegItem *settings)
+{
+    RecordEdit::SaveUserSettings(settings);
+    const TZVCustomSettings node(settings);
+    auto stored = node.Read<TZVHealthIssueSettings>();
+    if (cmbRegisters->currentIndex() >= 0)
+        stored.lastRegister = cmbRegisters->currentData().toInt();
+    node.Write(stored);
+}
+
+void TfrmHealthIssuesEdit::FillChoices()
+{
+    const Ticket &ticket = FrameData()->ticket;
+    const auto fill = [](QComboBox *box, Recordset rows, const char *key, const char *name) {
+        for (; !rows.Eof(); rows.Next())
+            if (rows.Bool("Active"))
+                box->addItem(rows.Text(name), rows.Int(key));
+    };
+    cmbIssueType->addItem(QString(), 0);
+    fill(cmbIssueType, Data().Remote()->GetIssueTypes(ticket), "TermID", "TermName");
+    cmbRegisters->setEnabled(IsNew());
+    if (!IsNew())
+        return;
+    fill(cmbRegisters, Data().Registers()->GetRegisters(ticket, GetParty()->GetCaseBookID()), "HealthIssuesListID", "Name");
+    cmbRegisters->setCurrentIndex(cmbRegisters->findData(lastRegister_));
+    LoadRegister();
+}
+
+void TfrmHealthIssuesEdit::LoadRegister()
+{
+    const WaitCursor wait;
+    const UpdateLock lock(TreeList);
+    TreeList->Clear();
+    if (cmbRegisters->currentIndex() < 0)
+        return;
+    for (Recordset items = Data().Registers()->GetRegisterItems(FrameData()->ticket, cmbRegisters->currentData().toInt()); !items.Eof(); items.Next())
+        if (items.Bool("Active"))
+            TreeList->AddRow(0, false, items.Text("Name"))->SetData(items.Int("HealthIssuesItemID"));
+    TreeList->SelectFirstRow();
+}
+
+// A stored health issue shows its register and its type also when they are no longer offered.
+void TfrmHealthIssuesEdit::ShowRecord()
+{
+    RecordEdit::ShowRecord();
+    if (record.issueType && cmbIssueType->findData(record.issueType.value) < 0) {
+        const Busy busy(this);
+        cmbIssueType->addItem(record.issueTypeText, record.issueType.value);
+        bind.Show(record);
+    }
+    if (!IsNew()) {
+        const Busy busy(this);
+        cmbRegisters->clear();
+        cmbRegisters->addItem(record.registerName, record.listID);
+    }
+}
+
+void TfrmHealthIssuesEdit::StoreInputs()
+{
+    const TermID before = record.issueType;
+    bind.Read(record);
+    if (record.issueType != before)
+        record.issueTypeText = cmbIssueType->currentText();
+    Store();
+}
+
+#include "moc_healthissue_edit.cpp"

@@ -1,0 +1,26 @@
+#pragma once
+#include "modules/diagnoses/healthissue/healthissue_data.h"
+#include "modules/record/recordedit.h"
+
+// Left a register, right the health issues that were picked from it.
+class TfrmHealthIssuesEdit : public RecordEdit<HealthIssue> {
+    Q_OBJECT
+
+public:
+    explicit TfrmHealthIssuesEdit(QWidget *parent);
+    void LoadUserSettings(TRegItem *settings) override;
+    void SaveUserSettings(TRegItem *settings) override;
+
+protected:
+    void FillChoices() override;
+    void ShowRecord() override;
+    void StoreInputs() override;
+
+private:
+    TZVHealthIssuesData &Data() const { return static_cast<TZVHealthIssuesData &>(Module()); }
+    void LoadRegister();
+
+    int lastRegister_ = -1;
+    QComboBox *cmbRegisters, *cmbIssueType;
+    TZVTreeList *TreeList;
+};

@@ -1,0 +1,53 @@
+#include "modules/diagnoses/heredity/heredity_edit.h"
+#include "core/facade/adminterm.h"
+
+TfrmHeredityEdit::TfrmHeredityEdit(QWidget *parent) : RecordEdit(parent, tr("New heredity"), tr("Edit heredity"))
+{
+    using namespace ui;
+    using H = Heredity;
+    helpContext = 26002;
+    editOther = MakeField("editOther", {}, QMetaType::fromType<QString>());
+    TreeList = SourceList("TreeList");
+    SetPickForm(column(above(tr("Hered&ity:"), TreeList)),
+                above(tr("Chosen heredit&y:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})), button("btnRemove", tr("&Remove")),
+                column(group(tr("Occurence: "), bind("cbFather", tr("&Father"), &H::father), bind("cbMother", tr("&Mother"), &H::mother),
+                             row(bind("cbOther", tr("O&ther"), &H::other), bind(editOther, {}, &H::otherText)), bind("cbSiblings", tr("Si&blings"), &H::sibling)),
+                       bind("cbRisk", tr("Ris&k"), &H::isRisk), bind("memComment", tr("C&omment:"), &H::comment)),
+                [this](const TZVTreeListRow &term) {
+                    record.condition = TermID(term.GetData());
+                    record.name = term.GetText(0);
+                });
+}
+
+void TfrmHeredityEdit::FillChoices()
+{
+    constexpr int heredityTerms = 37;
+    for (Recordset terms = CoAdminTerm::CreateRemote(FrameData()->host)->GetTermsOfGroup(FrameData()->ticket, heredityTerms); !terms.Eof(); terms.Next())
+        if (terms.Bool("Active"))
+            TreeList->AddRow(0, false, terms.Text("TermName"))->SetData(terms.Int("TermID"));
+    TreeList->SelectFirstRow();
+}
+
+// A risk is one that no relative has.
+void TfrmHeredityEdit::StoreInputs()
+{
+    const Heredity before = record;
+    bind.Read(record);
+    if (record.isRisk && !before.isRisk)
+        record.mother = record.father = record.sibling = record.other = false;
+    else if (record.mother || record.father || record.sibling || record.other)
+        record.isRisk = false;
+    if (!record.other)
+        record.otherText.clear();
+    Store();
+    if (std::tie(record.other, record.isRisk) != std::tie(before.other, before.isRisk))
+        bind.Show(record);
+}
+
+void TfrmHeredityEdit::UpdateButtons()
+{
+    RecordEdit::UpdateButtons();
+    editOther->setEnabled(record.other);
+}
+
+#include "moc_heredity_edit.cpp"

@@ -1,0 +1,20 @@
+#pragma once
+#include "modules/diagnoses/heredity/heredity_data.h"
+#include "modules/record/recordedit.h"
+
+// Left the conditions of the clinic, right those that were picked.
+class TfrmHeredityEdit : public RecordEdit<Heredity> {
+    Q_OBJECT
+
+public:
+    explicit TfrmHeredityEdit(QWidget *parent);
+
+protected:
+    void FillChoices() override;
+    void StoreInputs() override;
+    void UpdateButtons() override;
+
+private:
+    TZVTreeList *TreeList;
+    QWidget *editOther;
+};

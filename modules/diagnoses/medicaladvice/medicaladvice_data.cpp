@@ -1,0 +1,128 @@
+#include "modules/diagnoses/medicaladvice/medicaladvice_data.h"
+#include "controls/richtext/richpreview.h"
+#include "core/facade/medicaladvice.h"
+#include "modules/diagnoses/medicaladvice/medicaladvice_edit.h"
+#include "modules/diagnoses/medicaladvice/medicaladvice_overview.h"
+
+TZVMedicalAdviceData::TZVMedicalAdviceData(QObject *container)
+    : RecordModule(container, module, {.name = "MedicalAdvice", .icon = "advice",
+                                       .caption = tr("Medical advice"), .newHint = tr("New medical advice"), .overview = tr("Medical advice"), .overviewHint = tr("Medical advice"),
+                                       .overviewFrame = Make<TfrmMedicalAdviceOverView>, .editFrame = Make<TfrmMedicalAdviceEdit>, .viewFrame = Make<TfrmMedicalAdviceView>,
+                                       .miniFrame = Make<TfrmMedicalAdviceMini>})
+{
+}
+
+QString Join(const std::vector<AdviceTerm> &terms, const char *separator)
+{
+    QStringList texts;
+    for (const AdviceTerm &term : terms)
+        texts << term.text;
+    return texts.join(separator);
+}
+
+// The records on the server: the advice itself, its receivers and its means
+
+std::shared_ptr<IMedicalAdvice> TZVMedicalAdviceData::Remote() const
+{
+    return CoMedicalAdvice::CreateRemote(GetParty()->GetFrameData()->host);
+}
+
+static RecordRows WithTerms(const IMedicalAdvice::Advice &advice)
+{
+    return {advice[0], {advice[1], advice[2]}};
+}
+
+RecordRows TZVMedicalAdviceData::NewRow()
+{
+    RecordRows rows = WithTerms(Remote()->NewMedicalAdvice(GetParty()->GetFrameData()->ticket));
+    rows.Append();
+    WriteHead(rows);
+    rows.Post();
+    return rows;
+}
+
+RecordRows TZVMedicalAdviceData::GetRow(DataRowID id, int version)
+{
+    const Ticket &ticket = GetParty()->GetFrameData()->ticket;
+    return WithTerms(version == -1 ? Remote()->GetMedicalAdvice(ticket, id) : Remote()->GetMedicalAdviceVersion(ticket, id, version));
+}
+
+RecordRows TZVMedicalAdviceData::WithAllTerms(const Recordset &rows) const
+{
+    return {rows, {OfPatient(&IMedicalAdvice::GetPatientGivenTo), OfPatient(&IMedicalAdvice::GetPatientGivenBy)}};
+}
+
+RecordRows TZVMedicalAdviceData::GetRows()
+{
+    return WithAllTerms(OfPatient(&IMedicalAdvice::GetMedicalAdvices));
+}
+
+std::vector<MedicalAdvice> TZVMedicalAdviceData::ReadLatest(int limit) const
+{
+    return Read(WithAllTerms(OfPatient(&IMedicalAdvice::GetLatestMedicalAdvices, limit)));
+}
+
+Recordset TZVMedicalAdviceData::HealthIssues() const
+{
+    return OfPatient(&IMedicalAdvice::GetPatientHealthIssues);
+}
+
+DataRowID TZVMedicalAdviceData::SaveRows(const RecordRows &rows)
+{
+    return Remote()->SaveMedicalAdvice(GetParty()->GetFrameData()->ticket, rows, rows.children[0], rows.children[1]);
+}
+
+void TZVMedicalAdviceData::SignRow(DataRowID id, int version)
+{
+    Remote()->SignMedicalAdvice(GetParty()->GetFrameData()->ticket, id, version);
+}
+
+std::vector<MedicalAdvice> TZVMedicalAdviceData::Read(const RecordRows &rows) const
+{
+    std::vector<MedicalAdvice> advices = FromRows<MedicalAdvice>(rows);
+    if (advices.empty())
+        return advices;
+    const auto terms = [](Recordset below, const char *id, const char *text) {
+        std::map<DataRowID, std::vector<AdviceTerm>> all;
+        for (below.First(); !below.Eof(); below.Next())
+            all[below.Get<DataRowID>("DataRowID")].push_back({below.Get<TermID>(id), below.Text(text)});
+        return all;
+    };
+    auto givenTo = terms(rows.children[0], "GivenTo", "GivenToText"), givenBy = terms(rows.children[1], "GivenBy", "GivenByText");
+    std::map<DataRowID, QString> names;
+    for (Recordset issues = HealthIssues(); !issues.Eof(); issues.Next())
+        names[issues.Get<DataRowID>("DataRowID")] = issues.Text("Name");
+    for (MedicalAdvice &advice : advices) {
+        advice.givenTo = givenTo[advice.id];
+        advice.givenBy = givenBy[advice.id];
+        advice.healthIssueName = names[advice.healthIssue];
+    }
+    return advices;
+}
+
+void TZVMedicalAdviceData::Preview(const MedicalAdvice &advice, TfrmDataRowPreViewRich &preview)
+{
+    preview.AddTextRow(tr("Given to:"), Join(advice.givenTo, ","));
+    preview.AddTextRow(tr("By means of:"), Join(advice.givenBy, ","));
+    preview.AddTextRow(tr("Regarding healthissue:"), advice.healthIssueName);
+    preview.AddTextRow(tr("Comment:"), advice.comment);
+}
+
+void TZVMedicalAdviceData::Entry(const MedicalAdvice &advice, IDataRow &entry)
+{
+    entry.AddText(tr("Medical advice"), false, tr("Regarding healthissue:") + ' ' + advice.healthIssueName);
+    entry.AddText(" ", true, tr("Given to:") + "  " + Join(advice.givenTo, ","));
+    entry.AddText(" ", true, tr("By means of:") + "  " + Join(advice.givenBy, ","));
+    entry.AddText(" ", true, tr("Comment:") + "  " + advice.comment);
+}
+
+Recordset TZVMedicalAdviceData::PrintFields(const RecordRows &records) const
+{
+    using M = MedicalAdvice;
+    return PrintTable<M>(Read(records), {{"Comment", FieldType::Memo, 0, [](const M &m) { return m.comment; }},
+                                         {"HealthIssueName", FieldType::String, 50, [](const M &m) { return m.healthIssueName; }},
+                                         {"GivenTo", FieldType::String, 100, [](const M &m) { return Join(m.givenTo, ", "); }},
+                                         {"GivenBy", FieldType::String, 100, [](const M &m) { return Join(m.givenBy, ", "); }}});
+}
+
+#include "moc_medicaladvice_data.cpp"

@@ -1,0 +1,31 @@
+#pragma once
+#include "modules/diagnoses/medicaladvice/medicaladvice_data.h"
+#include "modules/record/recordedit.h"
+
+class TZVPreViewSlide;
+
+class TfrmMedicalAdviceEdit : public RecordEdit<MedicalAdvice> {
+    Q_OBJECT
+
+public:
+    explicit TfrmMedicalAdviceEdit(QWidget *parent);
+    void LoadLocalSettings(TRegItem *settings) override;
+    void SaveLocalSettings(TRegItem *settings) override;
+
+protected:
+    void FillChoices() override;
+    void ShowRecord() override;
+    void StoreInputs() override;
+    bool MayBeSaved() override;
+
+private:
+    TZVMedicalAdviceData &Data() const { return static_cast<TZVMedicalAdviceData &>(Module()); }
+    DataRowID ChosenHealthIssue() const;
+    void ShowHealthIssue();
+
+    Recordset issues_;
+    TZVTreeList *chkHealthIssues, *chkGivenTo, *chkGivenBy;
+    TZVPreViewSlide *ZVPreViewSlide1;
+    QWidget *issue_;                                    // where the preview of the chosen health issue stands
+    DataRowID shownIssue_;
+};

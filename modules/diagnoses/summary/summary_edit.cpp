@@ -1,0 +1,37 @@
+#include "modules/diagnoses/summary/summary_edit.h"
+#include "core/base/msgdialogs.h"
+
+TfrmSummaryEdit::TfrmSummaryEdit(QWidget *parent) : RecordEdit(parent, tr("New summary"), tr("Edit summary"))
+{
+    helpContext = 10002;
+    QWidget *const text = ui::MakeField("memText", {}, QMetaType::fromType<QString>());
+    text->setObjectName("EdtText");
+    SetForm(ui::page(bind(text, {}, &Summary::text)));
+}
+
+// Two summaries would contradict each other: the unit goes on with the one it has.
+void TfrmSummaryEdit::InitFrame()
+{
+    if (viewState != vsEdit)
+        for (const Summary &summary : FromRows<Summary>(Module().GetRows()))
+            if (static_cast<TZVSummaryData &>(Module()).IsOfUnit(summary)) {
+                if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?"), mtInformation, mbYes | mbNo, {}, mbYes) == mrYes)
+                    OpenFrame(mcEdit, vsEdit, summary.id);          // the editor that is open already, if there is one
+                return CloseFrame();
+            }
+    RecordEdit::InitFrame();
+}
+
+// A changed summary is of the day and the person of the last change.
+void TfrmSummaryEdit::Prepare(RecordRows &opened)
+{
+    if (IsNew() || !frmNotatInfo1->IsLatestVersion())
+        return;
+    opened.Set("DataDate", GetParty()->GetDate());
+    opened.Set("UseTime", GetParty()->GetUseTime());
+    opened.Set("OwnedBy", GetParty()->workFor.userDataID);
+    opened.Post();
+    frmNotatInfo1->LoadFromRecordset(opened);
+}
+
+#include "moc_summary_edit.cpp"

@@ -1,0 +1,34 @@
+#pragma once
+#include "modules/diagnoses/summary/summary_data.h"
+#include "modules/record/recordmini.h"
+#include "modules/record/recordoverview.h"
+#include "modules/record/recordview.h"
+
+class TfrmSummaryOverView : public RecordOverview<Summary> {
+    Q_OBJECT
+
+public:
+    explicit TfrmSummaryOverView(QWidget *parent);
+    void Print() override;
+
+protected:
+    bool IsInCaseBook(const DataRow &row) const override { return static_cast<TZVSummaryData &>(Module()).IsOfUnit(row); }
+    void UpdateButtons() override;
+};
+
+class TfrmSummaryView : public RecordView {
+    Q_OBJECT
+
+public:
+    explicit TfrmSummaryView(QWidget *parent) : RecordView(parent, tr("View summary")) { helpContext = 10004; }
+};
+
+class TfrmSummaryMini : public TextMini {
+    Q_OBJECT
+
+public:
+    explicit TfrmSummaryMini(QWidget *parent) : TextMini(parent, tr("Summary")) {}
+
+protected:
+    QList<MiniText> Load() override;
+};

@@ -1,0 +1,305 @@
+#include "modules/diagnoses/vaccination/vaccination_edit.h"
+#include "controls/modulebar.h"
+#include "controls/previewslide.h"
+#include "controls/richtext/richpreview.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/vaccination.h"
+#include "framework/customsettings.h"
+#include "shell/definedmacros.h"
+
+namespace {
+// One code may be the group of the other: J07 warns of J07BB02.
+bool ATCCodesMatch(const QString &a, const QString &b)
+{
+    return !a.isEmpty() && !b.isEmpty() && (a.startsWith(b) || b.startsWith(a));
+}
+
+QStringList CurrentCodes(Recordset rows)
+{
+    QStringList codes;
+    for (; !rows.Eof(); rows.Next())
+        if (!rows.Int("CancelDataRowID"))
+            codes << rows.Text("ATCCode").trimmed();
+    return codes;
+}
+
+// Free text with proposals. Nothing is completed by itself: it would be another lot.
+QComboBox *MakeChoice(const char *name)
+{
+    auto *const choice = new QComboBox;
+    choice->setObjectName(name);
+    choice->setEditable(true);
+    choice->setCompleter(nullptr);
+    choice->setInsertPolicy(QComboBox::NoInsert);
+    ui::SetFieldSize(choice, 50);
+    return choice;
+}
+}
+
+DoseEdit::DoseEdit()
+{
+    setObjectName("edtDose");
+    setRange(-1, 19);
+    setMinimumWidth(int(ui::Wide::Number));
+}
+
+void DoseEdit::SetDose(std::optional<int> dose)
+{
+    setMaximum(std::max(19, dose.value_or(0)));         // a stored one stays what it is
+    setValue(dose.value_or(-1));
+}
+
+QValidator::State DoseEdit::validate(QString &text, int &) const
+{
+    static const QRegularExpression mask("^(-|0|[1-9]|1[0-9])?$");
+    return mask.match(text).hasMatch() || text == textFromValue(maximum()) ? QValidator::Acceptable : QValidator::Invalid;
+}
+
+TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent) : RecordEdit(parent, tr("New vaccination"), tr("Edit vaccination")), concerns_(new TZVImageViewList)
+{
+    using namespace ui;
+    using V = Vaccination;
+    helpContext = 18002;
+    picksRecords = true;
+    edtDose = new DoseEdit;
+    cmbAdmin = MakeChoice("cmbAdmin");
+    cmbLocation = MakeChoice("cmbLocation");
+    edtBatch = MakeChoice("edtBatch");
+    chkCounterYes = new QCheckBox(tr("Yes"));
+    chkCounterYes->setObjectName("chkCounterYes");
+    chkCounterNo = new QCheckBox(tr("No"));
+    chkCounterNo->setObjectName("chkCounterNo");
+    const auto concern = [this](const char *name, const QString &caption, const char *icon, TModuleID module) {
+        QAction *const action = ui::action(name, caption, icon);
+        action->setParent(concerns_);
+        concerns_->AddActionButton(module, false, action);
+        on(action, &QAction::triggered, this, [this, module] { ExecuteCommand(OpenFrameText(module, mcOverView)); });
+    };
+    concern("sbWarning", tr("Warning"), "warning", miWarning);
+    concern("sbAttention", tr("Attention"), "attention", miAttention);
+    SetForm(page(
+        MakeVaccines(),
+        row(bind("edtQuantity", tr("&Quantity:"), &V::quantity, Wide::LongChoice), line(tr("&Dose no:"), edtDose), concerns_),
+        row(bind(cmbAdmin, tr("&Administration:"), &V::administration), bind(cmbLocation, tr("&Location:"), &V::location)),
+        row(bind("edtManufact", tr("&Manufacturer:"), &V::manufacturer, Wide::LongChoice), bind(edtBatch, tr("Lot num&ber:"), &V::batchNr)),
+        line(tr("Contraindication:"), chkCounterYes, chkCounterNo),
+        bind("chkDoseTaken", tr("Dose not &taken"), &V::notTaken),
+        bind("memComment", tr("C&omment:"), &V::comment)));
+    SetFieldSize(findChild<QWidget *>("edtManufact"), 50);
+    const auto changed = [this] {
+        if (IsIdle() && !rows.IsEmpty())
+            StoreInputs();
+    };
+    on(edtDose, &QSpinBox::valueChanged, this, changed);
+    for (auto [box, other] : {std::pair(chkCounterYes, chkCounterNo), {chkCounterNo, chkCounterYes}})
+        on(box, &QCheckBox::toggled, this, [=](bool checked) {
+            if (checked) {
+                const QSignalBlocker quiet(other);
+                other->setChecked(false);
+            }
+            changed();
+        });
+}
+
+QWidget *TfrmVaccinationEdit::MakeVaccines()
+{
+    using V = Vaccination;
+    TreeList = RecordList("TreeList", {{"Name", tr("Vaccines"), 130, &V::name},
+                                       {"Disease", tr("Against disease"), 180, &V::disease, [](const V &v) { return Listed(v.disease); }},
+                                       Column<V>("Description", tr("Description"), 150, &V::name, [this](const V &v) { return InRegister(v.name).description; }).AutoWidth()});
+    TreeList->SetOptions(tgoChecked);
+    TreeList->SubTreeList->SetIncSearch(0);
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] {
+        if (IsNew())
+            DataChanged();                      // without any tick it is the one to store
+    });
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::RowCheck, this, [this](TZVTreeListRow *row) {
+        TreeList->SetSelectedRow(row->GetIndex());
+        if (row->GetChecked())
+            given_.insert(record.name);
+        else
+            given_.remove(record.name);
+        given_.isEmpty() ? DataSaved() : DataChanged();
+    });
+    VaccinePreViewSlide = new TZVPreViewSlide(ScrollPreview(MakeInformation()));
+    VaccinePreViewSlide->PreViewButton->SetMiniMized(false);
+    VaccinePreViewSlide->SetAutoHeight(38, 60);
+    auto *const all = new QWidget;
+    all->setLayout(ui::areas(TreeList, VaccinePreViewSlide));
+    all->setFixedHeight(270);
+    all->setFocusProxy(TreeList->SubTreeList);
+    return all;
+}
+
+QWidget *TfrmVaccinationEdit::MakeInformation()
+{
+    using namespace ui;
+    const auto text = [](const char *name) { return static_cast<QLabel *>(MakeField(name, {}, QMetaType::fromType<QString>())); };
+    lblPreViewVaccine = text("lblPreViewVaccine");
+    HyperLink = text("lblInformation");
+    HyperLink->setObjectName("HyperLink");
+    HyperLink->setTextFormat(Qt::RichText);
+    HyperLink->setTextInteractionFlags(Qt::TextBrowserInteraction);
+    lblDescriptionText = text("lblDescriptionText");
+    on(HyperLink, &QLabel::linkActivated, this, [this](const QString &url) {
+        TZVURLMacroCommand page;
+        page.URL = url;
+        page.Caption = record.name;
+        ExecuteCommand(page.GetCommandText());
+    });
+    auto *const information = new QWidget;
+    information->setLayout(column(line(tr("Vaccine:"), lblPreViewVaccine), line(tr("Information:"), HyperLink), line(tr("Description:"), lblDescriptionText), stretch()));
+    return information;
+}
+
+void TfrmVaccinationEdit::LoadUserSettings(TRegItem *settings)
+{
+    RecordEdit::LoadUserSettings(settings);
+    VaccinePreViewSlide->PreViewButton->SetMiniMized(TZVCustomSettings(settings).ReadBool("Preview", false));
+}
+
+void TfrmVaccinationEdit::SaveUserSettings(TRegItem *settings)
+{
+    RecordEdit::SaveUserSettings(settings);
+    TZVCustomSettings(settings).WriteString("Preview", VaccinePreViewSlide->PreViewButton->GetMiniMized() ? "-1" : "0");
+}
+
+// The register
+
+void TfrmVaccinationEdit::FillChoices()
+{
+    const auto remote = static_cast<TZVVaccinationData &>(Module()).Remote();
+    const Ticket &ticket = FrameData()->ticket;
+    vaccines_ = FromRows<Vaccine>(remote->GetVaccines(ticket));
+    warnings_ = CurrentCodes(Module().OfPatient(&IVaccination::GetWarnings));
+    attentions_ = CurrentCodes(Module().OfPatient(&IVaccination::GetAttentions, QString('A')));
+    for (auto [choice, terms] : {std::pair(cmbAdmin, remote->GetAdministrationTerms(ticket)), {cmbLocation, remote->GetLocationTerms(ticket)}})
+        for (; !terms.Eof(); terms.Next()) {
+            terms_[terms.Get<TermID>("TermID")] = terms.Text("TermName");
+            if (terms.Bool("Active"))
+                choice->addItem(terms.Text("TermName"));
+        }
+    edtBatch->addItems(LotNumbers());
+}
+
+Vaccine TfrmVaccinationEdit::InRegister(const QString &name) const
+{
+    const auto vaccine = std::ranges::find(vaccines_, name, &Vaccine::name);
+    return vaccine == vaccines_.end() ? Vaccine() : *vaccine;
+}
+
+void TfrmVaccinationEdit::Prepare(RecordRows &opened)
+{
+    given_.clear();
+    if (!IsNew())
+        return;
+    for (const Vaccine &vaccine : vaccines_) {
+        Vaccination usual;
+        usual.name = vaccine.name;
+        usual.disease = vaccine.disease;
+        usual.quantity = vaccine.quantity;
+        usual.administration = terms_.value(vaccine.administration);
+        usual.location = terms_.value(vaccine.location);
+        usual.manufacturer = vaccine.manufacturer;
+        usual.atc = vaccine.atc;
+        opened.Append();
+        ToRow(usual, opened);
+        opened.Post();
+    }
+    opened.First();
+}
+
+// The fields belong to the vaccine in focus.
+
+void TfrmVaccinationEdit::ShowInList(TZVTreeListRow &row) const
+{
+    RecordEdit::ShowInList(row);
+    row.SetChecked(!IsNew() || given_.contains(rows.Text("Name")));
+}
+
+void TfrmVaccinationEdit::ShowRecord()
+{
+    RecordEdit::ShowRecord();
+    edtDose->SetDose(record.iteration);
+    chkCounterYes->setChecked(record.counterIndication == "X");
+    chkCounterNo->setChecked(record.counterIndication == "O");
+    const auto concerns = [this](const QStringList &codes) {
+        return std::ranges::any_of(codes, [this](const QString &code) { return ATCCodesMatch(code, record.atc.trimmed()); });
+    };
+    concerns_->SetButtonVisible(miWarning, concerns(warnings_));
+    concerns_->SetButtonVisible(miAttention, concerns(attentions_));
+
+    const Vaccine vaccine = InRegister(record.name);
+    lblPreViewVaccine->setText(record.name);
+    // An address, or a link with a text of its own.
+    static const QRegularExpression link("href\\s*=\\s*[\"']?([^\"'\\s>]+)[^>]*>([^<]*)", QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch parts = link.match(vaccine.infoURL);
+    const QString url = parts.hasMatch() ? parts.captured(1) : vaccine.infoURL.trimmed(), caption = parts.hasMatch() ? parts.captured(2) : url;
+    HyperLink->setText(url.isEmpty() ? tr("No information available").toHtmlEscaped() : QString("<a href=\"%1\">%2</a>").arg(url.toHtmlEscaped(), caption.toHtmlEscaped()));
+    lblDescriptionText->setText(vaccine.description);
+    lblDescriptionText->setVisible(!vaccine.description.isEmpty());
+}
+
+void TfrmVaccinationEdit::StoreInputs()
+{
+    const Vaccination before = record;
+    bind.Read(record);
+    while (record.batchNr.startsWith(' '))
+        record.batchNr.remove(0, 1);
+    record.iteration = edtDose->Dose();
+    record.counterIndication = chkCounterYes->isChecked() ? "X" : chkCounterNo->isChecked() ? "O" : "";
+    const bool isRefused = record.notTaken && !before.notTaken;
+    if (isRefused)
+        record.quantity = record.administration = record.location = "";
+    if (IsNew() && !HasSameFields(before, record))
+        given_.insert(record.name);             // what is written for a vaccine is not lost for want of a tick
+    Store();
+    if (isRefused) {
+        const Busy busy(this);
+        ShowRecord();
+    }
+}
+
+void TfrmVaccinationEdit::UpdateButtons()
+{
+    RecordEdit::UpdateButtons();
+    TreeList->setEnabled(IsNew());
+    for (QWidget *const field : {findChild<QWidget *>("edtQuantity"), static_cast<QWidget *>(cmbAdmin), static_cast<QWidget *>(cmbLocation),
+                                 findChild<QWidget *>("edtManufact"), static_cast<QWidget *>(edtBatch)})
+        field->setEnabled(!record.notTaken);
+}
+
+// Saving
+
+bool TfrmVaccinationEdit::Save()
+{
+    if (rows.IsEmpty()) {
+        MessageDlgDefault(tr("No vaccines registered"), mtError, mbOK);
+        return false;
+    }
+    return RecordEdit::Save();
+}
+
+DataRowID TfrmVaccinationEdit::StoreRows()
+{
+    RecordRows given = rows.Clone();
+    if (IsNew()) {
+        const int focused = rows.RecNo();
+        for (int number = given.RecordCount(); number > 0; --number) {
+            given.MoveTo(number);
+            if (given_.isEmpty() ? number != focused : !given_.contains(given.Text("Name")))
+                given.Delete();
+        }
+    }
+    const DataRowID first = Module().SaveRows(given);
+    QStringList numbers = LotNumbers();                 // the one used last is offered first
+    for (given.First(); !given.Eof(); given.Next())
+        if (const QString number = given.Text("BatchNr"); !number.isEmpty()) {
+            numbers.removeAll(number);
+            numbers.prepend(number);
+        }
+    StoreLotNumbers(numbers);
+    return first;
+}
+
+#include "moc_vaccination_edit.cpp"

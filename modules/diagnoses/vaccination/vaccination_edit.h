@@ -1,0 +1,71 @@
+#pragma once
+#include "modules/diagnoses/vaccination/vaccination_data.h"
+#include "modules/record/recordedit.h"
+
+class TZVImageViewList;
+class TZVPreViewSlide;
+
+// An entry of the vaccine register: what is usual for a vaccine.
+struct Vaccine {
+    QString name, disease, description, quantity, manufacturer, atc, infoURL;
+    TermID administration, location;
+
+    static constexpr auto Fields()
+    {
+        return std::tuple{Field{"Name", &Vaccine::name}, Field{"Disease", &Vaccine::disease}, Field{"Description", &Vaccine::description},
+                          Field{"Quantity", &Vaccine::quantity}, Field{"AdministrationID", &Vaccine::administration}, Field{"LocationID", &Vaccine::location},
+                          Field{"Manufacturer", &Vaccine::manufacturer}, Field{"ATC", &Vaccine::atc}, Field{"InfoURL", &Vaccine::infoURL}};
+    }
+};
+
+// Empty, "-" for a dose without number, or 1 to 19.
+class DoseEdit : public QSpinBox {
+public:
+    DoseEdit();
+    std::optional<int> Dose() const { return value() < 0 ? std::nullopt : std::optional(value()); }
+    void SetDose(std::optional<int> dose);
+
+protected:
+    QString textFromValue(int value) const override { return value < 0 ? QString() : value ? QString::number(value) : "-"; }
+    int valueFromText(const QString &text) const override { return text.isEmpty() ? -1 : text.toInt(); }
+    QValidator::State validate(QString &text, int &) const override;
+};
+
+// A new registration has a row for each vaccine of the register, with what is usual for it. Those that are ticked are stored.
+class TfrmVaccinationEdit : public RecordEdit<Vaccination> {
+    Q_OBJECT
+
+public:
+    explicit TfrmVaccinationEdit(QWidget *parent);
+
+    bool Save() override;
+    void LoadUserSettings(TRegItem *settings) override;
+    void SaveUserSettings(TRegItem *settings) override;
+
+protected:
+    void FillChoices() override;
+    void Prepare(RecordRows &opened) override;
+    void ShowInList(TZVTreeListRow &row) const override;
+    void ShowRecord() override;
+    void StoreInputs() override;
+    void UpdateButtons() override;
+    bool IsBlank() const override { return false; }
+    DataRowID StoreRows() override;
+
+private:
+    QWidget *MakeVaccines();
+    QWidget *MakeInformation();
+    Vaccine InRegister(const QString &name) const;
+
+    std::vector<Vaccine> vaccines_;
+    QHash<TermID, QString> terms_;
+    QStringList warnings_, attentions_;         // the codes of those that are current
+    QSet<QString> given_;                       // the vaccines that are ticked
+    TZVImageViewList *const concerns_;          // shown when the patient has a warning or attention on the vaccine in focus
+    TZVTreeList *TreeList;
+    TZVPreViewSlide *VaccinePreViewSlide;
+    QLabel *lblPreViewVaccine, *HyperLink, *lblDescriptionText;
+    DoseEdit *edtDose;
+    QComboBox *cmbAdmin, *cmbLocation, *edtBatch;
+    QCheckBox *chkCounterYes, *chkCounterNo;
+};

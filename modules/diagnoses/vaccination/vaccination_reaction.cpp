@@ -1,0 +1,41 @@
+#include "modules/diagnoses/vaccination/vaccination_reaction.h"
+
+TfrmReaction::TfrmReaction(QWidget *owner, const Vaccination &vaccination) : TZVStoredPosForm(owner, "frmReaction")
+{
+    using namespace ui;
+    setWindowTitle(tr("Adverse reaction"));
+    helpContext = HelpContext(18007);
+    QFormLayout *const about = form();
+    for (const auto &[name, caption, text] : {std::tuple("lblDataVaccine", tr("Vaccine:"), vaccination.name), {"lblDataLot", tr("Lot number:"), vaccination.batchNr},
+                                              {"lblDataManu", tr("Manufacturer:"), vaccination.manufacturer}, {"lblDataInjNr", tr("Injection number:"), vaccination.Dose()}})
+        if (!text.isEmpty()) {
+            QWidget *const value = MakeField(name, {}, QMetaType::fromType<QString>());
+            SetFieldValue(value, text);
+            AddRow(about, line(caption, value));
+        }
+    const Item date = bind_("calReportDate", tr("&Report date:"), &Reaction::reported), active = bind_("chkActive", tr("&Active"), &Reaction::isActive),
+               comment = bind_("memReportComment", tr("C&omment:"), &Reaction::comment);
+    auto *const btnOK = button("btnOK", tr("OK")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    btnOK->setDefault(true);
+    setLayout(column(about, date, active, comment, buttons(btnOK, btnCancel, btnHelp)));
+    on(static_cast<QCheckBox *>(active.widget), &QCheckBox::toggled, this, [=](bool on) {
+        date.widget->setEnabled(on);
+        comment.widget->setEnabled(on);
+    });
+    on(btnOK, &QPushButton::clicked, this, [this] { done(mrOk); });
+    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
+    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+
+    reaction_.comment = vaccination.sideEffectComment;
+    if (!vaccination.sideEffectReported.IsEmpty())
+        reaction_.reported = vaccination.sideEffectReported;
+    bind_.Show(reaction_);
+}
+
+TfrmReaction::Reaction TfrmReaction::GetReaction()
+{
+    bind_.Read(reaction_);
+    return reaction_;
+}
+
+#include "moc_vaccination_reaction.cpp"

@@ -1,0 +1,44 @@
+#include "modules/diagnoses/warning/warning_overview.h"
+#include "core/facade/warning.h"
+
+TfrmWarningOverView::TfrmWarningOverView(QWidget *parent) : RecordOverview(parent, tr("Warning"))
+{
+    helpContext = 3001;
+    SetColumns({{"Text", tr("Text"), 200, &Warning::text},
+                {"ATCCode", tr("ATC-code"), 60, &Warning::atcCode},
+                DateColumn(tr("Date")),
+                InitColumn(),
+                SignColumn(),
+                {"CanceledDate", tr("Discontinued"), 70, &Warning::canceledDate},
+                Column<Warning>("Comment", tr("Comment"), 200, &Warning::comment).AutoWidth()});
+    const QString current = tr("Current"), discontinued = tr("Discontinued");
+    Rows->group = [=](const Warning &warning) { return warning.IsDiscontinued() ? discontinued : current; };
+    Rows->headings = {{current, true, true}, {discontinued, false, true}};
+    signsTicked = false;
+    OfferDiscontinue("btnCancelWarning");
+    OfferPaste();
+    AddTool("btnViewPopWarning", tr("Popup..."), "warning", [this] { OpenFrame(mcPopUp); });
+}
+
+void TfrmWarningOverView::UpdateButtons()
+{
+    RecordOverview::UpdateButtons();
+    Tool("btnViewPopWarning")->setEnabled(std::ranges::any_of(Rows->Records(), [](const Warning &warning) { return !warning.IsDiscontinued(); }));
+}
+
+DiscontinueForm TfrmWarningOverView::Discontinuing(const RecordRows &record)
+{
+    const auto warning = FromRow<Warning>(record);
+    return {.name = "frmCanceledWarning", .caption = tr("Discontinue warning"),
+            .rows = {{tr("Text:"), warning.text}, {tr("ATC-code:"), warning.atcCode}, {tr("ATC description:"), warning.atcCodeDesc}}, .helpContext = 3009};
+}
+
+QList<MiniGroup> TfrmWarningMini::Load(int limit)
+{
+    MiniGroup group{.widths = {70, 70, 200}};
+    for (const Warning &warning : FromRows<Warning>(Module().OfPatient(&IWarning::GetLatestWarnings, limit)))
+        group.rows << QStringList{ShownText(warning.dataDate.ToQDate()), warning.atcCode, warning.text};
+    return {group};
+}
+
+#include "moc_warning_overview.cpp"

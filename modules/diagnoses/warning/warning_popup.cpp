@@ -1,0 +1,93 @@
+#include "modules/diagnoses/warning/warning_popup.h"
+#include "controls/imagelists.h"
+#include "controls/layout.h"
+#include "controls/panelhead.h"
+#include "controls/style.h"
+#include "core/base/dates.h"
+
+TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning)
+{
+    auto *const head = new TZVPanelHead;
+    head->setBackgroundRole(QPalette::ToolTipBase);
+    head->setAutoFillBackground(true);
+    head->SetCols(3);
+    head->SetImage(Icon("sign" + QString::number(GetSignStateImageIndex(warning.version, warning.firstSignedVersion, warning.signedBy.value, warning.draft))));
+    head->GetColumn(0)->SetCaption(DateToDisplayString(warning.useTime, warning.dataDate));
+    head->GetColumn(1)->SetCaption(FrameData()->GetUser(warning.ownedBy).initial);
+    QFormLayout *const rows = ui::form();
+    rows->setLabelAlignment(Qt::AlignLeft | Qt::AlignTop);
+    auto add = [&](const char *name, const QString &label, const QString &text) {
+        if (text.trimmed().isEmpty())
+            return;
+        QWidget *const value = ui::MakeField(name, {}, QMetaType::fromType<QString>());
+        ui::SetFieldValue(value, text);
+        ui::AddRow(rows, ui::line(label, value));
+        static_cast<QLabel *>(rows->itemAt(rows->rowCount() - 1, QFormLayout::LabelRole)->widget())->setAlignment(Qt::AlignTop);
+        if (text == warning.text)
+            value->setFont(TextFont(TextStyle::Bold));
+    };
+    add("lblAtc", TfrmWarningPopUp::tr("ATC:"), warning.atcCode);
+    add("lblText", TfrmWarningPopUp::tr("Text:"), warning.text);
+    add("lblComment", TfrmWarningPopUp::tr("Comment:"), warning.comment);
+    rows->setContentsMargins(8, 4, 8, 8);
+    setLayout(ui::areas(head, rows));
+}
+
+TfrmWarningPopUp::TfrmWarningPopUp(QWidget *owner, const QString &patient, std::vector<Warning> warnings) : TZVStoredPosForm(owner, "frmWarningPopUp")
+{
+    using namespace ui;
+    setWindowTitle(tr("Warning") + "   " + patient);
+    helpContext = HelpContext(3008);
+    auto *const title = new QLabel(tr("Warning!"));
+    title->setFont(TextFont(TextStyle::Alarm));
+    QPalette palette;
+    palette.setColor(QPalette::WindowText, Look().warning);
+    title->setPalette(palette);
+    QLabel *icons[2];
+    for (QLabel *&icon : icons) {
+        icon = new QLabel;
+        icon->setPixmap(Icon("warning").pixmap(32));
+        QSizePolicy stays = icon->sizePolicy();
+        stays.setRetainSizeWhenHidden(true);
+        icon->setSizePolicy(stays);
+    }
+    std::stable_sort(warnings.begin(), warnings.end(), [](const Warning &a, const Warning &b) { return a.dataDate > b.dataDate; });
+    auto *const blocks = new QVBoxLayout;
+    for (const Warning &warning : warnings)
+        blocks->addWidget(new TfrmWarningPopupFormat(warning));
+    blocks->addStretch(1);
+    blocks->setContentsMargins(0, 0, 0, 0);
+    auto *const all = new QWidget;
+    all->setLayout(blocks);
+    ScrollBox1 = new QScrollArea;
+    ScrollBox1->setWidgetResizable(true);
+    ScrollBox1->setWidget(all);
+    ScrollBox1->viewport()->setBackgroundRole(QPalette::Base);
+    auto *const btnOK = button("btnOK", tr("Close")), *const btnHelp = button("btnHelp", tr("Help"));
+    btnOK->setDefault(true);
+    setLayout(column(row(icons[0], title, stretch(), icons[1]), ScrollBox1, buttons(btnOK, btnHelp)));
+    if (!PositionRestored())
+        resize(460, 340);
+    btnOK->setFocus();
+    on(btnOK, &QPushButton::clicked, this, [this] { done(mrOk); });
+    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    // The icons blink three times and stay.
+    on(&Timer1, &QTimer::timeout, this, [this, left = icons[0], right = icons[1]] {
+        ++ticks_;
+        for (QLabel *const icon : {left, right})
+            icon->setVisible(ticks_ % 2 == 0);
+        if (ticks_ == 6)
+            Timer1.stop();
+    });
+    Timer1.start(500);
+}
+
+void TfrmWarningPopUp::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_PageDown || event->key() == Qt::Key_PageUp)
+        ScrollBox1->verticalScrollBar()->triggerAction(event->key() == Qt::Key_PageDown ? QAbstractSlider::SliderPageStepAdd : QAbstractSlider::SliderPageStepSub);
+    else
+        TZVStoredPosForm::keyPressEvent(event);
+}
+
+#include "moc_warning_popup.cpp"

@@ -1,0 +1,139 @@
+#include "modules/patients/contact/contact_data.h"
+#include "controls/richtext/richpreview.h"
+#include "core/facade/contact.h"
+#include "core/session/userrights.h"
+#include "formats/messages/modulemessage.h"
+#include "framework/customsettings.h"
+#include "modules/patients/contact/contact_edit.h"
+#include "modules/patients/contact/contact_overview.h"
+
+static TZVCustomSettings Node()
+{
+    return {FrameData()->settings.get(), ModuleSettingsPath(miContact)};
+}
+
+TZVContactSettings TZVContactSettings::Load()
+{
+    return Node().Read<TZVContactSettings>();
+}
+
+void TZVContactSettings::SetDefaultContact(TermID id)
+{
+    auto settings = Load();
+    settings.defaultContact = id;
+    Node().Write(settings);
+}
+
+TZVKontaktData::TZVKontaktData(QObject *container)
+    : RecordModule(container, module, {.name = "Contact", .classID = "{EC51CFA8-A810-4622-B451-3F9AFE60BA02}", .icon = "contact",
+                                       .caption = tr("Contact"), .newHint = tr("New contact"), .overview = tr("Contacts"), .overviewHint = tr("Contacts overview"),
+                                       .overviewFrame = Make<TfrmKontaktOverView>, .editFrame = Make<TfrmKontaktEdit>, .viewFrame = Make<TfrmKontaktView>,
+                                       .miniFrame = Make<TfrmKontaktMini>, .settingsFrame = Make<TZVKontaktSettingsFrame>})
+{
+    overviewAction->setObjectName("act07ViewContakt");          // as shortcuts and tool bars know it
+}
+
+Recordset TZVKontaktData::GetContactTypes() const
+{
+    const TZVFrameData &session = *GetParty()->GetFrameData();
+    return CoContact::CreateRemote(session.host)->GetContactTypes(session.ticket, GetParty()->GetCaseBookID());
+}
+
+void TZVKontaktData::Preview(const Contact &contact, TfrmDataRowPreViewRich &preview)
+{
+    preview.AddTextRow(tr("Name:"), contact.name);
+    preview.AddTextRow(tr("Comment:"), contact.comment);
+}
+
+void TZVKontaktData::Entry(const Contact &contact, IDataRow &entry)
+{
+    entry.AddText(tr("Contact"), false, contact.name);
+    if (!contact.comment.isEmpty())
+        entry.AddText({}, true, contact.comment);
+}
+
+void TZVKontaktData::PostContactMessage(TZVApplicationEvents &from, const Recordset &contact)
+{
+    const auto message = GetParty()->WriteModuleMessageHeader();
+    message.Header().SetSigned(!contact.IsNull("SignedBy"));
+    const auto entry = message.Module().Contact().Add();
+    entry.SetName(contact.Text("Name"));
+    if (const QString comment = contact.Text("Comment"); !comment.isEmpty())
+        entry.SetComment(comment);
+    from.PostNewWithData(message.OwnerDocument().XML());
+}
+
+// The reminder
+
+void TZVKontaktData::Activate()
+{
+    RecordModule::Activate();
+    SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
+    Forget();
+    otherRecordSeen_ = false;
+}
+
+void TZVKontaktData::Forget()
+{
+    known_ = serverAsked_ = declined_ = false;
+}
+
+void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
+{
+    RecordModule::DataRowDeleted(sender, id);
+    Forget();
+}
+
+void TZVKontaktData::DataRowNew(TModuleID sender)
+{
+    RecordModule::DataRowNew(sender);
+    TZVUserRights *const rights = TZVUserRights::Instance();
+    if (!rights || !rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID()))
+        return;
+    (sender == GetModuleID() ? known_ : otherRecordSeen_) = true;
+    if (!otherRecordSeen_ || known_ || declined_ || showing_ || !IsReminderWanted())
+        return;
+    if (!std::exchange(serverAsked_, true))
+        known_ = HasServerContact();
+    if (!known_)
+        ShowReminder();
+}
+
+bool TZVKontaktData::IsReminderWanted() const
+{
+    const TZVFrameData &session = *GetParty()->GetFrameData();
+    return TZVContactSettings::Load().checkContactNewData || CoContact::CreateRemote(session.host)->GetCheckContact(session.ticket, GetParty()->GetCaseBookID());
+}
+
+bool TZVKontaktData::HasServerContact() const
+{
+    const TZVParty &party = *GetParty();
+    const TZVFrameData &session = *party.GetFrameData();
+    return CoContact::CreateRemote(session.host)->GetContactCount(session.ticket, party.GetDate(), party.workFor.userID, party.GetPatient().patientID, party.GetCaseBookID(), party.GetUseTime())
+               .Int("ContactCount") > 0;
+}
+
+void TZVKontaktData::ShowReminder()
+{
+    const QScopedValueRollback showing(showing_, true);
+    TZVContactNew dialog(QApplication::activeWindow(), GetContactTypes());
+    dialog.store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen.GetTermID(), chosen.GetName(), chosen.GetComment(), isSigned); };
+    declined_ = dialog.ShowModal() != mrOk;
+}
+
+void TZVKontaktData::SaveContact(TermID type, const QString &name, const QString &comment, bool isSigned)
+{
+    RecordRows row = NewRow();
+    WriteHead(row);
+    row.Set("TermID", type);
+    row.Set("Name", name);
+    row.Set("Comment", comment);
+    if (isSigned)
+        row.Set("SignedBy", GetParty()->workFor.userDataID);
+    row.Post();
+    SaveRows(row);
+    known_ = true;
+    PostContactMessage(Events(), row);
+}
+
+#include "moc_contact_data.cpp"

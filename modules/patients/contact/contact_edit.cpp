@@ -1,0 +1,124 @@
+#include "modules/patients/contact/contact_edit.h"
+#include "core/base/msgdialogs.h"
+#include "frames/contactlist.h"
+
+TfrmKontaktEdit::TfrmKontaktEdit(QWidget *parent) : RecordEdit(parent, tr("New contact"), tr("Edit contact")), types_(new TZvFrameContacts)
+{
+    using namespace ui;
+    helpContext = 6002;
+    SetForm(page(types_, bind("memComment", tr("C&omment:"), &Contact::comment)));
+    memComment = findChild<QPlainTextEdit *>("memComment");
+    on(types_->cxTLContacts->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmKontaktEdit::TypeChosen);
+    // Who gives up a new contact with the tick set does not want a standard any more.
+    QAction *const cancel = findChild<QAction *>("btnAvbryt");
+    disconnect(cancel, &QAction::triggered, this, nullptr);
+    on(cancel, &QAction::triggered, this, [this] {
+        if (IsNew() && types_->cbxRemember->isChecked())
+            TZVContactSettings::SetDefaultContact({});
+        CloseFrame();
+    });
+}
+
+void TfrmKontaktEdit::FillChoices()
+{
+    types_->SetDataSet(static_cast<TZVKontaktData &>(Module()).GetContactTypes());
+}
+
+void TfrmKontaktEdit::InitFrame()
+{
+    RecordEdit::InitFrame();
+    types_->setFocus();
+    if (IsNew())
+        types_->SelectTerm(TZVContactSettings::Load().defaultContact);
+}
+
+void TfrmKontaktEdit::ShowRecord()
+{
+    RecordEdit::ShowRecord();
+    types_->FillList(record.termID, FrameData()->GetTerm(record.termID).termName);
+    types_->SelectTerm(record.termID);
+}
+
+void TfrmKontaktEdit::TypeChosen()
+{
+    if (!IsIdle() || rows.IsEmpty() || record.termID == types_->GetSelectedTermID())
+        return;
+    record.termID = types_->GetSelectedTermID();
+    record.name = types_->GetSelectedName();
+    Store();
+}
+
+void TfrmKontaktEdit::UpdateButtons()
+{
+    RecordEdit::UpdateButtons();
+    const bool isLatest = IsNew() || frmNotatInfo1->IsLatestVersion();
+    types_->setEnabled(isLatest);
+    memComment->setEnabled(isLatest);
+}
+
+bool TfrmKontaktEdit::MayBeSaved()
+{
+    if (record.termID)
+        return true;
+    MessageDlgDefault(tr("No contact type is selected"), mtError, mbOK);
+    types_->setFocus();
+    return false;
+}
+
+bool TfrmKontaktEdit::Save()
+{
+    if (!RecordEdit::Save())
+        return false;
+    if (types_->cbxRemember->isChecked())
+        TZVContactSettings::SetDefaultContact(record.termID);
+    return true;
+}
+
+void TfrmKontaktEdit::Announce(DataRowID)
+{
+    static_cast<TZVKontaktData &>(Module()).PostContactMessage(Events(), rows);
+}
+
+TZVContactNew::TZVContactNew(QWidget *owner, const Recordset &types)
+    : TZVStoredPosForm(owner, "frmContactNew"), types_(new TZvFrameContacts), memComment(ui::MakeField("memComment", {}, QMetaType::fromType<QString>()))
+{
+    using namespace ui;
+    setWindowTitle(tr("Contact, reminder"));
+    helpContext = HelpContext(6006);
+    QPushButton *const btnSave = button("btnSave", tr("Save")), *const btnSign = button("btnSign", tr("Si&gn")), *const btnCancel = button("btnCancel", tr("Cancel")),
+                      *const btnHelp = button("btnHelp", tr("Help"));
+    setLayout(column(types_, line(tr("Comment:"), memComment), buttons(btnSave, btnSign, btnCancel, btnHelp)));
+    btnSave->setDefault(true);
+    const auto update = [=, this] {
+        btnSave->setEnabled(bool(GetTermID()));
+        btnSign->setEnabled(bool(GetTermID()));
+    };
+    const TZVCustomcxTreeList *const list = types_->cxTLContacts->SubTreeList;
+    on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, update);
+    on(list, &TZVCustomcxTreeList::RowDblClick, btnSave, &QPushButton::click);
+    on(btnSave, &QPushButton::clicked, this, [this] { Confirm(false); });
+    on(btnSign, &QPushButton::clicked, this, [this] { Confirm(true); });
+    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
+    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    types_->SetDataSet(types);
+    types_->FillList();
+    types_->SelectTerm(TZVContactSettings::Load().defaultContact);
+    update();
+    types_->setFocus();
+    if (!PositionRestored())
+        resize(480, 460);
+}
+
+TermID TZVContactNew::GetTermID() const { return types_->GetSelectedTermID(); }
+QString TZVContactNew::GetName() const { return types_->GetSelectedName(); }
+QString TZVContactNew::GetComment() const { return ui::FieldValue(memComment, QMetaType::fromType<QString>()).toString(); }
+
+void TZVContactNew::Confirm(bool isSigned)
+{
+    store(*this, isSigned);
+    if (types_->cbxRemember->isChecked())
+        TZVContactSettings::SetDefaultContact(GetTermID());
+    accept();
+}
+
+#include "moc_contact_edit.cpp"

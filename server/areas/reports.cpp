@@ -1,0 +1,264 @@
+#include "server/areas/reports.h"
+#include "core/base/resources.h"
+#include "core/base/templatefile.h"
+#include "core/facade/document.h"
+#include "core/facade/report.h"
+#include "server/people.h"
+#include "server/server.h"
+#include "server/terms.h"
+
+namespace {
+constexpr Table tables[] = {
+    {"ReportItem",
+     {Key(Int("ReportItemID")), Text("ReportName", 100), Text("ReportNameFold", 100), Bool("PatientPipe"), Bool("CareliablePipe"), Bool("UserPipe"),
+      Bool("UnitPipe")},
+     {"unique ReportNameFold"}},
+    {"ReportDef",
+     {Key(Int("ReportDefID")), Ref(Int("ReportItemID"), "ReportItem"), Text("Name", 100), Bool("Active"), Time("Modified"), Blob("Template")},
+     {"ReportItemID"}},
+    {"DocForm", {Key(Int("DocFormID")), Text("FormName", 100), Bool("Active"), Time("Modified"), Blob("Form")}},
+};
+
+// The rows to save with the moment of the change in each; the caller's recordset stays as it is.
+Recordset Modified(const Recordset &rows, DateTime now)
+{
+    Recordset own = rows.Clone();
+    own.SetFiltered(false);
+    for (own.First(); !own.Eof(); own.Next())
+        if (own.State() != RowState::Untouched) {
+            own.Set("Modified", now);
+            own.Post();
+        }
+    return own;
+}
+
+class ReportServer : public IReport {
+public:
+    ReportServer(Store &store, const Server &server) : store(store), server_(server) {}
+
+    Recordset GetReportItem(const Ticket &ticket, const QString &reportName) override
+    {
+        return Rows(ticket, "SELECT ReportName, PatientPipe, CareliablePipe, UserPipe, UnitPipe FROM ReportItem WHERE ReportNameFold = ?", {Store::Fold(reportName)});
+    }
+    Recordset GetReportDefs(const Ticket &ticket, const QString &reportName) override
+    {
+        return Alphabetical(Rows(ticket, "SELECT d.ReportDefID, d.Name, d.Active, d.Modified FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID "
+                                         "WHERE i.ReportNameFold = ?", {Store::Fold(reportName)}), "Name");
+    }
+    Recordset GetReportDef(const Ticket &ticket, int reportDef) override
+    {
+        return Rows(ticket, "SELECT d.ReportDefID, i.ReportName, d.Name, d.Active, d.Modified, d.Template FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID "
+                            "WHERE d.ReportDefID = ?", {reportDef});
+    }
+    Recordset NewReportDef(const Ticket &ticket) override { return GetReportDef(ticket, 0); }
+    void SaveReportDef(const Ticket &ticket, const Recordset &definition) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.NeedAdminLevel(2);
+        const QVariant item = store.Value("SELECT ReportItemID FROM ReportItem WHERE ReportNameFold = ?", {Store::Fold(OneText(definition, u"ReportName"))});
+        if (!item.isValid())
+            throw ServerError(118);
+        call.Apply("ReportDef", Modified(definition, call.now), {{"ReportItemID", item.toInt()}});
+        call.Commit();
+    }
+
+    Recordset GetReportDefByGUID(const Ticket &ticket, const QString &pluginReport, const QString &templateName) override
+    {
+        return Rows(ticket, "SELECT p.PluginReportID, CAST(? AS TEXT) AS TemplateName:text100, t.Template FROM PluginReport p "
+                            "LEFT JOIN PluginReportTemplate t ON t.PluginReportID = p.PluginReportID AND t.TemplateName = ? WHERE p.PluginReportID = ?",
+                    {templateName, templateName, pluginReport.toUpper()});
+    }
+    void SaveReportDefByGUID(const Ticket &ticket, const Recordset &definition) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.NeedAdminLevel(1);
+        for (Recordset rows = definition; !rows.Eof(); rows.Next())
+            store.Put("PluginReportTemplate", {{"PluginReportID", rows.Text("PluginReportID")}, {"TemplateName", rows.Text("TemplateName")}, {"Modified", call.now},
+                                               {"Template", rows.Bytes("Template")}});
+        call.Commit();
+    }
+
+    Recordset GetForms(const Ticket &ticket) override { return Alphabetical(Rows(ticket, "SELECT DocFormID, FormName, Active, Modified FROM DocForm"), "FormName"); }
+    Recordset GetForm(const Ticket &ticket, int form) override { return Rows(ticket, "SELECT f.* FROM DocForm f WHERE f.DocFormID = ?", {form}); }
+    Recordset NewForm(const Ticket &ticket) override { return GetForm(ticket, 0); }
+    void SaveForm(const Ticket &ticket, const Recordset &form) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.NeedAdminLevel(2);
+        call.Apply("DocForm", Modified(form, call.now));
+        for (int row = 0; row < form.RowCount(); ++row)     // one that documents use is only put out of use
+            if (form.State(row) == RowState::Deleted && store.Value("SELECT 1 FROM DocForm WHERE DocFormID = ?", {form.ValueAt(row, form.Field(u"DocFormID")).toInt()}).isValid())
+                throw ServerError(1, "DocForm");
+        call.Commit();
+    }
+
+    Recordset GetPatient(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return PatientSummary(store, patient,
+                              "ms.TermName AS MartialStatus, na.TermName AS Nationality, la.TermName AS Language, '' AS FirstName:text50, '' AS SurName:text50, '' AS DisplayCodeNumber:text20",
+                              "LEFT JOIN Term ms ON ms.TermID = p.MartialStatusID LEFT JOIN Term na ON na.TermID = p.NationalityID LEFT JOIN Term la ON la.TermID = p.LanguageID");
+    }
+    Recordset GetPatientAddress(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket, "SELECT AddressType, CareOf, Address1, Address2, ZipCode, City, District, State, Country, CityCode, DistrictCode, StateCode, PhoneNumber AS AddressPhone "
+                            "FROM PatientAddress WHERE PatientID = ? AND Active = 1", {patient});
+    }
+    Recordset GetPatientWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return InForce(ticket, patient, caseBook, 30, {}); }
+    Recordset GetPatientAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return InForce(ticket, patient, caseBook, 90, {{"Category", FieldType::String, 1}});
+    }
+    Recordset GetUser(const Ticket &ticket, AnyUserID user) override
+    {
+        Call call(store, ticket, 0);
+        return FindUser(store, user, QString("%1, d.PhoneNumber, d.MobilePhone, d.Pager, d.Email").arg(fields::user));
+    }
+    Recordset GetUnit(const Ticket &ticket, UnitID unit) override
+    {
+        return Rows(ticket, "SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage FROM Unit WHERE UnitID = ?", {unit});
+    }
+
+    Recordset GetPatientCodeTerms(const Ticket &ticket) override { return Systems(ticket, tuPatientCodeSystems); }
+    Recordset GetUserCodeTerms(const Ticket &ticket) override { return Systems(ticket, tuUserCodeSystems); }
+    Recordset GetUnitCodeTerms(const Ticket &ticket) override { return Systems(ticket, tuUnitCodeSystems); }
+    Recordset GetAddressCodeTerms(const Ticket &ticket) override { return Systems(ticket, tuAddressCodeSystems); }
+    Recordset GetPatientCodes(const Ticket &ticket, PatientID patient) override { return Codes(ticket, "P", patient); }
+    Recordset GetUserCodes(const Ticket &ticket, AnyUserID user) override
+    {
+        Call call(store, ticket, 0);
+        return Codes("U", call.User(user));
+    }
+    Recordset GetUnitCodes(const Ticket &ticket, UnitID unit) override { return Codes(ticket, "N", unit); }
+    Recordset GetAddressCodes(const Ticket &ticket, AddressID address) override { return Codes(ticket, "A", address); }
+
+private:
+    Recordset Rows(const Ticket &ticket, const char *select, const SqlValues &values = {})
+    {
+        Call call(store, ticket, 0);
+        return store.Read(select, values);
+    }
+    Recordset Systems(const Ticket &ticket, TermUsage usage)
+    {
+        Call call(store, ticket, 0);
+        return CodeSystems(store, usage);
+    }
+    Recordset Codes(const char *kind, SqlValue owner) { return store.Read("SELECT TermID, Code FROM Code WHERE OwnerKind = ? AND OwnerID = ? ORDER BY TermID", {kind, owner}); }
+    Recordset Codes(const Ticket &ticket, const char *kind, SqlValue owner)
+    {
+        Call call(store, ticket, 0);
+        return Codes(kind, owner);
+    }
+
+    // Of a saved row, deleted ones too: it names the report item.
+    static QString OneText(const Recordset &rows, QStringView field)
+    {
+        for (int row = 0; row < rows.RowCount(); ++row)
+            if (rows.State(row) != RowState::Untouched)
+                return rows.ValueAt(row, rows.Field(field)).toString();
+        return {};
+    }
+
+    // Printouts warn of what holds for the patient now; a clinic without that kind of record has none.
+    Recordset InForce(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int recordClass, const QList<FieldDef> &more)
+    {
+        Recordset current(QList<FieldDef>{{"DataRowID", FieldType::Integer}, {"DataDate", FieldType::DateTime}, {"Text", FieldType::String, 40},
+                                          {"ATCCode", FieldType::String, 8}, {"ATCCodeDesc", FieldType::String, 100}, {"Comment", FieldType::Memo}} + more);
+        if (!server_.HasClass(recordClass))
+            return current;
+        Call call(store, ticket, 0);
+        for (Recordset rows = DataRows(call).List(server_.Class(recordClass), patient, caseBook, {.where = "r.CancelDataRowID IS NULL"}); !rows.Eof(); rows.Next()) {
+            QVariantList values;
+            for (const FieldDef &field : current.Fields())
+                values << rows.Value(field.name);
+            current.AddRow(values);
+        }
+        current.First();
+        return current;
+    }
+
+    Store &store;
+    const Server &server_;
+};
+
+class DocumentServer : public ServerOf<IDocument> {
+public:
+    using ServerOf::ServerOf;
+
+    void SavePrintoutLog(const Ticket &ticket, UnitID unit, const QString &reportName, const QString &reportDefName, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.NeedUnit(unit);
+        store.Insert("PrintoutLog", {{"PrintoutID", store.NextID("PrintoutID")}, {"Created", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit},
+                                     {"ReportName", reportName}, {"ReportDefName", reportDefName}, {"PatientID", patient}, {"JournalTypeID", caseBook}});
+        call.Commit();
+    }
+};
+
+// "Warning_List1.2.rpt" is the second printout of "Warning_List1"; "forms/Referral.rpt" a form.
+QMap<QString, QStringList> ShippedFiles()
+{
+    QMap<QString, QStringList> files;
+    const QDir folder(ResourceFile("reports"));
+    for (const char *kind : {"", "forms/"})
+        for (const QString &file : QDir(folder.filePath(kind)).entryList({"*.rpt"}, QDir::Files, QDir::Name))
+            files[kind + file.section('.', 0, 0)] << folder.filePath(kind + file);
+    return files;
+}
+
+void Ship(Store &store, const QString &name, const QStringList &files)
+{
+    QStringList pipes;
+    QList<std::pair<QString, QByteArray>> printouts;
+    for (const QString &fileName : files)
+        try {
+            QFile file(fileName);
+            const QByteArray text = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+            const TemplateObject report = ReadTemplate(text);
+            for (const QVariant &pipe : report.Value(u"Pipes").toList())
+                pipes << pipe.value<TemplateWord>().text;
+            printouts << std::pair(report.Value(u"UserName").toString(), text);
+        } catch (const TemplateError &error) {      // a clinic must not stand still for want of a list
+            return qWarning("%s: %s", qPrintable(fileName), error.what());
+        }
+    const int item = store.NextID("ReportItemID");
+    for (const auto &[caption, text] : printouts)
+        if (name.startsWith("forms/"))
+            store.Insert("DocForm", {{"DocFormID", store.NextID("DocFormID")}, {"FormName", caption}, {"Active", true}, {"Modified", Now()}, {"Form", text}});
+        else
+            store.Insert("ReportDef", {{"ReportDefID", store.NextID("ReportDefID")}, {"ReportItemID", item}, {"Name", caption}, {"Active", true}, {"Modified", Now()}, {"Template", text}});
+    store.Insert("ReportItem", {{"ReportItemID", item}, {"ReportName", name}, {"PatientPipe", pipes.contains("Patient")}, {"CareliablePipe", pipes.contains("Careliable")},
+                                {"UserPipe", pipes.contains("User")}, {"UnitPipe", pipes.contains("Unit")}});
+}
+}
+
+void ShipReports(Store &store)
+{
+    QMap<QString, QStringList> missing = ShippedFiles();
+    const auto removeKnown = [&] {
+        for (Recordset items = store.Read("SELECT ReportNameFold FROM ReportItem"); !items.Eof(); items.Next())
+            erase_if(missing, [&](const auto &file) { return Store::Fold(file.key()) == items.Text(0); });
+    };
+    store.Begin(false);
+    removeKnown();
+    store.Rollback();
+    if (missing.isEmpty())
+        return;
+    store.Begin(true);
+    try {
+        store.NextID("ReportItemID");       // whoever starts at the same time waits here
+        removeKnown();
+        for (auto file = missing.cbegin(); file != missing.cend(); ++file)
+            Ship(store, file.key(), file.value());
+        store.Commit();
+    } catch (...) {
+        store.Rollback();
+        throw;
+    }
+}
+
+void AddReports(Server &server)
+{
+    server.Add(tables).Provide<CoDocument, IDocument, DocumentServer>();
+    CoReport::Provide([&server](const QString &host) { return std::make_shared<ReportServer>(server.StoreOf(host), server); });
+}

@@ -1,0 +1,88 @@
+#include "server/areas/warnings.h"
+#include "core/facade/attention.h"
+#include "core/facade/warning.h"
+#include "server/server.h"
+
+namespace {
+constexpr char warningTable[] = "Warning", attentionTable[] = "Attention";
+
+template<const char *table> void NeedTextOrCode(Call &call, DataRowID id, int version)
+{
+    if (!call.store.Value(QString("SELECT 1 FROM %1 WHERE DataRowID = ? AND Version = ? AND (COALESCE(Text, '') <> '' OR COALESCE(ATCCode, '') <> '')").arg(table), {id, version}).isValid())
+        throw ServerError(62);
+}
+
+constexpr TableColumn warningColumns[] = {Text("Text", 40), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
+constexpr RecordClass warning{30, warningTable, "{91E21717-56A3-4135-8498-ED7F69027940}", 38, warningColumns, {}, nullptr, NeedTextOrCode<warningTable>};
+constexpr TableColumn attentionColumns[] = {Text("Category", 1), Text("Text", 40), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
+constexpr RecordClass attention{90, attentionTable, "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}", 61, attentionColumns, {}, nullptr, NeedTextOrCode<attentionTable>};
+
+Recordset Current(Store &store, const Ticket &ticket, const RecordClass &type, PatientID patient, CaseBookID caseBook, int limit)
+{
+    Call call(store, ticket, type.Module());
+    return DataRows(call).List(type, patient, caseBook, {.where = "r.CancelDataRowID IS NULL", .limit = limit});
+}
+
+void Cancel(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment)
+{
+    Call call(store, ticket, type.Module(), Call::Write);
+    DataRows(call).Cancel(type, row, version, by, date, comment);
+    call.Commit();
+}
+
+class WarningServer : public ServerOf<IWarning> {
+public:
+    using ServerOf::ServerOf;
+
+    int GetWarningCount(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return Current(store, ticket, warning, patient, caseBook, 0).RecordCount();
+    }
+    void CancelWarning(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
+    {
+        Cancel(store, ticket, warning, row, version, by, date, comment);
+    }
+    Recordset GetLatestWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
+    {
+        return Current(store, ticket, warning, patient, caseBook, limit);
+    }
+};
+
+class AttentionServer : public ServerOf<IAttention> {
+public:
+    using ServerOf::ServerOf;
+
+    int GetAttentionCount(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return Current(store, ticket, attention, patient, caseBook, 0).RecordCount();
+    }
+    void CancelAttention(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
+    {
+        Cancel(store, ticket, attention, row, version, by, date, comment);
+    }
+};
+
+Recordset Codes(Call &call, const RecordClass &type, PatientID patient, CaseBookID caseBook, const char *more = "", const char *where = "", const SqlValues &which = {})
+{
+    SqlValues values{patient, type.number};
+    const QString visible = DataRows(call).Visible(caseBook, values);
+    return call.store.Read(QString("SELECT c.ATCCode, r.CancelDataRowID%1 FROM DataRow r JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
+                                   "WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND ").arg(more, type.table) + visible + where, values + which);
+}
+}
+
+Recordset WarningCodes(Call &call, PatientID patient, CaseBookID caseBook)
+{
+    return Codes(call, warning, patient, caseBook);
+}
+
+Recordset AttentionCodes(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
+{
+    return Codes(call, attention, patient, caseBook, ", c.Category", " AND ? LIKE '%' || c.Category || '%'", {categories});
+}
+
+void AddWarnings(Server &server)
+{
+    server.Add(warning).Provide<CoWarning, IWarning, WarningServer>();
+    server.Add(attention).Provide<CoAttention, IAttention, AttentionServer>();
+}

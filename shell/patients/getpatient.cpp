@@ -1,0 +1,66 @@
+#include "shell/patients/getpatient.h"
+#include "core/facade/editpatient.h"
+#include "core/facade/getpatient.h"
+#include "core/session/framedata.h"
+#include "framework/customsettings.h"
+
+namespace {
+constexpr int doubleRegistered = 3;
+
+bool IsChoice(CaseBookID id)
+{
+    return id.value >= 0 || id == patientAdministration;
+}
+
+// False: cancelled. The patient becomes the one who is meant.
+bool CheckDoubleRegistration(const TfrmSelectPatient &dialog, PatientID &patient)
+{
+    if (dialog.GetPatientStatus(patient) != doubleRegistered)
+        return true;
+    const TZVFrameData &session = *FrameData();
+    const Recordset partner = CoEditPatient::CreateRemote(session.host)->GetDoubleRegistration(session.ticket, patient);
+    QString name;
+    if (!partner.IsEmpty()) {
+        const bool bornOnly = partner.Text("CodeNumberType") == "B";
+        name = partner.Text("Name") + ' ' + (bornOnly ? TZVPerson::FromRow(partner).GetBirthDateText() : partner.Text("CodeNumber").trimmed());
+    }
+    TFormDoubbleRegDia question(dialog.GetPatientText(patient), name);
+    if (question.ShowModal() != mrOk)
+        return false;
+    if (question.IsPartnerChosen())
+        patient = partner.Get<PatientID>("PatientID");
+    return true;
+}
+}
+
+void TGetPatientInterfaceImplementor::SetPatientData(const PatientAttributes::TXMLPatientAttributes &data)
+{
+    start_.patientData = data;
+    start_.searchText = data.Patient().CodeNumber();
+}
+
+bool TGetPatientInterfaceImplementor::Execute()
+{
+    if (!start_.findPatient && !start_.selectCaseBook)
+        return false;
+    const TZVFrameData &session = *FrameData();
+    const CaseBookID standard = UseDefaultCaseBook ? TUserModFramesetSettings::GetDefaultCaseBookID(session.settings.get(), session.unitID) : CaseBookID(-1);
+    if (!IsChoice(start_.caseBookID))
+        start_.caseBookID = IsChoice(standard) ? standard : CaseBookID(0);
+    TfrmSelectPatient dialog(start_);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    caseBook_ = dialog.GetCaseBookID();
+    macro_ = dialog.GetCommandID();
+    for (PatientID patient : dialog.GetPatientIDs()) {
+        if (!patient)
+            continue;
+        if (!CheckDoubleRegistration(dialog, patient))
+            return false;
+        CoGetPatient::CreateRemote(session.host)->AddRecentPatient(session.ticket, patient, session.unitID);
+        patients_ << patient;
+    }
+    if (UseDefaultCaseBook && standard == CaseBookID(-1) && !patients_.isEmpty())
+        TUserModFramesetSettings::SetDefaultCaseBookID(session.settings.get(), session.unitID, caseBook_);
+    return !patients_.isEmpty();
+}

@@ -1,0 +1,74 @@
+#include "shell/patients/patientpreview.h"
+#include "controls/richtext/richpreview.h"
+#include "controls/style.h"
+#include "core/base/dates.h"
+#include "core/facade/frameset.h"
+#include "core/session/framedata.h"
+#include "framework/customsettings.h"
+
+namespace {
+struct PatientPreview {
+    Q_DECLARE_TR_FUNCTIONS(PatientPreview)
+};
+
+QString Titled(const TZVPerson &person)
+{
+    return person.title.isEmpty() ? person.name : person.title + ' ' + person.name;
+}
+
+QString FamilyDoctorOf(const TZVPatient &patient)
+{
+    if (!patient.familyDoctor && !patient.familyDoctorUnit)
+        return {};
+    TZVFrameData &session = *FrameData();
+    QString text = session.GetTerm(patient.familyDoctorStatus).termName;
+    if (const TZVUnit &unit = session.GetUnit(patient.familyDoctorUnit); unit)
+        text += ' ' + unit.name;
+    if (const TZVPerson &doctor = session.GetUserByUserID(patient.familyDoctor); doctor)
+        text += ", " + Titled(doctor);
+    return text.trimmed();
+}
+}
+
+void FillPatientPreview(TfrmPreViewRich &preview, PatientID id)
+{
+    using P = PatientPreview;
+    const TZVPatient patient = FrameData()->LoadPatient(id);
+    preview.BeginUpdate();
+    preview.Head->SetCols(3);
+    preview.Head->SetImage(patient.sex.isEmpty() ? QIcon() : Icon(patient.sex == "M" ? "male" : "female"));
+    preview.Head->GetColumn(0)->SetCaption(Titled(patient));
+    preview.Head->GetColumn(1)->SetCaption(patient.GetCodeNumberText());
+    if (patient.deceased) {
+        preview.SetTextRow(0, P::tr("Deceased"), P::tr("Patient deceased ") + DateToDisplayString(false, patient.deceasedDate));
+        AddPatientPhoto(preview, id, 1);
+        return preview.EndUpdate();
+    }
+    QStringList address{patient.address1, patient.zipCode, patient.city, patient.country};
+    address.removeAll(QString());
+    int rows = 0;
+    for (const auto &[label, text] : {std::pair(P::tr("Family doctor"), FamilyDoctorOf(patient)), {P::tr("Adress"), address.join(", ")},
+                                      {P::tr("Telephone number"), patient.homePhone}})
+        if (!text.isEmpty())
+            preview.SetTextRow(rows++, label + ':', text);
+    AddPatientPhoto(preview, id, rows);
+    preview.EndUpdate();
+}
+
+void AddPatientPhoto(TfrmPreViewRich &preview, PatientID id, int rows)
+{
+    const TZVFrameData &session = *FrameData();
+    if (!TZVCustomSettings(session.settings.get(), TUserModFramesetSettings::path).Read<TUserModFramesetSettings>().showPictures)
+        return;
+    const QImage photo = QImage::fromData(CoFrameSet::CreateRemote(session.host)->GetPhoto(session.ticket, id).Bytes("Photo"));
+    if (photo.isNull())
+        return;
+    if (!rows)
+        preview.AddTextRow({}, {});
+    const RichTable table = preview.GetTable();
+    const int last = table.Columns() - 1;
+    if (rows > 1)
+        table.Merge(0, last, rows, 1);
+    table.ClearCell(0, last);
+    table.Cell(0, last).AddPicture(photo.scaled(72, 96, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}

@@ -1,0 +1,276 @@
+#include "shell/printing/reportmanager.h"
+#include "core/base/dates.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/report.h"
+#include "reports/printdialog.h"
+#include "reports/zvreport.h"
+#include "shell/printing/reportdialogs.h"
+
+namespace {
+int lastReportDef = -1;     // that any manager has run: it is printed again without a question where a module asks for that
+}
+
+TZVReportManager::TZVReportManager(TZVParty *party, const QString &reportName) : party(party), reportName(reportName)
+{
+    TZVppPrintDialog::ClearCancelled();
+}
+
+TZVReportManager::~TZVReportManager() = default;
+
+namespace {
+void CheckName(const QString &name, const char *operation)
+{
+    if (name.isEmpty())
+        MessageDlgDefault(QString("%1: \"DataSet.Name\" not assigned").arg(operation), mtError, mbOK);
+}
+}
+
+void TZVReportManager::AddMainDataSet(const QString &name, const Recordset &rows)
+{
+    CheckName(name, "AddMainDataSet");
+    main_ = {name, &rows};
+}
+
+void TZVReportManager::AddRelaDataset(const QString &name, const Recordset &rows)
+{
+    CheckName(name, "AddRelaDataset");
+    related_ = {name, &rows};
+}
+
+void TZVReportManager::AddXDataset(const QString &name, const Recordset &rows)
+{
+    CheckName(name, "AddXDataset");
+    extra_ << DataSet{name, &rows};
+}
+
+void TZVReportManager::AddJournalFieldDefs(Recordset &rows)
+{
+    for (const FieldDef &field : QList<FieldDef>{
+             {"JournalTypeName", FieldType::String, 50}, {"OwnedByName", FieldType::String, 50}, {"SignedByName", FieldType::String, 50},
+             {"OwnedByInit", FieldType::String, 5}, {"SignedByInit", FieldType::String, 5}, {"UnitName", FieldType::String, 50},
+             {"DataDate", FieldType::DateTime}, {"SignedDate", FieldType::DateTime}, {"OwnedBy", FieldType::Integer},
+             {"SignedBy", FieldType::Integer}, {"DataRowId", FieldType::Integer}, {"Version", FieldType::Integer}, {"Private", FieldType::Boolean},
+             {"UseTime", FieldType::Boolean}, {"DateTimeString", FieldType::String, 20}})
+        rows.AddField(field);
+}
+
+void TZVReportManager::FillJournalFields(Recordset &row, const Recordset &source) const
+{
+    TZVFrameData &session = *party->GetFrameData();
+    const auto nameOf = [](const TZVPerson &person) {
+        const QString title = person.title.trimmed();
+        return title.isEmpty() ? person.name : person.name + ", " + title;
+    };
+    const TZVPerson &owner = session.GetUser(source.Get<UserDataID>("OwnedBy")), &signer = session.GetUser(source.Get<UserDataID>("SignedBy"));
+    row.Edit();
+    row.Set("JournalTypeName", session.GetCaseBookName(source.Get<CaseBookID>("JournalTypeID")));
+    row.Set("UnitName", session.GetUnit(source.Get<UnitID>("UnitID")).name);
+    row.Set("OwnedByName", nameOf(owner));
+    row.Set("SignedByName", nameOf(signer));
+    row.Set("OwnedByInit", owner.initial.trimmed());
+    row.Set("SignedByInit", signer.initial.trimmed());
+    CopyFieldValues(row, source, {"DataDate", "SignedDate", "OwnedBy", "SignedBy", "DataRowId", "Version", "Private", "UseTime"});
+    row.Set("DateTimeString", DateToDisplayString(source.Bool("UseTime"), source.Date("DataDate")));
+    row.Post();
+}
+
+bool TZVReportManager::Execute()
+{
+    if (!keepLastReport_)
+        lastReportDef = -1;
+    if (reportName.isEmpty() || !party)
+        return false;
+    TZVppPrintDialog::ClearDesignRequest();
+    const TZVFrameData &session = *party->GetFrameData();
+    const auto facade = CoReport::CreateRemote(session.host);
+    const bool canDesign = session.adminLevel == 2;
+    if (facade->GetReportItem(session.ticket, reportName).IsEmpty()) {
+        MessageDlgDefault(tr("No data in report item"), mtError, mbOK);
+        return false;
+    }
+    const Recordset all = facade->GetReportDefs(session.ticket, reportName);
+    QList<std::pair<int, QString>> printouts;
+    for (Recordset rows = all; !rows.Eof(); rows.Next())
+        if (rows.Bool("Active"))
+            printouts << std::pair(rows.Int("ReportDefID"), rows.Text("Name"));
+    if (canDesign && all.IsEmpty()) {
+        AdministerReportDefs();
+        return false;
+    }
+    if (!canDesign && printouts.isEmpty()) {
+        MessageDlgDefault(tr("No printouts defined"), mtError, mbOK);
+        return false;
+    }
+
+    Run run = Run::Missing;
+    bool design = false;
+    const bool again = directPrint_ && std::ranges::any_of(printouts, [](const auto &one) { return one.first == lastReportDef; });
+    if (again || (!directPrint_ && printouts.size() == 1)) {
+        run = RunReportDef(again ? lastReportDef : printouts.first().first, {}, false, nullptr);
+    } else {
+        TZVReportDialog dialog;
+        dialog.SetDesignVisible(canDesign);
+        for (const auto &[id, name] : printouts)
+            dialog.AddReport(id, name);
+        dialog.SetPrintHandler([&](int id, const QString &) { run = RunReportDef(id, {}, false, nullptr); });
+        design = dialog.ShowModal() == mrYes;
+    }
+    if (design || TZVppPrintDialog::GetDesignRequested())
+        AdministerReportDefs();
+    return run == Run::Printed && !TZVppPrintDialog::GetCancelled();
+}
+
+void TZVReportManager::AdministerReportDefs()
+{
+    TZVReportAdminDialog(*party, TZVReportAdminDialog::Printouts, reportName, [this](int id, const QString &caption, bool hideDesign, QByteArray *designed) {
+        RunReportDef(id, caption, hideDesign, designed);
+    }).ShowModal();
+}
+
+bool TZVReportManager::PrintReportDef(int reportDef, const QString &name)
+{
+    reportName = name;
+    const Run run = RunReportDef(reportDef, {}, true, nullptr);
+    if (run == Run::Missing)
+        MessageDlgDefault(tr("No printouts defined"), mtError, mbOK);
+    return run == Run::Printed;
+}
+
+std::unique_ptr<TZVReport> TZVReportManager::MakeReport()
+{
+    auto report = std::make_unique<TZVReport>(pageRequest_);
+    report->SetPrinterName(printerName_);
+    report->party = party;
+    report->patientID = patientID_;
+    report->reportName = reportName;
+    if (main_.rows)
+        report->AddPipeline(*main_.rows, "MainDataSet", true, main_.name);
+    if (related_.rows)
+        report->AddPipeline(*related_.rows, "XtraDataSet", false, related_.name);
+    if (main_.rows && related_.rows && !masterFields_.isEmpty())
+        report->LinkDetail(masterFields_);
+    for (int i = 0; i < extra_.size(); ++i)
+        report->AddPipeline(*extra_[i].rows, QString("XData%1").arg(i), false, extra_[i].name);
+    return report;
+}
+
+// Prints, or hands back what became of the template in the designer. Number 0 is a new printout.
+TZVReportManager::Run TZVReportManager::RunReportDef(int reportDef, const QString &caption, bool hideDesign, QByteArray *designed)
+{
+    lastReportDef = reportDef;
+    const TZVFrameData &session = *party->GetFrameData();
+    const auto facade = CoReport::CreateRemote(session.host);
+    const Recordset item = facade->GetReportItem(session.ticket, reportName), definition = facade->GetReportDef(session.ticket, reportDef);
+    if (item.IsEmpty() || (definition.IsEmpty() && !(designed && reportDef == 0)))
+        return Run::Missing;
+    const std::unique_ptr<TZVReport> report = MakeReport();
+    AddPipelines(*report, item.Bool("PatientPipe"), item.Bool("CareliablePipe"), item.Bool("UserPipe"), item.Bool("UnitPipe"));
+    if (const QByteArray text = definition.Bytes("Template"); !text.isEmpty())
+        report->LoadTemplate(text);
+    if (designed) {
+        report->Design(caption);
+        *designed = report->SaveTemplate();
+        return Run::Stopped;
+    }
+    TZVppPrintDialog::SetOptionsFrame(options_);
+    TZVppPrintDialog::SetShowDesign(session.adminLevel == 2 && !hideDesign);
+    report->SetDirectPrint(directPrint_);
+    report->definitionName = definition.Text("Name");
+    const bool printed = report->Print();
+    notFound_ = report->GetReport().NotFound();
+    return printed ? Run::Printed : Run::Stopped;
+}
+
+bool TZVReportManager::RunReportByGUID(const QString &guid, const QString &itemName, GUIDMode mode, const QString &fileName, const QString &caption, const QString &templateName)
+{
+    const TZVFrameData &session = *party->GetFrameData();
+    const auto facade = CoReport::CreateRemote(session.host);
+    const Recordset item = facade->GetReportItem(session.ticket, itemName);
+    Recordset definition = facade->GetReportDefByGUID(session.ticket, guid, templateName);
+    if (item.IsEmpty() || definition.IsEmpty())
+        return false;
+    if (mode == gmArchive && fileName.isEmpty()) {
+        MessageDlgDefault(tr("Filename is empty"), mtError, mbOK);
+        return false;
+    }
+    const std::unique_ptr<TZVReport> report = MakeReport();
+    AddPipelines(*report, item.Bool("PatientPipe"), item.Bool("CareliablePipe"), item.Bool("UserPipe"), item.Bool("UnitPipe"));
+    if (const QByteArray text = definition.Bytes("Template"); !text.isEmpty())
+        report->LoadTemplate(text);
+    TppReport &pages = report->GetReport();
+    bool done = false;
+    if (mode == gmArchive) {
+        pages.device = TppProducer::ArchiveFile;
+        pages.fileName = fileName;
+        done = pages.Print();
+    } else if (mode == gmDesign) {
+        report->Design(caption);
+        const QByteArray designed = report->SaveTemplate();
+        done = SaveDesigned(this, designed, [&] {
+            definition.Edit();
+            definition.Set("Template", QVariant(designed));
+            definition.Post();
+            CoReport::CreateRemote(session.host)->SaveReportDefByGUID(session.ticket, definition);
+        });
+    } else {
+        TZVppPrintDialog::SetOptionsFrame(options_);
+        pages.allowPrintToArchive = allowPrintToArchive;
+        report->reportName = itemName;
+        report->definitionName = caption;
+        done = report->Print();
+    }
+    notFound_ = pages.NotFound();
+    return done;
+}
+
+// Forms of documents
+
+void TZVReportManager::EditPrintouts()
+{
+    TZVReportAdminDialog(*party, TZVReportAdminDialog::Forms, {}, [this](int id, const QString &caption, bool, QByteArray *designed) { DesignPrintout(id, caption, designed); }).ShowModal();
+}
+
+// With the form's template; an empty one for number 0 and for a form that nobody has drawn yet.
+std::unique_ptr<TZVReport> TZVReportManager::MakeFormReport(int form)
+{
+    const TZVFrameData &session = *party->GetFrameData();
+    const Recordset row = CoReport::CreateRemote(session.host)->GetForm(session.ticket, form);
+    if (form && row.IsEmpty())
+        return nullptr;
+    auto report = std::make_unique<TZVReport>(pageRequest_);
+    report->RegisterOwnComponents();
+    AddPipelines(*report, true, true, true, true);
+    for (int i = 0; i < extra_.size(); ++i)
+        report->AddPipeline(*extra_[i].rows, QString("XData%1").arg(i), false, extra_[i].name);
+    formName = row.Text("FormName");
+    if (const QByteArray text = row.Bytes("Form"); !text.isEmpty())
+        report->LoadTemplate(text);
+    return report;
+}
+
+std::unique_ptr<TZVReport> TZVReportManager::CreateFormReport(int form)
+{
+    std::unique_ptr<TZVReport> report = MakeFormReport(form);
+    return report && report->GetReport().Parts<TppBand>().isEmpty() ? nullptr : std::move(report);
+}
+
+void TZVReportManager::DesignPrintout(int form, const QString &caption, QByteArray *designed)
+{
+    const std::unique_ptr<TZVReport> report = MakeFormReport(form);
+    if (!report)
+        return;
+    if (designed) {
+        report->Design(caption);
+        *designed = report->SaveTemplate();
+        return;
+    }
+    TZVStoredPosForm window(nullptr, "FormInPut");
+    window.setWindowTitle(formName);
+    if (!window.PositionRestored()) {
+        const int height = window.screen()->availableGeometry().height() - 50;
+        window.resize(height * 10 / 12, height);
+    }
+    if (FormInputHook)
+        FormInputHook(window, *report);
+    window.ShowModal();
+}

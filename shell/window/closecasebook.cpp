@@ -1,0 +1,41 @@
+#include "shell/window/closecasebook.h"
+#include "controls/layout.h"
+#include "controls/style.h"
+#include "core/session/party.h"
+#include "framework/container.h"
+
+TfrmVerifyMultiClose::TfrmVerifyMultiClose(QWidget *owner, const QList<TZVFramesetContainer *> &containers, const QList<int> &indexes, int active)
+    : TZVStoredPosForm(owner, "frmVerifyMultiClose"), chkCaseBook(new QListWidget)
+{
+    using namespace ui;
+    helpContext = HelpContext(14);
+    setWindowTitle(tr("Close casebook"));
+    chkCaseBook->setObjectName("chkCaseBook");
+    for (const int index : indexes) {
+        const TZVParty &party = *containers[index]->GetParty();
+        auto *const line = new QListWidgetItem(party.IsEditing() ? Icon("casebook", "dot") : Icon("casebook"),
+                                               party.GetFrameData()->GetCaseBookName(party.GetCaseBookID()), chkCaseBook);
+        line->setData(Qt::UserRole, index);
+        line->setCheckState(index == active ? Qt::Checked : Qt::Unchecked);
+    }
+    chkCaseBook->setCurrentRow(0);
+    QPushButton *const btnNo = button("btnNo", tr("Close &selected")), *const btnYes = button("btnYes", tr("Close &all"));
+    QPushButton *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    btnNo->setDefault(true);
+    setLayout(column(tr("These casebooks are open for this patient. Which one(s) do you want to close?"), chkCaseBook, buttons(btnNo, btnYes, btnCancel, btnHelp)));
+    on(btnNo, &QPushButton::clicked, this, [this] { done(GetSelectedContainers().isEmpty() ? mrCancel : mrNo); });
+    on(btnYes, &QPushButton::clicked, this, [this] { done(mrYes); });
+    on(btnCancel, &QPushButton::clicked, this, [this] { done(mrCancel); });
+    on(btnHelp, &QPushButton::clicked, this, &TfrmVerifyMultiClose::ShowHelp);
+}
+
+QList<int> TfrmVerifyMultiClose::GetSelectedContainers() const
+{
+    QList<int> indexes;
+    for (int i = 0; i < chkCaseBook->count(); ++i)
+        if (chkCaseBook->item(i)->checkState() == Qt::Checked)
+            indexes << chkCaseBook->item(i)->data(Qt::UserRole).toInt();
+    return indexes;
+}
+
+#include "moc_closecasebook.cpp"

@@ -1,0 +1,139 @@
+#include "shell/window/commands.h"
+#include "controls/addresscards.h"
+#include "core/base/guarded.h"
+#include "core/session/party.h"
+#include "frames/patientcards.h"
+#include "framework/container.h"
+#include "framework/macrocommand.h"
+#include "framework/macrodialogs.h"
+#include "shell/definedmacros.h"
+#include "shell/patients/getpatient.h"
+#include "shell/window/actions.h"
+#include "shell/window/containers.h"
+#include "shell/window/opencasebook.h"
+#include "shell/window/startlist.h"
+#include "shell/window/window.h"
+
+MainCommands::MainCommands(TfrmMain &main) : main_(main)
+{
+    on(main.actions.get(), &MainActions::Enabled, this, &MainCommands::RunWaiting);
+    for (QLabel *const label : {main.form.lblContainerName, main.form.lblContainerText})
+        label->installEventFilter(this);
+    SetShowPatientInformation([self = QPointer(this)](PatientID patient) {
+        if (self)
+            self->ShowPatientInformation(patient);
+    });
+    SetChoosePatients([] {
+        TGetPatientInterfaceImplementor choice;
+        choice.SetFindPatient(true);
+        return choice.Execute() ? choice.GetPatientIDs() : QList<PatientID>();
+    });
+}
+
+void MainCommands::ShowPatientInformation(PatientID patient)
+{
+    TZVViewPatientInfoMacroCommand info;
+    info.patientID = patient;
+    ExecuteCommandText(info.GetCommandText());
+}
+
+// A click on the patient's name tells more of him.
+bool MainCommands::eventFilter(QObject *, QEvent *e)
+{
+    if (e->type() != QEvent::MouseButtonRelease || main_.GetActiveIndex() < 1)
+        return false;
+    guarded(this, [this] { ShowPatientInformation(main_.GetActiveContainer()->GetParty()->GetPatient().patientID); });
+    return false;
+}
+
+// A command that comes while a casebook is being opened (one of its pop-ups has a link) would show another one halfway.
+void MainCommands::ExecuteCommandText(const QString &text)
+{
+    if (!main_.GetMyWorkContainer())
+        return;                         // nobody is logged in
+    if (running_ || !main_.actions->IsUIEnabled()) {
+        waiting_ << text;
+        return;
+    }
+    running_ = true;
+    const auto done = qScopeGuard([this] {
+        running_ = false;
+        RunWaiting();
+    });
+    Run(text);
+    main_.startList->GoOn();
+}
+
+void MainCommands::RunWaiting()
+{
+    if (waiting_.isEmpty() || running_ || !main_.actions->IsUIEnabled())
+        return;
+    QMetaObject::invokeMethod(this, [this] {
+        if (!waiting_.isEmpty() && !running_ && main_.actions->IsUIEnabled())
+            guarded(this, [this] { ExecuteCommandText(waiting_.takeFirst()); });
+    }, Qt::QueuedConnection);
+}
+
+void MainCommands::Run(const QString &text)
+{
+    if (text == "[CLOSE_JOURNAL]")
+        return main_.containers->RequestClose();
+    TZVMacroCommand command(text);
+    QStringList steps = command.GetModuleText().split('#');
+    steps = steps.mid(0, steps.indexOf(QString()));         // an empty step ends the text
+
+    TCommandIDRec macro;
+    int index = -1;
+    // Refused: what was to be opened there must not open in the casebook that is still shown.
+    if (main_.containers->FindContainer(command.journal.GetPatientID(), command.journal.GetJournalTypeID(), index)
+            ? !main_.containers->SwitchToContainer(index, &command)
+            : !main_.casebooks->OpenCasebook(command, macro))
+        return;
+    TZVFramesetContainer *const container = main_.GetActiveContainer();
+    if (!container)
+        return;
+    if (steps.isEmpty() && !macro.id.isEmpty() && !container->GetParty()->GetPatient().deceased) {
+        QString text;
+        GetMacroCommandCaption(macro.user, container->GetKind(), macro.id, text);
+        steps = text.split('#', Qt::SkipEmptyParts);
+    }
+    if (!steps.isEmpty())
+        container->StartMacroSteps(steps);
+}
+
+QString MainCommands::GetActiveJournalCommand() const
+{
+    const TZVFramesetContainer *const container = main_.GetActiveContainer();
+    if (!container)
+        return {};
+    TZVOpenJournalCommand journal;
+    journal.SetJournalTypeID(container->GetParty()->GetCaseBookID());
+    journal.SetPatientID(container->GetParty()->GetPatient().patientID);
+    return journal.GetText();
+}
+
+void MainCommands::HandleMacroRunView(TfrmMacroRunView &view) const
+{
+    const TZVFramesetContainer *const container = main_.GetActiveContainer();
+    if (container && !container->GetMacroSteps().isEmpty())
+        view.SetMacro(container->GetMacroName(), container->GetMacroID(), container->GetMacroSteps(), container->GetMacroIndex());
+    else
+        view.Clear();
+}
+
+void MainCommands::ContinueMacro(const TfrmMacroRunView &view)
+{
+    TZVFramesetContainer *const container = main_.GetActiveContainer();
+    if (!container)
+        return;
+    container->AbortMacro();
+    ExecuteCommandText(GetActiveJournalCommand() + view.GetMacroCaption());
+}
+
+void MainCommands::AbortMacro()
+{
+    if (TZVFramesetContainer *const container = main_.GetActiveContainer())
+        container->AbortMacro();
+}
+
+#include "moc_commands.cpp"

@@ -1,0 +1,150 @@
+#include "shell/window/help.h"
+#include "controls/layout.h"
+#include "controls/style.h"
+#include "core/base/ansi.h"
+#include "core/base/blobstream.h"
+#include "core/base/resources.h"
+#include "core/base/text.h"
+#include "core/base/version.h"
+#include "core/facade/frameset.h"
+#include "shell/window/actions.h"
+#include "shell/window/window.h"
+
+namespace {
+const QUrl contents("help:contents");
+
+class Pages : public QTextBrowser {
+protected:
+    QVariant loadResource(int type, const QUrl &name) override { return name == contents ? Contents() : QTextBrowser::loadResource(type, name); }
+
+private:
+    static QString Contents()
+    {
+        static const QRegularExpression heading("<h1>(.*?)</h1>");
+        const QDir folder(ResourceFile("help"));
+        QList<std::pair<QString, QUrl>> pages;
+        for (const QString &name : folder.entryList({"*.html"})) {
+            QFile file(folder.filePath(name));
+            if (const auto found = file.open(QIODevice::ReadOnly) ? heading.match(QString::fromUtf8(file.readAll())) : QRegularExpressionMatch(); found.hasMatch())
+                pages << std::pair(found.captured(1), QUrl::fromLocalFile(file.fileName()));
+        }
+        std::ranges::sort(pages, QCollator(), &std::pair<QString, QUrl>::first);
+        QString text = "<h1>" + TfrmHelp::tr("Contents") + "</h1><ul>";
+        for (const auto &[title, page] : pages)
+            text += "<li><a href=\"" + page.toString() + "\">" + title + "</a></li>";
+        return text + "</ul>";
+    }
+};
+}
+
+TfrmHelp::TfrmHelp(QWidget *owner) : TZVStoredPosForm(owner, "frmHelp"), txtPage_(new Pages)
+{
+    setWindowTitle(tr("Help"));
+    txtPage_->setObjectName("txtPage");
+    txtPage_->setFrameShape(QFrame::NoFrame);
+    txtPage_->document()->setDocumentMargin(16);
+    txtPage_->document()->setDefaultStyleSheet("h1 { font-size: large } h2 { font-size: medium } td { padding-right: 16px }");
+    QAction *const actContents = ui::action("actContents", tr("&Contents"), "help"), *const actBack = ui::action("actBack", tr("&Back"), "previous");
+    setLayout(ui::areas(ui::toolBar({actContents, actBack}), txtPage_));
+    on(actContents, &QAction::triggered, txtPage_, [this] { txtPage_->setSource(contents); });
+    on(actBack, &QAction::triggered, txtPage_, &QTextBrowser::backward);
+    on(txtPage_, &QTextBrowser::backwardAvailable, actBack, &QAction::setEnabled);
+    actBack->setEnabled(false);
+    resize(480, 520);
+}
+
+void TfrmHelp::ShowPage(int context)
+{
+    const QString page = ResourceFile(QString("help/%1.html").arg(context));
+    txtPage_->setSource(page.isEmpty() ? contents : QUrl::fromLocalFile(page));
+}
+
+Help::Help(TfrmMain &main) : main_(main)
+{
+    SetHelpViewer([this](HelpContext context) { Show(context.value); });
+    qApp->installEventFilter(this);
+}
+
+// F1 reaches a window when nothing inside it has wanted it. Dialogs with a topic answer it themselves.
+bool Help::eventFilter(QObject *object, QEvent *e)
+{
+    if (e->type() != QEvent::KeyPress || !object->isWidgetType() || !static_cast<QKeyEvent *>(e)->matches(QKeySequence::HelpContents))
+        return false;
+    auto *const window = static_cast<QWidget *>(object);
+    if (!window->isWindow() || qobject_cast<TZVStoredPosForm *>(window))
+        return false;
+    guarded(this, [=, this] { window == &main_ ? main_.actions->Get("act00Help")->trigger() : Show(0); });
+    return true;
+}
+
+Help::~Help()
+{
+    SetHelpViewer({});
+}
+
+QString Help::GetHelpURL() const
+{
+    if (!main_.IsLoggedIn())
+        return {};
+    try {
+        const Recordset row = CoFrameSet::CreateRemote(main_.frameData->host)->GetSetting(main_.frameData->ticket, "Frameset");
+        if (row.IsEmpty())
+            return {};
+        TZVADOBlobCompressionStream setting;
+        setting.LoadFromBlob(row, "Setting");
+        for (const QString &line : QString::fromUtf8(setting.readAll()).split('\n'))
+            if (line.section('=', 0, 0).trimmed().compare("HelpURL", Qt::CaseInsensitive) == 0)
+                return line.section('=', 1).trimmed();
+    } catch (const std::exception &) {
+        // Help is wanted most of all when something fails.
+    }
+    return {};
+}
+
+// The address ends with "?" or "&". The web pages read the parameters in the code page of the country.
+QByteArray Help::WebHelpAddress(const QString &address, int context) const
+{
+    const auto encoded = [](const QString &text) {
+        QByteArray result;
+        for (const char sign : ToAnsi(text))
+            if ((sign >= '0' && sign <= '9') || (sign >= 'A' && sign <= 'Z') || (sign >= 'a' && sign <= 'z') || QByteArray("!$'()*-.@_").contains(sign))
+                result += sign;
+            else
+                result += sign == ' ' ? QByteArray("+") : '%' + QByteArray(1, sign).toHex();
+        return result;
+    };
+    QString customer;
+    main_.userRights.GetInfoValue("CustomerID", customer);
+    return address.toUtf8() + "hc=" + QByteArray::number(context) + "&la=" + GetLocaleLanguageAbbrev().toLatin1() + "&ci=" + encoded(customer) + "&ap=ZRKClient&ve="
+        + encoded(GetExeFileVersion().section('.', 0, 1));
+}
+
+void Help::Show(int context)
+{
+    if (context < 0)
+        return;
+    if (const QString address = GetHelpURL(); !address.isEmpty()) {
+        QDesktopServices::openUrl(QUrl::fromEncoded(WebHelpAddress(address, context)));
+        return;
+    }
+    QWidget *const window = QApplication::activeWindow();
+    if (context == 0 && window)                 // windows without a topic of their own are named in the help's list
+        context = LookupHelpID(window->metaObject()->className());
+    // A dialog lets only its own windows be used beside it.
+    if (!form_ || (window != form_ && form_->parentWidget() != window)) {
+        delete form_;
+        form_ = new TfrmHelp(window);
+        if (window && !form_->PositionRestored()) {
+            form_->move(window->frameGeometry().topRight());        // beside what it tells about
+            EnsureFormOnScreen(form_);
+        }
+    }
+    form_->ShowPage(context);
+    form_->show();
+    form_->raise();
+    form_->activateWindow();
+    if (main_.frameData && main_.frameData->debug && context > 0 && ResourceFile(QString("help/%1.html").arg(context)).isEmpty())
+        MessageDlgHelp(tr("There is no help page %1.").arg(context), mtCustom, mbOK, {}, mbOK);
+}
+
+#include "moc_help.cpp"

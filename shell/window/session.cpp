@@ -1,0 +1,303 @@
+#include "shell/window/session.h"
+#include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+#include "core/session/colours.h"
+#include "core/session/party.h"
+#include "framework/container.h"
+#include "framework/customsettings.h"
+#include "framework/desktopsession.h"
+#include "framework/errors.h"
+#include "framework/login.h"
+#include "framework/module.h"
+#include "framework/storedposform.h"
+#include "shell/link/integrationlink.h"
+#include "shell/window/actions.h"
+#include "shell/window/commands.h"
+#include "shell/window/containers.h"
+#include "shell/window/framesetsettings.h"
+#include "shell/window/fullscreen.h"
+#include "shell/window/login.h"
+#include "shell/window/messages.h"
+#include "shell/window/notification.h"
+#include "shell/window/startlist.h"
+#include "shell/window/statusbar.h"
+#include "shell/window/toolbars.h"
+#include "shell/window/tools.h"
+#include "shell/window/unitviews.h"
+#include "shell/window/window.h"
+
+namespace {
+// A dialog cannot be hidden without ending it, and with it what was typed there. So it shows nothing for as long as this lives.
+class CoveredDialogs {
+public:
+    CoveredDialogs()
+    {
+        for (QWidget *const dialog : QApplication::topLevelWidgets())
+            if (dialog->isVisible()) {
+                titles_ << std::pair(dialog, dialog->windowTitle());
+                dialog->setWindowTitle(QString());
+                auto *const cover = new QWidget(dialog);
+                cover->setAutoFillBackground(true);
+                cover->setGeometry(dialog->rect());
+                cover->show();
+                covers_ << cover;
+            }
+    }
+    ~CoveredDialogs()
+    {
+        for (const auto &[dialog, title] : titles_)
+            if (dialog)
+                dialog->setWindowTitle(title);
+        for (const QPointer<QWidget> &cover : covers_)
+            delete cover;
+    }
+    Q_DISABLE_COPY_MOVE(CoveredDialogs)
+
+private:
+    QList<std::pair<QPointer<QWidget>, QString>> titles_;
+    QList<QPointer<QWidget>> covers_;
+};
+}
+
+MainSession::MainSession(TfrmMain &main) : main_(main)
+{
+    tmrNotify.setInterval(60000);
+    on(&tmrNotify, &QTimer::timeout, this, &MainSession::GiveModulesTheirTurn);
+    // Nobody reads what a locked screen shows.
+    auto *const desktop = new TSessionEvent(this);
+    on(desktop, &TSessionEvent::OnSessionLock, &tmrNotify, &QTimer::stop);
+    on(desktop, &TSessionEvent::OnSessionUnLock, this, [this] {
+        if (main_.IsLoggedIn())
+            tmrNotify.start();
+    });
+}
+
+// What fails here is tried again in a minute: a message would come back as often. Only the end of the session concerns the user.
+void MainSession::GiveModulesTheirTurn()
+{
+    if (!main_.IsLoggedIn())
+        return;
+    tmrNotify.stop();                   // a module may ask something
+    for (const QPointer<TZVFramesetContainer> container : main_.containers->GetContainers())
+        try {
+            if (container)
+                container->TimerTick();
+        } catch (const FacadeError &e) {
+            if (e.Number() == 13) {
+                TZVError::HandleServerError(e);
+                break;
+            }
+        } catch (const std::exception &) {
+        }
+    main_.notification->CountDown();
+    tmrNotify.start();
+}
+
+void MainSession::Start()
+{
+    if (!Login({}, false, false))
+        return QCoreApplication::quit();
+    RestoreFormPosition(&main_, false);
+    ShowMain();
+}
+
+void MainSession::ShowMain()
+{
+    main_.show();
+    FreeSplashScreen();
+}
+
+bool MainSession::Login(const QString &message, bool reLogin, bool forceDialog)
+{
+    TUserRec user;
+    int adminLevel = 0;
+    while (DoLogin(message, reLogin, forceDialog, user, adminLevel)) {
+        try {
+            StartSession(user, adminLevel);
+            return true;
+        } catch (...) {
+            HandleError(&main_, std::current_exception());
+        }
+        LogoutSession(user.host, user.ticket);
+        forceDialog = true;
+        if (reLogin) {
+            main_.frameData->ticket = {};       // open casebooks stay, and with them what was typed
+            continue;
+        }
+        main_.containers->Terminate();          // the next one may be somebody else
+        main_.frameData.reset();
+    }
+    return false;
+}
+
+void MainSession::StartSession(const TUserRec &user, int adminLevel)
+{
+    const bool debug = main_.startList->Load();
+    if (!main_.frameData)
+        main_.frameData = std::make_unique<TZVFrameData>();
+    TZVFrameData &session = *main_.frameData;
+    session.ticket = user.ticket;
+    session.host = user.host;
+    session.sessionText = user.sessionText;
+    main_.loginName = user.loginName;
+    session.unitID = user.unitID;
+    session.unitName = session.GetUnit(session.unitID).name;
+    session.user = session.GetUser(UserDataID(user.userID.value));
+    session.debug = debug;
+    session.adminLevel = adminLevel;
+    session.popupMenu = main_.actions->popupMenu;
+    session.onNotification = [this](const QString &text, const QString &command) { main_.notification->Show(text, command); };
+    session.SetOnGetContainers([this] {
+        const auto &containers = main_.containers->GetContainers();
+        return QList<IFramesetContainer *>(containers.begin(), containers.end());
+    });
+    session.SetOnGetActiveContainer([this] { return main_.GetActiveIndex(); });
+    session.SetOnGetDefaultContainer([this] { return main_.containers->CurrentCasebookIndex(); });
+    main_.userRights.Load(session.host, session.ticket, session.sessionText);
+    main_.actions->debug->menuAction()->setVisible(main_.startList->ApplyDebugSwitches());
+
+    SetupSession();
+    int index = main_.containers->CurrentCasebookIndex();
+    if (!main_.containers->Count()) {
+        TZVFramesetContainer *const myWork = main_.containers->CreateContainer(nullptr, index);
+        if (!myWork)
+            throw Error(tr("\"My work\" cannot be opened."));
+        myWork->GetParty()->workFor = session.user;
+    }
+    main_.toolBars->LoadToolbars();
+    {
+        const UIDisabled disabled(*main_.actions);
+        main_.containers->ActivateContainer(main_.GetActiveContainer() ? main_.GetActiveIndex() : index);
+    }
+    main_.startList->GoOn();
+}
+
+void MainSession::SetupSession()
+{
+    SendStoredErrorReports();
+    LoadSettings();
+    ShowUnit();
+    main_.settings->LoadFramesetSettings();
+    main_.tools->Rebuild();
+    PostAppMessage({.number = amSessionSetUp, .sender = miAll});
+    tmrNotify.start();
+}
+
+void MainSession::ShowUnit()
+{
+    main_.statusPanels->SetText(TZVStatusBarPlugin::Unit, main_.frameData->unitName);
+    main_.statusPanels->SetText(TZVStatusBarPlugin::Host, main_.frameData->host);
+    main_.statusPanels->ClearCaseBookMenu();
+}
+
+// After a new login the tree stays: frames that are open hold nodes of it, and it has changes that the old session could not store.
+void MainSession::LoadSettings()
+{
+    const WaitCursor wait;
+    TZVSettings store;
+    TUserRec user;
+    main_.frameData->FillUserRec(user);
+    store.SetUserRec(user);
+    std::unique_ptr<TRegItem> &settings = main_.frameData->settings;
+    if (settings)
+        guarded(&main_, [&] { store.SaveAll(*settings); });
+    const TRegItem *const stored = store.LoadAll();
+    if (settings)
+        settings->TakeValues(*stored);
+    else
+        settings = stored->CloneItem();
+}
+
+void MainSession::SaveUserSettings()
+{
+    SaveFormPosition(&main_);
+    TRegItem &root = *main_.frameData->settings;
+    const TZVCustomSettings node(&root, TZVFramesetSettings::path);
+    auto chosen = node.Read<TZVFramesetSettings>();
+    if (chosen.saveOnExit) {
+        chosen.slideState = main_.form.SlidNavigator->GetPanelState() == spSlide ? "spSlide" : "spFixed";
+        if (main_.form.SlidNavigator->GetPanelState() == spFixed)
+            chosen.slideWidth = main_.form.SlidNavigator->sizeHint().width();
+        node.Write(chosen);
+        main_.toolBars->SaveToolbars();
+    } else if (TRegItem *const user = root.FindItem("User")) {
+        user->SetModified(false);
+    }
+    StoreSettings();
+}
+
+void MainSession::StoreSettings()
+{
+    const WaitCursor wait;
+    TZVSettings store;
+    TUserRec user;
+    main_.frameData->FillUserRec(user);
+    store.SetUserRec(user);
+    store.SaveAll(*main_.frameData->settings);
+}
+
+void MainSession::Logout()
+{
+    tmrNotify.stop();
+    if (!main_.IsLoggedIn())
+        return;
+    main_.fullScreen->Leave();
+    main_.notification->Hide();
+    const WaitCursor wait;
+    try {
+        SaveUserSettings();
+    } catch (const std::exception &e) {
+        // No message: the user is leaving, and the session has to end in any case.
+        QString report;
+        TZVError::GetErrorInfoText(report);
+        const auto *const refusal = dynamic_cast<const FacadeError *>(&e);
+        TZVError::WriteLog("Error=the settings are not stored at logout" + (refusal ? " ErrCode=" + QString::number(refusal->Number()) : QString()) + '\n' + report);
+    }
+    LogoutSession(main_.frameData->host, main_.frameData->ticket);
+    main_.userRights.Clear();
+    MsgList().Clear();
+}
+
+void MainSession::ChangeUser()
+{
+    main_.startList->Stop();
+    if (!main_.containers->CloseAllContainers())
+        return;
+    main_.hide();
+    main_.messages->NotifyParty(nullptr, IntegrationLink::siIdle, IntegrationLink::siIdle);
+    Logout();
+    main_.frameData.reset();
+    if (!Login({}, false, true))
+        return QCoreApplication::quit();
+    ShowMain();
+    main_.messages->Reconnect();
+}
+
+void MainSession::OnSessionEnded()
+{
+    if (!main_.frameData || std::exchange(loggingInAgain_, true))
+        return;
+    const auto done = qScopeGuard([this] { loggingInAgain_ = false; });
+    tmrNotify.stop();
+    main_.hide();
+    const CoveredDialogs nobodyReads;
+    while (!Login(tr("Ticket has expired. Try logging in again."), true, true))
+        if (!main_.containers->HasUnsavedChanges()
+            || MessageDlgHelp(tr("ZRK is editing! If you close, data will be lost!\r\nDo you want to close?"), mtInformation, mbOK | mbNo, HelpContext(), mbNo) == mrOk)
+            return TerminateSession();
+    for (TZVFramesetContainer *const container : main_.containers->GetContainers())
+        guarded(container, [&] { main_.unitViews->Restore(*container); });
+    ShowMain();
+    main_.messages->Reconnect();
+}
+
+// The containers go with the window: a dialog that one of their frames has opened may still wait for an answer.
+void MainSession::TerminateSession()
+{
+    tmrNotify.stop();
+    main_.frameData->ticket = {};
+    FreeSplashScreen();
+    QCoreApplication::exit();
+}
+
+#include "moc_session.cpp"

@@ -1,0 +1,134 @@
+#include "shell/window/startlist.h"
+#include "core/base/error.h"
+#include "core/base/files.h"
+#include "core/base/guarded.h"
+#include "core/session/party.h"
+#include "framework/container.h"
+#include "shell/window/commands.h"
+#include "shell/window/containers.h"
+#include "shell/window/window.h"
+
+namespace {
+const QString savedWork = "auto.run";
+
+QString HeadOf(const QString &line)
+{
+    return line.section(':', 0, 0).toLower();
+}
+}
+
+StartList::StartList(TfrmMain &main) : main_(main)
+{
+    tmrStartMacro_.setInterval(100);
+    tmrStartMacro_.setSingleShot(true);
+    on(&tmrStartMacro_, &QTimer::timeout, this, &StartList::RunNextLine);
+}
+
+bool StartList::Load()
+{
+    for (const QString &name : {savedWork, QString("debug.txt")}) {
+        QFile file(FindFile(GetUserDataFolder(), name));
+        if (!file.open(QIODevice::ReadOnly))
+            continue;
+        QTextStream text(&file);        // finds out the encoding by its mark
+        lines_ = text.readAll().remove('\r').split('\n');
+        while (!lines_.isEmpty() && lines_.last().isEmpty())
+            lines_.removeLast();
+        const bool debug = name != savedWork;
+        if (debug && lines_.value(0).section(';', 0, 0).toLower() == "login")
+            lines_.removeFirst();
+        return debug;
+    }
+    return false;
+}
+
+bool StartList::ApplyDebugSwitches()
+{
+    bool debugMenu = false;
+    for (int i = int(lines_.size()) - 1; i >= 0; --i) {
+        if (lines_[i].compare("debuglogon", Qt::CaseInsensitive) == 0)
+            main_.frameData->logCommands = true;
+        else if (lines_[i].compare("debugmenuon", Qt::CaseInsensitive) == 0)
+            debugMenu = true;
+        else
+            continue;
+        lines_.removeAt(i);
+    }
+    return debugMenu;
+}
+
+void StartList::GoOn()
+{
+    if (!lines_.isEmpty())
+        tmrStartMacro_.start();
+}
+
+void StartList::RunNextLine()
+{
+    if (lines_.isEmpty())
+        return;
+    const QString line = lines_.first(), head = HeadOf(line);
+    if (head == "journal") {
+        main_.ExecuteCommandText("Journal" + line.mid(head.size()));
+        if (!lines_.isEmpty())
+            lines_.removeFirst();
+        return;
+    }
+    if (head == "autorun") {
+        const auto number = [&](int field) {
+            const QString text = line.section(':', field, field);
+            bool isNumber = false;
+            const int value = text.isEmpty() ? -100 : text.toInt(&isNumber);
+            if (!text.isEmpty() && !isNumber)
+                throw ConvertError(tr("\"%1\" is not a number").arg(text));
+            return value;
+        };
+        if (UserID(number(1)) == main_.frameData->user.userID && UnitID(number(2)) == main_.frameData->unitID) {
+            lines_.removeFirst();
+            QFile::remove(GetUserDataFolder() + savedWork);
+        } else {
+            lines_.clear();             // somebody else's: it waits for him
+        }
+    } else if (head.startsWith('-')) {
+        lines_.removeFirst();
+    } else {
+        return;
+    }
+    tmrStartMacro_.start();
+}
+
+bool StartList::Stop()
+{
+    tmrStartMacro_.stop();
+    lines_.clear();
+    main_.commands->Clear();
+    bool stopped = false;
+    for (TZVFramesetContainer *const container : main_.containers->GetContainers())
+        stopped |= container->AbortMacro() > 0;
+    return !stopped;
+}
+
+void StartList::SaveJob()
+{
+    const QList<TZVFramesetContainer *> &containers = main_.containers->GetContainers();
+    QStringList lines;
+    const auto add = [&](int index) {
+        const TZVParty &party = *containers[index]->GetParty();
+        lines << QString("Journal:%1:%2#NoPopUp#").arg(party.GetCaseBookID().value).arg(party.GetPatient().patientID.value)
+                     + containers[index]->GetLayoutCommand(true, false);
+    };
+    for (int i = 0; i < containers.size(); ++i)
+        if (i != main_.GetActiveIndex())
+            add(i);
+    if (main_.GetActiveContainer())
+        add(main_.GetActiveIndex());
+    if (!lines.isEmpty())
+        lines.prepend(QString("AutoRun:%1:%2").arg(main_.frameData->user.userID.value).arg(main_.frameData->unitID.value));
+    QDir().mkpath(GetUserDataFolder());
+    QSaveFile file(GetUserDataFolder() + savedWork);
+    const QByteArray text = "\xEF\xBB\xBF" + (lines.join("\r\n") + "\r\n").toUtf8();
+    if (!file.open(QIODevice::WriteOnly) || file.write(text) != text.size() || !file.commit())
+        throw Error(file.fileName() + ": " + file.errorString());
+}
+
+#include "moc_startlist.cpp"

@@ -1,0 +1,171 @@
+#include "core/facade/classadmin.h"
+#include "core/facade/journalexport.h"
+#include "frames/addresslist.h"
+#include "frames/casebookexport.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+// Stands in for school health and child care: each number or patient has an end.
+struct School : IClassAdmin, IJournalExport {
+    std::map<QString, std::pair<DateTime, int>> ends;           // and the new school's address
+    std::shared_ptr<IJournalExport> server;
+    bool refuses = false;                                       // to send
+
+    Recordset Get(const QString &key) const
+    {
+        Recordset row(QList<FieldDef>{{"Key", FieldType::String, 50}, {"EndDate", FieldType::DateTime}, {"SchoolAddressID", FieldType::Integer}});
+        row.Append();
+        row.Set("Key", key);
+        row.Set("EndDate", ends.at(key).first);
+        row.Set("SchoolAddressID", ends.at(key).second);
+        row.Post();
+        return row;
+    }
+    void Set(const Recordset &row) { ends[row.Text("Key")] = {row.Date("EndDate"), row.Int("SchoolAddressID")}; }
+    QString Ends() const
+    {
+        QStringList all;
+        for (const auto &[key, end] : ends)
+            all << key + ' ' + end.first.ToQDate().toString("MMdd") + (end.second ? QString(" to %1").arg(end.second) : QString());
+        return all.join('|');
+    }
+
+    Recordset GetPupilAttendance(const Ticket &, int id) override { return Get(QString::number(id)); }
+    void SaveSchoolTransfer(const Ticket &, const Recordset &row) override { Set(row); }
+    Recordset GetSchoolAttendance(const Ticket &, int id) override { return Get(QString::number(id)); }
+    void SaveSchoolAttendance(const Ticket &, const Recordset &row) override { Set(row); }
+    Recordset GetChildCareRegistration(const Ticket &, const QUuid &id) override { return Get(id.toString()); }
+    void SaveChildCareRegistration(const Ticket &, const Recordset &row) override { Set(row); }
+    Recordset GetChildHealthCare(const Ticket &, PatientID id) override { return Get(QString("P%1").arg(id.value)); }
+    void SaveChildHealthCare(const Ticket &, const Recordset &row) override { Set(row); }
+
+    Recordset GetAddress(const Ticket &t, AddressID id) override { return server->GetAddress(t, id); }
+    Recordset GetPerson(const Ticket &t, int id) override { return server->GetPerson(t, id); }
+    Recordset GetAddressMessageTypes(const Ticket &t, AddressID id) override { return server->GetAddressMessageTypes(t, id); }
+    int SendCaseBook(const Ticket &t, CaseBookID c, PatientID p, const QString &m, AddressID a, int person, UnitID u, const QString &comment) override
+    {
+        if (refuses)
+            throw FacadeError(135, "refused");
+        return server->SendCaseBook(t, c, p, m, a, person, u, comment);
+    }
+    void ImportCasebook(const Ticket &, const QString &, UnitID, CaseBookID, PatientID, const QString &) override {}
+};
+
+struct Desk {
+    SampleClinic clinic;
+    SampleSession session;
+    std::shared_ptr<School> school = std::make_shared<School>();
+
+    Desk() : session(clinic)
+    {
+        school->server = CoJournalExport::CreateRemote("localhost");
+        CoJournalExport::Provide([school = school](const QString &) { return school; });
+        CoClassAdmin::Provide([school = school](const QString &) { return school; });
+        for (const int type : {0, 1})
+            clinic.Run("INSERT INTO ExternalPrintout (ExternalPrintoutID, TypeOfPrintout, EXE) SELECT 10 + ?, ?, EXE FROM ExternalPrintout WHERE TypeOfPrintout = 2", {type, type});
+    }
+    // Shows the dialog for "Allmän"; the user has agreed and chosen the address.
+    TModalResult Export(char kind, const TDynExportFieldsArray &patients, const char *address, const std::function<void(QWidget &)> &use)
+    {
+        TZVExport dialog;
+        dialog.SetExportKind(kind);
+        dialog.SetExportFields(patients);
+        AnswerDialog([=](QWidget &window) {
+            QVERIFY(Type(window, "cmbCaseBook", "Allmän"));
+            AnswerDialog([=](QWidget &book) {
+                Type(book, "edtSearch", address);
+                book.findChild<TZVAddressListFrame *>()->TreeList->SetSelectedRow(0);
+                Trigger(book, "btnOK");
+            });
+            QVERIFY(Trigger(window, "btnAddress") && !Trigger(window, "btnSend") && !Trigger(window, "btnPrint") && Trigger(window, "chkAgree"));
+            use(window);
+            window.close();
+        });
+        return dialog.ShowModal();
+    }
+};
+
+// Where the sample printout puts its papers.
+void SetDocuments(const QString &folder)
+{
+    QFile file(QStandardPaths::writableLocation(QStandardPaths::ConfigLocation) + "/user-dirs.dirs");
+    QVERIFY(file.open(QFile::WriteOnly) && file.write("XDG_DOCUMENTS_DIR=\"" + folder.toUtf8() + "\"\n"));
+}
+}
+
+class TestCasebookExport : public QObject {
+    Q_OBJECT
+
+private slots:
+    void someAddressesOnlyGetPaper()
+    {
+        Desk desk;
+        QTemporaryDir folder;
+        SetDocuments(folder.path());
+        const TDynExportFieldsArray per{{.patientID = PatientID(4711)}};
+        QCOMPARE(desk.Export('P', per, "North Lab", [](QWidget &window) {
+            QVERIFY(!Trigger(window, "btnSend") && Type(window, "memComment", "Remiss") && Trigger(window, "btnPrint"));
+        }), mrOk);
+        QCOMPARE(QDir(folder.path()).entryList({"Journalkopia*.pdf"}).size(), 1);
+        QCOMPARE(desk.Export('P', per, "BVC Norr", [](QWidget &window) {
+            QVERIFY(!Type(window, "edtName", "X") && Type(window, "memComment", "Flyttar") && Trigger(window, "btnSend"));
+        }), mrOk);
+        QCOMPARE(desk.clinic.Value("SELECT MsgType FROM MessageOut WHERE PatientID = 4711 AND ToAddressID = 5").toString(), "ZRKCasebook");
+        QCOMPARE(desk.clinic.Value("SELECT ExportedTo FROM CasebookExport WHERE PatientID = 4711 AND Comment = 'Flyttar'").toString(), "BVC Norr");
+
+        // Another's library runs with the user's rights: nobody on this computer has allowed it.
+        desk.clinic.Run("UPDATE ExternalPrintout SET EXE = CAST('x' AS BLOB) WHERE TypeOfPrintout = 2");
+        Answers answers;
+        QCOMPARE(desk.Export('P', per, "BVC Norr", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint") && window.isVisible()); }), mrCancel);
+        QCOMPARE(answers.texts, QStringList("The printout cannot be used on this computer."));
+    }
+
+    void aPupilEndsHisSchoolOnlyWithTheCopy()
+    {
+        Desk desk;
+        const DateTime later(QDate(2024, 8, 20)), earlier(QDate(2024, 1, 10));
+        desk.school->ends = {{"1", {}}, {"2", {later, 0}}, {"3", {earlier, 0}}};
+        const QString before = desk.school->Ends();
+        const TDynExportFieldsArray pupils{{.patientID = PatientID(4711), .attendanceID = 1}, {.patientID = PatientID(512), .attendanceID = 2}, {.patientID = PatientID(513), .attendanceID = 3}};
+        SetErrorHandler([](QObject *, std::exception_ptr) {});
+        desk.school->refuses = true;
+        QCOMPARE(desk.Export('S', pupils, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); }), mrCancel);
+        SetErrorHandler({});
+        QCOMPARE(desk.school->Ends(), before);
+
+        SetDocuments("/proc/nowhere");
+        {
+            Answers answers;
+            QCOMPARE(desk.Export('S', pupils, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint")); }), mrCancel);
+            QCOMPARE(answers.texts, QStringList("The casebook was not printed."));
+        }
+        QCOMPARE(desk.school->Ends(), before);
+
+        desk.school->refuses = false;
+        QCOMPARE(desk.Export('S', pupils, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend")); }), mrOk);
+        QCOMPARE(desk.school->Ends(), "1 0615|2 0615|3 0110");
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM CasebookExport WHERE ExportedTo = 'Norra skolan'").toInt(), 3);
+        Answers answers;
+        QCOMPARE(desk.Export('S', {{.patientID = PatientID(4711)}}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend")); }), mrOk);
+        QCOMPARE(answers.texts, QStringList("The selected pupil does not have an school attendance."));
+    }
+
+    void aChildGetsItsNewSchool()
+    {
+        Desk desk;
+        QTemporaryDir folder;
+        SetDocuments(folder.path());
+        const QUuid one("{00000000-0000-0000-0000-000000000001}"), two("{00000000-0000-0000-0000-000000000002}");
+        desk.school->ends = {{one.toString(), {}}, {two.toString(), {DateTime(QDate(2024, 8, 20)), 0}}, {"P512", {}}, {"P513", {DateTime(QDate(2024, 5, 1)), 4}}};
+        QCOMPARE(desk.Export('C', {{.patientID = PatientID(512), .registrationGUID = one}, {.patientID = PatientID(513), .registrationGUID = two}}, "Norra skolan",
+                             [](QWidget &window) { QVERIFY(Trigger(window, "chkEndHealthCare") && Trigger(window, "btnPrint")); }), mrOk);
+        QCOMPARE(desk.school->Ends(), "P512 0615 to 6|P513 0501 to 4|" + one.toString() + " 0615|" + two.toString() + " 0820");
+        QCOMPARE(QDir(folder.path()).entryList({"Journalkopia*.pdf"}).size(), 1);
+    }
+};
+
+TEST_CLASS(TestCasebookExport)
+#include "casebookexport.moc"

@@ -1,0 +1,69 @@
+#include "modules/diagnoses/heredity/heredity_edit.h"
+#include "modules/diagnoses/heredity/heredity_overview.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+class TestHeredity : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVHeredityData>(); }
+
+    // A risk is one that no relative has: each takes the other away.
+    void riskAndRelatives()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        auto *const list = desk.Open<TfrmHeredityOverView>("miHeredity;mcOverView;-1:");
+        auto *const edit = desk.Open<TfrmHeredityEdit>("miHeredity;mcNew;vsNew:-1:");
+        auto *const other = edit->findChild<QLineEdit *>("editOther");
+        const auto ticked = [&](const char *name) { return edit->findChild<QCheckBox *>(name)->isChecked(); };
+        QVERIFY(Trigger(*edit, "btnAdd"));
+        QVERIFY(Trigger(*edit, "cbMother") && !other->isEnabled());
+        QVERIFY(Trigger(*edit, "cbOther") && Type(*edit, "editOther", "Morfar"));
+        QVERIFY(Trigger(*edit, "cbRisk"));
+        QVERIFY(!ticked("cbMother") && !ticked("cbOther") && other->text().isEmpty() && !other->isEnabled());
+        QVERIFY(Trigger(*edit, "cbFather"));
+        QVERIFY(ticked("cbFather") && !ticked("cbRisk"));
+        edit->findChild<TZVTreeList *>("TreeList")->SetSelectedRow(3);
+        QVERIFY(Trigger(*edit, "btnAdd"));
+        QVERIFY(!ticked("cbFather") && Trigger(*edit, "cbRisk") && Type(*edit, "memComment", "Rökare"));
+        edit->findChild<TZVTreeList *>("GridView")->SetSelectedRow(0);
+        QVERIFY(ticked("cbFather") && !ticked("cbRisk"));
+        QVERIFY(Trigger(*edit, "btnSave"));
+        const auto row = [&](int row) {
+            QStringList cells;
+            for (int column : {1, 2, 3, 8})
+                cells << (list->TreeList->GetRow(row) ? list->TreeList->GetRow(row)->GetText(column) : QString());
+            return cells.join('|');
+        };
+        QTRY_COMPARE(row(1), "Bröstcancer||X|");
+        QCOMPARE(list->TreeList->GetRow(2)->GetText(0), "Risk");
+        QCOMPARE(row(3), "Högt blodtryck|||Rökare");
+    }
+
+    void shownAndPrinted()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        desk.Show(516);
+        auto *const list = desk.Open<TfrmHeredityOverView>("miHeredity;mcOverView;-1:");
+        const std::unique_ptr<QWidget> mini(desk.active->FindModule(miHeredity)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miHeredity;mcMini;"))));
+        mini->resize(401, 96);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(2, 0), "Risk");
+        QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(2, 1), "Father, Farbror");
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.text.contains("Slaganfall") && printer.text.contains("Farbror") && !printer.text.contains("Mother"), qPrintable(printer.text));
+        list->TreeList->GetRow(1)->SetChecked(true);
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.text.contains("Hjärtinfarkt") && printer.text.contains("Fadern vid 61") && !printer.text.contains("Slaganfall"), qPrintable(printer.text));
+    }
+};
+
+TEST_CLASS(TestHeredity)
+#include "heredity.moc"

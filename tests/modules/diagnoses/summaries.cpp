@@ -1,0 +1,71 @@
+#include "modules/diagnoses/summary/summary_edit.h"
+#include "modules/diagnoses/summary/summary_overview.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char overview[] = "miSummary;mcOverView;-1:", editor[] = "miSummary;mcNew;vsNew:-1:";
+}
+
+class TestSummaries : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVSummaryData>(); }
+
+    void aUnitHasOneForACasebook()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        {
+            Answers answers{mrNo};
+            QVERIFY(!desk.Open<TfrmSummaryEdit>(editor));
+            QCOMPARE(answers.texts, QStringList("Summary already exists for current casebook type. Would you like to edit it?"));
+        }
+        Answers answers{mrYes};
+        auto *const edit = desk.Open<TfrmSummaryEdit>(editor);
+        auto *const text = edit->findChild<QPlainTextEdit *>("EdtText");
+        QVERIFY(text->toPlainText().startsWith("Hypertoni"));
+        QCOMPARE(edit->windowTitle(), "Edit summary");
+        QVERIFY(!edit->HasUnsavedChanges());
+        QVERIFY(text->hasFocus());
+        text->appendPlainText("Har ledsagare.");
+        {
+            Answers again{mrYes};
+            QCOMPARE(desk.Open<TfrmSummaryEdit>(editor), edit);
+        }
+        QVERIFY(edit->Save());
+        const Recordset stored = desk.clinic.Load(100, DataRowID(9101));
+        QCOMPARE(stored.Int("Version"), 2);
+        QCOMPARE(stored.Date("DataDate").Day(), Today());
+        QVERIFY(stored.Text("Text").endsWith("\r\nHar ledsagare."));
+    }
+
+    void thatOfAnotherUnitIsOnlyRead()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        desk.Show(514);
+        auto *const list = desk.Open<TfrmSummaryOverView>(overview);
+        QCOMPARE(list->TreeList->GetRowCount(), 1);
+        QVERIFY(!list->TreeList->GetRow(0)->GetEnabled());
+        QVERIFY(!list->findChild<QAction *>("btnEdit")->isEnabled());
+        QVERIFY(list->findChild<QAction *>("btnNew")->isEnabled());
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.text.contains("adrenalinpenna"), qPrintable(printer.text));
+
+        auto *const edit = desk.Open<TfrmSummaryEdit>(editor);
+        QCOMPARE(edit->findChild<QPlainTextEdit *>("EdtText")->toPlainText(), "");
+        QVERIFY(Type(*edit, "EdtText", "Namne med läkaren."));
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QTRY_COMPARE(list->TreeList->GetRowCount(), 2);
+        QVERIFY(!list->findChild<QAction *>("btnNew")->isEnabled());
+    }
+};
+
+TEST_CLASS(TestSummaries)
+#include "summaries.moc"

@@ -1,0 +1,240 @@
+#include "controls/modulebar.h"
+#include "core/facade/drfacade.h"
+#include "core/facade/vaccination.h"
+#include "framework/customsettings.h"
+#include "modules/diagnoses/vaccination/vaccination_edit.h"
+#include "modules/diagnoses/vaccination/vaccination_overview.h"
+#include "modules/diagnoses/vaccination/vaccination_settings.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char overview[] = "miVaccination;mcOverView;-1:", editor[] = "miVaccination;mcNew;vsNew:-1:";
+
+Recordset Stored(CaseBooks &desk, int patient)
+{
+    return CreateDataRowFacade("{3206AF82-7033-4199-8553-9D1DC7205E22}", "localhost")->GetDataRows(desk.session.ticket, CaseBookID(7), PatientID(patient));
+}
+
+void Focus(TfrmVaccinationEdit &edit, const QString &vaccine)
+{
+    auto *const list = edit.findChild<TZVTreeList *>("TreeList");
+    list->SetSelectedRow(list->FindRow(0, vaccine));
+}
+
+// A click into the box in front of the vaccine.
+void Tick(TfrmVaccinationEdit &edit, const QString &vaccine)
+{
+    Focus(edit, vaccine);
+    edit.findChild<TZVTreeList *>("TreeList")->SubTreeList->setFocus();
+    QTest::keyClick(edit.findChild<TZVTreeList *>("TreeList")->SubTreeList, Qt::Key_Space);
+}
+
+QStringList Texts(const RecordOverviewBase &frame, int column)
+{
+    QStringList texts;
+    for (int i = 0; i < frame.TreeList->GetRowCount(); ++i)
+        texts << frame.TreeList->GetRow(i)->GetText(frame.TreeList->GetRow(i)->GetRowKind() == rkGroup ? 0 : column);
+    return texts;
+}
+}
+
+class TestVaccinations : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVVaccinationData>(); }
+
+    void eachTickedVaccineHasItsOwnValues()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const edit = desk.Open<TfrmVaccinationEdit>(editor);
+        QVERIFY(!edit->HasUnsavedChanges());
+        Tick(*edit, "Influensavaccin");
+        QVERIFY(edit->findChild<TZVImageViewList *>()->GetButtonVisible(miWarning));          // she has a warning on J07BB
+        QVERIFY(!edit->findChild<TZVImageViewList *>()->GetButtonVisible(miAttention));
+        QCOMPARE(edit->findChild<QLineEdit *>("edtQuantity")->text(), "0,5 ml");
+        QVERIFY(Type(*edit, "edtDose", "-"));
+        QVERIFY(Type(*edit, "edtBatch", "  SL77"));
+        QVERIFY(Type(*edit, "cmbLocation", "v"));                               // as typed, nothing is completed
+        QVERIFY(Trigger(*edit, "chkCounterYes"));
+        QVERIFY(Trigger(*edit, "chkCounterNo"));
+        QVERIFY(!edit->findChild<QCheckBox *>("chkCounterYes")->isChecked());
+        Focus(*edit, "Trippelvaccin");
+        QVERIFY(!edit->findChild<TZVImageViewList *>()->GetButtonVisible(miWarning));
+        QCOMPARE(edit->findChild<QSpinBox *>("edtDose")->text(), "");
+        QCOMPARE(edit->findChild<QComboBox *>("cmbLocation")->currentText(), "Vänster lår");
+        QVERIFY(Type(*edit, "edtDose", "2"));                                   // which ticks it too
+        QVERIFY(Type(*edit, "edtBatch", "NV1"));
+        Tick(*edit, "Koleravaccin");
+        Tick(*edit, "Koleravaccin");
+        QVERIFY(edit->Save());
+
+        Recordset rows = Stored(desk, 514);
+        rows.SetSort("Name");
+        QCOMPARE(rows.RecordCount(), 2);
+        const auto first = FromRow<Vaccination>(rows);
+        QCOMPARE(first.name + first.batchNr + first.Dose() + first.location + first.counterIndication + first.disease, "InfluensavaccinSL77-vOInfluensa");
+        rows.Next();
+        const auto second = FromRow<Vaccination>(rows);
+        QCOMPARE(second.name + second.batchNr + second.Dose() + second.counterIndication + second.atc, "TrippelvaccinNV12J07AJ52");
+        QCOMPARE(second.disease, "Difteri\r\nStelkramp\r\nKikhosta");
+        QCOMPARE(LotNumbers(), QStringList({"NV1", "SL77"}));
+    }
+
+    void theVaccineInFocusIsStoredWithoutATick()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        auto *const edit = desk.Open<TfrmVaccinationEdit>(editor);
+        Focus(*edit, "Trippelvaccin");
+        Focus(*edit, "Hib-vaccin");
+        QCOMPARE(edit->findChild<QLabel *>("HyperLink")->text(), "No information available");
+        Focus(*edit, "MPR-vaccin");
+        QCOMPARE(edit->findChild<QLabel *>("HyperLink")->text(), "<a href=\"https://vaccin.example/mpr\">Om MPR-vaccin</a>");
+        QVERIFY(edit->Save());
+        QCOMPARE(Stored(desk, 515).RecordCount(), 1);
+        QCOMPARE(Stored(desk, 515).Text("Disease"), "Mässling\r\nPåssjuka\r\nRöda hund");
+        Tick(*edit, "Koleravaccin");
+        QVERIFY(edit->HasUnsavedChanges());
+        Tick(*edit, "Koleravaccin");
+        QVERIFY(!edit->HasUnsavedChanges());                                    // the last one was taken back
+
+        // Nothing of an editor is lost when the store fails.
+        Tick(*edit, "TBE-vaccin");
+        QVERIFY(Type(*edit, "memComment", "Resa"));
+        desk.clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 3 AND JournalTypeID = 7");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, edit->Save());
+        desk.clinic.Run("UPDATE UnitJournalType SET AccessType = 3 WHERE UnitID = 3 AND JournalTypeID = 7");
+        QCOMPARE(edit->findChild<QPlainTextEdit *>("memComment")->toPlainText(), "Resa");
+        QVERIFY(edit->Save());
+        QCOMPARE(Stored(desk, 515).RecordCount(), 2);
+    }
+
+    void aStoredOneIsChanged()
+    {
+        CaseBooks desk;
+        desk.Show(4711);
+        auto *const edit = desk.Open<TfrmVaccinationEdit>("miVaccination;mcEdit;vsEdit:9201:");
+        auto *const dose = edit->findChild<QSpinBox *>("edtDose");
+        QCOMPARE(dose->text(), "2");
+        QVERIFY(!edit->findChild<TZVTreeList *>("TreeList")->isEnabled());
+        QVERIFY(!edit->HasUnsavedChanges());
+        QStringList steps;
+        for (int i = 0; i < 4; ++i) {
+            QTest::keyClick(dose, Qt::Key_Down);
+            steps << dose->text();
+        }
+        QCOMPARE(steps, QStringList({"1", "-", "", ""}));
+        QVERIFY(Trigger(*edit, "chkCounterYes"));
+        QVERIFY(Trigger(*edit, "chkDoseTaken"));
+        QVERIFY(!edit->findChild<QWidget *>("edtQuantity")->isEnabled());
+        QVERIFY(edit->Save());
+        auto stored = FromRow<Vaccination>(desk.clinic.Load(180, DataRowID(9201)));
+        QVERIFY(!stored.iteration && stored.notTaken && stored.IsContraindicated());
+        QCOMPARE(stored.quantity + stored.location + stored.batchNr, "NV2231");
+        QVERIFY(Trigger(*edit, "chkDoseTaken"));
+        QVERIFY(Trigger(*edit, "chkCounterYes"));
+        QVERIFY(edit->Save());
+        stored = FromRow<Vaccination>(desk.clinic.Load(180, DataRowID(9201)));
+        QVERIFY(!stored.notTaken && stored.counterIndication.isEmpty());
+        QCOMPARE(stored.disease, "Difteri\r\nStelkramp\r\nKikhosta");
+    }
+
+    void adverseReaction()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        desk.Show(4711);
+        auto *const list = desk.Open<TfrmVaccinationOverView>(overview);
+        QCOMPARE(Texts(*list, 1), QStringList({"Trippelvaccin", "Not taken"}));
+        AnswerDialog([](QWidget &dialog) {
+            QCOMPARE(dialog.findChild<QLabel *>("lblDataInjNr")->text(), "2");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(*list, "btnAdverse"));
+        auto stored = FromRow<Vaccination>(desk.clinic.Load(180, DataRowID(9201)));
+        QCOMPARE(stored.sideEffectReported, Today());
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.text.contains("Trippelvaccin") && printer.text.contains("Adverse reaction 2024-06-15") && printer.text.contains("NV2231"), qPrintable(printer.text));
+        list->TreeList->GetRow(0)->SetChecked(true);
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.text.contains("Stelkramp") && printer.text.contains("Intramuskulärt") && !printer.text.contains("Dose not taken"), qPrintable(printer.text));
+        AnswerDialog([](QWidget &dialog) {
+            Trigger(dialog, "chkActive");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(*list, "btnAdverse"));
+        QVERIFY(!FromRow<Vaccination>(desk.clinic.Load(180, DataRowID(9201))).HasSideEffect());
+        desk.Show(4711, 9);                     // from another casebook it can only be read
+        auto *const elsewhere = desk.Open<TfrmVaccinationOverView>(overview);
+        QCOMPARE(Texts(*elsewhere, 1), QStringList({"Trippelvaccin", "Not taken"}));
+        QVERIFY(elsewhere->findChild<QAction *>("btnView")->isEnabled() && !elsewhere->findChild<QAction *>("btnAdverse")->isEnabled());
+    }
+
+    void dosesNotTakenStandBelow()
+    {
+        CaseBooks desk;
+        for (const auto &[name, day, notTaken] : {std::tuple("TBE-vaccin", 1, false), {"Koleravaccin", 3, true}, {"MPR-vaccin", 2, false}})
+            desk.clinic.Add(180, {{"Name", name}, {"DataDate", QVariant::fromValue(DateTime(QDate(2024, 6, day)))}, {"NotTaken", notTaken}}, 516);
+        desk.Show(516);
+        auto *const list = desk.Open<TfrmVaccinationOverView>(overview);
+        QCOMPARE(Texts(*list, 1), QStringList({"MPR-vaccin", "TBE-vaccin", "Not taken", "Koleravaccin"}));
+        list->TreeList->SetSelectedRow(0);
+        list->ToggleSlidePanel();
+        QVERIFY(Trigger(*list, "rdoVaccineDesc"));
+        QVERIFY(!list->findChild<QRadioButton *>("rdoDescending")->isChecked());
+        QCOMPARE(Texts(*list, 1), QStringList({"TBE-vaccin", "MPR-vaccin", "Not taken", "Koleravaccin"}));
+        QCOMPARE(list->TreeList->GetSelectedRow(), 1);
+        list->TreeList->SortBy(1);
+        QCOMPARE(Texts(*list, 1), QStringList({"MPR-vaccin", "TBE-vaccin", "Not taken", "Koleravaccin"}));
+        QCOMPARE(CoVaccination::CreateRemote("localhost")->GetPatientVaccinations(desk.session.ticket, PatientID(516), CaseBookID(7), 5).RecordCount(), 2);
+    }
+
+    void entryInTheCasebook()
+    {
+        struct Entry : IDataRow {
+            QString text;
+            DataRowID GetDataRowID() const override { return DataRowID(9201); }
+            void AddText(const QString &caption, bool, const QString &more) override { text += caption + ": " + more; }
+            void AddRichText(const QString &, bool, const TRichView &) override {}
+        } entry;
+        CaseBooks desk;
+        desk.Show(4711).FindModule(miVaccination)->GetDataRowPreview(entry);
+        QCOMPARE(entry.text, "Vaccination: Trippelvaccin against Difteri, Stelkramp, Kikhosta, 0,5 ml given Intramuskulärt Vänster arm, Dose no 2");
+    }
+
+    void lotNumbersAreKept()
+    {
+        CaseBooks desk;
+        TZVCustomSettings(desk.session.settings.get(), ModuleSettingsPath(miVaccination)).WriteString("Batch", "A1;;B2;");
+        TZVVaccinationSettingsFrame page(nullptr);
+        page.show();
+        page.LoadSettings();
+        auto *const list = page.findChild<QListWidget *>("memBatch");
+        QCOMPARE(list->count(), 2);
+        QVERIFY(!Trigger(page, "btnRename"));
+        list->setCurrentRow(0);
+        Answers answers;
+        for (const char *text : {"A1", "  ", "a1"}) {
+            AnswerDialog([text](QWidget &dialog) {
+                dialog.findChild<QLineEdit *>()->setText(text);
+                static_cast<QDialog &>(dialog).accept();
+            });
+            QVERIFY(Trigger(page, "btnRename"));
+        }
+        QCOMPARE(answers.texts, QStringList({"The inputed lot number does already exist", "The inputed lot number is empty"}));
+        QCOMPARE(LotNumbers(), QStringList({"a1", "B2"}));
+        QVERIFY(Trigger(page, "btnDelete"));
+        QCOMPARE(LotNumbers(), QStringList("B2"));
+    }
+};
+
+TEST_CLASS(TestVaccinations)
+#include "vaccinations.moc"

@@ -1,0 +1,178 @@
+#include "controls/modulebar.h"
+#include "core/facade/warning.h"
+#include "modules/diagnoses/warning/warning_edit.h"
+#include "modules/diagnoses/warning/warning_overview.h"
+#include "modules/diagnoses/warning/warning_popup.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char overview[] = "miWarning;mcOverView;-1:";
+
+// The button beside the patient's name in the shown casebook.
+bool HasBarButton()
+{
+    for (QWidget *const widget : QApplication::allWidgets())
+        if (const auto *const bar = qobject_cast<TZVImageViewList *>(widget); bar && !bar->isHidden())
+            return bar->GetButtonVisible(miWarning);
+    return false;
+}
+
+QStringList Texts(const RecordOverviewBase &frame)
+{
+    QStringList texts;
+    for (int i = 0; i < frame.TreeList->GetRowCount(); ++i)
+        texts << frame.TreeList->GetRow(i)->GetText(0);
+    return texts;
+}
+}
+
+class TestWarnings : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVWarningData>(); }
+
+    void severalNewOnesAndDiscontinuing()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        QCOMPARE(Texts(*list), QStringList({"Current", "Discontinued"}));
+        QVERIFY(!HasBarButton());
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcNew;vsNew:-1:");
+        for (const char *text : {"Nickel", "Latex", "Jod"}) {
+            if (*text != 'N')
+                QVERIFY(Trigger(*edit, "btnNewWarning"));
+            QVERIFY(Type(*edit, "edtText", text));
+        }
+        auto *const records = edit->findChild<TZVTreeList *>("TreeList");
+        records->SetSelectedRow(1);
+        QCOMPARE(edit->findChild<QLineEdit *>("edtText")->text(), "Latex");
+        QVERIFY(Type(*edit, "edtText", ""));
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QTRY_COMPARE(Texts(*list), QStringList({"Current", "Jod", "Nickel", "Discontinued"}));
+        QVERIFY(HasBarButton());
+
+        for (int left = 2; left > 0; --left) {
+            list->TreeList->SetSelectedRow(1);
+            AnswerDialog([](QWidget &dialog) {
+                auto *const comment = dialog.findChild<QPlainTextEdit *>("memComment");
+                QCOMPARE(comment->toPlainText(), "Comment to discontinue:");
+                QTest::keyClicks(comment, " gone");
+                Trigger(dialog, "btnOK");
+            });
+            QVERIFY(Trigger(*list, "btnCancelWarning"));
+        }
+        QCOMPARE(Texts(*list), QStringList({"Current", "Discontinued", "Jod", "Nickel"}));
+        QVERIFY(!list->TreeList->GetRow(1)->GetExpanded());
+        QVERIFY(!list->findChild<QAction *>("btnViewPopWarning")->isEnabled());
+        QTRY_VERIFY(!HasBarButton());
+        QCOMPARE(list->TreeList->GetRow(2)->GetText(6), "Comment to discontinue: gone");
+        QCOMPARE(CoWarning::CreateRemote("localhost")->GetWarningCount(desk.session.ticket, PatientID(515), CaseBookID(7)), 0);
+    }
+
+    void theCasebookOpensWithThem()
+    {
+        CaseBooks desk;
+        QStringList shown;
+        auto read = [&](QWidget &dialog) {
+            shown << dialog.windowTitle();
+            for (const QLabel *const text : dialog.findChildren<QLabel *>("lblText"))
+                shown << text->text();
+            Trigger(dialog, "btnOK");
+        };
+        AnswerDialog(read);
+        desk.Show(514, 7, true);
+        QCOMPARE(shown, QStringList({"Warning   Berg, Anna", "Jordnötter", "Penicillin", "Influensavaccin"}));
+        desk.Show(518, 7, true);                // deceased
+        QCOMPARE(shown.size(), 4);
+    }
+
+    void aStoredWarningKeepsItsTextOrCode()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcEdit;vsEdit:3003:");
+        QVERIFY(edit->findChild<QWidget *>("frmNotatInfo1")->isVisible());
+        QVERIFY(!edit->HasUnsavedChanges());
+        QVERIFY(Type(*edit, "edtText", ""));
+        Answers answers;
+        QVERIFY(!edit->Save());
+        QCOMPARE(answers.texts, QStringList("Text or ATCCode required fields"));
+        AnswerDialog([](QWidget &dialog) {
+            Type(dialog, "edtCode", "N02");
+            QCOMPARE(dialog.findChild<TZVTreeList *>("ZVDBGrid1")->GetRowCount(), 7);
+            Type(dialog, "edtDesc", "o'brien");
+            QVERIFY(!dialog.findChild<QPushButton *>("btnOK")->isEnabled());
+            Type(dialog, "edtDesc", "Paraceta");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(*edit, "btnNewATC"));
+        QCOMPARE(edit->findChild<QLabel *>("lblATC")->text(), "N02BE01");
+        QVERIFY(edit->Save());
+        QVERIFY(!edit->HasUnsavedChanges());
+        const Recordset stored = desk.clinic.Load(30, DataRowID(3003));
+        QCOMPARE(stored.Int("Version"), 2);
+        QCOMPARE(stored.Text("ATCCode"), "N02BE01");
+        QCOMPARE(stored.Text("Comment"), "Bär adrenalinpenna.");
+    }
+
+    void tickedOnesArePrintedAsCards()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        desk.Show(514);
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        TestPrinter::Confirm();
+        list->Print();
+        QCOMPARE(printer.jobs, 1);
+        QVERIFY2(printer.text.contains("Jordnötter") && printer.text.contains("J01CE"), qPrintable(printer.text));
+        for (int row : {1, 2, 3})
+            list->TreeList->GetRow(row)->SetChecked(true);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        list->Print();
+        QCOMPARE(printer.jobs, 1);
+        TestPrinter::Confirm();                 // once for all three
+        list->Print();
+        QCOMPARE(printer.jobs, 4);
+        QVERIFY2(printer.text.contains("Influensavacciner"), qPrintable(printer.text));
+    }
+
+    void copiesGoToAnotherCasebookOfThePatient()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const source = desk.Open<TfrmWarningOverView>(overview);
+        source->TreeList->SetSelectedRow(2);
+        QCOMPARE(source->TreeList->GetRow(2)->GetText(0), "Penicillin");
+        source->ClipboardCopy();
+        desk.Show(515);
+        auto *const stranger = desk.Open<TfrmWarningOverView>(overview);
+        stranger->ClipboardPaste();
+        QCoreApplication::processEvents();
+        QCOMPARE(Texts(*stranger), QStringList({"Current", "Discontinued"}));
+        desk.Show(514, 9);
+        auto *const target = desk.Open<TfrmWarningOverView>(overview);
+        target->ClipboardPaste();
+        QTRY_COMPARE(Texts(*target), QStringList({"Current", "Penicillin", "Jordnötter", "Penicillin", "Influensavaccin", "Discontinued"}));
+        QVERIFY(target->TreeList->GetRow(1)->GetEnabled());
+        QVERIFY(!target->TreeList->GetRow(3)->GetEnabled());
+
+        desk.Show(514);                         // the source is changed after it was copied
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcEdit;vsEdit:3002:");
+        QVERIFY(Type(*edit, "edtText", "Penicillin V") && edit->Save());
+        desk.Show(514, 9);
+        auto *const later = desk.Open<TfrmWarningOverView>(overview);
+        Answers answers;
+        later->ClipboardPaste();
+        QTRY_COMPARE(answers.texts, QStringList("This data has been changed"));
+        QTRY_COMPARE(Texts(*later).count("Penicillin V"), 2);
+    }
+};
+
+TEST_CLASS(TestWarnings)
+#include "warnings.moc"
