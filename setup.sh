@@ -1,5 +1,5 @@
 # Read by ./run and ./test: installs what Debian has and configures the build folder. Quick when nothing changed.
-packages="g++ clang-19 libclang-rt-19-dev cmake ninja-build mold ccache pkg-config qt6-base-dev qt6-base-dev-tools qt6-charts-dev qt6-svg-dev libqt6svg6
+packages="g++ clang-22 libclang-rt-22-dev cmake ninja-build mold ccache pkg-config qt6-base-dev qt6-base-dev-tools qt6-charts-dev qt6-svg-dev libqt6svg6
   qt6-webengine-dev qt6-declarative-dev qt6-l10n-tools qt6-tools-dev-tools libqt6sql6-sqlite libqt6sql6-psql libsane-dev libhunspell-dev
   hunspell-sv hunspell-da hunspell-lv hunspell-en-gb xdg-utils
   libpam0g-dev libssl-dev libxml2-dev zlib1g-dev postgresql fonts-open-sans fonts-dejavu-core dbus xclip libglib2.0-bin"
@@ -14,8 +14,11 @@ jobs=$(( ($(nproc) + 1) / 2 ))
 
 build() { # PRESET TARGET...
   preset=$1; shift
-  [ -f build/$preset/build.ninja ] || cmake --preset $preset >build-$preset.log 2>&1 || { cat build-$preset.log; rm -f build-$preset.log; return 1; }
-  rm -f build-$preset.log
+  if ! cmp -s CMakePresets.json build/$preset/presets; then      # a build folder keeps the compiler and options it began with
+    rm -rf build/$preset
+    out=$(cmake --preset $preset 2>&1) || { printf '%s\n' "$out"; return 1; }
+    cp CMakePresets.json build/$preset/presets
+  fi
   out=$(ninja -C build/$preset -j $jobs "$@" 2>&1) || { printf '%s\n' "$out" | tail -n 60; return 1; }
   printf '%s\n' "$out" | grep -E 'warning:|CMake (Warning|Error)' || true
 }
