@@ -3,6 +3,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/monthcalendar.h"
 #include "controls/style.h"
+#include "core/base/recordset.h"
 
 namespace ui {
 namespace {
@@ -378,6 +379,41 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
     return field;
 }
 
+template<class W> W *MakeField(const char *name, const QString &caption, Wide width)
+{
+    using std::is_same_v;
+    const char *const kind = is_same_v<W, QLabel> ? "lbl" : is_same_v<W, QPlainTextEdit> ? "mem" : is_same_v<W, QComboBox> ? "cmb"
+                             : is_same_v<W, QCheckBox> ? "chk" : is_same_v<W, QRadioButton> ? "rdo"
+                             : std::derived_from<W, QAbstractSpinBox> ? "spn" : "edt";
+    const QMetaType type(is_same_v<W, TZVDropDownMonthCalendar> ? QMetaType::QDate : is_same_v<W, QDoubleSpinBox> ? QMetaType::Double : QMetaType::QString);
+    QWidget *const field = MakeField(kind, caption, type, width);
+    field->setObjectName(name);
+    return static_cast<W *>(field);
+}
+
+template QLabel *MakeField(const char *, const QString &, Wide);
+template QLineEdit *MakeField(const char *, const QString &, Wide);
+template QPlainTextEdit *MakeField(const char *, const QString &, Wide);
+template QComboBox *MakeField(const char *, const QString &, Wide);
+template QCheckBox *MakeField(const char *, const QString &, Wide);
+template QRadioButton *MakeField(const char *, const QString &, Wide);
+template QSpinBox *MakeField(const char *, const QString &, Wide);
+template QDoubleSpinBox *MakeField(const char *, const QString &, Wide);
+template TZVDropDownMonthCalendar *MakeField(const char *, const QString &, Wide);
+
+QLabel *AddValue(QFormLayout *form, const char *name, const QString &caption, const QString &text)
+{
+    if (text.trimmed().isEmpty())
+        return nullptr;
+    QLabel *const value = MakeField<QLabel>(name);
+    SetFieldValue(value, text);
+    AddRow(form, line(caption, value));
+    value->setAlignment(Qt::AlignTop);          // caption and value begin in one line, however long the value is
+    if (auto *const label = qobject_cast<QLabel *>(form->itemAt(form->rowCount() - 1, QFormLayout::LabelRole)->widget()))
+        label->setAlignment(Qt::AlignTop);
+    return value;
+}
+
 Item CaptionedField(QWidget *field, const QString &caption)
 {
     Item item = field;
@@ -408,6 +444,11 @@ QVariant FieldValue(const QWidget *field, QMetaType type)
     if (const auto *memo = qobject_cast<const QPlainTextEdit *>(field))
         return memo->toPlainText().replace('\n', "\r\n");      // as records, printouts and messages have it
     return field->metaObject()->userProperty().read(field);
+}
+
+QString FieldText(const QWidget *field)
+{
+    return FieldValue(field, QMetaType::fromType<QString>()).toString();
 }
 
 // A stored text longer than the field may be would be cut, and saved so.
@@ -464,6 +505,21 @@ void SetFieldSize(QWidget *field, int size)
         edit->setProperty("fieldSize", size);
         edit->setMaxLength(std::max<int>(size, edit->text().size()));
     }
+}
+
+void SetFieldSize(QWidget *field, const Recordset &rows, const QString &name)
+{
+    if (const FieldDef column = rows.Fields().value(rows.FindField(name)); column.type == FieldType::String && column.size > 0)
+        SetFieldSize(field, column.size);
+}
+
+bool Refuse(QWidget *field, const QString &why, TMsgDlgType type)
+{
+    const QPointer<QWidget> stays(field);
+    MessageDlgDefault(why, type, mbOK);
+    if (stays)
+        Refuse(field);
+    return false;
 }
 
 void Refuse(QWidget *field)

@@ -1,6 +1,10 @@
 #pragma once
 #include "core/base/datetime.h"
 #include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+
+class Recordset;
+class TZVDropDownMonthCalendar;
 
 // Layouts that read like the form on the screen. They set margins, spacing, heights, label widths and fonts; a form gives texts,
 // order and field widths.
@@ -85,12 +89,19 @@ Item above(const QString &caption, QWidget *widget);        // a small quiet cap
 // The widget that a component name asks for: "edtCode" an edit, "memNote" a memo, "lblUnit" a text that can be copied, "chk", "rdo"
 // or "rb", "cmb" ("cbx", "cbo", "cb"), "spn" ("se", "sp"). Dates and truth values have their own whatever the name is.
 QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wide width = Wide::Usual);
+// The same by its class, whatever its name: MakeField<QLabel>("lblUnit"), MakeField<QCheckBox>("chkYes", tr("Yes")). There are QLabel,
+// QLineEdit, QPlainTextEdit, QComboBox, QCheckBox, QRadioButton, QSpinBox, QDoubleSpinBox and TZVDropDownMonthCalendar.
+template<class W> W *MakeField(const char *name, const QString &caption = {}, Wide width = Wide::Usual);
+QLabel *AddValue(QFormLayout *form, const char *name, const QString &caption, const QString &text);      // no row for an empty text
 Item CaptionedField(QWidget *field, const QString &caption);                // the caption of a check box stands on it
 QVariant FieldValue(const QWidget *field, QMetaType type);                  // invalid for an empty field
+QString FieldText(const QWidget *field);                                    // as a record stores it
 void SetFieldValue(QWidget *field, const QVariant &value);
 void SetFieldSize(QWidget *field, int size);                                // the longest text it lets in; a longer stored text stays whole
+void SetFieldSize(QWidget *field, const Recordset &rows, const QString &name);      // that of a text field of the recordset
 
 void Refuse(QWidget *field);                                                // focus and a warning edge, until it is changed
+bool Refuse(QWidget *field, const QString &why, TMsgDlgType type = mtError);        // says why first; false, for "return Refuse(...)"
 
 class Changes : public QObject {
     Q_OBJECT
@@ -143,6 +154,7 @@ public:
         using Shown = detail::Shown<T>;
         const auto state = std::make_shared<State<T>>();
         fields_.push_back({
+            PlaceOf(member), field,
             [=, field = QPointer(field)](const R &record) {
                 if (!field)
                     return;
@@ -167,16 +179,16 @@ public:
     template<class T, class Base> requires std::derived_from<R, Base>
     ui::Item operator()(const char *name, const QString &caption, T Base::*member, std::type_identity_t<T> value)
     {
-        static const R sample{};
         auto *button = new QRadioButton(caption);
         button->setObjectName(name);
-        auto *&group = groups_[reinterpret_cast<const char *>(&(sample.*member)) - reinterpret_cast<const char *>(&sample)];
+        auto *&group = groups_[PlaceOf(member)];
         if (!group)
             group = new QButtonGroup(changes_.get());
         group->addButton(button);
         const auto shown = std::make_shared<bool>();
         const auto touched = std::make_shared<bool>();
         fields_.push_back({
+            PlaceOf(member), button,
             [=, button = QPointer(button), group = QPointer(group)](const R &record) {
                 if (!button)
                     return;
@@ -208,6 +220,32 @@ public:
             field.read(record);
     }
 
+    // The field of a member, the first of several: FieldOf(&Diagnosis::code), FieldOf<QComboBox>(&Diagnosis::kind).
+    template<class W = QWidget, class T, class Base> requires std::derived_from<R, Base>
+    W *FieldOf(T Base::*member) const
+    {
+        for (const BoundField &field : fields_)
+            if (W *const widget = field.place == PlaceOf(member) ? dynamic_cast<W *>(field.widget.data()) : nullptr)
+                return widget;
+        throw std::logic_error("The form has no such field for this member");
+    }
+    // Says why, marks the field and answers false: return bind_.Refuse(&Diagnosis::code, tr("A code is needed."));
+    template<class T, class Base> requires std::derived_from<R, Base>
+    bool Refuse(T Base::*member, const QString &why, TMsgDlgType kind = mtError) const
+    {
+        return ui::Refuse(FieldOf(member), why, kind);
+    }
+    // No field lets in more than the recordset holds of its member. For a record with Fields().
+    void ApplySizes(const Recordset &rows) const
+    {
+        const auto apply = [&](const char *name, std::ptrdiff_t place) {
+            for (const BoundField &field : fields_)
+                if (field.place == place && field.widget)
+                    ui::SetFieldSize(field.widget, rows, name);
+        };
+        std::apply([&](const auto &...columns) { (apply(columns.name, PlaceOf(columns.member)), ...); }, R::Fields());
+    }
+
     // The handler runs at each change by the user or by code, but not for Show.
     template<class Receiver, class F> void OnChanged(Receiver *receiver, F handler)
     {
@@ -221,9 +259,17 @@ private:
         bool touched = false;
     };
     struct BoundField {
+        std::ptrdiff_t place;
+        QPointer<QWidget> widget;
         std::function<void(const R &)> show;
         std::function<void(R &)> read;
     };
+    // Tells members apart, whatever their types are.
+    template<class T, class Base> static std::ptrdiff_t PlaceOf(T Base::*member)
+    {
+        static const R sample{};
+        return reinterpret_cast<const char *>(&(sample.*member)) - reinterpret_cast<const char *>(&sample);
+    }
     template<class T> static constexpr QMetaType type = QMetaType::fromType<typename detail::Shown<T>::Type>();
 
     std::vector<BoundField> fields_;

@@ -7,8 +7,7 @@
 void ApplyFieldSizesToEdits(const Recordset &rows, QWidget *frame)
 {
     for (QWidget *edit : frame->findChildren<QWidget *>(QRegularExpression("^(edt|cmb).")))
-        if (const int field = rows.FindField(edit->objectName().mid(3)); field >= 0 && rows.Fields()[field].type == FieldType::String && rows.Fields()[field].size > 0)
-            ui::SetFieldSize(edit, rows.Fields()[field].size);
+        ui::SetFieldSize(edit, rows, edit->objectName().mid(3));
 }
 
 void SendMailTo(const QString &address, const QString &subject, const QString &body)

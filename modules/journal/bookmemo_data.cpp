@@ -27,6 +27,8 @@ TZVBookMemoData::TZVBookMemoData(QObject *container)
                    {.name = "BookMemo",
                     .icon = "note",
                     .dataSet = "Casebook",
+                    .newAction = "act07CaseBookMemoNew",
+                    .overviewAction = "act07CaseBookMemoOverView",
                     .caption = tr("Casebook note"),
                     .newHint = tr("New casebook note"),
                     .overview = tr("Casebook notes"),
@@ -37,8 +39,6 @@ TZVBookMemoData::TZVBookMemoData(QObject *container)
                     .miniFrame = Make<TfrmBookMemoMini>,
                     .settingsFrame = Make<TZVBookMemoSettingsFrame>})
 {
-    newAction->setObjectName("act07CaseBookMemoNew");
-    overviewAction->setObjectName("act07CaseBookMemoOverView");
     TZVBookMemoSettings::LoadStyles();
 }
 
@@ -50,11 +50,6 @@ void TZVBookMemoData::PrivateUpdate(int value)
 
 // The records
 
-std::shared_ptr<ICaseBookMemo> TZVBookMemoData::Remote() const
-{
-    return CoCaseBookMemo::CreateRemote(GetParty()->GetFrameData()->host);
-}
-
 static RecordRows Joined(const ICaseBookMemo::Note &note)
 {
     return {note[0], {note[1], note[2]}};
@@ -62,7 +57,7 @@ static RecordRows Joined(const ICaseBookMemo::Note &note)
 
 RecordRows TZVBookMemoData::NewRow()
 {
-    RecordRows note = Joined(Remote()->GetNewCaseBookNote(GetParty()->GetFrameData()->ticket));
+    RecordRows note = Joined(Ask(&ICaseBookMemo::GetNewCaseBookNote));
     note.Append();
     WriteHead(note);
     note.Post();
@@ -71,23 +66,22 @@ RecordRows TZVBookMemoData::NewRow()
 
 RecordRows TZVBookMemoData::GetRows()
 {
-    return Remote()->GetCaseBookNotes(GetParty()->GetFrameData()->ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID());
+    return OfPatient(&ICaseBookMemo::GetCaseBookNotes);
 }
 
 RecordRows TZVBookMemoData::GetRow(DataRowID id, int version)
 {
-    const Ticket &ticket = GetParty()->GetFrameData()->ticket;
-    return Joined(version == -1 ? Remote()->GetCaseBookNote(ticket, id) : Remote()->GetCaseBookNoteVersion(ticket, id, version));
+    return Joined(version == -1 ? Ask(&ICaseBookMemo::GetCaseBookNote, id) : Ask(&ICaseBookMemo::GetCaseBookNoteVersion, id, version));
 }
 
 DataRowID TZVBookMemoData::SaveRows(const RecordRows &rows)
 {
-    return Remote()->SaveCaseBookNote(GetParty()->GetFrameData()->ticket, rows, rows.children.value(0), rows.children.value(1));
+    return Ask(&ICaseBookMemo::SaveCaseBookNote, rows, rows.children.value(0), rows.children.value(1));
 }
 
 void TZVBookMemoData::SignRow(DataRowID id, int version)
 {
-    Remote()->SignCaseBookNote(GetParty()->GetFrameData()->ticket, id, version);
+    Ask(&ICaseBookMemo::SignCaseBookNote, id, version);
 }
 
 std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const

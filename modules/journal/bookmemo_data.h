@@ -39,7 +39,6 @@ public:
     static constexpr ModuleInfo module{miBookMemo, mfMini | mfSettings | mfCaseBook};
     explicit TZVBookMemoData(QObject *container);
 
-    std::shared_ptr<ICaseBookMemo> Remote() const;
     RecordRows NewRow() override;
     RecordRows GetRows() override;
     RecordRows GetRow(DataRowID id, int version = -1) override;

@@ -186,8 +186,8 @@ void TfrmBookMemoEditRV::FillChoices()
     LoadSettings();
     TZVFrameData &session = *GetParty()->GetFrameData();
     session.LoadModuleTerms(4, miBookMemo);
-    keywords_ = TAvailableKeyWords(Notes().Remote()->GetAvailableKeywords(session.ticket));
-    caseBookKeywords_ = Notes().Remote()->GetCaseBookKeywords(session.ticket, GetParty()->GetCaseBookID());
+    keywords_ = TAvailableKeyWords(Ask(&ICaseBookMemo::GetAvailableKeywords));
+    caseBookKeywords_ = Ask(&ICaseBookMemo::GetCaseBookKeywords, GetParty()->GetCaseBookID());
 }
 
 void TfrmBookMemoEditRV::InitFrame()
@@ -240,8 +240,7 @@ bool TfrmBookMemoEditRV::ValidateBeforeSave()
         edit.DeleteAllEmptyParagraphs();
     if (edit.RichViewEdit->toPlainText().trimmed().isEmpty())
         return refuse(tr("Nothing to save"));
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    const bool predefinedOnly = Notes().Remote()->GetPredefinedKeywordsOnly(session.ticket, GetParty()->GetCaseBookID());
+    const bool predefinedOnly = Ask(&ICaseBookMemo::GetPredefinedKeywordsOnly, GetParty()->GetCaseBookID());
     int above = 0;                      // the level of the keyword before
     for (int i = 0; i < edit.ParagraphCount(); ++i) {
         const QString keyword = edit.GetKeywordText(i);
@@ -299,7 +298,7 @@ QString TfrmBookMemoEditRV::AddTemplate(bool ask)
     if ((ask && dialog.ShowModal() != mrOk) || dialog.GetTemplateID() < 0)
         return {};
     const WaitCursor wait;
-    ApplyTemplateTerms(Notes().Remote()->GetTemplateTerms(GetParty()->GetFrameData()->ticket, dialog.GetTemplateID()), *ZVKeyWordRVEdit);
+    ApplyTemplateTerms(Ask(&ICaseBookMemo::GetTemplateTerms, dialog.GetTemplateID()), *ZVKeyWordRVEdit);
     return dialog.GetTemplateName();
 }
 

@@ -7,7 +7,7 @@ class TTermPopupControl;
 class TextFindDialog;
 
 // Where a note is written: title, keywords with their values, and free text. A panel beside it explains the keyword at the caret.
-class TfrmBookMemoEditRV : public RecordEdit<CaseBookMemo> {
+class TfrmBookMemoEditRV : public RecordEdit<TZVBookMemoData> {
     Q_OBJECT
 
 public:
@@ -29,7 +29,6 @@ protected:
     void hideEvent(QHideEvent *event) override;
 
 private:
-    TZVBookMemoData &Notes() const { return static_cast<TZVBookMemoData &>(Module()); }
     void MakeActions();
     QAction *AddEditAction(const char *name, const QString &caption, const QString &hint, const char *keys, const char *icon, std::function<void()> work);
     void LoadSettings();

@@ -43,7 +43,7 @@ void TfrmBookMemoView::UpdateRichView(TModuleID)
 QList<MiniGroup> TfrmBookMemoMini::Load(int limit)
 {
     TZVFrameData &session = *GetParty()->GetFrameData();
-    Recordset notes = static_cast<TZVBookMemoData &>(Module()).Remote()->GetLatestCaseBookNotes(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), limit);
+    Recordset notes = Module().OfPatient(&ICaseBookMemo::GetLatestCaseBookNotes, limit);
     notes.SetSort("DataDate DESC");
     MiniGroup group{.widths = {70, 120, 100, 30}};
     for (const CaseBookMemo &note : FromRows<CaseBookMemo>(notes))

@@ -4,7 +4,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmBookMemoOverView : public RecordOverview<CaseBookMemo> {
+class TfrmBookMemoOverView : public RecordOverview<TZVBookMemoData> {
     Q_OBJECT
 
 public:

@@ -169,7 +169,7 @@ TfrmBookMemo_SelectTemplate::TfrmBookMemo_SelectTemplate(QWidget *owner, CaseBoo
     on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
 
     const QString chosen = TZVBookMemoSettings::GetTemplateDialogDefault(caseBook);
-    Recordset templates = CoCaseBookMemo::CreateRemote(FrameData()->host)->GetTemplates(FrameData()->ticket, caseBook);
+    Recordset templates = Ask(&ICaseBookMemo::GetTemplates, caseBook);
     for (templates.First(); !templates.Eof(); templates.Next()) {
         auto *const item = new QListWidgetItem(templates.Text("TemplateName"), ListBox1);
         item->setData(Qt::UserRole, templates.Int("TemplateID"));

@@ -1,15 +1,7 @@
 #pragma once
 #include "core/facade/editpatient.h"
 #include "core/facade/getpatient.h"
-#include "core/session/framedata.h"
-
-// Calls an operation of the session's server: Ask(&IEditPatient::GetPatient, id).
-template<class Interface, class Result, class... Takes, class... Given>
-Result Ask(Result (Interface::*operation)(const Ticket &, Takes...), const Given &...arguments)
-{
-    const TZVFrameData &session = *FrameData();
-    return (*Remote<Interface>::CreateRemote(session.host).*operation)(session.ticket, arguments...);
-}
+#include "core/session/ask.h"
 
 // A patient's data. Of the recordsets that are saved only new, changed and deleted rows count.
 inline Recordset LoadPatientRecord(PatientID id) { return Ask(&IEditPatient::GetPatient, id); }

@@ -22,13 +22,6 @@ void SetFault(QWidget *field, bool on)
     field->update();
 }
 
-bool Refuse(QWidget *field, const QString &why, TMsgDlgType type = mtError)
-{
-    MessageDlgHelp(why, type, mbOK, {}, mbOK);
-    ui::Refuse(field);
-    return false;
-}
-
 QString WithMark(const TzvCanvasEdit &name)
 {
     return name.GetMarkWordCount() < 1 ? "00" : QString::number(name.GetMarkWordStart()) + QString::number(name.GetMarkWordCount());
@@ -290,23 +283,23 @@ bool TAttrib_Patient::Validate()
     const DateTime typed = edtBirthDate->GetDate(), first(QDate(1753, 1, 1));
     const bool isBlank = edtBirthDate->IsBlank();
     if (isBlank ? edtCodeNumber->text().trimmed().isEmpty() : typed.IsEmpty() || typed > Now().AddDays(1))
-        return Refuse(edtBirthDate, tr("Invalide birthdate"));
+        return ui::Refuse(edtBirthDate, tr("Invalide birthdate"));
     ReadInputs();
     for (const auto &[date, field] : {std::pair(data_.birthDate, static_cast<QWidget *>(edtBirthDate)), {data_.deceasedDate, findChild<QWidget *>("edtDeceasedDate")}})
         if (!date.IsEmpty() && date < first)
-            return Refuse(field, tr("I´s not allow to save dates erlier then %1.").arg(DateToDisplayString(false, first)), mtInformation);
+            return ui::Refuse(field, tr("I´s not allow to save dates erlier then %1.").arg(DateToDisplayString(false, first)), mtInformation);
     if (data_.name.trimmed().isEmpty() || data_.name == ", ")
-        return Refuse(edtPatLastName, tr("Patient name may not be empty."));
+        return ui::Refuse(edtPatLastName, tr("Patient name may not be empty."));
     if (data_.codeNumberType != "B" && data_.codeNumberType != "C")
-        return Refuse(edtCodeNumber, tr("Invalid patient ID"));
+        return ui::Refuse(edtCodeNumber, tr("Invalid patient ID"));
     if (data_.codeNumberType == "B" && data_.birthDate.IsEmpty())
-        return Refuse(edtBirthDate, tr("Birthdate or patient id is required."));
+        return ui::Refuse(edtBirthDate, tr("Birthdate or patient id is required."));
     if (data_.codeNumberType != "C" || !IsCodeNumberChanged())
         return true;
     Recordset others = FindPatientsByCodeNumber(data_.codeNumber);
     for (others.First(); !others.Eof(); others.Next())
         if (others.Get<PatientID>("PatientID") != GetPatientID())
-            return Refuse(edtCodeNumber, tr("There is already a patient named %1 registered with patient ID %2, patient id´s must be unique.")
+            return ui::Refuse(edtCodeNumber, tr("There is already a patient named %1 registered with patient ID %2, patient id´s must be unique.")
                                              .arg(others.Text("Name"), data_.codeNumber));
     return true;
 }

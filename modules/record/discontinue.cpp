@@ -1,25 +1,22 @@
 #include "modules/record/discontinue.h"
 #include "controls/layout.h"
 
-DiscontinueDialog::DiscontinueDialog(QWidget *owner, const DiscontinueForm &form, const QString &comment)
-    : TZVStoredPosForm(owner, form.name), comment_(comment)
+DiscontinueDialog::DiscontinueDialog(QWidget *owner, const DiscontinueForm &form, const Recordset &record)
+    : TZVStoredPosForm(owner, form.name), comment_(record.HasField(u"Comment") ? record.Text("Comment") : QString())
 {
     using namespace ui;
     setWindowTitle(form.caption);
     helpContext = HelpContext(form.helpContext);
     auto *about = MakeForm({});
     for (const auto &[label, text] : form.rows)
-        if (!text.isEmpty()) {
-            QWidget *value = MakeField("lblValue", {}, QMetaType::fromType<QString>());
-            SetFieldValue(value, text);
-            AddRow(about, line(label, value));
-        }
-    memComment_ = static_cast<QPlainTextEdit *>(MakeField("memComment", {}, QMetaType::fromType<QString>()));
+        AddValue(about, "lblValue", label, text);
+    memComment_ = MakeField<QPlainTextEdit>("memComment");
     auto *btnOK = button("btnOK", tr("OK")), *btnCancel = button("btnCancel", tr("Cancel")), *btnHelp = button("btnHelp", tr("Help"));
     btnOK->setDefault(true);
     if (form.endDate) {
-        edtTo_ = static_cast<QLineEdit *>(MakeField("edtTo", {}, QMetaType::fromType<QString>(), Wide::Date));
+        edtTo_ = MakeField<QLineEdit>("edtTo", {}, Wide::Date);
         edtTo_->setText(*form.endDate);
+        SetFieldSize(edtTo_, record, "EndDate");
         AddRow(about, line(tr("Ended:"), edtTo_));
     }
     setLayout(column(about, line(tr("C&omment:"), memComment_), buttons(btnOK, btnCancel, btnHelp)));
@@ -27,7 +24,7 @@ DiscontinueDialog::DiscontinueDialog(QWidget *owner, const DiscontinueForm &form
     on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
     on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
 
-    memComment_->setPlainText((comment.isEmpty() ? QString() : comment + "\n\n") + tr("Comment to discontinue:"));
+    memComment_->setPlainText(!form.promptsForReason ? comment_ : (comment_.isEmpty() ? QString() : comment_ + "\n\n") + tr("Comment to discontinue:"));
     memComment_->document()->setModified(false);
     memComment_->moveCursor(QTextCursor::End);
     memComment_->setFocus();
@@ -35,7 +32,7 @@ DiscontinueDialog::DiscontinueDialog(QWidget *owner, const DiscontinueForm &form
 
 QString DiscontinueDialog::GetComment() const
 {
-    return memComment_->document()->isModified() ? ui::FieldValue(memComment_, QMetaType::fromType<QString>()).toString() : comment_;
+    return memComment_->document()->isModified() ? ui::FieldText(memComment_) : comment_;
 }
 
 QString DiscontinueDialog::GetEndDate() const

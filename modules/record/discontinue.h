@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/recordset.h"
 #include "framework/storedposform.h"
 
 // What the user reads and is asked when he discontinues a record.
@@ -7,6 +8,8 @@ struct DiscontinueForm {
     QString caption;
     QList<std::pair<QString, QString>> rows;            // which record it is: {tr("Text:"), warning.text}
     std::optional<QString> endDate;                     // asked where records have one; as it is proposed
+    bool promptsForReason = false;                      // "Comment to discontinue:" stands below the record's comment
+    bool announcesNewRow = false;                       // the discontinuation counts as a new record, for which a contact is asked
     int helpContext = 0;
 };
 
@@ -14,7 +17,7 @@ class DiscontinueDialog : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    DiscontinueDialog(QWidget *owner, const DiscontinueForm &form, const QString &comment);
+    DiscontinueDialog(QWidget *owner, const DiscontinueForm &form, const Recordset &record);
 
     QString GetComment() const;                         // as it was, when the user has typed nothing
     QString GetEndDate() const;

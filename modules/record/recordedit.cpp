@@ -1,5 +1,4 @@
 #include "modules/record/recordedit.h"
-#include "controls/uihelpers.h"
 #include "core/session/toolbuttons.h"
 
 RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption)
@@ -47,11 +46,15 @@ void RecordEditBase::InitFrame()
         StartNew();
         TakeRepeated();
     }
-    // The first field to fill
-    QWidget *const first = source_ && !IsNew() ? details_ : source_ && source_->GetRowCount() ? source_ : page_;
-    for (QWidget *field = first->nextInFocusChain(); field != page_ && !page_->isAncestorOf(focusWidget()); field = field->nextInFocusChain())
+    if (!page_->isAncestorOf(focusWidget()))
+        FocusFirstField(source_ && !IsNew() ? details_ : source_ && source_->GetRowCount() ? source_ : page_);
+}
+
+void RecordEditBase::FocusFirstField(QWidget *from)
+{
+    for (QWidget *field = from->nextInFocusChain(); field != page_; field = field->nextInFocusChain())
         if (page_->isAncestorOf(field) && field->focusPolicy() & Qt::TabFocus && field->isEnabled() && field->isVisibleTo(this))
-            field->setFocus();
+            return field->setFocus();
 }
 
 void RecordEditBase::StartNew()
@@ -82,7 +85,7 @@ void RecordEditBase::ShowAll()
 {
     {
         const Busy busy(this);
-        ApplyFieldSizesToEdits(rows, this);
+        ApplySizes();
         if (newRecords_)
             newRecords_->setVisible(IsNew());
         if (list_) {
@@ -146,20 +149,22 @@ TZVTreeList *RecordEditBase::MakeList(const char *name)
     return list_;
 }
 
-QWidget *RecordEditBase::MakeNewRecords(const char *btnNew, const char *btnDelete)
+QWidget *RecordEditBase::MakeNewRecords(TZVTreeList *list, const char *btnNew, const char *btnDelete)
 {
     using namespace ui;
     newRecords_ = new QWidget;
     auto *const add = button(btnNew, tr("&New")), *const remove = button(btnDelete, tr("D&elete"));
-    MakeList("TreeList")->setFixedHeight(6 * 24);
+    list->setFixedHeight(6 * 24);
     QLayout *const layout = column(list_, row(add, remove));
     layout->setContentsMargins(0, 0, 0, 0);
     newRecords_->setLayout(layout);
     newRecords_->setFocusProxy(list_);
     newRecords_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     on(add, &QPushButton::clicked, this, [this] {
-        if (!IsBlank())
-            AddRecord();
+        if (IsBlank())
+            return;
+        AddRecord();
+        FocusFirstField(page_);
     });
     on(remove, &QPushButton::clicked, this, &RecordEditBase::RemoveRecord);
     return newRecords_;
@@ -288,8 +293,7 @@ void RecordEditBase::AddCopy(const RecordRows &source)
             return;
         AddRecord();
     }
-    Module().CopyFields(rows, source);
-    rows.children = source.children;
+    Module().CopyRecord(rows, source);
     ShowAll();
     DataChanged();
 }
@@ -353,7 +357,10 @@ bool RecordEditBase::Save()
         if (cancelRow)
             PostDataRowUpdated(cancelRow);
     }
-    GoOnWith(isNew && count != 1 ? DataRowID() : isNew ? id : dataRowID);
+    const DataRowID stored = isNew ? id : dataRowID;
+    GoOnWith(isNew && count != 1 ? DataRowID() : stored);
+    if (count)
+        Stored(stored);
     return true;
 }
 

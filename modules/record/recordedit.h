@@ -6,7 +6,7 @@
 #include "modules/record/recordmodule.h"
 
 // The editor of a record module: it opens a stored record, a new one or several, or copies of others; it saves, signs and asks.
-// The recordset is what is edited; the form shows its current row. Modules derive from RecordEdit<R> below.
+// The recordset is what is edited; the form shows its current row. Modules derive from RecordEdit below.
 class RecordEditBase : public TZVSlideFrame {
     Q_OBJECT
 
@@ -23,6 +23,7 @@ protected:
 
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
     bool IsNew() const { return viewState == vsNew; }
+    bool IsSigning() const { return signing_; }         // the save that is under way
 
     // In the constructor
     void SetForm(QWidget *page, const QList<QAction *> &tools = {});        // ui::page(...); the tools stand behind Sign
@@ -36,6 +37,8 @@ protected:
     virtual void StoreInputs() = 0;                     // into the current row, at each change by the user
     virtual bool MayBeSaved() { return true; }          // asked for each record, which is then shown; false: the user was told why
     virtual void Announce(DataRowID first) { PostDataRowNew(first); }       // new records, once for all
+    // Sending, printing: what may fail without the record being stored twice, for the editor has gone on with it. The first of several.
+    virtual void Stored(DataRowID id) {}
     virtual void UpdateButtons();                       // an override calls this first
 
     // An editor whose rows are not simply the stored ones
@@ -57,14 +60,16 @@ protected:
     RecordRows rows;
     TfrmNotatInfo *const frmNotatInfo1;
 
-    // For RecordEdit<R>
-    virtual bool IsBlank() const = 0;                   // nothing was written into the current row
+    // For RecordEdit
+    virtual void ApplySizes() = 0;
+    virtual bool IsBlank() const = 0;                   // nothing was written into the current row, or below it
     virtual void ShowInList(TZVTreeListRow &row) const = 0;
     TZVTreeList *MakeList(const char *name);
     void MakePickForm(QLayout *offered, const ui::Item &picked, QPushButton *remove, QLayout *details, std::function<void(const TZVTreeListRow &)> pick);
-    QWidget *MakeNewRecords(const char *btnNew, const char *btnDelete);
+    QWidget *MakeNewRecords(TZVTreeList *list, const char *btnNew, const char *btnDelete);
 
 private:
+    void FocusFirstField(QWidget *from);
     void StartNew();
     void GoOnWith(DataRowID id);
     void TakeRepeated();
@@ -81,7 +86,8 @@ private:
 // The frame is now the editor of what it has stored: a second save stores nothing twice, and New does not bring it back.
 void GoOnAsEditor(TZVFrame &frame, DataRowID id);
 
-template<class R> class RecordEdit : public RecordEditBase {
+// R is the record of the data class, unless the rows of the editor have further fields.
+template<class DataClass, class R = typename DataClass::Record> class RecordEdit : public RecordEditBase {
 protected:
     RecordEdit(QWidget *parent, const QString &newCaption, const QString &editCaption) : RecordEditBase(parent, newCaption, editCaption)
     {
@@ -91,6 +97,8 @@ protected:
         });
     }
 
+    DataClass &Module() const { return static_cast<DataClass &>(RecordEditBase::Module()); }
+
     Bind<R> bind;                               // bind("edtText", tr("&Text:"), &Warning::text)
     R record;                                   // whose fields are shown
     void Store()                                // after the module has changed the record itself
@@ -99,14 +107,17 @@ protected:
         rows.Post();
         RecordChanged();
     }
+    // In MayBeSaved: return Refuse(&Warning::text, tr("..."));
+    template<class T, class Base> bool Refuse(T Base::*member, const QString &why, TMsgDlgType type = mtError) const
+    {
+        return bind.Refuse(member, why, type);
+    }
 
     // The list of new records in one editor. NewRecords has buttons for a blank one more and to delete one, and is there for new records
     // only; an editor whose records are picked places its list itself and calls AddRecord, then changes 'record' and calls Store.
     ui::Item NewRecords(const QString &caption, const QList<Column<R>> &columns, const char *btnNew, const char *btnDelete)
     {
-        QWidget *const all = MakeNewRecords(btnNew, btnDelete);
-        AddColumns(all->findChild<TZVTreeList *>(), columns);
-        return ui::line(caption, all);
+        return ui::line(caption, MakeNewRecords(RecordList("TreeList", columns), btnNew, btnDelete));
     }
     TZVTreeList *RecordList(const char *name, const QList<Column<R>> &columns)
     {
@@ -128,7 +139,12 @@ protected:
 
     void ShowRecord() override
     {
-        record = rows.IsEmpty() ? R() : std::move(static_cast<RecordModule<R> &>(Module()).Read(rows)[rows.RecNo() - 1]);
+        if (rows.IsEmpty())
+            record = R();
+        else if constexpr (std::is_same_v<R, typename DataClass::Record>)
+            record = std::move(Module().Read(rows)[rows.RecNo() - 1]);
+        else
+            record = FromRow<R>(rows);
         bind.Show(record);
     }
     void StoreInputs() override
@@ -136,7 +152,8 @@ protected:
         bind.Read(record);
         Store();
     }
-    bool IsBlank() const override { return HasSameFields(FromRow<R>(rows), R()); }
+    void ApplySizes() override { bind.ApplySizes(rows); }
+    bool IsBlank() const override { return HasSameFields(FromRow<R>(rows), R()) && std::ranges::all_of(rows.children, &Recordset::IsEmpty); }
     void ShowInList(TZVTreeListRow &row) const override
     {
         const R shown = FromRow<R>(rows);

@@ -22,14 +22,26 @@ QStringList OwnFields(const Recordset &rows)
 
 RecordModuleBase::RecordModuleBase(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info) : TZVdaModule(container, module), info_(info)
 {
-    const QString name = info.name;
     SetCaption(info.caption);
     SetImage(Icon(info.icon));
-    newAction = AddAction("act07New" + name, "catNew", info.caption, info.newHint, Icon(info.icon, "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
-    overviewAction = AddAction("act07View" + name, "catOverView", info.overview, info.overviewHint, Icon(info.icon), [this] { OpenFrame(mcOverView); });
-    MainMenu->mnuCreate->addAction(newAction);
-    MainMenu->mnuVisa->addAction(overviewAction);
+    if (info.newFrame)
+        newAction = AddAction(info.newAction, "catNew", info.caption, info.newHint, Icon(info.icon, "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
+    if (info.overviewFrame)
+        overviewAction = AddAction(info.overviewAction, "catOverView", info.overview, info.overviewHint, Icon(info.icon), [this] { OpenFrame(mcOverView); });
+    newMenu = AddToMenu(MainMenu->mnuCreate, info.newMenu, newAction);
+    overviewMenu = AddToMenu(MainMenu->mnuVisa, info.overviewMenu, overviewAction);
     facade_.SetClassID(info.classID);
+}
+
+QMenu *RecordModuleBase::AddToMenu(QMenu *menu, const QString &subMenu, QAction *action)
+{
+    QMenu *const place = subMenu.isEmpty() ? menu : menu->addMenu(Icon(info_.icon), subMenu);
+    if (action)
+        place->addAction(action);
+    if (info_.category)
+        for (QAction *const entry : menu->actions())
+            MoveMenuItemToCategory(entry, *info_.category);
+    return place;
 }
 
 QWidget *RecordModuleBase::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
@@ -39,7 +51,8 @@ QWidget *RecordModuleBase::CreateFrame(QWidget *parent, const TZVOpenModuleComma
     case mcMini: return make(info_.miniFrame);
     case mcSettings: return make(info_.settingsFrame);
     case mcOverView: return make(info_.overviewFrame);
-    case mcNew: case mcEdit: return make(info_.editFrame);
+    case mcNew: return make(info_.newFrame);
+    case mcEdit: return make(info_.editFrame);
     case mcView: return make(info_.viewFrame);
     case mcPreView: {
         auto preview = std::make_unique<TfrmDataRowPreViewRich>(parent);
@@ -52,7 +65,16 @@ QWidget *RecordModuleBase::CreateFrame(QWidget *parent, const TZVOpenModuleComma
 
 void RecordModuleBase::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
 {
-    navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, -1, overviewAction);
+    if (overviewAction)
+        navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, -1, overviewAction);
+}
+
+void RecordModuleBase::GetModuleCommands(int, CaseBookID, TZVOpenModuleCommandList &commands)
+{
+    if (overviewAction)
+        AddModuleMenuCommand(commands, TZVdaModule::tr("Overview"), mcOverView);
+    if (newAction)
+        AddModuleMenuCommand(commands, TZVdaModule::tr("New"), mcNew);
 }
 
 void RecordModuleBase::OfferBarButton(const QString &actionName)
@@ -113,13 +135,11 @@ void RecordModuleBase::SignRow(DataRowID id, int version)
     facade_.SignDataRow(id, version);
 }
 
-void RecordModuleBase::DeleteRows(const QList<DataRowID> &ids)
+void RecordModuleBase::DeleteRow(DataRowID id)
 {
-    RecordRows rows = ids.size() == 1 ? GetRow(ids.first()) : GetRows();
-    for (const DataRowID id : ids)
-        if (rows.Locate("DataRowID", id))
-            rows.Delete();
-    SaveRows(rows);
+    RecordRows record = GetRow(id);
+    DeleteAllRecords(record);
+    SaveRows(record);
 }
 
 void RecordModuleBase::DiscontinueRow(DataRowID, int, const QString &, const QString &)
@@ -139,11 +159,12 @@ void RecordModuleBase::WriteHead(Recordset &row) const
     row.Set("Private", party.isPrivate);
 }
 
-void RecordModuleBase::CopyFields(Recordset &to, const Recordset &from)
+void RecordModuleBase::CopyRecord(RecordRows &to, const RecordRows &from) const
 {
     to.Edit();
     CopyFieldValues(to, from, OwnFields(from));
     to.Post();
+    to.children = from.children;        // below a new record the server stores them all as new
 }
 
 // A link or a typed command can name any record.
@@ -193,7 +214,17 @@ Recordset RecordModuleBase::PrintFields(const RecordRows &records) const
     return fields;
 }
 
-bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportItem, bool direct)
+bool RecordModuleBase::PrintCard(const RecordRows &record, bool direct, const QString &reportItem)
+{
+    return PrintRows(record, reportItem.isEmpty() ? info_.card : reportItem, true, direct);
+}
+
+bool RecordModuleBase::PrintList(const RecordRows &rows, const QString &reportItem)
+{
+    return PrintRows(rows, reportItem.isEmpty() ? info_.list : reportItem, false, false);
+}
+
+bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportItem, bool isCard, bool direct)
 {
     TZVReportManager manager(GetParty(), reportItem);
     Recordset fields = PrintFields(rows), walk = rows, printed{QList<FieldDef>()};
@@ -213,7 +244,6 @@ bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportIt
     printed.First();
     manager.AddMainDataSet(info_.dataSet, printed);
     manager.SetDirectPrint(direct);
-    const bool isCard = reportItem.contains("Card");
     manager.SetKeepLastReport(isCard);                              // further cards follow the first
     if (isCard && !rows.IsEmpty())
         manager.SetPatientID(rows.Get<PatientID>("PatientID"));     // "My work" has none

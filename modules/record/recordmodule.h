@@ -1,7 +1,8 @@
 #pragma once
-#include "core/facade/remote.h"
+#include "core/session/ask.h"
 #include "core/session/datarows.h"
-#include "framework/module.h"
+#include "framework/modulemenus.h"
+#include "framework/ofmodule.h"
 #include "modules/record/datarow.h"
 #include "shell/printing/reportmanager.h"
 
@@ -11,15 +12,21 @@ class TfrmDataRowPreViewRich;
 template<class Frame> QWidget *Make(QWidget *parent) { return new Frame(parent); }
 using MakeFrame = QWidget *(*)(QWidget *parent);
 
-// What a record module tells of itself. A kind of frame that is not named does not exist.
+// What a record module tells of itself. A kind of frame that is not named does not exist: without an editor there is no "New",
+// without an overview no entry under "Overviews" and none in the navigator.
 struct RecordModuleInfo {
-    const char *name = "";              // in its actions and printouts: "Warning" gives act07NewWarning and Warning_List1
+    const char *name = "";              // what the names below are made of, unless they are given
     const char *classID = "";           // of its records on the server; a module with an interface of its own overrides the operations instead
     const char *icon = "";
     const char *dataSet = name;         // by which printouts know its records
+    QString newAction = QString("act07New") + name, overviewAction = QString("act07View") + name;
+    QString card = name + QString("_Card1"), list = name + QString("_List1");       // its printouts
     QString caption;                    // of the module and of a record: "Warning"
     QString newHint, overview, overviewHint;
+    QString newMenu, overviewMenu;      // captions of sub-menus of its own, for a module with several entries
+    std::optional<MenuCategory> category;               // a sub-menu that it shares with other modules
     MakeFrame overviewFrame = nullptr, editFrame = nullptr, viewFrame = nullptr, miniFrame = nullptr, settingsFrame = nullptr;
+    MakeFrame newFrame = editFrame;
 };
 
 // The data class of a module whose records belong to a casebook: identity, actions, menus and frames, and its records on the server.
@@ -35,6 +42,7 @@ public:
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
+    void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
     void AttachModuleBar(TZVImageViewList *bar) override;
     void Notify(int message, TModuleID sender, int value) override;
     void GetDataRowPreview(IDataRow &row) override;
@@ -45,24 +53,25 @@ public:
     virtual RecordRows GetRow(DataRowID id, int version = -1);              // -1: the newest version
     virtual DataRowID SaveRows(const RecordRows &rows);     // new, changed and deleted ones; the answer is the first of them
     virtual void SignRow(DataRowID id, int version);
-    virtual void DeleteRows(const QList<DataRowID> &ids);
+    virtual void DeleteRow(DataRowID id);                   // saves what GetRow gives, with its rows deleted
     virtual void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate);
 
     // What the server answers about the party's patient in its casebook: OfPatient(&IWarning::GetLatestWarnings, limit)
-    template<class I, class Answer, class... P, class... A> Answer OfPatient(Answer (I::*ask)(const Ticket &, PatientID, CaseBookID, P...), const A &...more) const
+    template<class I, class Answer, class... P>
+    Answer OfPatient(Answer (I::*operation)(const Ticket &, PatientID, CaseBookID, P...), std::type_identity_t<P>... more) const
     {
-        const TZVFrameData &session = *GetParty()->GetFrameData();
-        return ((*::Remote<I>::CreateRemote(session.host)).*ask)(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), more...);
+        return AskOfPatient(*GetParty(), operation, std::forward<P>(more)...);
     }
     void WriteHead(Recordset &row) const;                   // of a new record: for whom, by whom, of which day
-    static void CopyFields(Recordset &to, const Recordset &from);           // the module's own, from one current row to the other
+    // A stored record into the current row of a new one, when it is repeated or pasted: the module's own fields and the rows below.
+    virtual void CopyRecord(RecordRows &to, const RecordRows &from) const;
     void CheckPatient(const Recordset &record) const;       // throws for a record of another patient than the party's
 
     // Fills the preview with one version of a record and answers its row.
     RecordRows FillPreview(TfrmDataRowPreViewRich &preview, DataRowID id, int version = -1);
-    // True only when they were printed.
-    bool PrintRows(const RecordRows &rows, const QString &reportItem, bool direct = false);
-    QString ReportItem(const char *kind) const { return QString(info_.name) + '_' + kind; }         // "Card1", "List1"
+    // True only when it was printed. Without a report item it is the module's card, or list.
+    bool PrintCard(const RecordRows &record, bool direct = false, const QString &reportItem = {});
+    bool PrintList(const RecordRows &rows, const QString &reportItem = {});
 
 protected:
     // A button beside the patient's name that shows as long as there are current records: in the constructor. Without an action of its
@@ -81,9 +90,13 @@ protected:
     static void AddUnlessEmpty(TfrmDataRowPreViewRich &preview, const QString &label, const QString &text);
     QString DiscontinuedText(const DataRow &row) const;     // "2024-06-15 by Berg, Anna"
 
-    TZVAction *newAction, *overviewAction;
+    TZVAction *newAction = nullptr, *overviewAction = nullptr;
+    QMenu *newMenu = nullptr, *overviewMenu = nullptr;      // where they stand; further entries go there too
 
 private:
+    QMenu *AddToMenu(QMenu *menu, const QString &subMenu, QAction *action);
+    bool PrintRows(const RecordRows &rows, const QString &reportItem, bool isCard, bool direct);
+
     const RecordModuleInfo info_;
     TZVDRFacade facade_;
     TZVAction *barAction_ = nullptr;
@@ -91,6 +104,7 @@ private:
 
 template<class R> class RecordModule : public RecordModuleBase {
 public:
+    using Record = R;
     using RecordModuleBase::RecordModuleBase;
 
     // An override adds what stands in the rows below.

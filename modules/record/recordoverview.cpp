@@ -41,6 +41,7 @@ QWidget *RecordOverviewBase::Order(const char *name, const QString &caption, con
     auto *const choice = new QRadioButton(caption);
     choice->setObjectName(name);
     choice->setChecked(order == sort);
+    choice->setProperty("sort", QString(sort));
     orders_->addButton(choice);
     on(choice, &QRadioButton::toggled, this, [this, sort](bool checked) {
         if (!checked)
@@ -51,9 +52,16 @@ QWidget *RecordOverviewBase::Order(const char *name, const QString &caption, con
     return choice;
 }
 
+void RecordOverviewBase::ChooseOrder(const char *sort)
+{
+    for (QAbstractButton *const choice : orders_->buttons())
+        if (choice->property("sort").toString() == sort)
+            choice->setChecked(true);
+}
+
 ui::Item RecordOverviewBase::DateOrder(const char *descending, const char *ascending)
 {
-    return ui::group(tr("Sort order"), Order(descending, tr("Date descending"), "DataDate DESC"), Order(ascending, tr("Date ascending"), "DataDate ASC"));
+    return ui::group(tr("Sort order"), Order(descending, tr("Date descending"), newestFirst), Order(ascending, tr("Date ascending"), oldestFirst));
 }
 
 void RecordOverviewBase::InitFrame()
@@ -154,16 +162,13 @@ void RecordOverviewBase::Delete()
                                                      : tr("Do you want to delete %s registrations?").replace("%s", QString::number(rows.size()));
     if (rows.isEmpty() || MessageDlgHelp(question, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
         return;
-    QList<DataRowID> ids;
-    for (const DataRow &row : rows)
-        ids << row.id;
-    Module().DeleteRows(ids);
+    const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });       // those before a refusal are gone
     for (const DataRow &row : rows) {
+        Module().DeleteRow(row.id);
         PostDataRowDeleted(row.id);
         if (row.cancelRow)
             PostDataRowDeleted(row.cancelRow);
     }
-    Refresh();
 }
 
 void RecordOverviewBase::Discontinue()
@@ -173,12 +178,14 @@ void RecordOverviewBase::Discontinue()
         return;
     const DataRow row = *current;       // the list may be loaded again behind the dialog
     const RecordRows record = Module().GetRow(row.id);
-    DiscontinueDialog dialog(this, Discontinuing(record), record.HasField(u"Comment") ? record.Text("Comment") : QString());
+    const DiscontinueForm form = Discontinuing(record);
+    DiscontinueDialog dialog(this, form, record);
     if (dialog.ShowModal() != mrOk)
         return;
     Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), dialog.GetEndDate());
     // In this order: who hears of a new row takes it for a current one.
-    PostDataRowNew();
+    if (form.announcesNewRow)
+        PostDataRowNew();
     PostDataRowUpdated(row.id);
     Refresh();
 }
@@ -186,10 +193,14 @@ void RecordOverviewBase::Discontinue()
 void RecordOverviewBase::Print()
 {
     const QList<DataRow> rows = CheckedRows();
-    if (rows.isEmpty())
-        Module().PrintRows(LoadRows(), Module().ReportItem("List1"));
+    if (rows.isEmpty()) {
+        RecordRows all = LoadRows();
+        if (printsInOrder)
+            all.SetSort(order);
+        Module().PrintList(all);
+    }
     for (qsizetype i = 0; i < rows.size(); ++i)
-        if (!Module().PrintRows(Module().GetRow(rows[i].id), Module().ReportItem("Card1"), i > 0))
+        if (!Module().PrintCard(Module().GetRow(rows[i].id), i > 0))
             return;
 }
 
@@ -248,7 +259,7 @@ bool RecordOverviewBase::PasteDataRows(const Exchange &records)
             MessageDlgDefault(tr("This data has been changed"), mtInformation, mbOK);
         GetParty()->CheckDateChoice();
         RecordRows copy = Module().NewRow();
-        Module().CopyFields(copy, source);
+        Module().CopyRecord(copy, source);
         Module().WriteHead(copy);
         copy.Post();
         Module().SaveRows(copy);

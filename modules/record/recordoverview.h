@@ -7,7 +7,7 @@
 #include "modules/record/recordmodule.h"
 
 // The overview of a record module: tool bar, list, preview strip, and a selection panel where there is something to select.
-// Modules derive from RecordOverview<R> below; one whose list is no list of records derives from this and shows its rows itself.
+// Modules derive from RecordOverview below; one whose list is no list of records derives from this and shows its rows itself.
 class RecordOverviewBase : public ListFrame {
     Q_OBJECT
 
@@ -49,7 +49,10 @@ protected:
     virtual DiscontinueForm Discontinuing(const RecordRows &record) { return {}; }
     int SignImage(const DataRow &row) const;
     bool signsTicked = true;                            // else Sign takes the current row only
-    QString order = "DataDate DESC";
+    bool printsInOrder = false;                         // a list is printed in the order that is chosen for the screen
+    static constexpr char newestFirst[] = "DataDate DESC", oldestFirst[] = "DataDate ASC";
+    QString order = newestFirst;
+    void ChooseOrder(const char *sort);                 // one that is offered, as if the user did
 
     void View() override;
     void Edit();
@@ -68,10 +71,12 @@ private:
 
 QString InitialsOf(UserDataID user);
 
-template<class R> class RecordOverview : public RecordOverviewBase {
+// R is the record of the data class, unless the list has rows of another kind.
+template<class DataClass, class R = typename DataClass::Record> class RecordOverview : public RecordOverviewBase {
 protected:
     using RecordOverviewBase::RecordOverviewBase;
 
+    DataClass &Module() const { return static_cast<DataClass &>(RecordOverviewBase::Module()); }
     void SetColumns(const QList<Column<R>> &columns)
     {
         Rows = std::make_unique<RowModel<R>>(TreeList, columns, &R::id);
@@ -95,7 +100,13 @@ protected:
     const R *Current() const { return Rows->Current(); }
     virtual void Look(const R &record, TZVTreeListRow &row) {}      // fonts, colours, rows below it
 
-    void ShowRows(const RecordRows &rows) override { Rows->Load(static_cast<RecordModule<R> &>(Module()).Read(rows)); }
+    void ShowRows(const RecordRows &rows) override
+    {
+        if constexpr (std::is_same_v<R, typename DataClass::Record>)
+            Rows->Load(Module().Read(rows));
+        else
+            Rows->Load(FromRows<R>(rows));
+    }
     const DataRow *CurrentRow() const override { return Current(); }
     QList<DataRow> CheckedRows() const override
     {

@@ -61,7 +61,7 @@ void RecordView::Edit()
 
 void RecordView::Print()
 {
-    Module().PrintRows(Module().GetRow(dataRowID, frmNotatInfo1->GetVersion()), Module().ReportItem("Card1"));
+    Module().PrintCard(Module().GetRow(dataRowID, frmNotatInfo1->GetVersion()));
 }
 
 void RecordView::GetDataRowLinks(TZVDataRowLinkList &links)

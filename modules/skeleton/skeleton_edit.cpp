@@ -1,5 +1,4 @@
 #include "modules/skeleton/skeleton_edit.h"
-#include "core/base/msgdialogs.h"
 
 TfrmXXXXEdit::TfrmXXXXEdit(QWidget *parent) : RecordEdit(parent, tr("New xxyxx"), tr("Edit xxyxx"))
 {
@@ -13,9 +12,7 @@ bool TfrmXXXXEdit::MayBeSaved()
 {
     if (!record.name.trimmed().isEmpty())
         return true;
-    MessageDlgDefault(tr("Please enter a name."), mtInformation, mbOK);
-    ui::Refuse(findChild<QWidget *>("edtName"));
-    return false;
+    return Refuse(&XXXX::name, tr("Please enter a name."), mtInformation);
 }
 
 #include "moc_skeleton_edit.cpp"

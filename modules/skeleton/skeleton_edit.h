@@ -2,7 +2,7 @@
 #include "modules/record/recordedit.h"
 #include "modules/skeleton/skeleton_data.h"
 
-class TfrmXXXXEdit : public RecordEdit<XXXX> {
+class TfrmXXXXEdit : public RecordEdit<TZVXXXXData> {
     Q_OBJECT
 
 public:

@@ -5,7 +5,7 @@
 #include "modules/record/recordview.h"
 #include "modules/skeleton/skeleton_data.h"
 
-class TfrmXXXXOverView : public RecordOverview<XXXX> {
+class TfrmXXXXOverView : public RecordOverview<TZVXXXXData> {
     Q_OBJECT
 
 public:

@@ -53,8 +53,12 @@ QWidget *AtcDialog()
 
 QWidget *Discontinue()
 {
-    const DiscontinueForm form{.name = "", .caption = "Discontinue warning", .rows = {{"Text:", "Penicillin"}, {"ATC-code:", "J01CE"}, {"ATC description:", "Betalaktamaskänsliga penicilliner"}}, .endDate = "2024-06-15"};
-    return new DiscontinueDialog(nullptr, form, "Urtikaria efter andra dosen.\r\nErytromycin har gått bra.");
+    const DiscontinueForm form{.name = "", .caption = "Discontinue warning", .rows = {{"Text:", "Penicillin"}, {"ATC-code:", "J01CE"}, {"ATC description:", "Betalaktamaskänsliga penicilliner"}}, .endDate = "2024-06-15",
+                               .promptsForReason = true};
+    Recordset record({{"Comment", FieldType::Memo}});
+    record.AddRow({"Urtikaria efter andra dosen.\r\nErytromycin har gått bra."});
+    record.First();
+    return new DiscontinueDialog(nullptr, form, record);
 }
 
 const Screen atc("atc-dialog", AtcDialog, {600, 500});

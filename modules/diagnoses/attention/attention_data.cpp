@@ -26,8 +26,7 @@ bool TZVAttentionData::HasCurrentRecords()
 
 void TZVAttentionData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    CoAttention::CreateRemote(session.host)->CancelAttention(session.ticket, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
+    Ask(&IAttention::CancelAttention, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
 }
 
 void TZVAttentionData::Preview(const Attention &attention, TfrmDataRowPreViewRich &preview)

@@ -1,5 +1,4 @@
 #include "modules/diagnoses/attention/attention_edit.h"
-#include "core/base/msgdialogs.h"
 #include "frames/atcpicker.h"
 
 TfrmAttentionEdit::TfrmAttentionEdit(QWidget *parent) : RecordEdit(parent, tr("New attention"), tr("Edit attention"))
@@ -8,11 +7,10 @@ TfrmAttentionEdit::TfrmAttentionEdit(QWidget *parent) : RecordEdit(parent, tr("N
     helpContext = 9002;
     btnNewATC = button("btnNewATC", tr("&ATC code..."));
     btnRemoveATC = button("btnRemoveATC", tr("&Delete ATC"));
-    const Item type = bind("cmbType", tr("Ty&pe:"), &Attention::category, Wide::LongChoice);
-    cmbType = static_cast<QComboBox *>(type.widget);
+    cmbType = MakeField<QComboBox>("cmbType", {}, Wide::LongChoice);
     cmbType->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     SetForm(page(
-        type,
+        bind(cmbType, tr("Ty&pe:"), &Attention::category),
         bind("edtText", tr("&Text:"), &Attention::text),
         row(bind("lblATC", tr("ATC code:"), &Attention::atcCode, Wide::Code), bind("lblATCDesc", {}, &Attention::atcCodeDesc), btnNewATC, btnRemoveATC),
         bind("memText", tr("C&omment:"), &Attention::comment)));
@@ -29,7 +27,7 @@ TfrmAttentionEdit::TfrmAttentionEdit(QWidget *parent) : RecordEdit(parent, tr("N
 void TfrmAttentionEdit::InitFrame()
 {
     RecordEdit::InitFrame();
-    findChild<QWidget *>("edtText")->setFocus();
+    bind.FieldOf(&Attention::text)->setFocus();
 }
 
 void TfrmAttentionEdit::FillChoices()
@@ -75,9 +73,7 @@ bool TfrmAttentionEdit::MayBeSaved()
 {
     if (!record.text.trimmed().isEmpty() || !record.atcCode.trimmed().isEmpty())
         return true;
-    MessageDlgDefault(tr("Text or ATCCode required fields"), mtError, mbOK);
-    ui::Refuse(findChild<QWidget *>("edtText"));
-    return false;
+    return Refuse(&Attention::text, tr("Text or ATCCode required fields"));
 }
 
 #include "moc_attention_edit.cpp"

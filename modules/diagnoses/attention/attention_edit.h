@@ -2,7 +2,7 @@
 #include "modules/diagnoses/attention/attention_data.h"
 #include "modules/record/recordedit.h"
 
-class TfrmAttentionEdit : public RecordEdit<Attention> {
+class TfrmAttentionEdit : public RecordEdit<TZVAttentionData> {
     Q_OBJECT
 
 public:

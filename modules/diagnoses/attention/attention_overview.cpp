@@ -29,7 +29,7 @@ DiscontinueForm TfrmAttentionOverView::Discontinuing(const RecordRows &record)
     return {.name = "frmCancelAttention", .caption = tr("Discontinue attention"),
             .rows = {{tr("Text:"), attention.text}, {tr("ATC-code:"), attention.atcCode}, {tr("ATC description:"), attention.atcCodeDesc},
                      {tr("Type:"), TAttentionType::GetCaption(attention.category)}},
-            .helpContext = 9005};
+            .promptsForReason = true, .announcesNewRow = true, .helpContext = 9005};
 }
 
 QList<MiniGroup> TfrmAttentionMini::Load(int)

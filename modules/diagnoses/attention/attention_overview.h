@@ -4,7 +4,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmAttentionOverView : public RecordOverview<Attention> {
+class TfrmAttentionOverView : public RecordOverview<TZVAttentionData> {
     Q_OBJECT
 
 public:

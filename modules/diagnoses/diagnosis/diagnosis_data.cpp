@@ -20,11 +20,6 @@ void TZVDiagnoseData::GetMiniOptions(int, TMiniInfo &info)
 
 // The records on the server
 
-std::shared_ptr<IDiagnose> TZVDiagnoseData::Remote() const
-{
-    return CoDiagnose::CreateRemote(GetParty()->GetFrameData()->host);
-}
-
 static RecordRows WithComplements(const IDiagnose::Diagnoses &diagnoses)
 {
     return {diagnoses[0], {diagnoses[1]}};
@@ -32,7 +27,7 @@ static RecordRows WithComplements(const IDiagnose::Diagnoses &diagnoses)
 
 RecordRows TZVDiagnoseData::NewRow()
 {
-    RecordRows rows = WithComplements(Remote()->NewDiagnosis(GetParty()->GetFrameData()->ticket));
+    RecordRows rows = WithComplements(Ask(&IDiagnose::NewDiagnosis));
     rows.Append();
     WriteHead(rows);
     rows.Post();
@@ -46,23 +41,22 @@ RecordRows TZVDiagnoseData::GetRows()
 
 RecordRows TZVDiagnoseData::GetRow(DataRowID id, int version)
 {
-    const Ticket &ticket = GetParty()->GetFrameData()->ticket;
-    return WithComplements(version == -1 ? Remote()->GetDiagnosis(ticket, id) : Remote()->GetDiagnosisVersion(ticket, id, version));
+    return WithComplements(version == -1 ? Ask(&IDiagnose::GetDiagnosis, id) : Ask(&IDiagnose::GetDiagnosisVersion, id, version));
 }
 
 DataRowID TZVDiagnoseData::SaveRows(const RecordRows &rows)
 {
-    return Remote()->SaveDiagnosis(GetParty()->GetFrameData()->ticket, rows, rows.children.first());
+    return Ask(&IDiagnose::SaveDiagnosis, rows, rows.children.first());
 }
 
 void TZVDiagnoseData::SignRow(DataRowID id, int version)
 {
-    Remote()->SignDiagnosis(GetParty()->GetFrameData()->ticket, id, version);
+    Ask(&IDiagnose::SignDiagnosis, id, version);
 }
 
 void TZVDiagnoseData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
 {
-    Remote()->DiscontinueDiagnosis(GetParty()->GetFrameData()->ticket, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
+    Ask(&IDiagnose::DiscontinueDiagnosis, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
 }
 
 std::vector<Diagnosis> TZVDiagnoseData::Read(const RecordRows &rows) const
@@ -80,7 +74,7 @@ std::vector<Diagnosis> TZVDiagnoseData::Read(const RecordRows &rows) const
 
 QString TZVDiagnoseData::ListName(int listID) const
 {
-    const Recordset list = Remote()->GetDiagnoseList(GetParty()->GetFrameData()->ticket, listID);
+    const Recordset list = Ask(&IDiagnose::GetDiagnoseList, listID);
     return list.Text("Name").trimmed();
 }
 

@@ -1,8 +1,6 @@
 #pragma once
 #include "modules/record/recordmodule.h"
 
-class IDiagnose;
-
 struct Complement {
     QString code, name;
 };
@@ -42,7 +40,6 @@ public:
     static constexpr ModuleInfo module{miDiagnose, mfMini | mfSettings | mfCaseBook};
     explicit TZVDiagnoseData(QObject *container);
 
-    std::shared_ptr<IDiagnose> Remote() const;
     QString ListName(int listID) const;
     static QString KindText(const Diagnosis &diagnosis);    // "Main diagnosis", "Since 2010"
 

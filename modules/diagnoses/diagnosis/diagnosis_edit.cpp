@@ -18,27 +18,30 @@ QWidget *TfrmDiagnoseNew::MakeChosen()
 {
     using namespace ui;
     using C = ChosenDiagnosis;
-    const auto made = [](const Item &item, auto *&field) {
-        field = static_cast<std::remove_reference_t<decltype(field)>>(item.widget);
-        return item;
-    };
     cxtlChoosen = RecordList("cxtlChoosen", {Column<C>("Name", tr("Diagnosis"), 200, &C::name).AutoWidth()});
     cxtlChoosen->SetOptions(tgoKeepOpen);
     cxtlChoosen->SetImages(&ZVImageModule().Diagnose_EditImage16);
     cxtlChoosen->SubTreeList->setHeaderHidden(true);
     cxtlChoosen->setFixedHeight(6 * 20);
-    lblDiagnoseList = static_cast<QLabel *>(MakeField("lblDiagnoseList", {}, QMetaType::fromType<QString>()));
+    lblDiagnoseList = MakeField<QLabel>("lblDiagnoseList");
     lblDiagnoseList->setWordWrap(false);
     btnRemove = button("btnRemove", tr("&Delete"));
     auto *const chosen = new QWidget;
     chosen->setLayout(column(cxtlChoosen, row(btnRemove, lblDiagnoseList),
-                             made(bind("memDiagnose", tr("&Diagnosis:"), &C::name), memDiagnose),
+                             bind("memDiagnose", tr("&Diagnosis:"), &C::name),
                              bind("edtCode", tr("Code:"), &C::code, Wide::Code),
-                             made(bind("cbxMain", tr("&Main diagnosis"), &C::isMain), cbxMain),
-                             made(bind("cbxSecondary", tr("Secondary diagnosis"), &C::isSecondary), cbxSecondary),
-                             row(made(bind("cbxChronic", tr("Chro&nic"), &C::isChronic), cbxChronic), made(bind("edtmSince", tr("since:"), &C::chronicYear, Wide::Number), edtmSince)),
-                             made(bind("cbxVisit", tr("Con&tact diagnosis"), &C::isContact), cbxVisit),
-                             made(bind("memComment", tr("C&omment:"), &C::comment), memComment)));
+                             bind("cbxMain", tr("&Main diagnosis"), &C::isMain),
+                             bind("cbxSecondary", tr("Secondary diagnosis"), &C::isSecondary),
+                             row(bind("cbxChronic", tr("Chro&nic"), &C::isChronic), bind("edtmSince", tr("since:"), &C::chronicYear, Wide::Number)),
+                             bind("cbxVisit", tr("Con&tact diagnosis"), &C::isContact),
+                             bind("memComment", tr("C&omment:"), &C::comment)));
+    memDiagnose = bind.FieldOf<QPlainTextEdit>(&C::name);
+    memComment = bind.FieldOf<QPlainTextEdit>(&C::comment);
+    edtmSince = bind.FieldOf<QLineEdit>(&C::chronicYear);
+    cbxMain = bind.FieldOf<QCheckBox>(&C::isMain);
+    cbxSecondary = bind.FieldOf<QCheckBox>(&C::isSecondary);
+    cbxChronic = bind.FieldOf<QCheckBox>(&C::isChronic);
+    cbxVisit = bind.FieldOf<QCheckBox>(&C::isContact);
     memDiagnose->setFixedHeight(44);
     memDiagnose->installEventFilter(this);
     edtmSince->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,4}"), edtmSince));
@@ -77,7 +80,7 @@ void TfrmDiagnoseNew::Prepare(RecordRows &opened)
     QStringList names;
     for (const FieldDef &field : opened.Fields())
         names << field.name;
-    const std::vector<Diagnosis> diagnoses = Data().Read(opened);
+    const std::vector<Diagnosis> diagnoses = Module().Read(opened);
     Recordset wide(opened.Fields() + QList<FieldDef>{{"IsComplement", FieldType::Boolean}, {"RegAsVisit", FieldType::Boolean}, {"ForceLink", FieldType::String, 1}});
     if (!diagnoses.empty()) {
         QVariantList values;
@@ -106,12 +109,11 @@ void TfrmDiagnoseNew::ShowInList(TZVTreeListRow &row) const
 void TfrmDiagnoseNew::ShowRecord()
 {
     const int list = record.listID;
-    record = rows.IsEmpty() ? ChosenDiagnosis() : FromRow<ChosenDiagnosis>(rows);
-    bind.Show(record);
+    RecordEdit::ShowRecord();
     if (!record.listID)
         lblDiagnoseList->clear();
     else if (record.listID != list)
-        lblDiagnoseList->setText(Data().ListName(record.listID));
+        lblDiagnoseList->setText(Module().ListName(record.listID));
     if (pgcDiagnose->currentIndex() == Complements)
         LoadComplementTree();
 }
@@ -150,7 +152,7 @@ void TfrmDiagnoseNew::UpdateButtons()
     RecordEdit::UpdateButtons();
     const bool any = !rows.IsEmpty(), isDiagnosis = any && !record.isComplement, isNew = IsNew();
     memDiagnose->setEnabled(any);
-    findChild<QWidget *>("edtCode")->setEnabled(any);
+    bind.FieldOf(&Diagnosis::code)->setEnabled(any);
     memComment->setEnabled(isDiagnosis);
     cbxChronic->setEnabled(isDiagnosis && isNew);
     edtmSince->setEnabled(isDiagnosis && record.isChronic);
@@ -176,7 +178,7 @@ void TfrmDiagnoseNew::UpdateButtons()
 // Nothing is asked of a diagnosis that has left its register.
 QString TfrmDiagnoseNew::ForceLinkOf(int itemID) const
 {
-    const Recordset item = Data().Remote()->GetDiagnoseItem(FrameData()->ticket, itemID);
+    const Recordset item = Ask(&IDiagnose::GetDiagnoseItem, itemID);
     return item.IsEmpty() ? "N" : item.Text("ForceLink");
 }
 
@@ -215,7 +217,7 @@ void TfrmDiagnoseNew::Add(const ChosenDiagnosis &diagnosis, bool asComplement)
 // Of a repeated diagnosis counts what it is, not what kind it was.
 void TfrmDiagnoseNew::AddCopy(const RecordRows &source)
 {
-    const Diagnosis diagnosis = Data().Read(source).front();
+    const Diagnosis diagnosis = Module().Read(source).front();
     if (cbDiagnoseLists->findData(diagnosis.listID) < 0) {
         MessageDlgDefault(tr("Diagnosis-register not available") + "\r\n" + tr("for diagnosis: ") + diagnosis.name, mtInformation, mbOK);
         return;
@@ -263,11 +265,8 @@ bool TfrmDiagnoseNew::MayBeSaved()
         edtmSince->setFocus();
         return false;
     }
-    if (record.name.trimmed().isEmpty()) {
-        MessageDlgDefault(tr("Diagnosis name must not be empty."), mtError, mbOK);
-        ui::Refuse(memDiagnose);
-        return false;
-    }
+    if (record.name.trimmed().isEmpty())
+        return Refuse(&Diagnosis::name, tr("Diagnosis name must not be empty."));
     Recordset next = rows;
     next.Next();
     if ((record.forceLink == "A" || record.forceLink == "L") && (next.Eof() || !next.Bool("IsComplement"))) {

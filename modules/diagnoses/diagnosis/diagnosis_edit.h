@@ -32,7 +32,7 @@ struct ChosenDiagnosis : Diagnosis {
 };
 
 // Left the registers, right what was chosen from them.
-class TfrmDiagnoseNew : public RecordEdit<ChosenDiagnosis> {
+class TfrmDiagnoseNew : public RecordEdit<TZVDiagnoseData, ChosenDiagnosis> {
     Q_OBJECT
 
 public:
@@ -59,8 +59,6 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    TZVDiagnoseData &Data() const { return static_cast<TZVDiagnoseData &>(Module()); }
-
     // The registers
     enum Page { Find, Register, Complements };
     QWidget *MakeSources();

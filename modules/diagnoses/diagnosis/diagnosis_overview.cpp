@@ -29,7 +29,7 @@ TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(par
 void TfrmDiagnoseOverView::LoadUserSettings(TRegItem *settings)
 {
     RecordOverview::LoadUserSettings(settings);
-    findChild<QRadioButton *>(TZVCustomSettings(settings).Read<TZVDiagnoseSettings>().sortOrder ? "rdoDescending" : "rdoAscending")->setChecked(true);
+    ChooseOrder(TZVCustomSettings(settings).Read<TZVDiagnoseSettings>().sortOrder ? newestFirst : oldestFirst);
 }
 
 void TfrmDiagnoseOverView::SaveUserSettings(TRegItem *settings)
@@ -37,14 +37,14 @@ void TfrmDiagnoseOverView::SaveUserSettings(TRegItem *settings)
     RecordOverview::SaveUserSettings(settings);
     const TZVCustomSettings node(settings);
     auto stored = node.Read<TZVDiagnoseSettings>();
-    stored.sortOrder = findChild<QRadioButton *>("rdoDescending")->isChecked();
+    stored.sortOrder = order == newestFirst;
     node.Write(stored);
 }
 
 // A contact diagnosis that was discontinued elsewhere is none.
 void TfrmDiagnoseOverView::ShowRows(const RecordRows &rows)
 {
-    std::vector<Diagnosis> diagnoses = static_cast<TZVDiagnoseData &>(Module()).Read(rows);
+    std::vector<Diagnosis> diagnoses = Module().Read(rows);
     std::erase_if(diagnoses, [](const Diagnosis &diagnosis) { return !diagnosis.isChronic && diagnosis.IsDiscontinued(); });
     Rows->Load(std::move(diagnoses));
 }
@@ -100,9 +100,10 @@ void TfrmDiagnoseOverView::Repeat()
 
 DiscontinueForm TfrmDiagnoseOverView::Discontinuing(const RecordRows &record)
 {
-    const Diagnosis diagnosis = static_cast<TZVDiagnoseData &>(Module()).Read(record).front();
+    const Diagnosis diagnosis = Module().Read(record).front();
     DiscontinueForm form{.name = "frmCancelDia", .caption = tr("Discontinue diagnosis"),
-                         .rows = {{tr("Diagnosis:"), diagnosis.code.trimmed() + ' ' + diagnosis.name.trimmed()}, {tr("Chronic since:"), diagnosis.chronicYear}}, .helpContext = 2007};
+                         .rows = {{tr("Diagnosis:"), diagnosis.code.trimmed() + ' ' + diagnosis.name.trimmed()}, {tr("Chronic since:"), diagnosis.chronicYear}},
+                         .promptsForReason = true, .announcesNewRow = true, .helpContext = 2007};
     QStringList complements;
     for (const Complement &complement : diagnosis.complements)
         complements << complement.code + ' ' + complement.name;
@@ -120,19 +121,18 @@ void TfrmDiagnoseOverView::Print()
         return selection == 1 || (selection == 2 ? row.Bool("ChronicDia") : !row.Bool("ChronicDia") && !row.Int("CanceledBy"));
     });
     rows.SetFiltered(true);
-    Module().PrintRows(rows, Module().ReportItem("List") + QString::number(selection));
+    Module().PrintList(rows, "Diagnose_List" + QString::number(selection));
 }
 
 QList<MiniGroup> TfrmDiagnoseMini::Load(int limit)
 {
-    const auto &module = static_cast<TZVDiagnoseData &>(Module());
     const auto group = [&](bool chronic) {
-        const auto [rows, complements] = module.OfPatient(&IDiagnose::GetPatientDiagnoses, limit, chronic ? -1 : 0);
+        const auto [rows, complements] = Module().OfPatient(&IDiagnose::GetPatientDiagnoses, limit, chronic ? -1 : 0);
         const QString indent = chronic ? "" : "  ";
         MiniGroup group{.widths = {50, 140, 65, 25, 300}};
         if (!chronic)
             group.widths = {70, 50, 140, 25, 300};
-        for (const Diagnosis &diagnosis : module.Read({rows, {complements}})) {
+        for (const Diagnosis &diagnosis : Module().Read({rows, {complements}})) {
             const QString initials = FrameData()->GetUser(diagnosis.ownedBy).initial;
             group.rows << (chronic ? QStringList{diagnosis.code, diagnosis.name, TZVDiagnoseData::KindText(diagnosis), initials, diagnosis.comment}
                                    : QStringList{ShownText(diagnosis.dataDate.ToQDate()), diagnosis.code, diagnosis.name, initials, diagnosis.comment});

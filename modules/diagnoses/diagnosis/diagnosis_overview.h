@@ -5,7 +5,7 @@
 #include "modules/record/recordsettings.h"
 #include "modules/record/recordview.h"
 
-class TfrmDiagnoseOverView : public RecordOverview<Diagnosis> {
+class TfrmDiagnoseOverView : public RecordOverview<TZVDiagnoseData> {
     Q_OBJECT
 
 public:
@@ -37,11 +37,11 @@ public:
 };
 
 // Contact diagnoses, chronic ones, or both below each other.
-class TfrmDiagnoseMini : public RecordMini {
+class TfrmDiagnoseMini : public OfModule<TZVDiagnoseData, RecordMini> {
     Q_OBJECT
 
 public:
-    explicit TfrmDiagnoseMini(QWidget *parent) : RecordMini(parent, tr("Diagnosis")) {}
+    explicit TfrmDiagnoseMini(QWidget *parent) : OfModule(parent, tr("Diagnosis")) {}
     QString GetCaption() const override { return tr("diagnose"); }
 
 protected:

@@ -5,7 +5,7 @@
 TfrDiaPrOptions::TfrDiaPrOptions(Recordset &printed) : printed_(printed), rbDateAsc_(new QRadioButton(tr("Date ascending")))
 {
     const auto day = [](const char *name, const Recordset &row) {
-        auto *const field = static_cast<TZVDropDownMonthCalendar *>(ui::MakeField(name, {}, QMetaType::fromType<QDate>()));
+        auto *const field = ui::MakeField<TZVDropDownMonthCalendar>(name);
         field->SetAllowEmpty(false);
         field->SetDate(row.IsEmpty() ? Today() : row.Date("DataDate"));
         return field;

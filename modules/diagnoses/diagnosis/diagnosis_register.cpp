@@ -13,12 +13,10 @@ enum { ClosedFolder = 0, OpenFolder = 4, Item = 3 };            // of Diagnose_E
 QWidget *TfrmDiagnoseNew::MakeSources()
 {
     using namespace ui;
-    const auto field = [](const char *name) { return MakeField(name, {}, QMetaType::fromType<QString>()); };
-    cbDiagnoseLists = static_cast<QComboBox *>(field("cbDiagnoseLists"));
-    edtDiaSeek = static_cast<QLineEdit *>(field("edtDiaSeek"));
+    cbDiagnoseLists = MakeField<QComboBox>("cbDiagnoseLists");
+    edtDiaSeek = MakeField<QLineEdit>("edtDiaSeek");
     btnDiaSeek = button("btnDiaSeek", tr("Find"));
-    cbxFulltextSearch = new QCheckBox(tr("Freetext search"));
-    cbxFulltextSearch->setObjectName("cbxFulltextSearch");
+    cbxFulltextSearch = MakeField<QCheckBox>("cbxFulltextSearch", tr("Freetext search"));
     cxDiaSeek = new TZVTreeList;
     cxDiaSeek->setObjectName("cxDiaSeek");
     found_ = std::make_unique<RowModel<RegisterEntry>>(cxDiaSeek, QList<Column<RegisterEntry>>{{"Code", tr("Code"), 75, &RegisterEntry::code},
@@ -37,7 +35,7 @@ QWidget *TfrmDiagnoseNew::MakeSources()
     page("ttSeek", tr("&Find"), column(row(edtDiaSeek, btnDiaSeek), cbxFulltextSearch, cxDiaSeek));
     page("ttfolders", tr("&Register"), column(cxtlDiaFolders));
     page("ttLincs", tr("Co&mplementary-diagnoses"), column(cxDiaLincs));
-    memDiagnoseFullName = static_cast<QPlainTextEdit *>(field("memDiagnoseFullName"));
+    memDiagnoseFullName = MakeField<QPlainTextEdit>("memDiagnoseFullName");
     memDiagnoseFullName->setReadOnly(true);
     memDiagnoseFullName->setFixedHeight(44);
     btnAdd = button("btnAdd", tr("&Add"));
@@ -89,10 +87,9 @@ TZVTreeList *TfrmDiagnoseNew::MakeTree(const char *name)
         if (row->GetChildCount())
             return;
         const WaitCursor wait;
-        const auto remote = Data().Remote();
         const int folder = std::any_cast<const RegisterEntry &>(row->GetObject()).folderID;
-        AddFolderNodes(tree, row, remote->GetSubFolders(FrameData()->ticket, folder));
-        AddItemNodes(tree, row, remote->GetFolderItems(FrameData()->ticket, folder));
+        AddFolderNodes(tree, row, Ask(&IDiagnose::GetSubFolders, folder));
+        AddItemNodes(tree, row, Ask(&IDiagnose::GetFolderItems, folder));
     });
     on(tree->SubTreeList, &TZVCustomcxTreeList::Expanded, this, [tree](TZVTreeListRow *row) {
         row->GetCell(0)->SetImageIndex(OpenFolder);
@@ -131,7 +128,7 @@ void TfrmDiagnoseNew::FillChoices()
 void TfrmDiagnoseNew::LoadDiagnoseLists()
 {
     cbDiagnoseLists->clear();
-    for (Recordset lists = Data().Remote()->GetDiagnoseLists(FrameData()->ticket, GetParty()->GetCaseBookID()); !lists.Eof(); lists.Next())
+    for (Recordset lists = Ask(&IDiagnose::GetDiagnoseLists, GetParty()->GetCaseBookID()); !lists.Eof(); lists.Next())
         if (lists.Bool("Active"))
             cbDiagnoseLists->addItem(lists.Text("Name").trimmed(), lists.Int("DiaListID"));
     cbDiagnoseLists->setCurrentIndex(std::max(0, cbDiagnoseLists->findData(preselectedList_)));
@@ -142,7 +139,7 @@ void TfrmDiagnoseNew::LoadListFolders()
     const UpdateLock lock(cxtlDiaFolders);
     cxtlDiaFolders->Clear();
     if (const int list = cbDiagnoseLists->currentData().toInt())
-        AddFolderNodes(cxtlDiaFolders, nullptr, Data().Remote()->GetListFolders(FrameData()->ticket, list));
+        AddFolderNodes(cxtlDiaFolders, nullptr, Ask(&IDiagnose::GetListFolders, list));
     cxtlDiaFolders->setEnabled(cxtlDiaFolders->GetRowCount());
     cxtlDiaFolders->SetSelectedRow(0);
 }
@@ -176,12 +173,11 @@ void TfrmDiagnoseNew::LoadComplementTree()
     const int item = chosen ? walk.Int("DiaItemID") : 0;
     if (item == std::exchange(complementsOf_, item))
         return;
-    const auto remote = Data().Remote();
     const UpdateLock lock(cxDiaLincs);
     cxDiaLincs->Clear();
     if (item) {
-        AddFolderNodes(cxDiaLincs, nullptr, remote->GetLinkFolders(FrameData()->ticket, item));
-        AddItemNodes(cxDiaLincs, nullptr, remote->GetLinkItems(FrameData()->ticket, item));
+        AddFolderNodes(cxDiaLincs, nullptr, Ask(&IDiagnose::GetLinkFolders, item));
+        AddItemNodes(cxDiaLincs, nullptr, Ask(&IDiagnose::GetLinkItems, item));
     }
     cxDiaLincs->setEnabled(cxDiaLincs->GetRowCount());
     cxDiaLincs->SetSelectedRow(0);
@@ -191,12 +187,11 @@ void TfrmDiagnoseNew::LoadComplementTree()
 void TfrmDiagnoseNew::FindDiagnoses()
 {
     const WaitCursor wait;
-    const auto remote = Data().Remote();
     const int list = cbDiagnoseLists->currentData().toInt();
     const bool anywhere = cbxFulltextSearch->isChecked();
     const QString text = edtDiaSeek->text().simplified(), code = text.section(' ', 0, 0), name = text.section(' ', 1);
     const auto find = [&](const QString &code, const QString &name) {
-        return FromRows<RegisterEntry>(remote->FindDiagnoseItems(FrameData()->ticket, list, code, name, anywhere ? -1 : 0));
+        return FromRows<RegisterEntry>(Ask(&IDiagnose::FindDiagnoseItems, list, code, name, anywhere ? -1 : 0));
     };
     std::vector<RegisterEntry> found = find(code, {});
     if (found.empty())

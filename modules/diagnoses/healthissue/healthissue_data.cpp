@@ -20,16 +20,6 @@ TZVHealthIssuesData::TZVHealthIssuesData(QObject *container)
     OfferBarButton();
 }
 
-std::shared_ptr<IHealthIssue> TZVHealthIssuesData::Remote() const
-{
-    return CoHealthIssue::CreateRemote(GetParty()->GetFrameData()->host);
-}
-
-std::shared_ptr<IAdminHealthIssues> TZVHealthIssuesData::Registers() const
-{
-    return CoAdminHealthIssues::CreateRemote(GetParty()->GetFrameData()->host);
-}
-
 // "My work" has no patient for whom one could be written.
 QWidget *TZVHealthIssuesData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target)
 {
@@ -79,13 +69,13 @@ bool TZVHealthIssuesData::HasCurrentRecords()
 
 void TZVHealthIssuesData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate)
 {
-    Remote()->DiscontinueHealthIssue(GetParty()->GetFrameData()->ticket, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment, endDate);
+    Ask(&IHealthIssue::DiscontinueHealthIssue, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment, endDate);
 }
 
 std::vector<HealthIssue> TZVHealthIssuesData::Read(const RecordRows &rows) const
 {
     QHash<int, QString> names;
-    for (Recordset registers = Registers()->GetRegisters(GetParty()->GetFrameData()->ticket, GetParty()->GetCaseBookID()); !registers.Eof(); registers.Next())
+    for (Recordset registers = Ask(&IAdminHealthIssues::GetRegisters, GetParty()->GetCaseBookID()); !registers.Eof(); registers.Next())
         names[registers.Int("HealthIssuesListID")] = registers.Text("Name");
     std::vector<HealthIssue> issues = FromRows<HealthIssue>(rows);
     for (HealthIssue &issue : issues)

@@ -1,9 +1,6 @@
 #pragma once
 #include "modules/record/recordmodule.h"
 
-class IHealthIssue;
-class IAdminHealthIssues;
-
 // A named condition from a register. It goes on until it has an end or is discontinued.
 struct HealthIssue : DataRow {
     QString name, startDate, endDate, issueTypeText, comment;       // the dates as they were written: "autumn 2019"
@@ -55,9 +52,6 @@ class TZVHealthIssuesData : public RecordModule<HealthIssue> {
 public:
     static constexpr ModuleInfo module{miHealthIssue, mfMini | mfMyWork | mfCaseBook};
     explicit TZVHealthIssuesData(QObject *container);
-
-    std::shared_ptr<IHealthIssue> Remote() const;
-    std::shared_ptr<IAdminHealthIssues> Registers() const;
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     QList<QAction *> GetActionManager(int containerKind) override;

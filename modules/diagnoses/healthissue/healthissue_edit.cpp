@@ -7,9 +7,8 @@ TfrmHealthIssuesEdit::TfrmHealthIssuesEdit(QWidget *parent) : RecordEdit(parent,
     using namespace ui;
     using H = HealthIssue;
     helpContext = 22002;
-    const auto choice = [](const char *name) { return static_cast<QComboBox *>(MakeField(name, {}, QMetaType::fromType<QString>())); };
-    cmbRegisters = choice("cmbRegisters");
-    cmbIssueType = choice("cmbIssueType");
+    cmbRegisters = MakeField<QComboBox>("cmbRegisters");
+    cmbIssueType = MakeField<QComboBox>("cmbIssueType");
     TreeList = SourceList("TreeList");
     SetPickForm(column(line(tr("Registers:"), cmbRegisters), above(tr("Health Issues:"), TreeList)),
                 above(tr("Selected health issues:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})), button("btnDelete", tr("&Delete")),
@@ -47,18 +46,17 @@ void TfrmHealthIssuesEdit::SaveUserSettings(TRegItem *settings)
 
 void TfrmHealthIssuesEdit::FillChoices()
 {
-    const Ticket &ticket = FrameData()->ticket;
     const auto fill = [](QComboBox *box, Recordset rows, const char *key, const char *name) {
         for (; !rows.Eof(); rows.Next())
             if (rows.Bool("Active"))
                 box->addItem(rows.Text(name), rows.Int(key));
     };
     cmbIssueType->addItem(QString(), 0);
-    fill(cmbIssueType, Data().Remote()->GetIssueTypes(ticket), "TermID", "TermName");
+    fill(cmbIssueType, Ask(&IHealthIssue::GetIssueTypes), "TermID", "TermName");
     cmbRegisters->setEnabled(IsNew());
     if (!IsNew())
         return;
-    fill(cmbRegisters, Data().Registers()->GetRegisters(ticket, GetParty()->GetCaseBookID()), "HealthIssuesListID", "Name");
+    fill(cmbRegisters, Ask(&IAdminHealthIssues::GetRegisters, GetParty()->GetCaseBookID()), "HealthIssuesListID", "Name");
     cmbRegisters->setCurrentIndex(cmbRegisters->findData(lastRegister_));
     LoadRegister();
 }
@@ -70,7 +68,7 @@ void TfrmHealthIssuesEdit::LoadRegister()
     TreeList->Clear();
     if (cmbRegisters->currentIndex() < 0)
         return;
-    for (Recordset items = Data().Registers()->GetRegisterItems(FrameData()->ticket, cmbRegisters->currentData().toInt()); !items.Eof(); items.Next())
+    for (Recordset items = Ask(&IAdminHealthIssues::GetRegisterItems, cmbRegisters->currentData().toInt()); !items.Eof(); items.Next())
         if (items.Bool("Active"))
             TreeList->AddRow(0, false, items.Text("Name"))->SetData(items.Int("HealthIssuesItemID"));
     TreeList->SelectFirstRow();

@@ -3,7 +3,7 @@
 #include "modules/record/recordedit.h"
 
 // Left a register, right the health issues that were picked from it.
-class TfrmHealthIssuesEdit : public RecordEdit<HealthIssue> {
+class TfrmHealthIssuesEdit : public RecordEdit<TZVHealthIssuesData> {
     Q_OBJECT
 
 public:
@@ -17,7 +17,6 @@ protected:
     void StoreInputs() override;
 
 private:
-    TZVHealthIssuesData &Data() const { return static_cast<TZVHealthIssuesData &>(Module()); }
     void LoadRegister();
 
     int lastRegister_ = -1;

@@ -24,7 +24,7 @@ TfrmHealthIssuesOverView::TfrmHealthIssuesOverView(QWidget *parent) : RecordOver
 
 DiscontinueForm TfrmHealthIssuesOverView::Discontinuing(const RecordRows &record)
 {
-    const HealthIssue issue = static_cast<TZVHealthIssuesData &>(Module()).Read(record).front();
+    const HealthIssue issue = Module().Read(record).front();
     return {.name = "frmHealthIssues", .caption = tr("Health issue discontinue form"),
             .rows = {{tr("Register:"), issue.registerName}, {tr("Health issue:"), issue.name}, {tr("Debut:"), issue.startDate}},
             .endDate = issue.endDate.isEmpty() ? ShownText(Today().ToQDate()) : issue.endDate, .helpContext = 22008};
@@ -32,16 +32,15 @@ DiscontinueForm TfrmHealthIssuesOverView::Discontinuing(const RecordRows &record
 
 QList<MiniGroup> TfrmHealthIssuesMini::Load(int limit)
 {
-    const auto &module = static_cast<TZVHealthIssuesData &>(Module());
     const TZVFrameData &session = *GetParty()->GetFrameData();
     MiniGroup group{.widths = {70, 90, 100}};
     if (GetParty()->GetContainerKind() == ckMyWork) {
         SetAllowsNew(false);
         group.widths << 100 << 100;
-        for (const auto &issue : FromRows<TrackedHealthIssue>(module.Remote()->GetLatestUnitHealthIssues(session.ticket, session.unitID, limit)))
+        for (const auto &issue : FromRows<TrackedHealthIssue>(Ask(&IHealthIssue::GetLatestUnitHealthIssues, session.unitID, limit)))
             group.rows << QStringList{ShownText(issue.dataDate.ToQDate()), issue.PersonID(), issue.patientName, issue.registerName, issue.name};
     } else {
-        for (const HealthIssue &issue : module.Read(module.OfPatient(&IHealthIssue::GetLatestPatientHealthIssues, limit)))
+        for (const HealthIssue &issue : Module().Read(Module().OfPatient(&IHealthIssue::GetLatestPatientHealthIssues, limit)))
             group.rows << QStringList{ShownText(issue.dataDate.ToQDate()), issue.registerName, issue.name};
     }
     return {group};

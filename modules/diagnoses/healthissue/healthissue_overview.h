@@ -4,7 +4,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmHealthIssuesOverView : public RecordOverview<HealthIssue> {
+class TfrmHealthIssuesOverView : public RecordOverview<TZVHealthIssuesData> {
     Q_OBJECT
 
 public:
@@ -22,11 +22,11 @@ public:
 };
 
 // The newest ones of the patient, in "My work" of the unit.
-class TfrmHealthIssuesMini : public RecordMini {
+class TfrmHealthIssuesMini : public OfModule<TZVHealthIssuesData, RecordMini> {
     Q_OBJECT
 
 public:
-    explicit TfrmHealthIssuesMini(QWidget *parent) : RecordMini(parent, tr("Health issue")) {}
+    explicit TfrmHealthIssuesMini(QWidget *parent) : OfModule(parent, tr("Health issue")) {}
 
 protected:
     QList<MiniGroup> Load(int limit) override;

@@ -26,7 +26,7 @@ TfrmHealthIssueTrackingOverView::TfrmHealthIssueTrackingOverView(QWidget *parent
 
     // What one choice changes in the others; then the list is read again.
     const auto choice = [this](const char *name, std::function<void()> follow = {}) {
-        auto *const box = static_cast<QComboBox *>(MakeField(name, {}, QMetaType::fromType<QString>()));
+        auto *const box = MakeField<QComboBox>(name);
         on(box, &QComboBox::currentIndexChanged, this, [this, follow = std::move(follow)] {
             if (!IsIdle())
                 return;
@@ -88,16 +88,16 @@ static void AddItems(QComboBox *box, Recordset rows, const char *key)
 void TfrmHealthIssueTrackingOverView::InitFrame()
 {
     const TZVFrameData &session = *GetParty()->GetFrameData();
-    const Recordset schools = Data().Remote()->GetSchools(session.ticket, session.unitID);
+    const Recordset schools = Ask(&IHealthIssue::GetSchools, session.unitID);
     isSchool_ = !schools.IsEmpty();
     {
         const Busy busy(this);
         cmbRegister->addItem(tr("Show All"), 0);
-        AddItems(cmbRegister, Data().Registers()->GetRegisters(session.ticket, GetParty()->GetCaseBookID()), "HealthIssuesListID");
+        AddItems(cmbRegister, Ask(&IAdminHealthIssues::GetRegisters, GetParty()->GetCaseBookID()), "HealthIssuesListID");
         LoadHealthIssues();
         AddItems(cboSchool, schools, "AddressID");
         if (isSchool_)
-            AddItems(cboSchoolYear, Data().Remote()->GetSchoolYears(session.ticket), "SchoolYearID");
+            AddItems(cboSchoolYear, Ask(&IHealthIssue::GetSchoolYears), "SchoolYearID");
         for (QComboBox *const box : {cboSchoolYear, cboSchool})
             box->setCurrentIndex(-1);
     }
@@ -115,7 +115,7 @@ void TfrmHealthIssueTrackingOverView::LoadClasses()
     if (cboSchoolYear->currentIndex() < 0 || cboSchool->currentIndex() < 0)
         return;
     cboClass->addItem(tr("Show All"), 0);
-    AddItems(cboClass, Data().Remote()->GetClasses(FrameData()->ticket, cboSchoolYear->currentData().toInt(), AddressID(cboSchool->currentData().toInt())), "ClassID");
+    AddItems(cboClass, Ask(&IHealthIssue::GetClasses, cboSchoolYear->currentData().toInt(), AddressID(cboSchool->currentData().toInt())), "ClassID");
 }
 
 void TfrmHealthIssueTrackingOverView::LoadHealthIssues()
@@ -125,7 +125,7 @@ void TfrmHealthIssueTrackingOverView::LoadHealthIssues()
     cmbHealthIssue->addItem(tr("Show All"), 0);
     cmbHealthIssue->setEnabled(chosen);
     if (chosen)
-        AddItems(cmbHealthIssue, Data().Registers()->GetRegisterItems(FrameData()->ticket, chosen), "HealthIssuesItemID");
+        AddItems(cmbHealthIssue, Ask(&IAdminHealthIssues::GetRegisterItems, chosen), "HealthIssuesItemID");
 }
 
 RecordRows TfrmHealthIssueTrackingOverView::LoadRows()
@@ -137,7 +137,7 @@ RecordRows TfrmHealthIssueTrackingOverView::LoadRows()
     for (const auto &[field, box] : {std::pair("ListName", cmbRegister), {"Name", cmbHealthIssue}})
         if (box->currentData().toInt())
             conditions << field + QString(" = ") + FilterValue(box->currentText());
-    RecordRows rows = Data().Remote()->GetTrackingHealthIssues(FrameData()->ticket, FrameData()->unitID);
+    RecordRows rows = Ask(&IHealthIssue::GetTrackingHealthIssues, FrameData()->unitID);
     rows.SetFilter(conditions.join(" AND "));
     rows.SetFiltered(true);
     return rows;
@@ -151,11 +151,6 @@ void TfrmHealthIssueTrackingOverView::Fill()
     else
         RecordOverview::Fill();
     lblCount->setText(QString::number(Rows->Records().size()));
-}
-
-void TfrmHealthIssueTrackingOverView::ShowRows(const RecordRows &rows)
-{
-    Rows->Load(FromRows<TrackedHealthIssue>(rows));
 }
 
 void TfrmHealthIssueTrackingOverView::UpdateButtons()
@@ -193,11 +188,11 @@ void TfrmHealthIssueTrackingOverView::Print()
     const QList<DataRow> ticked = CheckedRows();
     const RecordRows rows = LoadRows();
     if (ticked.isEmpty())
-        Module().PrintRows(rows, "HealthIssueTracking_List1");
+        Module().PrintList(rows, "HealthIssueTracking_List1");
     for (qsizetype i = 0; i < ticked.size(); ++i) {
         RecordRows card = rows;
         card.SetOnFilterRecord([id = ticked[i].id](const Recordset &row) { return row.Get<DataRowID>("DataRowID") == id; });
-        if (!Module().PrintRows(card, "HealthIssueTracking_Card1", i > 0))
+        if (!Module().PrintCard(card, i > 0, "HealthIssueTracking_Card1"))
             return;
     }
 }

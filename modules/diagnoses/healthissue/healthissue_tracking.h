@@ -3,7 +3,7 @@
 #include "modules/record/recordoverview.h"
 
 // The health issues that the unit keeps track of, whoever's they are. School health follows one school year and school, or one class there.
-class TfrmHealthIssueTrackingOverView : public RecordOverview<TrackedHealthIssue> {
+class TfrmHealthIssueTrackingOverView : public RecordOverview<TZVHealthIssuesData, TrackedHealthIssue> {
     Q_OBJECT
 
 public:
@@ -16,13 +16,11 @@ public:
 protected:
     void Fill() override;
     RecordRows LoadRows() override;
-    void ShowRows(const RecordRows &rows) override;
     bool IsInCaseBook(const DataRow &) const override { return true; }      // "My work" has none of its own
     void UpdateButtons() override;
     void View() override;
 
 private:
-    TZVHealthIssuesData &Data() const { return static_cast<TZVHealthIssuesData &>(Module()); }
     void LoadClasses();
     void LoadHealthIssues();
     void OpenCaseBook();

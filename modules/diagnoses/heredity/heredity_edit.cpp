@@ -6,12 +6,14 @@ TfrmHeredityEdit::TfrmHeredityEdit(QWidget *parent) : RecordEdit(parent, tr("New
     using namespace ui;
     using H = Heredity;
     helpContext = 26002;
-    editOther = MakeField("editOther", {}, QMetaType::fromType<QString>());
     TreeList = SourceList("TreeList");
+    TZVTreeList *const GridView = RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()});
+    QPushButton *const btnRemove = button("btnRemove", tr("&Remove"));
+    on(GridView->SubTreeList, &TZVCustomcxTreeList::RowDblClick, btnRemove, &QPushButton::click);
     SetPickForm(column(above(tr("Hered&ity:"), TreeList)),
-                above(tr("Chosen heredit&y:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})), button("btnRemove", tr("&Remove")),
+                above(tr("Chosen heredit&y:"), GridView), btnRemove,
                 column(group(tr("Occurence: "), bind("cbFather", tr("&Father"), &H::father), bind("cbMother", tr("&Mother"), &H::mother),
-                             row(bind("cbOther", tr("O&ther"), &H::other), bind(editOther, {}, &H::otherText)), bind("cbSiblings", tr("Si&blings"), &H::sibling)),
+                             row(bind("cbOther", tr("O&ther"), &H::other), bind("editOther", {}, &H::otherText)), bind("cbSiblings", tr("Si&blings"), &H::sibling)),
                        bind("cbRisk", tr("Ris&k"), &H::isRisk), bind("memComment", tr("C&omment:"), &H::comment)),
                 [this](const TZVTreeListRow &term) {
                     record.condition = TermID(term.GetData());
@@ -22,7 +24,7 @@ TfrmHeredityEdit::TfrmHeredityEdit(QWidget *parent) : RecordEdit(parent, tr("New
 void TfrmHeredityEdit::FillChoices()
 {
     constexpr int heredityTerms = 37;
-    for (Recordset terms = CoAdminTerm::CreateRemote(FrameData()->host)->GetTermsOfGroup(FrameData()->ticket, heredityTerms); !terms.Eof(); terms.Next())
+    for (Recordset terms = Ask(&IAdminTerm::GetTermsOfGroup, heredityTerms); !terms.Eof(); terms.Next())
         if (terms.Bool("Active"))
             TreeList->AddRow(0, false, terms.Text("TermName"))->SetData(terms.Int("TermID"));
     TreeList->SelectFirstRow();
@@ -47,7 +49,7 @@ void TfrmHeredityEdit::StoreInputs()
 void TfrmHeredityEdit::UpdateButtons()
 {
     RecordEdit::UpdateButtons();
-    editOther->setEnabled(record.other);
+    bind.FieldOf(&Heredity::otherText)->setEnabled(record.other);
 }
 
 #include "moc_heredity_edit.cpp"

@@ -3,7 +3,7 @@
 #include "modules/record/recordedit.h"
 
 // Left the conditions of the clinic, right those that were picked.
-class TfrmHeredityEdit : public RecordEdit<Heredity> {
+class TfrmHeredityEdit : public RecordEdit<TZVHeredityData> {
     Q_OBJECT
 
 public:
@@ -16,5 +16,4 @@ protected:
 
 private:
     TZVTreeList *TreeList;
-    QWidget *editOther;
 };

@@ -4,7 +4,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmHeredityOverView : public RecordOverview<Heredity> {
+class TfrmHeredityOverView : public RecordOverview<TZVHeredityData> {
     Q_OBJECT
 
 public:

@@ -22,11 +22,6 @@ QString Join(const std::vector<AdviceTerm> &terms, const char *separator)
 
 // The records on the server: the advice itself, its receivers and its means
 
-std::shared_ptr<IMedicalAdvice> TZVMedicalAdviceData::Remote() const
-{
-    return CoMedicalAdvice::CreateRemote(GetParty()->GetFrameData()->host);
-}
-
 static RecordRows WithTerms(const IMedicalAdvice::Advice &advice)
 {
     return {advice[0], {advice[1], advice[2]}};
@@ -34,7 +29,7 @@ static RecordRows WithTerms(const IMedicalAdvice::Advice &advice)
 
 RecordRows TZVMedicalAdviceData::NewRow()
 {
-    RecordRows rows = WithTerms(Remote()->NewMedicalAdvice(GetParty()->GetFrameData()->ticket));
+    RecordRows rows = WithTerms(Ask(&IMedicalAdvice::NewMedicalAdvice));
     rows.Append();
     WriteHead(rows);
     rows.Post();
@@ -43,8 +38,7 @@ RecordRows TZVMedicalAdviceData::NewRow()
 
 RecordRows TZVMedicalAdviceData::GetRow(DataRowID id, int version)
 {
-    const Ticket &ticket = GetParty()->GetFrameData()->ticket;
-    return WithTerms(version == -1 ? Remote()->GetMedicalAdvice(ticket, id) : Remote()->GetMedicalAdviceVersion(ticket, id, version));
+    return WithTerms(version == -1 ? Ask(&IMedicalAdvice::GetMedicalAdvice, id) : Ask(&IMedicalAdvice::GetMedicalAdviceVersion, id, version));
 }
 
 RecordRows TZVMedicalAdviceData::WithAllTerms(const Recordset &rows) const
@@ -69,12 +63,12 @@ Recordset TZVMedicalAdviceData::HealthIssues() const
 
 DataRowID TZVMedicalAdviceData::SaveRows(const RecordRows &rows)
 {
-    return Remote()->SaveMedicalAdvice(GetParty()->GetFrameData()->ticket, rows, rows.children[0], rows.children[1]);
+    return Ask(&IMedicalAdvice::SaveMedicalAdvice, rows, rows.children[0], rows.children[1]);
 }
 
 void TZVMedicalAdviceData::SignRow(DataRowID id, int version)
 {
-    Remote()->SignMedicalAdvice(GetParty()->GetFrameData()->ticket, id, version);
+    Ask(&IMedicalAdvice::SignMedicalAdvice, id, version);
 }
 
 std::vector<MedicalAdvice> TZVMedicalAdviceData::Read(const RecordRows &rows) const

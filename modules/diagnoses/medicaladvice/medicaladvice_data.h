@@ -1,8 +1,6 @@
 #pragma once
 #include "modules/record/recordmodule.h"
 
-class IMedicalAdvice;
-
 // To whom advice was given, or by which means: a term with the name that it had then.
 struct AdviceTerm {
     TermID id;
@@ -31,7 +29,6 @@ public:
     static constexpr ModuleInfo module{miMedicalAdvice, mfMini | mfCaseBook};
     explicit TZVMedicalAdviceData(QObject *container);
 
-    std::shared_ptr<IMedicalAdvice> Remote() const;
     Recordset HealthIssues() const;                     // of the patient: DataRowID, Name
     std::vector<MedicalAdvice> ReadLatest(int limit) const;
 

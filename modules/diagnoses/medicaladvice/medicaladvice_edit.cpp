@@ -110,9 +110,9 @@ void TfrmMedicalAdviceEdit::FillChoices()
             if (terms.Bool("Active"))
                 list->AddRow(0, false, terms.Text("TermName"))->SetData(terms.Int("TermID"));
     };
-    fill(chkGivenTo, Data().Remote()->GetGivenToTerms(FrameData()->ticket));
-    fill(chkGivenBy, Data().Remote()->GetGivenByTerms(FrameData()->ticket));
-    issues_ = Data().HealthIssues();
+    fill(chkGivenTo, Ask(&IMedicalAdvice::GetGivenToTerms));
+    fill(chkGivenBy, Ask(&IMedicalAdvice::GetGivenByTerms));
+    issues_ = Module().HealthIssues();
 }
 
 void TfrmMedicalAdviceEdit::ShowRecord()

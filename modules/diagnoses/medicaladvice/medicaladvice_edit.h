@@ -4,7 +4,7 @@
 
 class TZVPreViewSlide;
 
-class TfrmMedicalAdviceEdit : public RecordEdit<MedicalAdvice> {
+class TfrmMedicalAdviceEdit : public RecordEdit<TZVMedicalAdviceData> {
     Q_OBJECT
 
 public:
@@ -19,7 +19,6 @@ protected:
     bool MayBeSaved() override;
 
 private:
-    TZVMedicalAdviceData &Data() const { return static_cast<TZVMedicalAdviceData &>(Module()); }
     DataRowID ChosenHealthIssue() const;
     void ShowHealthIssue();
 

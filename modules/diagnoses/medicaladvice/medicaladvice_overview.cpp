@@ -17,7 +17,7 @@ TfrmMedicalAdviceOverView::TfrmMedicalAdviceOverView(QWidget *parent) : RecordOv
 QList<MiniGroup> TfrmMedicalAdviceMini::Load(int limit)
 {
     MiniGroup group{.widths = {70, 500}};
-    for (const MedicalAdvice &advice : static_cast<TZVMedicalAdviceData &>(Module()).ReadLatest(limit)) {
+    for (const MedicalAdvice &advice : Module().ReadLatest(limit)) {
         QString text = advice.healthIssueName + ": " + Join(advice.givenTo, ",");
         if (!advice.givenBy.empty())
             text += " (" + Join(advice.givenBy, ",") + ')';

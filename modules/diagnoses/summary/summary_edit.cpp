@@ -4,9 +4,7 @@
 TfrmSummaryEdit::TfrmSummaryEdit(QWidget *parent) : RecordEdit(parent, tr("New summary"), tr("Edit summary"))
 {
     helpContext = 10002;
-    QWidget *const text = ui::MakeField("memText", {}, QMetaType::fromType<QString>());
-    text->setObjectName("EdtText");
-    SetForm(ui::page(bind(text, {}, &Summary::text)));
+    SetForm(ui::page(bind(ui::MakeField<QPlainTextEdit>("EdtText"), {}, &Summary::text)));
 }
 
 // Two summaries would contradict each other: the unit goes on with the one it has.
@@ -14,7 +12,7 @@ void TfrmSummaryEdit::InitFrame()
 {
     if (viewState != vsEdit)
         for (const Summary &summary : FromRows<Summary>(Module().GetRows()))
-            if (static_cast<TZVSummaryData &>(Module()).IsOfUnit(summary)) {
+            if (Module().IsOfUnit(summary)) {
                 if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?"), mtInformation, mbYes | mbNo, {}, mbYes) == mrYes)
                     OpenFrame(mcEdit, vsEdit, summary.id);          // the editor that is open already, if there is one
                 return CloseFrame();

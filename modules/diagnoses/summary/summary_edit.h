@@ -2,7 +2,7 @@
 #include "modules/diagnoses/summary/summary_data.h"
 #include "modules/record/recordedit.h"
 
-class TfrmSummaryEdit : public RecordEdit<Summary> {
+class TfrmSummaryEdit : public RecordEdit<TZVSummaryData> {
     Q_OBJECT
 
 public:

@@ -24,7 +24,7 @@ void TfrmSummaryOverView::Print()
     if (TreeList->GetCheckedCount())
         RecordOverview::Print();
     else if (const Summary *const summary = Current())
-        Module().PrintRows(Module().GetRow(summary->id), Module().ReportItem("Card1"));
+        Module().PrintCard(Module().GetRow(summary->id));
 }
 
 // That of the open casebook goes before newer ones of others.

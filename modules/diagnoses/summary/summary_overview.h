@@ -4,7 +4,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmSummaryOverView : public RecordOverview<Summary> {
+class TfrmSummaryOverView : public RecordOverview<TZVSummaryData> {
     Q_OBJECT
 
 public:
@@ -12,7 +12,7 @@ public:
     void Print() override;
 
 protected:
-    bool IsInCaseBook(const DataRow &row) const override { return static_cast<TZVSummaryData &>(Module()).IsOfUnit(row); }
+    bool IsInCaseBook(const DataRow &row) const override { return Module().IsOfUnit(row); }
     void UpdateButtons() override;
 };
 

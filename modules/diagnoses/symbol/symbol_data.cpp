@@ -8,13 +8,8 @@ TZVSymbolData::TZVSymbolData(QObject *container)
     : RecordModule(container, module, {.name = "Symbol", .classID = "{7C81BDF2-747D-4543-94D3-FEBB6DEAD0E4}", .icon = "symbol", .dataSet = "Symbols",
                                        .caption = tr("Symbol"), .newHint = tr("New symbol"), .overview = tr("Symbols"), .overviewHint = tr("Symbols overview"),
                                        .overviewFrame = Make<TfrmSymbolOverView>, .editFrame = Make<TfrmSymbolEdit>, .viewFrame = Make<TfrmSymbolView>,
-                                       .miniFrame = Make<TfrmSymbolMini>})
+                                       .miniFrame = Make<TfrmSymbolMini>, .newFrame = Make<TfrmSymbolNew>})
 {
-}
-
-QWidget *TZVSymbolData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target)
-{
-    return command.GetFrameKind() == mcNew ? new TfrmSymbolNew(parent) : RecordModule::CreateFrame(parent, command, target);
 }
 
 void TZVSymbolData::Preview(const Symbol &symbol, TfrmDataRowPreViewRich &preview)

@@ -16,7 +16,6 @@ class TZVSymbolData : public RecordModule<Symbol> {
 public:
     static constexpr ModuleInfo module{miSymbol, mfMini | mfSettings | mfCaseBook};
     explicit TZVSymbolData(QObject *container);
-    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
 
 protected:
     void Preview(const Symbol &symbol, TfrmDataRowPreViewRich &preview) override;

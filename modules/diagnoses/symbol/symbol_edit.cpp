@@ -1,28 +1,19 @@
 #include "modules/diagnoses/symbol/symbol_edit.h"
 #include "core/facade/symbol.h"
 
-namespace {
-QPlainTextEdit *Memo(const char *name)
-{
-    auto *const memo = static_cast<QPlainTextEdit *>(ui::MakeField("mem", {}, QMetaType::fromType<QString>()));
-    memo->setObjectName(name);
-    return memo;
-}
-}
-
 TfrmSymbolNew::TfrmSymbolNew(QWidget *parent) : RecordEdit(parent, tr("New symbol"), tr("Edit symbol"))
 {
     using namespace ui;
     helpContext = 11003;
     cxSymbollistGrid = SourceList("cxSymbollistGrid");
-    mSymbollistDescr = Memo("mSymbollistDescr");
+    mSymbollistDescr = MakeField<QPlainTextEdit>("mSymbollistDescr");
     mSymbollistDescr->setReadOnly(true);
     mSymbollistDescr->setFocusPolicy(Qt::ClickFocus);
     mSymbollistDescr->setFixedHeight(62);
     TZVTreeList *const cxChoosenSymbolGrid = RecordList("cxChoosenSymbolGrid", {Column<Symbol>("Name", tr("Name"), 100, &Symbol::name).AutoWidth()});
     SetPickForm(column(above(tr("S&ymbols:"), cxSymbollistGrid), above(tr("Description:"), mSymbollistDescr)),
                 above(tr("&Selected symbols:"), cxChoosenSymbolGrid), button("btnRemove", tr("&Delete")),
-                column(bind("edtChoosenName", tr("&Name:"), &Symbol::name), bind(Memo("mChoosenComment"), tr("C&omment:"), &Symbol::comment)),
+                column(bind("edtChoosenName", tr("&Name:"), &Symbol::name), bind(MakeField<QPlainTextEdit>("mChoosenComment"), tr("C&omment:"), &Symbol::comment)),
                 [this](const TZVTreeListRow &row) {
                     const Offered &symbol = offered_[row.GetIndex()];
                     record.name = symbol.name;
@@ -37,7 +28,7 @@ TfrmSymbolNew::TfrmSymbolNew(QWidget *parent) : RecordEdit(parent, tr("New symbo
 
 void TfrmSymbolNew::FillChoices()
 {
-    for (Recordset symbols = CoSymbol::CreateRemote(FrameData()->host)->GetSymbolList(FrameData()->ticket, GetParty()->GetCaseBookID()); !symbols.Eof(); symbols.Next()) {
+    for (Recordset symbols = Ask(&ISymbol::GetSymbolList, GetParty()->GetCaseBookID()); !symbols.Eof(); symbols.Next()) {
         const Offered &symbol = offered_.emplace_back(symbols.Text("Name").trimmed(), symbols.Text("Description"), symbols.Bytes("Image"));
         TZVTreeListCell &cell = *cxSymbollistGrid->AddRow(0, false, symbol.name)->GetCell(0);
         cell.SetImageIndex(pictures_.Add(QPixmap::fromImage(QImage::fromData(symbol.image))));
@@ -64,7 +55,7 @@ TfrmSymbolEdit::TfrmSymbolEdit(QWidget *parent) : RecordEdit(parent, tr("New sym
     using namespace ui;
     helpContext = 11002;
     dbimSymbol->setObjectName("dbimSymbol");
-    QPlainTextEdit *const dbmComment = Memo("dbmComment");
+    QPlainTextEdit *const dbmComment = MakeField<QPlainTextEdit>("dbmComment");
     SetForm(page(line(tr("Symbol:"), dbimSymbol), bind("dbedtName", tr("&Name:"), &Symbol::name, Wide::Name), bind(dbmComment, tr("C&omment:"), &Symbol::comment)));
     on(qApp, &QApplication::focusChanged, this, [dbmComment](QWidget *before, QWidget *now) {
         if (now == dbmComment && before && before->window() == now->window())

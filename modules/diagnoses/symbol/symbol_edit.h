@@ -3,7 +3,7 @@
 #include "modules/record/recordedit.h"
 
 // Left the symbols that the casebook offers, right those that were picked.
-class TfrmSymbolNew : public RecordEdit<Symbol> {
+class TfrmSymbolNew : public RecordEdit<TZVSymbolData> {
     Q_OBJECT
 
 public:
@@ -25,7 +25,7 @@ private:
     QPlainTextEdit *mSymbollistDescr;
 };
 
-class TfrmSymbolEdit : public RecordEdit<Symbol> {
+class TfrmSymbolEdit : public RecordEdit<TZVSymbolData> {
     Q_OBJECT
 
 public:

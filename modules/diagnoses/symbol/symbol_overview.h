@@ -4,7 +4,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmSymbolOverView : public RecordOverview<Symbol> {
+class TfrmSymbolOverView : public RecordOverview<TZVSymbolData> {
     Q_OBJECT
 
 public:

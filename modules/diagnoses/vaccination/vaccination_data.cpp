@@ -15,14 +15,9 @@ TZVVaccinationData::TZVVaccinationData(QObject *container)
 {
 }
 
-std::shared_ptr<IVaccination> TZVVaccinationData::Remote() const
-{
-    return CoVaccination::CreateRemote(GetParty()->GetFrameData()->host);
-}
-
 RecordRows TZVVaccinationData::NewRow()
 {
-    return Remote()->NewVaccination(GetParty()->GetFrameData()->ticket);
+    return Ask(&IVaccination::NewVaccination);
 }
 
 QString Listed(QString lines)

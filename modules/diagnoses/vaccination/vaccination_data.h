@@ -1,8 +1,6 @@
 #pragma once
 #include "modules/record/recordmodule.h"
 
-class IVaccination;
-
 struct Vaccination : DataRow {
     QString name, disease, quantity, administration, location, manufacturer, batchNr, counterIndication, comment, atc, sideEffectComment;
     std::optional<int> iteration;               // which dose of a series; 0 has no number
@@ -37,7 +35,6 @@ public:
     static constexpr ModuleInfo module{miVaccination, mfMini | mfSettings | mfCaseBook};
     explicit TZVVaccinationData(QObject *container);
 
-    std::shared_ptr<IVaccination> Remote() const;
     RecordRows NewRow() override;
 
 protected:

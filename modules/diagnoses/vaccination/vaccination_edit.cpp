@@ -31,7 +31,6 @@ QComboBox *MakeChoice(const char *name)
     choice->setEditable(true);
     choice->setCompleter(nullptr);
     choice->setInsertPolicy(QComboBox::NoInsert);
-    ui::SetFieldSize(choice, 50);
     return choice;
 }
 }
@@ -65,10 +64,8 @@ TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent) : RecordEdit(parent, t
     cmbAdmin = MakeChoice("cmbAdmin");
     cmbLocation = MakeChoice("cmbLocation");
     edtBatch = MakeChoice("edtBatch");
-    chkCounterYes = new QCheckBox(tr("Yes"));
-    chkCounterYes->setObjectName("chkCounterYes");
-    chkCounterNo = new QCheckBox(tr("No"));
-    chkCounterNo->setObjectName("chkCounterNo");
+    chkCounterYes = MakeField<QCheckBox>("chkCounterYes", tr("Yes"));
+    chkCounterNo = MakeField<QCheckBox>("chkCounterNo", tr("No"));
     const auto concern = [this](const char *name, const QString &caption, const char *icon, TModuleID module) {
         QAction *const action = ui::action(name, caption, icon);
         action->setParent(concerns_);
@@ -85,7 +82,6 @@ TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent) : RecordEdit(parent, t
         line(tr("Contraindication:"), chkCounterYes, chkCounterNo),
         bind("chkDoseTaken", tr("Dose not &taken"), &V::notTaken),
         bind("memComment", tr("C&omment:"), &V::comment)));
-    SetFieldSize(findChild<QWidget *>("edtManufact"), 50);
     const auto changed = [this] {
         if (IsIdle() && !rows.IsEmpty())
             StoreInputs();
@@ -134,13 +130,11 @@ QWidget *TfrmVaccinationEdit::MakeVaccines()
 QWidget *TfrmVaccinationEdit::MakeInformation()
 {
     using namespace ui;
-    const auto text = [](const char *name) { return static_cast<QLabel *>(MakeField(name, {}, QMetaType::fromType<QString>())); };
-    lblPreViewVaccine = text("lblPreViewVaccine");
-    HyperLink = text("lblInformation");
-    HyperLink->setObjectName("HyperLink");
+    lblPreViewVaccine = MakeField<QLabel>("lblPreViewVaccine");
+    HyperLink = MakeField<QLabel>("HyperLink");
     HyperLink->setTextFormat(Qt::RichText);
     HyperLink->setTextInteractionFlags(Qt::TextBrowserInteraction);
-    lblDescriptionText = text("lblDescriptionText");
+    lblDescriptionText = MakeField<QLabel>("lblDescriptionText");
     on(HyperLink, &QLabel::linkActivated, this, [this](const QString &url) {
         TZVURLMacroCommand page;
         page.URL = url;
@@ -168,12 +162,10 @@ void TfrmVaccinationEdit::SaveUserSettings(TRegItem *settings)
 
 void TfrmVaccinationEdit::FillChoices()
 {
-    const auto remote = static_cast<TZVVaccinationData &>(Module()).Remote();
-    const Ticket &ticket = FrameData()->ticket;
-    vaccines_ = FromRows<Vaccine>(remote->GetVaccines(ticket));
+    vaccines_ = FromRows<Vaccine>(Ask(&IVaccination::GetVaccines));
     warnings_ = CurrentCodes(Module().OfPatient(&IVaccination::GetWarnings));
     attentions_ = CurrentCodes(Module().OfPatient(&IVaccination::GetAttentions, QString('A')));
-    for (auto [choice, terms] : {std::pair(cmbAdmin, remote->GetAdministrationTerms(ticket)), {cmbLocation, remote->GetLocationTerms(ticket)}})
+    for (auto [choice, terms] : {std::pair(cmbAdmin, Ask(&IVaccination::GetAdministrationTerms)), {cmbLocation, Ask(&IVaccination::GetLocationTerms)}})
         for (; !terms.Eof(); terms.Next()) {
             terms_[terms.Get<TermID>("TermID")] = terms.Text("TermName");
             if (terms.Bool("Active"))
@@ -264,9 +256,9 @@ void TfrmVaccinationEdit::UpdateButtons()
 {
     RecordEdit::UpdateButtons();
     TreeList->setEnabled(IsNew());
-    for (QWidget *const field : {findChild<QWidget *>("edtQuantity"), static_cast<QWidget *>(cmbAdmin), static_cast<QWidget *>(cmbLocation),
-                                 findChild<QWidget *>("edtManufact"), static_cast<QWidget *>(edtBatch)})
-        field->setEnabled(!record.notTaken);
+    using V = Vaccination;
+    for (const auto member : {&V::quantity, &V::administration, &V::location, &V::manufacturer, &V::batchNr})
+        bind.FieldOf(member)->setEnabled(!record.notTaken);
 }
 
 // Saving

@@ -32,7 +32,7 @@ protected:
 };
 
 // A new registration has a row for each vaccine of the register, with what is usual for it. Those that are ticked are stored.
-class TfrmVaccinationEdit : public RecordEdit<Vaccination> {
+class TfrmVaccinationEdit : public RecordEdit<TZVVaccinationData> {
     Q_OBJECT
 
 public:

@@ -4,7 +4,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmVaccinationOverView : public RecordOverview<Vaccination> {
+class TfrmVaccinationOverView : public RecordOverview<TZVVaccinationData> {
     Q_OBJECT
 
 public:

@@ -6,19 +6,16 @@ TfrmReaction::TfrmReaction(QWidget *owner, const Vaccination &vaccination) : TZV
     setWindowTitle(tr("Adverse reaction"));
     helpContext = HelpContext(18007);
     QFormLayout *const about = form();
-    for (const auto &[name, caption, text] : {std::tuple("lblDataVaccine", tr("Vaccine:"), vaccination.name), {"lblDataLot", tr("Lot number:"), vaccination.batchNr},
-                                              {"lblDataManu", tr("Manufacturer:"), vaccination.manufacturer}, {"lblDataInjNr", tr("Injection number:"), vaccination.Dose()}})
-        if (!text.isEmpty()) {
-            QWidget *const value = MakeField(name, {}, QMetaType::fromType<QString>());
-            SetFieldValue(value, text);
-            AddRow(about, line(caption, value));
-        }
+    AddValue(about, "lblDataVaccine", tr("Vaccine:"), vaccination.name);
+    AddValue(about, "lblDataLot", tr("Lot number:"), vaccination.batchNr);
+    AddValue(about, "lblDataManu", tr("Manufacturer:"), vaccination.manufacturer);
+    AddValue(about, "lblDataInjNr", tr("Injection number:"), vaccination.Dose());
     const Item date = bind_("calReportDate", tr("&Report date:"), &Reaction::reported), active = bind_("chkActive", tr("&Active"), &Reaction::isActive),
                comment = bind_("memReportComment", tr("C&omment:"), &Reaction::comment);
     auto *const btnOK = button("btnOK", tr("OK")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
     btnOK->setDefault(true);
     setLayout(column(about, date, active, comment, buttons(btnOK, btnCancel, btnHelp)));
-    on(static_cast<QCheckBox *>(active.widget), &QCheckBox::toggled, this, [=](bool on) {
+    on(bind_.FieldOf<QCheckBox>(&Reaction::isActive), &QCheckBox::toggled, this, [=](bool on) {
         date.widget->setEnabled(on);
         comment.widget->setEnabled(on);
     });

@@ -53,8 +53,7 @@ bool TZVWarningData::HasCurrentRecords()
 
 void TZVWarningData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    CoWarning::CreateRemote(session.host)->CancelWarning(session.ticket, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
+    Ask(&IWarning::CancelWarning, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
 }
 
 void TZVWarningData::Preview(const Warning &warning, TfrmDataRowPreViewRich &preview)

@@ -1,5 +1,4 @@
 #include "modules/diagnoses/warning/warning_edit.h"
-#include "core/base/msgdialogs.h"
 #include "frames/atcpicker.h"
 
 TfrmWarningEdit::TfrmWarningEdit(QWidget *parent) : RecordEdit(parent, tr("New warning"), tr("Edit warning"))
@@ -7,7 +6,7 @@ TfrmWarningEdit::TfrmWarningEdit(QWidget *parent) : RecordEdit(parent, tr("New w
     using namespace ui;
     auto *const btnNewATC = button("btnNewATC", tr("&ATC code..."));
     btnRemoveATC = button("btnRemoveATC", tr("&Delete ATC"));
-    lblCanceledBy = static_cast<QLabel *>(MakeField("lblCanceledBy", {}, QMetaType::fromType<QString>()));
+    lblCanceledBy = MakeField<QLabel>("lblCanceledBy");
     SetForm(page(
         bind("edtText", tr("&Text:"), &Warning::text),
         row(bind("lblATC", tr("ATC code:"), &Warning::atcCode, Wide::Code), bind("lblATCDisc", {}, &Warning::atcCodeDesc), btnNewATC, btnRemoveATC),
@@ -27,7 +26,7 @@ void TfrmWarningEdit::ShowRecord()
     RecordEdit::ShowRecord();
     lblCanceledBy->setText(record.IsDiscontinued() ? FrameData()->GetUser(record.canceledBy).name : QString());
     lblCanceledBy->setVisible(record.IsDiscontinued());
-    findChild<QWidget *>("lblCanceledDate")->setVisible(record.IsDiscontinued());
+    bind.FieldOf(&Warning::canceledDate)->setVisible(record.IsDiscontinued());
 }
 
 void TfrmWarningEdit::UpdateButtons()
@@ -57,9 +56,7 @@ bool TfrmWarningEdit::MayBeSaved()
 {
     if (!record.text.trimmed().isEmpty() || !record.atcCode.trimmed().isEmpty())
         return true;
-    MessageDlgDefault(tr("Text or ATCCode required fields"), mtError, mbOK);
-    ui::Refuse(findChild<QWidget *>("edtText"));
-    return false;
+    return Refuse(&Warning::text, tr("Text or ATCCode required fields"));
 }
 
 #include "moc_warning_edit.cpp"

@@ -2,7 +2,7 @@
 #include "modules/diagnoses/warning/warning_data.h"
 #include "modules/record/recordedit.h"
 
-class TfrmWarningEdit : public RecordEdit<Warning> {
+class TfrmWarningEdit : public RecordEdit<TZVWarningData> {
     Q_OBJECT
 
 public:

@@ -30,7 +30,8 @@ DiscontinueForm TfrmWarningOverView::Discontinuing(const RecordRows &record)
 {
     const auto warning = FromRow<Warning>(record);
     return {.name = "frmCanceledWarning", .caption = tr("Discontinue warning"),
-            .rows = {{tr("Text:"), warning.text}, {tr("ATC-code:"), warning.atcCode}, {tr("ATC description:"), warning.atcCodeDesc}}, .helpContext = 3009};
+            .rows = {{tr("Text:"), warning.text}, {tr("ATC-code:"), warning.atcCode}, {tr("ATC description:"), warning.atcCodeDesc}},
+            .promptsForReason = true, .announcesNewRow = true, .helpContext = 3009};
 }
 
 QList<MiniGroup> TfrmWarningMini::Load(int limit)

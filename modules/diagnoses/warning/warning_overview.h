@@ -4,7 +4,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmWarningOverView : public RecordOverview<Warning> {
+class TfrmWarningOverView : public RecordOverview<TZVWarningData> {
     Q_OBJECT
 
 public:

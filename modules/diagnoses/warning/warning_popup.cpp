@@ -15,20 +15,10 @@ TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning)
     head->GetColumn(0)->SetCaption(DateToDisplayString(warning.useTime, warning.dataDate));
     head->GetColumn(1)->SetCaption(FrameData()->GetUser(warning.ownedBy).initial);
     QFormLayout *const rows = ui::form();
-    rows->setLabelAlignment(Qt::AlignLeft | Qt::AlignTop);
-    auto add = [&](const char *name, const QString &label, const QString &text) {
-        if (text.trimmed().isEmpty())
-            return;
-        QWidget *const value = ui::MakeField(name, {}, QMetaType::fromType<QString>());
-        ui::SetFieldValue(value, text);
-        ui::AddRow(rows, ui::line(label, value));
-        static_cast<QLabel *>(rows->itemAt(rows->rowCount() - 1, QFormLayout::LabelRole)->widget())->setAlignment(Qt::AlignTop);
-        if (text == warning.text)
-            value->setFont(TextFont(TextStyle::Bold));
-    };
-    add("lblAtc", TfrmWarningPopUp::tr("ATC:"), warning.atcCode);
-    add("lblText", TfrmWarningPopUp::tr("Text:"), warning.text);
-    add("lblComment", TfrmWarningPopUp::tr("Comment:"), warning.comment);
+    ui::AddValue(rows, "lblAtc", TfrmWarningPopUp::tr("ATC:"), warning.atcCode);
+    if (QLabel *const text = ui::AddValue(rows, "lblText", TfrmWarningPopUp::tr("Text:"), warning.text))
+        text->setFont(TextFont(TextStyle::Bold));
+    ui::AddValue(rows, "lblComment", TfrmWarningPopUp::tr("Comment:"), warning.comment);
     rows->setContentsMargins(8, 4, 8, 8);
     setLayout(ui::areas(head, rows));
 }

@@ -26,17 +26,16 @@ void TZVContactSettings::SetDefaultContact(TermID id)
 
 TZVKontaktData::TZVKontaktData(QObject *container)
     : RecordModule(container, module, {.name = "Contact", .classID = "{EC51CFA8-A810-4622-B451-3F9AFE60BA02}", .icon = "contact",
+                                       .overviewAction = "act07ViewContakt",
                                        .caption = tr("Contact"), .newHint = tr("New contact"), .overview = tr("Contacts"), .overviewHint = tr("Contacts overview"),
                                        .overviewFrame = Make<TfrmKontaktOverView>, .editFrame = Make<TfrmKontaktEdit>, .viewFrame = Make<TfrmKontaktView>,
                                        .miniFrame = Make<TfrmKontaktMini>, .settingsFrame = Make<TZVKontaktSettingsFrame>})
 {
-    overviewAction->setObjectName("act07ViewContakt");          // as shortcuts and tool bars know it
 }
 
 Recordset TZVKontaktData::GetContactTypes() const
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    return CoContact::CreateRemote(session.host)->GetContactTypes(session.ticket, GetParty()->GetCaseBookID());
+    return Ask(&IContact::GetContactTypes, GetParty()->GetCaseBookID());
 }
 
 void TZVKontaktData::Preview(const Contact &contact, TfrmDataRowPreViewRich &preview)
@@ -101,15 +100,13 @@ void TZVKontaktData::DataRowNew(TModuleID sender)
 
 bool TZVKontaktData::IsReminderWanted() const
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    return TZVContactSettings::Load().checkContactNewData || CoContact::CreateRemote(session.host)->GetCheckContact(session.ticket, GetParty()->GetCaseBookID());
+    return TZVContactSettings::Load().checkContactNewData || Ask(&IContact::GetCheckContact, GetParty()->GetCaseBookID());
 }
 
 bool TZVKontaktData::HasServerContact() const
 {
     const TZVParty &party = *GetParty();
-    const TZVFrameData &session = *party.GetFrameData();
-    return CoContact::CreateRemote(session.host)->GetContactCount(session.ticket, party.GetDate(), party.workFor.userID, party.GetPatient().patientID, party.GetCaseBookID(), party.GetUseTime())
+    return Ask(&IContact::GetContactCount, party.GetDate(), party.workFor.userID, party.GetPatient().patientID, party.GetCaseBookID(), party.GetUseTime())
                .Int("ContactCount") > 0;
 }
 

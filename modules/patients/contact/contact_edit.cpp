@@ -7,7 +7,6 @@ TfrmKontaktEdit::TfrmKontaktEdit(QWidget *parent) : RecordEdit(parent, tr("New c
     using namespace ui;
     helpContext = 6002;
     SetForm(page(types_, bind("memComment", tr("C&omment:"), &Contact::comment)));
-    memComment = findChild<QPlainTextEdit *>("memComment");
     on(types_->cxTLContacts->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmKontaktEdit::TypeChosen);
     // Who gives up a new contact with the tick set does not want a standard any more.
     QAction *const cancel = findChild<QAction *>("btnAvbryt");
@@ -21,7 +20,7 @@ TfrmKontaktEdit::TfrmKontaktEdit(QWidget *parent) : RecordEdit(parent, tr("New c
 
 void TfrmKontaktEdit::FillChoices()
 {
-    types_->SetDataSet(static_cast<TZVKontaktData &>(Module()).GetContactTypes());
+    types_->SetDataSet(Module().GetContactTypes());
 }
 
 void TfrmKontaktEdit::InitFrame()
@@ -53,7 +52,7 @@ void TfrmKontaktEdit::UpdateButtons()
     RecordEdit::UpdateButtons();
     const bool isLatest = IsNew() || frmNotatInfo1->IsLatestVersion();
     types_->setEnabled(isLatest);
-    memComment->setEnabled(isLatest);
+    bind.FieldOf(&Contact::comment)->setEnabled(isLatest);
 }
 
 bool TfrmKontaktEdit::MayBeSaved()
@@ -65,22 +64,19 @@ bool TfrmKontaktEdit::MayBeSaved()
     return false;
 }
 
-bool TfrmKontaktEdit::Save()
+void TfrmKontaktEdit::Stored(DataRowID)
 {
-    if (!RecordEdit::Save())
-        return false;
     if (types_->cbxRemember->isChecked())
         TZVContactSettings::SetDefaultContact(record.termID);
-    return true;
 }
 
 void TfrmKontaktEdit::Announce(DataRowID)
 {
-    static_cast<TZVKontaktData &>(Module()).PostContactMessage(Events(), rows);
+    Module().PostContactMessage(Events(), rows);
 }
 
 TZVContactNew::TZVContactNew(QWidget *owner, const Recordset &types)
-    : TZVStoredPosForm(owner, "frmContactNew"), types_(new TZvFrameContacts), memComment(ui::MakeField("memComment", {}, QMetaType::fromType<QString>()))
+    : TZVStoredPosForm(owner, "frmContactNew"), types_(new TZvFrameContacts), memComment(ui::MakeField<QPlainTextEdit>("memComment"))
 {
     using namespace ui;
     setWindowTitle(tr("Contact, reminder"));
@@ -111,7 +107,7 @@ TZVContactNew::TZVContactNew(QWidget *owner, const Recordset &types)
 
 TermID TZVContactNew::GetTermID() const { return types_->GetSelectedTermID(); }
 QString TZVContactNew::GetName() const { return types_->GetSelectedName(); }
-QString TZVContactNew::GetComment() const { return ui::FieldValue(memComment, QMetaType::fromType<QString>()).toString(); }
+QString TZVContactNew::GetComment() const { return ui::FieldText(memComment); }
 
 void TZVContactNew::Confirm(bool isSigned)
 {

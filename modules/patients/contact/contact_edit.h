@@ -5,14 +5,13 @@
 
 class TZvFrameContacts;
 
-class TfrmKontaktEdit : public RecordEdit<Contact> {
+class TfrmKontaktEdit : public RecordEdit<TZVKontaktData> {
     Q_OBJECT
 
 public:
     explicit TfrmKontaktEdit(QWidget *parent);
 
     void InitFrame() override;
-    bool Save() override;
 
 protected:
     void FillChoices() override;
@@ -20,11 +19,11 @@ protected:
     bool MayBeSaved() override;
     void UpdateButtons() override;
     void Announce(DataRowID first) override;
+    void Stored(DataRowID id) override;
 
 private:
     void TypeChosen();
     TZvFrameContacts *const types_;
-    QPlainTextEdit *memComment;
 };
 
 // Asks for the contact that a new record comes from.

@@ -14,13 +14,13 @@ TfrmKontaktOverView::TfrmKontaktOverView(QWidget *parent) : RecordOverview(paren
                 InitColumn(),
                 SignColumn(),
                 Column<Contact>("Comment", tr("Comment"), 200, &Contact::comment, [](const Contact &c) { return QString(c.comment).remove('\r').replace('\n', ' '); }).AutoWidth()});
+    printsInOrder = true;
     ShowSlidePanel(ui::column(DateOrder("rdoDescending", "rdoAscending")));
 }
 
 QList<MiniGroup> TfrmKontaktMini::Load(int limit)
 {
-    const TZVFrameData &session = *GetParty()->GetFrameData();
-    const Recordset rows = CoContact::CreateRemote(session.host)->GetContacts(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), limit);
+    const Recordset rows = Module().OfPatient(&IContact::GetContacts, limit);
     MiniGroup group{.widths = {110, 100, 170, 30}};
     for (const Contact &contact : FromRows<Contact>(rows))
         group.rows << QStringList{DayOf(contact), contact.name, UnitOf(contact), InitialsOf(contact.ownedBy)};

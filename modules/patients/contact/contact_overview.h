@@ -5,7 +5,7 @@
 #include "modules/record/recordsettings.h"
 #include "modules/record/recordview.h"
 
-class TfrmKontaktOverView : public RecordOverview<Contact> {
+class TfrmKontaktOverView : public RecordOverview<TZVKontaktData> {
     Q_OBJECT
 
 public:

@@ -6,6 +6,7 @@
 #include "modules/diagnoses/healthissue/healthissue_overview.h"
 #include "modules/diagnoses/healthissue/healthissue_tracking.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/recordlistener.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -99,6 +100,8 @@ private slots:
         QCOMPARE(Texts(*list), QStringList({"Current health issues", "Astma", "Previous health issues"}));
         auto *const edit = desk.Open<TfrmHealthIssuesEdit>(newOnes);
         QVERIFY(!edit->findChild<QWidget *>("edtDebut")->isEnabled());
+        for (const char *date : {"edtDebut", "edtTo"})
+            QCOMPARE(edit->findChild<QLineEdit *>(date)->maxLength(), 50);
         QVERIFY(Type(*edit, "cmbRegisters", "Barn och ungdom"));
         Pick(*edit, 1);
         QCOMPARE(edit->findChild<QLineEdit *>("edtDebut")->text(), "2024-06-15");
@@ -137,10 +140,14 @@ private slots:
         list->TreeList->SetSelectedRow(1);
         AnswerDialog([](QWidget &dialog) {
             QCOMPARE(dialog.findChild<QLineEdit *>("edtTo")->text(), "2024-06-15");
+            QVERIFY(dialog.findChild<QPlainTextEdit *>("memComment")->toPlainText().endsWith("skolsköterskan."));
             Type(dialog, "edtTo", "Maj 2024");
             Trigger(dialog, "btnOK");
         });
+        RecordListener others(desk.active->GetParty(), miHealthIssue);
         QVERIFY(Trigger(*list, "btnDiscontinue"));
+        QCoreApplication::processEvents();
+        QCOMPARE(others.heard, QStringList(QString("%1 1501").arg(amDataRowUpdated)));      // a new row would ask for a contact
         QCOMPARE(Texts(*list), QStringList({"Current health issues", "Previous health issues", "Astma"}));
         QCOMPARE(Texts(*list, 5).last(), "Maj 2024");
         list->TreeList->GetRow(1)->SetExpanded(true);

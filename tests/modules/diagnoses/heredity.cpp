@@ -30,7 +30,11 @@ private slots:
         edit->findChild<TZVTreeList *>("TreeList")->SetSelectedRow(3);
         QVERIFY(Trigger(*edit, "btnAdd"));
         QVERIFY(!ticked("cbFather") && Trigger(*edit, "cbRisk") && Type(*edit, "memComment", "Rökare"));
-        edit->findChild<TZVTreeList *>("GridView")->SetSelectedRow(0);
+        auto *const chosen = edit->findChild<TZVTreeList *>("GridView");
+        QVERIFY(Trigger(*edit, "btnAdd"));              // one too many
+        emit chosen->SubTreeList->RowDblClick(chosen->GetFocusedRow());
+        QCOMPARE(chosen->GetRowCount(), 2);
+        chosen->SetSelectedRow(0);
         QVERIFY(ticked("cbFather") && !ticked("cbRisk"));
         QVERIFY(Trigger(*edit, "btnSave"));
         const auto row = [&](int row) {

@@ -45,8 +45,11 @@ private slots:
         QVERIFY(!HasBarButton());
         auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcNew;vsNew:-1:");
         for (const char *text : {"Nickel", "Latex", "Jod"}) {
-            if (*text != 'N')
+            if (*text != 'N') {
+                edit->findChild<QWidget *>("btnNewWarning")->setFocus();
                 QVERIFY(Trigger(*edit, "btnNewWarning"));
+            }
+            QCOMPARE(edit->focusWidget()->objectName(), "edtText");
             QVERIFY(Type(*edit, "edtText", text));
         }
         auto *const records = edit->findChild<TZVTreeList *>("TreeList");

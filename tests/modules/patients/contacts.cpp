@@ -105,7 +105,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY2(printer.text.contains("Hosta sedan") && printer.text.contains("Brev"), qPrintable(printer.text));
+        QVERIFY2(printer.text.contains("Hosta sedan") && printer.text.indexOf("Brev") > printer.text.indexOf("Hosta sedan"), qPrintable(printer.text));
         for (int i = 0; i < 3; ++i)
             list->TreeList->GetRow(i)->SetChecked(true);
         Answers answers{mrOk};

@@ -3,6 +3,7 @@
 #include "modules/skeleton/skeleton_edit.h"
 #include "modules/skeleton/skeleton_overview.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/recordlistener.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/skeletonmodule.h"
@@ -12,23 +13,8 @@ namespace {
 const char newRecord[] = "miOphthalmology;mcNew;vsNew:-1:", list[] = "miOphthalmology;mcOverView;-1:";
 QString Editor(DataRowID id) { return OpenFrameText(TModuleID(31), mcEdit, vsEdit, id); }
 
-// What others hear of the module's records.
-class Listener : public ModuleListener {
-public:
-    explicit Listener(TZVParty *party) : party_(party) { Events().SetModuleID(TModuleID(31)); }
-    void Notify(int message, TModuleID, int value) override { heard << QString("%1 %2").arg(message).arg(value); }
-    bool IsActive() const override { return true; }
-    QStringList heard;
-
-protected:
-    TZVParty *OwnParty() const override { return party_; }
-
-private:
-    TZVParty *party_;
-};
-
 // A module whose new records are picked, several in one editor, and whose list can be turned round.
-class PickEdit : public RecordEdit<XXXX> {
+class PickEdit : public RecordEdit<RecordModule<XXXX>> {
 public:
     explicit PickEdit(QWidget *parent) : RecordEdit(parent, "New", "Edit")
     {
@@ -45,7 +31,7 @@ public:
     using RecordEdit::ShowRecordNo;
 };
 
-class PickList : public RecordOverview<XXXX> {
+class PickList : public RecordOverview<RecordModule<XXXX>> {
 public:
     explicit PickList(QWidget *parent) : RecordOverview(parent, "Picked")
     {
@@ -63,6 +49,61 @@ public:
         : RecordModule(container, module, {.name = "Picked", .classID = "{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", .caption = "Picked", .overviewFrame = Make<PickList>, .editFrame = Make<PickEdit>})
     {
     }
+    void Preview(const XXXX &, TfrmDataRowPreViewRich &) override {}
+};
+
+// A module whose records have lines below them, are sent when they are stored, and go to the server one at a time.
+class OrderEdit : public RecordEdit<RecordModule<XXXX>> {
+public:
+    explicit OrderEdit(QWidget *parent) : RecordEdit(parent, "New", "Edit")
+    {
+        SetForm(ui::page(bind("edtName", "Name", &XXXX::name), NewRecords("New", {{"Name", "Name", 100, &XXXX::name}}, "btnMore", "btnLess")));
+    }
+    void AddLine(const QString &text) { rows.children[0].AddRow({text}); }
+    void Stored(DataRowID id) override
+    {
+        sent << id;
+        throw Error("The line is down.");
+    }
+    QList<DataRowID> sent;
+};
+
+class OrderList : public RecordOverview<RecordModule<XXXX>> {
+public:
+    explicit OrderList(QWidget *parent) : RecordOverview(parent, "Orders")
+    {
+        SetColumns({{"Name", "Name", 100, &XXXX::name}});
+        OfferPaste();
+    }
+};
+
+class Orders : public RecordModule<XXXX> {
+public:
+    static constexpr ModuleInfo module{miLab, mfCaseBook};
+    explicit Orders(QObject *container)
+        : RecordModule(container, module, {.name = "Order", .classID = "{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", .newAction = "act07MakeOrder",
+                                           .caption = "Order", .overview = "Orders", .newMenu = "Lab",
+                                           .overviewFrame = Make<OrderList>, .editFrame = Make<OrderEdit>})
+    {
+    }
+    RecordRows NewRow() override { return {RecordModule::NewRow(), {Recordset({{"Text", FieldType::String}})}}; }
+    RecordRows GetRow(DataRowID id, int version) override { return {RecordModule::GetRow(id, version), {lines.value(id, NewRow().children[0])}}; }
+    DataRowID SaveRows(const RecordRows &rows) override
+    {
+        if (rows.RowCount() != 1 || rows.ValueAt(0, rows.Field(u"Name")) == "Answered")
+            throw Error("Refused.");
+        const DataRowID id = RecordModule::SaveRows(rows);
+        lines[id] = rows.children[0].Clone();
+        return id;
+    }
+    void Preview(const XXXX &, TfrmDataRowPreViewRich &) override {}
+    QHash<DataRowID, Recordset> lines;
+};
+
+// Its records are only read.
+class Results : public RecordModule<XXXX> {
+public:
+    Results() : RecordModule(nullptr, {miLab, mfCaseBook}, {.name = "Result", .overview = "Results", .category = mcaOther, .overviewFrame = Make<OrderList>}) {}
     void Preview(const XXXX &, TfrmDataRowPreViewRich &) override {}
 };
 
@@ -107,6 +148,7 @@ private slots:
     {
         RegisterModuleDataClass<TestRecords>();
         RegisterModuleDataClass<Picked>();
+        RegisterModuleDataClass<Orders>();
     }
     void init()
     {
@@ -137,6 +179,73 @@ private slots:
         QCOMPARE(desk.Open<TfrmXXXXEdit>(Editor(edit->dataRowID)), edit);
     }
 
+    void whatFailsAfterStoringStoresNothingTwice()
+    {
+        CaseBooks desk;
+        auto *const edit = dynamic_cast<OrderEdit *>(desk.Open<TZVFrame>("miLab;mcNew;vsNew:-1:"));
+        QVERIFY(Type(*edit, "edtName", "First") && Trigger(*edit, "btnSave"));
+        QCOMPARE(errors_, 1);
+        QVERIFY(!edit->HasUnsavedChanges());
+        QVERIFY(Type(*edit, "edtName", "Second") && Trigger(*edit, "btnSave"));
+        QCOMPARE(edit->sent, QList<DataRowID>(2, edit->dataRowID));
+        QCOMPARE(desk.clinic.Load(0, edit->dataRowID).Int("Version"), 2);
+        QCOMPARE(desk.Open<TfrmXXXXOverView>(list)->TreeList->GetRowCount(), 1);
+    }
+
+    void rowsBelowARecordGoWithIt()
+    {
+        CaseBooks desk;
+        auto *const edit = dynamic_cast<OrderEdit *>(desk.Open<TZVFrame>("miLab;mcNew;vsNew:-1:"));
+        edit->AddLine("Hb");                    // and nothing else
+        QVERIFY_THROWS_EXCEPTION(Error, edit->Save());
+        QCOMPARE(edit->sent.size(), 1);
+        desk.Open<ListFrame>("miLab;mcOverView;-1:")->ClipboardCopy();
+        const auto lines = static_cast<Orders *>(desk.active->FindModule(miLab))->lines;
+
+        auto &other = *static_cast<Orders *>(desk.Show(516, 9).FindModule(miLab));
+        other.lines = lines;
+        desk.Open<ListFrame>("miLab;mcOverView;-1:")->ClipboardPaste();
+        QTRY_COMPARE(other.lines.size(), 2);
+        for (const Recordset &below : std::as_const(other.lines))
+            QCOMPARE(below.RecordCount(), 1);
+    }
+
+    void severalAreDeletedOneByOne()
+    {
+        CaseBooks desk;
+        QList<DataRowID> ids;
+        for (const char *name : {"A", "B", "Answered"})
+            ids << desk.clinic.Add(0, {{"Name", name}, {"DataDate", QVariant::fromValue(Today().AddDays(-ids.size()))}}, 516);
+        auto *const overview = desk.Open<ListFrame>("miLab;mcOverView;-1:");
+        RecordListener others(desk.active->GetParty(), miLab);
+        for (int row : {0, 1, 2})
+            overview->TreeList->GetRow(row)->SetChecked(true);
+        Answers answers{mrOk};
+        QVERIFY(Trigger(*overview, "btnDelete"));
+        QCOMPARE(errors_, 1);
+        QCOMPARE(overview->TreeList->GetRowCount(), 1);
+        QTRY_COMPARE(others.heard, QStringList({QString("1043 %1").arg(ids[0].value), QString("1043 %1").arg(ids[1].value)}));
+    }
+
+    void menusOfferWhatThereIsAFrameFor()
+    {
+        const Orders orders(nullptr);
+        Results results;
+        QMenu created, overviews;
+        MergedMenu newMenu(&created), overviewMenu(&overviews);
+        newMenu.Fill({orders.MainMenu->mnuCreate, results.MainMenu->mnuCreate});
+        overviewMenu.Fill({orders.MainMenu->mnuVisa, results.MainMenu->mnuVisa});
+        const auto entries = [](const QMenu &menu) {
+            QStringList names;
+            for (const QAction *const entry : menu.actions())
+                names << (entry->menu() ? entry->text() + '/' + entry->menu()->actions().first()->objectName() : entry->objectName());
+            return names;
+        };
+        QCOMPARE(entries(created), QStringList("Lab/act07MakeOrder"));
+        QCOMPARE(entries(overviews), QStringList({"act07ViewOrder", "Other/act07ViewResult"}));
+        QCOMPARE(results.GetActionManager(ckCaseBook).size(), 1);
+    }
+
     void aRefusedSignatureSignsNothingLater()
     {
         CaseBooks desk;
@@ -146,6 +255,7 @@ private slots:
             Answers answers;                    // a name is missing
             QVERIFY(Trigger(*edit, "btnSign"));
             QCOMPARE(answers.texts.size(), 1);
+            QVERIFY(edit->findChild<QWidget *>("edtName")->property("fault").toBool());
         }
         QVERIFY(Type(*edit, "edtName", "First"));
         QVERIFY(edit->Save());
@@ -195,7 +305,7 @@ private slots:
         for (const char *name : {"A", "B", "C"})
             ids << desk.clinic.Add(0, {{"Name", name}, {"DataDate", QVariant::fromValue(Today().AddDays(-ids.size()))}}, 516);
         auto *const overview = desk.Open<TfrmXXXXOverView>(list);
-        Listener others(desk.active->GetParty());
+        RecordListener others(desk.active->GetParty(), TModuleID(31));
         overview->TreeList->GetRow(0)->SetChecked(true);
         overview->TreeList->GetRow(2)->SetChecked(true);
         QVERIFY(Trigger(*overview, "btnSign"));
