@@ -93,6 +93,18 @@ private:
     }
     bool IsEnd() const { return Now().kind <= Token::Colon; }
 
+    // What stands inside something else is read, run and freed by recursion: a script must not exhaust the stack.
+    void NeedRoom(int depth) const
+    {
+        if (depth > 100)
+            ::Fail(Now().line, "nested too deeply");
+    }
+    [[nodiscard]] auto Deeper()
+    {
+        NeedRoom(++depth_);
+        return qScopeGuard([this] { --depth_; });
+    }
+
     // Expressions, the loosest signs first
 
     VBExpression Expression(size_t level = 0)
@@ -104,26 +116,35 @@ private:
         if (levels[level][0] == "not") {
             if (!Take("not"))
                 return Expression(level + 1);
+            const auto deeper = Deeper();
             return [inner = Expression(level)](VBFrame &frame) -> QVariant {
                 const QVariant value = inner(frame);
                 return VBIsNull(value) ? value : value.typeId() == QMetaType::Bool ? QVariant(!value.toBool()) : QVariant(~VBInteger(value));
             };
         }
         if (levels[level][0] == "sign") {
-            if (Take("-"))
+            if (Take("-")) {
+                const auto deeper = Deeper();
                 return [inner = Expression(level)](VBFrame &frame) { return VBCompute("-", 0, inner(frame)); };
+            }
             Take("+");
             return Expression(level + 1);
         }
-        VBExpression left = Expression(level + 1);
+        VBExpression first = Expression(level + 1);
+        std::vector<std::pair<QString, VBExpression>> others;       // side by side: a text can be joined from thousands of parts
         while ((Now().kind == Token::Name || Now().kind == Token::Sign) && levels[level].contains(Now().text)) {
             const QString sign = tokens_[at_++].text;
-            left = [sign, left, right = Expression(sign == "^" ? level - 1 : level + 1)](VBFrame &frame) {
-                const QVariant first = left(frame);
-                return VBCompute(sign, first, right(frame));
-            };
+            const auto deeper = Deeper();
+            others.emplace_back(sign, Expression(sign == "^" ? level - 1 : level + 1));
         }
-        return left;
+        if (others.empty())
+            return first;
+        return [first = std::move(first), others = std::move(others)](VBFrame &frame) {
+            QVariant value = first(frame);
+            for (const auto &[sign, other] : others)
+                value = VBCompute(sign, value, other(frame));
+            return value;
+        };
     }
 
     QList<VBArgument> Arguments()       // up to the end of the statement or the parenthesis
@@ -158,6 +179,7 @@ private:
 
     VBExpression Postfix()
     {
+        const auto deeper = Deeper();
         VBExpression value;
         if (Now().kind == Token::Value) {
             value = [constant = tokens_[at_++].value](VBFrame &) { return constant; };
@@ -171,7 +193,8 @@ private:
             const auto arguments = Parentheses();
             value = [=](VBFrame &frame) { return frame.Get(name, arguments); };
         }
-        for (;;) {
+        for (int members = 0;; ++members) {
+            NeedRoom(depth_ + members);
             const QString member = Take(".") ? NeedName() : QString();
             const auto arguments = Parentheses();
             if (member.isEmpty() && !arguments)
@@ -184,6 +207,7 @@ private:
 
     VBStatement Block(const QStringList &ends, bool isOneLine = false)
     {
+        const auto deeper = Deeper();
         std::vector<VBStatement> statements;
         for (;;) {
             while (Now().kind == Token::Colon || (Now().kind == Token::Line && !isOneLine))
@@ -224,13 +248,20 @@ private:
         if (Take("with"))
             return With();
         if (Take("exit")) {
-            const VBFlow flow = Take("for") ? VBFlow::ExitFor : Take("do") ? VBFlow::ExitDo : (++at_, VBFlow::ExitProcedure);
+            const VBFlow flow = Take("for") ? VBFlow::ExitFor : Take("do") ? VBFlow::ExitDo : VBFlow::ExitProcedure;
+            if (flow == VBFlow::ExitProcedure && !Take("sub"))
+                Need("function");
             return [flow](VBFrame &) { return flow; };
         }
         if (Take("on")) {
             Need("error");
             const bool resumes = Take("resume");
-            at_ += resumes ? 1 : 2;                     // "Next", "GoTo 0"
+            Need(resumes ? "next" : "goto");
+            if (!resumes) {
+                if (Now().text != "0")
+                    Fail();
+                ++at_;
+            }
             return [resumes](VBFrame &frame) { return frame.resumesNext = resumes, VBFlow::Next; };
         }
         Take("set");
@@ -495,6 +526,7 @@ private:
 
     const std::vector<Token> tokens_;
     size_t at_ = 0;
+    int depth_ = 0;
     VBProgram program_;
 };
 }

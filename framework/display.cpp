@@ -4,15 +4,36 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+static bool IsVnc()
+{
+    // It can also be chosen by "-platform", or be the second of a list.
+    return qgetenv("QT_QPA_PLATFORM").startsWith("vnc") || QGuiApplication::platformName() == u"vnc";
+}
+
+template<class Address> static int BindLocal(int fd, const Address &local, in_port_t port)
+{
+    const int result = int(syscall(SYS_bind, fd, &local, sizeof local));
+    if (result == 0 && port)
+        fprintf(stderr, "The window is served at 127.0.0.1:%d without a password: no other computer reaches it, but every user of this one "
+                        "can see it and work in it.\n", ntohs(port));
+    return result;
+}
+
 // Qt's VNC would listen on all addresses without a password.
 extern "C" __attribute__((visibility("default"))) int bind(int fd, const sockaddr *address, socklen_t size) noexcept
 {
-    sockaddr_in6 local;
-    if (address->sa_family == AF_INET6 && size >= sizeof local && qgetenv("QT_QPA_PLATFORM").startsWith("vnc")) {
+    if (sockaddr_in6 local; size >= sizeof local && address->sa_family == AF_INET6) {
         memcpy(&local, address, sizeof local);
-        if (IN6_IS_ADDR_UNSPECIFIED(&local.sin6_addr)) {
+        if (IN6_IS_ADDR_UNSPECIFIED(&local.sin6_addr) && IsVnc()) {
             inet_pton(AF_INET6, "::ffff:127.0.0.1", &local.sin6_addr);
-            return int(syscall(SYS_bind, fd, &local, sizeof local));
+            return BindLocal(fd, local, local.sin6_port);
+        }
+    }
+    if (sockaddr_in local; size >= sizeof local && address->sa_family == AF_INET) {
+        memcpy(&local, address, sizeof local);
+        if (local.sin_addr.s_addr == htonl(INADDR_ANY) && IsVnc()) {
+            local.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+            return BindLocal(fd, local, local.sin_port);
         }
     }
     return int(syscall(SYS_bind, fd, address, size));

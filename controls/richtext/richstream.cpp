@@ -7,6 +7,18 @@ constexpr quint32 mark = 0x5A525631;    // "ZRV1"
 constexpr int fixedText = 18, fixedPara = 17;
 enum Item : quint8 { End, Para, Run, Picture, Table, RuleLine };
 
+// Far beyond any page. With more the layout counts past its numbers and does not come to an end.
+constexpr int maxPixels = 20000, maxPoints = 2000, maxPadding = 500, maxTabs = 1000;
+constexpr int maxCells = 50000, maxDepth = 5;       // each table inside another is laid out several times over
+
+void Need(bool holds)
+{
+    if (!holds)
+        throw RichStreamError("Rich text is damaged");
+}
+
+bool IsWithin(double value, double limit) { return std::abs(value) <= limit; }      // false for what is no number
+
 QDataStream &operator<<(QDataStream &out, const RichTextStyle &s)
 {
     return out << s.name << s.font << s.size << s.bold << s.italic << s.underline << s.strikeOut << qint32(s.shift) << s.color << s.background << s.hover << s.jump;
@@ -17,6 +29,7 @@ QDataStream &operator>>(QDataStream &in, RichTextStyle &s)
     qint32 shift = 0;
     in >> s.name >> s.font >> s.size >> s.bold >> s.italic >> s.underline >> s.strikeOut >> shift >> s.color >> s.background >> s.hover >> s.jump;
     s.shift = shift;
+    Need(IsWithin(s.size, maxPoints));
     return in;
 }
 
@@ -28,8 +41,15 @@ QDataStream &operator<<(QDataStream &out, const RichParaStyle &s)
 
 QDataStream &operator>>(QDataStream &in, RichParaStyle &s)
 {
-    qint32 left, right, first, before, after, alignment, width, sides;
-    in >> s.name >> left >> right >> first >> before >> after >> alignment >> s.tabs >> s.background >> s.border >> width >> sides;
+    qint32 left, right, first, before, after, alignment, tabs, width, sides;
+    in >> s.name >> left >> right >> first >> before >> after >> alignment >> tabs;
+    Need(tabs >= 0 && tabs <= maxTabs);
+    s.tabs.resize(tabs);
+    for (int &tab : s.tabs)
+        in >> tab;
+    in >> s.background >> s.border >> width >> sides;
+    for (const int pixels : s.tabs + QList{left, right, first, before, after, width})
+        Need(IsWithin(pixels, maxPixels));
     s.left = left, s.right = right, s.first = first, s.before = before, s.after = after;
     s.alignment = Qt::Alignment(alignment), s.borderWidth = width, s.borderSides = sides;
     return in;
@@ -158,7 +178,7 @@ public:
 
     void Items(RichWriter writer, int depth = 0)
     {
-        if (depth > 16)
+        if (depth > maxDepth)
             throw RichStreamError("Rich text is nested too deeply");
         int para = -1;
         for (quint8 kind = End; in_ >> kind, Check(), kind != End;) {
@@ -184,6 +204,7 @@ public:
                 QImage image = QImage::fromData(png);
                 if (width > 0 && !image.isNull())
                     image.setDevicePixelRatio(image.width() / width);
+                Need(IsWithin(width, maxPixels) && IsWithin(image.deviceIndependentSize().height(), maxPixels));
                 writer.AddPicture(image, para, tag, jump);
                 para = -1;
             } else if (kind == RuleLine) {
@@ -205,11 +226,7 @@ public:
     QMap<qint32, int> texts, paras;
 
 private:
-    void Check() const
-    {
-        if (in_.status() != QDataStream::Ok)
-            throw RichStreamError("Rich text is damaged");
-    }
+    void Check() const { Need(in_.status() == QDataStream::Ok); }
 
     void ReadTable(RichWriter &writer, int depth)
     {
@@ -218,13 +235,18 @@ private:
         QColor color;
         in_ >> rows >> columns >> border >> color >> padding >> spacing >> count;
         Check();
-        if (rows < 1 || columns < 1 || columns > 1000 || rows > 100000 || count < 0 || count > columns)
-            throw RichStreamError("Rich text is damaged");
+        Need(rows >= 1 && columns >= 1 && columns <= 1000 && count >= 0 && count <= columns);
+        Need(IsWithin(border, maxPadding) && IsWithin(padding, maxPadding) && IsWithin(spacing, maxPadding));
+        // The table is made before its cells are read, and each of them takes a number at least.
+        const qint64 cells = qint64(rows) * columns;
+        cells_ += cells;
+        Need(cells * qint64(sizeof(qint32)) <= in_.device()->bytesAvailable() && cells_ <= maxCells);
         QList<QTextLength> widths;
         for (int i = 0; i < count; ++i) {
             qint32 type;
             double value;
             in_ >> type >> value;
+            Need(type >= QTextLength::VariableLength && type <= QTextLength::PercentageLength && IsWithin(value, maxPixels));
             widths << QTextLength(QTextLength::Type(type), value);
         }
         const RichTable table = writer.AddTable(rows, columns);
@@ -241,6 +263,7 @@ private:
                     continue;
                 in_ >> columnSpan >> color >> alignment;
                 Check();
+                Need(rowSpan > 0 && rowSpan <= rows - row && columnSpan > 0 && columnSpan <= columns - column);
                 if (rowSpan > 1 || columnSpan > 1)
                     table.Merge(row, column, rowSpan, columnSpan);
                 if (color.isValid())
@@ -252,6 +275,7 @@ private:
     }
 
     QDataStream &in_;
+    qint64 cells_ = 0;
 };
 }
 
@@ -290,8 +314,7 @@ void RichWriter::AddStream(const QByteArray &stream)
         throw RichStreamError("This is no rich text");
     ReadStyles(in, text);
     ReadStyles(in, para);
-    if (in.status() != QDataStream::Ok)
-        throw RichStreamError("Rich text is damaged");
+    Need(in.status() == QDataStream::Ok);
     StreamReader reader(in);
     for (auto i = text.cbegin(); i != text.cend(); ++i)
         reader.texts[i.key()] = document_->Sheet().TextLike(i.value(), fixedText);

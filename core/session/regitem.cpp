@@ -252,18 +252,26 @@ std::unique_ptr<TRegItem> TRegItem::LoadXML(const QByteArray &xml)
     QXmlStreamReader reader(xml);
     std::unique_ptr<TRegItem> root;
     TRegItem *item = nullptr;
+    constexpr int maxDepth = 100;       // branches are copied, written and freed by recursion
+    int depth = 0;
     while (!reader.atEnd()) {
         const auto token = reader.readNext();
         if (token == QXmlStreamReader::DTD)
             reader.raiseError("DTD");
-        if (token == QXmlStreamReader::EndElement)
+        if (token == QXmlStreamReader::EndElement) {
             item = item->parent_;
+            --depth;
+        }
         if (token != QXmlStreamReader::StartElement)
             continue;
         const QXmlStreamAttributes attributes = reader.attributes();
         const int type = attributes.value("type").toInt();
         if (reader.name() != u"item" || type < sdString || type > sdKey) {
             reader.raiseError("item");
+            break;
+        }
+        if (++depth > maxDepth) {
+            reader.raiseError(QCoreApplication::translate("Settings", "They are nested too deeply."));
             break;
         }
         auto next = std::make_unique<TRegItem>(attributes.value("name").toString(), TSettingDataType(type));

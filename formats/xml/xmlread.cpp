@@ -45,6 +45,10 @@ public:
             done = to;
         }
         text += QStringView(whole).sliced(done);
+        // The reader makes a mark of a reference too, and nothing tells it from ours.
+        static const QRegularExpression reference("&#(x0*FDD0|0*64976);", QRegularExpression::CaseInsensitiveOption);
+        if (text.contains(reference))
+            parts_.clear();
     }
     bool IsEmpty() const { return parts_.isEmpty(); }
 
@@ -73,10 +77,24 @@ private:
     QStringList parts_;
 };
 
+// The reader passes over an entity that an outside document type may declare; a letter would vanish from a name.
+struct UnknownEntities : QXmlStreamEntityResolver {
+    QString first;
+    QString resolveUndeclaredEntity(const QString &name) override
+    {
+        if (first.isEmpty())
+            first = name;
+        return {};
+    }
+};
+
 // Document types are not kept, and what they refer to outside of the text is never loaded.
 TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &source, const Attachments &attachments = Attachments(""))
 {
     reader.setNamespaceProcessing(false);
+    reader.setEntityExpansionLimit(0);      // the document type itself can use them, before it is seen and refused
+    UnknownEntities unknown;
+    reader.setEntityResolver(&unknown);
     auto tree = std::make_shared<XMLTree>();
     QHash<QStringView, QString> names;
     const auto shared = [&names](QStringView name) {
@@ -99,6 +117,10 @@ TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &sour
             tree->version = reader.documentVersion().toString();
             tree->encoding = reader.documentEncoding().toString();
             tree->standalone = reader.isStandaloneDocument() ? "yes" : "";
+            break;
+        case QXmlStreamReader::DTD:
+            if (reader.text().contains(u"<!ENTITY"))
+                reader.raiseError(QCoreApplication::translate("XML", "A document that declares entities is not read."));
             break;
         case QXmlStreamReader::StartElement: {
             DropBlankBefore(at);
@@ -137,6 +159,8 @@ TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &sour
         default:
             break;
         }
+        if (!unknown.first.isEmpty())
+            reader.raiseError(QCoreApplication::translate("XML", "The entity '%1' is not known.").arg(unknown.first.left(40)));
     }
     if (reader.hasError())
         Refuse(reader.errorString(), reader.lineNumber(), Line(source(), int(reader.lineNumber())));

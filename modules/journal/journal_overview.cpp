@@ -410,7 +410,7 @@ void TfrmJournalOverView::WriteItem(RichTable &table, int line, const TZVDataRow
         try {
             content.AddStream(item.data);
         } catch (const RichStreamError &) {
-            // What can be read of it stands there.
+            content.AddText(tr("This text is damaged and not shown whole. Open the record to read it."), rtHighLight);
         }
     if (first)
         table.Cell(line, 4).AddPicture(SignPicture(row), rpText);

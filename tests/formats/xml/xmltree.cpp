@@ -289,9 +289,10 @@ private slots:
         QFile secret(folder.filePath("secret"));
         QVERIFY(secret.open(QIODevice::WriteOnly) && secret.write("secret") == 6);
         secret.close();
-        const QString entity = "<!DOCTYPE Chart [<!ENTITY s SYSTEM \"file://" + secret.fileName() + "\"><!ENTITY t \"known\">]>";
-        const TXMLDocument document = LoadXMLText(entity + "<Chart><Name>&s;&t;</Name></Chart>");
-        QCOMPARE(document.XML().remove(QRegularExpression("^<\\?.*\\?>")), "<Chart><Name>known</Name></Chart>");
+        const QString outside = "SYSTEM \"file://" + secret.fileName() + '"';
+        QVERIFY(FailureOf([&] { LoadXMLText("<!DOCTYPE Chart [<!ENTITY s " + outside + ">]><Chart>&s;</Chart>"); }).contains("declares entities"));
+        const TXMLDocument document = LoadXMLText("<!DOCTYPE Chart " + outside + "><Chart><Name a='&lt;&#229;'>&amp;&quot;&#229;</Name></Chart>");
+        QCOMPARE(document.DocumentElement().Child("Name").NodeText() + document.DocumentElement().Child("Name").Attribute("a"), "&\"å<å");
 
         QString bomb = "<!DOCTYPE a [<!ENTITY x0 \"xxxxxxxxxx\">";
         for (int i = 1; i < 12; ++i)
