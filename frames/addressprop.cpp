@@ -3,6 +3,7 @@
 #include "controls/uihelpers.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/address.h"
+#include "core/facade/errors.h"
 #include "core/session/framedata.h"
 #include "frames/codesgrid.h"
 #include "frames/selectzip.h"
@@ -309,8 +310,7 @@ bool TZVAddressPropFrame::StoreAddress()
     try {
         addressID = CallBook(&IAddress::SaveAddress, row_);
     } catch (const FacadeError &error) {
-        constexpr int invalidEID = 88;
-        if (error.Number() != invalidEID)
+        if (error.Number() != erInvalidAddressEID)
             throw;
         MessageDlgDefault(tr("Incorrect EID. Stated EID already exits."), mtError, mbOK);
         pages_->setCurrentIndex(AddressPage);

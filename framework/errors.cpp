@@ -108,7 +108,7 @@ bool TZVError::HandleServerError(const std::exception &error)
     if (!refusal)
         return false;
     const int number = refusal->Number();
-    if (number == 12 || number == 13) {
+    if (number == erInvalidTicket || number == erSessionEnded) {
         // Several calls fail when a session ends; the ticket is there only for the first of them, and not while a login is shown.
         if (FrameData() && !FrameData()->ticket.IsEmpty()) {
             FrameData()->ticket = {};
@@ -116,10 +116,12 @@ bool TZVError::HandleServerError(const std::exception &error)
         }
         return true;
     }
-    constexpr int refusals[] = {7, 8, 10, 11, 15, 16, 17, 49, 121, 132, 133, 197};
+    constexpr int refusals[] = {erInsufficientRights, erMayNotSign, erSignNotLastVersion, erVersionNotFound, erNoReadAccess, erNoWriteAccess,
+                                erOwnerNoWriteAccess, erWrongUser, erNoAccessToUnit, erDeleteNotLastVersion, erModifyNotLastVersion,
+                                erAdminRightsRequired};
     if (std::ranges::find(refusals, number) == std::end(refusals))
         return false;
-    Tell((number == 15 ? tr("You dont have read access") : refusal->Text()) + " ErrCode=" + QString::number(number), mtWarning);
+    Tell((number == erNoReadAccess ? tr("You dont have read access") : refusal->Text()) + " ErrCode=" + QString::number(number), mtWarning);
     return true;
 }
 

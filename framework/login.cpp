@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "controls/style.h"
 #include "core/base/version.h"
+#include "core/facade/errors.h"
 #include "core/facade/sessionfacade.h"
 #include "core/session/framedata.h"
 #include <pwd.h>
@@ -202,7 +203,7 @@ QString TfrmLogin::ChangePassword(ISessionFacade &server, const QString &passwor
             server.ChangePassword(GetUserName(), password, changed);
             return changed;
         } catch (const FacadeError &e) {
-            if (e.Number() != 194)
+            if (e.Number() != erPasswordTooWeak)
                 throw;
             reason = e.Text();
         }
@@ -221,7 +222,7 @@ void TfrmLogin::LogIn()
             ticket_ = server->Login(GetUserName(), password, program, ProgramVersion());
             units_ = server->GetUnits(ticket_);
         } catch (const FacadeError &e) {
-            if (e.Number() != 192 && e.Number() != 193)
+            if (e.Number() != erMustChangePassword && e.Number() != erPasswordExpired)
                 throw;
             password = ChangePassword(*server, password, e.Text());
         }
@@ -271,7 +272,7 @@ void TfrmLogin::accept()
         }
     } catch (const FacadeError &e) {
         Discard();
-        return Refuse(e.Text(), e.Number() == 2 ? edtSite : edtPassword);
+        return Refuse(e.Text(), e.Number() == erNotConnected ? edtSite : edtPassword);
     }
     guarded(this, [this] { StoreLogin(); });
     QDialog::accept();

@@ -49,10 +49,10 @@ void Call::Identify(const Ticket &ticket, int module)
         "THEN 1 ELSE 0 END AS WorksThere:bool "
         "FROM Session s JOIN UserAccount u ON u.UserID = s.UserID WHERE s.TicketHash = ?", {module, TicketHash(ticket)});
     if (found.IsEmpty())
-        throw ServerError(12);
+        throw ServerError(erInvalidTicket);
     lastUse_ = found.Date("LastUse");
     if (!found.Bool("Open") || (now - lastUse_ > 1.0 / 1440 && now - lastUse_ > SessionMinutes(store) / 1440.0))
-        throw ServerError(13);
+        throw ServerError(erSessionEnded);
     sessionID = found.Int("SessionID");
     user = found.Get<UserID>("UserID");
     userData = found.Get<UserDataID>("UserDataID");
@@ -60,21 +60,22 @@ void Call::Identify(const Ticket &ticket, int module)
     if (module == session)
         return;
     if (!found.Bool("WorksThere"))      // no unit chosen yet, or he has left it since
-        throw ServerError(121);
+        throw ServerError(erNoAccessToUnit);
     if (module && !found.Bool("MayUse"))
-        throw ServerError(7);
+        throw ServerError(erInsufficientRights);
 }
 
-int Call::AdminLevel()
+TAdminLevel Call::AdminLevel()
 {
-    return store.Value("SELECT CASE WHEN a.SystemAdmin = 1 THEN 2 ELSE u.AdminLevel END FROM UserAccount a "
-                       "JOIN UserUnit u ON u.UserID = a.UserID WHERE a.UserID = ? AND u.UnitID = ?", {user, unit}).toInt();
+    const Recordset rights = store.Read("SELECT a.SystemAdmin, u.AdminLevel FROM UserAccount a JOIN UserUnit u ON u.UserID = a.UserID "
+                                        "WHERE a.UserID = ? AND u.UnitID = ?", {user, unit});
+    return rights.Bool("SystemAdmin") ? adSystem : TAdminLevel(rights.Int("AdminLevel"));
 }
 
-void Call::NeedAdminLevel(int level)
+void Call::NeedAdminLevel(TAdminLevel level)
 {
     if (AdminLevel() < level)
-        throw ServerError(197);
+        throw ServerError(erAdminRightsRequired);
 }
 
 bool Call::MayUse(int module)
@@ -92,15 +93,17 @@ bool Call::WorksAt(UserID other, UnitID place)
 void Call::NeedUnit(UnitID other)
 {
     if (!WorksAt(user, other))
-        throw ServerError(121);
+        throw ServerError(erNoAccessToUnit);
 }
 
-int Call::Access(CaseBookID casebook, UnitID place)
+TAccessLevel Call::Access(CaseBookID casebook, UnitID place)
 {
-    return casebook == patientAdministration ? 3 : store.Value("SELECT AccessType FROM UnitJournalType WHERE UnitID = ? AND JournalTypeID = ?", {place, casebook}).toInt();
+    if (casebook == patientAdministration)
+        return alAll;
+    return TAccessLevel(store.Value("SELECT AccessType FROM UnitJournalType WHERE UnitID = ? AND JournalTypeID = ?", {place, casebook}).toInt());
 }
 
-int Call::Access(CaseBookID casebook)
+TAccessLevel Call::Access(CaseBookID casebook)
 {
     const auto known = access_.find(casebook);
     return known != access_.end() ? *known : *access_.insert(casebook, Access(casebook, unit));
@@ -108,14 +111,14 @@ int Call::Access(CaseBookID casebook)
 
 void Call::NeedRead(CaseBookID casebook)
 {
-    if (Access(casebook) < 1)
-        throw ServerError(15);
+    if (Access(casebook) < alRead)
+        throw ServerError(erNoReadAccess);
 }
 
 void Call::NeedWrite(CaseBookID casebook)
 {
-    if (Access(casebook) < 2)
-        throw ServerError(16);
+    if (Access(casebook) < alChange)
+        throw ServerError(erNoWriteAccess);
 }
 
 UserDataID Call::UserData(AnyUserID of)
@@ -125,7 +128,7 @@ UserDataID Call::UserData(AnyUserID of)
     const QVariant found = of.IsUserData() ? store.Value("SELECT UserDataID FROM UserData WHERE UserDataID = ?", {of})
                                            : store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {of});
     if (!found.isValid())
-        throw ServerError(of.IsUserData() ? 5 : 4);
+        throw ServerError(of.IsUserData() ? erUserDataIDNotFound : erUserIDNotFound);
     return UserDataID(found.toInt());
 }
 
@@ -136,7 +139,7 @@ UserID Call::User(AnyUserID of)
     const QVariant found = of.IsUserData() ? store.Value("SELECT UserID FROM UserData WHERE UserDataID = ?", {of})
                                            : store.Value("SELECT UserID FROM UserAccount WHERE UserID = ?", {of});
     if (!found.isValid())
-        throw ServerError(of.IsUserData() ? 5 : 4);
+        throw ServerError(of.IsUserData() ? erUserDataIDNotFound : erUserIDNotFound);
     return UserID(found.toInt());
 }
 
@@ -144,11 +147,11 @@ QList<UserID> Call::WorksFor(UnitID place, CaseBookID casebook)
 {
     // "My work" and patient administration have no level of their own: there the user works for himself and for whoever let him.
     const bool noCasebook = casebook.value <= 0;
-    const int level = noCasebook ? 3 : Access(casebook, place);
+    const TAccessLevel level = noCasebook ? alAll : Access(casebook, place);
     QList<UserID> users;
-    if (level >= 3)
+    if (level >= alAll)
         users << user;
-    if (level < 2)
+    if (level < alChange)
         return users;
     const Recordset others = store.Read("SELECT DISTINCT WorkForID FROM WorkFor WHERE UserID = ? AND UnitID = ? AND (JournalTypeID IN (0, ?) OR ? = 1) "
                                         "ORDER BY WorkForID", {user, place, casebook, noCasebook});

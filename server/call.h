@@ -1,4 +1,5 @@
 #pragma once
+#include "core/facade/levels.h"
 #include "server/store.h"
 
 // One call of a client: who calls, whether he may, and one transaction. Without Commit() everything is undone.
@@ -22,19 +23,18 @@ public:
     UserDataID userData;
     UnitID unit;
 
-    int AdminLevel();                                   // 0 user, 1 unit administrator, 2 system administrator
-    void NeedAdminLevel(int level);                     // error 197
+    TAdminLevel AdminLevel();
+    void NeedAdminLevel(TAdminLevel level);             // erAdminRightsRequired
     bool MayUse(int module);                            // whether the user is restricted to others
     bool WorksAt(UserID other, UnitID place);           // an active user of an active unit
-    void NeedUnit(UnitID other);                        // error 121 unless the caller works there
+    void NeedUnit(UnitID other);                        // erNoAccessToUnit unless the caller works there
 
-    // What the unit may do with a casebook type: 0 nothing, 1 read, 2 document for others, 3 everything.
-    int Access(CaseBookID casebook);
-    int Access(CaseBookID casebook, UnitID place);
-    void NeedRead(CaseBookID casebook);                 // error 15
-    void NeedWrite(CaseBookID casebook);                // error 16
+    TAccessLevel Access(CaseBookID casebook);
+    TAccessLevel Access(CaseBookID casebook, UnitID place);
+    void NeedRead(CaseBookID casebook);                 // erNoReadAccess
+    void NeedWrite(CaseBookID casebook);                // erNoWriteAccess
 
-    UserDataID UserData(AnyUserID of);                  // the newest data of a user, or the given version; error 4 or 5
+    UserDataID UserData(AnyUserID of);                  // the newest data of a user, or the given version; throws for an unknown one
     UserID User(AnyUserID of);
     QList<UserID> WorksFor(UnitID place, CaseBookID casebook);      // whom the caller may document for there, himself included
     // "S" sign today, "C" countersign what was documented on that day.
@@ -48,7 +48,7 @@ private:
 
     const bool joined_ = false;
     DateTime lastUse_;
-    QHash<CaseBookID, int> access_;
+    QHash<CaseBookID, TAccessLevel> access_;
 };
 
 // A row of SystemSetting: lines of a name, "=" and a value.

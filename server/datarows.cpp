@@ -13,11 +13,16 @@ QString ClassFields(const RecordClass &type)
     return fields;
 }
 
+TSignState SignState(bool isSigned, bool draft)
+{
+    return isSigned ? ssSigned : draft ? ssDraft : ssWaiting;
+}
+
 int NeedField(const Recordset &rows, const char *name)
 {
     const int field = rows.FindField(QString(name));
     if (field < 0)
-        throw ServerError(180, name);
+        throw ServerError(erFieldMissing, name);
     return field;
 }
 
@@ -71,8 +76,8 @@ struct DataRows::Content {
 
 QString DataRows::Visible(CaseBookID casebook, SqlValues &values)
 {
-    values << call_.unit << call_.unit << call_.user << call_.sessionID << casebook << casebook;
-    return "((r.JournalTypeID = -100 OR EXISTS (SELECT 1 FROM UnitJournalType a WHERE a.UnitID = ? AND a.JournalTypeID = r.JournalTypeID AND a.AccessType > 0)) "
+    values << patientAdministration << call_.unit << alRead << call_.unit << call_.user << call_.sessionID << casebook << casebook;
+    return "((r.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a WHERE a.UnitID = ? AND a.JournalTypeID = r.JournalTypeID AND a.AccessType >= ?)) "
            "AND (r.UnitID = ? OR r.OwnerID = ? "
            "OR (r.Private = 0 AND EXISTS (SELECT 1 FROM JournalType j WHERE j.JournalTypeID = r.JournalTypeID AND j.UnitPrivate = 0)) "
            "OR EXISTS (SELECT 1 FROM UnitView w WHERE w.SessionID = ? AND w.PatientID = r.PatientID AND w.UnitID = r.UnitID AND w.Private = r.Private "
@@ -84,9 +89,9 @@ void DataRows::NeedVisible(DataRowID id)
     SqlValues values;
     const QString visible = Visible({}, values);
     if (!call_.store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ?", {id}).isValid())
-        throw ServerError(9);
+        throw ServerError(erDataRowNotFound);
     if (!call_.store.Value("SELECT 1 FROM DataRow r WHERE " + visible + " AND r.DataRowID = ?", values + SqlValues{id}).isValid())
-        throw ServerError(15);
+        throw ServerError(erNoReadAccess);
 }
 
 // An unknown id gives an empty one. The row that notes a discontinuation stands for the record that was discontinued.
@@ -108,9 +113,9 @@ DataRows::Stored DataRows::Changeable(const RecordClass &type, DataRowID id)
 {
     const Stored stored = Find(type, id);
     if (!stored.id)
-        throw ServerError(9);
+        throw ServerError(erDataRowNotFound);
     if (!stored.isVisible)
-        throw ServerError(16);
+        throw ServerError(erNoWriteAccess);
     call_.NeedWrite(stored.casebook);
     OnePatient(stored.patient);
     return stored;
@@ -119,7 +124,7 @@ DataRows::Stored DataRows::Changeable(const RecordClass &type, DataRowID id)
 void DataRows::OnePatient(PatientID patient)
 {
     if (patient_ && patient_ != patient)
-        throw ServerError(22);
+        throw ServerError(erMultiplePatients);
     patient_ = patient;
 }
 
@@ -156,10 +161,10 @@ Recordset DataRows::GetVersion(const RecordClass &type, DataRowID id, int versio
 {
     const Stored stored = Find(type, id);
     if (stored.id && !stored.isVisible)
-        throw ServerError(15);
+        throw ServerError(erNoReadAccess);
     const Recordset rows = Read(type, more, "r.DataRowID = ? AND v.Version = ?", {stored.id, version == -1 ? stored.version : version});
     if (stored.id && rows.IsEmpty())
-        throw ServerError(11);
+        throw ServerError(erVersionNotFound);
     return rows;
 }
 
@@ -190,14 +195,14 @@ Recordset DataRows::Children(const RecordClass &type, int child, DataRowID id, i
 {
     const Stored stored = Find(type, id);
     if (stored.id && !stored.isVisible)
-        throw ServerError(15);
+        throw ServerError(erNoReadAccess);
     const ChildTable &table = type.children[child];
     const bool isSorted = std::ranges::any_of(table.columns, [](const TableColumn &column) { return qstrcmp(column.name, "SortOrder") == 0; });
     return call_.store.Read(QString("SELECT t.* FROM %1 t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY %2t.%3").arg(table.name, isSorted ? "t.SortOrder, " : "", table.key),
                             {stored.id, version == -1 ? stored.version : version});
 }
 
-void DataRows::RefuseMultiple(const Recordset &rows, int error)
+void DataRows::RefuseMultiple(const Recordset &rows, ErrorNumber error)
 {
     int count = 0;
     for (int row = 0; row < rows.RowCount(); ++row)
@@ -223,7 +228,7 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
     }
     const qsizetype written = changed.size() + added.size();
     if (!children.isEmpty() && (written > 1 || (childrenChanged && !written && gone.isEmpty())))
-        throw ServerError(45);      // nothing tells whose the further rows are
+        throw ServerError(erMultipleRecords);      // nothing tells whose the further rows are
 
     const int next = added.isEmpty() ? 0 : call_.store.NextID("DataRowID", int(added.size()));
     patient_ = {};
@@ -258,24 +263,24 @@ DataRowID DataRows::SaveNew(const RecordClass &type, const Content &content, int
     const CaseBookID casebook(content("JournalTypeID").toInt());
     const UnitID unit(content("UnitID").toInt());
     if (!patient)
-        throw ServerError(53);
+        throw ServerError(erPatientMissing);
     OnePatient(patient);
     if (unit != call_.unit)
-        throw ServerError(121);
+        throw ServerError(erNoAccessToUnit);
     call_.NeedWrite(casebook);
     const int sent = content("OwnedBy").toInt();
     const AnyUserID ownedBy = sent > 0 ? call_.UserData(UserDataID(sent)) : call_.userData;
     const UserID owner = call_.User(ownedBy);
-    if (!call_.WorksAt(owner, unit) || (call_.Access(casebook) == 2 && !call_.WorksFor(unit, casebook).contains(owner)))
-        throw ServerError(17);
+    if (!call_.WorksAt(owner, unit) || (call_.Access(casebook) == alChange && !call_.WorksFor(unit, casebook).contains(owner)))
+        throw ServerError(erOwnerNoWriteAccess);
     if (type.Module() && store.Value("SELECT 1 FROM JournalTypeModule WHERE JournalTypeID = ?", {casebook}).isValid()
         && !store.Value("SELECT 1 FROM JournalTypeModule WHERE JournalTypeID = ? AND ModuleID = ?", {casebook, type.Module()}).isValid())
-        throw ServerError(7);
+        throw ServerError(erInsufficientRights);
     const QVariant isPrivate = content.IsWritten("Private") ? content("Private") : store.Value("SELECT Private FROM Patient WHERE PatientID = ?", {patient});
     const bool isSigned = IsSigned(content), draft = !isSigned && content("Draft").toBool();
     store.Insert("DataRow", {{"DataRowID", id}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", patient}, {"JournalTypeID", casebook},
                              {"UnitID", unit}, {"LastVersion", 1}, {"FirstSignedVersion", int(isSigned)}, {"Private", isPrivate.toInt() != 0},
-                             {"OwnerID", owner}, {"SignState", isSigned ? 3 : draft ? 2 : 1}});
+                             {"OwnerID", owner}, {"SignState", SignState(isSigned, draft)}});
     WriteVersion(type, DataRowID(id), 1, content, ownedBy, draft, isSigned);
     if (isSigned)
         AddSignature(DataRowID(id), 1, owner == call_.user ? "S" : "F");
@@ -286,13 +291,15 @@ DataRowID DataRows::SaveChanged(const RecordClass &type, const Recordset &rows, 
 {
     const Stored stored = Changeable(type, DataRowID(rows.ValueAt(row, NeedField(rows, "DataRowID")).toInt()));
     if (stored.isDeleted)
-        throw ServerError(21);
-    const std::tuple<const char *, int, int> fixed[] = {{"PatientID", stored.patient.value, 20}, {"JournalTypeID", stored.casebook.value, 19}, {"UnitID", stored.unit.value, 18}};
+        throw ServerError(erDataRowDeleted);
+    const std::tuple<const char *, int, ErrorNumber> fixed[] = {{"PatientID", stored.patient.value, erPatientChanged},
+                                                                {"JournalTypeID", stored.casebook.value, erCaseBookChanged},
+                                                                {"UnitID", stored.unit.value, erUnitChanged}};
     for (const auto &[name, value, error] : fixed)
         if (const int field = rows.FindField(QString(name)); field >= 0 && rows.ValueAt(row, field).toInt() != value)
             throw ServerError(error);
     if (rows.ValueAt(row, NeedField(rows, "Version")).toInt() != stored.version)
-        throw ServerError(133);
+        throw ServerError(erModifyNotLastVersion);
     const Recordset old = Read(type, {}, "r.DataRowID = ? AND v.Version = ?", {stored.id, stored.version});
     AddVersion(type, stored, {rows, row, &old});
     return stored.id;
@@ -305,15 +312,15 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
     const AnyUserID ownedBy = call_.UserData(UserDataID(sent > 0 ? sent : content.old->Int("OwnedBy")));
     const UserID owner = call_.User(ownedBy);
     if (owner != stored.owner && !call_.WorksAt(owner, stored.unit))
-        throw ServerError(17);
+        throw ServerError(erOwnerNoWriteAccess);
     const bool isSigned = IsSigned(content), draft = !isSigned && content("Draft").toBool();
     const int version = stored.version + 1;
     // Locks the record. Whoever was faster has made this version already.
     if (!store.Run("UPDATE DataRow SET LastVersion = LastVersion + 1, Private = ?, OwnerID = ?, SignState = ?, Countersigned = 0, "
                    "FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                    "WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0",
-                   {content("Private").toBool(), owner, isSigned ? 3 : draft ? 2 : 1, isSigned ? version : 0, stored.id, stored.version}))
-        throw ServerError(133);
+                   {content("Private").toBool(), owner, SignState(isSigned, draft), isSigned ? version : 0, stored.id, stored.version}))
+        throw ServerError(erModifyNotLastVersion);
     if (stored.canceledBy)      // the row that tells of its end hides and shows with it
         store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {content("Private").toBool(), stored.canceledBy});
     WriteVersion(type, stored.id, version, content, ownedBy, draft, isSigned);
@@ -350,7 +357,7 @@ bool DataRows::IsSigned(const Content &content)
         return false;
     const UserID signer = call_.User(UserDataID(by));
     if (signer != call_.user && !call_.MaySignFor(signer))
-        throw ServerError(8);
+        throw ServerError(erMayNotSign);
     return true;
 }
 
@@ -364,30 +371,30 @@ void DataRows::Sign(const RecordClass &type, DataRowID id, int version)
     Store &store = call_.store;
     const Stored stored = Find(type, id);
     if (!stored.id)
-        throw ServerError(9);
+        throw ServerError(erDataRowNotFound);
     if (!stored.isVisible)
-        throw ServerError(8);
+        throw ServerError(erMayNotSign);
     if (stored.isDeleted)
-        throw ServerError(21);
+        throw ServerError(erDataRowDeleted);
     if (version != stored.version)
-        throw ServerError(version < 1 || version > stored.version ? 11 : 10);
-    if (call_.Access(stored.casebook) < 2)
-        throw ServerError(8);
-    if (store.Run("UPDATE DataRow SET SignState = 3, FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
-                  "WHERE DataRowID = ? AND LastVersion = ? AND SignState <> 3", {version, stored.id, version})) {
+        throw ServerError(version < 1 || version > stored.version ? erVersionNotFound : erSignNotLastVersion);
+    if (call_.Access(stored.casebook) < alChange)
+        throw ServerError(erMayNotSign);
+    if (store.Run("UPDATE DataRow SET SignState = ?, FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
+                  "WHERE DataRowID = ? AND LastVersion = ? AND SignState <> ?", {ssSigned, version, stored.id, version, ssSigned})) {
         const SqlValues signature{call_.userData, call_.now};
         store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ?, Draft = 0 WHERE DataRowID = ? AND Version = ?", signature + SqlValues{stored.id, version});
         AddSignature(stored.id, version, stored.owner == call_.user ? "S" : "F");
         if (stored.canceledBy) {
             store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ? WHERE DataRowID = ?", signature + SqlValues{stored.canceledBy});
-            store.Run("UPDATE DataRow SET SignState = 3, FirstSignedVersion = 1 WHERE DataRowID = ?", {stored.canceledBy});
+            store.Run("UPDATE DataRow SET SignState = ?, FirstSignedVersion = 1 WHERE DataRowID = ?", {ssSigned, stored.canceledBy});
         }
         return;
     }
     const Recordset now = store.Read("SELECT r.LastVersion, v.DataDate FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
                                      "WHERE r.DataRowID = ?", {stored.id});
     if (now.Int(0) != version)
-        throw ServerError(10);
+        throw ServerError(erSignNotLastVersion);
     if (call_.MaySignFor(stored.owner, "C", now.IsNull(1) ? call_.now : now.Date(1))
         && store.Run("INSERT INTO DataRowSignature (DataRowID, Version, SignedBy, SignedDate, Kind) VALUES (?, ?, ?, ?, 'C') ON CONFLICT DO NOTHING",
                      {stored.id, version, call_.userData, call_.now}))
@@ -405,7 +412,7 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
     const SqlValues by{call_.userData, call_.now};
     if (version != stored.version
         || !store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE DataRowID = ? AND LastVersion = ?", by + SqlValues{stored.id, version}))
-        throw ServerError(132);
+        throw ServerError(erDeleteNotLastVersion);
     store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE CancelsDataRowID = ?", by + SqlValues{stored.id});
     for (const char *table : {"JournalCache", "ToSend", "DocWatch"})
         store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
@@ -418,14 +425,14 @@ void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUse
     const int next = store.NextID("DataRowID");
     const Stored stored = Changeable(type, id);
     if (stored.isDeleted)
-        throw ServerError(21);
+        throw ServerError(erDataRowDeleted);
     if (stored.canceledBy)
         throw ServerError(type.canceledError);
     if (version != stored.version)
-        throw ServerError(133);
+        throw ServerError(erModifyNotLastVersion);
     const UserID person = call_.User(by);
     if (person != call_.user && !call_.WorksAt(person, call_.unit))
-        throw ServerError(17);
+        throw ServerError(erOwnerNoWriteAccess);
     const UserDataID personData = call_.UserData(person);
     const Recordset old = Read(type, {}, "r.DataRowID = ? AND v.Version = ?", {stored.id, version});
     Recordset written(QList<FieldDef>{{"Comment", FieldType::Memo}, {"EndDate", FieldType::String, 50}});
@@ -437,7 +444,7 @@ void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUse
     AddVersion(type, stored, {written, 0, &old});
     store.Insert("DataRow", {{"DataRowID", next}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", stored.patient},
                              {"JournalTypeID", stored.casebook}, {"UnitID", stored.unit}, {"LastVersion", 1}, {"Private", old.Bool("Private")},
-                             {"CancelsDataRowID", stored.id}, {"OwnerID", person}});
+                             {"CancelsDataRowID", stored.id}, {"OwnerID", person}, {"SignState", ssNotNeeded}});
     store.Insert("DataRowVersion", {{"DataRowID", next}, {"Version", 1}, {"Created", call_.now}, {"CreatedBy", call_.userData}, {"DataDate", date},
                                     {"OwnedBy", personData}});
     store.Run("UPDATE DataRow SET CancelDataRowID = ?, CanceledBy = ?, CanceledDate = ? WHERE DataRowID = ?", {next, personData, date, stored.id});

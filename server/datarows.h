@@ -34,12 +34,12 @@ public:
                 const std::optional<QString> &endDate = {});            // of records that have one
 
     // For interfaces that take one record at a time; each has a number of its own for this.
-    static void RefuseMultiple(const Recordset &rows, int error);
+    static void RefuseMultiple(const Recordset &rows, ErrorNumber error);
 
     // The condition under which the caller sees a row r of DataRow, for statements of an area's own. The other units whose entries are
     // open count for the casebook in which they were opened; without one all do.
     QString Visible(CaseBookID casebook, SqlValues &values);
-    void NeedVisible(DataRowID id);                     // a record of any class; error 9 or 15
+    void NeedVisible(DataRowID id);                     // a record of any class; erDataRowNotFound or erNoReadAccess
 
 private:
     struct Stored;

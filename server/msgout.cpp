@@ -31,7 +31,7 @@ int CreateMessage(Call &call, const QString &messageXml, AddressID address, Unit
     Store &store = call.store;
     const UserID user = call.User(owner);
     if (user != call.user && !call.MaySignFor(user))
-        throw ServerError(136);
+        throw ServerError(erMustBeSentByOwner);
     call.NeedUnit(unit);
 
     const TXMLDocument sent = LoadXMLText(messageXml);
@@ -42,20 +42,20 @@ int CreateMessage(Call &call, const QString &messageXml, AddressID address, Unit
     const QString type = body ? body.NodeName() : QString();
     const QVariant active = store.Value("SELECT Active FROM MessageType WHERE MsgType = ?", {type});
     if (!active.isValid())
-        throw ServerError(163);
+        throw ServerError(erMessageTypeNotFound);
     if (!active.toBool())
-        throw ServerError(135, type);
+        throw ServerError(erMessageTypeInactive, type);
     const Recordset from = store.Read("SELECT Eid, Name, Address1, Address2, ZipCode, City, Country, State, PhoneNumber, FaxNumber, Email, HomePage FROM Unit WHERE UnitID = ?", {unit});
     if (from.Text("Eid").isEmpty())
-        throw ServerError(134);
+        throw ServerError(erUnitHasNoEID);
     const Recordset to = store.Read("SELECT EID, Name, Address1, Address2, ZipCode, City, Country, State, PhoneNumber, FaxNumber, Email, HomePage FROM Address WHERE AddressID = ?", {address});
     if (to.IsEmpty())
-        throw ServerError(107);
+        throw ServerError(erAddressRequired);
     if (to.Text("EID").isEmpty())
-        throw ServerError(153);
+        throw ServerError(erAddressHasNoEID);
     const QVariant receipt = store.Value("SELECT ReceiptWanted FROM AddressMessageType WHERE AddressID = ? AND MsgType = ?", {address, type});
     if (!receipt.isValid())
-        throw ServerError(154, type);
+        throw ServerError(erMessageTypeNotTaken, type);
 
     const QString guid = QUuid::createUuid().toString().toUpper();
     const TXMLZRKMessage message = NewZRKMessage();
@@ -108,10 +108,10 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
     DataRows(call).NeedVisible(row);
     const UserID owner(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt());
     if (owner != call.user && !call.MaySignFor(owner))      // nobody else takes it off the list of what waits to be sent
-        throw ServerError(136);
+        throw ServerError(erMustBeSentByOwner);
     const QVariant created = store.Value("SELECT m.Created FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? AND r.DataRowID = ?", {message, row});
     if (!created.isValid())
-        throw ServerError(163);     // no such message, or one about somebody else
+        throw ServerError(erMessageTypeNotFound);     // no such message, or one about somebody else
     store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", created.toString()}});
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }

@@ -66,7 +66,7 @@ Recordset CodeNumberTypes(Store &store)
     return store.Read("SELECT Name, SearchOnly, Definition FROM CodeNumberType ORDER BY CodeNumberTypeID");
 }
 
-int OwnerOf(const Recordset &rows, const char *field, int missingError, int severalError)
+int OwnerOf(const Recordset &rows, const char *field, ErrorNumber missingError, ErrorNumber severalError)
 {
     const int number = rows.Field(QString(field));
     int owner = 0;

@@ -19,7 +19,7 @@ Recordset PatientSummary(Store &store, PatientID patient, const QString &fields 
 Recordset CodeNumberTypes(Store &store);                                // Name, SearchOnly, Definition
 
 // To whom the changed rows of a recordset belong: one save concerns one patient, or one address. 0 when nothing was changed.
-int OwnerOf(const Recordset &rows, const char *field, int missingError, int severalError);
+int OwnerOf(const Recordset &rows, const char *field, ErrorNumber missingError, ErrorNumber severalError);
 
 // A code number as it is compared: upper case without blanks and hyphens; null where there is none.
 SqlValue CodeNumberKey(const QString &codeNumber);

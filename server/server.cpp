@@ -4,32 +4,10 @@
 #include "server/loader.h"
 #include "server/session.h"
 
-void AddCoreTables(Server &server);
-void AddFrameSet(Server &server);
-void AddTerms(Server &server);
-void AddPatients(Server &server);
-void AddEditPatient(Server &server);
-void AddAddressBook(Server &server);
-void AddReports(Server &server);
-void AddReportPlugins(Server &server);
-void AddJournal(Server &server);
-void AddCaseBookMemo(Server &server);
-void AddYellowNotes(Server &server);
-void AddAtcCodes(Server &server);
-void AddWarnings(Server &server);
-void AddVaccinations(Server &server);
-void AddSummaries(Server &server);
-void AddIntSrv(Server &server);
-void AddDiagnoses(Server &server);
-void AddHealthIssues(Server &server);
-void AddSymbols(Server &server);
-void AddOutsideServices(Server &server);
-void AddContacts(Server &server);
-void AddJournalExport(Server &server);
-
 namespace {
 constexpr TableColumn skeletonColumns[] = {Text("Name", 100), Bool("Active")};
-constexpr RecordClass skeleton{0, "Skeleton", "{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", 0, skeletonColumns};
+constexpr RecordClass skeleton{.number = rcSkeleton, .table = "Skeleton", .classID = "{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}",
+                               .columns = skeletonColumns};
 
 // The operations that every record class has, under its class id.
 class DataRowServer : public ServerOf<IDRFacade> {
@@ -71,32 +49,73 @@ private:
 };
 }
 
-// Every area that the server knows, by name: nothing registers itself.
+// Every area that the server knows, by name: nothing registers itself. Each line calls that function of a file in areas/.
 Server::Server()
 {
-    AddCoreTables(*this);
+#define USE(add) void add(Server &server); add(*this)
+    USE(AddCoreTables);
     Add(skeleton).Provide<CoSessionFacade, ISessionFacade, SessionServer>();
-    AddFrameSet(*this);
-    AddTerms(*this);
-    AddPatients(*this);
-    AddEditPatient(*this);
-    AddAddressBook(*this);
-    AddReports(*this);
-    AddReportPlugins(*this);
-    AddJournal(*this);
-    AddCaseBookMemo(*this);
-    AddYellowNotes(*this);
-    AddAtcCodes(*this);
-    AddWarnings(*this);
-    AddVaccinations(*this);
-    AddSummaries(*this);
-    AddIntSrv(*this);
-    AddDiagnoses(*this);
-    AddHealthIssues(*this);
-    AddSymbols(*this);
-    AddOutsideServices(*this);
-    AddContacts(*this);
-    AddJournalExport(*this);
+    USE(AddFrameSet);
+    USE(AddTerms);
+    USE(AddReports);
+    USE(AddReportPlugins);
+    USE(AddIntSrv);
+    USE(AddOutsideServices);
+
+    // Patients and addresses
+    USE(AddPatients);
+    USE(AddEditPatient);
+    USE(AddAddressBook);
+    USE(AddContacts);
+
+    // The casebook and its notes
+    USE(AddJournal);
+    USE(AddCaseBookMemo);
+    USE(AddYellowNotes);
+    USE(AddJournalExport);
+
+    // Diagnoses, warnings and their kin
+    USE(AddAtcCodes);
+    USE(AddWarnings);
+    USE(AddVaccinations);
+    USE(AddSummaries);
+    USE(AddDiagnoses);
+    USE(AddHealthIssues);
+    USE(AddSymbols);
+
+    // Documents
+
+    // Lab and radiology
+
+    // Swedish prescriptions and aids
+
+    // Danish and international prescriptions
+
+    // Planner
+
+    // Messages, mail and SMS
+
+    // Status checks, nutrition and time series
+
+    // Sick leave
+
+    // Cases, groups and card reads
+
+    // Work lists
+
+    // Drawings and dictations
+
+    // Child health
+
+    // School health
+
+    // Cash register
+
+    // Economy reports
+
+    // National billing
+
+#undef USE
 }
 
 Server &Server::Add(std::span<const Table> tables)

@@ -122,14 +122,14 @@ UserID SessionServer::CheckPassword(const QString &userName, const QString &pass
         return right;
     });
     if (!let)
-        throw ServerError(25);
+        throw ServerError(erWrongLogin);
     return found.Get<UserID>("UserID");
 }
 
 Ticket SessionServer::Login(const QString &userName, const QString &password, const QString &program, const QString &version)
 {
     if (store.IsNewer())
-        throw ServerError(126, version);
+        throw ServerError(erVersionsDiffer, version);
     if (password.isEmpty()) {
         if (userName.isEmpty() || !IsOwnAccount(userName))
             return Ticket();
@@ -141,9 +141,9 @@ Ticket SessionServer::Login(const QString &userName, const QString &password, co
         const Recordset account = store.Read("SELECT MustChange, PasswordSet FROM UserAccount WHERE UserID = ?", {user});
         const int days = SystemSetting(store, "Server").value("PasswordDays").toInt();
         if (account.Bool("MustChange"))
-            throw ServerError(192);
+            throw ServerError(erMustChangePassword);
         if (days > 0 && (account.IsNull("PasswordSet") || Now() - account.Date("PasswordSet") > days))
-            throw ServerError(193);
+            throw ServerError(erPasswordExpired);
     });
     return OpenSession(store, user, {}, program, version);
 }
@@ -174,7 +174,7 @@ std::tuple<int, Recordset> SessionServer::SelectUnit(const Ticket &ticket, UnitI
     call.NeedUnit(unit);
     store.Run("UPDATE Session SET UnitID = ? WHERE SessionID = ?", {unit, call.sessionID});
     call.unit = unit;
-    const std::tuple result(call.AdminLevel(), store.Read("SELECT UserDataID, UserID, Name, Initial, Title, Sex, CodeNumber, CodeNumberType "
+    const std::tuple result(int(call.AdminLevel()), store.Read("SELECT UserDataID, UserID, Name, Initial, Title, Sex, CodeNumber, CodeNumberType "
                                                           "FROM UserData WHERE UserDataID = ?", {call.userData}));
     call.Commit();
     return result;
@@ -196,7 +196,7 @@ void SessionServer::ChangePassword(const QString &userName, const QString &oldPa
 {
     const UserID user = CheckPassword(userName, oldPassword);
     if (newPassword.size() < 8 || newPassword == oldPassword)
-        throw ServerError(194);
+        throw ServerError(erPasswordTooWeak);
     const QString hash = HashPassword(newPassword);
     Within(store, true, [&] {
         store.Run("UPDATE UserAccount SET PasswordHash = ?, PasswordSet = ?, MustChange = 0 WHERE UserID = ?", {hash, Now(), user});

@@ -61,7 +61,7 @@ SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
     if (!column.table && v.toInt() > 0 && !AnyUserID(UserDataID(v.toInt())).IsUserData() && QLatin1StringView(column.name).endsWith(QLatin1StringView("By"))) {
         const QVariant newest = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {v.toInt()});
         if (!newest.isValid())
-            throw ServerError(4);
+            throw ServerError(erUserIDNotFound);
         return newest.toInt();
     }
     return value;
@@ -191,7 +191,7 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
     failed_ = true;
     const QString reason = query.lastError().databaseText().section('\n', 0, 0);
     qWarning("Store: %s in: %s", qPrintable(reason), qPrintable(text.simplified().left(300)));
-    throw FacadeError(0, ServerErrorText(0) + ": " + reason);
+    throw FacadeError(erUndefined, ServerErrorText(erUndefined) + ": " + reason);
 }
 
 Recordset Store::Read(const QString &select, const SqlValues &values)
@@ -304,7 +304,7 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
             break;
         const int field = rows.FindField(QString(column.name));
         if (field < 0 && !isSet(column))
-            throw ServerError(180, column.name);
+            throw ServerError(erFieldMissing, column.name);
         if (field >= 0 && !isSet(column))
             keys << Field{field, &column};
     }
@@ -345,8 +345,8 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
             return;
         SqlValues again;
         if (rowVersion && Value("SELECT 1 FROM " + table.name + where(row, again), again).isValid())
-            throw FacadeError::RowChanged(ServerErrorText(133));
-        throw ServerError(1, table.name);
+            throw FacadeError::RowChanged(ServerErrorText(erModifyNotLastVersion));
+        throw ServerError(erNoRecordAffected, table.name);
     };
 
     Applied applied;
@@ -441,7 +441,7 @@ void Store::Begin(bool write)
         statements_.clear();
         db_.close();
         if (!db_.open() || !(query = QSqlQuery(db_)).exec(begin))
-            throw ServerError(2);
+            throw ServerError(erNotConnected);
     }
     open_ = true;
     failed_ = false;

@@ -1,5 +1,4 @@
 #pragma once
-#include "core/facade/errors.h"
 #include "server/table.h"
 
 // What stands in for a "?" of a statement. Values never become part of the statement's text.
@@ -36,7 +35,7 @@ struct Applied {
 // a Call does both.
 class Store {
 public:
-    // Both create and upgrade the tables. They throw FacadeError 2 when the store cannot be opened.
+    // Both create and upgrade the tables. They throw erNotConnected when the store cannot be opened.
     static std::unique_ptr<Store> OpenFile(const QString &file, const Schema &schema);
     static std::unique_ptr<Store> OpenServer(const QString &host, const QString &database, const Schema &schema);
     ~Store();

@@ -41,9 +41,11 @@ void Schema::Add(const RecordClass &type)
 {
     static constexpr TableColumn keys[] = {Ref(Key(Int("DataRowID"), 0), "DataRow"), Key(Int("Version"), 0)};
     const QList<TableColumn> key(std::begin(keys), std::end(keys));
-    Add({type.table, key + QList<TableColumn>(type.columns.begin(), type.columns.end()), {}});
+    Add({type.table, key + QList<TableColumn>(type.columns.begin(), type.columns.end()),
+         QStringList(type.indexes.begin(), type.indexes.end())});
     for (const ChildTable &child : type.children)
-        Add({child.name, key + QList{Key(Int(child.key), child.firstID)} + QList<TableColumn>(child.columns.begin(), child.columns.end()), {}});
+        Add({child.name, key + QList{Key(Int(child.key), child.firstID)} + QList<TableColumn>(child.columns.begin(), child.columns.end()),
+             QStringList(child.indexes.begin(), child.indexes.end())});
 }
 
 void Schema::Add(TableInfo table)

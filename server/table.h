@@ -1,5 +1,6 @@
 #pragma once
-#include "core/base/ids.h"
+#include "core/facade/errors.h"
+#include "server/numbers.h"
 
 // How tables are declared. Everything here is constexpr: a declaration in a static object would be read before it is made.
 
@@ -37,6 +38,7 @@ struct Table {
     const char *name;
     std::initializer_list<TableColumn> columns;         // the key stands first
     std::initializer_list<const char *> indexes = {};   // besides that of the key; "unique EID WHERE EID <> ''" lets no value in twice
+    bool grows = false;                                 // with the patients, although none of its columns leads to one
 };
 
 class Call;
@@ -47,17 +49,19 @@ struct ChildTable {
     const char *key;
     std::span<const TableColumn> columns;
     int firstID = 10000;                                // 0: whoever saves the rows numbers them
+    std::initializer_list<const char *> indexes = {};   // as those of a Table
 };
 
 // A kind of versioned record of a casebook. Its table holds the key (DataRowID, Version) and its own columns; what all records
 // have in common stands in DataRow and DataRowVersion.
 struct RecordClass {
-    int number;                                         // module number x 10, plus 1, 2, ... for further classes of a module
+    int number;                                         // a RecordClassNumber
     const char *table;
-    const char *classID;                                // the name under which IDRFacade serves it; "" for none
-    int canceledError;                                  // raised when it is discontinued already
+    const char *classID = "";                           // the name under which IDRFacade serves it
+    ErrorNumber canceledError = erUndefined;            // raised when it is discontinued already
     std::span<const TableColumn> columns;
     std::span<const ChildTable> children = {};
+    std::initializer_list<const char *> indexes = {};   // as those of a Table
     void (*mayDelete)(Call &call, DataRowID id) = nullptr;      // throws when the record has to stay
     void (*maySave)(Call &call, DataRowID id, int version) = nullptr;       // throws when what has just been written must not stand
 

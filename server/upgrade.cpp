@@ -47,7 +47,7 @@ void Pragma(const QSqlDatabase &db, const QString &text)
 {
     QSqlQuery query(db);
     if (!query.exec("PRAGMA " + text))
-        throw ServerError(2);
+        throw ServerError(erNotConnected);
 }
 }
 
@@ -58,12 +58,12 @@ std::unique_ptr<Store> Store::OpenFile(const QString &file, const Schema &schema
     QLockFile lock(file + ".lock");
     lock.setStaleLockTime(0);
     if (!lock.tryLock(60000))
-        throw ServerError(2);
+        throw ServerError(erNotConnected);
     std::unique_ptr<Store> store(new Store("QSQLITE", schema));
     store->db_.setDatabaseName(file);
     store->db_.setConnectOptions("QSQLITE_BUSY_TIMEOUT=5000");
     if (!store->db_.open())
-        throw ServerError(2);
+        throw ServerError(erNotConnected);
     // Patients' records: nobody else on this computer reads the file.
     QFile::setPermissions(file, QFile::ReadOwner | QFile::WriteOwner);
     for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = ON", "case_sensitive_like = ON"})
@@ -81,7 +81,7 @@ std::unique_ptr<Store> Store::OpenServer(const QString &host, const QString &dat
         store->db_.setConnectOptions("sslmode=verify-full");
     if (!store->db_.open()) {
         qWarning("Store: %s", qPrintable(store->db_.lastError().databaseText()));
-        throw ServerError(2);
+        throw ServerError(erNotConnected);
     }
     store->Upgrade();
     return store;

@@ -219,7 +219,7 @@ QString ServerErrorText(int number)
     return QString::fromUtf8(text ? text : ServerErrorTexts[0]);
 }
 
-FacadeError ServerError(int number, const QString &detail)
+FacadeError ServerError(ErrorNumber number, const QString &detail)
 {
     QString text = ServerErrorText(number);
     if (!detail.isNull())

@@ -1,4 +1,5 @@
 #include "core/facade/remote.h"
+#include "core/facade/errors.h"
 
 namespace {
 std::map<std::string_view, RemoteClasses::Make> &Classes()
@@ -17,6 +18,6 @@ std::shared_ptr<void> RemoteClasses::Create(const char *interface, const QString
 {
     const auto found = Classes().find(interface);
     if (found == Classes().end() || !found->second)
-        throw FacadeError(2, "Not connected");
+        throw ServerError(erNotConnected);
     return found->second(host);
 }

@@ -2,6 +2,7 @@
 #include "controls/navigator.h"
 #include "controls/style.h"
 #include "core/base/compress.h"
+#include "core/facade/errors.h"
 #include "core/facade/journal.h"
 #include "core/session/userrights.h"
 #include "framework/captions.h"
@@ -120,7 +121,7 @@ void TZVJournalData::KeepError()
     try {
         throw;
     } catch (const FacadeError &error) {
-        if (error.Number() == 12 || error.Number() == 13)       // the session has ended, and with it everything else
+        if (error.Number() == erInvalidTicket || error.Number() == erSessionEnded)       // the session has ended, and with it everything else
             throw;
     } catch (...) {
     }
@@ -177,7 +178,7 @@ void TZVJournalData::DataRowUpdated(TModuleID, DataRowID id)
     try {
         now = CoJournal::CreateRemote(session.host)->GetJournalRow(session.ticket, id);
     } catch (const FacadeError &error) {
-        if (error.Number() != 15)
+        if (error.Number() != erNoReadAccess)
             throw;
         return UpdateAllDataRows();     // somebody has made it private to another unit
     }

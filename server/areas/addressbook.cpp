@@ -25,7 +25,7 @@ public:
     AddressID SaveAddress(const Ticket &ticket, const Recordset &address) override
     {
         Call call(store, ticket, 0, Call::Write);
-        DataRows::RefuseMultiple(address, 108);
+        DataRows::RefuseMultiple(address, erMultipleAddresses);
         const auto identity = [&](int id) { return store.Read("SELECT EID, UserCodeSysID FROM Address WHERE AddressID = ?", {id}); };
         Recordset before = identity(0);     // of the one that is saved; others may be deleted with it
         for (int row = 0; row < address.RowCount(); ++row) {
@@ -34,7 +34,7 @@ public:
             const int id = address.ValueAt(row, address.Field(u"AddressID")).toInt();
             const QString eid = address.ValueAt(row, address.Field(u"EID")).toString();
             if (!eid.isEmpty() && store.Value("SELECT 1 FROM Address WHERE EID = ? AND AddressID <> ?", {eid, id}).isValid())
-                throw ServerError(88);
+                throw ServerError(erInvalidAddressEID);
             if (address.State(row) != RowState::Deleted) {
                 before = identity(id);
                 continue;
@@ -43,7 +43,7 @@ public:
             if (store.Value("SELECT 1 FROM Address a WHERE a.AddressID = ? AND (a.EID <> '' OR a.UserCodeSysID IS NOT NULL "
                             "OR EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID) OR EXISTS (SELECT 1 FROM AddressUsage u WHERE u.AddressID = a.AddressID))",
                             {id}).isValid())
-                call.NeedAdminLevel(1);
+                call.NeedAdminLevel(adLocal);
             RemoveParts(id);
         }
         const int id = call.Apply("Address", address).id;
@@ -51,7 +51,7 @@ public:
         const QString eid = now.Text("EID");
         // Messages find their way by the EID: once it is set, only an administrator changes it.
         if (id && ((!before.Text("EID").isEmpty() && before.Text("EID") != eid) || (before.Int("UserCodeSysID") && before.Int("UserCodeSysID") != now.Int("UserCodeSysID"))))
-            call.NeedAdminLevel(1);
+            call.NeedAdminLevel(adLocal);
         call.Commit();
         return AddressID(id);
     }
@@ -78,7 +78,7 @@ public:
     int SavePersons(const Ticket &ticket, const Recordset &persons) override
     {
         Call call(store, ticket, 0, Call::Write);
-        const int address = OwnerOf(persons, "AddressID", 107, 108);
+        const int address = OwnerOf(persons, "AddressID", erAddressRequired, erMultipleAddresses);
         const int id = address ? call.Apply("AddressPerson", persons, {{"AddressID", address}}).id : 0;
         call.Commit();
         return id;
@@ -97,24 +97,24 @@ public:
     {
         Call call(store, ticket, 0);
         if (call.User(user) != call.user)
-            throw ServerError(49);
+            throw ServerError(erWrongUser);
         return Alphabetical(store.Read("SELECT g.* FROM AddressGroup g WHERE g.UserID = ?", {call.user}), "GroupName");
     }
 
     int SaveGroup(const Ticket &ticket, const Recordset &group) override
     {
         Call call(store, ticket, 0, Call::Write);
-        DataRows::RefuseMultiple(group, 198);
+        DataRows::RefuseMultiple(group, erMultipleGroups);
         for (int row = 0; row < group.RowCount(); ++row) {
             const int id = group.ValueAt(row, group.Field(u"AddrGrpID")).toInt();
             if (group.State(row) == RowState::Changed || group.State(row) == RowState::Deleted)
-                NeedGroup(call, id, 72);
+                NeedGroup(call, id, erOthersGroup);
             if (group.State(row) == RowState::Deleted && store.Value("SELECT 1 FROM AddressGroupMember WHERE AddrGrpID = ?", {id}).isValid())
-                throw ServerError(1, "AddressGroup");
+                throw ServerError(erNoRecordAffected, "AddressGroup");
         }
         const int saved = call.Apply("AddressGroup", group).id;
         if (saved)
-            NeedGroup(call, saved, 72);     // nor may he make it one of others
+            NeedGroup(call, saved, erOthersGroup);     // nor may he make it one of others
         call.Commit();
         return saved;
     }
@@ -148,7 +148,7 @@ public:
     void SaveAddressCodes(const Ticket &ticket, const Recordset &codes) override
     {
         Call call(store, ticket, 0, Call::Write);
-        if (const int address = OwnerOf(codes, "AddressID", 107, 108))
+        if (const int address = OwnerOf(codes, "AddressID", erAddressRequired, erMultipleAddresses))
             call.Apply("Code", codes, {{"OwnerKind", "A"}, {"OwnerID", address}});
         call.Commit();
     }
@@ -167,8 +167,8 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         if (HasDeleted(types))
-            call.NeedAdminLevel(1);
-        if (const int address = OwnerOf(types, "AddressID", 107, 108))
+            call.NeedAdminLevel(adLocal);
+        if (const int address = OwnerOf(types, "AddressID", erAddressRequired, erMultipleAddresses))
             call.Apply("AddressMessageType", types, {{"AddressID", address}});
         call.Commit();
     }
@@ -180,7 +180,7 @@ public:
     void AddAddressUsage(const Ticket &ticket, AddressID address, int usage, bool on) override
     {
         Call call(store, ticket, 0, Call::Write);
-        call.NeedAdminLevel(1);
+        call.NeedAdminLevel(adLocal);
         store.Run(on ? "INSERT INTO AddressUsage (AddressID, AddressUsageID) VALUES (?, ?) ON CONFLICT DO NOTHING" : "DELETE FROM AddressUsage WHERE AddressID = ? AND AddressUsageID = ?",
                   {address, usage});
         call.Commit();
@@ -209,32 +209,32 @@ private:
     void RefuseOthers(Call &call, int group)
     {
         if (store.Value("SELECT 1 FROM AddressGroup WHERE AddrGrpID = ? AND UserID <> ?", {group, call.user}).isValid())
-            throw ServerError(49);
+            throw ServerError(erWrongUser);
     }
 
     // System groups belong to the system administrator, a unit's to its administrators, the others to whoever made them.
-    void NeedGroup(Call &call, int id, int personalError)
+    void NeedGroup(Call &call, int id, ErrorNumber personalError)
     {
         const Recordset group = store.Read("SELECT UnitID, UserID FROM AddressGroup WHERE AddrGrpID = ?", {id});
         if (group.IsEmpty())
-            throw ServerError(1, "AddressGroup");
+            throw ServerError(erNoRecordAffected, "AddressGroup");
         if (!group.IsNull("UnitID") && !group.IsNull("UserID"))
-            throw ServerError(70);
+            throw ServerError(erGroupOfUserAndUnit);
         if (!group.IsNull("UserID")) {
             if (group.Get<UserID>("UserID") != call.user)
                 throw ServerError(personalError);
         } else if (!group.IsNull("UnitID")) {
-            if (group.Get<UnitID>("UnitID") != call.unit || call.AdminLevel() < 1)
-                throw ServerError(73);
-        } else if (call.AdminLevel() < 2) {
-            throw ServerError(71);
+            if (group.Get<UnitID>("UnitID") != call.unit || call.AdminLevel() < adLocal)
+                throw ServerError(erMayNotChangeUnitGroup);
+        } else if (call.AdminLevel() < adSystem) {
+            throw ServerError(erMayNotChangeSystemGroup);
         }
     }
 
     void ChangeGroup(const Ticket &ticket, int group, AddressID address, const char *statement)
     {
         Call call(store, ticket, 0, Call::Write);
-        NeedGroup(call, group, 74);
+        NeedGroup(call, group, erOthersGroupAddresses);
         store.Run(statement, {group, address});
         call.Commit();
     }

@@ -10,7 +10,7 @@ constexpr TableColumn keywordColumns[] = {FromZero(Int("ParentCBMKeyID")), Ref(O
                                           Int("SortOrder")};
 constexpr TableColumn valueColumns[] = {Key(Int("SortOrder"), 0), termID, Text("TermName", 100)};
 constexpr ChildTable children[] = {{"CaseBookMemoKeyword", "CBMKeyID", keywordColumns, 0}, {"CaseBookMemoKeyValue", "CBMKeyID", valueColumns, 0}};
-constexpr RecordClass casebookMemo{10 * miBookMemo, "CaseBookMemo", "", 0, columns, children};
+constexpr RecordClass casebookMemo{.number = rcCaseBookMemo, .table = "CaseBookMemo", .columns = columns, .children = children};
 
 constexpr Table tables[] = {
     {"CBMTemplate", {Key(Int("TemplateID")), Ref(Int("JournalTypeID"), "JournalType"), Text("TemplateName", 100)}, {"JournalTypeID"}},
@@ -71,7 +71,7 @@ public:
     DataRowID SaveCaseBookNote(const Ticket &ticket, const Recordset &note, const Recordset &keywords, const Recordset &values) override
     {
         Call call(store, ticket, miBookMemo, Call::Write);
-        DataRows::RefuseMultiple(note, 40);
+        DataRows::RefuseMultiple(note, erMultipleNotes);
         const DataRowID id = DataRows(call).Save(casebookMemo, note, {keywords, values});
         call.Commit();
         return id;

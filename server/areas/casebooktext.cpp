@@ -132,12 +132,12 @@ PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, Ca
     Store &store = call.store;
     const TXMLNode root = LoadXMLText(text).DocumentElement();
     if (root.NodeName() != "CaseBook")
-        throw ServerError(163);
+        throw ServerError(erMessageTypeNotFound);
     if (!patient) {
         const SqlValue number = CodeNumberKey(root.Child("Patient").Child("CodeNumber").NodeText());
         const Recordset found = store.Read("SELECT PatientID FROM Patient WHERE CodeNumberKey = ?", {number});
         if (found.RecordCount() != 1)
-            throw ServerError(53);
+            throw ServerError(erPatientMissing);
         patient = found.Get<PatientID>("PatientID");
     }
     DataRows rows(call);

@@ -4,7 +4,8 @@
 
 namespace {
 constexpr TableColumn columns[] = {Ref(Int("TermID"), "Term"), Text("Name", 100), Memo("Comment")};
-constexpr RecordClass contact{60, "Contact", "{EC51CFA8-A810-4622-B451-3F9AFE60BA02}", 0, columns};
+constexpr RecordClass contact{.number = rcContact, .table = "Contact", .classID = "{EC51CFA8-A810-4622-B451-3F9AFE60BA02}",
+                              .columns = columns};
 
 // What a casebook type offers; one without any offers all types of contact.
 constexpr Table tables[] = {{"ContactType", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(Ref(Int("TermID"), "Term")), Bool("Favorite")}}};

@@ -9,7 +9,8 @@ constexpr TableColumn columns[] = {Text("Code", 10), Text("Name", 500), Memo("Co
                                    Text("ChronicYear", 4), Bool("MainDia"), Bool("SecDia")};
 constexpr TableColumn complementColumns[] = {Text("Code", 10), Text("Name", 500)};
 constexpr ChildTable children[] = {{"DiagnosisComplement", "ComplementNo", complementColumns}};
-constexpr RecordClass diagnosis{10 * miDiagnose, "Diagnosis", "", 60, columns, children};
+constexpr RecordClass diagnosis{.number = rcDiagnosis, .table = "Diagnosis", .canceledError = erDiagnosisCanceled, .columns = columns,
+                                .children = children};
 
 constexpr TableColumn list = Ref(Int("DiaListID"), "DiagnosisList"), folder = Ref(Int("DiaFolderID"), "DiagnosisFolder"), item = Ref(Int("DiaItemID"), "DiagnosisItem");
 constexpr Table tables[] = {
@@ -63,7 +64,7 @@ public:
     DataRowID SaveDiagnosis(const Ticket &ticket, const Recordset &rows, const Recordset &complements) override
     {
         Call call(store, ticket, miDiagnose, Call::Write);
-        DataRows::RefuseMultiple(rows, 59);
+        DataRows::RefuseMultiple(rows, erMultipleDiagnoses);
         const DataRowID id = DataRows(call).Save(diagnosis, rows, {complements});
         call.Commit();
         return id;

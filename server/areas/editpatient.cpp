@@ -7,7 +7,7 @@
 namespace {
 PatientID PatientOf(const Recordset &rows)
 {
-    return PatientID(OwnerOf(rows, "PatientID", 53, 22));
+    return PatientID(OwnerOf(rows, "PatientID", erPatientMissing, erMultiplePatients));
 }
 
 class EditPatientServer : public ServerOf<IEditPatient> {
@@ -33,7 +33,7 @@ public:
             if (patient.State(row) == RowState::Untouched)
                 continue;
             if (patient.State(row) == RowState::Deleted || saved++)     // patients are never deleted
-                throw ServerError(22);
+                throw ServerError(erMultiplePatients);
             if (patient.State(row) == RowState::Changed)
                 before = numberOf(PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
         }
@@ -44,19 +44,19 @@ public:
 
         const Recordset now = store.Read("SELECT Name, CodeNumberType, CodeNumber, BirthDate, DeceasedDate, FDChanged FROM Patient WHERE PatientID = ?", {id});
         if (now.Text("Name").trimmed().isEmpty())
-            throw ServerError(24);
+            throw ServerError(erNameRequired);
         for (const char *field : {"BirthDate", "DeceasedDate", "FDChanged"})
             if (!now.IsNull(field) && now.Date(field) < DateTime(QDate(1753, 1, 1)))
-                throw ServerError(81, now.Date(field).ToQDate().toString(Qt::ISODate));
+                throw ServerError(erInvalidDate, now.Date(field).ToQDate().toString(Qt::ISODate));
         const QString type = now.Text("CodeNumberType"), number = now.Text("CodeNumber");
         const SqlValue key = type == "C" ? CodeNumberKey(number) : SqlValue(nullptr);
         if (type != "B" && type != "C")
-            throw ServerError(78);
+            throw ServerError(erInvalidCodeNumberType);
         if (type == "B" && now.IsNull("BirthDate"))
-            throw ServerError(23);
+            throw ServerError(erBirthDateRequired);
         // A number of an older kind stays valid for the patient who has it.
         if (type == "C" && (before.Text("CodeNumberType") != type || before.Text("CodeNumber") != number) && !IsCodeNumber(number))
-            throw ServerError(79);
+            throw ServerError(erInvalidCodeNumber);
         store.Run("UPDATE Patient SET CodeNumberKey = ? WHERE PatientID = ?", {key, id});
         if (!before.IsNull("CodeNumberKey") && before.Text("CodeNumberKey") != key.Value().toString())
             store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},
@@ -109,8 +109,8 @@ public:
     void SavePatientAddresses(const Ticket &ticket, const Recordset &addresses) override
     {
         Save(ticket, "PatientAddress", addresses, [this](PatientID patient) {
-            NeedOne("PatientAddress", "Active", patient, 188);
-            NeedOne("PatientAddress", "Domiciled", patient, 189);
+            NeedOne("PatientAddress", "Active", patient, erOneActiveAddress);
+            NeedOne("PatientAddress", "Domiciled", patient, erOneDomicileAddress);
         });
     }
 
@@ -124,7 +124,7 @@ public:
     }
     void SaveEmployers(const Ticket &ticket, const Recordset &employers) override
     {
-        Save(ticket, "PatientEmployer", employers, [this](PatientID patient) { NeedOne("PatientEmployer", "MainEmployer", patient, 190); });
+        Save(ticket, "PatientEmployer", employers, [this](PatientID patient) { NeedOne("PatientEmployer", "MainEmployer", patient, erOneMainEmployer); });
     }
 
     Recordset GetPatientCodes(const Ticket &ticket, PatientID patient) override
@@ -158,9 +158,9 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         if (master == patient || store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {master}).isValid())
-            throw ServerError(83);
+            throw ServerError(erMasterHasMaster);
         if (store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())
-            throw ServerError(84);
+            throw ServerError(erDoubleHasDoubles);
         SetMaster(patient, master);
         call.Commit();
     }
@@ -253,10 +253,10 @@ private:
     void SetMaster(PatientID patient, SqlValue master)
     {
         if (!store.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {master, patient}))
-            throw ServerError(1, "Patient");
+            throw ServerError(erNoRecordAffected, "Patient");
     }
 
-    void NeedOne(const char *table, const char *flag, PatientID patient, int error)
+    void NeedOne(const char *table, const char *flag, PatientID patient, ErrorNumber error)
     {
         if (store.Value(QString("SELECT COUNT(*) FROM %1 WHERE PatientID = ? AND %2 = 1").arg(table, flag), {patient}).toInt() > 1)
             throw ServerError(error);

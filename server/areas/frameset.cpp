@@ -57,7 +57,7 @@ public:
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
         if (type != "E" && type != "C")
-            throw ServerError(3);
+            throw ServerError(erNotEnoughParameters);
         LogAccess(call, patient, caseBook, UnitID(), true, type, comment);
         call.Commit();
     }
@@ -123,7 +123,7 @@ public:
                 now << std::pair(views.ValueAt(row, views.Field(u"UnitID")).toInt(), views.ValueAt(row, views.Field(u"Private")).toBool());
         for (const auto &[unit, isPrivate] : now) {
             if (isPrivate && reason.IsEmpty())      // nobody reads what others keep private without saying why
-                throw ServerError(15);
+                throw ServerError(erNoReadAccess);
             store.Insert("UnitView", {{"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", unit}, {"Private", isPrivate}});
             if (!before.contains(std::pair(unit, isPrivate)))
                 LogAccess(call, patient, caseBook, UnitID(unit), isPrivate, isPrivate ? reason.Text("PrivateAccessType") : QString(), isPrivate ? reason.Text("Description") : QString());
@@ -145,7 +145,7 @@ public:
         const UserID owner = OwnerOfBranch(call, branch, user);
         if (owner && owner != call.user
             && !store.Value("SELECT 1 FROM UserUnit a JOIN UserUnit b ON b.UnitID = a.UnitID WHERE a.UserID = ? AND b.UserID = ?", {call.user, owner}).isValid())
-            throw ServerError(49);
+            throw ServerError(erWrongUser);
         return store.Read("SELECT Setting FROM SettingBranch WHERE Branch = ? AND UserID = ?", {branch, owner});
     }
 
@@ -154,9 +154,9 @@ public:
         Call call(store, ticket, 0, Call::Write);
         const UserID owner = OwnerOfBranch(call, branch, user);
         if (owner && owner != call.user)
-            throw ServerError(49);
+            throw ServerError(erWrongUser);
         if (!owner)
-            call.NeedAdminLevel(branch == "dbCommon" || branch == "dbCommonPatAttrib" ? 2 : 1);
+            call.NeedAdminLevel(branch == "dbCommon" || branch == "dbCommonPatAttrib" ? adSystem : adLocal);
         store.Run("DELETE FROM SettingBranch WHERE Branch = ? AND UserID = ?", {branch, owner});
         store.Insert("SettingBranch", {{"Branch", branch}, {"UserID", owner}, {"Setting", setting}, {"Modified", call.now}, {"ModifiedBy", call.userData}});
         call.Commit();
@@ -188,7 +188,7 @@ private:
         SqlValues values{row};
         const QString hidden = "SELECT 1 FROM DataRow r WHERE r.DataRowID = ? AND NOT (" + DataRows(call).Visible(myWork, values) + ")";
         if (store.Value(hidden, values).isValid())
-            throw ServerError(15);
+            throw ServerError(erNoReadAccess);
     }
 
     Recordset UserWithPhones(const Ticket &ticket, AnyUserID user)
@@ -226,7 +226,7 @@ private:
     {
         const bool isPersonal = branch.startsWith("dbUser", Qt::CaseInsensitive);
         if (isPersonal != (user.value > 0))
-            throw ServerError(49);
+            throw ServerError(erWrongUser);
         return isPersonal ? call.User(user) : UserID();
     }
 };

@@ -10,7 +10,8 @@ enum { tuIssueTypes = 152, tuGivenBy, tuGivenTo };
 // A record keeps its names when its register is gone: the register's numbers point nowhere.
 constexpr TableColumn issueColumns[] = {Text("Name", 100), OrNull(Int("HealthIssuesItemID")), OrNull(Int("HealthIssuesListID")), Text("StartDate", 50), Text("EndDate", 50),
                                         Ref(OrNull(Int("IssueType")), "Term"), Text("IssueTypeText", 100), OrNull(Bool("HPrivate")), Memo("Comment")};
-constexpr RecordClass healthIssue{10 * miHealthIssue, "HealthIssue", "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}", 144, issueColumns};
+constexpr RecordClass healthIssue{.number = rcHealthIssue, .table = "HealthIssue", .classID = "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}",
+                                  .canceledError = erHealthIssueCanceled, .columns = issueColumns};
 
 constexpr TableColumn adviceColumns[] = {Memo("Comment"), Ref(OrNull(Int("HealthIssuesDataRowID")), "DataRow")};
 constexpr TableColumn givenToColumns[] = {Ref(OrNull(Int("GivenTo")), "Term"), Text("GivenToText", 100)};
@@ -22,10 +23,11 @@ void RefuseOthersIssue(Call &call, DataRowID id, int version)
 {
     if (call.store.Value("SELECT 1 FROM MedicalAdvice c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow i ON i.DataRowID = c.HealthIssuesDataRowID "
                          "WHERE c.DataRowID = ? AND c.Version = ? AND (i.PatientID <> r.PatientID OR i.RecordClass <> ?)", {id, version, healthIssue.number}).isValid())
-        throw ServerError(47);
+        throw ServerError(erWrongLinkedDataRow);
 }
 
-constexpr RecordClass medicalAdvice{10 * miMedicalAdvice, "MedicalAdvice", "", 0, adviceColumns, given, nullptr, RefuseOthersIssue};
+constexpr RecordClass medicalAdvice{.number = rcMedicalAdvice, .table = "MedicalAdvice", .columns = adviceColumns, .children = given,
+                                    .maySave = RefuseOthersIssue};
 
 constexpr TableColumn list = Ref(Int("HealthIssuesListID"), "HealthIssueList");
 constexpr Table tables[] = {
@@ -88,7 +90,7 @@ public:
         const QString select = "SELECT l.HealthIssuesListID, l.Name, l.Active FROM HealthIssueList l WHERE EXISTS (SELECT 1 FROM JournalTypeHealthIssueList j%1 "
                                "WHERE j.HealthIssuesListID = l.HealthIssuesListID AND %2) ORDER BY l.HealthIssuesListID";
         return Alphabetical(caseBook ? store.Read(select.arg("", "j.JournalTypeID = ?"), {caseBook})
-                                     : store.Read(select.arg(" JOIN UnitJournalType a ON a.JournalTypeID = j.JournalTypeID", "a.UnitID = ? AND a.AccessType > 0"), {call.unit}), "Name");
+                                     : store.Read(select.arg(" JOIN UnitJournalType a ON a.JournalTypeID = j.JournalTypeID", "a.UnitID = ? AND a.AccessType >= ?"), {call.unit, alRead}), "Name");
     }
     Recordset GetRegisterItems(const Ticket &ticket, int list) override
     {
@@ -142,7 +144,7 @@ public:
     DataRowID SaveMedicalAdvice(const Ticket &ticket, const Recordset &advice, const Recordset &givenTo, const Recordset &givenBy) override
     {
         Call call(store, ticket, miMedicalAdvice, Call::Write);
-        DataRows::RefuseMultiple(advice, 45);
+        DataRows::RefuseMultiple(advice, erMultipleRecords);
         DataRows rows(call);
         QList<Recordset> lists;
         if (advice.RecordCount() == 1) {        // else advice is deleted

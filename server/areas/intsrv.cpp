@@ -43,11 +43,11 @@ public:
         const auto message = NewZRKMessage();
         const TXMLNode sent = LoadXMLText(body).DocumentElement();
         if (sent.NodeName() != "Body")
-            throw ServerError(163);
+            throw ServerError(erMessageTypeNotFound);
         for (const TXMLNode &node : sent.ChildNodes())
             message.Body().ChildNodes().Append(node);
         if (call.User(user) != call.user)
-            throw ServerError(49);
+            throw ServerError(erWrongUser);
         const int id = CreateMessage(call, message.XML(), address, unit, PatientID(), user, 0);
         call.Commit();
         return id;

@@ -56,7 +56,7 @@ public:
             const QVariant caseBook = store.Value(QString("SELECT r.JournalTypeID FROM DataRow r WHERE r.DataRowID = ? AND r.LastVersion = ? AND r.Deleted = 0 "
                                                           "AND r.CancelsDataRowID IS NULL AND ") + ownModule + "AND " + visible, values);
             // Who may only read the casebook adds what is missing, but puts nothing in the place of what others read.
-            if (caseBook.isValid() && (call.Access(CaseBookID(caseBook.toInt())) > 1
+            if (caseBook.isValid() && (call.Access(CaseBookID(caseBook.toInt())) >= alChange
                                        || !store.Value("SELECT 1 FROM JournalCache WHERE DataRowID = ?", {rows.Int("DataRowID")}).isValid()))
                 store.Put("JournalCache", {{"DataRowID", rows.Int("DataRowID")}, {"Version", rows.Int("Version")}, {"Data", rows.Bytes("Data")}});
         }

@@ -44,7 +44,7 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         if (unit != call.unit)
-            throw ServerError(121);
+            throw ServerError(erNoAccessToUnit);
         patient = ReadCaseBook(server_, call, text, caseBook, patient);
         store.Insert("CasebookImport", {{"ImportID", store.NextID("ImportID")}, {"Imported", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit}, {"PatientID", patient},
                                         {"JournalTypeID", caseBook}, {"ImportedFrom", sender}});

@@ -47,7 +47,7 @@ public:
         Call call(store, ticket, miReport);
         const QString text = FindQuery(store.Value("SELECT ExecSQL FROM PluginReport WHERE PluginReportID = ?", {pluginReport.toUpper()}).toString(), query);
         if (text.isEmpty())
-            throw ServerError(118);
+            throw ServerError(erNoAccessToReport);
         QHash<QString, QString> given;
         for (const QString &line : parameters.split('\n'))
             given[line.section('=', 0, 0).trimmed().toLower()] = line.section('=', 1).trimmed();
@@ -60,7 +60,7 @@ public:
         for (auto part = parts.globalMatch(text); part.hasNext();) {
             const auto match = part.next();
             if (match.captured() == ";")
-                throw ServerError(118);
+                throw ServerError(erNoAccessToReport);
             if (!match.hasCaptured(1))
                 continue;
             select += text.mid(end, match.capturedStart() - end) + '?';
@@ -73,7 +73,7 @@ public:
             else if (const QString value = given.value(name); !value.isEmpty())
                 values << value;
             else
-                throw ServerError(3);
+                throw ServerError(erNotEnoughParameters);
         }
         return store.Read(select + text.mid(end), values);
     }
@@ -95,7 +95,7 @@ public:
     {
         Call call(store, ticket, miReport, Call::Write);
         if (!store.Run("UPDATE PluginReport SET CustomSettings = ? WHERE PluginReportID = ?", {setting.toString(), pluginReport.toUpper()}))
-            throw ServerError(118);
+            throw ServerError(erNoAccessToReport);
         call.Commit();
     }
 
@@ -103,7 +103,7 @@ private:
     int ChangeTestPatients(const Ticket &ticket, const char *statement, PatientID patient)
     {
         Call call(store, ticket, miReport, Call::Write);
-        call.NeedAdminLevel(1);
+        call.NeedAdminLevel(adLocal);
         const int count = store.Run(statement, {patient});
         call.Commit();
         return count;

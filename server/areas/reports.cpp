@@ -54,10 +54,10 @@ public:
     void SaveReportDef(const Ticket &ticket, const Recordset &definition) override
     {
         Call call(store, ticket, 0, Call::Write);
-        call.NeedAdminLevel(2);
+        call.NeedAdminLevel(adSystem);
         const QVariant item = store.Value("SELECT ReportItemID FROM ReportItem WHERE ReportNameFold = ?", {Store::Fold(OneText(definition, u"ReportName"))});
         if (!item.isValid())
-            throw ServerError(118);
+            throw ServerError(erNoAccessToReport);
         call.Apply("ReportDef", Modified(definition, call.now), {{"ReportItemID", item.toInt()}});
         call.Commit();
     }
@@ -71,7 +71,7 @@ public:
     void SaveReportDefByGUID(const Ticket &ticket, const Recordset &definition) override
     {
         Call call(store, ticket, 0, Call::Write);
-        call.NeedAdminLevel(1);
+        call.NeedAdminLevel(adLocal);
         for (Recordset rows = definition; !rows.Eof(); rows.Next())
             store.Put("PluginReportTemplate", {{"PluginReportID", rows.Text("PluginReportID")}, {"TemplateName", rows.Text("TemplateName")}, {"Modified", call.now},
                                                {"Template", rows.Bytes("Template")}});
@@ -84,11 +84,11 @@ public:
     void SaveForm(const Ticket &ticket, const Recordset &form) override
     {
         Call call(store, ticket, 0, Call::Write);
-        call.NeedAdminLevel(2);
+        call.NeedAdminLevel(adSystem);
         call.Apply("DocForm", Modified(form, call.now));
         for (int row = 0; row < form.RowCount(); ++row)     // one that documents use is only put out of use
             if (form.State(row) == RowState::Deleted && store.Value("SELECT 1 FROM DocForm WHERE DocFormID = ?", {form.ValueAt(row, form.Field(u"DocFormID")).toInt()}).isValid())
-                throw ServerError(1, "DocForm");
+                throw ServerError(erNoRecordAffected, "DocForm");
         call.Commit();
     }
 
@@ -104,10 +104,10 @@ public:
         return Rows(ticket, "SELECT AddressType, CareOf, Address1, Address2, ZipCode, City, District, State, Country, CityCode, DistrictCode, StateCode, PhoneNumber AS AddressPhone "
                             "FROM PatientAddress WHERE PatientID = ? AND Active = 1", {patient});
     }
-    Recordset GetPatientWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return InForce(ticket, patient, caseBook, 30, {}); }
+    Recordset GetPatientWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return InForce(ticket, patient, caseBook, rcWarning, {}); }
     Recordset GetPatientAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return InForce(ticket, patient, caseBook, 90, {{"Category", FieldType::String, 1}});
+        return InForce(ticket, patient, caseBook, rcAttention, {{"Category", FieldType::String, 1}});
     }
     Recordset GetUser(const Ticket &ticket, AnyUserID user) override
     {
@@ -160,7 +160,7 @@ private:
     }
 
     // Printouts warn of what holds for the patient now; a clinic without that kind of record has none.
-    Recordset InForce(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int recordClass, const QList<FieldDef> &more)
+    Recordset InForce(const Ticket &ticket, PatientID patient, CaseBookID caseBook, RecordClassNumber recordClass, const QList<FieldDef> &more)
     {
         Recordset current(QList<FieldDef>{{"DataRowID", FieldType::Integer}, {"DataDate", FieldType::DateTime}, {"Text", FieldType::String, 40},
                                           {"ATCCode", FieldType::String, 8}, {"ATCCodeDesc", FieldType::String, 100}, {"Comment", FieldType::Memo}} + more);

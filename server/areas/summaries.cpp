@@ -7,11 +7,12 @@ void RefuseSecond(Call &call, DataRowID id, int)
 {
     if (call.store.Value("SELECT 1 FROM DataRow r JOIN DataRow o ON o.PatientID = r.PatientID AND o.RecordClass = r.RecordClass AND o.JournalTypeID = r.JournalTypeID "
                          "AND o.UnitID = r.UnitID AND o.DataRowID <> r.DataRowID AND o.Deleted = 0 WHERE r.DataRowID = ?", {id}).isValid())
-        throw ServerError(64);
+        throw ServerError(erSecondSummary);
 }
 
 constexpr TableColumn columns[] = {Memo("Text")};
-constexpr RecordClass summary{10 * miSummary, "Summary", "{17991670-FC8A-4C3D-9427-7C16F07744B0}", 0, columns, {}, nullptr, RefuseSecond};
+constexpr RecordClass summary{.number = rcSummary, .table = "Summary", .classID = "{17991670-FC8A-4C3D-9427-7C16F07744B0}",
+                              .columns = columns, .maySave = RefuseSecond};
 }
 
 void AddSummaries(Server &server)

@@ -5,14 +5,16 @@
 
 namespace {
 constexpr TableColumn symbolColumns[] = {Text("Name", 50), Blob("Image"), Memo("Comment")};
-constexpr RecordClass symbol{10 * miSymbol, "Symbol", "{7C81BDF2-747D-4543-94D3-FEBB6DEAD0E4}", 0, symbolColumns};
+constexpr RecordClass symbol{.number = rcSymbol, .table = "Symbol", .classID = "{7C81BDF2-747D-4543-94D3-FEBB6DEAD0E4}",
+                             .columns = symbolColumns};
 constexpr Table tables[] = {
     {"SymbolItem", {Key(Int("SymbolID")), Text("Name", 50), Blob("Image"), Memo("Description")}},
     {"JournalTypeSymbol", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(Ref(Int("SymbolID"), "SymbolItem")), Int("SortOrder")}},
 };
 constexpr TableColumn heredityColumns[] = {Ref(OrNull(Int("Heredity")), "Term"), Text("HeredityText", 100), Bool("Mother"), Bool("Father"), Bool("Sibling"), Bool("OtherRelative"),
                                            Memo("OtherRelativeText"), Bool("OtherRisk"), Memo("Comment")};
-constexpr RecordClass heredity{10 * miHeredity, "Heredity", "{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}", 0, heredityColumns};
+constexpr RecordClass heredity{.number = rcHeredity, .table = "Heredity", .classID = "{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}",
+                               .columns = heredityColumns};
 
 class SymbolServer : public ServerOf<ISymbol, IHeredity> {
 public:

@@ -9,13 +9,16 @@ constexpr char warningTable[] = "Warning", attentionTable[] = "Attention";
 template<const char *table> void NeedTextOrCode(Call &call, DataRowID id, int version)
 {
     if (!call.store.Value(QString("SELECT 1 FROM %1 WHERE DataRowID = ? AND Version = ? AND (COALESCE(Text, '') <> '' OR COALESCE(ATCCode, '') <> '')").arg(table), {id, version}).isValid())
-        throw ServerError(62);
+        throw ServerError(erTextOrATCCodeRequired);
 }
 
 constexpr TableColumn warningColumns[] = {Text("Text", 40), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
-constexpr RecordClass warning{30, warningTable, "{91E21717-56A3-4135-8498-ED7F69027940}", 38, warningColumns, {}, nullptr, NeedTextOrCode<warningTable>};
+constexpr RecordClass warning{.number = rcWarning, .table = warningTable, .classID = "{91E21717-56A3-4135-8498-ED7F69027940}",
+                              .canceledError = erWarningCanceled, .columns = warningColumns, .maySave = NeedTextOrCode<warningTable>};
 constexpr TableColumn attentionColumns[] = {Text("Category", 1), Text("Text", 40), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
-constexpr RecordClass attention{90, attentionTable, "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}", 61, attentionColumns, {}, nullptr, NeedTextOrCode<attentionTable>};
+constexpr RecordClass attention{.number = rcAttention, .table = attentionTable, .classID = "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}",
+                                .canceledError = erAttentionCanceled, .columns = attentionColumns,
+                                .maySave = NeedTextOrCode<attentionTable>};
 
 Recordset Current(Store &store, const Ticket &ticket, const RecordClass &type, PatientID patient, CaseBookID caseBook, int limit)
 {

@@ -50,7 +50,7 @@ public:
                 if (!stored.IsEmpty()) {
                     NeedAccess(call, stored.Get<CaseBookID>("JournalTypeID"), stored.Get<UnitID>("UnitID"));
                     if (stored.Int("PatientID") != patientID)
-                        throw ServerError(20);
+                        throw ServerError(erPatientChanged);
                     if (notes.State(row) == RowState::Changed && !notes.IsWritten(row, caseBook))      // stays as it is
                         forCaseBook = stored.Get<CaseBookID>("JournalTypeID");
                     if (notes.State(row) == RowState::Changed && !notes.IsWritten(row, unit))
@@ -60,10 +60,10 @@ public:
             if (notes.State(row) == RowState::Deleted)
                 continue;
             if (patientID <= 0)
-                throw ServerError(53);
+                throw ServerError(erPatientMissing);
             const bool hasCaseBook = forCaseBook || forCaseBook == patientAdministration;
             if (hasCaseBook == bool(forUnit))
-                throw ServerError(hasCaseBook ? 44 : 43);
+                throw ServerError(hasCaseBook ? erBothUnitAndCaseBook : erNeitherUnitNorCaseBook);
             NeedAccess(call, forCaseBook, forUnit);
         }
         const Applied saved = store.Apply("Note", notes, {}, {{"CreatedBy", call.userData}, {"CreatedDate", call.now}});

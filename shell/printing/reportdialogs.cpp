@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "core/base/dates.h"
+#include "core/facade/errors.h"
 #include "core/facade/report.h"
 #include "core/session/party.h"
 
@@ -198,7 +199,7 @@ void TZVReportAdminDialog::Delete()
     try {
         Save(record);
     } catch (const FacadeError &error) {
-        if (mode_ != Forms || error.Number() != 1)
+        if (mode_ != Forms || error.Number() != erNoRecordAffected)
             throw;
         MessageDlgDefault(tr("Cannot delete form"), mtError, mbOK);
     }

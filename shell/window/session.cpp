@@ -1,6 +1,7 @@
 #include "shell/window/session.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/errors.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
 #include "framework/container.h"
@@ -83,7 +84,7 @@ void MainSession::GiveModulesTheirTurn()
             if (container)
                 container->TimerTick();
         } catch (const FacadeError &e) {
-            if (e.Number() == 13) {
+            if (e.Number() == erSessionEnded) {
                 TZVError::HandleServerError(e);
                 break;
             }

@@ -1,5 +1,6 @@
 #include "shell/window/unitviews.h"
 #include "controls/layout.h"
+#include "core/facade/errors.h"
 #include "core/facade/frameset.h"
 #include "framework/container.h"
 #include "framework/module.h"
@@ -94,7 +95,7 @@ void UnitViews::ApplyUnits(const TZVDropDownButton &button, bool isPrivate)
         container.SaveCaseBookUnitPrivacy();
     } catch (const FacadeError &e) {
         units = before;
-        if (e.Number() == 15)
+        if (e.Number() == erNoReadAccess)
             party.reasonGiven = false;          // it holds for a day only: the next time he is asked again
         throw;
     }
@@ -129,7 +130,7 @@ void UnitViews::Restore(TZVFramesetContainer &container)
     try {
         container.SaveCaseBookUnitPrivacy();
     } catch (const FacadeError &e) {
-        if (e.Number() != 15)
+        if (e.Number() != erNoReadAccess)
             throw;
         party.reasonGiven = false;
         party.privateUnits.clear();

@@ -5,7 +5,7 @@
 namespace {
 // Twenty fields with those that all records have.
 constexpr TableColumn columns[] = {Text("Text", 40)};
-constexpr RecordClass finding{29, "Finding", "", 60, columns};
+constexpr RecordClass finding{29, "Finding", "", erDiagnosisCanceled, columns};
 }
 
 class BenchServer : public QObject {

@@ -82,7 +82,7 @@ private slots:
     {
         QFETCH(int, number);
         Answers answers;
-        Throw(ServerError(number));
+        Throw(ServerError(ErrorNumber(number)));
         QCOMPARE(answers.texts, QStringList{(number == 15 ? "You dont have read access" : ServerErrorText(number)) + " ErrCode=" + QString::number(number)});
         QTEST(QFileInfo::exists(log_), "report");
     }

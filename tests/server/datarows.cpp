@@ -8,9 +8,9 @@ constexpr ChildTable children[] = {{"FindingItem", "ItemID", itemColumns}};
 void MayDelete(Call &call, DataRowID id)
 {
     if (call.store.Value("SELECT Name FROM Finding WHERE DataRowID = ? AND Version = 1", {id}) == "Kept")
-        throw ServerError(80);
+        throw ServerError(erHasLinkedDocuments);
 }
-constexpr RecordClass finding{29, "Finding", "{00000000-0000-0000-0000-000000000020}", 60, columns, children, MayDelete};
+constexpr RecordClass finding{29, "Finding", "{00000000-0000-0000-0000-000000000020}", erDiagnosisCanceled, columns, children, {}, MayDelete};
 
 // One call of a user at a unit; committed when it succeeds.
 class Caller {

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr TableColumn columns[] = {Text("Name", 100), Memo("Comment")};
-constexpr RecordClass finding{200, "TestFinding", "", 60, columns};
+constexpr RecordClass finding{209, "TestFinding", "", erDiagnosisCanceled, columns};
 const PatientID per(4711), provsson(601);
 const CaseBookID general(7);
 
@@ -68,7 +68,7 @@ private slots:
             Recordset rows = journal->GetJournal(ticket, per, general);
             return rows.Locate("DataRowID", row) ? rows.Value("Data") : QVariant("no row");
         };
-        const DataRowID ended = clinic.Add(200, {{"Name", "Ended"}});
+        const DataRowID ended = clinic.Add(finding.number, {{"Name", "Ended"}});
         {
             Call call(clinic.store, anna, 20, Call::Write);
             DataRows(call).Cancel(finding, ended, 1, call.user, Now(), "Over");
@@ -104,7 +104,7 @@ private slots:
         SampleClinic clinic([](Server &server) { server.Add(finding); });
         const auto journal = CoJournal::CreateRemote("localhost");
         const Ticket anna = clinic.Login("anna");
-        const DataRowID ended = clinic.Add(200, {{"Name", "Ended"}});
+        const DataRowID ended = clinic.Add(finding.number, {{"Name", "Ended"}});
         {
             Call call(clinic.store, anna, 20, Call::Write);
             DataRows(call).Cancel(finding, ended, 1, call.user, Now(), "Over");

@@ -1,6 +1,7 @@
 #include "modules/patients/address/address_settings.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/address.h"
+#include "core/facade/errors.h"
 
 TZVAddressSettingsFrame::TZVAddressSettingsFrame(QWidget *parent)
     : RecordSettings(parent, tr("Addresses")), groups_(new TZVAddressGroup), btnEdit(ui::button("btnEdit", tr("&Edit"))), btnDelete(ui::button("btnDelete", tr("&Delete")))
@@ -92,8 +93,7 @@ void TZVAddressSettingsFrame::DeleteGroup()
         group.Delete();
         StoreGroup(group);
     } catch (const FacadeError &error) {
-        constexpr int hasAddresses = 1;
-        if (error.Number() != hasAddresses)
+        if (error.Number() != erNoRecordAffected)
             throw;
         MessageDlgDefault(tr("Cannot delete group. Remove all addresses in address group first."), mtError, mbOK);
     }

@@ -34,7 +34,7 @@ private slots:
         server.Publish(asked, {{"Greet", "s", "s", [&](const BusCall &call) { call.Answer(call.Text(0) + server.Call(call.Sender(), asking, "Name", {5}).toString()); }},
                                {"Hear", "vay", "", [&](const BusCall &call) { heard = call.Argument(0).toString() + call.Argument(1).toByteArray(); }},
                                {"Later", "", "b", [&](const BusCall &call) { QTimer::singleShot(50, &server, [call] { call.Answer(true); }); }},
-                               {"Refuse", "", "", [](const BusCall &) { throw ServerError(15); }},
+                               {"Refuse", "", "", [](const BusCall &) { throw ServerError(erNoReadAccess); }},
                                {"Forget", "", "i", [](const BusCall &) {}},
                                {"Count", "", "i", {}, [] { return 3; }}});
         QCOMPARE(client.Call("zarvik.Test", asked, "Greet", {"Åsa "}).toString(), "Åsa <5>");

@@ -3,7 +3,7 @@
 
 namespace {
 constexpr TableColumn columns[] = {Text("Name", 100), Memo("Comment")};
-constexpr RecordClass finding{29, "TestFinding", "{00000000-0000-0000-0000-0000000000F1}", 60, columns};
+constexpr RecordClass finding{29, "TestFinding", "{00000000-0000-0000-0000-0000000000F1}", erDiagnosisCanceled, columns};
 }
 
 OpenCaseBook::OpenCaseBook(const std::function<void(Server &server)> &more)
