@@ -96,6 +96,8 @@ int main(int argc, char **argv)
     const SecondClickGuard secondClicks;
     TZVFramesetColor::desktop = app.palette();
     SetLook(MakeScheme(csZRK, app.palette()));
+    app.setWindowIcon(Icon("zrk"));
+    app.setDesktopFileName("zrk");
     RegisterModules();
     ConnectDialogs();
     const SingleInstance instance;

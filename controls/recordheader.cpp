@@ -9,7 +9,20 @@
 
 TfrmNotatInfo::TfrmNotatInfo(QWidget *parent) : QWidget(parent)
 {
-    auto *line = new QHBoxLayout(this);
+    auto *lines = new QVBoxLayout(this);
+    lines->setContentsMargins(0, 0, 0, 0);
+    lines->setSpacing(0);
+    lblImported_ = new QLabel;
+    lblImported_->setObjectName("lblImportedFrom");
+    lblImported_->setTextFormat(Qt::PlainText);
+    lblImported_->setWordWrap(true);
+    lblImported_->setContentsMargins(12, 5, 12, 0);
+    lblImported_->hide();
+    lines->addWidget(lblImported_);
+    auto *values = new QWidget;
+    values->setFixedHeight(46);
+    lines->addWidget(values);
+    auto *line = new QHBoxLayout(values);
     line->setContentsMargins(12 - TZVDropFormLabel::margin, 5, 12, 3);
     line->setSpacing(24);
     auto add = [&](const char *name, const QString &caption) {
@@ -36,7 +49,7 @@ TfrmNotatInfo::TfrmNotatInfo(QWidget *parent) : QWidget(parent)
     }
     on(lblVersion_, &DropControl::PopUp, this, &TfrmNotatInfo::ShowVersions);
     on(lblSign_, &DropControl::PopUp, this, &TfrmNotatInfo::ShowSignatures);
-    setFixedHeight(46);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     hide();
 }
 
@@ -55,6 +68,9 @@ void TfrmNotatInfo::LoadFromRecordset(const Recordset &row)
     created_ = moment("Created");
     createdBy_ = UserDataID(number("CreatedBy"));
     signState_ = GetSignStateImageIndex(version_, number("FirstSignedVersion"), number("SignedBy"), number("Draft"));
+    // The values below it tell only who has filed it here.
+    lblImported_->setText(row.HasField(u"ImportedFrom") ? row.Text("ImportedFrom") : QString());
+    lblImported_->setVisible(!lblImported_->text().isEmpty());
     changed_ = false;
     versions_ = {};
     if (row_) {

@@ -48,6 +48,7 @@ private:
 
     const TZVParty *party_ = nullptr;
     TZVDropFormLabel *lblDate_, *lblLiable_, *lblUnit_, *lblCaseBook_, *lblVersion_, *lblSign_;
+    QLabel *lblImported_;
     std::function<void()> onChange_, onDateChange_, onVersionChange_;
     Recordset versions_;
     DataRowID row_;

@@ -30,8 +30,11 @@ std::vector<Token> Split(const QString &code)
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     std::vector<Token> tokens;
     int line = 1;
+    if (!code.isValidUtf16())           // once, and not the whole script again for each word
+        Fail(line, "no text");
     for (qsizetype at = 0; at < code.size();) {
-        const auto match = parts.match(code, at, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption);
+        const auto match = parts.match(code, at, QRegularExpression::NormalMatch,
+                                       QRegularExpression::AnchorAtOffsetMatchOption | QRegularExpression::DontCheckSubjectStringMatchOption);
         if (!match.hasMatch())
             Fail(line, "unknown sign " + code.mid(at, 1));
         const QString text = match.captured();

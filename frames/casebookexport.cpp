@@ -279,12 +279,20 @@ void TZVExport::SendCaseBook()
             MessageDlgDefault(tr("The selected pupil does not have an school attendance."), mtInformation, mbOK);
             return accept();
         }
+        TModalResult withPrivate = mrNo;
+        if (const int count = CoJournalExport::CreateRemote(host)->CountPrivateEntries(ticket, GetCaseBookID(), patient.patientID, GetModuleList()))
+            withPrivate = MessageDlgHelp(tr("Private entries in the casebook of %1: %2.\nDo you want to send them too?")
+                                             .arg(FrameData()->LoadPatient(patient.patientID).name, QString::number(count)),
+                                         mtConfirmation, mbYes | mbNo | mbCancel, {}, mbNo);
+        if (withPrivate == mrCancel)
+            return;
         if (kind_ == 'S')
             endings.End([=] { return CoClassAdmin::CreateRemote(host)->GetPupilAttendance(ticket, patient.attendanceID); },
                         [=](const Recordset &row) { CoClassAdmin::CreateRemote(host)->SaveSchoolTransfer(ticket, row); }, true);
         else if (kind_ == 'C')
             EndChildCare(patient, endings);
-        CoJournalExport::CreateRemote(host)->SendCaseBook(ticket, GetCaseBookID(), patient.patientID, GetModuleList(), address_, person_, FrameData()->unitID, comment);
+        CoJournalExport::CreateRemote(host)->SendCaseBook(ticket, GetCaseBookID(), patient.patientID, GetModuleList(), address_, person_,
+                                                          FrameData()->unitID, comment, withPrivate == mrYes);
         endings.Keep();
         fields_.removeFirst();          // after an error the others can be sent again, this one is not
     }

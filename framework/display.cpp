@@ -14,8 +14,7 @@ template<class Address> static int BindLocal(int fd, const Address &local, in_po
 {
     const int result = int(syscall(SYS_bind, fd, &local, sizeof local));
     if (result == 0 && port)
-        fprintf(stderr, "The window is served at 127.0.0.1:%d without a password: no other computer reaches it, but every user of this one "
-                        "can see it and work in it.\n", ntohs(port));
+        fprintf(stderr, "The window is served at 127.0.0.1:%d, to every user of this computer and to no other.\n", ntohs(port));
     return result;
 }
 

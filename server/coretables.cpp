@@ -125,7 +125,7 @@ constexpr Table dataRowTables[] = {
      {Key(Int("DataRowID")), Int("RecordClass"), Int("ModuleID"), patientID, casebookID, unitID, Int("LastVersion"), Int("FirstSignedVersion"),
       Bool("Private"), Bool("Deleted"), OrNull(Int("DeletedBy")), Time("DeletedDate"), Ref(OrNull(Int("CancelDataRowID")), "DataRow"),
       Ref(OrNull(Int("CancelsDataRowID")), "DataRow"), OrNull(Int("CanceledBy")), Time("CanceledDate"), Ref(Int("OwnerID"), "UserAccount"),
-      Int("SignState"), Bool("Countersigned")},
+      Int("SignState"), Bool("Countersigned"), Memo("ImportedFrom")},
      {"PatientID, RecordClass", "OwnerID, SignState", "UnitID, SignState"}},
     {"DataRowVersion",
      {Key(dataRowID), Key(Int("Version")), Time("Created"), createdBy, Time("DataDate"), Bool("UseTime"), Bool("Draft"), Int("OwnedBy"),

@@ -133,7 +133,7 @@ Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, con
     QString select = QString("SELECT ") + rowFields + cancelFields + ClassFields(type);
     if (!more.fields.isEmpty())
         select += ", " + more.fields;
-    select += QString(" FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID JOIN %1 c ON c.DataRowID = v.DataRowID AND c.Version = v.Version %2 WHERE ")
+    select += QString(", r.ImportedFrom FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID JOIN %1 c ON c.DataRowID = v.DataRowID AND c.Version = v.Version %2 WHERE ")
                   .arg(type.table, more.joins);
     if (!more.where.isEmpty())
         select += '(' + more.where + ") AND ";
@@ -277,7 +277,7 @@ DataRowID DataRows::SaveNew(const RecordClass &type, const Content &content, int
         && !store.Value("SELECT 1 FROM JournalTypeModule WHERE JournalTypeID = ? AND ModuleID = ?", {casebook, type.Module()}).isValid())
         throw ServerError(erInsufficientRights);
     const QVariant isPrivate = content.IsWritten("Private") ? content("Private") : store.Value("SELECT Private FROM Patient WHERE PatientID = ?", {patient});
-    const bool isSigned = IsSigned(content), draft = !isSigned && content("Draft").toBool();
+    const bool isSigned = IsSigned(content, owner), draft = !isSigned && content("Draft").toBool();
     store.Insert("DataRow", {{"DataRowID", id}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", patient}, {"JournalTypeID", casebook},
                              {"UnitID", unit}, {"LastVersion", 1}, {"FirstSignedVersion", int(isSigned)}, {"Private", isPrivate.toInt() != 0},
                              {"OwnerID", owner}, {"SignState", SignState(isSigned, draft)}});
@@ -313,16 +313,17 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
     const UserID owner = call_.User(ownedBy);
     if (owner != stored.owner && !call_.WorksAt(owner, stored.unit))
         throw ServerError(erOwnerNoWriteAccess);
-    const bool isSigned = IsSigned(content), draft = !isSigned && content("Draft").toBool();
+    const bool isSigned = IsSigned(content, owner), draft = !isSigned && content("Draft").toBool();
     const int version = stored.version + 1;
+    // What was only read is not written back: somebody may have marked the record since.
+    if (content.IsWritten("Private"))
+        SetPrivate(stored.id, content("Private").toBool());
     // Locks the record. Whoever was faster has made this version already.
-    if (!store.Run("UPDATE DataRow SET LastVersion = LastVersion + 1, Private = ?, OwnerID = ?, SignState = ?, Countersigned = 0, "
+    if (!store.Run("UPDATE DataRow SET LastVersion = LastVersion + 1, OwnerID = ?, SignState = ?, Countersigned = 0, "
                    "FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                    "WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0",
-                   {content("Private").toBool(), owner, SignState(isSigned, draft), isSigned ? version : 0, stored.id, stored.version}))
+                   {owner, SignState(isSigned, draft), isSigned ? version : 0, stored.id, stored.version}))
         throw ServerError(erModifyNotLastVersion);
-    if (stored.canceledBy)      // the row that tells of its end hides and shows with it
-        store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {content("Private").toBool(), stored.canceledBy});
     WriteVersion(type, stored.id, version, content, ownedBy, draft, isSigned);
     if (isSigned)
         AddSignature(stored.id, version, owner == call_.user ? "S" : "F");
@@ -334,6 +335,16 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
                   {stored.id, stored.version});
     }
     store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {stored.id});
+}
+
+void DataRows::SetPrivate(DataRowID id, bool isPrivate)
+{
+    Store &store = call_.store;
+    if (!store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ? AND (Private <= ? OR UnitID = ? OR OwnerID = ?)",
+                   {isPrivate, id, isPrivate, call_.unit, call_.user}))
+        throw ServerError(erNoWriteAccess);
+    // A statement of its own: the record may have been discontinued while the first one waited.
+    store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = (SELECT x.CancelDataRowID FROM DataRow x WHERE x.DataRowID = ?)", {isPrivate, id});
 }
 
 void DataRows::WriteVersion(const RecordClass &type, DataRowID id, int version, const Content &content, AnyUserID ownedBy, bool draft, bool isSigned)
@@ -350,13 +361,12 @@ void DataRows::WriteVersion(const RecordClass &type, DataRowID id, int version, 
 
 // A signature that merely came back from an earlier version does not count. It is given in the caller's own name, also when the
 // client names the owner, for whom the caller may sign.
-bool DataRows::IsSigned(const Content &content)
+bool DataRows::IsSigned(const Content &content, UserID owner)
 {
     const int by = content.IsWritten("SignedBy") ? content("SignedBy").toInt() : 0;
     if (by <= 0)
         return false;
-    const UserID signer = call_.User(UserDataID(by));
-    if (signer != call_.user && !call_.MaySignFor(signer))
+    if (!MaySign(call_.User(UserDataID(by))) || !MaySign(owner))
         throw ServerError(erMayNotSign);
     return true;
 }
@@ -382,6 +392,8 @@ void DataRows::Sign(const RecordClass &type, DataRowID id, int version)
         throw ServerError(erMayNotSign);
     if (store.Run("UPDATE DataRow SET SignState = ?, FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                   "WHERE DataRowID = ? AND LastVersion = ? AND SignState <> ?", {ssSigned, version, stored.id, version, ssSigned})) {
+        if (!MaySign(stored.owner))     // only here is it certain that it was unsigned; the error takes the change back
+            throw ServerError(erMayNotSign);
         const SqlValues signature{call_.userData, call_.now};
         store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ?, Draft = 0 WHERE DataRowID = ? AND Version = ?", signature + SqlValues{stored.id, version});
         AddSignature(stored.id, version, stored.owner == call_.user ? "S" : "F");
@@ -442,8 +454,9 @@ void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUse
         written.Set("EndDate", *endDate);
     written.Post();
     AddVersion(type, stored, {written, 0, &old});
+    const int isPrivate = store.Value("SELECT Private FROM DataRow WHERE DataRowID = ?", {stored.id}).toInt();      // now that it is locked
     store.Insert("DataRow", {{"DataRowID", next}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", stored.patient},
-                             {"JournalTypeID", stored.casebook}, {"UnitID", stored.unit}, {"LastVersion", 1}, {"Private", old.Bool("Private")},
+                             {"JournalTypeID", stored.casebook}, {"UnitID", stored.unit}, {"LastVersion", 1}, {"Private", isPrivate},
                              {"CancelsDataRowID", stored.id}, {"OwnerID", person}, {"SignState", ssNotNeeded}});
     store.Insert("DataRowVersion", {{"DataRowID", next}, {"Version", 1}, {"Created", call_.now}, {"CreatedBy", call_.userData}, {"DataDate", date},
                                     {"OwnedBy", personData}});

@@ -33,6 +33,9 @@ public:
     void Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,
                 const std::optional<QString> &endDate = {});            // of records that have one
 
+    // A record of any class that the caller may change, with the row that tells of its end. Only its unit or its owner takes the mark away.
+    void SetPrivate(DataRowID id, bool isPrivate);
+
     // For interfaces that take one record at a time; each has a number of its own for this.
     static void RefuseMultiple(const Recordset &rows, ErrorNumber error);
 
@@ -52,7 +55,8 @@ private:
     DataRowID SaveChanged(const RecordClass &type, const Recordset &rows, int row);
     void AddVersion(const RecordClass &type, const Stored &stored, const Content &content);
     void WriteVersion(const RecordClass &type, DataRowID id, int version, const Content &content, AnyUserID ownedBy, bool draft, bool isSigned);
-    bool IsSigned(const Content &content);
+    bool IsSigned(const Content &content, UserID owner);
+    bool MaySign(UserID owner) { return owner == call_.user || call_.MaySignFor(owner); }
     void AddSignature(DataRowID id, int version, const char *kind);
     void OnePatient(PatientID patient);
 

@@ -26,7 +26,7 @@ public:
     {
         folder_ = QFileInfo(fileName).dir();
         QJsonParseError error;
-        const QByteArray text = Bytes(fileName);
+        const QByteArray text = Bytes(QFileInfo(fileName).absoluteFilePath());
         const QJsonObject content = QJsonDocument::fromJson(text, &error).object();
         if (error.error != QJsonParseError::NoError)
             throw Error(QString("%1, line %2: %3").arg(fileName).arg(text.left(error.offset).count('\n') + 1).arg(error.errorString()));
@@ -36,15 +36,15 @@ public:
         ForEach(fileName, "records", content["records"].toArray(), [&](const QJsonObject &record) { LoadRecord(record); });
     }
 
-    // Ids that the program gives later begin above those that were written.
-    void Finish()
+private:
+    // Ids that are given from now on begin above one that a file has written.
+    void Taken(const TableColumn &counter, int id)
     {
-        for (auto key = highest_.begin(); key != highest_.end(); ++key)
-            store_.Run("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = excluded.Value WHERE NextID.Value < excluded.Value",
-                       {key.key(), key.value()});
+        if (id >= counter.firstID)
+            store_.Run("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = excluded.Value "
+                       "WHERE NextID.Value < excluded.Value", {counter.name, id});
     }
 
-private:
     template<class F> void ForEach(const QString &fileName, const QString &what, const QJsonArray &items, F load)
     {
         for (int i = 0; i < items.size(); ++i) {
@@ -92,6 +92,8 @@ private:
         if (!table)
             throw Error("No such table");
         if (row.contains("Password")) {
+            if (row["Password"].toString().isEmpty())
+                throw Error("Write a first password");
             row["PasswordHash"] = HashPassword(row["Password"].toString());
             row.remove("Password");
         }
@@ -108,8 +110,8 @@ private:
         if (const TableColumn *counter = table->Counter()) {
             if (!row.contains(counter->name))
                 columns.emplace_back(counter->name, store_.NextID(counter->name));
-            else if (const int id = row[counter->name].toInt(); id >= counter->firstID)
-                highest_[counter->name] = std::max(highest_.value(counter->name), id);
+            else
+                Taken(*counter, row[counter->name].toVariant().toInt());
         }
         store_.Put(name.toLatin1(), columns);
     }
@@ -122,10 +124,18 @@ private:
         Call call(store_, UserID(record["user"].toInt()), UnitID(record["unit"].toInt()));
         DataRows rows(call);
         const DataRowID id(record["id"].toInt());
+        const PatientID patient(record["patient"].toInt());
+        const CaseBookID casebook(record["casebook"].toInt());
+        if (!id)
+            throw Error("A record needs an id above 0");
+        const Recordset there = store_.Read("SELECT RecordClass, PatientID, JournalTypeID, CancelsDataRowID FROM DataRow WHERE DataRowID = ?", {id});
+        if (!there.IsEmpty() && (there.Int(0) != type.number || there.Get<PatientID>(1) != patient || there.Get<CaseBookID>(2) != casebook || !there.IsNull(3)))
+            throw Error(QString("The id %1 is that of a record of another patient, casebook or class").arg(id.value));
+        Taken(*server_.Tables().Get("DataRow").Counter(), id.value);
         Recordset main = rows.Get(type, id);        // the same id again is its next version
         const bool isNew = main.IsEmpty();
         if (isNew)
-            main = rows.New(type, PatientID(record["patient"].toInt()), CaseBookID(record["casebook"].toInt()), call.unit);
+            main = rows.New(type, patient, casebook, call.unit);
         Write(main, fields);
         QList<Recordset> children;
         const QJsonArray lists = record["children"].toArray();
@@ -168,8 +178,12 @@ private:
     const int weeks_;
     int schoolYear_ = 0;
     QDir folder_;
-    QMap<QString, int> highest_;
 };
+
+bool IsSample(Store &store)
+{
+    return SystemSetting(store, "Server").value("Sample") == "1";
+}
 
 void Load(Server &server, Store &store, const QStringList &files, int weeks, bool onlyIntoEmpty)
 {
@@ -179,10 +193,13 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
             return store.Rollback();
         // Every clinic has it: links point to patient administration as to a casebook.
         store.Put("JournalType", {{"JournalTypeID", patientAdministration}, {"Name", "Patientadministration"}, {"Active", true}});
+        const bool wasSample = IsSample(store);
         Loader loader(server, store, weeks);
         for (const QString &file : files)
             loader.Load(file);
-        loader.Finish();
+        // Its users, whose password everybody knows, would stay in the real clinic.
+        if (wasSample && !IsSample(store))
+            throw Error("This store holds the sample clinic; move it away before a real one is set up");
         store.Commit();
     } catch (...) {
         store.Rollback();

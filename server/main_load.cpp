@@ -1,4 +1,5 @@
 #include "server/loader.h"
+#include "core/base/compress.h"
 
 // What a file can hold: each table with its columns.
 static void PrintTables(const Schema &schema)
@@ -11,6 +12,18 @@ static void PrintTables(const Schema &schema)
     }
 }
 
+// The file is only looked at: a Store would change its tables. What cannot be read is no sample.
+static bool IsSample(const QString &file)
+{
+    QSqlDatabase db = QSqlDatabase::addDatabase("QSQLITE");
+    db.setDatabaseName(file);
+    db.setConnectOptions("QSQLITE_OPEN_READONLY");
+    if (!db.open())
+        return false;
+    QSqlQuery setting("SELECT Setting FROM SystemSetting WHERE Name = 'Server'", db);
+    return setting.next() && QString::fromUtf8(Inflate(setting.value(0).toByteArray())).remove(' ').remove('\r').split('\n').contains("Sample=1");
+}
+
 int main(int argc, char **argv)
 {
     QCoreApplication app(argc, argv);
@@ -18,15 +31,18 @@ int main(int argc, char **argv)
     Server server;
     if (arguments.size() < 3) {
         printf("zrk-load SITE FILE... fills the store of a clinic before its first start, or adds to it.\n"
+               "zrk-load --is-sample STOREFILE ends with 0 when that file holds the sample clinic.\n"
                "SITE is \"localhost\" or the host of a PostgreSQL server. The files hold rows of these tables, and records:\n\n");
         PrintTables(server.Tables());
         return 2;
     }
     try {
+        if (arguments[1] == "--is-sample")
+            return IsSample(arguments[2]) ? 0 : 1;
         const std::unique_ptr<Store> store = server.OpenStore(arguments[1]);
         LoadFiles(server, *store, arguments.mid(2));
     } catch (const std::exception &e) {
-        fprintf(stderr, "zrk-load: %s. Nothing was changed.\n", e.what());
+        fprintf(stderr, "zrk-load: %s\nNothing was changed.\n", e.what());
         return 1;
     }
     return 0;

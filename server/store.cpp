@@ -67,6 +67,26 @@ SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
     return value;
 }
 
+enum class Trouble { Other, Lost, Busy, Full };
+
+Trouble TroubleOf(const QSqlError &error, bool postgres)
+{
+    const QString code = error.nativeErrorCode();
+    if (!postgres) {
+        enum { busy = 5, locked = 6, full = 13 };
+        const int number = code.toInt() & 0xFF;
+        return number == busy || number == locked ? Trouble::Busy : number == full ? Trouble::Full : Trouble::Other;
+    }
+    // Without a code it was not the server that answered. The others: the connection, a server that stops, our own long silence.
+    if (code.isEmpty() || code.startsWith("08") || code.startsWith("57P") || code == "25P03")
+        return Trouble::Lost;
+    return code == "55P03" || code == "40P01" ? Trouble::Busy : code == "53100" ? Trouble::Full : Trouble::Other;
+}
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(Store)
+};
+
 // Columns and values of a statement, with the folded twin of each text that has one.
 struct Written {
     Store &store;
@@ -191,6 +211,19 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
     failed_ = true;
     const QString reason = query.lastError().databaseText().section('\n', 0, 0);
     qWarning("Store: %s in: %s", qPrintable(reason), qPrintable(text.simplified().left(300)));
+    const QString unsaved = writes_ ? ' ' + Texts::tr("Nothing was saved.") : QString();
+    switch (TroubleOf(query.lastError(), postgres_)) {
+    case Trouble::Lost:
+        // The server may have done it, and only its answer is lost.
+        throw FacadeError(erNotConnected, Texts::tr("The connection to the server was lost.")
+                                              + (text == "COMMIT" ? ' ' + Texts::tr("Look whether it was saved before you save again.") : unsaved));
+    case Trouble::Busy:
+        throw FacadeError(erUndefined, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
+    case Trouble::Full:
+        throw FacadeError(erUndefined, Texts::tr("The disk that holds the records is full. Tell your administrator.") + unsaved);
+    case Trouble::Other:
+        break;
+    }
     throw FacadeError(erUndefined, ServerErrorText(erUndefined) + ": " + reason);
 }
 
@@ -433,6 +466,7 @@ void Store::Begin(bool write)
         statements_.clear();
     // A list made of several statements must be of one moment. SQLite sees to that by itself.
     const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN" : write ? "BEGIN" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
+    writes_ = write;
     QSqlQuery query(db_);
     if (!query.exec(begin)) {
         if (!postgres_)
@@ -441,7 +475,7 @@ void Store::Begin(bool write)
         statements_.clear();
         db_.close();
         if (!db_.open() || !(query = QSqlQuery(db_)).exec(begin))
-            throw ServerError(erNotConnected);
+            throw FacadeError(erNotConnected, ServerErrorText(erNotConnected) + (write ? ". " + Texts::tr("Nothing was saved.") : QString()));
     }
     open_ = true;
     failed_ = false;

@@ -86,6 +86,6 @@ private:
     QSqlDatabase db_;
     const Schema &schema_;
     const bool postgres_;
-    bool newer_ = false, open_ = false, failed_ = false;
+    bool newer_ = false, open_ = false, failed_ = false, writes_ = false;
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;
 };

@@ -6,6 +6,8 @@
 
 enum class ColumnType { Int, Bool, Real, Money, Time, Day, Text, Memo, Blob, Guid };
 
+enum class Carries { Nothing, Content, Picture };
+
 struct TableColumn {
     const char *name = nullptr;
     ColumnType type = ColumnType::Text;
@@ -15,6 +17,7 @@ struct TableColumn {
     int firstID = 0;                    // of a key: new rows take it from a counter that begins here
     const char *table = nullptr;        // the table it points to
     bool fromZero = false;              // 0 is the first of its numbers and not "none"
+    Carries carries = Carries::Nothing; // what a copy of the casebook has in place of the number
 };
 
 constexpr TableColumn Int(const char *name) { return {name, ColumnType::Int}; }
@@ -33,6 +36,12 @@ constexpr TableColumn FromZero(TableColumn c) { c.null = c.fromZero = true; retu
 constexpr TableColumn Key(TableColumn c, int firstID = 10000) { c.key = true; c.firstID = firstID; return c; }
 constexpr TableColumn Ref(TableColumn c, const char *table) { c.table = table; return c; }     // Ref(Int("PatientID"), "Patient")
 
+// A Ref whose row goes along in a copy of the casebook: at the other clinic the number would name another patient's file or sound. The
+// row is added there; a column DataRowID in it gets the record. Carried(Int("ContentID"), "DocumentContent")
+constexpr TableColumn Carried(TableColumn c, const char *table) { c.carries = Carries::Content; return Ref(c, table); }
+// The same for a register of pictures: a row that has the same blobs there is taken, else one is added that is not Active.
+constexpr TableColumn CarriedPicture(TableColumn c, const char *table) { c.carries = Carries::Picture; return Ref(c, table); }
+
 // constexpr Table vaccine{"Vaccine", {Key(Int("VaccineID")), Text("Name", 50), Ref(OrNull(Int("UnitID")), "Unit")}, {"Name", "UnitID, Name"}};
 struct Table {
     const char *name;
@@ -50,6 +59,7 @@ struct ChildTable {
     std::span<const TableColumn> columns;
     int firstID = 10000;                                // 0: whoever saves the rows numbers them
     std::initializer_list<const char *> indexes = {};   // as those of a Table
+    const char *keyPicture = nullptr;                   // the key is the number of a CarriedPicture of this table; with firstID 0
 };
 
 // A kind of versioned record of a casebook. Its table holds the key (DataRowID, Version) and its own columns; what all records
@@ -64,6 +74,10 @@ struct RecordClass {
     std::initializer_list<const char *> indexes = {};   // as those of a Table
     void (*mayDelete)(Call &call, DataRowID id) = nullptr;      // throws when the record has to stay
     void (*maySave)(Call &call, DataRowID id, int version) = nullptr;       // throws when what has just been written must not stand
+    // For a record that comes in another clinic's copy of the casebook, before it is saved.
+    void (*importing)(Recordset &row) = nullptr;                // changes what must not hold here, such as "to be phoned in"
+    // Of a class with one record to a casebook: adds the new one to that and answers its id; none when there is no such record yet.
+    DataRowID (*addImported)(Call &call, const Recordset &row, const QString &origin) = nullptr;
 
     constexpr int Module() const { return number / 10; }
 };

@@ -9,7 +9,7 @@ const char *TypeText(ColumnType type, bool postgres)
     case ColumnType::Real: return "DOUBLE PRECISION";
     case ColumnType::Money: return "BIGINT";
     case ColumnType::Blob: return postgres ? "BYTEA" : "BLOB";
-    default: return "TEXT";
+    default: return postgres ? "TEXT COLLATE \"C\"" : "TEXT";       // byte by byte, whatever the language of the database
     }
 }
 
@@ -77,12 +77,19 @@ std::unique_ptr<Store> Store::OpenServer(const QString &host, const QString &dat
     std::unique_ptr<Store> store(new Store("QPSQL", schema));
     store->db_.setHostName(host);
     store->db_.setDatabaseName(database);
+    // Nobody waits ten seconds. A row is waited for twice: for those who wait already, and for who holds it. A dead line is noticed after
+    // five seconds, and connecting again takes four. A workstation that falls silent within a save loses its locks.
+    QString options = "connect_timeout=4;tcp_user_timeout=5000;keepalives_idle=2;keepalives_interval=1;"
+                      "options='-c lock_timeout=4s -c idle_in_transaction_session_timeout=30s'";
     if (!host.startsWith('/'))          // over the network: encrypted, and to that host and no other
-        store->db_.setConnectOptions("sslmode=verify-full");
+        options += ";sslmode=verify-full";
+    store->db_.setConnectOptions(options);
     if (!store->db_.open()) {
         qWarning("Store: %s", qPrintable(store->db_.lastError().databaseText()));
         throw ServerError(erNotConnected);
     }
+    if (QSqlQuery encoding("SHOW server_encoding", store->db_); !encoding.next() || encoding.value(0) != "UTF8")
+        throw FacadeError(erNotConnected, QCoreApplication::translate("Store", "The database \"%1\" must be made with the encoding UTF8.").arg(database));
     store->Upgrade();
     return store;
 }
@@ -154,8 +161,11 @@ void Store::Upgrade()
         if (!query.exec(text))
             Fail(query, text);
     };
-    if (postgres_)
+    if (postgres_) {
+        run("SET LOCAL lock_timeout = '60s'");      // another program may be doing the same
         run("SELECT pg_advisory_xact_lock(7311)");
+        run("SET LOCAL lock_timeout TO DEFAULT");
+    }
     existing = Existing();      // somebody may have been faster
     QStringList references;     // PostgreSQL: tables point to each other in circles, so the references follow when all are there
     for (const TableInfo &table : schema_.Tables()) {

@@ -2,7 +2,7 @@
 
 namespace {
 int Twips(double pixels) { return int(std::lround(pixels * 15)); }     // 96 pixels and 1440 twips to the inch
-int Pixels(int twips) { return int(std::lround(twips / 15.0)); }
+int Pixels(int twips) { return std::clamp(int(std::lround(twips / 15.0)), -10000, 10000); }      // what a stream can hold
 
 class RtfWriter {
 public:

@@ -10,9 +10,12 @@ public:
     virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // Name, Address1, Address2, ZipCode, City, EID
     virtual Recordset GetPerson(const Ticket &ticket, int person) = 0;                      // Name, Title
     virtual Recordset GetAddressMessageTypes(const Ticket &ticket, AddressID address) = 0;  // MsgType
-    // The modules as "<i>8</i><i>2</i>"; MsgOutID
-    virtual int SendCaseBook(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules, AddressID address, int person, UnitID unit, const QString &comment) = 0;
-    // What another clinic has sent. Patient -1: the one whose code number the text holds.
+    // The modules as "<i>8</i><i>2</i>". The private entries of the user and his unit are sent only when he has been asked.
+    virtual int CountPrivateEntries(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) = 0;
+    virtual int SendCaseBook(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules, AddressID address, int person,
+                             UnitID unit, const QString &comment, bool withPrivate = false) = 0;        // MsgOutID
+    // What another clinic has sent. Patient -1: the one whose code number the text holds. Refused when number, birth date or sex are
+    // not the patient's; records that this sender has sent before are passed over.
     virtual void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender) = 0;
 
     // Of school health and child care, which keep them

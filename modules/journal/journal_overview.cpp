@@ -412,6 +412,8 @@ void TfrmJournalOverView::WriteItem(RichTable &table, int line, const TZVDataRow
         } catch (const RichStreamError &) {
             content.AddText(tr("This text is damaged and not shown whole. Open the record to read it."), rtHighLight);
         }
+    if (first && !row.importedFrom.isEmpty())
+        content.AddText(row.importedFrom, rtEconomyItalic);
     if (first)
         table.Cell(line, 4).AddPicture(SignPicture(row), rpText);
 }

@@ -15,9 +15,14 @@ struct TZVDataRowItem {
 struct JournalRow : DataRow {
     int moduleID = 0;
     DateTime signedDate;
+    QString importedFrom;               // who wrote it at another clinic
     QByteArray data;                    // its content as somebody has seen it before, packed; mostly empty
 
-    static constexpr auto Fields() { return std::tuple{Field{"ModuleID", &JournalRow::moduleID}, Field{"SignedDate", &JournalRow::signedDate}, Field{"Data", &JournalRow::data}}; }
+    static constexpr auto Fields()
+    {
+        return std::tuple{Field{"ModuleID", &JournalRow::moduleID}, Field{"SignedDate", &JournalRow::signedDate}, Field{"Data", &JournalRow::data},
+                          Field{"ImportedFrom", &JournalRow::importedFrom}};
+    }
 };
 
 // The record itself. Its module writes the content when somebody asks for it first.

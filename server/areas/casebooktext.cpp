@@ -4,45 +4,199 @@
 #include "server/people.h"
 
 namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(CaseBookText)
+};
+
 bool IsTerm(const TableColumn &column) { return column.table && !qstrcmp(column.table, "Term"); }
 bool IsRecord(const TableColumn &column) { return column.table && !qstrcmp(column.table, "DataRow"); }
+bool IsCarried(const TableColumn &column) { return column.carries != Carries::Nothing; }
 
 // The clinic's registers have other numbers elsewhere; records have their texts beside them.
 bool IsRegister(const TableColumn &column)
 {
-    return column.table ? !IsTerm(column) && !IsRecord(column) : column.type == ColumnType::Int && column.null && !column.fromZero && QByteArray(column.name).endsWith("ID");
+    if (column.table)
+        return !IsTerm(column) && !IsRecord(column) && !IsCarried(column);
+    return column.type == ColumnType::Int && column.null && !column.fromZero && QByteArray(column.name).endsWith("ID");
+}
+
+// What a carried row holds besides numbers, which mean nothing elsewhere.
+QList<TableColumn> ContentColumns(const TableInfo &table)
+{
+    QList<TableColumn> columns = table.columns;
+    columns.removeIf([](const TableColumn &column) {
+        const QByteArray name = column.name;
+        return column.key || column.table || name == "Active" || name.endsWith("Fold")
+            || (column.type == ColumnType::Int && (name.endsWith("ID") || name.endsWith("By")));
+    });
+    return columns;
+}
+
+TableColumn KeyOf(const ChildTable &table)
+{
+    return table.keyPicture ? CarriedPicture(Int(table.key), table.keyPicture) : Int(table.key);
 }
 
 QString ToText(const QVariant &value)
 {
-    return value.canConvert<DateTime>() ? DateTimeToXML(value.value<DateTime>()) : value.typeId() == QMetaType::QByteArray ? QString::fromLatin1(value.toByteArray().toBase64()) : value.toString();
+    if (value.canConvert<DateTime>())
+        return DateTimeToXML(value.value<DateTime>());
+    return value.typeId() == QMetaType::QByteArray ? QString::fromLatin1(value.toByteArray().toBase64()) : value.toString();
 }
 
-QVariant FromText(FieldType type, const QString &text)
+QVariant FromText(ColumnType type, const QString &text)
 {
     switch (type) {
-    case FieldType::DateTime: return QVariant::fromValue(XMLToDateTime(text));
-    case FieldType::Blob: return QByteArray::fromBase64(text.toLatin1());
-    case FieldType::Double: case FieldType::Currency: return text.toDouble();
-    case FieldType::Boolean: return QVariant(text).toBool();
+    case ColumnType::Time: case ColumnType::Day: return QVariant::fromValue(XMLToDateTime(text));
+    case ColumnType::Blob: return QByteArray::fromBase64(text.toLatin1());
+    case ColumnType::Real: case ColumnType::Money: return text.toDouble();
+    case ColumnType::Bool: return QVariant(text).toBool();
     default: return text;
     }
 }
 
-void WriteFields(Store &store, const TXMLNode &node, const Recordset &row, std::span<const TableColumn> columns)
+// Some readers take the text for one of an 8-bit code page, and every reader of XML drops the first half of a line break.
+QString ToAscii(const QString &text)
 {
-    for (const TableColumn &column : columns) {
-        const QString name = FieldName(column);
-        if (IsRegister(column) || row.IsNull(name))
-            continue;
-        if (!IsTerm(column)) {
-            node.Child(name).SetNodeText(ToText(row.Value(name)));
-            continue;
-        }
-        const Recordset term = store.Read("SELECT t.TermName, (SELECT MIN(x.TermUsageID) FROM TermUse x WHERE x.TermID = t.TermID) AS Usage:int FROM Term t WHERE t.TermID = ?", {row.Int(name)});
-        node.Child(name).SetNodeText(term.Text("TermName"));
-        node.Child(name).SetAttribute("Usage", term.Text("Usage"));
+    QString plain;
+    plain.reserve(text.size());
+    for (const uint sign : text.toUcs4())
+        sign < 128 && sign != '\r' ? plain += QChar(sign) : plain += "&#" + QString::number(sign) + ';';
+    return plain;
+}
+
+struct Chosen {
+    const RecordClass &type;
+    Recordset rows;
+};
+
+// A reason opens another unit's private entries for reading here, not for handing on. Drafts are nobody's word yet.
+std::vector<Chosen> Choose(const Server &server, Call &call, const CaseBookChoice &choice)
+{
+    const DataRowSelect select{.where = "r.JournalTypeID = ? AND v.Draft = 0 AND (r.Private = 0 OR (? = 1 AND (r.UnitID = ? OR r.OwnerID = ?)))",
+                               .values = {choice.caseBook, choice.withPrivate, call.unit, call.user},
+                               .order = "v.DataDate, r.DataRowID"};
+    std::vector<Chosen> chosen;
+    for (const int module : choice.modules)
+        for (int number = module * 10; number < module * 10 + 10; ++number)
+            if (server.HasClass(number) && call.MayUse(module))
+                chosen.push_back({server.Class(number), DataRows(call).List(server.Class(number), choice.patient, choice.caseBook, select)});
+    return chosen;
+}
+
+class CopyWriter {
+public:
+    CopyWriter(const Server &server, Call &call) : server_(server), call_(call), store_(call.store) {}
+
+    QString Write(const CaseBookChoice &choice)
+    {
+        root_.SetAttribute("Name", store_.Value("SELECT Name FROM JournalType WHERE JournalTypeID = ?", {choice.caseBook}).toString());
+        const Recordset person = PatientSummary(store_, choice.patient);
+        for (const char *const field : {"Name", "NMark", "CodeNumber", "BirthDate", "Sex"})
+            if (!person.IsNull(field))
+                root_.Child("Patient").Child(field).SetNodeText(ToText(person.Value(field)));
+        std::vector<Chosen> chosen = Choose(server_, call_, choice);
+        for (auto &[type, rows] : chosen)
+            for (rows.First(); !rows.Eof(); rows.Next())
+                sent_ << rows.Int("DataRowID");
+        for (auto &[type, rows] : chosen)
+            for (rows.First(); !rows.Eof(); rows.Next())
+                WriteRecord(type, rows);
+        return ToAscii(document_.XML());
     }
+
+private:
+    void WriteRecord(const RecordClass &type, const Recordset &row)
+    {
+        const TXMLNode record = TXMLItems(root_, "Record").Append();
+        const DataRowID id = row.Get<DataRowID>("DataRowID");
+        record.SetAttribute("ID", QString::number(id.value));
+        record.SetAttribute("Class", QString::number(type.number));
+        record.SetAttribute("Unit", store_.Value("SELECT Name FROM Unit WHERE UnitID = ?", {row.Int("UnitID")}).toString());
+        for (const auto &[attribute, field] : {std::pair("Owner", "OwnedBy"), {"Signer", "SignedBy"}, {"CanceledBy", "CanceledBy"}})
+            if (!row.IsNull(field))
+                record.SetAttribute(attribute, FindUser(store_, row.Get<UserDataID>(field), "d.Name").Text("Name"));
+        for (const char *const field : {"Version", "DataDate", "UseTime", "Private", "SignedDate", "CanceledDate", "ImportedFrom"})
+            if (!row.IsNull(field))
+                record.SetAttribute(field, ToText(row.Value(field)));
+        WriteFields(record, row, type.columns);
+        for (int child = 0; child < int(type.children.size()); ++child) {
+            const ChildTable &table = type.children[child];
+            Recordset below = DataRows(call_).Children(type, child, id, -1);
+            // The line of a form would tell of a prescription that stays here.
+            const auto staysHere = [&](const TableColumn &column) { return IsRecord(column) && !column.null && !sent_.contains(below.Int(column.name)); };
+            for (below.First(); !below.Eof(); below.Next()) {
+                if (std::ranges::any_of(table.columns, staysHere))
+                    continue;
+                const TXMLNode node = TXMLItems(record, table.name).Append();
+                if (!table.firstID)
+                    node.SetAttribute("Key", below.Text(table.key));
+                if (table.keyPicture)
+                    Carry(KeyOf(table), below.Int(table.key));
+                WriteFields(node, below, table.columns);
+            }
+        }
+    }
+
+    void WriteFields(const TXMLNode &node, const Recordset &row, std::span<const TableColumn> columns)
+    {
+        for (const TableColumn &column : columns) {
+            const QString name = FieldName(column);
+            if (IsRegister(column) || row.IsNull(name))
+                continue;
+            if (IsCarried(column))
+                Carry(column, row.Int(name));
+            if (!IsTerm(column)) {
+                node.Child(name).SetNodeText(ToText(row.Value(name)));
+                continue;
+            }
+            const Recordset term = store_.Read("SELECT t.TermName, (SELECT MIN(x.TermUsageID) FROM TermUse x WHERE x.TermID = t.TermID) AS Usage:int "
+                                               "FROM Term t WHERE t.TermID = ?", {row.Int(name)});
+            node.Child(name).SetNodeText(term.Text("TermName"));
+            node.Child(name).SetAttribute("Usage", term.Text("Usage"));
+        }
+    }
+
+    // Once in the text, however many records name it.
+    void Carry(const TableColumn &column, int id)
+    {
+        const TableInfo &table = server_.Tables().Get(column.table);
+        if (!carried_.emplace(table.name, id).second)
+            return;
+        const TXMLNode node = TXMLItems(root_, "Content").Append();
+        node.SetAttribute("Table", table.name);
+        node.SetAttribute("ID", QString::number(id));
+        WriteFields(node, store_.Read(QString("SELECT t.* FROM %1 t WHERE t.%2 = ?").arg(table.name, table.columns.first().name), {id}), ContentColumns(table));
+    }
+
+    const Server &server_;
+    Call &call_;
+    Store &store_;
+    const TXMLDocument document_;
+    const TXMLNode root_ = document_.CreateDocumentElement("CaseBook");
+    QSet<int> sent_;
+    std::set<std::pair<QString, int>> carried_;
+};
+
+// Reserve numbers repeat from clinic to clinic, so the number alone does not tell who it is.
+Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
+{
+    const auto text = [&](const char *name) { return person.Child(name).NodeText().trimmed(); };
+    const SqlValue number = CodeNumberKey(text("CodeNumber"));
+    const Recordset found = store.Read(QString("SELECT PatientID, CodeNumber, BirthDate, Sex, Private FROM Patient WHERE %1 = ?").arg(patient ? "PatientID" : "CodeNumberKey"),
+                                       {patient ? SqlValue(patient) : number});
+    if (found.RecordCount() != 1)
+        throw ServerError(erPatientMissing);
+    const DateTime born = text("BirthDate").isEmpty() ? EmptyDate : XMLToDateTime(text("BirthDate")).Day();
+    const QString sex = text("Sex"), sexHere = found.Text("Sex").trimmed();
+    const bool bothBorn = !born.IsEmpty() && !found.IsNull("BirthDate");
+    if (number.Value() != CodeNumberKey(found.Text("CodeNumber")).Value() || (bothBorn ? born != found.Date("BirthDate") : !number.Value().isValid())
+        || (!sex.isEmpty() && !sexHere.isEmpty() && sex != sexHere)) {
+        QStringList who{text("Name"), number.Value().toString(), text("BirthDate").left(10), sex};
+        who.removeAll("");
+        throw FacadeError(erPatientChanged, Texts::tr("The casebook was not filed. Its code number, birth date or sex is not that of the patient here: %1.").arg(who.join(", ")));
+    }
+    return found;
 }
 
 // A record that cannot be without a term brings it along, although nobody is offered it.
@@ -58,125 +212,242 @@ int FindTerm(Store &store, const TXMLNode &node, bool needed)
     return id;
 }
 
-void ReadFields(Store &store, const TXMLNode &node, Recordset &row, std::span<const TableColumn> columns)
+// Who answers for it there, after where that clinic had it from.
+QString OriginText(const TXMLNode &record, const QString &sender)
 {
-    for (const TableColumn &column : columns) {
-        const QString name = FieldName(column);
-        if (IsRegister(column) || IsRecord(column) || !node.HasChild(name))
-            continue;
-        if (!IsTerm(column))
-            row.Set(name, FromText(row.Fields()[row.Field(name)].type, node.Child(name).NodeText()));
-        else if (const int term = FindTerm(store, node.Child(name), !column.null))
-            row.Set(name, term);
-    }
+    QStringList parts{Texts::tr("From %1: written by %2, %3").arg(sender, record.Attribute("Owner"), record.Attribute("Unit"))};
+    if (const QString day = record.Attribute("SignedDate").left(10); !day.isEmpty())
+        parts << (record.Attribute("Signer").isEmpty() ? Texts::tr("signed %1").arg(day) : Texts::tr("signed by %1 %2").arg(record.Attribute("Signer"), day));
+    else
+        parts << (QVariant(record.Attribute("Draft")).toBool() ? Texts::tr("draft") : Texts::tr("not signed"));
+    if (const QString by = record.Attribute("CanceledBy"); !by.isEmpty())
+        parts << Texts::tr("discontinued by %1").arg(by);
+    return (record.Attribute("ImportedFrom") + ' ' + parts.join("; ") + '.').trimmed();
 }
 
-// Some readers take the text for one of an 8-bit code page, and every reader of XML drops the first half of a line break.
-QString ToAscii(const QString &text)
-{
-    QString plain;
-    plain.reserve(text.size());
-    for (const uint sign : text.toUcs4())
-        sign < 128 && sign != '\r' ? plain += QChar(sign) : plain += "&#" + QString::number(sign) + ';';
-    return plain;
-}
-}
+class CopyReader {
+public:
+    CopyReader(const Server &server, Call &call, CaseBookID caseBook, const QString &sender)
+        : server_(server), call_(call), store_(call.store), caseBook_(caseBook), sender_(sender) {}
 
-QString WriteCaseBook(const Server &server, Call &call, PatientID patient, CaseBookID caseBook, const QList<int> &modules)
-{
-    Store &store = call.store;
-    const TXMLDocument document;
-    const TXMLNode root = document.CreateDocumentElement("CaseBook");
-    root.SetAttribute("Name", store.Value("SELECT Name FROM JournalType WHERE JournalTypeID = ?", {caseBook}).toString());
-    const Recordset person = PatientSummary(store, patient);
-    for (const char *const field : {"Name", "NMark", "CodeNumber", "BirthDate", "Sex"})
-        if (!person.IsNull(field))
-            root.Child("Patient").Child(field).SetNodeText(ToText(person.Value(field)));
-    for (const int module : modules) {
-        if (!call.MayUse(module))
-            continue;
-        for (int number = module * 10; number < module * 10 + 10; ++number) {
-            if (!server.HasClass(number))
+    PatientID Read(const TXMLNode &root, PatientID patient)
+    {
+        const Recordset found = FindPatient(store_, root.Child("Patient"), patient);
+        patient_ = found.Get<PatientID>("PatientID");
+        patientIsPrivate_ = found.Bool("Private");
+        std::list<Record> records;
+        for (const TXMLNode &node : root.ChildNodes()) {
+            if (node.NodeName() == "Content")
+                contents_[{node.Attribute("Table"), node.Attribute("ID").toInt()}] = node;
+            if (node.NodeName() != "Record")
                 continue;
-            const RecordClass &type = server.Class(number);
-            Recordset rows = DataRows(call).List(type, patient, caseBook, {.where = "r.JournalTypeID = ?", .values = {caseBook}, .order = "v.DataDate, r.DataRowID"});
-            for (rows.First(); !rows.Eof(); rows.Next()) {
-                const TXMLNode record = TXMLItems(root, "Record").Append();
-                const DataRowID id = rows.Get<DataRowID>("DataRowID");
-                record.SetAttribute("ID", QString::number(id.value));
-                record.SetAttribute("Class", QString::number(number));
-                record.SetAttribute("Unit", store.Value("SELECT Name FROM Unit WHERE UnitID = ?", {rows.Int("UnitID")}).toString());
-                record.SetAttribute("Owner", FindUser(store, rows.Get<UserDataID>("OwnedBy"), "d.Name").Text("Name"));
-                for (const char *const field : {"DataDate", "UseTime", "Private", "Draft", "SignedDate", "CanceledDate"})
-                    if (!rows.IsNull(field))
-                        record.SetAttribute(field, ToText(rows.Value(field)));
-                WriteFields(store, record, rows, type.columns);
-                for (int child = 0; child < int(type.children.size()); ++child) {
-                    const ChildTable &table = type.children[child];
-                    Recordset below = DataRows(call).Children(type, child, id, -1);
-                    for (below.First(); !below.Eof(); below.Next()) {
-                        const TXMLNode row = TXMLItems(record, table.name).Append();
-                        if (!table.firstID)
-                            row.SetAttribute("Key", below.Text(table.key));
-                        WriteFields(store, row, below, table.columns);
-                    }
-                }
-            }
+            const int number = node.Attribute("Class").toInt();
+            if (!server_.HasClass(number))
+                throw Error(Texts::tr("The casebook holds records that this clinic does not know: %1").arg(number));
+            if (!call_.MayUse(server_.Class(number).Module()))
+                throw ServerError(erInsufficientRights);
+            records.push_back({node, server_.Class(number)});
+            records_[node.Attribute("ID").toInt()] = &records.back();
         }
+        for (Record &record : records)
+            File(record, 0);
+        // A record can speak of one that comes after it, or of itself.
+        for (const Record &record : records)
+            for (const TableColumn &column : record.type.columns)
+                if (record.isNew && IsRecord(column))
+                    if (const Record *other = Named(record.node, column))
+                        store_.Run(QString("UPDATE %1 SET %2 = ? WHERE DataRowID = ?").arg(record.type.table, column.name), {other->id, record.id});
+        return patient_;
     }
-    return ToAscii(document.XML());
-}
 
-PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient)
-{
-    Store &store = call.store;
-    const TXMLNode root = LoadXMLText(text).DocumentElement();
-    if (root.NodeName() != "CaseBook")
-        throw ServerError(erMessageTypeNotFound);
-    if (!patient) {
-        const SqlValue number = CodeNumberKey(root.Child("Patient").Child("CodeNumber").NodeText());
-        const Recordset found = store.Read("SELECT PatientID FROM Patient WHERE CodeNumberKey = ?", {number});
-        if (found.RecordCount() != 1)
-            throw ServerError(erPatientMissing);
-        patient = found.Get<PatientID>("PatientID");
+private:
+    struct Record {
+        TXMLNode node;
+        const RecordClass &type;
+        DataRowID id = {};              // here
+        bool isBegun = false, isNew = false;
+    };
+    using ContentKey = std::pair<QString, int>;         // the table, and the sender's number in it
+
+    Record *Named(const TXMLNode &node, const TableColumn &column) const
+    {
+        return node.HasChild(column.name) ? records_.value(node.Child(column.name).NodeText().toInt()) : nullptr;
     }
-    DataRows rows(call);
-    std::map<int, DataRowID> filed;         // by the number that the sender has for them
-    for (const TXMLNode &record : TXMLList<TXMLNode>(root, "Record")) {
-        const int number = record.Attribute("Class").toInt();
-        if (!server.HasClass(number))
-            throw Error(QString("The casebook holds records that this clinic does not know: %1").arg(number));
-        const RecordClass &type = server.Class(number);
-        Recordset row = rows.New(type, patient, caseBook, call.unit);
-        for (const char *const field : {"DataDate", "UseTime", "Private", "Draft"})
-            if (record.HasAttribute(field))
-                row.Set(field, FromText(row.Fields()[row.Field(QString(field))].type, record.Attribute(field)));
-        ReadFields(store, record, row, type.columns);
+
+    // One that was deleted here stays deleted, unless it is now filed in another casebook: then the first was the wrong one.
+    Recordset FiledBefore(const Record &record)
+    {
+        SqlValues values{patient_, record.type.number, sender_, record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_};
+        const QString visible = DataRows(call_).Visible({}, values);
+        return store_.Read("SELECT r.DataRowID, o.SenderVersion FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
+                           "WHERE r.PatientID = ? AND r.RecordClass = ? AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ? "
+                           "AND o.SenderNumber > 0 AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible + " ORDER BY o.SenderVersion DESC", values);
+    }
+
+    void File(Record &record, int depth)
+    {
+        if (std::exchange(record.isBegun, true))
+            return;
+        const TXMLNode &node = record.node;
+        const RecordClass &type = record.type;
+        const int version = node.Attribute("Version").toInt();
+        if (const Recordset before = FiledBefore(record); !before.IsEmpty() && !(type.addImported && version > before.Int("SenderVersion"))) {
+            record.id = before.Get<DataRowID>("DataRowID");
+            return;
+        }
+        if (depth > 100)
+            throw Error(Texts::tr("The casebook is damaged."));
+        for (const ChildTable &table : type.children)           // the lines of a form need their prescriptions
+            for (const TableColumn &column : table.columns)
+                if (IsRecord(column))
+                    for (const TXMLNode &below : TXMLList<TXMLNode>(node, table.name))
+                        if (Record *other = Named(below, column))
+                            File(*other, depth + 1);
+
+        DataRows rows(call_);
+        own_.clear();
+        Recordset row = rows.New(type, patient_, caseBook_, call_.unit);
+        if (node.HasAttribute("DataDate"))
+            row.Set("DataDate", XMLToDateTime(node.Attribute("DataDate")));
+        row.Set("UseTime", QVariant(node.Attribute("UseTime")).toBool());
+        row.Set("Private", patientIsPrivate_ || QVariant(node.Attribute("Private")).toBool());
+        ReadFields(node, row, type.columns);
+        if (type.importing)
+            type.importing(row);
         row.Post();
+        const QString origin = OriginText(node, sender_);
+        if (type.addImported)
+            record.id = type.addImported(call_, row, origin);
+        if (!record.id) {
+            record.id = rows.Save(type, row, ReadChildren(type, node));
+            record.isNew = true;
+            for (const auto &[key, id] : own_)
+                if (const TableInfo &table = server_.Tables().Get(key.first); table.Find("DataRowID"))
+                    store_.Run(QString("UPDATE %1 SET DataRowID = ? WHERE %2 = ?").arg(table.name, table.columns.first().name), {record.id, id});
+            if (node.HasAttribute("CanceledDate"))
+                rows.Cancel(type, record.id, 1, call_.user, XMLToDateTime(node.Attribute("CanceledDate")), node.Child("Comment").NodeText());
+            // Who files it has not written it: it is on no list of his to sign.
+            store_.Run("UPDATE DataRow SET ImportedFrom = ?, SignState = ? WHERE DataRowID IN (?, (SELECT x.CancelDataRowID FROM DataRow x WHERE x.DataRowID = ?))",
+                       {origin, ssNotNeeded, record.id, record.id});
+        }
+        store_.Insert("DataRowOrigin", {{"OriginID", store_.NextID("OriginID")}, {"DataRowID", record.id}, {"Sender", sender_}, {"SenderUnit", node.Attribute("Unit")},
+                                        {"SenderNumber", node.Attribute("ID").toInt()}, {"SenderVersion", version}});
+    }
+
+    QList<Recordset> ReadChildren(const RecordClass &type, const TXMLNode &node)
+    {
         QList<Recordset> children;
         for (int child = 0; child < int(type.children.size()); ++child) {
             const ChildTable &table = type.children[child];
-            children << rows.Children(type, child, {}, -1);
-            for (const TXMLNode &below : TXMLList<TXMLNode>(record, table.name)) {
-                children.last().Append();
-                if (below.HasAttribute("Key"))
-                    children.last().Set(table.key, below.Attribute("Key").toInt());
-                ReadFields(store, below, children.last(), table.columns);
-                children.last().Post();
+            children << DataRows(call_).Children(type, child, {}, -1);
+            Recordset &rows = children.last();
+            for (const TXMLNode &below : TXMLList<TXMLNode>(node, table.name)) {
+                rows.Append();
+                if (below.HasAttribute("Key")) {
+                    const int key = below.Attribute("Key").toInt();
+                    rows.Set(table.key, table.keyPicture ? Content(KeyOf(table), key) : key);
+                }
+                ReadFields(below, rows, table.columns);
+                rows.Post();
             }
         }
-        const DataRowID id = rows.Save(type, row, children);
-        filed[record.Attribute("ID").toInt()] = id;
-        if (record.HasAttribute("CanceledDate"))
-            rows.Cancel(type, id, 1, call.user, XMLToDateTime(record.Attribute("CanceledDate")), record.HasChild("Comment") ? record.Child("Comment").NodeText() : QString());
+        return children;
     }
-    // A record can speak of one that comes after it.
-    for (const TXMLNode &record : TXMLList<TXMLNode>(root, "Record")) {
-        const RecordClass &type = server.Class(record.Attribute("Class").toInt());
-        for (const TableColumn &column : type.columns)
-            if (IsRecord(column) && record.HasChild(column.name))
-                if (const auto other = filed.find(record.Child(column.name).NodeText().toInt()); other != filed.end())
-                    store.Run(QString("UPDATE %1 SET %2 = ? WHERE DataRowID = ?").arg(type.table, column.name), {other->second, filed[record.Attribute("ID").toInt()]});
+
+    void ReadFields(const TXMLNode &node, Recordset &row, std::span<const TableColumn> columns)
+    {
+        for (const TableColumn &column : columns) {
+            const QString name = FieldName(column);
+            if (IsRegister(column) || !node.HasChild(name))
+                continue;
+            if (IsRecord(column)) {
+                if (const Record *other = Named(node, column); other && other->id)
+                    row.Set(name, other->id);
+            } else if (IsCarried(column)) {
+                row.Set(name, Content(column, node.Child(name).NodeText().toInt()));
+            } else if (!IsTerm(column)) {
+                row.Set(name, FromText(column.type, node.Child(name).NodeText()));
+            } else if (const int term = FindTerm(store_, node.Child(name), !column.null)) {
+                row.Set(name, term);
+            }
+        }
     }
-    return patient;
+
+    // The number that a carried row has here.
+    int Content(const TableColumn &column, int number)
+    {
+        const TableInfo &table = server_.Tables().Get(column.table);
+        const ContentKey key{table.name, number};
+        int &id = (column.carries == Carries::Picture ? pictures_ : own_)[key];
+        if (id)
+            return id;
+        const auto content = contents_.find(key);
+        if (content == contents_.end())
+            throw Error(Texts::tr("The casebook is damaged: a file or picture of one of its records is missing."));
+        SqlColumns columns;
+        for (const TableColumn &field : ContentColumns(table))
+            if (const TXMLNode &node = content->second; node.HasChild(FieldName(field)))
+                columns.emplace_back(field.name, SqlValue::Of(field, FromText(field.type, node.Child(FieldName(field)).NodeText())));
+        if (column.carries == Carries::Picture && (id = SamePicture(table, columns)))
+            return id;
+        const char *const counter = table.columns.first().name;
+        columns.emplace_back(counter, id = store_.NextID(counter));
+        store_.Insert(column.table, columns);           // not Active: nobody is offered it
+        return id;
+    }
+
+    int SamePicture(const TableInfo &table, const SqlColumns &columns)
+    {
+        QStringList same;
+        SqlValues values;
+        for (const auto &[name, value] : columns)
+            if (table.Find(name)->type == ColumnType::Blob) {
+                same << QString(name) + " = ?";
+                values << value;
+            }
+        if (same.isEmpty())
+            return 0;
+        Recordset found = store_.Read(QString("SELECT %1 FROM %2 WHERE %3 ORDER BY %1").arg(table.columns.first().name, table.name, same.join(" AND ")), values);
+        // Two of the sender's stay two, also when they look alike: a drawing tells its images apart by their numbers.
+        const auto isTaken = [&](const auto &picture) { return picture.first.first == table.name && picture.second == found.Int(0); };
+        while (!found.Eof() && std::ranges::any_of(pictures_, isTaken))
+            found.Next();
+        return found.Eof() ? 0 : found.Int(0);
+    }
+
+    const Server &server_;
+    Call &call_;
+    Store &store_;
+    const CaseBookID caseBook_;
+    const QString sender_;
+    PatientID patient_;
+    bool patientIsPrivate_ = false;
+    QHash<int, Record *> records_;                      // by the sender's number
+    std::map<ContentKey, TXMLNode> contents_;
+    std::map<ContentKey, int> pictures_, own_;          // their numbers here; "own" of the record that is being filed
+};
+}
+
+int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice)
+{
+    choice.withPrivate = true;
+    int count = 0;
+    for (auto &[type, rows] : Choose(server, call, choice))
+        for (rows.First(); !rows.Eof(); rows.Next())
+            count += rows.Bool("Private");
+    return count;
+}
+
+QString WriteCaseBook(const Server &server, Call &call, const CaseBookChoice &choice)
+{
+    return CopyWriter(server, call).Write(choice);
+}
+
+PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender)
+{
+    const TXMLNode root = LoadXMLText(text).DocumentElement();
+    if (root.NodeName() != "CaseBook")
+        throw ServerError(erMessageTypeNotFound);
+    call.NeedWrite(caseBook);
+    return CopyReader(server, call, caseBook, sender).Read(root, patient);
 }

@@ -2,8 +2,16 @@
 #include "server/server.h"
 
 // A patient's casebook as one clinic tells it to another: an XML text of plain ASCII with the newest version of each record. Users,
-// units and terms stand there by name, for their numbers mean something else elsewhere.
-QString WriteCaseBook(const Server &server, Call &call, PatientID patient, CaseBookID caseBook, const QList<int> &modules);      // what the caller may see
+// units and terms stand there by name, and files and pictures whole, for their numbers mean something else elsewhere.
+struct CaseBookChoice {
+    PatientID patient;
+    CaseBookID caseBook;
+    QList<int> modules;
+    bool withPrivate = false;           // those of the caller and his unit; never another unit's, and never a draft
+};
+QString WriteCaseBook(const Server &server, Call &call, const CaseBookChoice &choice);
+int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice);       // that "withPrivate" would add
 
-// Files the records as unsigned ones of the caller. Without a patient it is the one with the text's code number. Answers who it was.
-PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient);
+// Files the records that are not here yet, in the caller's name and with their origin in "ImportedFrom". Without a patient it is the one
+// with the text's code number; number, birth date and sex must be his in either case. Answers who it was.
+PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender);

@@ -98,9 +98,10 @@ public:
             if (photo.State(row) == RowState::Untouched || (photo.State(row) == RowState::Changed && !photo.IsWritten(row, field)))
                 continue;
             const QByteArray picture = photo.State(row) == RowState::Deleted ? QByteArray() : photo.ValueAt(row, field).toByteArray();
-            store.Run("DELETE FROM PatientPhoto WHERE PatientID = ?", {patient});
-            if (!picture.isEmpty())
-                store.Insert("PatientPhoto", {{"PatientID", patient}, {"Photo", picture}});
+            if (picture.isEmpty())
+                store.Run("DELETE FROM PatientPhoto WHERE PatientID = ?", {patient});
+            else
+                store.Put("PatientPhoto", {{"PatientID", patient}, {"Photo", picture}});
         }
         call.Commit();
     }

@@ -157,8 +157,7 @@ public:
             throw ServerError(erWrongUser);
         if (!owner)
             call.NeedAdminLevel(branch == "dbCommon" || branch == "dbCommonPatAttrib" ? adSystem : adLocal);
-        store.Run("DELETE FROM SettingBranch WHERE Branch = ? AND UserID = ?", {branch, owner});
-        store.Insert("SettingBranch", {{"Branch", branch}, {"UserID", owner}, {"Setting", setting}, {"Modified", call.now}, {"ModifiedBy", call.userData}});
+        store.Put("SettingBranch", {{"Branch", branch}, {"UserID", owner}, {"Setting", setting}, {"Modified", call.now}, {"ModifiedBy", call.userData}});
         call.Commit();
     }
 

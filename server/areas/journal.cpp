@@ -40,7 +40,7 @@ public:
         Call call(store, ticket, miJournal);
         SqlValues values{call.user, call.user, patient, highest};
         return store.Read(QString("SELECT r.DataRowID, r.LastVersion AS Version:int, r.ModuleID, r.Deleted, v.DataDate, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
-                                  "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data ") + reader
+                                  "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data, r.ImportedFrom ") + reader
                               + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND " + ownModule
                               + "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
@@ -86,7 +86,7 @@ public:
             records.insert(record);
         }
         for (const DataRowID record : records)
-            store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ? OR CancelsDataRowID = ?", {isPrivate, record, record});
+            DataRows(call).SetPrivate(record, isPrivate);
         call.Commit();
     }
 };

@@ -6,7 +6,23 @@
 #include "server/msgout.h"
 
 namespace {
-constexpr Table tables[] = {{"ExternalPrintout", {Key(Int("ExternalPrintoutID")), Int("TypeOfPrintout"), Blob("EXE")}}};
+constexpr Table tables[] = {
+    {"ExternalPrintout", {Key(Int("ExternalPrintoutID")), Int("TypeOfPrintout"), Blob("EXE")}},
+    // Which record of another clinic stands in one of ours.
+    {"DataRowOrigin",
+     {Key(Int("OriginID")), Ref(Int("DataRowID"), "DataRow"), Text("Sender", 100), Text("SenderUnit", 50), Int("SenderNumber"), Int("SenderVersion")},
+     {"DataRowID"}},
+};
+
+QList<int> Modules(const QString &list)
+{
+    static const QRegularExpression number("<i>(\\d{1,6})</i>");
+    QList<int> modules;
+    for (const QRegularExpressionMatch &found : number.globalMatch(list))
+        if (const int module = found.captured(1).toInt(); !modules.contains(module))
+            modules << module;
+    return modules;
+}
 
 class JournalExportServer : public ServerOf<IJournalExport, IExternalPrintout> {
 public:
@@ -23,16 +39,21 @@ public:
     }
     Recordset GetExternalPrintouts(const Ticket &ticket) override { return Rows(ticket, "SELECT TypeOfPrintout, EXE FROM ExternalPrintout ORDER BY ExternalPrintoutID", {}); }
 
-    int SendCaseBook(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules, AddressID address, int person, UnitID unit, const QString &comment) override
+    int CountPrivateEntries(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) override
+    {
+        Call call(store, ticket, 0);
+        call.NeedRead(caseBook);
+        return CountPrivateRecords(server_, call, {patient, caseBook, Modules(modules)});
+    }
+
+    int SendCaseBook(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules, AddressID address, int person,
+                     UnitID unit, const QString &comment, bool withPrivate) override
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
-        static const QRegularExpression number("<i>(\\d+)</i>");
-        QList<int> listed;
-        for (const QRegularExpressionMatch &module : number.globalMatch(modules))
-            listed << module.captured(1).toInt();
+        const QString text = WriteCaseBook(server_, call, {patient, caseBook, Modules(modules), withPrivate});
         const auto message = NewZRKMessage();
-        message.Body().ZRKCasebook().SetData(Deflate(WriteCaseBook(server_, call, patient, caseBook, listed).toLatin1()).toBase64());
+        message.Body().ZRKCasebook().SetData(Deflate(text.toLatin1()).toBase64());
         const int id = CreateMessage(call, message.OwnerDocument().XML(), address, unit, patient, call.user, person);
         store.Insert("CasebookExport", {{"ExportID", store.NextID("ExportID")}, {"Exported", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit}, {"PatientID", patient},
                                         {"JournalTypeID", caseBook}, {"ExportedTo", store.Value("SELECT AddressName FROM MessageOut WHERE MsgOutID = ?", {id}).toString()}, {"Comment", comment}});
@@ -45,8 +66,9 @@ public:
         Call call(store, ticket, 0, Call::Write);
         if (unit != call.unit)
             throw ServerError(erNoAccessToUnit);
-        patient = ReadCaseBook(server_, call, text, caseBook, patient);
-        store.Insert("CasebookImport", {{"ImportID", store.NextID("ImportID")}, {"Imported", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit}, {"PatientID", patient},
+        const int id = store.NextID("ImportID");        // first: who files the same copy at the same moment waits here, and then finds it filed
+        patient = ReadCaseBook(server_, call, text, caseBook, patient, sender);
+        store.Insert("CasebookImport", {{"ImportID", id}, {"Imported", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit}, {"PatientID", patient},
                                         {"JournalTypeID", caseBook}, {"ImportedFrom", sender}});
         call.Commit();
     }

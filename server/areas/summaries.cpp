@@ -10,9 +10,28 @@ void RefuseSecond(Call &call, DataRowID id, int)
         throw ServerError(erSecondSummary);
 }
 
+DataRowID AddToFirst(Call &call, const Recordset &second, const QString &origin);
+
 constexpr TableColumn columns[] = {Memo("Text")};
 constexpr RecordClass summary{.number = rcSummary, .table = "Summary", .classID = "{17991670-FC8A-4C3D-9427-7C16F07744B0}",
-                              .columns = columns, .maySave = RefuseSecond};
+                              .columns = columns, .maySave = RefuseSecond, .addImported = AddToFirst};
+
+DataRowID AddToFirst(Call &call, const Recordset &second, const QString &origin)
+{
+    const auto caseBook = second.Get<CaseBookID>("JournalTypeID");
+    Recordset first = DataRows(call).List(summary, second.Get<PatientID>("PatientID"), caseBook,
+                                          {.where = "r.JournalTypeID = ? AND r.UnitID = ?", .values = {caseBook, call.unit}});
+    if (first.IsEmpty())
+        return {};
+    if (first.Text("Text").contains(second.Text("Text")))
+        return first.Get<DataRowID>("DataRowID");
+    first.Edit();
+    first.Set("Text", first.Text("Text") + "\r\n\r\n" + origin + "\r\n" + second.Text("Text"));
+    if (second.Bool("Private"))
+        first.Set("Private", true);
+    first.Post();
+    return DataRows(call).Save(summary, first);
+}
 }
 
 void AddSummaries(Server &server)

@@ -48,7 +48,7 @@ public:
             if (id > 0) {
                 const Recordset stored = store.Read("SELECT n.* FROM Note n WHERE n.NoteID = ?", {id});
                 if (!stored.IsEmpty()) {
-                    NeedAccess(call, stored.Get<CaseBookID>("JournalTypeID"), stored.Get<UnitID>("UnitID"));
+                    NeedWrite(call, stored.Get<CaseBookID>("JournalTypeID"), stored.Get<UnitID>("UnitID"));
                     if (stored.Int("PatientID") != patientID)
                         throw ServerError(erPatientChanged);
                     if (notes.State(row) == RowState::Changed && !notes.IsWritten(row, caseBook))      // stays as it is
@@ -64,7 +64,7 @@ public:
             const bool hasCaseBook = forCaseBook || forCaseBook == patientAdministration;
             if (hasCaseBook == bool(forUnit))
                 throw ServerError(hasCaseBook ? erBothUnitAndCaseBook : erNeitherUnitNorCaseBook);
-            NeedAccess(call, forCaseBook, forUnit);
+            NeedWrite(call, forCaseBook, forUnit);
         }
         const Applied saved = store.Apply("Note", notes, {}, {{"CreatedBy", call.userData}, {"CreatedDate", call.now}});
         call.Commit();
@@ -78,6 +78,12 @@ private:
             call.NeedUnit(unit);
         else
             call.NeedRead(caseBook);
+    }
+    static void NeedWrite(Call &call, CaseBookID caseBook, UnitID unit)
+    {
+        NeedAccess(call, caseBook, unit);
+        if (!unit)
+            call.NeedWrite(caseBook);
     }
 };
 }

@@ -1,4 +1,5 @@
 #include "controls/richtext/richview.h"
+#include "core/facade/journalexport.h"
 #include "modules/diagnoses/warning/warning_data.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journal_overview.h"
@@ -37,6 +38,26 @@ private slots:
         QVERIFY(text().contains("Anna Berg, Läkare, Norra enheten"));
         QTest::keyClick(view->findChild<TRichView *>("RVJournal"), Qt::Key_Escape);
         QTRY_VERIFY(!view);
+    }
+
+    void anImportedRecordTellsWhoWroteIt()
+    {
+        MainWindow client;
+        CoJournalExport::CreateRemote("localhost")->ImportCasebook(FrameData()->ticket,
+            "<CaseBook><Patient><CodeNumber>R000603</CodeNumber></Patient><Record ID='5' Class='30' Unit='Barn' Owner='Eva Lund' Signer='Bo Lind' "
+            "SignedDate='2023-05-03T10:00:00' DataDate='2023-05-02T00:00:00'><Text>Nickel</Text></Record></CaseBook>",
+            UnitID(3), CaseBookID(7), PatientID(603), "BVC Norr");
+        const QString origin = "From BVC Norr: written by Eva Lund, Barn; signed by Bo Lind 2023-05-03.";
+        client.Open("Journal:7:603#miJournal;mcOverView;-1:");
+        auto *const container = client->containers->GetContainer(1);
+        QTRY_VERIFY(container->GetActiveFrame()->findChild<TRichView *>("RVJournal")->toPlainText().contains(origin));
+
+        const QString id = client.clinic.Value("SELECT MAX(DataRowID) FROM DataRow").toString();
+        container->ExecuteCommand("miWarning;mcView;vsView:" + id + ':');
+        QTRY_VERIFY(container->GetActiveFrame()->findChild<TRichView *>()->toPlainText().contains(origin));
+        container->ExecuteCommand("miWarning;mcEdit;vsEdit:" + id + ':');
+        const auto *const label = container->GetActiveFrame()->findChild<QLabel *>("lblImportedFrom");
+        QVERIFY(label->isVisible() && label->text() == origin);
     }
 };
 

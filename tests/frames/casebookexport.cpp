@@ -13,6 +13,8 @@ struct School : IClassAdmin, IJournalExport {
     std::map<QString, std::pair<DateTime, int>> ends;           // and the new school's address
     std::shared_ptr<IJournalExport> server;
     bool refuses = false;                                       // to send
+    int privateEntries = 0;
+    QList<bool> sentPrivate;
 
     Recordset Get(const QString &key) const
     {
@@ -45,11 +47,14 @@ struct School : IClassAdmin, IJournalExport {
     Recordset GetAddress(const Ticket &t, AddressID id) override { return server->GetAddress(t, id); }
     Recordset GetPerson(const Ticket &t, int id) override { return server->GetPerson(t, id); }
     Recordset GetAddressMessageTypes(const Ticket &t, AddressID id) override { return server->GetAddressMessageTypes(t, id); }
-    int SendCaseBook(const Ticket &t, CaseBookID c, PatientID p, const QString &m, AddressID a, int person, UnitID u, const QString &comment) override
+    int CountPrivateEntries(const Ticket &, CaseBookID, PatientID, const QString &) override { return privateEntries; }
+    int SendCaseBook(const Ticket &t, CaseBookID c, PatientID p, const QString &m, AddressID a, int person, UnitID u, const QString &comment,
+                     bool withPrivate) override
     {
         if (refuses)
             throw FacadeError(135, "refused");
-        return server->SendCaseBook(t, c, p, m, a, person, u, comment);
+        sentPrivate << withPrivate;
+        return server->SendCaseBook(t, c, p, m, a, person, u, comment, withPrivate);
     }
     void ImportCasebook(const Ticket &, const QString &, UnitID, CaseBookID, PatientID, const QString &) override {}
 };
@@ -121,6 +126,17 @@ private slots:
         Answers answers;
         QCOMPARE(desk.Export('P', per, "BVC Norr", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint") && window.isVisible()); }), mrCancel);
         QCOMPARE(answers.texts, QStringList("The printout cannot be used on this computer."));
+    }
+
+    void privateEntriesAreSentOnlyAfterAYes()
+    {
+        Desk desk;
+        desk.school->privateEntries = 2;
+        const Answers answers{mrYes, mrNo, mrCancel};
+        desk.Export('P', {{.patientID = PatientID(4711)}, {.patientID = PatientID(512)}, {.patientID = PatientID(513)}}, "BVC Norr",
+                    [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); });
+        QCOMPARE(answers.texts.value(1), "Private entries in the casebook of Ek, Lisa: 2.\nDo you want to send them too?");
+        QCOMPARE(desk.school->sentPrivate, (QList{true, false}));
     }
 
     void aPupilEndsHisSchoolOnlyWithTheCopy()

@@ -132,6 +132,13 @@ private slots:
         QVERIFY(anna.Get(id).IsNull("SignedBy"));
         QCOMPARE(anna.Get(id).Int("FirstSignedVersion"), 2);
         QCOMPARE(ErrorOf([&] { bo.Change(id, "SignedBy", 100012); }), 8);       // nobody lets Bo sign for Anna
+        QCOMPARE(ErrorOf([&] { bo.Change(id, "SignedBy", 100013); }), 8);       // nor in his own name, nor from the list
+        QCOMPARE(ErrorOf([&] { bo.Do([&](DataRows &r) { r.Sign(finding, id, 3); }); }), 8);
+        Recordset forAnna = bo.New();
+        forAnna.Set("OwnedBy", 100012);
+        forAnna.Set("SignedBy", 100013);
+        forAnna.Post();
+        QCOMPARE(ErrorOf([&] { bo.Save(forAnna); }), 8);
         karin.Change(id, "SignedBy", 100012);       // she may, but in her own name
         QCOMPARE(anna.Get(id).Get<UserDataID>("SignedBy"), UserDataID(100101));
 
@@ -183,7 +190,7 @@ private slots:
         rows.Set("Version", 1);
         rows.Post();
         got << ErrorOf([&] { anna.Save(rows); });
-        got << ErrorOf([&] { anna.Do([&](DataRows &r) { r.Sign(finding, id, got[1] == -1 ? 2 : 1); }); });
+        got << ErrorOf([&] { karin.Do([&](DataRows &r) { r.Sign(finding, id, got[1] == -1 ? 2 : 1); }); });
         got << ErrorOf([&] { anna.Add(casebook); });
         QCOMPARE(got, errors);
     }
@@ -254,6 +261,13 @@ private slots:
         view(7, true);
         QCOMPARE(olof.Seen(7), 2);
         QCOMPARE(ErrorOf([&] { olof.Get(secret); }), -1);
+
+        // His reason lets him read it, not open it to everybody.
+        QCOMPARE(ErrorOf([&] { olof.Change(secret, "Private", false); }), 16);
+        QCOMPARE(ErrorOf([&] { olof.Do([&](DataRows &r) { r.SetPrivate(secret, false); }); }), 16);
+        olof.Change(secret, "Name", "Corrected");
+        olof.Change(open, "Private", false);
+        QVERIFY(anna.Get(secret).Bool("Private"));
     }
 
     void discontinuedOnce()

@@ -172,7 +172,7 @@ private slots:
             note.Post();
             return notes->SaveNotes(anna, note);
         };
-        const std::tuple<int, int, int> refused[] = {{0, 0, 43}, {7, 3, 44}, {0, 4, 121}, {11, 0, 15}};
+        const std::tuple<int, int, int> refused[] = {{0, 0, 43}, {7, 3, 44}, {0, 4, 121}, {11, 0, 15}, {12, 0, 16}};
         for (const auto &[caseBook, unit, error] : refused)
             QCOMPARE(ErrorOf([&] { write(caseBook, unit); }), error);
         const QString id = QString::number(write(7, 0));
@@ -194,6 +194,9 @@ private slots:
         QCOMPARE(ErrorOf([&] { notes->SaveNotes(olof, his); }), 20);
         his = notes->GetNote(olof, id);
         his.Delete();
+        clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 4 AND JournalTypeID = 7");
+        QCOMPARE(ErrorOf([&] { notes->SaveNotes(olof, his); }), 16);
+        clinic.Run("UPDATE UnitJournalType SET AccessType = 2 WHERE UnitID = 4 AND JournalTypeID = 7");
         notes->SaveNotes(olof, his);
         QCOMPARE(notes->GetNoteCount(anna, patient, general, UnitID(3)), 1);
     }

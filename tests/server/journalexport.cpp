@@ -1,4 +1,5 @@
 #include "core/base/compress.h"
+#include "core/facade/drfacade.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/warning.h"
 #include "formats/messages/zrkmessage.h"
@@ -15,6 +16,25 @@ QString Sent(SampleClinic &clinic, int message)
     const auto body = GetZRKMessage(LoadXMLText(clinic.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString())).Body();
     return QString::fromLatin1(Inflate(QByteArray::fromBase64(body.ZRKCasebook().Data().toLatin1())));
 }
+
+QString Copy(SampleClinic &clinic, const Ticket &ticket, const char *modules, PatientID patient = per, bool withPrivate = false)
+{
+    return Sent(clinic, CoJournalExport::CreateRemote("localhost")->SendCaseBook(ticket, general, patient, modules, AddressID(5), -1, UnitID(3), {}, withPrivate));
+}
+
+int Import(const Ticket &ticket, const QString &text, int patient = -1, const char *sender = "BVC Söder", int unit = 3, CaseBookID caseBook = ofChildren)
+{
+    return ErrorOf([&] { CoJournalExport::CreateRemote("localhost")->ImportCasebook(ticket, text, UnitID(unit), caseBook, PatientID(patient), sender); });
+}
+
+// A class with a sound of its own, and pages that are numbered by their pictures and speak of other records.
+constexpr Table sketchTables[] = {{"SketchSound", {Key(Int("SketchSoundID")), Ref(Int("DataRowID"), "DataRow"), Blob("Audio")}},
+                                  {"SketchPicture", {Key(Int("SketchPictureID")), Text("Name", 50), Bool("Active"), Blob("Image")}}};
+constexpr TableColumn sketchColumns[] = {Text("Name", 50), Bool("Done"), Carried(OrNull(Int("SoundID")), "SketchSound")};
+constexpr TableColumn pageColumns[] = {Ref(Int("AboutDataRowID"), "DataRow"), CarriedPicture(OrNull(Int("StampID")), "SketchPicture")};
+constexpr ChildTable pages[] = {{.name = "SketchPage", .key = "PictureID", .columns = pageColumns, .firstID = 0, .keyPicture = "SketchPicture"}};
+constexpr RecordClass sketch{.number = 990, .table = "Sketch", .columns = sketchColumns, .children = pages,
+                             .importing = [](Recordset &row) { row.Set("Done", true); }};
 }
 
 class TestJournalExport : public QObject {
@@ -82,17 +102,131 @@ private slots:
                               "AND k.ParentCBMKeyID = 1").toString(), "Lätt");
     }
 
-    void nobodyElseGetsIt()
+    void privateEntriesLeaveOnlyWhenAskedFor()
     {
         SampleClinic clinic;
-        const auto server = CoJournalExport::CreateRemote("localhost");
         const Ticket anna = clinic.Login("anna");
-        const auto file = [&](const char *patient) {
-            return ErrorOf([&] { server->ImportCasebook(anna, QString("<CaseBook Name='x'>%1</CaseBook>").arg(patient), UnitID(3), general, PatientID(-1), "X"); });
+        clinic.Add(rcWarning, {{"Text", "Open one"}});
+        clinic.Add(rcWarning, {{"Text", "Own private"}, {"Private", true}});
+        clinic.Add(rcWarning, {{"Text", "A draft"}, {"Draft", true}});
+        const DataRowID others = clinic.Add(rcWarning, {{"Text", "Of the other unit"}, {"Private", true}});
+        clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18 WHERE DataRowID = ?", {others});
+        clinic.Run("INSERT INTO UnitView (SessionID, PatientID, JournalTypeID, UnitID, Private) SELECT SessionID, 4711, 7, 4, 1 FROM Session");
+        QVERIFY(CoWarning::CreateRemote("localhost")->GetLatestWarnings(anna, per, general, 0).Locate("DataRowID", others));
+
+        QCOMPARE(CoJournalExport::CreateRemote("localhost")->CountPrivateEntries(anna, general, per, "<i>3</i>"), 1);
+        for (const bool withPrivate : {false, true}) {
+            const QString text = Copy(clinic, anna, "<i>3</i>", per, withPrivate);
+            QVERIFY(text.contains("Open one") && !text.contains("A draft") && !text.contains("Of the other unit"));
+            QCOMPARE(text.contains("Own private"), withPrivate);
+        }
+    }
+
+    void aRecordIsFiledOnceAndKeepsItsOrigin()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const PatientID patient(602);
+        const DataRowID warning = clinic.Add(rcWarning, {{"Text", "Nickel"}, {"OwnedBy", 100012}}, patient.value);
+        CreateDataRowFacade(clinic.server.Class(rcWarning).classID, "localhost")->SignDataRow(clinic.Login("karin"), warning, 1);
+        const DataRowID summary = clinic.Add(rcSummary, {{"Text", "Frisk"}}, patient.value);
+        const QString first = Copy(clinic, anna, "<i>3</i><i>10</i>", patient);
+        clinic.Add(rcWarning, {{"Text", "Latex"}}, patient.value);
+        clinic.Run("UPDATE Summary SET Text = 'Astma' WHERE DataRowID = ?", {summary});
+        const QString later = Copy(clinic, anna, "<i>3</i><i>10</i>", patient).replace("Version=\"1\"", "Version=\"2\"");
+
+        clinic.Run("UPDATE Patient SET Private = 1 WHERE PatientID = ?", {patient});
+        const Ticket bo = clinic.Login("bo");
+        const auto filed = [&](const char *what, const char *where = "1 = 1") {
+            return clinic.Value(QString("SELECT %1 FROM DataRow r LEFT JOIN Summary s ON s.DataRowID = r.DataRowID AND s.Version = r.LastVersion "
+                                        "WHERE r.PatientID = 602 AND r.JournalTypeID = 9 AND %2").arg(what, where));
         };
-        QCOMPARE(file("<Patient><CodeNumber>20130512-t011</CodeNumber></Patient>"), -1);
-        QCOMPARE(file("<Patient><CodeNumber>19990101T011</CodeNumber></Patient>"), 53);
-        QCOMPARE(file("<Patient><Name>Holm, Per</Name></Patient>"), 53);
+        QCOMPARE(Import(bo, first), -1);
+        QCOMPARE(Import(bo, first), -1);
+        QCOMPARE(filed("COUNT(*)"), 2);
+        const DataRowID here(filed("r.DataRowID", "r.RecordClass = 30").toInt());
+        QCOMPARE(clinic.Load(rcWarning, here).Text("ImportedFrom"), "From BVC Söder: written by Anna Berg, Norra enheten; signed by Karin Ek 2024-06-15.");
+        QCOMPARE(Import(bo, later), -1);
+        QCOMPARE(Import(bo, later), -1);
+        QCOMPARE(filed("COUNT(*)"), 3);
+        QCOMPARE(filed("s.Text", "r.RecordClass = 100"), "Frisk\r\n\r\nFrom BVC Söder: written by Anna Berg, Norra enheten; not signed.\r\nAstma");
+        QCOMPARE(filed("COUNT(*)", "(r.Private = 0 OR (r.RecordClass = 30 AND r.SignState <> 0))"), 0);
+
+        // The same number at another clinic is another record, and its draft is none of ours.
+        QCOMPARE(Import(bo, QString(first).replace("<Record ", "<Record Draft='true' "), -1, "BVC Väster"), -1);
+        QCOMPARE(filed("COUNT(*)"), 4);
+        const Recordset draft = clinic.Load(rcWarning, DataRowID(filed("MAX(r.DataRowID)").toInt()));
+        QVERIFY(!draft.Bool("Draft") && draft.Text("ImportedFrom").startsWith("From BVC Väster"));
+    }
+
+    void filesAndPicturesGoAlong()
+    {
+        SampleClinic clinic([](Server &server) { server.Add(sketchTables).Add(sketch); });
+        const Ticket anna = clinic.Login("anna");
+        const QByteArray sound = QByteArray("\0\xFF\r\n", 4).repeated(100000);
+        const DataRowID about = clinic.Add(rcWarning, {{"Text", "Nickel"}}, 602), hidden = clinic.Add(rcWarning, {{"Text", "Latex"}, {"Private", true}}, 602);
+        const DataRowID id = clinic.Add(sketch.number, {{"Name", "Rygg"}}, 602);
+        for (const auto &[number, image] : {std::pair(1, "back"), {2, "arm"}, {3, "leg"}})
+            clinic.Run("INSERT INTO SketchPicture (SketchPictureID, Name, Active, Image) VALUES (?, ?, 1, ?)", {number, image, QByteArray(image)});
+        clinic.Run("INSERT INTO SketchSound (SketchSoundID, DataRowID, Audio) VALUES (1, ?, ?)", {id, sound});
+        clinic.Run("UPDATE Sketch SET SoundID = 1");
+        clinic.Run("INSERT INTO SketchPage (DataRowID, Version, PictureID, AboutDataRowID, StampID) VALUES (?, 1, 1, ?, 2), (?, 1, 3, ?, NULL)", {id, about, id, hidden});
+        const QString text = Copy(clinic, anna, "<i>99</i><i>3</i>", PatientID(602));
+        QVERIFY(!text.contains("leg"));
+
+        // There number 1 is another picture and another patient's sound, and the arm has number 3.
+        clinic.Run("UPDATE SketchPicture SET Image = ?", {QByteArray("head")});
+        clinic.Run("UPDATE SketchPicture SET Image = ? WHERE SketchPictureID = 3", {QByteArray("arm")});
+        clinic.Run("UPDATE SketchSound SET Audio = ?", {QByteArray("other")});
+        QVERIFY_THROWS_EXCEPTION(Error, Import(anna, QString(text).replace("Table=\"SketchSound\"", "Table=\"Patient\"")));
+        QCOMPARE(Import(anna, text), -1);
+        const auto filed = [&](const char *what) {
+            return clinic.Value(QString("SELECT %1 FROM Sketch k JOIN SketchSound s ON s.SketchSoundID = k.SoundID AND s.DataRowID = k.DataRowID "
+                                        "JOIN SketchPage g ON g.DataRowID = k.DataRowID JOIN SketchPicture p ON p.SketchPictureID = g.PictureID "
+                                        "JOIN DataRow a ON a.DataRowID = g.AboutDataRowID WHERE k.DataRowID <> ?").arg(what), {id});
+        };
+        QVERIFY(filed("s.Audio").toByteArray() == sound);
+        QCOMPARE(filed("p.Image").toByteArray(), "back");
+        QCOMPARE(filed("p.Active"), 0);
+        QCOMPARE(filed("g.StampID"), 3);
+        QCOMPARE(filed("a.JournalTypeID"), 9);
+        QCOMPARE(filed("k.Done"), 1);
+    }
+
+    void nobodyElseGetsIt_data()
+    {
+        QTest::addColumn<QString>("person");
+        QTest::addColumn<int>("patient");
+        QTest::addColumn<int>("error");
+        const auto row = [](const char *name, const char *number, const char *born, const char *sex, int patient, int error) {
+            QTest::newRow(name) << QString("<CodeNumber>%1</CodeNumber><BirthDate>%2</BirthDate><Sex>%3</Sex>").arg(number, born, sex) << patient << error;
+        };
+        row("by number", "20130512-t011", "", "", -1, -1);
+        row("all agree", "R000517", "1975-04-02T00:00:00", "M", 517, -1);
+        row("unknown number", "19990101T011", "", "", -1, erPatientMissing);
+        row("no number", "", "1951-06-30T00:00:00", "M", -1, erPatientMissing);
+        row("other birth date", "R000517", "2019-04-02T00:00:00", "M", -1, erPatientChanged);
+        row("other sex", "R000517", "1975-04-02T00:00:00", "F", -1, erPatientChanged);
+        row("her twin", "20000101T088", "2000-01-01T00:00:00", "F", 521, erPatientChanged);
+        row("both without number", "xxxxxxxxxxxxxxxx", "1951-06-30T00:00:00", "M", 519, -1);
+        row("nothing to compare", "", "", "", 519, erPatientChanged);
+    }
+    void nobodyElseGetsIt()
+    {
+        QFETCH(QString, person);
+        QFETCH(int, patient);
+        QFETCH(int, error);
+        SampleClinic clinic;
+        QCOMPARE(Import(clinic.Login("anna"), "<CaseBook><Patient>" + person + "</Patient></CaseBook>", patient), error);
+    }
+
+    void nobodyFilesWhatHeMayNotWrite()
+    {
+        SampleClinic clinic;
+        clinic.Add(rcHeredity, {{"HeredityText", "Diabetes"}}, 602);
+        const QString text = Copy(clinic, clinic.Login("anna"), "<i>26</i>", PatientID(602));
+        QCOMPARE(Import(clinic.Login("olof"), text, -1, "X", 4, general), erInsufficientRights);
+        QCOMPARE(Import(clinic.Login("bo", 4), text, -1, "X", 4, general), -1);
     }
 };
 

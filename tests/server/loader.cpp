@@ -59,6 +59,20 @@ private slots:
         QVERIFY(facade->SaveDataRows(ticket, other).value >= 10000);
     }
 
+    void numbersOfAFileAreNeverGivenAgain()
+    {
+        SampleClinic clinic;
+        const QString file = File(R"({"rows": {"Unit": [{"UnitID": 10000, "Name": "First"}, {"Name": "Second"}]}, "records": [
+            {"id": 10001, "class": 0, "patient": 514, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})");
+        const QString before = QDir::currentPath();
+        const auto back = qScopeGuard([&] { QDir::setCurrent(before); });
+        QDir::setCurrent(folder_.filePath(".."));
+        LoadFiles(clinic.server, clinic.store, {QDir::current().relativeFilePath(file)});        // with a folder in its name
+        QCOMPARE(clinic.Value("SELECT Name FROM Unit WHERE UnitID = 10000").toString(), "First");
+        SetNow(DateTime(QDate(2024, 6, 15)));
+        QVERIFY(clinic.Add(rcSkeleton, {{"Name", "Next"}}).value > 10001);
+    }
+
     void aFaultyFileChangesNothing_data()
     {
         QTest::addColumn<QByteArray>("text");
@@ -67,6 +81,12 @@ private slots:
         QTest::newRow("table") << QByteArray(R"({"rows": {"Units": [{"UnitID": 3}]}})") << "Units 1: No such table";
         QTest::newRow("column") << QByteArray(R"({"rows": {"Unit": [{"UnitID": 3, "Name": "X"}, {"UnitID": 4, "Nam": "Y"}]}})") << "Unit 2: No column Nam";
         QTest::newRow("date") << QByteArray(R"({"rows": {"Patient": [{"PatientID": 512, "BirthDate": "=2022-13-01"}]}})") << "No date";
+        const auto note = [](const char *which) { return R"({"records": [{"unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}, )" + QByteArray(which) + "}]}"; };
+        QTest::newRow("no id") << note(R"("class": 50, "patient": 4711, "casebook": 7)") << "needs an id";
+        QTest::newRow("another's id") << note(R"("id": 704, "class": 50, "patient": 512, "casebook": 7)") << "another patient";
+        QTest::newRow("other casebook") << note(R"("id": 704, "class": 50, "patient": 4711, "casebook": 9)") << "another patient";
+        QTest::newRow("other class") << note(R"("id": 704, "class": 0, "patient": 4711, "casebook": 7)") << "another patient";
+        QTest::newRow("real over sample") << QByteArray(R"({"rows": {"SystemSetting": [{"Name": "Server", "Setting": "SessionMinutes=5"}]}})") << "sample clinic";
         QTest::newRow("record") << QByteArray(R"({"records": [{"id": 5, "class": 0, "patient": 512, "casebook": 11, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})")
                                 << "records 1: User does not have write access";
     }

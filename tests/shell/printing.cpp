@@ -13,10 +13,10 @@ namespace {
 struct Desk : OpenCaseBook {
     explicit Desk(const char *login = "anna")
     {
-        session.ticket = clinic.Login(login, 3);
-        session.adminLevel = QString(login) == "admin" ? 2 : 0;
         AddFinding("First entry", DateTime(QDate(2024, 6, 1)));
         AddFinding("Second entry", DateTime(QDate(2024, 6, 2)), true);
+        session.ticket = clinic.Login(login, 3);
+        session.adminLevel = QString(login) == "admin" ? 2 : 0;
         TZVReportManager::AddJournalFieldDefs(rows);
         rows.AddField({"Name", FieldType::String, 100});
         for (Recordset source = findings.GetDataRows(); !source.Eof(); source.Next()) {

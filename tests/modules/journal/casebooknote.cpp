@@ -189,6 +189,7 @@ private slots:
     {
         CaseBooks desk;
         desk.Show(601);
+        desk.clinic.Run("INSERT INTO SignFor (UserID, SignForID, Kind) VALUES (12, 13, 'S')");      // one of the notes is Bo's
         QVERIFY(Trigger(*desk.Open<TfrmBookMemoEditRV>(Editor(702)), "btnSign"));
         QCOMPARE(desk.clinic.Load(50, DataRowID(702)).Int("FirstSignedVersion"), 1);
         auto *const edit = desk.Open<TfrmBookMemoEditRV>(Editor(701));
@@ -336,6 +337,7 @@ private slots:
         QVERIFY(!notes->TreeList->GetRow(5)->GetEnabled() && !notes->CanPrint());
         notes->TreeList->GetRow(3)->SetChecked(true);
         notes->TreeList->GetRow(4)->SetChecked(true);
+        desk.clinic.Run("INSERT INTO SignFor (UserID, SignForID, Kind) VALUES (12, 13, 'S')");      // one of the notes is Bo's
         QVERIFY(Trigger(*notes, "btnSign"));
         for (const int id : {705, 706})
             QVERIFY(!desk.clinic.Load(50, DataRowID(id)).IsNull("SignedBy"));

@@ -1,0 +1,25 @@
+# cmake --install: the programs stand together in lib/zrk with what they look for beside them, and find share/zrk from there.
+set(bin ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
+install(TARGETS ZRK ZRKIntSrv ZRKExtCommon zrk-load DESTINATION lib/zrk)
+list(TRANSFORM plugins REPLACE ".+" "${bin}/\\0.so" OUTPUT_VARIABLE libraries)
+install(FILES ${bin}/Zrkresource.rcc ${bin}/plugins.sha256 ${libraries} DESTINATION lib/zrk)
+install(DIRECTORY resources/ DESTINATION share/zrk PATTERN zrk.desktop EXCLUDE)
+install(FILES resources/icons/zrk.svg DESTINATION share/icons/hicolor/scalable/apps)
+
+# These name the place of the programs, which "--prefix" tells only when they are installed.
+install(CODE "set(desktop [[${CMAKE_SOURCE_DIR}/resources/zrk.desktop]])")
+install(CODE [[
+  get_filename_component(prefix "${CMAKE_INSTALL_PREFIX}/" ABSOLUTE)
+  set(programs "${prefix}/lib/zrk")
+  set(root "$ENV{DESTDIR}${prefix}")
+  file(MAKE_DIRECTORY "${root}/bin")
+  foreach(program ZRK ZRKIntSrv ZRKExtCommon zrk-load)
+    file(CREATE_LINK ../lib/zrk/${program} "${root}/bin/${program}" SYMBOLIC)
+  endforeach()
+  configure_file("${desktop}" "${root}/share/applications/zrk.desktop" @ONLY)
+  function(start_by_bus name program)
+    file(WRITE "${root}/share/dbus-1/services/${name}.service" "[D-BUS Service]\nName=${name}\nExec=\"${programs}/${program}\"\n")
+  endfunction()
+  start_by_bus(zarvik.ZRKIntSrv ZRKIntSrv)
+  start_by_bus(zarvik.CA2252C08_AE4D_4482_9552_67EAC8C69E75 ZRKExtCommon)
+]])

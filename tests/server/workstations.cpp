@@ -1,0 +1,133 @@
+#include "core/facade/drfacade.h"
+#include "core/facade/editpatient.h"
+#include "core/facade/frameset.h"
+#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/run/run.h"
+#ifndef Q_MOC_RUN
+#include <future>
+#include <thread>
+#endif
+
+// What goes wrong between the workstations of a clinic and its store.
+namespace {
+bool IsPostgres() { return qgetenv("ZRK_TEST_STORE") == "postgres"; }
+
+FacadeError Failure(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const FacadeError &error) {
+        return error;
+    }
+    return FacadeError(-1, "no failure");
+}
+
+// Another workstation has run the statement, and commits as soon as the work waits for it.
+void InTheSameMoment(SampleClinic &clinic, const char *statement, const std::function<void()> &work)
+{
+    std::promise<void> written;
+    std::jthread other([&](std::stop_token stop) {
+        const auto store = clinic.copy.Open();
+        store->Begin(true);
+        store->Run(statement);
+        written.set_value();
+        while (!stop.stop_requested() && !store->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
+            QThread::msleep(10);
+        store->Commit();
+    });
+    written.get_future().wait();
+    work();
+}
+}
+
+class TestWorkstations : public QObject {
+    Q_OBJECT
+
+private slots:
+    void nobodyWaitsLongForOneThatStandsStill()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto facade = CreateDataRowFacade(clinic.server.Class(rcSkeleton).classID, "localhost");
+        const Recordset typed = facade->NewDataRow(anna, PatientID(514), CaseBookID(7), UnitID(3));
+        const auto asleep = clinic.copy.Open();
+        asleep->Begin(true);
+        asleep->NextID("DataRowID");
+        const QDeadlineTimer patience(10000);
+        const QString told = Failure([&] { facade->SaveDataRows(anna, typed); }).Text();
+        QVERIFY2(told.startsWith("Somebody else") && told.endsWith("Nothing was saved."), qPrintable(told));
+        QVERIFY(!patience.hasExpired());
+        asleep->Rollback();
+        QVERIFY(facade->SaveDataRows(anna, typed));
+    }
+
+    void aFullDiskOrALostLineIsToldInPlainWords()
+    {
+        SampleClinic clinic;
+        Store &store = clinic.store;
+        store.Begin(true);
+        if (IsPostgres()) {
+            const auto other = clinic.copy.Open();
+            other->Begin(true);
+            other->Value("SELECT pg_terminate_backend(?, 5000)", {store.Value("SELECT pg_backend_pid()").toInt()});
+        } else {
+            store.Value("PRAGMA max_page_count = 1");
+        }
+        const FacadeError error = Failure([&] { store.Put("PatientPhoto", {{"PatientID", 512}, {"Photo", QByteArray(4000000, 'x')}}); });
+        store.Rollback();
+        QCOMPARE(error.Text(), QString(IsPostgres() ? "The connection to the server was lost." : "The disk that holds the records is full. Tell your administrator.")
+                                   + " Nothing was saved.");
+        QCOMPARE(error.Number(), IsPostgres() ? erNotConnected : erUndefined);
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM PatientPhoto WHERE PatientID = 512").toInt(), 0);
+    }
+
+    void twoWhoSaveAtOnceLoseNothing()
+    {
+        if (!IsPostgres())
+            return;         // the other store lets one write at a time
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        InTheSameMoment(clinic, "INSERT INTO SettingBranch (Branch, UserID) VALUES ('dbUser', 12)", [&] {
+            QCOMPARE(ErrorOf([&] { CoFrameSet::CreateRemote("localhost")->SaveBranch(anna, "dbUser", UserID(12), "mine"); }), -1);
+        });
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        Recordset photo = patients->GetPatientPhoto(anna, PatientID(512));
+        photo.Set("Photo", QVariant(QByteArray("mine")));
+        photo.Post();
+        InTheSameMoment(clinic, "INSERT INTO PatientPhoto (PatientID) VALUES (512)", [&] {
+            QCOMPARE(ErrorOf([&] { patients->SavePatientPhoto(anna, photo); }), -1);
+        });
+
+        const DataRowID id = clinic.Add(rcSkeleton, {{"Name", "First"}});
+        Recordset record = clinic.Load(rcSkeleton, id);
+        record.Set("Name", "Second");
+        record.Post();
+        InTheSameMoment(clinic, "UPDATE DataRow SET Private = 1 WHERE RecordClass = 0", [&] {
+            CreateDataRowFacade(clinic.server.Class(rcSkeleton).classID, "localhost")->SaveDataRows(anna, record);
+        });
+        record = clinic.Load(rcSkeleton, id);
+        QVERIFY(record.Bool("Private") && record.Text("Name") == "Second");
+    }
+
+    void theLanguageOfTheDatabaseDoesNotMatter()
+    {
+        if (!IsPostgres())
+            return;
+        static constexpr Table tables[] = {{"Shelf", {Key(Text("Name", 50))}}};
+        Schema schema;
+        schema.Add(tables[0]);
+        const auto made = [&](const QString &name, const QStringList &how) {
+            QProcess::execute("createdb", how + QStringList{"-T", "template0", name});
+            return OpenTestStore(name, schema);
+        };
+        const auto swedish = made("swedish", {"--locale-provider=icu", "--icu-locale=sv-SE"});
+        swedish->Begin(true);
+        for (const char *name : {"a", "Z"})
+            swedish->Insert("Shelf", {{"Name", name}});
+        QCOMPARE(swedish->Value("SELECT MIN(Name) FROM Shelf").toString(), "Z");
+        QVERIFY(Failure([&] { made("latin", {"-E", "LATIN1"}); }).Text().contains("UTF8"));
+    }
+};
+
+TEST_CLASS(TestWorkstations)
+#include "workstations.moc"
