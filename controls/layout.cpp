@@ -3,7 +3,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/monthcalendar.h"
 #include "controls/style.h"
-#include "core/base/recordset.h"
+#include "core/base/amount.h"
 
 namespace ui {
 namespace {
@@ -348,6 +348,12 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
         date->SetAllowEmpty(true);
         field = date;
         usual = Wide::Date;
+    } else if (type == QMetaType::fromType<Amount>()) {
+        auto *edit = new QLineEdit;
+        edit->setValidator(new QRegularExpressionValidator(QRegularExpression(amountMask), edit));
+        edit->setAlignment(Qt::AlignRight);
+        field = edit;
+        usual = Wide::Date;
     } else if (is({"mem"})) {
         auto *memo = new QPlainTextEdit;
         memo->setTabChangesFocus(true);
@@ -439,6 +445,10 @@ QVariant FieldValue(const QWidget *field, QMetaType type)
             return text;
         if (const auto *date = qobject_cast<const TZVDropDownMonthCalendar *>(edit))    // half a date is none yet: the last one stands
             return text.isEmpty() || date->GetDate().IsEmpty() ? QVariant() : date->GetDate().ToQDate();
+        if (type == QMetaType::fromType<Amount>()) {
+            const std::optional<Amount> amount = ReadAmount(text);
+            return amount ? QVariant::fromValue(*amount) : QVariant();
+        }
         return text.isEmpty() ? QVariant() : type.id() == QMetaType::Int ? QVariant(text.toInt()) : QVariant(text.replace(',', '.').toDouble());
     }
     if (const auto *memo = qobject_cast<const QPlainTextEdit *>(field))
@@ -478,7 +488,7 @@ void SetFieldValue(QWidget *field, const QVariant &value)
     } else if (auto *date = qobject_cast<TZVDropDownMonthCalendar *>(field)) {
         date->SetDate(DateTime(value.toDate()));
     } else if (auto *edit = qobject_cast<QLineEdit *>(field)) {
-        const QString text = ShownText(value);
+        const QString text = value.metaType() == QMetaType::fromType<Amount>() ? AmountEditText(value.value<Amount>()) : ShownText(value);
         LetIn(edit, text);
         if (edit->text() == text)
             return;                                     // the user goes on where he was

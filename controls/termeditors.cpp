@@ -1,7 +1,9 @@
 #include "controls/termeditors.h"
 #include "controls/autocorrection.h"
 #include "controls/monthcalendar.h"
+#include "controls/paint.h"
 #include "controls/timepicker.h"
+#include "core/base/amount.h"
 #include "core/base/dates.h"
 
 namespace {
@@ -30,11 +32,15 @@ void SetMask(QLineEdit *edit, const QString &mask, const QString &text)
 class ValueChoice : public QComboBox {
 public:
     using QComboBox::QComboBox;
-    QString Text() const { return currentIndex() < 0 ? placeholderText() : currentText(); }
+    QString Text() const { return currentIndex() < 0 && !isEditable() ? placeholderText() : currentText(); }
     void SetText(const QString &text)
     {
-        setPlaceholderText(text);
+        setPlaceholderText(isEditable() ? QString() : text);
         setCurrentIndex(findText(text));
+        if (isEditable()) {
+            setEditText(text);
+            lineEdit()->selectAll();
+        }
     }
 };
 
@@ -77,8 +83,22 @@ private:
     const QStringList values_;
 };
 
+class AmountEdit : public QLineEdit {
+public:
+    using QLineEdit::QLineEdit;
+};
+
+// An amount has one text, however it was typed or shown.
+QString Evened(const QString &text)
+{
+    const std::optional<Amount> amount = ReadAmount(text);
+    return amount ? AmountEditText(*amount) : text.contains(QRegularExpression("[^-.,]")) ? text : "";
+}
+
 QString TextOf(const QWidget *editor)
 {
+    if (const auto *amount = dynamic_cast<const AmountEdit *>(editor))
+        return Evened(amount->text());
     if (const auto *choice = dynamic_cast<const ValueChoice *>(editor))
         return choice->Text();
     if (const auto *ticks = dynamic_cast<const ValueTicks *>(editor))
@@ -93,6 +113,54 @@ QString TextOf(const QWidget *editor)
 }
 
 const char before[] = "textBefore";
+
+// A view tells only its own kind whether a cell is open, and a widget that stands in a cell for good is no editor.
+struct ViewState : QAbstractItemView {
+    static bool IsEditing(const QAbstractItemView *view) { return (view->*&ViewState::state)() == EditingState; }
+};
+}
+
+CellInput CellInput::OfLength(int maxLength)
+{
+    CellInput input;
+    input.maxLength = maxLength;
+    return input;
+}
+
+CellInput CellInput::Masked(const QString &mask)
+{
+    CellInput input = Mask;
+    input.mask = mask;
+    return input;
+}
+
+CellInput CellInput::OneOf(const QStringList &values, bool freeText)
+{
+    CellInput input = SingleValue;
+    input.values = values;
+    input.freeText = freeText;
+    return input;
+}
+
+QString TickText(bool on)
+{
+    return on ? QCoreApplication::translate("ShownText", "Yes") : QCoreApplication::translate("ShownText", "No");
+}
+
+void CommitOpenCells(QWidget *within)
+{
+    QList<QPointer<QAbstractItemView>> views{qobject_cast<QAbstractItemView *>(within)};        // who hears of one edit may take another list away
+    for (QAbstractItemView *view : within->findChildren<QAbstractItemView *>())
+        views << view;
+    for (const auto &view : views) {
+        const QPointer<QWidget> editor = view ? view->indexWidget(view->currentIndex()) : nullptr;
+        if (!editor || !(editor->property(before).isValid() || ViewState::IsEditing(view)))
+            continue;
+        QAbstractItemDelegate *delegate = view->itemDelegateForIndex(view->currentIndex());
+        emit delegate->commitData(editor);
+        if (view && editor && view->indexWidget(view->currentIndex()) == editor)
+            emit delegate->closeEditor(editor);
+    }
 }
 
 TZVTermEditor::TZVTermEditor(QAbstractItemView *table) : QStyledItemDelegate(table), table_(table)
@@ -118,7 +186,16 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
         on(editor, signal, self, [=] { self->Notify(editor, cell); });
         return editor;
     };
+    const int maxLength = std::max<int>(input.maxLength > 0 ? input.maxLength : CellInput().maxLength, int(text.size()));
     switch (input.kind) {
+    case CellInput::Tick:
+        return nullptr;
+    case CellInput::Amount: {
+        auto *edit = new AmountEdit(parent);
+        edit->setAlignment(Qt::AlignRight);
+        SetMask(edit, amountMask, Evened(text));
+        return watch(edit, &QLineEdit::textChanged);
+    }
     case CellInput::Date: {
         auto *date = new TZVDropDownMonthCalendar(parent);
         date->SetAllowEmpty(true);
@@ -132,13 +209,21 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
     case CellInput::Memo: {
         auto *memo = new QPlainTextEdit(parent);
         memo->setTabChangesFocus(true);
-        UseAutoCorrection(memo);
+        memo->setReadOnly(input.readOnly);
+        if (!input.readOnly)
+            UseAutoCorrection(memo);
         return watch(memo, &QPlainTextEdit::textChanged);
     }
     case CellInput::SingleValue: {
         auto *choice = new ValueChoice(parent);
         choice->addItems(input.values);
-        return watch(choice, &QComboBox::currentIndexChanged);
+        if (!input.freeText)
+            return watch(choice, &QComboBox::currentIndexChanged);
+        choice->setEditable(true);
+        choice->setInsertPolicy(QComboBox::NoInsert);
+        choice->setCompleter(nullptr);                  // "Blod" is not the beginning of "Blodplasma" unless the user says so
+        choice->lineEdit()->setMaxLength(maxLength);
+        return watch(choice, &QComboBox::editTextChanged);
     }
     case CellInput::MultipleValues: {
         auto *ticks = new ValueTicks(parent, input.values);
@@ -148,7 +233,7 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
     default: {
         auto *edit = new QLineEdit(parent);
         edit->setReadOnly(input.kind == CellInput::ReadOnly);
-        edit->setMaxLength(std::max<int>(input.maxLength, int(text.size())));
+        edit->setMaxLength(maxLength);
         if (input.kind == CellInput::Mask)
             SetMask(edit, input.mask, text);
         else if (input.kind == CellInput::Number)
@@ -172,7 +257,7 @@ void TZVTermEditor::setEditorData(QWidget *editor, const QModelIndex &index) con
         memo->moveCursor(QTextCursor::End);
     } else {
         auto *edit = static_cast<QLineEdit *>(editor);
-        edit->setText(text);
+        edit->setText(dynamic_cast<AmountEdit *>(edit) ? Evened(text) : text);
         edit->end(false);
         edit->home(true);                               // all of it, with its beginning in sight
     }
@@ -196,6 +281,38 @@ void TZVTermEditor::updateEditorGeometry(QWidget *editor, const QStyleOptionView
     editor->setGeometry(place);
 }
 
+bool TZVTermEditor::IsTick(const QModelIndex &cell) const
+{
+    if (!onGetValues_ || !(cell.flags() & Qt::ItemIsEditable))
+        return false;
+    const QString text = cell.data(Qt::EditRole).toString();
+    return (text.isEmpty() || text == TickText(true) || text == TickText(false)) && onGetValues_(cell).kind == CellInput::Tick;
+}
+
+void TZVTermEditor::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    if (!IsTick(index))
+        return QStyledItemDelegate::paint(painter, option, index);
+    QStyleOptionViewItem ground = option;
+    initStyleOption(&ground, index);
+    ground.text.clear();
+    table_->style()->drawControl(QStyle::CE_ItemViewItem, &ground, painter, table_);
+    PaintTick(painter, QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {13, 13}, option.rect),
+              IsTickText(index.data(Qt::EditRole).toString()) ? Qt::Checked : Qt::Unchecked, option.state & QStyle::State_Enabled);
+}
+
+bool TZVTermEditor::editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &option, const QModelIndex &index)
+{
+    const bool isClick = event->type() == QEvent::MouseButtonRelease && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton;
+    const bool isSpace = event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Space;
+    if (!(isClick || isSpace) || table_->editTriggers() == QAbstractItemView::NoEditTriggers || !IsTick(index))
+        return QStyledItemDelegate::editorEvent(event, model, option, index);
+    const QPersistentModelIndex cell = index;
+    model->setData(index, TickText(!IsTickText(index.data(Qt::EditRole).toString())), Qt::EditRole);
+    emit Change(cell);
+    return true;
+}
+
 bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
 {
     auto *editor = qobject_cast<QWidget *>(object);
@@ -203,14 +320,15 @@ bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
         return QStyledItemDelegate::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);
     const auto *edit = qobject_cast<QLineEdit *>(editor);
-    const auto *time = qobject_cast<TZVTimePicker *>(editor);
-    const QLineEdit *line = time ? time->lineEdit() : edit;
-    auto *choice = dynamic_cast<ValueChoice *>(editor);
+    const auto *combo = qobject_cast<QComboBox *>(editor);
+    const QLineEdit *line = combo ? combo->lineEdit() : edit;
+    auto *choice = line ? nullptr : dynamic_cast<ValueChoice *>(editor);
     auto *ticks = dynamic_cast<ValueTicks *>(editor);
     bool leaves = false;                                // the key belongs to the table
     switch (key.key()) {
-    case Qt::Key_Up: case Qt::Key_Down: leaves = !(key.modifiers() & Qt::AltModifier); break;
-    case Qt::Key_PageUp: case Qt::Key_PageDown: leaves = true; break;
+    case Qt::Key_Up: case Qt::Key_Down: case Qt::Key_PageUp: case Qt::Key_PageDown:
+        leaves = !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier));
+        break;
     case Qt::Key_Left: leaves = !line || (line->cursorPosition() == 0 && !line->hasSelectedText()); break;
     case Qt::Key_Right: leaves = !line || (line->cursorPosition() >= line->text().trimmed().size() && !line->hasSelectedText()); break;
     case Qt::Key_Delete:

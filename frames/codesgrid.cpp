@@ -54,8 +54,7 @@ bool TZVCodesGrid::SetCode(const QString &system, const QString &code)
 
 Recordset &TZVCodesGrid::Store(const char *ownerField, int owner)
 {
-    if (QWidget *const open = indexWidget(currentIndex()))
-        emit editor_->commitData(open);
+    CommitOpenCells(this);
     for (int row = 0; row < rowCount(); ++row) {
         const QString code = item(row, 1)->text();
         const bool known = codes_.Locate("TermID", SystemOf(row));

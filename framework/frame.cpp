@@ -1,4 +1,5 @@
 #include "framework/frame.h"
+#include "controls/termeditors.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
@@ -66,6 +67,7 @@ void TZVFrame::StoreSettings()
 
 void TZVFrame::CloseFrame()
 {
+    CommitOpenCells(this);
     if (HasUnsavedChanges()
         && MessageDlgHelp(tr("Data has changed. Do you want to close without saving?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
@@ -94,6 +96,7 @@ bool TZVFrame::HasUnsavedChanges() const
 
 bool TZVFrame::Save()
 {
+    CommitOpenCells(this);
     if (viewState == vsNew && IsCaseBookModule(GetModuleID()) && GetParty())
         GetParty()->CheckDateChoice();
     return false;

@@ -1,4 +1,6 @@
 #include "framework/storedposform.h"
+#include "controls/layout.h"
+#include "controls/termeditors.h"
 #include "core/base/resources.h"
 #include "core/session/framedata.h"
 #include "framework/customsettings.h"
@@ -17,6 +19,33 @@ TZVStoredPosForm::~TZVStoredPosForm()
 {
     if (shown_)
         SaveFormPosition(this);
+}
+
+QLayout *TZVStoredPosForm::ButtonRow(const DialogButtons &buttons)
+{
+    QHBoxLayout *const row = ui::buttons();
+    const auto add = [&](const char *name, const QString &caption, const QString &usual, std::function<void()> handler) -> QPushButton * {
+        if (!name)
+            return nullptr;
+        QPushButton *const button = ui::button(name, caption.isEmpty() ? usual : caption);
+        on(button, &QPushButton::clicked, this, std::move(handler));
+        row->addWidget(button);
+        return button;
+    };
+    for (QWidget *const own : buttons.first)
+        row->addWidget(own);
+    ok_ = add(buttons.okName, buttons.okCaption, tr("OK"), [this, onOK = buttons.onOK] {
+        CommitOpenCells(this);
+        if (!onOK || onOK())
+            accept();
+    });
+    add(buttons.cancelName, buttons.cancelCaption, tr("Cancel"), [this] { reject(); });
+    for (QWidget *const own : buttons.beforeHelp)
+        row->addWidget(own);
+    help_ = add(buttons.helpName, buttons.helpCaption, tr("Help"), buttons.onHelp ? buttons.onHelp : [this] { ShowHelp(); });
+    if (ok_)
+        ok_->setDefault(true);
+    return row;
 }
 
 bool TZVStoredPosForm::PositionRestored()
@@ -55,7 +84,7 @@ void TZVStoredPosForm::keyPressEvent(QKeyEvent *event)
 {
     if (!event->matches(QKeySequence::HelpContents))
         return QDialog::keyPressEvent(event);
-    if (auto *const button = findChild<QPushButton *>("btnHelp"))           // it may know the page in front
+    if (auto *const button = help_ ? help_ : findChild<QPushButton *>("btnHelp"))        // it may know the page in front
         button->click();
     else
         ShowHelp();

@@ -1,6 +1,15 @@
 #pragma once
 #include "core/base/msgdialogs.h"
 
+// What a dialog says of its buttons, where they are not the usual ones.
+struct DialogButtons {
+    std::function<bool()> onOK;             // checks and stores; when it answers false or throws, the dialog stays open
+    std::function<void()> onHelp;           // in place of the form's help topic
+    QString okCaption, cancelCaption, helpCaption;
+    const char *okName = "btnOK", *cancelName = "btnCancel", *helpName = "btnHelp";         // nullptr: no such button
+    QList<QWidget *> first, beforeHelp;     // buttons of the dialog's own
+};
+
 // Base of every dialog and tool window: it opens where the user left it, on the screen in any case. The place is kept under the
 // object name, so a form that names itself in its constructor has one of its own.
 class TZVStoredPosForm : public QDialog {
@@ -13,6 +22,11 @@ public:
     HelpContext helpContext;
     bool useStoredSize = true;
 
+    // OK, Cancel and Help, connected; OK is the default and closes with mrOk.
+    //     setLayout(column(list, ButtonRow({.onOK = [this] { return Store(); }})));
+    QLayout *ButtonRow(const DialogButtons &buttons = {});
+    QPushButton *OKButton() const { return ok_; }       // of that row: to enable it, or to click it for a double click
+
     bool PositionRestored();                // a form with a size of its own takes it only when the user has left none
     TModalResult ShowModal();               // a closed window is mrCancel
     void ShowHelp() const { ShowHelpTopic(helpContext); }
@@ -23,6 +37,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    QPushButton *ok_ = nullptr, *help_ = nullptr;
     std::optional<bool> restored_;
     bool shown_ = false;
 };

@@ -1,4 +1,5 @@
 #include "controls/lists/rowmodel.h"
+#include "core/base/amount.h"
 #include "core/base/dates.h"
 
 QString ShownText(const QVariant &value)
@@ -7,14 +8,13 @@ QString ShownText(const QVariant &value)
         const DateTime moment = value.value<DateTime>();
         return DateToDisplayString(!moment.IsEmpty() && moment != moment.Day(), moment);
     }
+    if (value.metaType() == QMetaType::fromType<Amount>())
+        return MoneyText(value.value<Amount>());
     switch (value.typeId()) {
     case QMetaType::QDate: return DateToDisplayString(false, DateTime(value.toDate()));
     case QMetaType::Bool: return value.toBool() ? QCoreApplication::translate("ShownText", "Yes") : QCoreApplication::translate("ShownText", "No");
-    case QMetaType::Double: {
-        QLocale locale;
-        locale.setNumberOptions(QLocale::OmitGroupSeparator);
-        return locale.toString(value.toDouble(), 'g', QLocale::FloatingPointShortest);
-    }
+    case QMetaType::Double:         // as it is typed: no exponent, no groups, the plain minus
+        return QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest).replace('.', QLocale().decimalPoint());
     default: return value.toString();
     }
 }

@@ -2,6 +2,8 @@
 #include "controls/lists/treelist.h"
 #include "core/base/datetime.h"
 
+class Amount;
+
 // How a value stands in a list, on paper and in a preview.
 QString ShownText(const QVariant &value);
 
@@ -39,7 +41,7 @@ template<class R> struct Column {
                 else
                     return ShownText(QVariant::fromValue(row.*member));
             };
-        if constexpr (requires(T value) { value.has_value(); } || (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>))
+        if constexpr (requires(T value) { value.has_value(); } || std::is_same_v<T, Amount> || (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>))
             alignment = 1;
         order = [member](const std::vector<const R *> &rows) {
             if constexpr (isText) {

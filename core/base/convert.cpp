@@ -1,4 +1,5 @@
 #include "core/base/convert.h"
+#include "core/base/amount.h"
 #include "core/base/dates.h"
 #include "core/base/error.h"
 
@@ -33,6 +34,8 @@ double VarToDouble(const QVariant &value)
         return 0;
     if (IsDateTime(value))
         return value.value<DateTime>().Value();
+    if (value.metaType() == QMetaType::fromType<Amount>())
+        return value.value<Amount>().ToDouble();
     bool valid = false;
     const double number = IsText(value) ? value.toString().trimmed().replace(',', '.').toDouble(&valid) : value.toDouble(&valid);
     if (!valid || !std::isfinite(number))
@@ -83,6 +86,8 @@ QString VarToText(const QVariant &value)
     case QMetaType::QDateTime:
         return VarToText(QVariant::fromValue(VarToDateTime(value)));
     default:
+        if (value.metaType() == QMetaType::fromType<Amount>())
+            return VarToText(VarToDouble(value));
         if (!IsDateTime(value))
             return value.toString();
         const DateTime date = value.value<DateTime>();

@@ -1,4 +1,5 @@
 #include "core/base/recordvalue.h"
+#include "core/base/amount.h"
 #include "core/base/convert.h"
 
 namespace recordset {
@@ -48,7 +49,7 @@ QVariant Converted(const FieldDef &field, const QVariant &value)
         case FieldType::Double:
             return VarToDouble(value);
         case FieldType::Currency:
-            return std::round(VarToDouble(value) * 10000) / 10000;
+            return Amount(VarToDouble(value)).ToDouble();
         case FieldType::Boolean:
             return VarToBool(value);
         case FieldType::DateTime: {

@@ -1,5 +1,6 @@
 #include "controls/layout.h"
-#include "core/base/record.h"
+#include "controls/lists/rowmodel.h"
+#include "core/base/amount.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -14,6 +15,12 @@ struct Dose {
     bool ongoing = false;
     Kind kind = Regular;
     bool operator==(const Dose &) const = default;
+};
+
+struct Sale {
+    Amount fee;
+    std::optional<Amount> limit;
+    double units = 0;
 };
 }
 
@@ -95,6 +102,34 @@ private slots:
         QVERIFY(caption->isHidden());
         Find<QLineEdit>("edtStart")->show();
         QVERIFY(!caption->isHidden());
+    }
+
+    void amountsAndRoundNumbers()
+    {
+        Bind<Sale> bind;
+        QWidget form;
+        form.setLayout(ui::column(bind("edtFee", "Fee", &Sale::fee), bind("lblFee", "Fee", &Sale::fee), bind("edtLimit", "Limit", &Sale::limit),
+                                  bind("edtUnits", "Units", &Sale::units)));
+        const auto edit = [&](const char *name) { return form.findChild<QLineEdit *>(name); };
+        Sale sale{.fee = Amount(1200.125), .units = -100000};
+        bind.Show(sale);
+        QCOMPARE(edit("edtFee")->text(), "1200,125");
+        QCOMPARE(form.findChild<QLabel *>("lblFee")->text().simplified(), "1 200,12 kr");
+        QCOMPARE(edit("edtLimit")->text(), "");
+        QCOMPARE(edit("edtUnits")->text(), "-100000");
+        edit("edtFee")->clear();
+        QTest::keyClicks(edit("edtLimit"), "9x9.5,");
+        edit("edtUnits")->end(false);
+        QTest::keyClicks(edit("edtUnits"), "0");
+        bind.Read(sale);
+        QVERIFY(!sale.fee && sale.limit == Amount(99.5));
+        QCOMPARE(sale.units, -1000000);
+
+        const Column<Sale> fee("fee", "Fee", 80, &Sale::fee), limit("limit", "Limit", 80, &Sale::limit);
+        const Sale dear{.fee = Amount(10.5)}, cheap{.fee = Amount(9)};
+        QCOMPARE(limit.text(sale).simplified(), "99,50 kr");
+        QCOMPARE(fee.order({&dear, &cheap}), std::vector({1, 0}));
+        QCOMPARE(fee.alignment, 1);
     }
 };
 

@@ -27,6 +27,9 @@ private slots:
         QTest::newRow("half a code") << int(CellInput::Mask) << "J10" << "J1" << "J1";
         QTest::newRow("stored against the mask") << int(CellInput::Mask) << "none yet" << "" << "none yet";
         QTest::newRow("number") << int(CellInput::Number) << "" << "-1x2,5,0" << "-12,50";
+        QTest::newRow("amount") << int(CellInput::Amount) << "" << "-1x2.5,0" << "-12,50";
+        QTest::newRow("amount as a list shows it") << int(CellInput::Amount) << "1 200,00 kr" << "" << "1 200,00 kr";
+        QTest::newRow("amount cleared") << int(CellInput::Amount) << "1 200,00 kr" << "-" << "";
         QTest::newRow("date") << int(CellInput::Date) << "2024-06-14" << "+3" << "2024-06-17";
         QTest::newRow("no date") << int(CellInput::Date) << "spring 2019" << "" << "spring 2019";
         QTest::newRow("date cleared") << int(CellInput::Date) << "2024-06-14" << "!" << "";
@@ -64,6 +67,25 @@ private slots:
         QTRY_COMPARE(table.currentRow(), 1);
         QCOMPARE(table.item(0, 0)->text(), after);
         QCOMPARE(changes.size(), stored == after ? 0 : 1);
+    }
+
+    void tickAndOwnValue()
+    {
+        QTableWidget table(2, 1);
+        table.setItem(0, 0, new QTableWidgetItem);
+        table.setItem(1, 0, new QTableWidgetItem("Red"));
+        TZVTermEditor delegate(&table);
+        delegate.SetOnGetValues([](const QModelIndex &cell) { return cell.row() ? CellInput::OneOf({"Red", "Green"}, true) : CellInput::Tick; });
+        QSignalSpy changes(&delegate, &TZVTermEditor::Change);
+        table.show();
+        QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, table.visualItemRect(table.item(0, 0)).center());
+        QVERIFY(IsTickText(table.item(0, 0)->text()));
+        QTest::keyClick(&table, Qt::Key_Space);
+        QVERIFY(!IsTickText(table.item(0, 0)->text()));
+        QTest::keyClicks(Edit(table, 1), "Gr een");
+        CommitOpenCells(&table);
+        QCOMPARE(table.item(1, 0)->text(), "Gr een");
+        QCOMPARE(changes.size(), 3);
     }
 
     void tickedValues()

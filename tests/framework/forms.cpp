@@ -19,6 +19,29 @@ private slots:
     }
     void cleanup() { session_.reset(); }
 
+    void staysOpenUntilOKIsGranted()
+    {
+        TZVStoredPosForm form;
+        auto *const table = new QTableWidget(1, 1);
+        table->setItem(0, 0, new QTableWidgetItem);
+        int helps = 0;
+        const auto isFilled = [&] { return table->item(0, 0)->text() == "5"; };
+        (new QVBoxLayout(&form))->addLayout(form.ButtonRow({.onOK = isFilled, .onHelp = [&] { ++helps; }, .helpName = "ButtonHelp"}));
+        form.layout()->addWidget(table);
+        form.show();
+        QTest::keyClick(&form, Qt::Key_F1);
+        QTest::keyClick(&form, Qt::Key_Return);
+        QVERIFY(form.isVisible() && helps == 1);
+        table->setCurrentCell(0, 0);
+        table->editItem(table->item(0, 0));
+        QTest::keyClicks(table->indexWidget(table->currentIndex()), "5");
+        form.OKButton()->click();                   // with the cell still open
+        QVERIFY(!form.isVisible() && form.result() == mrOk);
+        form.show();
+        form.findChild<QPushButton *>("btnCancel")->click();
+        QVERIFY(!form.isVisible() && form.result() == QDialog::Rejected);
+    }
+
     void opensWhereItWasLeft()
     {
         const QRect place(40, 50, 300, 200);

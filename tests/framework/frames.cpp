@@ -1,3 +1,4 @@
+#include "controls/termeditors.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
 #include "framework/miniframe.h"
@@ -68,6 +69,20 @@ private slots:
         session_->settings = std::make_unique<TRegItem>("settings");
     }
     void cleanup() { session_.reset(); }
+
+    void saveTakesTheOpenCell()
+    {
+        Editor editor;
+        auto *const table = new QTableWidget(1, 1, &editor);
+        table->setItem(0, 0, new QTableWidgetItem("old"));
+        new TZVTermEditor(table);
+        editor.show();
+        table->setCurrentCell(0, 0);
+        table->editItem(table->item(0, 0));
+        QTest::keyClicks(table->indexWidget(table->currentIndex()), "new");
+        editor.Save();
+        QCOMPARE(table->item(0, 0)->text(), "new");
+    }
 
     void actionNames_data()
     {
