@@ -141,8 +141,10 @@ bool TZVCustomcxTreeList::IsSelected(const TZVTreeListRow *row) const
 
 void TZVCustomcxTreeList::mousePressEvent(QMouseEvent *event)
 {
+    list_->CommitCell();
     emit MouseDown(event);
     pressedTick_ = nullptr;
+    pressedCell_ = false;
     TZVTreeListRow *row = RowAt(event->pos());
     if (!row)       // beside the rows: the view would drop the selection but keep the current row, and Delete would act on it unseen
         return;
@@ -150,6 +152,7 @@ void TZVCustomcxTreeList::mousePressEvent(QMouseEvent *event)
         return Open(row, !isExpanded(list_->IndexOf(row)));
     if (event->button() == Qt::LeftButton && OnTick(row, event->pos()))
         pressedTick_ = row;
+    pressedCell_ = !pressedTick_;
     QTreeView::mousePressEvent(event);
 }
 
@@ -159,15 +162,19 @@ void TZVCustomcxTreeList::mouseReleaseEvent(QMouseEvent *event)
     TZVTreeListRow *row = RowAt(event->pos());
     if (!row || event->button() != Qt::LeftButton)
         return;
+    const QPointer<QObject> alive = this;
     if (row == pressedTick_ && OnTick(row, event->pos()))
         Tick(row, !row->GetChecked());
-    emit Click();
+    else if (editors_ && std::exchange(pressedCell_, false) && !(event->modifiers() & (Qt::ControlModifier | Qt::ShiftModifier)))
+        ClickCell(row, columnAt(event->pos().x()));
+    if (alive)
+        emit Click();
 }
 
 void TZVCustomcxTreeList::mouseDoubleClickEvent(QMouseEvent *event)
 {
     TZVTreeListRow *row = RowAt(event->pos());
-    if (!row || event->button() != Qt::LeftButton || OnButton(row, event->pos()) || OnTick(row, event->pos()))
+    if (!row || event->button() != Qt::LeftButton || OnButton(row, event->pos()) || OnTick(row, event->pos()) || CanEdit(row, columnAt(event->pos().x())))
         return mousePressEvent(event);          // two quick clicks
     if (row->GetRowKind() == rkGroup)
         return Open(row, !isExpanded(list_->IndexOf(row)));
@@ -186,6 +193,10 @@ void TZVCustomcxTreeList::mouseMoveEvent(QMouseEvent *event)
 void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
 {
     const QPointer<QObject> alive = this;
+    if (Editor()) {             // a key that the cell has no use for: Enter only ends the edit, and none is a command for the row
+        event->setAccepted(event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
+        return;
+    }
     event->ignore();
     emit KeyDown(event);
     if (!alive || event->isAccepted())
@@ -195,6 +206,7 @@ void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
         Copy();
     } else if (event->matches(QKeySequence::Paste)) {
         Paste();
+    } else if (KeyInCell(event)) {
     } else if (!(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) && Search(event->text())) {
     } else if (event->key() == Qt::Key_Space) {
         ToggleTicks();
@@ -350,7 +362,9 @@ void TZVCustomcxTreeList::currentChanged(const QModelIndex &current, const QMode
     QTreeView::currentChanged(current, previous);
     if (list_->restoring_)
         return;
-    list_->focus_ = static_cast<TZVTreeListRow *>(current.isValid() ? current.internalPointer() : nullptr);
+    auto *const row = static_cast<TZVTreeListRow *>(current.isValid() ? current.internalPointer() : nullptr);
+    if (std::exchange(list_->focus_, row) == row && editors_)
+        return viewport()->update();                    // only another cell of the row
     if (timerOn_)
         timer_.start();
     emit FocusedNodeChanged(list_->focus_);
@@ -420,6 +434,7 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
         painter->fillRect(QRect(cell.all.topLeft(), QSize(3, cell.all.height())), look.dueLine);
     }
     painter->fillRect(QRect(cell.all.right(), line.y(), 1, line.height()), look.grid);
+    const bool isTick = PaintInput(painter, row, column, cell.all, cell.text);
     if (!cell.tick.isEmpty() && (row->GetCanCheck() || row->GetChecked()))
         PaintTick(painter, cell.tick, row->GetChecked() ? Qt::Checked : Qt::Unchecked, true);
     if (!cell.image.isEmpty()) {
@@ -427,7 +442,7 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
         images->Get(image).paint(painter, cell.image, Qt::AlignCenter, row->GetEnabled() ? QIcon::Normal : QIcon::Disabled);
     }
     QString text = row->GetText(column);
-    if (text.isEmpty())
+    if (text.isEmpty() || isTick)
         return;
     static const ListFont usual;
     const ListFont &font = own && own->font_ ? *own->font_ : row->font_ ? *row->font_ : usual;

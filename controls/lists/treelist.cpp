@@ -29,13 +29,23 @@ public:
     bool hasChildren(const QModelIndex &parent) const override { return parent.column() <= 0 && At(parent)->HasChildren(); }
     Qt::ItemFlags flags(const QModelIndex &index) const override
     {
-        return index.isValid() ? Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled : Qt::NoItemFlags;
+        if (!index.isValid())
+            return Qt::NoItemFlags;
+        const TZVTreeListColumn *column = list_->GetColumn(index.column());
+        return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | (column && column->input_ ? Qt::ItemIsEditable : Qt::NoItemFlags);
     }
-    // The grid paints by itself; this is for screen readers.
+    bool setData(const QModelIndex &index, const QVariant &value, int role) override
+    {
+        if (role != Qt::EditRole || !index.isValid())
+            return false;
+        list_->TakeEdit(static_cast<TZVTreeListRow *>(index.internalPointer()), index.column(), value.toString());
+        return true;
+    }
+    // The grid paints by itself; this is for cell editors and screen readers.
     QVariant data(const QModelIndex &index, int role) const override
     {
         const TZVTreeListRow *row = At(index);
-        if (role == Qt::DisplayRole)
+        if (role == Qt::DisplayRole || role == Qt::EditRole)
             return row->GetText(index.column());
         if (role == Qt::CheckStateRole && index.column() == 0 && list_->options_ & tgoChecked && row->GetCanCheck())
             return row->GetChecked() ? Qt::Checked : Qt::Unchecked;
@@ -318,6 +328,7 @@ TZVCustomTreeList::TZVCustomTreeList(QWidget *parent)
 
 TZVCustomTreeList::~TZVCustomTreeList()
 {
+    holdsEdit_ = true;          // an open cell loses the focus now, and the frame that would hear of it is gone
     delete SubTreeList;         // it asks for rows until its end
 }
 
@@ -453,11 +464,17 @@ void TZVCustomTreeList::DeleteRow(int index)
     TZVTreeListRow *row = GetRow(index);
     if (!row)
         return;
-    for (const TZVTreeListRow *above = focus_; above; above = above->parent_)
-        if (above == row) {
-            Focus(nullptr);
-            break;
-        }
+    const auto goes = [row](const TZVTreeListRow *other) {
+        while (other && other != row)
+            other = other->parent_;
+        return other != nullptr;
+    };
+    if (goes(edit_.row))
+        edit_ = {};
+    if (goes(focus_)) {
+        CancelCell();
+        Focus(nullptr);
+    }
     if (!updates_)
         model_->beginRemoveRows(IndexOf(row->parent_), row->place_, row->place_);
     const auto taken = Take(row);
@@ -469,6 +486,7 @@ void TZVCustomTreeList::Clear()
 {
     const UpdateLock lock(this);
     Focus(nullptr);
+    edit_ = {};
     root_->children_.clear();
     order_.clear();
     numbered_ = true;
@@ -531,6 +549,7 @@ std::vector<TZVTreeListRow *> TZVCustomTreeList::GetSelectedRows() const
 
 void TZVCustomTreeList::SetSelectedRow(int index)
 {
+    CommitCell();               // first: who hears of it may fill the list anew
     if (TZVTreeListRow *row = GetRow(index))
         Focus(row);
 }
@@ -620,6 +639,11 @@ void TZVCustomTreeList::BeginUpdate()
 {
     if (updates_++)
         return;
+    // What is being typed stays with its row, and is told when the update has left that row in the list.
+    holdsEdit_ = true;
+    CommitCell();
+    holdsEdit_ = false;
+    editColumn_ = SubTreeList->editors_ && focus_ ? SubTreeList->currentIndex().column() : -1;
     SubTreeList->setUpdatesEnabled(false);
     SubTreeList->timer_.stop();
     focusMoved_ = false;
@@ -658,7 +682,8 @@ void TZVCustomTreeList::EndUpdate()
     }
     SubTreeList->setRootIsDecorated(decorated);
     SubTreeList->selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-    SubTreeList->selectionModel()->setCurrentIndex(ShownIndexOf(focus_), QItemSelectionModel::NoUpdate);
+    const bool keepsColumn = GetColumn(editColumn_) && GetColumn(editColumn_)->visible_;        // Tab goes on from the cell that was edited
+    SubTreeList->selectionModel()->setCurrentIndex(keepsColumn ? IndexOf(focus_).siblingAtColumn(editColumn_) : ShownIndexOf(focus_), QItemSelectionModel::NoUpdate);
     SubTreeList->header()->setSortIndicatorShown(sortColumn_ >= 0);
     SubTreeList->header()->setSortIndicator(sortColumn_, sortOrder_);
     restoring_ = false;
@@ -676,6 +701,7 @@ void TZVCustomTreeList::EndUpdate()
         SubTreeList->timer_.start();
     if (focusMoved_)
         emit SubTreeList->FocusedNodeChanged(focus_);
+    TellEdit();
 }
 
 void TZVCustomTreeList::SetOptions(int options)

@@ -11,7 +11,15 @@
 //     TZVTreeListRow *group = list->AddRow(0, true, tr("Units"));
 //     group->SetRowKind(rkGroup);
 //     group->AddChild(unit.name)->SetData(unit.id.value);
+//
+// A column with an input (termeditors.h) is edited in place: by a click, by F2, or by typing.
+//
+//     list->AddColumn(tr("Quantity"), 60).SetInput(CellInput::Masked("\\d{1,3}"));
+//     on(list, &TZVTreeList::Modified, this, &Frame::DataChanged);
+//     on(list, &TZVTreeList::CellEdited, this, &Frame::UpdateCost);
 
+struct CellInput;
+class TZVTermEditor;
 class TZVCustomTreeList;
 class TZVTreeListCell;
 class TZVTreeListRow;
@@ -37,6 +45,7 @@ public:
     TZVTreeListColumn &SetImages(const ImageList *images);
     TZVTreeListColumn &SetGlyph(const QIcon &glyph);    // in the heading
     TZVTreeListColumn &SetTag(int tag);                 // 1 also stands for single-line
+    TZVTreeListColumn &SetInput(const CellInput &input);
     const QString &GetCaption() const { return caption_; }
     int GetWidth() const;                               // as it stands on the screen
     bool GetVisible() const { return visible_; }
@@ -51,6 +60,7 @@ private:
     TZVCustomTreeList *list_;
     QString caption_;
     QIcon glyph_;
+    std::shared_ptr<CellInput> input_;
     const ImageList *images_ = nullptr;
     int index_, width_ = 80, minWidth_ = 0, alignment_ = 0, tag_ = 0;
     bool visible_ = true, autoWidth_ = false, singleLine_ = false;
@@ -88,6 +98,8 @@ public:
     int GetRowKind() const { return kind_; }
     void SetChecked(bool on);                           // does not ask OnCanCheck
     bool GetChecked() const { return checked_; }
+    void SetTicked(int column, bool on);                // a cell of the kind Tick; "checked" is the box of the whole row
+    bool GetTicked(int column) const;
     void SetCanCheck(bool on);
     bool GetCanCheck() const { return canCheck_ && enabled_ && kind_ != rkGroup; }
     void SetEnabled(bool on);
@@ -203,9 +215,12 @@ protected:
     void keyboardSearch(const QString &) override {}    // ours is Search
     bool viewportEvent(QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
+    bool edit(const QModelIndex &, EditTrigger, QEvent *) override { return false; }        // ours is OpenCell
+    void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
 
 private:
     friend TZVCustomTreeList;
+    friend TZVTreeListColumn;
     friend class TreeListModel;
     explicit TZVCustomcxTreeList(TZVCustomTreeList *list);
     struct Cell;
@@ -221,14 +236,28 @@ private:
     void ToggleTicks();
     bool Search(const QString &text);
     void Report();
+    void UseEditors();
+    QWidget *Editor() const;
+    std::optional<CellInput> InputOf(const TZVTreeListRow *row, int column) const;
+    bool CanEdit(const TZVTreeListRow *row, int column) const;
+    bool IsTickCell(const TZVTreeListRow *row, int column) const;
+    int NextEditable(const TZVTreeListRow *row, int column, int step) const;
+    int EditColumn() const;
+    void GoToColumn(int column);
+    bool OpenCell(int column);
+    void ToggleCell(int column);
+    void ClickCell(TZVTreeListRow *row, int column);
+    bool KeyInCell(QKeyEvent *event);
+    bool PaintInput(QPainter *painter, const TZVTreeListRow *row, int column, const QRect &all, const QRect &text) const;
     TZVCustomTreeList *list_;
+    TZVTermEditor *editors_ = nullptr;
     QTimer timer_;
     std::optional<QString> reported_;
     QString search_;
     QElapsedTimer searched_;
     TZVTreeListRow *pressedTick_ = nullptr;
     int keyColumn_ = -1, searchColumn_ = -1, rowHeight_ = 0;
-    bool timerOn_ = false, searchExpands_ = false, sortByHeader_ = true;
+    bool timerOn_ = false, searchExpands_ = false, sortByHeader_ = true, pressedCell_ = false;
 };
 
 class TZVCustomTreeList : public QWidget {
@@ -276,7 +305,21 @@ public:
     void SetOnCopy(std::function<void()> handler) { onCopy_ = std::move(handler); }
     void SetOnPaste(std::function<void()> handler) { onPaste_ = std::move(handler); }
 
+    // Asked for each cell of a column with an input, also when it is painted. It may change the input (the choices of this row); false
+    // refuses the cell, and a refused tick is not drawn.
+    std::function<bool(const TZVTreeListRow *row, int column, CellInput &input)> OnCanEdit;
+    void SetReadOnly(bool on);                          // all cells; their ticks are still drawn
+    bool GetReadOnly() const { return readOnly_; }
+    bool EditCell(TZVTreeListRow *row, int column);     // gives it the focus and opens it; false when it cannot be edited
+    void CommitCell();                                  // the open one; saving a frame and OK of a dialog do that by themselves
+    void CancelCell();
+
     void SetSource(const RowSource *source);            // for RowModel
+
+signals:
+    void Modified();                                    // already at the first key in a cell, so that Save can be pressed
+    // The cell has its new text. With a RowModel, write it into the record here: the next Load shows the records again.
+    void CellEdited(TZVTreeListRow *row, int column, const QString &before);
 
 private:
     friend TZVTreeListRow;
@@ -292,6 +335,13 @@ private:
     QModelIndex IndexOf(const TZVTreeListRow *row) const;
     QModelIndex ShownIndexOf(const TZVTreeListRow *row) const;          // in the first column that is not hidden
     void Focus(TZVTreeListRow *row);
+    void TakeEdit(TZVTreeListRow *row, int column, const QString &text);
+    void TellEdit();
+    struct Edit {
+        TZVTreeListRow *row = nullptr;
+        int column = 0;
+        QString before;
+    } edit_;
     std::vector<std::unique_ptr<TZVTreeListColumn>> columns_;
     std::unique_ptr<TZVTreeListRow> root_;
     TZVTreeListRow *focus_ = nullptr;
@@ -301,8 +351,8 @@ private:
     const RowSource *source_ = nullptr;
     class TreeListModel *model_;
     std::function<void()> onCopy_, onPaste_;
-    int options_ = 0, updates_ = 0, sortColumn_ = -1;
-    bool restoring_ = false, focusMoved_ = false;
+    int options_ = 0, updates_ = 0, sortColumn_ = -1, editColumn_ = -1;
+    bool restoring_ = false, focusMoved_ = false, readOnly_ = false, holdsEdit_ = false;
     Qt::SortOrder sortOrder_ = Qt::AscendingOrder;
 };
 

@@ -1,0 +1,182 @@
+#include "controls/layout.h"
+#include "controls/lists/rowmodel.h"
+#include "controls/termeditors.h"
+#include "core/base/amount.h"
+#include "tests/support/run/run.h"
+
+class TestTreeCells : public QObject {
+    Q_OBJECT
+
+    enum { Name, Quantity, Benefit, Main, Price };
+    std::unique_ptr<QDialog> form_;
+    TZVTreeList *list_ = nullptr;
+    QStringList edits_;
+
+    static void Type(const QString &text)
+    {
+        for (const QChar c : text)
+            QTest::keyClick(QApplication::focusWidget(), c.toLatin1());
+    }
+    static void Press(Qt::Key key, Qt::KeyboardModifiers held = {})
+    {
+        QTest::keyClick(QApplication::focusWidget(), key, held);
+        QCoreApplication::processEvents();
+    }
+    void Click(int row, int column)
+    {
+        const QTreeView *grid = list_->SubTreeList;
+        QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, grid->visualRect(grid->model()->index(row, column)).center());
+    }
+    QString Text(int row, int column) const { return list_->GetRow(row)->GetText(column); }
+
+private slots:
+    // Packages: the second has no benefit to choose and no tick, the third one choice more.
+    void init()
+    {
+        form_ = std::make_unique<QDialog>();
+        list_ = new TZVTreeList;
+        list_->AddColumn("Name", 80);
+        list_->AddColumn("Quantity", 60).SetInput(CellInput::Masked("\\d{1,3}"));
+        list_->AddColumn("Benefit", 60).SetInput(CellInput::OneOf({"No", "Yes"}));
+        list_->AddColumn("Main", 50).SetInput(CellInput::Tick);
+        list_->AddColumn("Price", 60).SetInput(CellInput::Amount);
+        list_->OnCanEdit = [](const TZVTreeListRow *row, int column, CellInput &input) {
+            if (row->GetText(Name) == "C")
+                input.values << "Partly";
+            return row->GetText(Name) != "B" || (column != Benefit && column != Main);
+        };
+        for (const char *name : {"A", "B", "C"})
+            list_->AddRow(0, false, name);
+        edits_.clear();
+        on(list_, &TZVTreeList::CellEdited, this, [this](TZVTreeListRow *row, int column, const QString &before) {
+            edits_ << row->GetText(Name) + ": " + before + '>' + row->GetText(column);
+        });
+        QPushButton *ok = ui::button("btnOK", "OK");
+        ok->setDefault(true);
+        on(ok, &QPushButton::clicked, form_.get(), &QDialog::accept);
+        form_->setLayout(ui::column(list_, ok));
+        form_->resize(600, 300);
+        form_->show();
+        form_->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(form_.get()));
+        list_->setFocus();
+        list_->SetSelectedRow(0);
+    }
+    void cleanup() { form_.reset(); }
+
+    void byKeyboardAlone()
+    {
+        QSignalSpy modified(list_, &TZVTreeList::Modified), moved(list_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged);
+        Type("1x234");
+        QVERIFY(modified.size() == 1 && edits_.isEmpty());
+        Press(Qt::Key_Tab);
+        Type("y");
+        Press(Qt::Key_Right);
+        Type(" ");
+        QVERIFY(list_->GetRow(0)->GetTicked(Main) && moved.isEmpty());
+        Press(Qt::Key_Right);
+        Type("7.5");
+        Press(Qt::Key_Tab);
+        Type("2");
+        Press(Qt::Key_Tab);                             // past the two that are refused
+        Type("8");
+        Press(Qt::Key_Down);
+        Press(Qt::Key_F2);
+        Press(Qt::Key_Backtab, Qt::ShiftModifier);
+        Type("p");
+        Press(Qt::Key_Tab);
+        Press(Qt::Key_Tab);
+        QCOMPARE(edits_, QStringList({"A: >123", "A: >Yes", "A: >Yes", "A: >7,50", "B: >2", "B: >8,00", "C: >Partly"}));
+        QCOMPARE(QApplication::focusWidget()->objectName(), "btnOK");
+    }
+
+    void enterAndEscapeEndOnlyTheEdit()
+    {
+        QSignalSpy commands(list_->SubTreeList, &TZVCustomcxTreeList::KeyDown);
+        Press(Qt::Key_F2);
+        Type("5");
+        Press(Qt::Key_Return);
+        Press(Qt::Key_F2);
+        Press(Qt::Key_Delete);
+        Press(Qt::Key_Escape);
+        QCOMPARE(edits_, QStringList{"A: >5"});
+        QVERIFY(form_->isVisible() && list_->hasFocus() && commands.size() == 2);
+        Press(Qt::Key_Return);
+        QVERIFY(!form_->isVisible());
+    }
+
+    void byMouse()
+    {
+        Click(2, Quantity);
+        Type("4");
+        Click(0, Main);
+        Click(1, Main);
+        Click(0, Name);
+        QVERIFY(list_->hasFocus());
+        list_->SetReadOnly(true);
+        Click(0, Main);
+        Click(0, Quantity);
+        Type("9");
+        QVERIFY(!list_->EditCell(list_->GetRow(0), Quantity));
+        QCOMPARE(edits_, QStringList({"C: >4", "A: >Yes"}));
+    }
+
+    void typedTextStaysWithItsRow()
+    {
+        Type("1");
+        list_->SortBy(Name, Qt::DescendingOrder);
+        QVERIFY(list_->EditCell(list_->GetRow(1), Quantity));
+        Type("2");
+        CommitOpenCells(form_.get());
+        Type("3");
+        list_->CancelCell();
+        Type("4");
+        list_->DeleteRow(1);
+        list_->EditCell(list_->GetRow(0), Quantity);
+        Type("5");
+        {
+            const UpdateLock lock(list_);
+            list_->Clear();
+            list_->AddRow(0, false, "Another patient's");
+        }
+        QCoreApplication::processEvents();
+        QCOMPARE(edits_, QStringList({"A: >1", "B: >2"}));
+        QCOMPARE(Text(0, Quantity), "");
+        list_->EditCell(list_->GetRow(0), Quantity);
+        Type("6");
+        delete list_;                                   // with its frame, which must hear no more
+        QCOMPARE(edits_.size(), 2);
+    }
+
+    void recordsLoadedAnewAtEachEdit()
+    {
+        struct Fee {
+            int id;
+            Amount own, other;
+        };
+        std::vector<Fee> fees{{1, Amount(1200)}, {2}};
+        RowModel<Fee> rows(list_, {{"own", "Own", 80, &Fee::own}, {"other", "Other", 80, &Fee::other}}, &Fee::id);
+        for (const int column : {0, 1})
+            list_->GetColumn(column)->SetInput(CellInput::Amount);
+        on(list_, &TZVTreeList::CellEdited, this, [&](TZVTreeListRow *row, int column) {
+            Fee &fee = fees[row->GetData()];
+            (column ? fee.other : fee.own) = ReadAmount(row->GetText(column)).value_or(Amount());
+            rows.Load(fees);
+        });
+        rows.Load(fees);
+        Click(0, 0);
+        Press(Qt::Key_End);
+        Type("5");
+        Press(Qt::Key_Tab);
+        Type("2");
+        Press(Qt::Key_Tab);
+        Type("3");
+        Click(0, 1);
+        QVERIFY(fees[0].own == Amount(1200.005) && fees[0].other == Amount(2) && fees[1].own == Amount(3));
+        QCOMPARE(Text(1, 0).simplified(), "3,00 kr");
+        QCOMPARE(qobject_cast<QLineEdit *>(QApplication::focusWidget())->text(), "2,00");
+    }
+};
+
+TEST_CLASS(TestTreeCells)
+#include "treecells.moc"
