@@ -11,8 +11,6 @@ TZVAddressFormList::TZVAddressFormList(QWidget *owner) : TZVStoredPosForm(owner,
     helpContext = HelpContext(111010);
     btnEdit = action("btnEdit", tr("&Edit"), "edit");
     QAction *const btnNew = action("btnNew", tr("&New"), "new");
-    btnOK = button("btnOK", tr("OK"));
-    QPushButton *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
     QToolBar *const bar = toolBar({btnNew, btnEdit, list_->ActionDeleteAddress, list_->MakeAlternatives(), nullptr, list_->ActionAddToGroup, list_->ActionRemoveFromGroup});
     const auto value = [this](const char *field, const QString &caption) {
         values_[field] = static_cast<QLabel *>(MakeField("lbl", {}, QMetaType::fromType<QString>()));
@@ -22,15 +20,11 @@ TZVAddressFormList::TZVAddressFormList(QWidget *owner) : TZVStoredPosForm(owner,
     setLayout(column(bar, list_,
         row(form(value("Name", tr("Name:")), value("Address1", tr("Address 1:")), value("Address2", tr("Address 2:")), value("ZipCode", tr("Zipcode:"))),
             form(value("City", tr("City:")), value("PhoneNumber", tr("Phone:")), value("FaxNumber", tr("Fax:")), value("Email", tr("eMail:")))),
-        buttons(btnOK, btnCancel, btnHelp)));
-    btnOK->setDefault(true);
+        ButtonRow({.onOK = [this] { return Choose(); }})));
     on(list_, &TZVAddressListFrame::OnAddressSelected, this, &TZVAddressFormList::ShowAddress);
-    on(list_, &TZVAddressListFrame::OnAddressActivated, this, &TZVAddressFormList::Choose);
+    on(list_, &TZVAddressListFrame::OnAddressActivated, OKButton(), &QPushButton::click);
     on(btnNew, &QAction::triggered, this, [this] { EditAddress({}); });
     on(btnEdit, &QAction::triggered, this, [this] { EditAddress(list_->GetSelectedAddressID()); });
-    on(btnOK, &QPushButton::clicked, this, &TZVAddressFormList::Choose);
-    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
     if (!PositionRestored())
         resize(820, 560);
 }
@@ -58,11 +52,13 @@ void TZVAddressFormList::ShowAddress(AddressID address)
         value.value()->setText(address ? GetAddressField(address, value.key()) : QString());
 }
 
-void TZVAddressFormList::Choose()
+bool TZVAddressFormList::Choose()
 {
     ChosenAddressID = list_->GetSelectedAddressID();
     ChosenPersonID = list_->GetSelectedPersonID();
-    done(ChosenAddressID ? mrOk : mrCancel);
+    if (!ChosenAddressID)
+        reject();
+    return bool(ChosenAddressID);
 }
 
 void TZVAddressFormList::EditAddress(AddressID address)
@@ -97,19 +93,11 @@ TZVAddressFormEdit::TZVAddressFormEdit(QWidget *owner, AddressID address, int gr
     frame_->addressID = address;
     frame_->groupID = group;
     frame_->personID = person;
-    QPushButton *const btnOK = button("btnOK", tr("OK")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    setLayout(column(frame_, buttons(btnOK, btnCancel, btnHelp)));
-    btnOK->setDefault(true);
-    btnOK->setEnabled(false);
+    setLayout(column(frame_, ButtonRow({.onOK = [this] { return bool(frame_->SaveAddressData()); }})));
+    OKButton()->setEnabled(false);
     helpContext = HelpContext(frame_->helpContext);
     on(frame_, &TZVAddressPropFrame::OnContextChange, this, [this](int help) { helpContext = HelpContext(help); });
-    on(frame_, &TZVAddressPropFrame::OnModified, this, [btnOK] { btnOK->setEnabled(true); });
-    on(btnOK, &QPushButton::clicked, this, [this] {
-        if (frame_->SaveAddressData())
-            accept();
-    });
-    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    on(frame_, &TZVAddressPropFrame::OnModified, this, [this] { OKButton()->setEnabled(true); });
     if (!PositionRestored())
         resize(680, 640);
 }

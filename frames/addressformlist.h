@@ -31,10 +31,9 @@ protected:
 private:
     void ShowAddress(AddressID address);
     void EditAddress(AddressID address);
-    void Choose();
+    bool Choose();
 
     TZVAddressListFrame *const list_;
-    QPushButton *btnOK;
     QAction *btnEdit;
     QMap<QByteArray, QLabel *> values_;                 // of the selected address, by field
     Recordset address_, person_;                        // the last one of each that was read

@@ -157,18 +157,14 @@ TZVAddAddressToGroup::TZVAddAddressToGroup(QWidget *owner) : TZVStoredPosForm(ow
     setWindowTitle(tr("Add address to group"));
     helpContext = HelpContext(111009);
     auto *const groups = new TZVAddressGroup;
-    QPushButton *const btnOK = button("btnOK", tr("OK")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    setLayout(column(groups, buttons(btnOK, btnCancel, btnHelp)));
-    btnOK->setDefault(true);
-    btnOK->setEnabled(false);
-    groups->ShowFind = groups->ShowAllKinds = false;
-    on(groups, &TZVAddressGroup::OnGroupChanged, this, [btnOK](TZVTreeListRow *node) { btnOK->setEnabled(node->GetParent()); });
-    on(btnOK, &QPushButton::clicked, this, [this, groups] {
+    const auto choose = [this, groups] {
         ChosenGroupID = groups->FocusedGroupID;
-        accept();
-    });
-    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+        return true;
+    };
+    setLayout(column(groups, ButtonRow({.onOK = choose})));
+    OKButton()->setEnabled(false);
+    groups->ShowFind = groups->ShowAllKinds = false;
+    on(groups, &TZVAddressGroup::OnGroupChanged, this, [this](TZVTreeListRow *node) { OKButton()->setEnabled(node->GetParent()); });
     groups->Rebuild();
     groups->setFocus();
     if (!PositionRestored())

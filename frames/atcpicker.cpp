@@ -28,15 +28,12 @@ TfrmATC::TfrmATC(QWidget *owner) : TZVStoredPosForm(owner, "frmATC"), pages_(new
     edtDesc_ = static_cast<QLineEdit *>(MakeField("edtDesc", {}, QMetaType::fromType<QString>()));
     found_->setObjectName("ZVDBGrid1");
     register_->setObjectName("ZVTreeList1");
-    btnOK_ = button("btnOK", tr("OK"));
-    btnOK_->setDefault(true);
-    auto *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
     auto *const search = new QWidget, *const tree = new QWidget;
     search->setLayout(column(row(line(tr("&Code:"), edtCode_), line(tr("&Description:"), edtDesc_)), found_));
     tree->setLayout(column(register_));
     pages_->addTab(search, tr("&Search"));
     pages_->addTab(tree, tr("ATC &register"));
-    setLayout(column(pages_, buttons(btnOK_, btnCancel, btnHelp)));
+    setLayout(column(pages_, ButtonRow({.onOK = [this] { return Choose(); }})));
     if (!PositionRestored())
         resize(560, 480);
 
@@ -47,12 +44,9 @@ TfrmATC::TfrmATC(QWidget *owner) : TZVStoredPosForm(owner, "frmATC"), pages_(new
     on(edtCode_, &QLineEdit::textChanged, this, &TfrmATC::Search);
     on(edtDesc_, &QLineEdit::textChanged, this, &TfrmATC::Search);
     on(register_->SubTreeList, &TZVCustomcxTreeList::Expanding, this, &TfrmATC::LoadLevel);
-    on(pages_, &QTabWidget::currentChanged, this, [this](int page) { btnOK_->setEnabled(page == 1 || found_->GetRowCount()); });
+    on(pages_, &QTabWidget::currentChanged, this, [this](int page) { OKButton()->setEnabled(page == 1 || found_->GetRowCount()); });
     for (TZVTreeList *const list : {found_, register_})
-        on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, &TfrmATC::Choose);
-    on(btnOK_, &QPushButton::clicked, this, &TfrmATC::Choose);
-    on(btnCancel, &QPushButton::clicked, this, &TfrmATC::reject);
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+        on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, OKButton(), &QPushButton::click);
 }
 
 TfrmATC::~TfrmATC() = default;
@@ -85,7 +79,7 @@ void TfrmATC::Search()
     list_->rows.Load(std::move(found));
     if (!list_->rows.Current())
         found_->SelectFirstRow();
-    btnOK_->setEnabled(pages_->currentIndex() == 1 || found_->GetRowCount());
+    OKButton()->setEnabled(pages_->currentIndex() == 1 || found_->GetRowCount());
 }
 
 void TfrmATC::LoadLevel(TZVTreeListRow *row)
@@ -103,14 +97,14 @@ void TfrmATC::LoadLevel(TZVTreeListRow *row)
         row->SetHasChildren(!codes.empty());
 }
 
-void TfrmATC::Choose()
+bool TfrmATC::Choose()
 {
     const TZVTreeListRow *const row = (pages_->currentIndex() == 1 ? register_ : found_)->GetFocusedRow();
-    if (!row || !btnOK_->isEnabled())
-        return;
+    if (!row)
+        return false;
     code_ = row->GetText(0).trimmed();
     description_ = row->GetText(1).trimmed();
-    done(mrOk);
+    return true;
 }
 
 #include "moc_atcpicker.cpp"

@@ -30,14 +30,13 @@ private:
     void Load();
     void Search();
     void LoadLevel(TZVTreeListRow *row);
-    void Choose();
+    bool Choose();
 
     QString host_, code_, description_;
     Ticket ticket_;
     QTabWidget *pages_;
     QLineEdit *edtCode_, *edtDesc_;
     TZVTreeList *found_, *register_;
-    QPushButton *btnOK_;
     std::unique_ptr<List> list_;
     bool isLoaded_ = false;
 };

@@ -15,19 +15,14 @@ public:
         helpContext = HelpContext(35);
         auto *const list = new QListWidget;
         list->setObjectName("lstZip");
-        QPushButton *const btnOK = ui::button("btnOK", tr("OK")), *const btnCancel = ui::button("btnCancel", tr("Cancel")), *const btnHelp = ui::button("btnHelp", tr("Help"));
-        setLayout(ui::column(list, ui::buttons(btnOK, btnCancel, btnHelp)));
-        btnOK->setDefault(true);
+        setLayout(ui::column(list, ButtonRow()));
         for (places.First(); !places.Eof(); places.Next())
             list->addItem(QStringList{places.Text("ZipCode"), places.Text("City"), places.Text("District"), places.Text("State")}.join(' '));
-        on(list, &QListWidget::currentRowChanged, this, [=, &places](int row) {
-            btnOK->setEnabled(row >= 0);
+        on(list, &QListWidget::currentRowChanged, this, [=, this, &places](int row) {
+            OKButton()->setEnabled(row >= 0);
             places.MoveTo(row + 1);
         });
-        on(list, &QListWidget::itemDoubleClicked, btnOK, [btnOK] { btnOK->click(); });
-        on(btnOK, &QPushButton::clicked, this, [this] { accept(); });
-        on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
-        on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+        on(list, &QListWidget::itemDoubleClicked, OKButton(), &QPushButton::click);
         list->setCurrentRow(0);
         list->setFocus();
     }

@@ -58,9 +58,6 @@ TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
     edtPassword = PasswordEdit("edtPassword");
     cmbUnit = NewField<QComboBox>("cmbUnit");
     lblMessage = WarningLabel("lblMessage");
-    btnOK = button("btnOK", tr("Log in"));
-    btnCancel = button("btnCancel", tr("Cancel"));
-    btnOK->setDefault(true);
     lvSampleUsers = new QTreeWidget;
     lvSampleUsers->setObjectName("lvSampleUsers");
     lvSampleUsers->setColumnCount(4);
@@ -72,7 +69,7 @@ TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
     grpSampleUsers = group(tr("Sample clinic: choose a user"), lvSampleUsers);
     setLayout(column(title(tr("ZRK")), lblMessage,
                      line(tr("&Site:"), edtSite), line(tr("&User name:"), edtUser), line(tr("&Password:"), edtPassword), line(tr("U&nit:"), cmbUnit),
-                     grpSampleUsers, buttons(btnOK, btnCancel)));
+                     grpSampleUsers, ButtonRow({.okCaption = tr("Log in"), .helpName = nullptr})));
 
     guarded(this, [this] { store_.SetLoginName(TZVLogInSettings::path); });
     settings_ = TZVCustomSettings(store_.GetRoot(), TZVLogInSettings::path).Read<TZVLogInSettings>();
@@ -86,9 +83,7 @@ TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
     on(edtSite, &QLineEdit::editingFinished, this, &TfrmLogin::LoadSampleUsers);
     on(lvSampleUsers, &QTreeWidget::itemClicked, this, &TfrmLogin::FillInSampleUser);
     on(lvSampleUsers, &QTreeWidget::itemActivated, this, &TfrmLogin::FillInSampleUser);
-    on(lvSampleUsers, &QTreeWidget::itemDoubleClicked, btnOK, &QPushButton::click);
-    on(btnOK, &QPushButton::clicked, this, &TfrmLogin::accept);
-    on(btnCancel, &QPushButton::clicked, this, &TfrmLogin::reject);
+    on(lvSampleUsers, &QTreeWidget::itemDoubleClicked, OKButton(), &QPushButton::click);
     LoadSampleUsers();
     (edtUser->text().isEmpty() ? edtUser : edtPassword)->setFocus();
 }
@@ -96,7 +91,7 @@ TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
 void TfrmLogin::SetMessage(const QString &text)
 {
     Show(lblMessage, text);
-    btnCancel->setText(tr("Exit ZRK"));
+    CancelButton()->setText(tr("Exit ZRK"));
 }
 
 void TfrmLogin::SetReLogin()
@@ -155,7 +150,7 @@ void TfrmLogin::FillInSampleUser(QTreeWidgetItem *item)
 {
     edtUser->setText(item->text(0));
     edtPassword->setText(item->data(0, Qt::UserRole).toString());
-    btnOK->setFocus();
+    OKButton()->setFocus();
 }
 
 void TfrmLogin::Refuse(const QString &text, QWidget *field)

@@ -49,7 +49,6 @@ private:
     QComboBox *cmbUnit;
     QGroupBox *grpSampleUsers;
     QTreeWidget *lvSampleUsers;
-    QPushButton *btnOK, *btnCancel;
 };
 
 QString GetWindowsLogonName();                          // workstation, backslash, user of the operating system

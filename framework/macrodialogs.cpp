@@ -44,14 +44,10 @@ TfrmMacroCommand::TfrmMacroCommand(QWidget *owner) : TZVStoredPosForm(owner, "fr
     setWindowTitle(tr("Module Command"));
     tree_->setObjectName("treeCommands");
     tree_->setHeaderHidden(true);
-    auto *btnOK = ui::button("btnOK", tr("OK")), *btnCancel = ui::button("btnCancel", tr("Cancel"));
-    btnOK->setDefault(true);
-    btnOK->setEnabled(false);
-    setLayout(ui::column(tree_, ui::buttons(btnOK, btnCancel)));
-    on(tree_, &QTreeWidget::currentItemChanged, this, [this, btnOK] { btnOK->setEnabled(!GetSelectedCommand().isEmpty()); });
-    on(tree_, &QTreeWidget::itemDoubleClicked, this, [btnOK] { btnOK->click(); });
-    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
+    setLayout(ui::column(tree_, ButtonRow({.helpName = nullptr})));
+    OKButton()->setEnabled(false);
+    on(tree_, &QTreeWidget::currentItemChanged, this, [this] { OKButton()->setEnabled(!GetSelectedCommand().isEmpty()); });
+    on(tree_, &QTreeWidget::itemDoubleClicked, OKButton(), &QPushButton::click);
 }
 
 void TfrmMacroCommand::showEvent(QShowEvent *event)
@@ -121,10 +117,8 @@ TfrmMacroEdit::TfrmMacroEdit(QWidget *owner, const QString &name, bool startMacr
     btnDelete_ = ui::button("btnDelete", tr("&Delete"));
     btnUp_ = ui::button("btnUp", tr("&Up"));
     btnDown_ = ui::button("btnDown", tr("D&own"));
-    auto *btnOK = ui::button("btnOK", tr("OK")), *btnCancel = ui::button("btnCancel", tr("Cancel"));
-    btnOK->setDefault(true);
     setLayout(ui::column(ui::line(tr("Macro &name:"), edtMacroName_), ui::row(lstSteps_, ui::column(btnAdd, btnDelete_, btnUp_, btnDown_, ui::stretch())),
-                         chkHalt_, chkSetStartup_, ui::buttons(btnOK, btnCancel)));
+                         chkHalt_, chkSetStartup_, ButtonRow({.onOK = [this] { return Store(); }, .helpName = nullptr})));
     on(btnAdd, &QPushButton::clicked, this, &TfrmMacroEdit::AddStep);
     on(btnDelete_, &QPushButton::clicked, this, [this] {
         const int row = lstSteps_->currentRow();
@@ -134,8 +128,6 @@ TfrmMacroEdit::TfrmMacroEdit(QWidget *owner, const QString &name, bool startMacr
     on(btnUp_, &QPushButton::clicked, this, [this] { Move(-1); });
     on(btnDown_, &QPushButton::clicked, this, [this] { Move(1); });
     on(lstSteps_, &QListWidget::currentRowChanged, this, &TfrmMacroEdit::UpdateButtons);
-    on(btnOK, &QPushButton::clicked, this, &TfrmMacroEdit::Store);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
     ShowSteps(0);
 }
 
@@ -176,13 +168,14 @@ void TfrmMacroEdit::Move(int by)
     ShowSteps(row + by);
 }
 
-void TfrmMacroEdit::Store()
+bool TfrmMacroEdit::Store()
 {
     const MacroPlace place = kind_ == 1 ? MacroPlace(FrameData()->unitID) : MacroPlace(caseBook_);
     macro_.SetHaltBetweenSteps(chkHalt_->isChecked());
-    if (!AddUserMacro(place, edtMacroName_->text(), macro_.GetText().section('#', 1), chkSetStartup_->isChecked()))       // without "MkMacro#"
-        return edtMacroName_->setFocus();
-    accept();
+    if (AddUserMacro(place, edtMacroName_->text(), macro_.GetText().section('#', 1), chkSetStartup_->isChecked()))       // without "MkMacro#"
+        return true;
+    edtMacroName_->setFocus();
+    return false;
 }
 
 // The running macro

@@ -41,7 +41,7 @@ private:
     void UpdateButtons();
     void AddStep();
     void Move(int by);
-    void Store();
+    bool Store();
 
     const int kind_;
     const CaseBookID caseBook_;

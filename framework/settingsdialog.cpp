@@ -31,18 +31,14 @@ TfrmSettings::TfrmSettings(QWidget *owner)
     split->setStretchFactor(1, 1);
     split->setSizes({230, 650});
     split->setChildrenCollapsible(false);
-    auto *btnOK = ui::button("btnOK", tr("OK")), *btnCancel = ui::button("btnCancel", tr("Cancel")), *btnHelp = ui::button("btnHelp", tr("&Help"));
-    btnOK->setDefault(true);
-    setLayout(ui::column(split, ui::buttons(btnOK, btnCancel, btnHelp)));
+    const auto help = [this] {
+        if (TZVSettingsFrame *page = CurrentPage())
+            page->ShowHelp();
+    };
+    setLayout(ui::column(split, ButtonRow({.onHelp = help, .helpCaption = tr("&Help")})));
     resize(900, 640);
 
     on(tree_, &QTreeWidget::currentItemChanged, this, &TfrmSettings::ShowCurrent);
-    on(btnOK, &QPushButton::clicked, this, &TfrmSettings::accept);
-    on(btnCancel, &QPushButton::clicked, this, &TfrmSettings::reject);
-    on(btnHelp, &QPushButton::clicked, this, [this] {
-        if (TZVSettingsFrame *page = CurrentPage())
-            page->ShowHelp();
-    });
 }
 
 QPushButton *TfrmSettings::DefaultButton(const QWidget *inside)

@@ -39,7 +39,7 @@ QLayout *TZVStoredPosForm::ButtonRow(const DialogButtons &buttons)
         if (!onOK || onOK())
             accept();
     });
-    add(buttons.cancelName, buttons.cancelCaption, tr("Cancel"), [this] { reject(); });
+    cancel_ = add(buttons.cancelName, buttons.cancelCaption, tr("Cancel"), [this] { reject(); });
     for (QWidget *const own : buttons.beforeHelp)
         row->addWidget(own);
     help_ = add(buttons.helpName, buttons.helpCaption, tr("Help"), buttons.onHelp ? buttons.onHelp : [this] { ShowHelp(); });

@@ -26,6 +26,7 @@ public:
     //     setLayout(column(list, ButtonRow({.onOK = [this] { return Store(); }})));
     QLayout *ButtonRow(const DialogButtons &buttons = {});
     QPushButton *OKButton() const { return ok_; }       // of that row: to enable it, or to click it for a double click
+    QPushButton *CancelButton() const { return cancel_; }
 
     bool PositionRestored();                // a form with a size of its own takes it only when the user has left none
     TModalResult ShowModal();               // a closed window is mrCancel
@@ -37,7 +38,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    QPushButton *ok_ = nullptr, *help_ = nullptr;
+    QPushButton *ok_ = nullptr, *cancel_ = nullptr, *help_ = nullptr;
     std::optional<bool> restored_;
     bool shown_ = false;
 };

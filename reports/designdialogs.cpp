@@ -31,18 +31,13 @@ TZVTabOrder::TZVTabOrder(QWidget *owner, const QList<TppComponent *> &components
     for (TppComponent *component : components)
         (new QListWidgetItem(component->GetUserName(), ListBoxObjects_))->setData(Qt::UserRole, QVariant::fromValue(component));
     auto *ButtonUp = ui::button("ButtonUp", tr("&Up")), *ButtonDown = ui::button("ButtonDown", tr("&Down"));
-    auto *btnOK = ui::button("btnOK", tr("OK")), *btnCancel = ui::button("btnCancel", tr("Cancel")), *btnHelp = ui::button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
-    setLayout(ui::column(ui::row(ListBoxObjects_, ui::column(ButtonUp, ButtonDown, ui::stretch())), ui::buttons(btnOK, btnCancel, btnHelp)));
+    setLayout(ui::column(ui::row(ListBoxObjects_, ui::column(ButtonUp, ButtonDown, ui::stretch())), ButtonRow()));
     on(ListBoxObjects_, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {
         if (item && onSelect)
             onSelect(item->data(Qt::UserRole).value<TppComponent *>());
     });
     on(ButtonUp, &QPushButton::clicked, this, [this] { Move(-1); });
     on(ButtonDown, &QPushButton::clicked, this, [this] { Move(1); });
-    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
 }
 
 void TZVTabOrder::Move(int by)
@@ -69,10 +64,7 @@ TfrmChkDlg::TfrmChkDlg(QWidget *owner) : TZVStoredPosForm(owner, "frmChkDlg"), c
     cbxCheckStyle->addItems({tr("Checkmark and Box"), tr("X and Box"), tr("Checkmark only"), tr("X only")});
     edtBooleanTrue->setObjectName("edtBooleanTrue");
     edtBooleanFalse->setObjectName("edtBooleanFalse");
-    auto *btnOK = ui::button("btnOK", tr("OK")), *btnCancel = ui::button("btnCancel", tr("Cancel"));
-    setLayout(ui::column(ui::line(tr("Style"), cbxCheckStyle), ui::line(tr("Boolean True"), edtBooleanTrue), ui::line(tr("Boolean False"), edtBooleanFalse), ui::buttons(btnOK, btnCancel)));
-    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
+    setLayout(ui::column(ui::line(tr("Style"), cbxCheckStyle), ui::line(tr("Boolean True"), edtBooleanTrue), ui::line(tr("Boolean False"), edtBooleanFalse), ButtonRow({.helpName = nullptr})));
 }
 
 bool EditMask(QWidget *owner, QString &mask)
@@ -83,18 +75,15 @@ bool EditMask(QWidget *owner, QString &mask)
     edtMask->setObjectName("edtMask");
     edtTest->setObjectName("edtTest");
     auto *lblResult = new QLabel;
-    auto *btnOK = ui::button("btnOK", TZVTabOrder::tr("OK")), *btnCancel = ui::button("btnCancel", TZVTabOrder::tr("Cancel"));
-    dialog.setLayout(ui::column(ui::line(TZVTabOrder::tr("&Regular expression:"), edtMask), ui::line(TZVTabOrder::tr("&Test input:"), edtTest), lblResult, ui::buttons(btnOK, btnCancel)));
-    const auto check = [=] {
+    dialog.setLayout(ui::column(ui::line(TZVTabOrder::tr("&Regular expression:"), edtMask), ui::line(TZVTabOrder::tr("&Test input:"), edtTest), lblResult, dialog.ButtonRow({.helpName = nullptr})));
+    const auto check = [=, &dialog] {
         const QRegularExpression pattern(QRegularExpression::anchoredPattern(edtMask->text()));
         lblResult->setText(!pattern.isValid() ? pattern.errorString()
                            : edtTest->text().isEmpty() ? QString() : pattern.match(edtTest->text()).hasMatch() ? TZVTabOrder::tr("Accepted") : TZVTabOrder::tr("Refused"));
-        btnOK->setEnabled(pattern.isValid());       // a faulty pattern would refuse every input
+        dialog.OKButton()->setEnabled(pattern.isValid());       // a faulty pattern would refuse every input
     };
     on(edtMask, &QLineEdit::textChanged, &dialog, check);
     on(edtTest, &QLineEdit::textChanged, &dialog, check);
-    on(btnOK, &QPushButton::clicked, &dialog, &QDialog::accept);
-    on(btnCancel, &QPushButton::clicked, &dialog, &QDialog::reject);
     if (dialog.ShowModal() != mrOk)
         return false;
     mask = edtMask->text();

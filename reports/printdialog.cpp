@@ -101,9 +101,6 @@ TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nul
     edtPrintToFileName_ = named(new QLineEdit, "edtPrintToFileName");
     spbPrintToFile_ = ui::button("spbPrintToFile", "...");
     auto *btnDesign = ui::button("btnDesign", tr("Design")), *btnPrev = ui::button("btnPrev", tr("Preview"));
-    btnOK_ = ui::button("btnOK", tr("OK"));
-    btnOK_->setDefault(true);
-    auto *btnCancel = ui::button("btnCancel", tr("Cancel")), *btnHelp = ui::button("btnHelp", tr("Help"));
 
     auto *explanation = new QLabel(tr("Pagenumber and/or comma-separated page-intervals. For instance 1,3,5-12"));
     explanation->setWordWrap(true);
@@ -121,7 +118,8 @@ TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nul
         settings.options->show();
     }
     pnlModulOptions_->setVisible(settings.options);
-    setLayout(ui::column(gbPrinter, gbPageRange, gbCopies, pnlModulOptions_, pnlPrintToFile_, ui::buttons(btnDesign, btnPrev, btnOK_, btnCancel, btnHelp)));
+    setLayout(ui::column(gbPrinter, gbPageRange, gbCopies, pnlModulOptions_, pnlPrintToFile_,
+                         ButtonRow({.onOK = [this] { return ReadInputs(); }, .first = {btnDesign, btnPrev}})));
 
     on(cbxPrinters_, &QComboBox::activated, this, [this] {
         setup_.printerName = cbxPrinters_->currentText();
@@ -145,12 +143,6 @@ TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nul
         reject();
     });
     on(btnPrev, &QPushButton::clicked, this, &TZVppPrintDialog::Preview);
-    on(btnOK_, &QPushButton::clicked, this, [this] {
-        if (ReadInputs())
-            accept();
-    });
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
 
     btnDesign->setVisible(settings.showDesign);
     btnPrev->setVisible(!settings.hidePreview);
@@ -164,7 +156,7 @@ TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nul
     pnlPrintToFile_->setVisible(cbxPrintToFileTypes_->count());
     cbxPrintToFile_->setChecked(true);
     cbxPrintToFile_->setChecked(false);     // the fields follow
-    btnOK_->setFocus();
+    OKButton()->setFocus();
 }
 
 TZVppPrintDialog::~TZVppPrintDialog()

@@ -40,7 +40,7 @@ private:
     TppProducer &producer_;
     TppPrinterSetup setup_;
     QComboBox *cbxPrinters_, *cbxPrintToFileTypes_;
-    QPushButton *btnPrinterProperties_, *btnOK_, *spbPrintToFile_;
+    QPushButton *btnPrinterProperties_, *spbPrintToFile_;
     QLabel *lblNoPrinters_, *lblType_, *lblWhere_, *imgCollate_;
     QRadioButton *rdbAll_, *rdbCurrentPage_, *rdbPages_;
     QLineEdit *edtPageRange_, *edtPrintToFileName_;

@@ -85,10 +85,7 @@ public:
         tool("btnBold", PropertyList::tr("&Bold"), "bold", [](const QFont &now, QTextCharFormat &f) { f.setFontWeight(now.bold() ? QFont::Normal : QFont::Bold); });
         tool("btnItalic", PropertyList::tr("&Italic"), "italic", [](const QFont &now, QTextCharFormat &f) { f.setFontItalic(!now.italic()); });
         tool("btnUnderline", PropertyList::tr("&Underline"), "underline", [](const QFont &now, QTextCharFormat &f) { f.setFontUnderline(!now.underline()); });
-        auto *btnOK = ui::button("btnOK", PropertyList::tr("OK")), *btnCancel = ui::button("btnCancel", PropertyList::tr("Cancel"));
-        setLayout(ui::column(ui::toolBar(tools), edit, ui::buttons(btnOK, btnCancel)));
-        on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
-        on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
+        setLayout(ui::column(ui::toolBar(tools), edit, ButtonRow({.helpName = nullptr})));
         edit->setFocus();
     }
 

@@ -155,18 +155,12 @@ TfrmBookMemo_SelectTemplate::TfrmBookMemo_SelectTemplate(QWidget *owner, CaseBoo
     setWindowTitle(tr("Choose template"));
     helpContext = HelpContext(5008);
     ListBox1->setObjectName("ListBox1");
-    btn_OK = button("btn_OK", tr("OK"));
-    btn_OK->setDefault(true);
-    btn_OK->setEnabled(false);
-    QPushButton *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
     auto *const caption = new QLabel(tr("&Templates:"));
     caption->setBuddy(ListBox1);
-    setLayout(column(caption, ListBox1, buttons(btn_OK, btnCancel, btnHelp)));
+    setLayout(column(caption, ListBox1, ButtonRow({.onOK = [this] { return btn_OKClick(); }, .okName = "btn_OK"})));
+    OKButton()->setEnabled(false);
     on(ListBox1, &QListWidget::currentItemChanged, this, &TfrmBookMemo_SelectTemplate::ListBox1Click);
-    on(ListBox1, &QListWidget::itemDoubleClicked, this, &TfrmBookMemo_SelectTemplate::btn_OKClick);
-    on(btn_OK, &QPushButton::clicked, this, &TfrmBookMemo_SelectTemplate::btn_OKClick);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
+    on(ListBox1, &QListWidget::itemDoubleClicked, OKButton(), &QPushButton::click);
 
     const QString chosen = TZVBookMemoSettings::GetTemplateDialogDefault(caseBook);
     Recordset templates = Ask(&ICaseBookMemo::GetTemplates, caseBook);
@@ -191,13 +185,13 @@ void TfrmBookMemo_SelectTemplate::ListBox1Click()
     const QListWidgetItem *const item = ListBox1->currentItem();
     templateID_ = item ? item->data(Qt::UserRole).toInt() : -1;
     templateName_ = item ? item->text() : QString();
-    btn_OK->setEnabled(item);
+    OKButton()->setEnabled(item);
 }
 
-void TfrmBookMemo_SelectTemplate::btn_OKClick()
+bool TfrmBookMemo_SelectTemplate::btn_OKClick()
 {
     TZVBookMemoSettings::SetTemplateDialogDefault(caseBook_, templateName_);
-    done(mrOk);
+    return true;
 }
 
 #include "moc_bookmemo_template.cpp"

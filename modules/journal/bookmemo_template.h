@@ -34,11 +34,10 @@ protected:
 
 private:
     void ListBox1Click();
-    void btn_OKClick();
+    bool btn_OKClick();
 
     const CaseBookID caseBook_;
     QListWidget *const ListBox1 = new QListWidget;
-    QPushButton *btn_OK;
     int templateID_ = -1;
     QString templateName_;
 };

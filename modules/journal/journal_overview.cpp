@@ -490,19 +490,14 @@ TFormJourEditKeywordFilter::TFormJourEditKeywordFilter(QWidget *owner, const QSt
     SrcList->setSortingEnabled(true);
     SrcList->addItems(others);
     DstList->addItems(chosen);
-    QPushButton *const ok = button("OKBtn", tr("OK")), *const cancel = button("CancelBtn", tr("Cancel")), *const help = button("HelpBtn", tr("Help"));
-    ok->setDefault(true);
     setLayout(column(row(above(tr("Keywords:"), SrcList), column(stretch(), IncludeBtn, IncAllBtn, ExcludeBtn, ExAllBtn, stretch()), above(tr("Selected keywords:"), DstList)),
-                     buttons(ok, cancel, help)));
+                     ButtonRow({.okName = "OKBtn", .cancelName = "CancelBtn", .helpName = "HelpBtn"})));
     for (const auto &[from, to, one, all] : {std::tuple(SrcList, DstList, IncludeBtn, IncAllBtn), {DstList, SrcList, ExcludeBtn, ExAllBtn}}) {
         from->setSelectionMode(QAbstractItemView::ExtendedSelection);
         on(from, &QListWidget::itemDoubleClicked, this, [=, this] { Move(from, to, false); });
         on(one, &QPushButton::clicked, this, [=, this] { Move(from, to, false); });
         on(all, &QPushButton::clicked, this, [=, this] { Move(from, to, true); });
     }
-    on(ok, &QPushButton::clicked, this, &QDialog::accept);
-    on(cancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(help, &QPushButton::clicked, this, [this] { ShowHelp(); });
     UpdateButtons();
 }
 

@@ -136,17 +136,10 @@ TfrmPatSetContainer_EditModal::TfrmPatSetContainer_EditModal(const PatientAttrib
 {
     using namespace ui;
     setWindowTitle(tr("Register new patient"));
-    QPushButton *const btnOk = button("btnOk", tr("OK")), *const brnCancel = button("brnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    setLayout(column(tab_, buttons(btnOk, brnCancel, btnHelp)));
-    btnOk->setDefault(true);
-    btnOk->setEnabled(false);
-    on(tab_, &TfrmPatientPropertyTab::OnChange, this, [this, btnOk] { btnOk->setEnabled(tab_->IsModified()); });
-    on(btnOk, &QPushButton::clicked, this, [this] {
-        if (tab_->SaveAll())
-            accept();
-    });
-    on(brnCancel, &QPushButton::clicked, this, &TfrmPatSetContainer_EditModal::reject);
-    on(btnHelp, &QPushButton::clicked, this, [this] { tab_->ShowHelp(); });
+    setLayout(column(tab_, ButtonRow({.onOK = [this] { return tab_->SaveAll(); }, .onHelp = [this] { tab_->ShowHelp(); },
+                                      .okName = "btnOk", .cancelName = "brnCancel"})));
+    OKButton()->setEnabled(false);
+    on(tab_, &TfrmPatientPropertyTab::OnChange, this, [this] { OKButton()->setEnabled(tab_->IsModified()); });
     if (!PositionRestored())
         resize(800, 640);
     tab_->SetPatientID(patient);

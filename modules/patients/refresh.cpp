@@ -125,7 +125,7 @@ void AddInternalFamilyDoctorIDs(const PatientAttributes::TXMLPatientAttributes &
 }
 
 TRefreshUserData::TRefreshUserData(QWidget *owner, PatientID patient, const PatientAttributes::TXMLPatientAttributes &outside)
-    : TZVStoredPosForm(owner, "frmRefreshUserData"), outside_(outside), merged_(StoredDocument(patient)), TreeList(new TZVTreeList), btnOK(ui::button("btnOK", tr("OK")))
+    : TZVStoredPosForm(owner, "frmRefreshUserData"), outside_(outside), merged_(StoredDocument(patient)), TreeList(new TZVTreeList)
 {
     using namespace ui;
     setWindowTitle(tr("Update Patient data"));
@@ -138,16 +138,14 @@ TRefreshUserData::TRefreshUserData(QWidget *owner, PatientID patient, const Pati
     TreeList->SubTreeList->SetSortByHeader(false);
     TreeList->SubTreeList->viewport()->installEventFilter(this);
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update")), *const btnUncheckAll = button("btnUncheckAll", tr("Uncheck all")),
-                *const btnCheckAll = button("btnCheckAll", tr("Check all")), *const btnCancel = button("btnCancel", tr("Cancel"));
+                *const btnCheckAll = button("btnCheckAll", tr("Check all"));
     auto *const sides = new QHBoxLayout;
     sides->addWidget(TreeList, 1);
     sides->addLayout(column(btnUpdate, btnUncheckAll, btnCheckAll, stretch()));
-    setLayout(column(sides, buttons(btnOK, btnCancel)));
+    setLayout(column(sides, ButtonRow({.helpName = nullptr})));
     on(btnUpdate, &QPushButton::clicked, this, &TRefreshUserData::Update);
     on(btnUncheckAll, &QPushButton::clicked, this, [this] { Tick(false); });
     on(btnCheckAll, &QPushButton::clicked, this, [this] { Tick(true); });
-    on(btnOK, &QPushButton::clicked, this, [this] { accept(); });
-    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [](TZVTreeListRow *row) {
         if (row->GetCanCheck())
             row->SetChecked(!row->GetChecked());
@@ -155,10 +153,9 @@ TRefreshUserData::TRefreshUserData(QWidget *owner, PatientID patient, const Pati
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::ContextPopup, this, &TRefreshUserData::ShowMenu);
     if (!PositionRestored())
         resize(860, 600);
-    btnOK->setDefault(true);
     if (!outside_)
         return;
-    btnOK->setEnabled(false);                           // what is ticked counts only after "Update"
+    OKButton()->setEnabled(false);                           // what is ticked counts only after "Update"
     const UpdateLock lock(TreeList);
     AddInternalFamilyDoctorIDs(outside_);
     AddPatientRows();
@@ -345,7 +342,7 @@ void TRefreshUserData::Update()
     for (const auto &row : rows_)
         ShowRow(*row);
     updated_ = true;
-    btnOK->setEnabled(true);
+    OKButton()->setEnabled(true);
 }
 
 // The user may know better which of the stored relatives is meant.

@@ -44,7 +44,6 @@ private:
 
     const PatientAttributes::TXMLPatientAttributes outside_, merged_;
     TZVTreeList *const TreeList;
-    QPushButton *const btnOK;
     std::vector<std::unique_ptr<Row>> rows_;
     std::vector<std::unique_ptr<Match>> matches_;
     int newRelatives_ = 0;

@@ -4,34 +4,30 @@
 
 TSelectUnitAndUser::TSelectUnitAndUser(QWidget *owner, UserID user, UnitID unit)
     : TZVStoredPosForm(owner, "SelectUnitAndUser"), ComboBoxUnit(new QComboBox), ComboBoxUser(new QComboBox), lblAddress_(new QLabel), LabelTitle(new QLabel),
-      btnOK(ui::button("btnOK", tr("OK"))), units_(GetUnitList())
+      units_(GetUnitList())
 {
     using namespace ui;
     setWindowTitle(tr("Familydoctor"));
     helpContext = HelpContext(LookupHelpID("TSelectUnitAndUser"));
     ComboBoxUnit->setObjectName("ComboBoxUnit");
     ComboBoxUser->setObjectName("ComboBoxUser");
-    QPushButton *const btnCancel = button("btnCancel", tr("Cancel")), *const btnDelete = button("btnDelete", tr("&Delete")), *const btnHelp = button("btnHelp", tr("Help"));
+    QPushButton *const btnDelete = button("btnDelete", tr("&Delete"));
     grpUser_ = group(tr("U&ser"), line(tr("Name:"), ComboBoxUser), line(tr("Title:"), LabelTitle));
-    setLayout(column(group(tr("&Unit"), line(tr("Name:"), ComboBoxUnit), line(tr("Address:"), lblAddress_)), grpUser_, buttons(btnOK, btnCancel, btnDelete, btnHelp)));
-    btnOK->setDefault(true);
+    setLayout(column(group(tr("&Unit"), line(tr("Name:"), ComboBoxUnit), line(tr("Address:"), lblAddress_)), grpUser_, ButtonRow({.beforeHelp = {btnDelete}})));
     for (units_.First(); !units_.Eof(); units_.Next())
         ComboBoxUnit->addItem(units_.Text("Name"), units_.Int("UnitID"));
     ComboBoxUnit->setCurrentIndex(unit ? ComboBoxUnit->findData(unit.value) : -1);
     ShowUnit(user);
     on(ComboBoxUnit, &QComboBox::currentIndexChanged, this, [this] { ShowUnit({}); });
     on(ComboBoxUser, &QComboBox::currentIndexChanged, this, [this] { LabelTitle->setText(users_.Locate("UserID", GetUserID()) ? users_.Text("Title") : QString()); });
-    on(btnOK, &QPushButton::clicked, this, [this] { accept(); });
-    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
     on(btnDelete, &QPushButton::clicked, this, [this] { done(Deleted); });
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
     ComboBoxUnit->setFocus();
 }
 
 void TSelectUnitAndUser::ShowUnit(UserID user)
 {
     const bool chosen = ComboBoxUnit->currentIndex() >= 0 && units_.Locate("UnitID", GetUnitID());
-    btnOK->setEnabled(chosen);
+    OKButton()->setEnabled(chosen);
     grpUser_->setEnabled(chosen);
     ComboBoxUser->clear();
     LabelTitle->clear();

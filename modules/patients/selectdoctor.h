@@ -20,6 +20,5 @@ private:
     QComboBox *const ComboBoxUnit, *const ComboBoxUser;
     QLabel *const lblAddress_, *const LabelTitle;
     QGroupBox *grpUser_;
-    QPushButton *const btnOK;
     Recordset units_, users_;
 };

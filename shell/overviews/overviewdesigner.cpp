@@ -476,26 +476,22 @@ TfrmSaveOverView::TfrmSaveOverView(QWidget *owner, TOverviewKind kind, const QSt
     edtName->setMaxLength(40);
     for (const OverviewEntry &entry : FillOverviewList(kind))
         lstOverview->addItem(entry.name);
-    QPushButton *const btnSave = button("btnSave", tr("Save")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    btnSave->setDefault(true);
-    setLayout(column(lstOverview, line(tr("Overview &name:"), edtName), buttons(btnSave, btnCancel, btnHelp)));
-    const auto update = [=, this] { btnSave->setEnabled(!GetOverviewName().isEmpty()); };
+    setLayout(column(lstOverview, line(tr("Overview &name:"), edtName),
+                     ButtonRow({.onOK = [this] { return Save(); }, .okCaption = tr("Save"), .okName = "btnSave"})));
+    const auto update = [this] { OKButton()->setEnabled(!GetOverviewName().isEmpty()); };
     update();
     on(edtName, &QLineEdit::textChanged, this, update);
     on(lstOverview, &QListWidget::currentTextChanged, edtName, &QLineEdit::setText);
-    on(btnSave, &QPushButton::clicked, this, &TfrmSaveOverView::Save);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
     edtName->setFocus();
 }
 
-void TfrmSaveOverView::Save()
+bool TfrmSaveOverView::Save()
 {
     if (!lstOverview->findItems(GetOverviewName(), Qt::MatchFixedString).isEmpty()) {
         MessageDlgHelp(tr("The name already exsists."), mtInformation, mbOK, {}, mbOK);
-        return;
+        return false;
     }
-    accept();
+    return true;
 }
 
 #include "moc_overviewdesigner.cpp"

@@ -84,7 +84,7 @@ public:
     QString GetOverviewName() const { return edtName->text().trimmed(); }
 
 private:
-    void Save();
+    bool Save();
     QListWidget *const lstOverview;
     QLineEdit *const edtName;
 };

@@ -36,7 +36,7 @@ constexpr int isUserMacro = Qt::UserRole + 1;
 
 TfrmSelectPatient::TfrmSelectPatient(const PatientSelection &start)
     : TZVStoredPosForm(nullptr, !start.findPatient ? "getPatient2" : start.selectCaseBook ? "getPatient1" : "getPatient3"), start_(start),
-      PageControl(new QTabWidget), cmbCaseBook(new ImageCombo("cmbCaseBook")), cmbSelectMacro(new ImageCombo("cmbSelectMacro")), btnOK(ui::button("btnOK", tr("OK")))
+      PageControl(new QTabWidget), cmbCaseBook(new ImageCombo("cmbCaseBook")), cmbSelectMacro(new ImageCombo("cmbSelectMacro"))
 {
     using namespace ui;
     setWindowTitle(tr("Open casebook/Find patient"));
@@ -45,10 +45,9 @@ TfrmSelectPatient::TfrmSelectPatient(const PatientSelection &start)
     pnlOpenCasebook->setObjectName("pnlOpenCasebook");
     auto *const lstCaseBook = new QListView;
     lstCaseBook->setObjectName("lstCaseBook");
-    QPushButton *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
     const Item choices = start_.findPatient ? row(line(tr("&Casebook:"), cmbCaseBook), line(tr("&Macro:"), cmbSelectMacro)) : line(tr("&Macro:"), cmbSelectMacro);
-    setLayout(column(pnlOpenCasebook, PageControl, lstCaseBook, choices, buttons(btnOK, btnCancel, btnHelp)));
+    const auto help = [this] { CurrentPage() ? CurrentPage()->ShowHelp() : ShowHelp(); };
+    setLayout(column(pnlOpenCasebook, PageControl, lstCaseBook, choices, ButtonRow({.onOK = [this] { return Accept(); }, .onHelp = help})));
     const int casebooks = int(FrameData()->GetContainers().size()) - 1;
     pnlOpenCasebook->setText((casebooks == 1 ? tr("There is %s open casebook") : tr("There are %s open casebooks")).replace("%s", QString::number(casebooks)));
     pnlOpenCasebook->setVisible(start_.findPatient && start_.selectCaseBook && casebooks > 0);
@@ -66,9 +65,6 @@ TfrmSelectPatient::TfrmSelectPatient(const PatientSelection &start)
             CurrentPage()->ShowPreview();
     });
     on(cmbCaseBook, &QComboBox::currentIndexChanged, this, &TfrmSelectPatient::CaseBookChosen);
-    on(btnOK, &QPushButton::clicked, this, &TfrmSelectPatient::Accept);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, [this] { CurrentPage() ? CurrentPage()->ShowHelp() : ShowHelp(); });
 
     if (start_.findPatient)
         AddPages();
@@ -82,7 +78,7 @@ TfrmSelectPatient::TfrmSelectPatient(const PatientSelection &start)
         lstCaseBook->setModel(cmbCaseBook->model());
         lstCaseBook->setCurrentIndex(cmbCaseBook->model()->index(cmbCaseBook->currentIndex(), 0));
         on(lstCaseBook->selectionModel(), &QItemSelectionModel::currentChanged, this, [this](const QModelIndex &index) { cmbCaseBook->setCurrentIndex(index.row()); });
-        on(lstCaseBook, &QListView::doubleClicked, btnOK, &QPushButton::click);
+        on(lstCaseBook, &QListView::doubleClicked, OKButton(), &QPushButton::click);
         lstCaseBook->setFocus();
     }
     if (PageControl->count())
@@ -159,7 +155,7 @@ void TfrmSelectPatient::PageChanged(TZVGetPatientFrame *page)
     }
     ChooseMacro();
     if (page->IsConfirmed())
-        btnOK->click();
+        OKButton()->click();
 }
 
 // Casebook and macro
@@ -254,20 +250,20 @@ void TfrmSelectPatient::UpdateButtons()
     const bool valid = CurrentPage() ? CurrentPage()->IsSelectionValid() : start_.patientData || start_.patientIDs.value(0);
     cmbCaseBook->setEnabled(valid);
     cmbSelectMacro->setEnabled(valid);
-    btnOK->setEnabled(valid && (!start_.selectCaseBook || caseBookID_ != CaseBookID(-1)));
+    OKButton()->setEnabled(valid && (!start_.selectCaseBook || caseBookID_ != CaseBookID(-1)));
 }
 
-void TfrmSelectPatient::Accept()
+bool TfrmSelectPatient::Accept()
 {
     UpdateButtons();
-    if (!btnOK->isEnabled())
-        return;
+    if (!OKButton()->isEnabled())
+        return false;
     auto settings = Settings().Read<TUserModFramesetSettings>();
     if (CurrentPage() && settings.useAutoTab) {
         settings.defaultModuleTab = CurrentPage()->GetModuleID();
         Settings().Write(settings);
     }
-    accept();
+    return true;
 }
 
 // Double registrations
@@ -291,15 +287,10 @@ TFormDoubbleRegDia::TFormDoubbleRegDia(const QString &chosen, const QString &par
     rbutMaster->setIcon(Icon("patient"));
     rbutChild->setIcon(Icon("personinactive"));
     QGroupBox *const Panel1 = group(tr("Select patient:"), rbutMaster, rbutChild);
-    QPushButton *const btnOK = button("btnOK", tr("OK")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
-    setLayout(column(row(picture, Label1), Panel1, buttons(btnOK, btnCancel, btnHelp)));
+    setLayout(column(row(picture, Label1), Panel1, ButtonRow()));
     Panel1->setVisible(!partner.isEmpty());
     (partner.isEmpty() ? rbutChild : rbutMaster)->setChecked(true);
-    btnOK->setFocus();
-    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
+    OKButton()->setFocus();
 }
 
 #include "moc_selectpatient.cpp"

@@ -41,7 +41,7 @@ private:
     void ActivatePage();
     void PageChanged(TZVGetPatientFrame *page);
     void UpdateButtons();
-    void Accept();
+    bool Accept();
 
     const PatientSelection start_;
     CaseBookID caseBookID_{-1};
@@ -49,7 +49,6 @@ private:
     int defaultMacro_ = 0;
     QTabWidget *const PageControl;
     QComboBox *const cmbCaseBook, *const cmbSelectMacro;
-    QPushButton *const btnOK;
 };
 
 // Asks who is meant when the chosen patient is registered twice.

@@ -23,7 +23,6 @@ TZVReportDialog::TZVReportDialog() : TZVStoredPosForm(nullptr, "ReportDialog"), 
     on(lbReportList_, &QListWidget::itemDoubleClicked, btnPrint, &QPushButton::click);
     on(btnDesign_, &QPushButton::clicked, this, [this] { done(mrYes); });
     on(btnClose, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
 }
 
 void TZVReportDialog::AddReport(int reportDef, const QString &name)
@@ -215,10 +214,5 @@ TZVRepoPropDlg::TZVRepoPropDlg(QWidget *owner, const QString &name, bool active)
     edtRepoName_->setMaxLength(100);
     cbxActive_->setObjectName("cbxActive");
     cbxActive_->setChecked(active);
-    auto *btnOK = ui::button("btnOK", tr("OK")), *btnCancel = ui::button("btnCancel", tr("Cancel")), *btnHelp = ui::button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
-    setLayout(ui::column(ui::line(tr("Name:"), edtRepoName_), cbxActive_, ui::buttons(btnOK, btnCancel, btnHelp)));
-    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
+    setLayout(ui::column(ui::line(tr("Name:"), edtRepoName_), cbxActive_, ButtonRow()));
 }

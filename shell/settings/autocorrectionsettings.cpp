@@ -41,17 +41,11 @@ TZVAutoCorrEdit::TZVAutoCorrEdit(QWidget *owner) : TZVStoredPosForm(owner, "ZVAu
     auto *Memo1 = new QPlainTextEdit;
     Memo1->setObjectName("Memo1");
     Memo1->setTabChangesFocus(true);
-    btnOK = button("btnOK", tr("OK"));
-    btnOK->setDefault(true);
-    btnOK->setEnabled(false);
-    QPushButton *btnCancel = button("btnCancel", tr("Cancel")), *btnHelp = button("btnHelp", tr("Help"));
     setLayout(column(bind_(Edit1, tr("Text:"), &AutoCorrectionEntry::key), bind_(Memo1, tr("Replace with:"), &AutoCorrectionEntry::substitute),
-                     buttons(btnOK, btnCancel, btnHelp)));
+                     ButtonRow({.onOK = [this] { return KeyIsUnique(); }})));
+    OKButton()->setEnabled(false);
 
     bind_.OnChanged(this, &TZVAutoCorrEdit::FieldsChanged);
-    on(btnOK, &QPushButton::clicked, this, &TZVAutoCorrEdit::Confirm);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
 }
 
 void TZVAutoCorrEdit::SetEntry(const AutoCorrectionEntry &entry)
@@ -71,13 +65,7 @@ AutoCorrectionEntry TZVAutoCorrEdit::GetEntry()
 void TZVAutoCorrEdit::FieldsChanged()
 {
     const AutoCorrectionEntry entry = GetEntry();
-    btnOK->setEnabled(!entry.key.isEmpty() && !entry.substitute.isEmpty());
-}
-
-void TZVAutoCorrEdit::Confirm()
-{
-    if (KeyIsUnique())
-        done(mrOk);
+    OKButton()->setEnabled(!entry.key.isEmpty() && !entry.substitute.isEmpty());
 }
 
 bool TZVAutoCorrEdit::KeyIsUnique()

@@ -24,13 +24,11 @@ public:
 
 private:
     void FieldsChanged();
-    void Confirm();
     bool KeyIsUnique();
 
     AutoCorrectionEntry entry_;
     Bind<AutoCorrectionEntry> bind_;
     QLineEdit *Edit1;
-    QPushButton *btnOK;
 };
 
 // The page on which a user keeps his list of automatic corrections. Changes are stored when the settings dialog is confirmed.

@@ -20,13 +20,11 @@ TfrmVerifyMultiClose::TfrmVerifyMultiClose(QWidget *owner, const QList<TZVFrames
     }
     chkCaseBook->setCurrentRow(0);
     QPushButton *const btnNo = button("btnNo", tr("Close &selected")), *const btnYes = button("btnYes", tr("Close &all"));
-    QPushButton *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
     btnNo->setDefault(true);
-    setLayout(column(tr("These casebooks are open for this patient. Which one(s) do you want to close?"), chkCaseBook, buttons(btnNo, btnYes, btnCancel, btnHelp)));
+    setLayout(column(tr("These casebooks are open for this patient. Which one(s) do you want to close?"), chkCaseBook,
+                     ButtonRow({.okName = nullptr, .first = {btnNo, btnYes}})));
     on(btnNo, &QPushButton::clicked, this, [this] { done(GetSelectedContainers().isEmpty() ? mrCancel : mrNo); });
     on(btnYes, &QPushButton::clicked, this, [this] { done(mrYes); });
-    on(btnCancel, &QPushButton::clicked, this, [this] { done(mrCancel); });
-    on(btnHelp, &QPushButton::clicked, this, &TfrmVerifyMultiClose::ShowHelp);
 }
 
 QList<int> TfrmVerifyMultiClose::GetSelectedContainers() const

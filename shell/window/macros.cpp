@@ -20,16 +20,11 @@ TfrmSelectMacro::TfrmSelectMacro(QWidget *owner, const MacroPlace &place)
             macros_.append({id, user});
             new QListWidgetItem(Icon(user ? "macro" : "macrocommon"), store_.FindMacroByName(user, kind_, id), lstMacroList);
         }
-    auto *const btnOK = ui::button("btnOK", tr("OK")), *const btnCancel = ui::button("btnCancel", tr("Cancel")), *const btnHelp = ui::button("btnHelp", tr("&Help"));
-    btnOK->setDefault(true);
-    setLayout(ui::column(lstMacroList, ui::buttons(btnOK, btnCancel, btnHelp)));
+    setLayout(ui::column(lstMacroList, ButtonRow({.helpCaption = tr("&Help")})));
     lstMacroList->setCurrentRow(0);
-    btnOK->setEnabled(!macros_.isEmpty());
-    on(lstMacroList, &QListWidget::itemSelectionChanged, btnOK, [=, this] { btnOK->setEnabled(!lstMacroList->selectedItems().isEmpty()); });
-    on(lstMacroList, &QListWidget::itemDoubleClicked, btnOK, &QPushButton::click);
-    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
+    OKButton()->setEnabled(!macros_.isEmpty());
+    on(lstMacroList, &QListWidget::itemSelectionChanged, OKButton(), [=, this] { OKButton()->setEnabled(!lstMacroList->selectedItems().isEmpty()); });
+    on(lstMacroList, &QListWidget::itemDoubleClicked, OKButton(), &QPushButton::click);
 }
 
 QString TfrmSelectMacro::GetSelectedMacroCommand() const
@@ -51,20 +46,16 @@ TfrmMacroSimpleCreate::TfrmMacroSimpleCreate(QWidget *owner, const MacroPlace &p
     chkSetStartup->setObjectName("chkSetStartup");
     chkSetStartup->setChecked(isStartMacro);
     chkSetStartup->setEnabled(!isStartMacro);
-    auto *const btnAdvanced = ui::button("btnAdvanced", tr("Adva&nced >>")), *const btnOK = ui::button("btnOK", tr("OK")),
-               *const btnCancel = ui::button("btnCancel", tr("Cancel")), *const btnHelp = ui::button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
-    setLayout(ui::column(ui::line(tr("Create module macro for:"), Label2), ui::line(tr("Macro name:"), edtMacroName), chkSetStartup,
-                         ui::buttons(btnAdvanced, btnOK, btnCancel, btnHelp)));
-    on(btnAdvanced, &QPushButton::clicked, this, [this] { done(mrRetry); });
-    on(btnOK, &QPushButton::clicked, this, [=, this] {
-        if (AddUserMacro(place, GetMacroName(), command, GetStartup()))
-            accept();
-        else
+    auto *const btnAdvanced = ui::button("btnAdvanced", tr("Adva&nced >>"));
+    const auto store = [=, this] {
+        const bool isStored = AddUserMacro(place, GetMacroName(), command, GetStartup());
+        if (!isStored)
             edtMacroName->setFocus();
-    });
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
+        return isStored;
+    };
+    setLayout(ui::column(ui::line(tr("Create module macro for:"), Label2), ui::line(tr("Macro name:"), edtMacroName), chkSetStartup,
+                         ButtonRow({.onOK = store, .first = {btnAdvanced}})));
+    on(btnAdvanced, &QPushButton::clicked, this, [this] { done(mrRetry); });
 }
 
 // In the main window

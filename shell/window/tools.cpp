@@ -60,11 +60,9 @@ TfrmConfigTools::TfrmConfigTools(QWidget *owner)
     edtCaption->setObjectName("edtCaption");
     edtLink->setObjectName("edtLink");
     edtCaption->setValidator(new QRegularExpressionValidator(QRegularExpression("[^;]*"), edtCaption));      // it parts caption and link in the file
-    auto *const btnAdd = ui::button("btnAdd", tr("&Add tool")), *const btnOK = ui::button("btnOK", tr("OK"));
-    auto *const btnCancel = ui::button("btnCancel", tr("Cancel")), *const btnHelp = ui::button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
+    auto *const btnAdd = ui::button("btnAdd", tr("&Add tool"));
     setLayout(ui::column(lstTools, ui::row(btnAdd, btnDelete, ui::stretch()), ui::line(tr("Ca&ption:"), edtCaption), ui::line(tr("&Link:"), edtLink),
-                         ui::buttons(btnOK, btnCancel, btnHelp)));
+                         ButtonRow()));
     for (const Tool &tool : ReadTools())
         (new QListWidgetItem(tool.caption, lstTools))->setData(Qt::UserRole, tool.link);
     on(lstTools, &QListWidget::currentRowChanged, this, &TfrmConfigTools::ShowTool);
@@ -72,9 +70,6 @@ TfrmConfigTools::TfrmConfigTools(QWidget *owner)
         on(edit, &QLineEdit::textEdited, this, &TfrmConfigTools::EditTool);
     on(btnAdd, &QPushButton::clicked, this, &TfrmConfigTools::AddTool);
     on(btnDelete, &QPushButton::clicked, this, [this] { delete lstTools->currentItem(); });
-    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TZVStoredPosForm::ShowHelp);
     lstTools->setCurrentRow(0);
     ShowTool();
     if (!PositionRestored())

@@ -17,9 +17,6 @@ TfrmUnitPrivate::TfrmUnitPrivate(QWidget *owner)
     rdoEmergensy->setObjectName("rdoEmergensy");
     memComment->setObjectName("memComment");
     memComment->setTabChangesFocus(true);
-    btnOK = button("btnOK", tr("OK"));
-    QPushButton *const btnCancel = button("brnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
     auto *const warning = new QLabel;
     warning->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxWarning).pixmap(32, 32));
     auto *const text = new QLabel(tr("You are about to open casebook entries stated as private by the patient. "
@@ -29,12 +26,9 @@ TfrmUnitPrivate::TfrmUnitPrivate(QWidget *owner)
     head->setSpacing(16);
     head->addWidget(warning, 0, Qt::AlignTop);
     head->addWidget(text, 1);
-    setLayout(column(head, rdoConcent, rdoEmergensy, line(tr("Emergency &reason:"), memComment), buttons(btnOK, btnCancel, btnHelp)));
+    setLayout(column(head, rdoConcent, rdoEmergensy, line(tr("Emergency &reason:"), memComment), ButtonRow({.cancelName = "brnCancel"})));
     for (QRadioButton *const choice : {rdoConcent, rdoEmergensy})
         on(choice, &QRadioButton::toggled, this, &TfrmUnitPrivate::UpdateControls);
-    on(btnOK, &QPushButton::clicked, this, &QDialog::accept);
-    on(btnCancel, &QPushButton::clicked, this, &QDialog::reject);
-    on(btnHelp, &QPushButton::clicked, this, &TfrmUnitPrivate::ShowHelp);
     UpdateControls();
 }
 
@@ -42,7 +36,7 @@ void TfrmUnitPrivate::UpdateControls()
 {
     memComment->setEnabled(rdoEmergensy->isChecked());
     ui::CaptionOf(memComment)->setEnabled(rdoEmergensy->isChecked());
-    btnOK->setEnabled(rdoConcent->isChecked() || rdoEmergensy->isChecked());
+    OKButton()->setEnabled(rdoConcent->isChecked() || rdoEmergensy->isChecked());
 }
 
 UnitViews::UnitViews(TfrmMain &main) : main_(main)

@@ -21,7 +21,6 @@ private:
 
     QRadioButton *const rdoConcent, *const rdoEmergensy;
     QPlainTextEdit *const memComment;
-    QPushButton *btnOK;
 };
 
 // The two buttons beside the patient's name with which a casebook shows the entries of other units, and the private ones among them.

@@ -12,16 +12,11 @@ TfrmReaction::TfrmReaction(QWidget *owner, const Vaccination &vaccination) : TZV
     AddValue(about, "lblDataInjNr", tr("Injection number:"), vaccination.Dose());
     const Item date = bind_("calReportDate", tr("&Report date:"), &Reaction::reported), active = bind_("chkActive", tr("&Active"), &Reaction::isActive),
                comment = bind_("memReportComment", tr("C&omment:"), &Reaction::comment);
-    auto *const btnOK = button("btnOK", tr("OK")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
-    setLayout(column(about, date, active, comment, buttons(btnOK, btnCancel, btnHelp)));
+    setLayout(column(about, date, active, comment, ButtonRow()));
     on(bind_.FieldOf<QCheckBox>(&Reaction::isActive), &QCheckBox::toggled, this, [=](bool on) {
         date.widget->setEnabled(on);
         comment.widget->setEnabled(on);
     });
-    on(btnOK, &QPushButton::clicked, this, [this] { done(mrOk); });
-    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
 
     reaction_.comment = vaccination.sideEffectComment;
     if (!vaccination.sideEffectReported.IsEmpty())

@@ -28,9 +28,9 @@ private slots:
         QCOMPARE(RoundMoney(Amount::FromCount(1234567)).Count(), 1234600);
         QCOMPARE(Amount(2.675).Rounded(2).Count(), 26800);
         QCOMPARE(Amount(-2.665).Rounded(2).Count(), -26600);
-        QVERIFY_THROWS_EXCEPTION(ConvertError, Amount(1e9) * 1e9);
-        QVERIFY_THROWS_EXCEPTION(ConvertError, Amount(1) / 0);
-        QVERIFY_THROWS_EXCEPTION(ConvertError, Amount(qQNaN()));
+        QVERIFY_THROWS_EXCEPTION(ConvertError, (void)(Amount(1e9) * 1e9));
+        QVERIFY_THROWS_EXCEPTION(ConvertError, (void)(Amount(1) / 0));
+        QVERIFY_THROWS_EXCEPTION(ConvertError, (void)Amount(qQNaN()));
     }
 
     void texts_data()
