@@ -19,7 +19,7 @@ constexpr Table storeTables[] = {
     {"Session",
      {Key(Int("SessionID")), Text("TicketHash", 64), userID, Ref(Int("UserDataID"), "UserData"), OrNull(unitID), Text("Program", 30),
       Text("ProgramVersion", 20), Text("Workstation", 100), Time("Started"), Time("LastUse"), Time("Ended")},
-     {"unique TicketHash", "LastUse WHERE Ended IS NULL"}},
+     {"unique TicketHash", "LastUse WHERE Ended IS NULL"}, true},
     {"UnitView", {Key(Ref(Int("SessionID"), "Session")), Key(patientID), Key(casebookID), Key(unitID), Key(Bool("Private"))}},
 };
 
@@ -56,7 +56,7 @@ constexpr Table termTables[] = {
     {"TermUsage", {Key(Int("TermUsageID")), Text("Name", 50), OrNull(Int("ModuleID"))}},
     {"TermUse", {Key(Ref(Int("TermUsageID"), "TermUsage")), Key(termID), Int("SortOrder"), Bool("Active")}},
     {"TermValue", {Key(termID), Key(Ref(Int("ValueTermID"), "Term")), Int("SortOrder")}},
-    {"Code", {Key(Text("OwnerKind", 1)), Key(Int("OwnerID")), Key(termID), Text("Code", 50)}},
+    {"Code", {Key(Text("OwnerKind", 1)), Key(Int("OwnerID")), Key(termID), Text("Code", 50)}, {}, true},
 };
 
 constexpr Table settingTables[] = {
@@ -96,7 +96,7 @@ constexpr Table patientTables[] = {
      {Key(Int("CodeNumberHistoryID")), patientID, Text("CodeNumber", 16), Text("CodeNumberKey", 16), Time("Created")},
      {"PatientID", "CodeNumberKey"}},
     {"RecentPatient", {Key(unitID), Key(patientID), Time("Created")}},
-    {"OnlineRegister", {Key(Text("CodeNumberKey", 16)), Memo("Document")}},
+    {"OnlineRegister", {Key(Text("CodeNumberKey", 16)), Memo("Document")}, {}, true},
     {"ZipCode",
      {Key(Int("ZipCodeID")), Text("ZipCode", 10), Text("City", 50), Text("District", 50), Text("State", 50), Text("CityCode", 20),
       Text("DistrictCode", 20), Text("StateCode", 20)},
@@ -126,7 +126,7 @@ constexpr Table dataRowTables[] = {
       Bool("Private"), Bool("Deleted"), OrNull(Int("DeletedBy")), Time("DeletedDate"), Ref(OrNull(Int("CancelDataRowID")), "DataRow"),
       Ref(OrNull(Int("CancelsDataRowID")), "DataRow"), OrNull(Int("CanceledBy")), Time("CanceledDate"), Ref(Int("OwnerID"), "UserAccount"),
       Int("SignState"), Bool("Countersigned"), Memo("ImportedFrom")},
-     {"PatientID, RecordClass", "OwnerID, SignState", "UnitID, SignState"}},
+     {"PatientID, RecordClass", "OwnerID, SignState", "UnitID, SignState", "CancelsDataRowID WHERE CancelsDataRowID IS NOT NULL"}},
     {"DataRowVersion",
      {Key(dataRowID), Key(Int("Version")), Time("Created"), createdBy, Time("DataDate"), Bool("UseTime"), Bool("Draft"), Int("OwnedBy"),
       OrNull(Int("SignedBy")), Time("SignedDate")}},
@@ -141,7 +141,7 @@ constexpr Table dataRowTables[] = {
 constexpr Table logTables[] = {
     {"CasebookAccess",
      {Key(Int("AccessID")), Ref(Int("SessionID"), "Session"), patientID, casebookID, unitID, createdBy, Time("AccessDateTime"), Time("CloseDateTime")},
-     {"PatientID"}},
+     {"PatientID", "CloseDateTime WHERE CloseDateTime IS NULL"}},
     {"UnitAccessLog",
      {Key(Int("UnitAccessID")), Time("Created"), createdBy, patientID, casebookID, OrNull(unitID), Bool("Private"), Text("PrivateAccessType", 1),
       Memo("Description")},
@@ -174,7 +174,7 @@ constexpr Table messageTables[] = {
     {"MessageIn",
      {Key(Int("MsgInID")), Text("MsgID", 50), unitID, Time("Created"), Text("Status", 1), Text("MsgType", 50), Memo("Msg"), Text("FromEID", 50),
       Text("ToEID", 50), Ref(OrNull(Int("FromAddressID")), "Address"), Text("FromSystemName", 100), Text("ReceiverName", 100), Memo("Comment")},
-     {"UnitID, Created"}},
+     {"UnitID, Created"}, true},
     {"MessageInLog",
      {Key(Int("MsgInLogID")), Ref(Int("MsgInID"), "MessageIn"), OrNull(createdBy), Time("Created"), Text("Code", 4), Memo("Comment")},
      {"MsgInID"}},

@@ -34,6 +34,28 @@ public:
         for (auto table = tables.begin(); table != tables.end(); ++table)
             ForEach(fileName, table.key(), table.value().toArray(), [&](const QJsonObject &row) { LoadRow(table.key(), row); });
         ForEach(fileName, "records", content["records"].toArray(), [&](const QJsonObject &record) { LoadRecord(record); });
+        records_.emplace_back(fileName, content["records"].toArray());
+    }
+
+    // After all files: the row that tells of a record's end takes the next number, which no file may still give away.
+    void Discontinue()
+    {
+        for (const auto &[fileName, records] : records_)
+            ForEach(fileName, "records", records, [&](const QJsonObject &record) {
+                if (!record.contains("discontinued"))
+                    return;
+                const QJsonObject end = record["discontinued"].toObject();
+                const RecordClass &type = server_.Class(record["class"].toInt());
+                if (type.canceledError == erUndefined)
+                    throw Error("Records of this class are not discontinued");
+                const DateTime date = Read(ColumnType::Time, end["date"].toString()).value<DateTime>();
+                const ClockAt clock(date);
+                Call call(store_, UserID(end["user"].toInt(record["user"].toInt())), UnitID(record["unit"].toInt()));
+                const DataRowID id(record["id"].toInt());
+                const Recordset now = DataRows(call).Get(type, id);
+                const QString comment = end["comment"].toString(now.HasField(u"Comment") ? now.Text("Comment") : QString());
+                DataRows(call).Cancel(type, id, now.Int("Version"), call.user, date, comment);
+            });
     }
 
 private:
@@ -178,6 +200,7 @@ private:
     const int weeks_;
     int schoolYear_ = 0;
     QDir folder_;
+    QList<std::pair<QString, QJsonArray>> records_;
 };
 
 bool IsSample(Store &store)
@@ -197,6 +220,7 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
         Loader loader(server, store, weeks);
         for (const QString &file : files)
             loader.Load(file);
+        loader.Discontinue();
         // Its users, whose password everybody knows, would stay in the real clinic.
         if (wasSample && !IsSample(store))
             throw Error("This store holds the sample clinic; move it away before a real one is set up");

@@ -16,6 +16,19 @@ template<class Type> Type Fill(const Type &node, const Recordset &row, const QSt
 const QStringList place{"Name", "Address1", "Address2", "ZipCode", "City", "Country", "State", "PhoneNumber", "FaxNumber", "Email"};
 const QStringList contact{"Name", "Title", "PhoneNumber", "MobilePhone", "Email", "Pager"};
 
+QString TypeOf(const Outgoing &message)
+{
+    if (!message.body)
+        throw ServerError(erMessageTypeNotFound);
+    return message.body.NodeName();
+}
+
+// Invalid when the address does not take the type.
+QVariant ReceiptWanted(Store &store, const Outgoing &message)
+{
+    return store.Value("SELECT ReceiptWanted FROM AddressMessageType WHERE AddressID = ? AND MsgType = ?", {message.address, TypeOf(message)});
+}
+
 void FillSystem(const ZRKMessage::TXMLSystemType &node, const Recordset &row)
 {
     node.SetID(row.Text("Eid"));
@@ -25,37 +38,73 @@ void FillSystem(const ZRKMessage::TXMLSystemType &node, const Recordset &row)
 }
 }
 
-int CreateMessage(Call &call, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person)
+TXMLNode MessageBody(const QString &messageXml)
 {
-    using namespace ZRKMessage;
-    Store &store = call.store;
-    const UserID user = call.User(owner);
-    if (user != call.user && !call.MaySignFor(user))
-        throw ServerError(erMustBeSentByOwner);
-    call.NeedUnit(unit);
-
-    const TXMLDocument sent = LoadXMLText(messageXml);
     TXMLNode body;
-    for (const TXMLNode &node : GetZRKMessage(sent).Body().ChildNodes())
+    for (const TXMLNode &node : GetZRKMessage(LoadXMLText(messageXml)).Body().ChildNodes())
         if (node.IsElement())
             body = node;
-    const QString type = body ? body.NodeName() : QString();
+    return body;
+}
+
+int CreateMessage(Call &call, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person)
+{
+    NeedMaySendFor(call, owner);
+    const Outgoing message{MessageBody(messageXml), unit, address, owner, patient, person};
+    NeedDeliverable(call, message);
+    return WriteMessage(call, message);
+}
+
+void NeedMaySendFor(Call &call, AnyUserID owner)
+{
+    if (const UserID user = call.User(owner); user != call.user && !call.MaySignFor(user))
+        throw ServerError(erMustBeSentByOwner);
+}
+
+void NeedDeliverable(Call &call, const Outgoing &message)
+{
+    Store &store = call.store;
+    call.NeedUnit(message.unit);
+    const QString type = TypeOf(message);
     const QVariant active = store.Value("SELECT Active FROM MessageType WHERE MsgType = ?", {type});
     if (!active.isValid())
         throw ServerError(erMessageTypeNotFound);
     if (!active.toBool())
         throw ServerError(erMessageTypeInactive, type);
-    const Recordset from = store.Read("SELECT Eid, Name, Address1, Address2, ZipCode, City, Country, State, PhoneNumber, FaxNumber, Email, HomePage FROM Unit WHERE UnitID = ?", {unit});
-    if (from.Text("Eid").isEmpty())
+    if (store.Value("SELECT Eid FROM Unit WHERE UnitID = ?", {message.unit}).toString().isEmpty())
         throw ServerError(erUnitHasNoEID);
-    const Recordset to = store.Read("SELECT EID, Name, Address1, Address2, ZipCode, City, Country, State, PhoneNumber, FaxNumber, Email, HomePage FROM Address WHERE AddressID = ?", {address});
+    const Recordset to = store.Read("SELECT EID FROM Address WHERE AddressID = ?", {message.address});
     if (to.IsEmpty())
         throw ServerError(erAddressRequired);
     if (to.Text("EID").isEmpty())
         throw ServerError(erAddressHasNoEID);
-    const QVariant receipt = store.Value("SELECT ReceiptWanted FROM AddressMessageType WHERE AddressID = ? AND MsgType = ?", {address, type});
-    if (!receipt.isValid())
+    if (!ReceiptWanted(store, message).isValid())
         throw ServerError(erMessageTypeNotTaken, type);
+}
+
+Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID withoutEID)
+{
+    return Alphabetical(store.Read("SELECT a.AddressID, a.EID, a.Name FROM AddressMessageType t JOIN Address a ON a.AddressID = t.AddressID "
+                                   "WHERE t.MsgType = ? AND a.Active = 1 AND (a.EID <> '' OR ? = 1) ORDER BY a.AddressID",
+                                   {messageType, withoutEID == WithoutEID::Listed}), "Name");
+}
+
+int WriteMessage(Call &call, const Outgoing &outgoing)
+{
+    using namespace ZRKMessage;
+    Store &store = call.store;
+    const auto &[body, unit, address, owner, patient, person, eid] = outgoing;
+    call.NeedUnit(unit);
+    const UserID user = call.User(owner);
+    const QString type = TypeOf(outgoing), system = "SELECT EID, " + place.join(", ") + ", HomePage FROM %1 WHERE %1ID = ?";
+    const Recordset from = store.Read(system.arg("Unit"), {unit});
+    Recordset to = store.Read(system.arg("Address"), {address});
+    if (to.IsEmpty())
+        to.AddRow(QVariantList{eid} + QVariantList(to.FieldCount() - 1));
+    to.First();
+    if (to.Text("EID").isEmpty())
+        throw ServerError(erAddressHasNoEID);
+    const QVariant receipt = ReceiptWanted(store, outgoing);
 
     const QString guid = QUuid::createUuid().toString().toUpper();
     const TXMLZRKMessage message = NewZRKMessage();
@@ -106,9 +155,8 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
 {
     Store &store = call.store;
     DataRows(call).NeedVisible(row);
-    const UserID owner(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt());
-    if (owner != call.user && !call.MaySignFor(owner))      // nobody else takes it off the list of what waits to be sent
-        throw ServerError(erMustBeSentByOwner);
+    // Nobody else takes it off the list of what waits to be sent.
+    NeedMaySendFor(call, UserID(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
     const QVariant created = store.Value("SELECT m.Created FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? AND r.DataRowID = ?", {message, row});
     if (!created.isValid())
         throw ServerError(erMessageTypeNotFound);     // no such message, or one about somebody else

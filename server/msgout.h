@@ -1,9 +1,30 @@
 #pragma once
 #include "core/facade/drmsgout.h"
+#include "formats/xml/xmlnode.h"
 #include "server/server.h"
 
 // Sending a record as an electronic message. Taking the stored message to its receiver is the work of the communication area.
 int CreateMessage(Call &call, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person);
+
+// CreateMessage is these three in turn. An invoice, which a colleague may send, skips the first; a receipt the second as well.
+struct Outgoing {
+    TXMLNode body;              // the element below "Body": its name is the message's type
+    UnitID unit;
+    AddressID address;
+    AnyUserID sender;
+    PatientID patient = {};     // none: the message says nothing of one
+    int person = 0;             // at the address
+    QString eid = {};           // in place of an address: a system that has written to us
+};
+TXMLNode MessageBody(const QString &messageXml);        // of a whole message; no node when its "Body" is empty
+void NeedMaySendFor(Call &call, AnyUserID owner);       // erMustBeSentByOwner
+void NeedDeliverable(Call &call, const Outgoing &message);      // an active type, EIDs at both ends, and the address takes the type
+int WriteMessage(Call &call, const Outgoing &message);  // with envelope and header into MessageOut; answers its MsgOutID
+
+// AddressID, EID, Name: the active addresses that take the type, by name. Nothing can be sent to one without an EID.
+enum class WithoutEID { LeftOut, Listed };
+Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID withoutEID = WithoutEID::LeftOut);
+
 Recordset GetSentVersions(Call &call, DataRowID row);
 void AddSentVersion(Call &call, DataRowID row, int version, int message);
 void AddToSendList(Call &call, DataRowID row, const QString &description);

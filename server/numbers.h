@@ -14,3 +14,6 @@ enum RecordClassNumber : int {
 
 // DataRow.SignState, of the newest version.
 enum TSignState : int { ssNotNeeded = 0, ssWaiting = 1, ssDraft = 2, ssSigned = 3 };
+
+// DataRowLink.OwnerKind
+enum LinkKind : char { lkNone = 0, lkToDo = 'T', lkMail = 'M', lkAppointment = 'A', lkWaitingPlace = 'W', lkCase = 'C' };

@@ -8,6 +8,12 @@ QString FoundFields()
     return QString("p.PatientID, p.Name, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate, %1, CAST(? AS INTEGER) AS TotalNumberOfPatients:int").arg(doubleReg);
 }
 
+Recordset JournalTypes(Store &store, UnitID unit, TAccessLevel least)
+{
+    return Alphabetical(store.Read("SELECT j.JournalTypeID, j.Name, x.AccessType FROM UnitJournalType x JOIN JournalType j ON j.JournalTypeID = x.JournalTypeID "
+                                   "WHERE x.UnitID = ? AND x.AccessType >= ? AND j.Active = 1", {unit, least}), "Name");
+}
+
 int Limit(int limit)
 {
     return limit > 0 ? limit : std::numeric_limits<int>::max();
@@ -21,8 +27,12 @@ Recordset UnitsOfUser(Call &call)
 
 Recordset JournalTypesOfUnit(Store &store, UnitID unit)
 {
-    return Alphabetical(store.Read("SELECT j.JournalTypeID, j.Name, x.AccessType FROM UnitJournalType x JOIN JournalType j ON j.JournalTypeID = x.JournalTypeID "
-                              "WHERE x.UnitID = ? AND j.Active = 1", {unit}), "Name");
+    return JournalTypes(store, unit, alNone);
+}
+
+Recordset ReadableJournalTypes(Store &store, UnitID unit)
+{
+    return JournalTypes(store, unit, alRead);
 }
 
 Recordset UsersOfUnit(Store &store, UnitID unit)

@@ -9,11 +9,13 @@ inline constexpr char person[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNum
 
 Recordset UnitsOfUser(Call &call);                                      // UnitID, Name
 Recordset JournalTypesOfUnit(Store &store, UnitID unit);                // JournalTypeID, Name, AccessType
+Recordset ReadableJournalTypes(Store &store, UnitID unit);              // those of them that the unit may read
 Recordset UsersOfUnit(Store &store, UnitID unit);                       // [user]; active ones, newest data
 Recordset FindUser(Store &store, AnyUserID user, const QString &fields);        // the newest data of a user, or one version of it
 
 // PatientID, Name, Sex, CodeNumberType, CodeNumber, BirthDate, DoubleReg, TotalNumberOfPatients; the first ones by name
 Recordset FindPatients(Store &store, const QString &condition, const SqlValues &values, int limit = 0);
+inline const QString everybody = QString("1 = 1") + Store::allRows;     // as its condition
 Recordset RecentPatients(Store &store, UnitID unit, int limit);         // the same and Created, newest first
 Recordset PatientSummary(Store &store, PatientID patient, const QString &fields = {}, const QString &joins = {});       // [patient] and more
 Recordset CodeNumberTypes(Store &store);                                // Name, SearchOnly, Definition

@@ -143,6 +143,12 @@ Server &Server::Add(const RecordClass &type)
     return *this;
 }
 
+Server &Server::Add(const VersionedTable &table)
+{
+    schema_.Add(table);
+    return *this;
+}
+
 const RecordClass &Server::Class(int number) const
 {
     if (const RecordClass *type = classes_.value(number))

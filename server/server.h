@@ -20,6 +20,7 @@ public:
     Server &Add(std::span<const Table> tables);
     Server &Add(std::span<const SchemaStep> steps);
     Server &Add(const RecordClass &type);               // its tables, and IDRFacade under its class id
+    Server &Add(const VersionedTable &table);
     template<class Co, class Interface, class Impl> Server &Provide()
     {
         Co::Provide([this](const QString &host) -> std::shared_ptr<Interface> { return std::make_shared<Impl>(StoreOf(host)); });

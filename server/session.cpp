@@ -32,9 +32,10 @@ void EndSessions(Store &store, const QString &condition, const SqlValues &values
 {
     if (!store.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL AND " + condition, SqlValues{Now()} + values))
         return;
-    store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE CloseDateTime IS NULL "
-              "AND SessionID IN (SELECT SessionID FROM Session WHERE Ended IS NOT NULL)", {Now()});
-    store.Run("DELETE FROM UnitView WHERE SessionID IN (SELECT SessionID FROM Session WHERE Ended IS NOT NULL)");
+    // From what is still open to its session: of ended sessions there are ever more.
+    const QString ofEnded = "EXISTS (SELECT 1 FROM Session s WHERE s.SessionID = %1.SessionID AND s.Ended IS NOT NULL)";
+    store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE CloseDateTime IS NULL AND " + ofEnded.arg("CasebookAccess"), {Now()});
+    store.Run("DELETE FROM UnitView WHERE " + ofEnded.arg("UnitView") + Store::allRows);
 }
 
 template<class F> auto Within(Store &store, bool write, F work)

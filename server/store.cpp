@@ -87,6 +87,25 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Store)
 };
 
+// A list is one value, so that a statement is prepared once and has room for any number of ids.
+QString WithLists(QString sql, bool postgres)
+{
+    static const QRegularExpression notIn(R"(\bNOT IN \?)"), in(R"(\bIN \?)");
+    return postgres ? sql.replace(notIn, "<> ALL(?)").replace(in, "= ANY(?)") : sql.replace(in, "IN (SELECT value FROM json_each(?))");
+}
+
+QVariant Bound(const QVariant &value, bool postgres)
+{
+    if (value.typeId() != QMetaType::QVariantList)
+        return value;
+    if (!postgres)
+        return QString::fromUtf8(QJsonDocument(QJsonArray::fromVariantList(value.toList())).toJson(QJsonDocument::Compact));
+    QStringList items;
+    for (const QVariant &item : value.toList())
+        items << (item.isValid() ? '"' + item.toString().replace('\\', "\\\\").replace('"', "\\\"") + '"' : QString("NULL"));
+    return QString('{' + items.join(',') + '}');
+}
+
 // Columns and values of a statement, with the folded twin of each text that has one.
 struct Written {
     Store &store;
@@ -159,6 +178,7 @@ struct Store::Statement {
     QSqlQuery query;
     Select select;
     int parameters = 0;
+    bool hasRun = false;
 };
 
 Store::Store(const char *driver, const Schema &schema) : schema_(schema), postgres_(qstrcmp(driver, "QPSQL") == 0)
@@ -186,20 +206,22 @@ Store::Statement &Store::Prepare(const QString &text, bool read)
     if (read)
         statement->select = ReadSelect(text, schema_);
     statement->query.setForwardOnly(!postgres_);        // without it SQLite's rows are kept twice; PostgreSQL would fetch row by row
-    if (!statement->query.prepare(read ? statement->select.sql : text))
+    if (!statement->query.prepare(WithLists(read ? statement->select.sql : text, postgres_)))
         Fail(statement->query, text);
     return *(statements_[text] = std::move(statement));
 }
 
-Store::Statement &Store::Execute(const QString &text, const SqlValues &values, bool read)
+Store::Statement &Store::Execute(const QString &text, const SqlValues &values, bool read, const Origin &origin)
 {
     if (!open_ || failed_)
         throw std::logic_error("A statement outside of a transaction, or after one that failed: " + text.toStdString());
     Statement &statement = Prepare(text, read);
     if (values.size() != statement.parameters)          // the missing ones would be those of the last call
         throw std::logic_error(QString("%1 values for %2").arg(values.size()).arg(text).toStdString());
+    if (!std::exchange(statement.hasRun, true) && onNewStatement)
+        onNewStatement(read ? statement.select.sql : text, values, origin);
     for (int i = 0; i < values.size(); ++i)
-        statement.query.bindValue(i, values[i].Value());
+        statement.query.bindValue(i, Bound(values[i].Value(), postgres_));
     if (!statement.query.exec())
         Fail(statement.query, text);
     return statement;
@@ -227,9 +249,9 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
     throw FacadeError(erUndefined, ServerErrorText(erUndefined) + ": " + reason);
 }
 
-Recordset Store::Read(const QString &select, const SqlValues &values)
+Recordset Store::Read(const QString &select, const SqlValues &values, Origin origin)
 {
-    Statement &statement = Execute(select, values, true);
+    Statement &statement = Execute(select, values, true, origin);
     const QList<ColumnType> &types = statement.select.types;
     Recordset rows(statement.select.fields);
     while (statement.query.next()) {
@@ -249,9 +271,9 @@ Recordset Store::Empty(const QString &select)
     return Recordset(Prepare(select, true).select.fields);
 }
 
-QVariant Store::Value(const QString &select, const SqlValues &values)
+QVariant Store::Value(const QString &select, const SqlValues &values, Origin origin)
 {
-    Statement &statement = Execute(select, values, false);
+    Statement &statement = Execute(select, values, false, origin);
     QVariant value;
     if (statement.query.next() && !statement.query.isNull(0))
         value = statement.query.value(0);
@@ -259,12 +281,36 @@ QVariant Store::Value(const QString &select, const SqlValues &values)
     return value;
 }
 
-int Store::Run(const QString &statement, const SqlValues &values)
+int Store::Run(const QString &statement, const SqlValues &values, Origin origin)
 {
-    QSqlQuery &query = Execute(statement, values, false).query;
+    QSqlQuery &query = Execute(statement, values, false, origin).query;
     const int rows = query.numRowsAffected();
     query.finish();
     return rows;
+}
+
+QStringList Store::Plan(const QString &statement, const SqlValues &values)
+{
+    QStringList steps;
+    if (postgres_)
+        return steps;
+    QSqlQuery query(db_);
+    query.prepare("EXPLAIN QUERY PLAN " + WithLists(statement, postgres_));
+    for (int i = 0; i < values.size(); ++i)
+        query.bindValue(i, Bound(values[i].Value(), postgres_));
+    if (!query.exec())
+        Fail(query, statement);
+    while (query.next())
+        steps << query.value("detail").toString();
+    return steps;
+}
+
+void Store::Alone(const QString &name)
+{
+    if (!open_ || !writes_)     // a call that reads sees the store as it was before it waited
+        throw std::logic_error("Alone in a call that does not write");
+    if (postgres_)              // SQLite lets one writer in at a time
+        Value("SELECT 1 FROM pg_advisory_xact_lock(7312, hashtext(?))", {name});
 }
 
 void Store::Insert(const char *table, const SqlColumns &columns)
@@ -296,7 +342,8 @@ bool Store::IsNamed(const TableInfo &table, int id)
         return false;
     for (const TableInfo &other : schema_.Tables())
         for (const TableColumn &column : other.columns)
-            if (column.table == table.name && Value(QString("SELECT 1 FROM %1 WHERE %2 = ? LIMIT 1").arg(other.name, column.name), {id}).isValid())
+            if (column.table == table.name      // too seldom asked to be worth an index on every reference
+                && Value(QString("SELECT 1 FROM %1 WHERE %2 = ? LIMIT 1").arg(other.name, column.name) + allRows, {id}).isValid())
                 return true;
     return false;
 }

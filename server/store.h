@@ -1,5 +1,6 @@
 #pragma once
 #include "server/table.h"
+#include <source_location>
 
 // What stands in for a "?" of a statement. Values never become part of the statement's text.
 class SqlValue {
@@ -15,6 +16,16 @@ public:
     SqlValue(DateTime value);                                           // EmptyDate is null
     SqlValue(AnyUserID id) : value_(id.value) {}
     template<class Tag> SqlValue(Id<Tag> id) : value_(id.value) {}
+    // Numbers, ids or texts, however many, for "PatientID IN ?" and "NOT IN ?".
+    template<class T> static SqlValue List(const QList<T> &items)
+    {
+        QVariantList values;
+        for (const T &item : items)
+            values << SqlValue(item).value_;
+        SqlValue list(nullptr);
+        list.value_ = values;
+        return list;
+    }
     static SqlValue Of(const TableColumn &column, const QVariant &value);       // as the column stores it: an id of 0 may be null there
     const QVariant &Value() const { return value_; }
 
@@ -41,14 +52,17 @@ public:
     ~Store();
     Store(const Store &) = delete;
 
+    using Origin = std::source_location;                // who asks: tests tell whose statement is slow
+
     // The select list is the recordset's field list. A column takes name, type and size from its table; "p.*" stands for all columns of
     // p that a client may see; what is computed says its type after the name:
     //   Read("SELECT p.PatientID, p.Name, COUNT(*) AS Visits:int, '' AS Title:text50 FROM Patient p WHERE p.Name = ?", {name})
     // The types are int, bool, real, money, time, day, text, memo, blob and guid.
-    Recordset Read(const QString &select, const SqlValues &values = {});
+    Recordset Read(const QString &select, const SqlValues &values = {}, Origin origin = Origin::current());
     Recordset Empty(const QString &select);                             // the fields alone
-    QVariant Value(const QString &select, const SqlValues &values = {});        // first column of the first row; invalid without one
-    int Run(const QString &statement, const SqlValues &values = {});    // answers how many rows it touched
+    // The first column of the first row; invalid without one.
+    QVariant Value(const QString &select, const SqlValues &values = {}, Origin origin = Origin::current());
+    int Run(const QString &statement, const SqlValues &values = {}, Origin origin = Origin::current());     // how many rows it touched
     void Insert(const char *table, const SqlColumns &columns);
     void Put(const char *table, const SqlColumns &columns);             // the same, but changes these columns of a row that is there
     // Deletes the row with this key. A row that others still name stays, inactive, where its table knows that: an old letter keeps its address.
@@ -67,6 +81,14 @@ public:
     static QString Contains(const QString &column, const QString &text, SqlValues &values);
     static QString Fold(const QString &text);
 
+    // Behind a statement that means to read a table from end to end although it grows with the patients; the tests refuse any other.
+    static constexpr char allRows[] = " /* all rows */";
+    QStringList Plan(const QString &statement, const SqlValues &values);        // the steps that SQLite would take; none on PostgreSQL
+    std::function<void(const QString &statement, const SqlValues &values, const Origin &origin)> onNewStatement;
+    const Schema &Tables() const { return schema_; }
+
+    void Alone(const QString &name);                    // see Call::Alone
+
     void Begin(bool write);
     void Commit();
     void Rollback() noexcept;
@@ -81,7 +103,7 @@ private:
     [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
     bool IsNamed(const TableInfo &table, int id);
     Statement &Prepare(const QString &text, bool read);
-    Statement &Execute(const QString &text, const SqlValues &values, bool read);
+    Statement &Execute(const QString &text, const SqlValues &values, bool read, const Origin &origin);
 
     QSqlDatabase db_;
     const Schema &schema_;

@@ -26,7 +26,7 @@ const TableColumn *TableInfo::Counter() const
 
 void Schema::Add(const Table &table)
 {
-    TableInfo info{table.name, QList<TableColumn>(table.columns), {}};
+    TableInfo info{table.name, QList<TableColumn>(table.columns), {}, table.grows};
     // What points to another table, or is one of several keys, is told by whoever writes the row.
     const bool single = info.columns.size() < 2 || !info.columns[1].key;
     for (TableColumn &column : info.columns)
@@ -46,6 +46,21 @@ void Schema::Add(const RecordClass &type)
     for (const ChildTable &child : type.children)
         Add({child.name, key + QList{Key(Int(child.key), child.firstID)} + QList<TableColumn>(child.columns.begin(), child.columns.end()),
              QStringList(child.indexes.begin(), child.indexes.end())});
+}
+
+void Schema::Add(const VersionedTable &table)
+{
+    const QList<TableColumn> keyBelow{Ref(Key(Guid(table.key), 0), table.name), Key(Int(table.version), 0)};
+    const QList<TableColumn> content = QList<TableColumn>(table.columns.begin(), table.columns.end())
+                                       + QList{Bool("Deleted"), Int("CreatedBy"), Time("Created")};
+    Add({table.name, QList{Key(Guid(table.key), 0), Int(table.version)} + content, QStringList(table.indexes.begin(), table.indexes.end()), true});
+    Add({table.name + QString("History"), keyBelow + content, {}});
+    for (const Table &child : table.children) {
+        TableInfo info{child.name, keyBelow + QList<TableColumn>(child.columns), QStringList(child.indexes.begin(), child.indexes.end())};
+        for (TableColumn &column : info.columns)
+            column.firstID = 0;
+        Add(info);
+    }
 }
 
 void Schema::Add(TableInfo table)

@@ -82,6 +82,21 @@ struct RecordClass {
     constexpr int Module() const { return number / 10; }
 };
 
+// Rows with versions that are no records of a casebook; see VersionedRows. The table holds the newest version: key (a GUID), version,
+// these columns, Deleted, CreatedBy, Created. The former ones stand in a table of the same name with "History" behind it.
+struct VersionedTable {
+    const char *name;
+    const char *key;
+    const char *version = "Version";
+    std::span<const TableColumn> columns;
+    std::initializer_list<const char *> indexes = {};
+    std::span<const Table> children = {};               // rows below each version; key and version are put before their own keys
+    LinkKind links = lkNone;
+    bool createdAsSent = false;                         // Created and CreatedBy are the documentation's, and count where they were written
+    void (*mayRead)(Call &call, const Recordset &row) = nullptr;        // both throw when the caller may not
+    void (*maySave)(Call &call, const Recordset &before, const Recordset &now) = nullptr;       // after writing; no row before a new one
+};
+
 QString FieldName(const TableColumn &column);           // "Order" of "Order_": a name that the stores keep for themselves
 
 class Store;
@@ -99,6 +114,7 @@ struct TableInfo {
     QString name;
     QList<TableColumn> columns;
     QStringList indexes;
+    bool grows = false;
 
     const TableColumn *Find(const QString &column) const;  // without regard to case; "Order" finds "Order_"
     const TableColumn *Counter() const;                 // the key, when new rows get it from its counter
@@ -108,6 +124,7 @@ class Schema {
 public:
     void Add(const Table &table);
     void Add(const RecordClass &type);
+    void Add(const VersionedTable &table);
     void Add(const SchemaStep &step) { steps_ << step; }
     const TableInfo *Find(const QString &name) const;      // without regard to case
     const TableInfo &Get(const QString &name) const;       // the same, but a missing table is a fault of the program

@@ -68,7 +68,7 @@ public:
     Recordset GetPatientList(const Ticket &ticket) override
     {
         Call call(store, ticket, 0);
-        return FindPatients(store, "1 = 1", {}, 200);
+        return FindPatients(store, everybody, {}, 200);
     }
 
     Recordset GetPatientSummary(const Ticket &ticket, PatientID patient) override
@@ -158,6 +158,7 @@ public:
     void SetDoubleRegistration(const Ticket &ticket, PatientID master, PatientID patient) override
     {
         Call call(store, ticket, 0, Call::Write);
+        call.Alone("DoubleRegistration");       // or two patients become each other's double
         if (master == patient || store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {master}).isValid())
             throw ServerError(erMasterHasMaster);
         if (store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())

@@ -47,14 +47,14 @@ public:
     {
         Call call(store, ticket, 0);
         SqlValues values;
-        QStringList conditions = {"1 = 1"};
+        QStringList conditions;
         if (const QString text = name.simplified(); !text.isEmpty())
             conditions << "(" + NameCondition(text, values) + ")";
         if (!birthDate.IsEmpty()) {
             conditions << "p.BirthDate = ?";
             values << birthDate.Day();
         }
-        return FindPatients(store, conditions.join(" AND "), values, limit);
+        return FindPatients(store, conditions.isEmpty() ? everybody : conditions.join(" AND "), values, limit);
     }
 
     Recordset GetRecentPatients(const Ticket &ticket, int limit, UnitID unit) override

@@ -75,13 +75,14 @@ public:
             else
                 throw ServerError(erNotEnoughParameters);
         }
-        return store.Read(select + text.mid(end), values);
+        return store.Read(select + text.mid(end) + Store::allRows, values);      // statistics are about everybody
     }
 
     Recordset GetTestPatients(const Ticket &ticket) override
     {
         Call call(store, ticket, miReport);
-        return store.Read("SELECT p.PatientID, p.Name, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate FROM TestPatient t JOIN Patient p ON p.PatientID = t.PatientID");
+        return store.Read(QString("SELECT p.PatientID, p.Name, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate FROM TestPatient t "
+                                  "JOIN Patient p ON p.PatientID = t.PatientID") + Store::allRows);
     }
     int AddTestPatient(const Ticket &ticket, PatientID patient) override
     {

@@ -29,7 +29,7 @@
 #include "core/facade/warning.h"
 #include "core/facade/drfacade.h"
 #include "server/datarows.h"
-#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
 
 // What somebody with a valid login, few rights and a client of his own gets from the server.
@@ -37,181 +37,89 @@ namespace {
 const PatientID per(4711);
 const UserID anna(12), olof(18);
 
-struct Given {
-    CaseBookID caseBook{7};
-    DataRowID row{1};
-    int number = 0;             // a limit, or the version of a record
-};
-
-template<class T> T Argument(const Given &given)
+// Every operation that takes a ticket. The other areas list theirs in files of their own.
+Operations CoreOperations()
 {
-    if constexpr (std::is_same_v<T, PatientID>)
-        return per;
-    else if constexpr (std::is_same_v<T, CaseBookID>)
-        return given.caseBook;
-    else if constexpr (std::is_same_v<T, DataRowID>)
-        return given.row;
-    else if constexpr (std::is_same_v<T, QList<DataRowID>>)
-        return {given.row};
-    else if constexpr (std::is_same_v<T, UnitID>)
-        return UnitID(3);
-    else if constexpr (std::is_same_v<T, AnyUserID>)
-        return anna;
-    else if constexpr (std::is_same_v<T, QString>)
-        return "P";
-    else if constexpr (std::is_same_v<T, DateTime>)
-        return Now();
-    else if constexpr (std::is_same_v<T, bool>)
-        return true;
-    else if constexpr (std::is_same_v<T, int>)
-        return given.number;
-    else
-        return T();
+    Operations all;
+    all.Add<IAddress>(0, &IAddress::GetAddresses, &IAddress::GetAddress, &IAddress::GetAddressByEID, &IAddress::SaveAddress, &IAddress::FindSimilarAddresses,
+        &IAddress::GetAddressList, &IAddress::GetPersons, &IAddress::GetPerson, &IAddress::GetChildAddresses, &IAddress::SavePersons, &IAddress::GetGroups,
+        &IAddress::GetGroup, &IAddress::GetSystemGroups, &IAddress::GetUnitGroups, &IAddress::GetUserGroups, &IAddress::SaveGroup,
+        &IAddress::GetGroupAddresses, &IAddress::AddAddressToGroup, &IAddress::RemoveAddressFromGroup, &IAddress::GetAddressCodeTerms,
+        &IAddress::GetAddressCodes, &IAddress::SaveAddressCodes, &IAddress::GetCodeSystems, &IAddress::GetMessageTypes, &IAddress::GetAddressMessageTypes,
+        &IAddress::SaveAddressMessageTypes, &IAddress::GetAddressUsages, &IAddress::AddAddressUsage, &IAddress::RemoveAddressUsage);
+    all.Add<IAdminPLA>(0, &IAdminPLA::GetServices);
+    all.Add<IAdminTerm>(0, &IAdminTerm::GetTermsOfGroup);
+    all.Add<IAdminZNX>(0, &IAdminZNX::GetInterchangeAuthentication);
+    all.Add<IATCCode>(0, &IATCCode::GetATCCode, &IATCCode::GetATCCodes);
+    all.Add<IAttention>(miAttention, &IAttention::GetAttentionCount, &IAttention::CancelAttention);
+    all.Add<ICaseBookMemo>(miBookMemo, &ICaseBookMemo::GetTemplates, &ICaseBookMemo::GetTemplateTerms, &ICaseBookMemo::GetAvailableKeywords,
+        &ICaseBookMemo::GetCaseBookNote, &ICaseBookMemo::GetNewCaseBookNote, &ICaseBookMemo::GetCaseBookNotes, &ICaseBookMemo::SaveCaseBookNote,
+        &ICaseBookMemo::SignCaseBookNote, &ICaseBookMemo::GetCaseBookNoteVersion, &ICaseBookMemo::GetPredefinedKeywordsOnly,
+        &ICaseBookMemo::GetLatestCaseBookNotes, &ICaseBookMemo::GetCaseBookKeywords);
+    all.Add<IContact>(miContact, &IContact::GetContacts, &IContact::GetContactTypes, &IContact::GetContactCount, &IContact::GetCheckContact);
+    all.Add<IDiagnose>(miDiagnose, &IDiagnose::NewDiagnosis, &IDiagnose::SaveDiagnosis, &IDiagnose::GetDiagnoses, &IDiagnose::GetDiagnosis,
+        &IDiagnose::SignDiagnosis, &IDiagnose::GetDiagnosisVersion, &IDiagnose::GetDiagnoseList, &IDiagnose::GetDiagnoseLists, &IDiagnose::GetListFolders,
+        &IDiagnose::GetSubFolders, &IDiagnose::GetFolderItems, &IDiagnose::FindDiagnoseItems, &IDiagnose::GetLinkFolders, &IDiagnose::GetLinkItems,
+        &IDiagnose::DiscontinueDiagnosis, &IDiagnose::GetDiagnoseItem, &IDiagnose::GetPatientDiagnoses);
+    all.Add<IDocument>(0, &IDocument::SavePrintoutLog);
+    all.Add<IEditPatient>(0, &IEditPatient::GetPatient, &IEditPatient::SavePatient, &IEditPatient::GetPatientList, &IEditPatient::GetPatientSummary,
+        &IEditPatient::FindPatientID, &IEditPatient::GetPatientPhoto, &IEditPatient::SavePatientPhoto, &IEditPatient::GetPatientAddresses,
+        &IEditPatient::SavePatientAddresses, &IEditPatient::GetRelatives, &IEditPatient::SaveRelatives, &IEditPatient::GetEmployers,
+        &IEditPatient::SaveEmployers, &IEditPatient::GetPatientCodes, &IEditPatient::SavePatientCodes, &IEditPatient::GetCodeNumberHistory,
+        &IEditPatient::GetDoubleRegistration, &IEditPatient::GetDoubleRegistered, &IEditPatient::SetDoubleRegistration,
+        &IEditPatient::RemoveDoubleRegistration, &IEditPatient::GetTitles, &IEditPatient::GetMaritalStatuses, &IEditPatient::GetNationalities,
+        &IEditPatient::GetLanguages, &IEditPatient::GetFamilyDoctorStatuses, &IEditPatient::GetRelativeTypes, &IEditPatient::GetCodeTerms,
+        &IEditPatient::GetCodeNumberTypes, &IEditPatient::GetUnits, &IEditPatient::GetUnitUsers, &IEditPatient::GetUser, &IEditPatient::GetCityByZipCode,
+        &IEditPatient::FindFamilyDoctorUser, &IEditPatient::FindFamilyDoctorUnit);
+    all.Add<IFrameSet>(0, &IFrameSet::GetJournalTypes, &IFrameSet::GetJournalTypeAccess, &IFrameSet::GetWorkForUsersInUnit, &IFrameSet::GetUnitUsers,
+        &IFrameSet::GetUnitTermCodes, &IFrameSet::GetUserTermCodes, &IFrameSet::GetPartyUnits, &IFrameSet::GetPartyUnitsForMenu,
+        &IFrameSet::SaveUnitPrivateReason, &IFrameSet::GetPhoto, &IFrameSet::GetSetting, &IFrameSet::GetAutoCorrection, &IFrameSet::SaveAutoCorrection,
+        &IFrameSet::GetUser, &IFrameSet::GetNewestUser, &IFrameSet::GetUnit, &IFrameSet::GetPerson, &IFrameSet::GetPatient, &IFrameSet::GetJournalTypeInfo,
+        &IFrameSet::OpenCasebook, &IFrameSet::SaveUnitViews, &IFrameSet::CloseCasebook, &IFrameSet::LoadBranch, &IFrameSet::SaveBranch,
+        &IFrameSet::GetDataRowVersions, &IFrameSet::GetDataRowSignatures);
+    all.Add<IGetPatient>(0, &IGetPatient::GetUnits, &IGetPatient::GetPatientJournalTypes, &IGetPatient::GetCodeNumberTypes,
+        &IGetPatient::FindPatientByCodeNumber, &IGetPatient::FindPatientsByCodeNumberHistory, &IGetPatient::FindPatientsByBirthDate,
+        &IGetPatient::SearchPatients, &IGetPatient::GetRecentPatients, &IGetPatient::AddRecentPatient, &IGetPatient::IsOnlineRegisterEnabled,
+        &IGetPatient::GetOnlineRegisterPatient);
+    all.Add<IHealthIssue>(miHealthIssue, &IHealthIssue::NewHealthIssue, &IHealthIssue::GetLatestPatientHealthIssues, &IHealthIssue::DiscontinueHealthIssue,
+        &IHealthIssue::GetTrackingHealthIssues, &IHealthIssue::GetHealthIssue, &IHealthIssue::GetIssueTypes, &IHealthIssue::GetClasses,
+        &IHealthIssue::GetSchoolYears, &IHealthIssue::GetSchools, &IHealthIssue::GetLatestUnitHealthIssues, &IHealthIssue::GetPatientHealthIssues);
+    all.Add<IAdminHealthIssues>(miHealthIssue, &IAdminHealthIssues::GetRegisters, &IAdminHealthIssues::GetRegisterItems);
+    all.Add<IHeredity>(miHeredity, &IHeredity::GetLatestHeredity);
+    all.Add<IIntSrv>(0, &IIntSrv::GetExtModule, &IIntSrv::GetPatient, &IIntSrv::GetUnit, &IIntSrv::GetUser, &IIntSrv::GetPatientCodeTerms,
+        &IIntSrv::GetPatientCodes, &IIntSrv::GetUserCodeTerms, &IIntSrv::GetUserCodes, &IIntSrv::GetPatientActiveAddress, &IIntSrv::GetUnitCodeTerms,
+        &IIntSrv::GetUnitCodes, &IIntSrv::SendMessage);
+    all.Add<IJournal>(miJournal, &IJournal::GetJournal, &IJournal::GetJournalModules, &IJournal::GetJournalRow, &IJournal::GetNewJournalRows,
+        &IJournal::SaveJournalCache, &IJournal::GetEntryDates, &IJournal::GetNewEntryDates, &IJournal::SetPrivate);
+    all.Add<IJournalAccessLog>(miJournalAccessLog, &IJournalAccessLog::GetAccessLog, &IJournalAccessLog::GetPrintouts, &IJournalAccessLog::GetExportLog,
+        &IJournalAccessLog::GetImportLog, &IJournalAccessLog::GetConsentLog, &IJournalAccessLog::GetUnitAccessLog, &IJournalAccessLog::GetUnitPrintouts);
+    all.Add<IMedicalAdvice>(miMedicalAdvice, &IMedicalAdvice::NewMedicalAdvice, &IMedicalAdvice::GetMedicalAdvices, &IMedicalAdvice::GetMedicalAdvice,
+        &IMedicalAdvice::GetMedicalAdviceVersion, &IMedicalAdvice::SaveMedicalAdvice, &IMedicalAdvice::SignMedicalAdvice, &IMedicalAdvice::GetGivenByTerms,
+        &IMedicalAdvice::GetGivenToTerms, &IMedicalAdvice::GetPatientGivenBy, &IMedicalAdvice::GetPatientGivenTo, &IMedicalAdvice::GetPatientHealthIssues,
+        &IMedicalAdvice::GetLatestMedicalAdvices);
+    all.Add<INote>(miYellowNote, &INote::NewNote, &INote::GetNote, &INote::GetNotes, &INote::SaveNotes, &INote::GetNoteCount);
+    all.Add<IOverview>(miOverView, &IOverview::GetJournalTypes);
+    all.Add<IReport>(0, &IReport::GetReportItem, &IReport::GetReportDefs, &IReport::GetReportDef, &IReport::NewReportDef, &IReport::SaveReportDef,
+        &IReport::GetReportDefByGUID, &IReport::SaveReportDefByGUID, &IReport::GetForms, &IReport::GetForm, &IReport::NewForm, &IReport::SaveForm,
+        &IReport::GetPatient, &IReport::GetPatientAddress, &IReport::GetPatientWarnings, &IReport::GetPatientAttentions, &IReport::GetUser,
+        &IReport::GetUnit, &IReport::GetPatientCodeTerms, &IReport::GetUserCodeTerms, &IReport::GetUnitCodeTerms, &IReport::GetAddressCodeTerms,
+        &IReport::GetPatientCodes, &IReport::GetUserCodes, &IReport::GetUnitCodes, &IReport::GetAddressCodes);
+    all.Add<IReportPlugin>(miReport, &IReportPlugin::GetReports, &IReportPlugin::GetReport, &IReportPlugin::ExecuteQuery, &IReportPlugin::GetTestPatients,
+        &IReportPlugin::AddTestPatient, &IReportPlugin::DeleteTestPatient, &IReportPlugin::SaveCustomSetting);
+    all.Add<ISessionFacade>(Call::session, &ISessionFacade::Logout, &ISessionFacade::GetSessionText, &ISessionFacade::GetUnits, &ISessionFacade::SelectUnit,
+        &ISessionFacade::GetModuleRights, &ISessionFacade::GetJournalTypeModules, &ISessionFacade::SaveErrorReport);
+    all.Add<ISymbol>(miSymbol, &ISymbol::GetSymbolList, &ISymbol::GetPatientSymbols);
+    all.Add<ITermCache>(0, &ITermCache::GetTerm, &ITermCache::GetTermsByType, &ITermCache::GetTermsByModule, &ITermCache::GetTermValues);
+    all.Add<IVaccination>(miVaccination, &IVaccination::NewVaccination, &IVaccination::GetPatientVaccinations, &IVaccination::GetVaccines,
+        &IVaccination::GetAdministrationTerms, &IVaccination::GetLocationTerms, &IVaccination::GetAttentions, &IVaccination::GetWarnings);
+    all.Add<IWarning>(miWarning, &IWarning::GetWarningCount, &IWarning::CancelWarning, &IWarning::GetLatestWarnings);
+    for (const auto &[module, classID] : {std::pair(miWarning, "{91E21717-56A3-4135-8498-ED7F69027940}"), {miAttention, "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}"},
+                                          {miSummary, "{17991670-FC8A-4C3D-9427-7C16F07744B0}"}, {miSymbol, "{7C81BDF2-747D-4543-94D3-FEBB6DEAD0E4}"},
+                                          {miVaccination, "{3206AF82-7033-4199-8553-9D1DC7205E22}"}, {miHealthIssue, "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}"},
+                                          {miHeredity, "{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}"}})
+        all.AddDataRows(module, classID);
+    return all;
 }
-
-template<class Tag> QString Shown(Id<Tag> id) { return QString::number(id.value); }
-QString Shown(int number) { return QString::number(number); }
-QString Shown(const QString &text) { return text; }
-QString Shown(const Recordset &rows)
-{
-    QStringList texts;
-    for (int row = 0; row < rows.RowCount(); ++row)
-        for (int field = 0; field < rows.FieldCount(); ++field)
-            texts << rows.ValueAt(row, field).toString();
-    return texts.join('|');
-}
-template<size_t count> QString Shown(const std::array<Recordset, count> &lists)
-{
-    return std::accumulate(lists.begin(), lists.end(), QString(), [](const QString &text, const Recordset &rows) { return text + '#' + Shown(rows); });
-}
-template<class... T> QString Shown(const std::tuple<T...> &results)
-{
-    return std::apply([](const auto &...result) { return (QString() + ... + ('#' + Shown(result))); }, results);
-}
-
-struct Operation {
-    QString name;
-    int module;
-    bool ofRecord;              // takes the id of one
-    std::function<QString(const Ticket &ticket, const Given &given)> work;
-
-    QString operator()(const Ticket &ticket, const Given &given = {}) const
-    {
-        try {
-            return work(ticket, given);
-        } catch (const FacadeError &error) {
-            return QString("error %1").arg(error.Number());
-        } catch (const std::exception &) {
-            return "fault";
-        }
-    }
-};
-
-// Every operation that takes a ticket.
-class Operations : public QList<Operation> {
-public:
-    Operations()
-    {
-        Add<IAddress>(0, &IAddress::GetAddresses, &IAddress::GetAddress, &IAddress::GetAddressByEID, &IAddress::SaveAddress, &IAddress::FindSimilarAddresses,
-            &IAddress::GetAddressList, &IAddress::GetPersons, &IAddress::GetPerson, &IAddress::GetChildAddresses, &IAddress::SavePersons, &IAddress::GetGroups,
-            &IAddress::GetGroup, &IAddress::GetSystemGroups, &IAddress::GetUnitGroups, &IAddress::GetUserGroups, &IAddress::SaveGroup,
-            &IAddress::GetGroupAddresses, &IAddress::AddAddressToGroup, &IAddress::RemoveAddressFromGroup, &IAddress::GetAddressCodeTerms,
-            &IAddress::GetAddressCodes, &IAddress::SaveAddressCodes, &IAddress::GetCodeSystems, &IAddress::GetMessageTypes, &IAddress::GetAddressMessageTypes,
-            &IAddress::SaveAddressMessageTypes, &IAddress::GetAddressUsages, &IAddress::AddAddressUsage, &IAddress::RemoveAddressUsage);
-        Add<IAdminPLA>(0, &IAdminPLA::GetServices);
-        Add<IAdminTerm>(0, &IAdminTerm::GetTermsOfGroup);
-        Add<IAdminZNX>(0, &IAdminZNX::GetInterchangeAuthentication);
-        Add<IATCCode>(0, &IATCCode::GetATCCode, &IATCCode::GetATCCodes);
-        Add<IAttention>(miAttention, &IAttention::GetAttentionCount, &IAttention::CancelAttention);
-        Add<ICaseBookMemo>(miBookMemo, &ICaseBookMemo::GetTemplates, &ICaseBookMemo::GetTemplateTerms, &ICaseBookMemo::GetAvailableKeywords,
-            &ICaseBookMemo::GetCaseBookNote, &ICaseBookMemo::GetNewCaseBookNote, &ICaseBookMemo::GetCaseBookNotes, &ICaseBookMemo::SaveCaseBookNote,
-            &ICaseBookMemo::SignCaseBookNote, &ICaseBookMemo::GetCaseBookNoteVersion, &ICaseBookMemo::GetPredefinedKeywordsOnly,
-            &ICaseBookMemo::GetLatestCaseBookNotes, &ICaseBookMemo::GetCaseBookKeywords);
-        Add<IContact>(miContact, &IContact::GetContacts, &IContact::GetContactTypes, &IContact::GetContactCount, &IContact::GetCheckContact);
-        Add<IDiagnose>(miDiagnose, &IDiagnose::NewDiagnosis, &IDiagnose::SaveDiagnosis, &IDiagnose::GetDiagnoses, &IDiagnose::GetDiagnosis,
-            &IDiagnose::SignDiagnosis, &IDiagnose::GetDiagnosisVersion, &IDiagnose::GetDiagnoseList, &IDiagnose::GetDiagnoseLists, &IDiagnose::GetListFolders,
-            &IDiagnose::GetSubFolders, &IDiagnose::GetFolderItems, &IDiagnose::FindDiagnoseItems, &IDiagnose::GetLinkFolders, &IDiagnose::GetLinkItems,
-            &IDiagnose::DiscontinueDiagnosis, &IDiagnose::GetDiagnoseItem, &IDiagnose::GetPatientDiagnoses);
-        Add<IDocument>(0, &IDocument::SavePrintoutLog);
-        Add<IEditPatient>(0, &IEditPatient::GetPatient, &IEditPatient::SavePatient, &IEditPatient::GetPatientList, &IEditPatient::GetPatientSummary,
-            &IEditPatient::FindPatientID, &IEditPatient::GetPatientPhoto, &IEditPatient::SavePatientPhoto, &IEditPatient::GetPatientAddresses,
-            &IEditPatient::SavePatientAddresses, &IEditPatient::GetRelatives, &IEditPatient::SaveRelatives, &IEditPatient::GetEmployers,
-            &IEditPatient::SaveEmployers, &IEditPatient::GetPatientCodes, &IEditPatient::SavePatientCodes, &IEditPatient::GetCodeNumberHistory,
-            &IEditPatient::GetDoubleRegistration, &IEditPatient::GetDoubleRegistered, &IEditPatient::SetDoubleRegistration,
-            &IEditPatient::RemoveDoubleRegistration, &IEditPatient::GetTitles, &IEditPatient::GetMaritalStatuses, &IEditPatient::GetNationalities,
-            &IEditPatient::GetLanguages, &IEditPatient::GetFamilyDoctorStatuses, &IEditPatient::GetRelativeTypes, &IEditPatient::GetCodeTerms,
-            &IEditPatient::GetCodeNumberTypes, &IEditPatient::GetUnits, &IEditPatient::GetUnitUsers, &IEditPatient::GetUser, &IEditPatient::GetCityByZipCode,
-            &IEditPatient::FindFamilyDoctorUser, &IEditPatient::FindFamilyDoctorUnit);
-        Add<IFrameSet>(0, &IFrameSet::GetJournalTypes, &IFrameSet::GetJournalTypeAccess, &IFrameSet::GetWorkForUsersInUnit, &IFrameSet::GetUnitUsers,
-            &IFrameSet::GetUnitTermCodes, &IFrameSet::GetUserTermCodes, &IFrameSet::GetPartyUnits, &IFrameSet::GetPartyUnitsForMenu,
-            &IFrameSet::SaveUnitPrivateReason, &IFrameSet::GetPhoto, &IFrameSet::GetSetting, &IFrameSet::GetAutoCorrection, &IFrameSet::SaveAutoCorrection,
-            &IFrameSet::GetUser, &IFrameSet::GetNewestUser, &IFrameSet::GetUnit, &IFrameSet::GetPerson, &IFrameSet::GetPatient, &IFrameSet::GetJournalTypeInfo,
-            &IFrameSet::OpenCasebook, &IFrameSet::SaveUnitViews, &IFrameSet::CloseCasebook, &IFrameSet::LoadBranch, &IFrameSet::SaveBranch,
-            &IFrameSet::GetDataRowVersions, &IFrameSet::GetDataRowSignatures);
-        Add<IGetPatient>(0, &IGetPatient::GetUnits, &IGetPatient::GetPatientJournalTypes, &IGetPatient::GetCodeNumberTypes,
-            &IGetPatient::FindPatientByCodeNumber, &IGetPatient::FindPatientsByCodeNumberHistory, &IGetPatient::FindPatientsByBirthDate,
-            &IGetPatient::SearchPatients, &IGetPatient::GetRecentPatients, &IGetPatient::AddRecentPatient, &IGetPatient::IsOnlineRegisterEnabled,
-            &IGetPatient::GetOnlineRegisterPatient);
-        Add<IHealthIssue>(miHealthIssue, &IHealthIssue::NewHealthIssue, &IHealthIssue::GetLatestPatientHealthIssues, &IHealthIssue::DiscontinueHealthIssue,
-            &IHealthIssue::GetTrackingHealthIssues, &IHealthIssue::GetHealthIssue, &IHealthIssue::GetIssueTypes, &IHealthIssue::GetClasses,
-            &IHealthIssue::GetSchoolYears, &IHealthIssue::GetSchools, &IHealthIssue::GetLatestUnitHealthIssues, &IHealthIssue::GetPatientHealthIssues);
-        Add<IAdminHealthIssues>(miHealthIssue, &IAdminHealthIssues::GetRegisters, &IAdminHealthIssues::GetRegisterItems);
-        Add<IHeredity>(miHeredity, &IHeredity::GetLatestHeredity);
-        Add<IIntSrv>(0, &IIntSrv::GetExtModule, &IIntSrv::GetPatient, &IIntSrv::GetUnit, &IIntSrv::GetUser, &IIntSrv::GetPatientCodeTerms,
-            &IIntSrv::GetPatientCodes, &IIntSrv::GetUserCodeTerms, &IIntSrv::GetUserCodes, &IIntSrv::GetPatientActiveAddress, &IIntSrv::GetUnitCodeTerms,
-            &IIntSrv::GetUnitCodes, &IIntSrv::SendMessage);
-        Add<IJournal>(miJournal, &IJournal::GetJournal, &IJournal::GetJournalModules, &IJournal::GetJournalRow, &IJournal::GetNewJournalRows,
-            &IJournal::SaveJournalCache, &IJournal::GetEntryDates, &IJournal::GetNewEntryDates, &IJournal::SetPrivate);
-        Add<IJournalAccessLog>(miJournalAccessLog, &IJournalAccessLog::GetAccessLog, &IJournalAccessLog::GetPrintouts, &IJournalAccessLog::GetExportLog,
-            &IJournalAccessLog::GetImportLog, &IJournalAccessLog::GetConsentLog, &IJournalAccessLog::GetUnitAccessLog, &IJournalAccessLog::GetUnitPrintouts);
-        Add<IMedicalAdvice>(miMedicalAdvice, &IMedicalAdvice::NewMedicalAdvice, &IMedicalAdvice::GetMedicalAdvices, &IMedicalAdvice::GetMedicalAdvice,
-            &IMedicalAdvice::GetMedicalAdviceVersion, &IMedicalAdvice::SaveMedicalAdvice, &IMedicalAdvice::SignMedicalAdvice, &IMedicalAdvice::GetGivenByTerms,
-            &IMedicalAdvice::GetGivenToTerms, &IMedicalAdvice::GetPatientGivenBy, &IMedicalAdvice::GetPatientGivenTo, &IMedicalAdvice::GetPatientHealthIssues,
-            &IMedicalAdvice::GetLatestMedicalAdvices);
-        Add<INote>(miYellowNote, &INote::NewNote, &INote::GetNote, &INote::GetNotes, &INote::SaveNotes, &INote::GetNoteCount);
-        Add<IOverview>(miOverView, &IOverview::GetJournalTypes);
-        Add<IReport>(0, &IReport::GetReportItem, &IReport::GetReportDefs, &IReport::GetReportDef, &IReport::NewReportDef, &IReport::SaveReportDef,
-            &IReport::GetReportDefByGUID, &IReport::SaveReportDefByGUID, &IReport::GetForms, &IReport::GetForm, &IReport::NewForm, &IReport::SaveForm,
-            &IReport::GetPatient, &IReport::GetPatientAddress, &IReport::GetPatientWarnings, &IReport::GetPatientAttentions, &IReport::GetUser,
-            &IReport::GetUnit, &IReport::GetPatientCodeTerms, &IReport::GetUserCodeTerms, &IReport::GetUnitCodeTerms, &IReport::GetAddressCodeTerms,
-            &IReport::GetPatientCodes, &IReport::GetUserCodes, &IReport::GetUnitCodes, &IReport::GetAddressCodes);
-        Add<IReportPlugin>(miReport, &IReportPlugin::GetReports, &IReportPlugin::GetReport, &IReportPlugin::ExecuteQuery, &IReportPlugin::GetTestPatients,
-            &IReportPlugin::AddTestPatient, &IReportPlugin::DeleteTestPatient, &IReportPlugin::SaveCustomSetting);
-        Add<ISessionFacade>(Call::session, &ISessionFacade::Logout, &ISessionFacade::GetSessionText, &ISessionFacade::GetUnits, &ISessionFacade::SelectUnit,
-            &ISessionFacade::GetModuleRights, &ISessionFacade::GetJournalTypeModules, &ISessionFacade::SaveErrorReport);
-        Add<ISymbol>(miSymbol, &ISymbol::GetSymbolList, &ISymbol::GetPatientSymbols);
-        Add<ITermCache>(0, &ITermCache::GetTerm, &ITermCache::GetTermsByType, &ITermCache::GetTermsByModule, &ITermCache::GetTermValues);
-        Add<IVaccination>(miVaccination, &IVaccination::NewVaccination, &IVaccination::GetPatientVaccinations, &IVaccination::GetVaccines,
-            &IVaccination::GetAdministrationTerms, &IVaccination::GetLocationTerms, &IVaccination::GetAttentions, &IVaccination::GetWarnings);
-        Add<IWarning>(miWarning, &IWarning::GetWarningCount, &IWarning::CancelWarning, &IWarning::GetLatestWarnings);
-        for (const auto &[module, classID] : {std::pair(miWarning, "{91E21717-56A3-4135-8498-ED7F69027940}"), {miAttention, "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}"},
-                                              {miSummary, "{17991670-FC8A-4C3D-9427-7C16F07744B0}"}, {miSymbol, "{7C81BDF2-747D-4543-94D3-FEBB6DEAD0E4}"},
-                                              {miVaccination, "{3206AF82-7033-4199-8553-9D1DC7205E22}"}, {miHealthIssue, "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}"},
-                                              {miHeredity, "{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}"}})
-            AddOf(CreateDataRowFacade(classID, "localhost"), ModuleIDToName(module), module, &IDRFacade::NewDataRow, &IDRFacade::SaveDataRows, &IDRFacade::GetDataRows,
-                  &IDRFacade::GetDataRow, &IDRFacade::SignDataRow, &IDRFacade::GetDataRowVersion);
-    }
-
-private:
-    template<class I, class... Work> void Add(int module, Work... work) { AddOf(Remote<I>::CreateRemote("localhost"), I::remoteName, module, work...); }
-    template<class I, class... Work> void AddOf(std::shared_ptr<I> server, const QString &name, int module, Work... work)
-    {
-        int number = 0;
-        (AddOne(server, QString("%1, operation %2").arg(name).arg(++number), module, work), ...);
-    }
-    template<class I, class R, class... A> void AddOne(std::shared_ptr<I> server, const QString &name, int module, R (I::*work)(const Ticket &, A...))
-    {
-        constexpr bool ofRecord = (false || ... || (std::is_same_v<A, DataRowID> || std::is_same_v<std::decay_t<A>, QList<DataRowID>>));
-        *this << Operation{name, module, ofRecord, [server, work](const Ticket &ticket, const Given &given) {
-            if constexpr (std::is_void_v<R>) {
-                ((*server).*work)(ticket, Argument<std::decay_t<A>>(given)...);
-                return QString("done");
-            } else {
-                return Shown(((*server).*work)(ticket, Argument<std::decay_t<A>>(given)...));
-            }
-        }};
-    }
-};
 
 void Append(Recordset &rows, const Recordset &more)
 {
@@ -238,50 +146,13 @@ Recordset With(const Recordset &rows, const QList<std::pair<QString, QVariant>> 
     forged.First();
     return forged;
 }
-
-// One record of each class at the southern unit in a casebook type that the northern one may not read, and a private one in another.
-QList<DataRowID> AddHidden(SampleClinic &clinic)
-{
-    QList<DataRowID> hidden;
-    for (const int number : {0, 20, 30, 50, 60, 90, 100, 110, 180, 220, 240, 260})
-        for (const int caseBook : {7, 11}) {
-            const RecordClass &type = clinic.server.Class(number);
-            Call call(clinic.store, clinic.Open(18, 4), 0, Call::Write);
-            Recordset row = DataRows(call).New(type, per, CaseBookID(caseBook), call.unit);
-            for (const auto &[field, value] : {std::pair<const char *, QVariant>("DataDate", QVariant::fromValue(Now())), {"Private", caseBook == 7}, {"Name", "Hidden"}, {"Text", "Hidden"},
-                                               {"ATCCode", "N02"}, {"Category", "P"}, {"TermID", 1101}})
-                if (row.FindField(QString(field)) >= 0)
-                    row.Set(field, value);
-            row.Post();
-            hidden << DataRows(call).Save(type, row);
-            call.Commit();
-        }
-    return hidden;
-}
 }
 
 class TestAccessRules : public QObject {
     Q_OBJECT
 
 private slots:
-    void everyOperationAsksWhoCalls()
-    {
-        SampleClinic clinic;
-        const Ticket nowhere = OpenSession(clinic.store, anna), few = clinic.Open(18, 4);
-        QStringList open;
-        for (const Operation &operation : Operations()) {
-            if (operation(Ticket("x")) != "error 12")
-                open << operation.name + " needs no ticket";
-            if (operation.module == Call::session)
-                continue;
-            if (operation(nowhere) != "error 121")
-                open << operation.name + " needs no unit";
-            const bool may = operation.module <= 10 || (operation.module >= 101 && operation.module <= 112);
-            if ((operation(few) == "error 7") == may)
-                open << operation.name + (may ? " is refused" : " needs no right to the module");
-        }
-        QCOMPARE(open.join('\n'), "");
-    }
+    void everyOperationAsksWhoCalls() { QCOMPARE(UnguardedOperations(CoreOperations), ""); }
 
     void aRightThatIsTakenAwayIsGoneAtOnce()
     {
@@ -299,35 +170,14 @@ private slots:
         }
     }
 
-    // Whatever is asked, the answer is that of a clinic without these records, or a refusal.
     void hiddenRecordsShowNowhere()
     {
-        QList<DataRowID> hidden;
-        const auto answers = [&](bool withHidden) {
-            SampleClinic clinic;
-            if (withHidden)
-                hidden = AddHidden(clinic);
-            const Ticket ticket = clinic.Open();
-            QList<std::pair<QString, QString>> all;
-            for (const Operation &operation : Operations())
-                if (operation.module != Call::session) {
-                    if (operation.ofRecord)
-                        for (const DataRowID row : hidden)
-                            all.emplace_back(operation.name, operation(ticket, {.row = row, .number = 1}));
-                    else
-                        for (const int caseBook : {7, 11, 0})
-                            all.emplace_back(operation.name, operation(ticket, {.caseBook = CaseBookID(caseBook)}));
-                }
-            return all;
+        const auto hide = [](SampleClinic &clinic) {
+            return AddHiddenRecords(clinic, {rcSkeleton, rcDiagnosis, rcWarning, rcCaseBookMemo, rcContact, rcAttention, rcSummary, rcSymbol, rcVaccination,
+                                             rcHealthIssue, rcMedicalAdvice, rcHeredity},
+                                    {{"Name", "Hidden"}, {"Text", "Hidden"}, {"ATCCode", "N02"}, {"Category", "P"}, {"TermID", 1101}});
         };
-        const auto with = answers(true), without = answers(false);
-        QCOMPARE(with.size(), without.size());
-        QStringList leaks;
-        for (int i = 0; i < with.size(); ++i)
-            if (with[i].second != without[i].second && !QStringList{"error 8", "error 15", "error 16"}.contains(with[i].second))
-                leaks << with[i].first + ": " + with[i].second.left(200) + " instead of " + without[i].second.left(200);
-        leaks.removeDuplicates();
-        QCOMPARE(leaks.join('\n'), "");
+        QCOMPARE(LeakingOperations(CoreOperations, hide), "");
     }
 
     void forgedRowsAreRefused_data()

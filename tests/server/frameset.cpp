@@ -2,6 +2,7 @@
 #include "core/facade/frameset.h"
 #include "core/facade/adminterm.h"
 #include "core/facade/termcache.h"
+#include "server/people.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
@@ -32,6 +33,15 @@ class TestFrameSet : public QObject {
     Q_OBJECT
 
 private slots:
+    void aClosedCasebookTypeIsNotReadable()
+    {
+        SampleClinic clinic;
+        Call call(clinic.store, clinic.Open(), 0);
+        Recordset all = JournalTypesOfUnit(call.store, call.unit), readable = ReadableJournalTypes(call.store, call.unit);
+        QVERIFY(all.Locate("Name", "Psykiatri") && !readable.Locate("Name", "Psykiatri"));
+        QCOMPARE(readable.RecordCount(), all.RecordCount() - 1);
+    }
+
     void userWorksForThoseWhoLetHim_data()
     {
         QTest::addColumn<QString>("user");

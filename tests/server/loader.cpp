@@ -73,6 +73,24 @@ private slots:
         QVERIFY(clinic.Add(rcSkeleton, {{"Name", "Next"}}).value > 10001);
     }
 
+    void aRecordIsDiscontinuedInTheFile()
+    {
+        SampleClinic clinic;
+        LoadFiles(clinic.server, clinic.store, {File(R"({"records": [
+            {"id": 77, "class": 30, "patient": 514, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02", "Text": "Nuts"},
+             "discontinued": {"date": "2024-06-03", "comment": "Tested", "user": 14}},
+            {"id": 78, "class": 30, "patient": 514, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02", "Text": "Egg", "Comment": "Rash"},
+             "discontinued": {"date": "2024-06-04"}}]})")});
+        SetNow(DateTime(QDate(2024, 6, 15)));
+        for (const auto &[id, day, by, comment] : {std::tuple(77, 3, 100101, "Tested"), {78, 4, 100012, "Rash"}}) {
+            const Recordset row = clinic.Load(rcWarning, DataRowID(id));
+            QVERIFY(!row.IsNull("CancelDataRowID"));
+            QCOMPARE(row.Date("CanceledDate"), DateTime(QDate(2024, 6, day)));
+            QCOMPARE(row.Int("CanceledBy"), by);
+            QCOMPARE(row.Text("Comment"), comment);
+        }
+    }
+
     void aFaultyFileChangesNothing_data()
     {
         QTest::addColumn<QByteArray>("text");

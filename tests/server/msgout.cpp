@@ -76,6 +76,47 @@ private slots:
         QCOMPARE(rows.Get<UserID>("UserID"), UserID(12));
     }
 
+    void theStepsCanBeTakenApart()
+    {
+        SampleClinic clinic;
+        Call call(clinic.store, clinic.Open(13), 0, Call::Write);
+        const auto body = [](const char *type) { return NewZRKMessage().Body().Child(type); };
+        const auto stored = [&](const Outgoing &message) { return call.store.Read("SELECT * FROM MessageOut WHERE MsgOutID = ?", {WriteMessage(call, message)}); };
+
+        // A colleague's, about nobody.
+        const Outgoing invoice{body("ZRKDocument"), call.unit, AddressID(1), UserID(12)};
+        NeedDeliverable(call, invoice);
+        Recordset row = stored(invoice);
+        QCOMPARE(row.Get<UserID>("UserID"), UserID(12));
+        QVERIFY(row.IsNull("PatientID") && !GetZRKMessage(LoadXMLText(row.Text("Msg"))).Header().HasChild("Patient"));
+
+        // Back to a system that the address book does not have.
+        Outgoing receipt{.body = body("ZRKReceipt"), .unit = call.unit, .sender = call.user, .eid = "FAR-1"};
+        QCOMPARE(ErrorOf([&] { NeedDeliverable(call, receipt); }), erAddressRequired);
+        row = stored(receipt);
+        QCOMPARE(GetZRKMessage(LoadXMLText(row.Text("Msg"))).Envelope().ToSystem().ID(), "FAR-1");
+        QVERIFY(row.IsNull("ToAddressID") && !row.Bool("AppAckWanted"));
+        receipt.eid.clear();
+        QCOMPARE(ErrorOf([&] { WriteMessage(call, receipt); }), erAddressHasNoEID);
+        QCOMPARE(ErrorOf([&] { WriteMessage(call, {body("ZRKReceipt"), UnitID(9), AddressID(1), call.user}); }), erNoAccessToUnit);
+    }
+
+    void whatIsOfferedCanBeUsed()
+    {
+        SampleClinic clinic;
+        clinic.Run("INSERT INTO AddressMessageType (AddressID, MsgType) VALUES (4, 'ZRKLabOrder'), (1, 'ZRKLabOrder')");
+        clinic.Run("UPDATE Address SET Active = 0 WHERE AddressID = 1");
+        Call call(clinic.store, clinic.Open(), 0);
+        const auto names = [](Recordset rows) {
+            QStringList texts;
+            for (; !rows.Eof(); rows.Next())
+                texts << rows.Text("Name");
+            return texts.join(',');
+        };
+        QCOMPARE(names(AddressesTaking(call.store, "ZRKLabOrder")), "North Lab,West Lab");
+        QCOMPARE(names(AddressesTaking(call.store, "ZRKLabOrder", WithoutEID::Listed)), "North Lab,Old Lab,West Lab");
+    }
+
     void sentRecordsLeaveTheList()
     {
         SampleClinic clinic;

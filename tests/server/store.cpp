@@ -1,4 +1,5 @@
 #include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/clinic/scans.h"
 #include "tests/support/run/run.h"
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -60,6 +61,49 @@ private slots:
             QTEST(clinic.store.Read("SELECT Name FROM Shelf WHERE " + begin, begins).RecordCount(), "begin");
             QTEST(clinic.store.Read("SELECT Name FROM Shelf WHERE " + contain, contains).RecordCount(), "contain");
         });
+    }
+
+    void aListIsOneValue()
+    {
+        SampleClinic clinic;
+        const auto count = [&](const char *where, const SqlValue &list) { return clinic.Value(QString("SELECT COUNT(*) FROM Patient WHERE ") + where, {list}).toInt(); };
+        QList<PatientID> many;
+        for (int id = 100000; id < 170000; ++id)        // more than either store takes as single values
+            many << PatientID(id);
+        QCOMPARE(count("PatientID IN ?", SqlValue::List(many << PatientID(514) << PatientID(4711))), 2);
+        QCOMPARE(count("PatientID IN ?", SqlValue::List(QList<int>())), 0);
+        QCOMPARE(count("PatientID IN (512, 513, 514) AND PatientID NOT IN ?", SqlValue::List(QList{513, 9})), 2);
+        QCOMPARE(count("PatientID = 512 AND PatientID NOT IN ?", SqlValue::List(QList<int>())), 1);
+        const QString odd = "a\",'b\\{ā}";
+        clinic.Run("UPDATE Patient SET Name = ? WHERE PatientID = 512", {odd});
+        QCOMPARE(count("Name IN ?", SqlValue::List(QStringList{odd, "Berg, Anna", "x\",\"Holm, Per", "NULL"})), 2);
+    }
+
+    void readingAGrowingTableWholeIsNoticed_data()
+    {
+        QTest::addColumn<QString>("statement");
+        QTest::addColumn<QString>("scanned");
+        QTest::newRow("no index") << "UPDATE DataRow SET Deleted = 1 WHERE CanceledBy = 5" << "DataRow";
+        QTest::newRow("by an index") << "UPDATE DataRow SET Deleted = 1 WHERE CancelsDataRowID = 5" << "";
+        QTest::newRow("all of an index") << "SELECT COUNT(*) FROM Patient p" << "Patient";
+        QTest::newRow("meant") << "SELECT COUNT(*) FROM Patient p" + QString(Store::allRows) << "";
+        QTest::newRow("joined") << "SELECT 1 FROM Unit u LEFT JOIN Warning w ON w.Text = u.Name" << "Warning";
+        QTest::newRow("below what grows") << "SELECT 1 FROM Unit WHERE UnitID IN (SELECT CreatedBy FROM MessageInLog)" << "MessageInLog";
+        QTest::newRow("a register") << "SELECT 1 FROM Term WHERE TermName = 'x'" << "";
+        QTest::newRow("index of a class") << "SELECT 1 FROM Loan c WHERE c.Title = 'x'" << "";
+        QTest::newRow("index of its child") << "SELECT 1 FROM LoanPage c WHERE c.Title = 'x'" << "";
+    }
+    void readingAGrowingTableWholeIsNoticed()
+    {
+        QFETCH(QString, statement);
+        static constexpr TableColumn columns[] = {Text("Title", 20)};
+        static constexpr ChildTable pages[] = {{.name = "LoanPage", .key = "PageNo", .columns = columns, .indexes = {"Title"}}};
+        static constexpr RecordClass loan{.number = 29, .table = "Loan", .columns = columns, .children = pages, .indexes = {"Title"}};
+        SampleClinic clinic([](Server &server) { server.Add(loan); });
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            QTEST(ScannedTables(clinic.store, statement).join(','), "scanned");
+        else if (statement.contains("Loan"))
+            QCOMPARE(clinic.Value("SELECT COUNT(*) FROM pg_indexes WHERE indexname IN ('loan_title', 'loanpage_title')").toInt(), 2);
     }
 
     void onlyWrittenFieldsAreStored()

@@ -1,5 +1,6 @@
 #include "tests/support/clinic/storecopy.h"
 #include "core/base/resources.h"
+#include "tests/support/clinic/scans.h"
 
 namespace {
 bool IsPostgres()
@@ -72,7 +73,11 @@ QString Original(const Schema &schema, const std::function<void(Store &store)> &
 
 std::unique_ptr<Store> OpenTestStore(const QString &name, const Schema &schema)
 {
-    return IsPostgres() ? Store::OpenServer(qEnvironmentVariable("PGHOST"), name, schema) : Store::OpenFile(name, schema);
+    if (IsPostgres())
+        return Store::OpenServer(qEnvironmentVariable("PGHOST"), name, schema);
+    std::unique_ptr<Store> store = Store::OpenFile(name, schema);
+    FailOnScans(*store);
+    return store;
 }
 
 StoreCopy::StoreCopy(const Schema &schema, const std::function<void(Store &store)> &fill) : schema_(schema)
