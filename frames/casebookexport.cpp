@@ -74,8 +74,7 @@ TZVExport::TZVExport(QWidget *owner)
         edits_ << static_cast<QLineEdit *>(MakeField(name, {}, QMetaType::fromType<QString>(), width));
         return line(caption, edits_.last());
     };
-    QPushButton *const btnAddress = button("btnAddress", tr("&Address...")), *const btnDelete = button("btnDelete", tr("De&lete address")), *const btnClose = button("btnClose", tr("Close")),
-                      *const btnHelp = button("btnHelp", tr("Help"));
+    QPushButton *const btnAddress = button("btnAddress", tr("&Address...")), *const btnDelete = button("btnDelete", tr("De&lete address"));
     const auto text = [](const QString &paragraph) {
         QWidget *const label = Item(paragraph).widget;
         label->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
@@ -100,7 +99,7 @@ TZVExport::TZVExport(QWidget *owner)
         chkEndHealthCare,
         row(chkAgree, lblAgree),
         line(tr("Comment:"), memComment),
-        buttons(btnSend, btnPrint, btnClose, btnHelp)));
+        ButtonRow({.cancelCaption = tr("Close"), .okName = nullptr, .cancelName = "btnClose", .first = {btnSend, btnPrint}})));
     on(cmbCaseBook, &QComboBox::currentIndexChanged, this, [this] {
         LoadModules();
         ButtonCheck();
@@ -117,8 +116,6 @@ TZVExport::TZVExport(QWidget *owner)
     on(btnDelete, &QPushButton::clicked, this, &TZVExport::DeleteAddress);
     on(btnSend, &QPushButton::clicked, this, &TZVExport::SendCaseBook);
     on(btnPrint, &QPushButton::clicked, this, &TZVExport::PrintCaseBook);
-    on(btnClose, &QPushButton::clicked, this, [this] { reject(); });
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
     btnAddress->setDefault(true);
     SetExportKind('P');
     ButtonCheck();

@@ -195,14 +195,10 @@ TfrmYellowNotePopUp::TfrmYellowNotePopUp(QWidget *owner, const std::vector<Yello
     ScrollBox1->setWidgetResizable(true);
     ScrollBox1->setWidget(all);
     ScrollBox1->viewport()->setBackgroundRole(QPalette::ToolTipBase);
-    QPushButton *const close = button("Button1", tr("Close")), *const help = button("btnHelp", tr("Help"));
-    close->setDefault(true);
-    setLayout(column(ScrollBox1, buttons(close, help)));
+    setLayout(column(ScrollBox1, ButtonRow({.okCaption = tr("Close"), .okName = "Button1", .cancelName = nullptr})));
     if (!PositionRestored())
         resize(393, 252);
-    close->setFocus();
-    on(close, &QPushButton::clicked, this, [this] { done(mrOk); });
-    on(help, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    OKButton()->setFocus();
 }
 
 void TfrmYellowNotePopUp::keyPressEvent(QKeyEvent *event)

@@ -11,18 +11,13 @@ DiscontinueDialog::DiscontinueDialog(QWidget *owner, const DiscontinueForm &form
     for (const auto &[label, text] : form.rows)
         AddValue(about, "lblValue", label, text);
     memComment_ = MakeField<QPlainTextEdit>("memComment");
-    auto *btnOK = button("btnOK", tr("OK")), *btnCancel = button("btnCancel", tr("Cancel")), *btnHelp = button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
     if (form.endDate) {
         edtTo_ = MakeField<QLineEdit>("edtTo", {}, Wide::Date);
         edtTo_->setText(*form.endDate);
         SetFieldSize(edtTo_, record, "EndDate");
         AddRow(about, line(tr("Ended:"), edtTo_));
     }
-    setLayout(column(about, line(tr("C&omment:"), memComment_), buttons(btnOK, btnCancel, btnHelp)));
-    on(btnOK, &QPushButton::clicked, this, [this] { done(mrOk); });
-    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    setLayout(column(about, line(tr("C&omment:"), memComment_), ButtonRow()));
 
     memComment_->setPlainText(!form.promptsForReason ? comment_ : (comment_.isEmpty() ? QString() : comment_ + "\n\n") + tr("Comment to discontinue:"));
     memComment_->document()->setModified(false);

@@ -11,10 +11,10 @@ TZVReportDialog::TZVReportDialog() : TZVStoredPosForm(nullptr, "ReportDialog"), 
     setWindowTitle(tr("Print"));
     helpContext = HelpContext(103);
     lbReportList_->setObjectName("lbReportList");
-    auto *btnPrint = ui::button("btnPrint", tr("&Print")), *btnClose = ui::button("btnClose", tr("Close")), *btnHelp = ui::button("btnHelp", tr("Help"));
+    auto *btnPrint = ui::button("btnPrint", tr("&Print"));
     btnDesign_ = ui::button("btnDesign", tr("&Design"));
     btnPrint->setDefault(true);
-    setLayout(ui::column(lbReportList_, ui::buttons(btnPrint, btnDesign_, btnClose, btnHelp)));
+    setLayout(ui::column(lbReportList_, ButtonRow({.cancelCaption = tr("Close"), .okName = nullptr, .cancelName = "btnClose", .first = {btnPrint, btnDesign_}})));
     on(btnPrint, &QPushButton::clicked, this, [this] {
         if (const QListWidgetItem *item = lbReportList_->currentItem(); item && print_)
             print_(item->data(Qt::UserRole).toInt(), item->text());
@@ -22,7 +22,6 @@ TZVReportDialog::TZVReportDialog() : TZVStoredPosForm(nullptr, "ReportDialog"), 
     });
     on(lbReportList_, &QListWidget::itemDoubleClicked, btnPrint, &QPushButton::click);
     on(btnDesign_, &QPushButton::clicked, this, [this] { done(mrYes); });
-    on(btnClose, &QPushButton::clicked, this, &QDialog::reject);
 }
 
 void TZVReportDialog::AddReport(int reportDef, const QString &name)

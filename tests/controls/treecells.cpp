@@ -7,7 +7,7 @@
 class TestTreeCells : public QObject {
     Q_OBJECT
 
-    enum { Name, Quantity, Benefit, Main, Price };
+    enum { Name, Quantity, Benefit, Main, Price, Until };
     std::unique_ptr<QDialog> form_;
     TZVTreeList *list_ = nullptr;
     QStringList edits_;
@@ -119,6 +119,27 @@ private slots:
         Type("9");
         QVERIFY(!list_->EditCell(list_->GetRow(0), Quantity));
         QCOMPARE(edits_, QStringList({"C: >4", "A: >Yes"}));
+    }
+
+    void whatDropsDownLeavesTheCellOpen()
+    {
+        list_->AddColumn("Until", 80).SetInput(CellInput::Date);
+        list_->GetRow(0)->GetCell(Until)->SetText("2024-06-14");
+        Click(0, Benefit);
+        QTRY_VERIFY(qobject_cast<QListView *>(QApplication::focusWidget()));
+        Press(Qt::Key_End);
+        Press(Qt::Key_Return);
+        QTRY_VERIFY(qobject_cast<QComboBox *>(QApplication::focusWidget()));
+        Press(Qt::Key_Tab);
+        Press(Qt::Key_Tab);
+        Press(Qt::Key_Down, Qt::AltModifier);
+        QTRY_VERIFY(QApplication::focusWidget() && QApplication::focusWidget()->window() != form_.get());
+        Press(Qt::Key_Right);
+        Press(Qt::Key_Return);
+        QTRY_VERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+        Press(Qt::Key_Return);
+        QCOMPARE(edits_, QStringList({"A: >Yes", "A: 2024-06-14>2024-06-15"}));
+        QVERIFY(form_->isVisible());
     }
 
     void typedTextStaysWithItsRow()

@@ -53,14 +53,10 @@ TfrmWarningPopUp::TfrmWarningPopUp(QWidget *owner, const QString &patient, std::
     ScrollBox1->setWidgetResizable(true);
     ScrollBox1->setWidget(all);
     ScrollBox1->viewport()->setBackgroundRole(QPalette::Base);
-    auto *const btnOK = button("btnOK", tr("Close")), *const btnHelp = button("btnHelp", tr("Help"));
-    btnOK->setDefault(true);
-    setLayout(column(row(icons[0], title, stretch(), icons[1]), ScrollBox1, buttons(btnOK, btnHelp)));
+    setLayout(column(row(icons[0], title, stretch(), icons[1]), ScrollBox1, ButtonRow({.okCaption = tr("Close"), .cancelName = nullptr})));
     if (!PositionRestored())
         resize(460, 340);
-    btnOK->setFocus();
-    on(btnOK, &QPushButton::clicked, this, [this] { done(mrOk); });
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
+    OKButton()->setFocus();
     // The icons blink three times and stay.
     on(&Timer1, &QTimer::timeout, this, [this, left = icons[0], right = icons[1]] {
         ++ticks_;

@@ -81,9 +81,8 @@ TZVContactNew::TZVContactNew(QWidget *owner, const Recordset &types)
     using namespace ui;
     setWindowTitle(tr("Contact, reminder"));
     helpContext = HelpContext(6006);
-    QPushButton *const btnSave = button("btnSave", tr("Save")), *const btnSign = button("btnSign", tr("Si&gn")), *const btnCancel = button("btnCancel", tr("Cancel")),
-                      *const btnHelp = button("btnHelp", tr("Help"));
-    setLayout(column(types_, line(tr("Comment:"), memComment), buttons(btnSave, btnSign, btnCancel, btnHelp)));
+    QPushButton *const btnSave = button("btnSave", tr("Save")), *const btnSign = button("btnSign", tr("Si&gn"));
+    setLayout(column(types_, line(tr("Comment:"), memComment), ButtonRow({.okName = nullptr, .first = {btnSave, btnSign}})));
     btnSave->setDefault(true);
     const auto update = [=, this] {
         btnSave->setEnabled(bool(GetTermID()));
@@ -94,8 +93,6 @@ TZVContactNew::TZVContactNew(QWidget *owner, const Recordset &types)
     on(list, &TZVCustomcxTreeList::RowDblClick, btnSave, &QPushButton::click);
     on(btnSave, &QPushButton::clicked, this, [this] { Confirm(false); });
     on(btnSign, &QPushButton::clicked, this, [this] { Confirm(true); });
-    on(btnCancel, &QPushButton::clicked, this, [this] { reject(); });
-    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelp(); });
     types_->SetDataSet(types);
     types_->FillList();
     types_->SelectTerm(TZVContactSettings::Load().defaultContact);
