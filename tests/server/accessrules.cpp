@@ -10,6 +10,7 @@
 #include "core/facade/diagnose.h"
 #include "core/facade/document.h"
 #include "core/facade/editpatient.h"
+#include "core/facade/externalprintout.h"
 #include "core/facade/frameset.h"
 #include "core/facade/getpatient.h"
 #include "core/facade/healthissue.h"
@@ -17,6 +18,7 @@
 #include "core/facade/intsrv.h"
 #include "core/facade/journal.h"
 #include "core/facade/journalaccesslog.h"
+#include "core/facade/journalexport.h"
 #include "core/facade/medicaladvice.h"
 #include "core/facade/note.h"
 #include "core/facade/overview.h"
@@ -91,6 +93,8 @@ Operations CoreOperations()
         &IIntSrv::GetUnitCodes, &IIntSrv::SendMessage);
     all.Add<IJournal>(miJournal, &IJournal::GetJournal, &IJournal::GetJournalModules, &IJournal::GetJournalRow, &IJournal::GetNewJournalRows,
         &IJournal::SaveJournalCache, &IJournal::GetEntryDates, &IJournal::GetNewEntryDates, &IJournal::SetPrivate);
+    all.Add<IJournalExport>(0, &IJournalExport::GetAddress, &IJournalExport::GetPerson, &IJournalExport::GetAddressMessageTypes,
+        &IJournalExport::CountPrivateEntries, &IJournalExport::SendCaseBook, &IJournalExport::ImportCasebook, &IExternalPrintout::GetExternalPrintouts);
     all.Add<IJournalAccessLog>(miJournalAccessLog, &IJournalAccessLog::GetAccessLog, &IJournalAccessLog::GetPrintouts, &IJournalAccessLog::GetExportLog,
         &IJournalAccessLog::GetImportLog, &IJournalAccessLog::GetConsentLog, &IJournalAccessLog::GetUnitAccessLog, &IJournalAccessLog::GetUnitPrintouts);
     all.Add<IMedicalAdvice>(miMedicalAdvice, &IMedicalAdvice::NewMedicalAdvice, &IMedicalAdvice::GetMedicalAdvices, &IMedicalAdvice::GetMedicalAdvice,
@@ -175,7 +179,7 @@ private slots:
         const auto hide = [](SampleClinic &clinic) {
             return AddHiddenRecords(clinic, {rcSkeleton, rcDiagnosis, rcWarning, rcCaseBookMemo, rcContact, rcAttention, rcSummary, rcSymbol, rcVaccination,
                                              rcHealthIssue, rcMedicalAdvice, rcHeredity},
-                                    {{"Name", "Hidden"}, {"Text", "Hidden"}, {"ATCCode", "N02"}, {"Category", "P"}, {"TermID", 1101}});
+                                    {{"Name", "Hidden"}, {"Text", "Hidden"}, {"ATCCode", "N02"}, {"Category", "P"}, {"TermID", 1101}}, true);
         };
         QCOMPARE(LeakingOperations(CoreOperations, hide), "");
     }

@@ -30,6 +30,18 @@ private slots:
         QCOMPARE(clinic.Value("SELECT PatientID FROM DataRow WHERE DataRowID = ?", {id}).toInt(), 514);
     }
 
+    void theSettingsNameCodeSystemsThatAreThere()
+    {
+        SampleClinic clinic;
+        Call call(clinic.store, clinic.Open(), 0);
+        const QHash<QString, QString> setting = SystemSetting(call.store, "Server");
+        const auto code = [&](const char *kind, int owner, const char *key) {
+            return call.store.Value("SELECT Code FROM Code WHERE OwnerKind = ? AND OwnerID = ? AND TermID = ?", {kind, owner, setting[key].toInt()}).toString();
+        };
+        QCOMPARE(code("U", 12, "PrescriberCodeID"), "9000012");
+        QCOMPARE(code("N", 3, "WorkPlaceCodeID"), "900003");
+    }
+
     void codeNumbersOfTheSampleFollowItsRules()
     {
         SampleClinic clinic;
