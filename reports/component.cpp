@@ -17,7 +17,8 @@ const QList<ComponentClass> &Classes()
 {
     static const QList<ComponentClass> classes =
         ClassesOf<TppBand, TppSubReport, TppLabel, TppVariable, TppMemo, TppRichText, TppDBText, TppDBMemo, TppDBRichText, TppDBImage, TppImage, TppShape,
-                  TppLine, TppBarCode, TZVppEdit, TZVppDate, TZVppDiagnose, TZVppMemo, TZVppFixMemo, TmyCheckBox, TmyDBCheckBox>();
+                  TppLine, TppBarCode, TZVppEdit, TZVppDate, TZVppDiagnose, TZVppMemo, TZVppFixMemo, TmyCheckBox, TmyDBCheckBox,
+                  TppColumn, TppCardLine>();
     return classes;
 }
 
@@ -76,6 +77,17 @@ double TppComponent::Scale() const
 {
     const TppReport *report = Report();
     return report ? report->UnitScale() : unitsPerPixel;
+}
+
+double TppComponent::Room() const
+{
+    const TppReport *report = Report();
+    if (!report)
+        return 1e6;
+    double room = report->PaperSize().width() - report->PageMargins().left() - report->PageMargins().right();
+    for (const QObject *object = this; object != report; object = object->parent())
+        room -= static_cast<const TppComponent *>(object)->left * Scale();
+    return std::max(room, 0.0);
 }
 
 QString PropertyName(const QMetaProperty &property)
@@ -155,6 +167,8 @@ void LoadComponent(TppComponent &component, const TemplateObject &object)
         const QMetaProperty property = meta->property(index);
         if (index < TppComponent::staticMetaObject.propertyOffset())
             component.unknown << std::pair(name, value);
+        else if (name == "Top" && value == QVariant::fromValue(TemplateWord{"Below"}))
+            component.top = TppComponent::unplaced;
         else if (Is(value, QMetaType::fromType<TemplateFormula>()) && property.metaType() != QMetaType::fromType<ReportFormula>())
             component.formulas[name] = value.value<TemplateFormula>().text;
         else if (SetComponentProperty(component, property, value))
@@ -173,6 +187,41 @@ void LoadComponent(TppComponent &component, const TemplateObject &object)
             unknown->setObjectName(part.name);
             unknown->object = part;
         }
+    }
+}
+
+void PlaceComponents(TppBand &band)
+{
+    const double millimeter = unitsPerMillimeter / band.Scale(), gap = 2 * millimeter;
+    const auto tidy = [](double value) { return std::round(value * 100) / 100; };
+    double spare = band.Room() / band.Scale() + gap, right = -gap, bottom = 0;
+    int sharing = 0;
+    for (const TppColumn *column : band.Parts<TppColumn>()) {
+        if (column->left != TppComponent::unplaced && !sharing)
+            spare = band.Room() / band.Scale() + gap - column->left;
+        spare -= column->width + gap;
+        sharing += column->width <= 0;
+    }
+    for (TppComponent *part : band.Parts<TppComponent>()) {
+        if (part->top == TppComponent::unplaced) {
+            part->top = bottom;
+            if (qobject_cast<TppSubReport *>(part) && part->height <= 0)
+                part->height = tidy(5 * millimeter);        // what comes next is below its rows, not beside them
+        }
+        const auto *line = qobject_cast<TppLine *>(part);
+        if (qobject_cast<TppColumn *>(part)) {
+            if (part->left == TppComponent::unplaced)
+                part->left = tidy(right + gap);
+            if (part->width <= 0)
+                part->width = tidy(std::max(spare / sharing, 10 * millimeter));
+            right = part->left + part->width;
+        } else if (part->width <= 0 && (part->Grows() || (line && line->position <= TppLine::lpBottom))) {
+            part->width = tidy(part->Room() / band.Scale());
+        }
+        // Not Size(): that of a text without a width asks for its value, and no rows are there yet.
+        const bool asksForValue = qobject_cast<TppCustomText *>(part);
+        const double height = (asksForValue ? static_cast<TppTextual *>(part)->TppTextual::Size() : part->Size()).height() / band.Scale();
+        bottom = std::max(bottom, std::ceil((part->top + height) * 100 - 1e-6) / 100);
     }
 }
 

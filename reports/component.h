@@ -23,8 +23,11 @@ class TppComponent : public QObject {
     Q_PROPERTY(bool Visible MEMBER visible)
     Q_PROPERTY(QString UserName MEMBER userName)
     Q_PROPERTY(int Tag MEMBER tag)
+    Q_PROPERTY(bool ShiftWithParent MEMBER shiftWithParent)
+    Q_PROPERTY(bool ReprintOnOverFlow MEMBER reprintOnOverFlow)
 
 public:
+    static constexpr double unplaced = -1e6;            // a left or top that follows from the components before it, when the template is read
     double left = 0, top = 0, width = 0, height = 0;
     QColor color = Qt::white;
     bool transparent = false, visible = true;
@@ -45,7 +48,10 @@ public:
     double Scale() const;
     virtual QSizeF Size() const { return QSizeF(width, height) * Scale(); }
     QRectF Box() const { return {QPointF(left, top) * Scale(), Size()}; }
+    double Room() const;                                // from its left edge to the right margin
     virtual bool Grows() const { return false; }
+    virtual bool Follows() const { return false; }      // its lower edge moves down with the end of a text beside it
+    virtual bool Vanishes() const { return false; }     // now: what stands below moves up
     virtual double NeededHeight(double boxWidth) const { return 0; }        // of one that grows
     virtual void Draw(Page &page, const QRectF &box) const {}
 };
@@ -62,6 +68,8 @@ class TppBand : public TppComponent {
     Q_PROPERTY(BandKind Kind MEMBER kind)
     Q_PROPERTY(ReportFormula GroupBy MEMBER groupBy)
     Q_PROPERTY(bool NewPage MEMBER newPage)
+    Q_PROPERTY(bool ResetPageNo MEMBER resetPageNo)
+    Q_PROPERTY(bool Reprint MEMBER reprint)
 
 public:
     enum BandKind { bkTitle, bkHeader, bkGroupHeader, bkDetail, bkGroupFooter, bkFooter, bkSummary };
@@ -69,6 +77,8 @@ public:
     BandKind kind = bkDetail;
     ReportFormula groupBy;              // a group begins where its value changes; the footer of a group has the same formula
     bool newPage = false;
+    bool resetPageNo = false;           // each group or row is a paper of its own: new page, own page numbers, own sums in header and footer
+    bool reprint = true;                // the header of a group stands on its further pages too
 };
 
 // Bands of its own inside a band: for the linked rows of the related dataset, or for all rows of another. Without a pipeline they print
@@ -98,6 +108,7 @@ class TppTextual : public TppComponent {
     Q_PROPERTY(FontStyles Font_Style READ GetFontStyle WRITE SetFontStyle)
     Q_PROPERTY(QColor Font_Color MEMBER fontColor)
     Q_PROPERTY(Alignment TextAlignment MEMBER textAlignment)
+    Q_PROPERTY(int MaxLength MEMBER maxLength)
 
 public:
     enum FontStyle { fsBold = 1, fsItalic = 2, fsUnderline = 4, fsStrikeOut = 8 };
@@ -113,6 +124,7 @@ public:
     void SetFontStyle(FontStyles style) { fontStyle = style; }
     QColor fontColor = Qt::black;
     Alignment textAlignment = taLeft;
+    int maxLength = 0;                  // of a field that does not grow: the characters it was made for; shipped templates are tried with so many
 
     virtual QString GetText() const { return text; }    // as it prints now
     void SetText(const QString &value) { text = value; }
@@ -122,6 +134,9 @@ public:
 
 protected:
     virtual bool Wraps() const { return true; }
+    QString Shown(const QVariant &value, const QString &format) const;
+    TextBlock Block(const QString &now, double boxWidth) const;         // a figure is made smaller before it is broken
+    Qt::Alignment Aligned() const;
     QString text;
 };
 
@@ -162,7 +177,7 @@ class TppDBText : public TppCustomText, public DataSource {
     Q_PROPERTY(QString DisplayFormat MEMBER displayFormat)
 
 public:
-    QString displayFormat;              // "date", "time", "datetime", or digits such as "0.00"
+    QString displayFormat;              // see reports/format.h
     QString GetText() const override;
 };
 
@@ -190,6 +205,47 @@ class TppDBMemo : public TppCustomMemo, public DataSource {
 public:
     QString displayFormat;
     QString GetText() const override;
+};
+
+// A value with its caption, whole however long it is. The value is a field or a formula.
+class TppCaptioned : public TppDBMemo {
+    Q_OBJECT
+    Q_PROPERTY(QString Caption MEMBER caption)
+    Q_PROPERTY(ReportFormula Text MEMBER formula)
+
+public:
+    QString caption;
+    ReportFormula formula;
+    QString GetText() const override;
+};
+
+// Of a list. Columns stand side by side as they are written, those without a width share the rest, and their captions stand above the
+// rows on each page.
+class TppColumn : public TppCaptioned {
+    Q_OBJECT
+
+public:
+    TppColumn();
+    TextBlock Head() const;
+    void DrawHead(Page &page, double headsHeight) const;
+};
+
+// Of a card: the caption at the left, one line below the other as they are written. One without a value takes no room.
+class TppCardLine : public TppCaptioned {
+    Q_OBJECT
+    Q_PROPERTY(double CaptionWidth MEMBER captionWidth)
+
+public:
+    TppCardLine() { top = unplaced; }
+    double captionWidth = 0;            // 0: 40 mm
+    double Indent() const;              // of its value
+    QSizeF Size() const override;
+    bool Vanishes() const override { return !visible || GetText().trimmed().isEmpty(); }
+    double NeededHeight(double boxWidth) const override;
+    void Draw(Page &page, const QRectF &box) const override;
+
+private:
+    TextBlock Caption() const;
 };
 
 class TppCustomRichText : public TppComponent {
@@ -261,6 +317,7 @@ class TppShape : public TppComponent {
     Q_PROPERTY(QColor Pen_Color MEMBER penColor)
     Q_PROPERTY(double Pen_Width MEMBER penWidth)
     Q_PROPERTY(QColor Brush_Color MEMBER brushColor)
+    Q_PROPERTY(bool StretchWithParent MEMBER stretchWithParent)
 
 public:
     enum ShapeType { stRectangle, stRoundRect, stEllipse };
@@ -268,6 +325,8 @@ public:
     ShapeType shape = stRectangle;
     QColor penColor = Qt::black, brushColor = Qt::white;
     double penWidth = 1;                // in screen pixels, as in every program; 0: no edge
+    bool stretchWithParent = true;
+    bool Follows() const override { return stretchWithParent; }
     void Draw(Page &page, const QRectF &box) const override;
 };
 
@@ -277,6 +336,7 @@ class TppLine : public TppComponent {
     Q_PROPERTY(TppLineStyleType Style MEMBER style)
     Q_PROPERTY(double Weight MEMBER weight)
     Q_PROPERTY(QColor Pen_Color MEMBER penColor)
+    Q_PROPERTY(bool StretchWithParent MEMBER stretchWithParent)
 
 public:
     enum TppLinePositionType { lpTop, lpBottom, lpLeft, lpRight, lpDiagLeft, lpDiagRight };
@@ -287,6 +347,8 @@ public:
     TppLineStyleType style = lsSingle;
     double weight = 1;                  // in points
     QColor penColor = Qt::black;
+    bool stretchWithParent = true;
+    bool Follows() const override { return stretchWithParent; }
     void Draw(Page &page, const QRectF &box) const override;
 };
 
@@ -363,8 +425,6 @@ public:
 class TmyCustomCheckBox : public TppComponent {
     Q_OBJECT
     Q_PROPERTY(TmyCheckStyleType Style MEMBER style)
-    Q_PROPERTY(bool ReprintOnOverFlow MEMBER reprintOnOverFlow)
-    Q_PROPERTY(bool ShiftWithParent MEMBER shiftWithParent)
 
 public:
     enum TmyCheckStyleType { csCheckInBox, csXInBox, csCheckMark, csXMark };
@@ -409,4 +469,5 @@ bool SetComponentProperty(TppComponent &component, const QMetaProperty &property
 QVariant TemplateValue(const QMetaProperty &property, const QVariant &value);
 
 void LoadComponent(TppComponent &component, const TemplateObject &object);      // with all that is in it
+void PlaceComponents(TppBand &band);                            // gives places and widths to those that the template leaves without
 TemplateObject SaveComponent(const TppComponent &component);

@@ -1,11 +1,12 @@
 #include "controls/richtext/richdocument.h"
 #include "core/base/convert.h"
-#include "core/base/dates.h"
+#include "reports/format.h"
 #include "reports/report.h"
 #include <QSvgRenderer>
 
 namespace {
 // A white box only matters where it covers a shape or picture. It never covers a text: nothing written may vanish.
+// What grows leaves frames and lines alone, since nobody knows where it will end.
 void PaintGround(Page &page, const TppComponent &component, const QRectF &box)
 {
     if (component.transparent)
@@ -13,32 +14,16 @@ void PaintGround(Page &page, const TppComponent &component, const QRectF &box)
     const auto covers = [&](const auto &item) {
         const auto *shape = std::get_if<PageShape>(&item);
         const auto *image = std::get_if<PageImage>(&item);
+        if (shape && component.Grows())
+            return shape->fill.isValid() && shape->fill != Qt::white && shape->path.boundingRect().contains(box);
         return (shape && shape->path.boundingRect().intersects(box)) || (image && image->place.intersects(box));
     };
     if (component.color != Qt::white || std::ranges::any_of(page.items, covers))
         page.Fill(box, component.color);
 }
 
-// "date", "time", "datetime", or digits: "0.00" has two decimals.
-QString Formatted(const QVariant &value, const QString &format)
-{
-    if (format.isEmpty() || value.isNull() || (value.typeId() == QMetaType::QString && value.toString().isEmpty()))
-        return VarToText(value);
-    try {
-        if (format == "date")
-            return DateToDisplayString(false, VarToDateTime(value));
-        if (format == "time")
-            return TimeToShortString(VarToDateTime(value));
-        if (format == "datetime")
-            return DateTimeToShortString(VarToDateTime(value));
-        QLocale locale;
-        if (!format.contains(','))
-            locale.setNumberOptions(QLocale::OmitGroupSeparator);
-        return locale.toString(VarToDouble(value), 'f', int(format.section('.', 1).size()));
-    } catch (const ConvertError &) {
-        return VarToText(value);
-    }
-}
+const QColor captionColor(0x5A, 0x68, 0x72);
+constexpr double cardLineGap = unitsPerMillimeter * 0.6;
 
 QByteArray Bytes(const QVariant &value)
 {
@@ -84,34 +69,125 @@ QSizeF TppTextual::Size() const
     return size;
 }
 
+QString TppTextual::Shown(const QVariant &value, const QString &format) const
+{
+    if (const std::optional<QString> shown = Formatted(value, format))
+        return *shown;
+    if (const TppReport *report = Report())
+        report->Miss("format " + format);
+    return VarToText(value);
+}
+
+Qt::Alignment TppTextual::Aligned() const
+{
+    return textAlignment == taRight ? Qt::AlignRight : textAlignment == taCenter ? Qt::AlignHCenter : Qt::AlignLeft;
+}
+
+TextBlock TppTextual::Block(const QString &now, double boxWidth) const
+{
+    const TextBlock block(now, Font(), boxWidth, Wraps());
+    if ((block.lines.size() == 1 && block.Width() <= boxWidth + unitsPerPoint / 2) || !IsFigure(now))
+        return block;
+    QFont font = Font();
+    const int size = int(font.pixelSize() * boxWidth / TextBlock(now, font, 0, false).Width());
+    if (size < 5 * unitsPerPoint)       // nobody can read that
+        return block;
+    font.setPixelSize(size);
+    TextBlock smaller(now, font, 0, false);
+    smaller.ascent = block.ascent;      // in line with what stands beside it
+    smaller.lineHeight = block.lineHeight;
+    return smaller;
+}
+
 void TppTextual::Draw(Page &page, const QRectF &box) const
 {
     PaintGround(page, *this, box);
-    if (const QString now = GetText(); !now.isEmpty())
-        TextBlock(now, Font(), box.width(), Wraps()).Draw(page, box, textAlignment == taRight ? Qt::AlignRight : textAlignment == taCenter ? Qt::AlignHCenter : Qt::AlignLeft, fontColor);
+    const QString now = GetText();
+    Page drawn;
+    if (!now.isEmpty() && !Block(now, box.width()).Draw(drawn, box, Aligned(), fontColor)) {
+        page.NoteCut(GetUserName(), now);
+        if (IsFigure(now)) {
+            drawn = {};
+            TextBlock("###", Font(), 0, false).Draw(drawn, box, Aligned(), fontColor);
+        }
+    }
+    page.Add(drawn, {});
 }
 
 QSizeF TppCustomText::Size() const
 {
     QSizeF size = TppTextual::Size();
     if (autoSize || size.width() <= 0)
-        size.setWidth(TextBlock(GetText(), Font(), 0, false).Width() + 1);
+        size.setWidth(std::min(TextBlock(GetText(), Font(), 0, false).Width() + 1, Room()));
     return size;
 }
 
 QString TppVariable::GetText() const
 {
     TppReport *report = Report();
-    return report && !formula.text.isEmpty() ? Formatted(report->Evaluate(formula.text, this), displayFormat) : QString();
+    return report && !formula.text.isEmpty() ? Shown(report->Evaluate(formula.text, this), displayFormat) : QString();
 }
 
-QString TppDBText::GetText() const { return Formatted(Value(this), displayFormat); }
-QString TppDBMemo::GetText() const { return Formatted(Value(this), displayFormat); }
+QString TppDBText::GetText() const { return Shown(Value(this), displayFormat); }
+QString TppDBMemo::GetText() const { return Shown(Value(this), displayFormat); }
 
 double TppCustomMemo::NeededHeight(double boxWidth) const
 {
     const QString now = GetText();
-    return now.isEmpty() ? 0 : TextBlock(now, Font(), boxWidth, true).Height();
+    return now.isEmpty() ? 0 : Block(now, boxWidth).Height();
+}
+
+// Lists and cards
+
+QString TppCaptioned::GetText() const
+{
+    TppReport *report = Report();
+    return report && !formula.text.isEmpty() ? Shown(report->Evaluate(formula.text, this), displayFormat) : TppDBMemo::GetText();
+}
+
+TppColumn::TppColumn()
+{
+    left = unplaced;
+    fontSize = 9;
+}
+
+TextBlock TppColumn::Head() const
+{
+    return {caption, PageFont(fontName, std::min(fontSize, 8.0), true), Box().width(), true};
+}
+
+void TppColumn::DrawHead(Page &page, double headsHeight) const
+{
+    const TextBlock head = Head();
+    head.Draw(page, {Box().left(), headsHeight - head.Height(), Box().width(), head.Height()}, Aligned(), Qt::black);
+}
+
+double TppCardLine::Indent() const
+{
+    return caption.isEmpty() ? 0 : captionWidth > 0 ? captionWidth * Scale() : 40 * unitsPerMillimeter;
+}
+
+TextBlock TppCardLine::Caption() const
+{
+    return {caption, PageFont(fontName, fontSize), std::max(Indent() - 2 * unitsPerMillimeter, 1.0), true};
+}
+
+QSizeF TppCardLine::Size() const
+{
+    return TppTextual::Size() + QSizeF(0, height > 0 ? 0 : cardLineGap);
+}
+
+double TppCardLine::NeededHeight(double boxWidth) const
+{
+    return std::max(Caption().Height(), TppCaptioned::NeededHeight(boxWidth - Indent())) + cardLineGap;
+}
+
+void TppCardLine::Draw(Page &page, const QRectF &box) const
+{
+    if (Vanishes())
+        return;
+    Caption().Draw(page, QRectF(box.topLeft(), QSizeF(Indent(), box.height())), Qt::AlignLeft, captionColor);
+    TppCaptioned::Draw(page, box.adjusted(Indent(), 0, 0, 0));
 }
 
 QSizeF TppCustomRichText::Size() const
@@ -139,8 +215,8 @@ void TppCustomRichText::Draw(Page &page, const QRectF &box) const
     if (text.height <= box.height() + 1)
         return page.Add(drawn, box.topLeft());
     // No room for all of it: the reader must see that something is missing.
-    const double end = drawn.CutAbove(0, box.height() + unitsPerPoint);
-    page.AddSlice(drawn, 0, end, box.topLeft());
+    page.NoteCut(GetUserName(), text.document.toPlainText());
+    page.AddSlice(drawn, {}, drawn.BreakAbove(box.height() + unitsPerPoint), box.topLeft());
     const TextBlock dots("...", PageFont({}, 10, true), 0, false);
     dots.Draw(page, QRectF(box.right() - dots.Width(), box.bottom() - dots.lineHeight, dots.Width(), dots.lineHeight), Qt::AlignRight, Qt::black);
 }
@@ -175,18 +251,17 @@ void TppCustomImage::Draw(Page &page, const QRectF &box) const
     if (image.isNull())
         return;
     QSizeF size = QSizeF(image.size()) * unitsPerPixel;
-    if (stretch && !autoSize)
-        size = keepAspect ? size.scaled(box.size(), Qt::KeepAspectRatio) : box.size();
+    // One that is too large is made smaller: nobody would see that a part of it is missing.
+    const bool free = autoSize || box.isEmpty();
+    const QSizeF room = free ? QSizeF(Room(), size.height()) : box.size();
+    if (stretch && !free)
+        size = keepAspect ? size.scaled(room, Qt::KeepAspectRatio) : room;
+    else if (size.width() > room.width() || size.height() > room.height())
+        size.scale(room, Qt::KeepAspectRatio);
     QRectF place(box.topLeft(), size);
-    if (center && !autoSize)
+    if (center && !free)
         place.moveCenter(box.center());
-    if (autoSize || box.contains(place.adjusted(1, 1, -1, -1))) {
-        page.items.push_back(PageImage{place, image});
-        return;
-    }
-    const QRectF seen = place.intersected(box);
-    const double scale = image.width() / place.width();
-    page.items.push_back(PageImage{seen, image.copy(QRectF((seen.topLeft() - place.topLeft()) * scale, seen.size() * scale).toRect())});
+    page.items.push_back(PageImage{place, image});
 }
 
 void TppShape::Draw(Page &page, const QRectF &box) const
@@ -233,8 +308,11 @@ void TppLine::Draw(Page &page, const QRectF &box) const
 void TppCustomBarCode::Draw(Page &page, const QRectF &box) const
 {
     const QList<int> bars = BarCodeBars(barCodeType, data);
-    if (bars.isEmpty())         // a code that reads as something else is worse than none
-        return TextBlock(data, PageFont({}, 10), box.width(), true).Draw(page, box, Qt::AlignLeft, Qt::black);
+    if (bars.isEmpty()) {       // a code that reads as something else is worse than none
+        if (!TextBlock(data, PageFont({}, 10), box.width(), true).Draw(page, box, Qt::AlignLeft, Qt::black))
+            page.NoteCut(GetUserName(), data);
+        return;
+    }
     const double unit = box.width() / std::accumulate(bars.begin(), bars.end(), 0);
     PageShape item;
     item.fill = Qt::black;

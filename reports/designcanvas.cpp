@@ -11,8 +11,11 @@ void DrawSample(const TppComponent &component, Page &page, const QRectF &box)
     const auto *data = dynamic_cast<const DataSource *>(&component);
     const auto *text = qobject_cast<const TppTextual *>(&component);
     const auto *variable = qobject_cast<const TppVariable *>(&component);
+    const auto *captioned = qobject_cast<const TppCaptioned *>(&component);
     QString sample;
-    if (data && !qobject_cast<const TmyCustomCheckBox *>(&component))
+    if (captioned && !captioned->formula.text.isEmpty())
+        sample = captioned->formula.text;
+    else if (data && !qobject_cast<const TmyCustomCheckBox *>(&component))
         sample = data->dataPipeline.isEmpty() ? data->dataField : data->dataPipeline + '.' + data->dataField;
     else if (variable)
         sample = variable->formula.text;
@@ -26,6 +29,8 @@ void DrawSample(const TppComponent &component, Page &page, const QRectF &box)
         return component.Draw(page, box);
     else
         sample = component.formulas.value("Caption", text->GetText());
+    if (captioned && !captioned->caption.isEmpty())
+        sample = captioned->caption + ": " + sample;
     if (text && !text->transparent && text->color != Qt::white)
         page.Fill(box, text->color);
     const auto *plain = qobject_cast<const TppCustomText *>(&component);

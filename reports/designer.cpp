@@ -99,7 +99,7 @@ QWidget *TppDesigner::MakePalette(bool withFillable)
             add(standard, caption, name);
     QTreeWidgetItem *data = page(tr("Data Components"));
     const std::pair<QString, const char *> bound[] = {{tr("DBText"), "TppDBText"}, {tr("DBMemo"), "TppDBMemo"}, {tr("DBRichText"), "TppDBRichText"}, {tr("DBImage"), "TppDBImage"},
-                                                      {tr("DBCheckBox"), "TmyDBCheckBox"}};
+                                                      {tr("DBCheckBox"), "TmyDBCheckBox"}, {tr("Column"), "TppColumn"}, {tr("Card line"), "TppCardLine"}};
     for (const auto &[caption, name] : bound)
         add(data, caption, name);
     QTreeWidgetItem *bands = page(tr("Bands"));
@@ -190,6 +190,10 @@ TppComponent *TppDesigner::Make(const QString &className) const
     if (qobject_cast<TppShape *>(component) || qobject_cast<TppCustomImage *>(component) || qobject_cast<TppCustomBarCode *>(component)) {
         component->width = std::round(unit);
         component->height = std::round(unit / 2);
+    }
+    if (auto *captioned = qobject_cast<TppCaptioned *>(component)) {
+        captioned->caption = component->objectName();
+        component->width *= qobject_cast<TppCardLine *>(component) ? 4 : 1;
     }
     if (auto *image = qobject_cast<TppCustomImage *>(component))
         image->stretch = image->keepAspect = true;      // a photo is larger than its place
@@ -372,11 +376,18 @@ void TppDesigner::SetStyle(TppTextual::FontStyle style)
 void TppDesigner::Preview()
 {
     TfrmPreviewContainer window(this);
+    QStringList cut;
     {
         const WaitCursor wait;
         report_.Start();
+        for (int page = 1; page <= report_.PageCount(); ++page)
+            if (page <= 10 || page == report_.PageCount())      // a long list has nothing new in between
+                cut += report_.GetPage(page).cut;
+        cut.removeDuplicates();
         window.ZVPreview1->SetReport(&report_);
     }
+    if (const QString missing = MissingText(report_.Faults(), cut); !missing.isEmpty())
+        MessageDlgDefault(missing, mtWarning, mbOK);
     window.ShowModal();
 }
 

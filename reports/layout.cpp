@@ -1,5 +1,6 @@
 #include "reports/layout.h"
 #include "core/base/convert.h"
+#include "core/base/expression.h"
 
 namespace {
 std::vector<int> AllRows(const TppDBPipeline &pipeline)
@@ -8,6 +9,15 @@ std::vector<int> AllRows(const TppDBPipeline &pipeline)
     std::iota(rows.begin(), rows.end(), 0);
     return rows;
 }
+
+// Whether it is seen can only be told when all pages are measured.
+bool AsksForPages(const TppComponent &component)
+{
+    static const QRegularExpression pages("\\bPAGES\\s*\\(", QRegularExpression::CaseInsensitiveOption);
+    return !component.formulas.isEmpty() && component.formulas.value("Visible").contains(pages);
+}
+
+constexpr double belowHeads = 1.5 * unitsPerMillimeter;
 }
 
 ReportLayout::ReportLayout(TppReport &report) : report_(report), size_(report.PaperSize()), margins_(report.PageMargins()) {}
@@ -19,6 +29,12 @@ void ReportLayout::Measure()
         rows = RowSet{main, AllRows(*main)};
     Print(report_, -1, std::move(rows), margins_.left());
     measured_ = true;
+}
+
+int ReportLayout::LastPageNumber() const
+{
+    const auto next = NextPaper();
+    return !measured_ ? 0 : (next == papers_.end() ? PageCount() : *next) - *std::prev(next);
 }
 
 // Scopes
@@ -61,7 +77,7 @@ int ReportLayout::Count() const
     return scope ? scope->to - scope->from + 1 : 0;
 }
 
-double ReportLayout::Sum(const QString &formula, const TppComponent *component)
+double ReportLayout::Sum(const QString &formula, const TppComponent *component, bool carried)
 {
     const Scope *scope = RowScope();
     if (!scope || scope->to < 0)
@@ -69,16 +85,16 @@ double ReportLayout::Sum(const QString &formula, const TppComponent *component)
     RowSet &set = rowSets_[scope->rowSet];
     std::vector<double> &sums = set.sums[formula];
     if (sums.empty()) {
-        const int row = set.pipeline->Row();
+        const auto back = qScopeGuard([&, row = set.pipeline->Row()] { set.pipeline->MoveTo(row); });
         std::vector<double> all{0};
         for (const int one : set.rows) {
             set.pipeline->MoveTo(one);
-            all.push_back(all.back() + VarToDouble(report_.Evaluate(formula, component)));
+            all.push_back(WithoutDust(all.back() + VarToDouble(report_.Evaluate(formula, component)), all.back()));
         }
-        set.pipeline->MoveTo(row);
         sums = std::move(all);
     }
-    return sums[scope->to + 1] - sums[scope->from];
+    const int end = carried && scope->printed ? *scope->printed : scope->to + 1;
+    return WithoutDust(sums[end] - sums[scope->from], sums[end]);
 }
 
 // The first pass
@@ -90,6 +106,7 @@ void ReportLayout::Print(const TppComponent &owner, int parent, std::optional<Ro
         flow.bands[band->kind] << band;
     if (rows) {
         flow.rowSet = int(rowSets_.size());
+        flow.to = int(rows->rows.size()) - 1;
         rowSets_.push_back(std::move(*rows));
     }
     flows_ << &flow;
@@ -105,6 +122,9 @@ void ReportLayout::Print(const TppComponent &owner, int parent, std::optional<Ro
     PrintRows(flow);
     for (TppBand *band : flow.bands[TppBand::bkSummary])
         PrintBand(*band, WholeScope(flow), x);
+    if (unbroken_)      // within a header or footer: it has no page of its own
+        for (TppBand *band : flow.bands[TppBand::bkFooter])
+            PrintBand(*band, WholeScope(flow), x);
     flows_.removeLast();
 }
 
@@ -149,33 +169,52 @@ void ReportLayout::PrintRows(Flow &flow)
 
     for (int i = 0; i < count; ++i) {
         flow.current = i;
-        std::vector<std::pair<TppBand *, int>> opening;
+        std::erase_if(flow.groups, [&](const auto &group) { return group.first >= changed[i]; });
+        std::vector<std::pair<int, BandAt>> opening;
         for (int level = changed[i]; level < levels.size(); ++level) {
             begin[level] = i;
             int end = i + 1;
             while (end < count && changed[end] > level)
                 ++end;
-            for (TppBand *band : ofLevel(headers, level))
-                opening.emplace_back(band, AddScope({flow.parent, flow.rowSet, i, i, end - 1}));
+            for (TppBand *band : ofLevel(headers, level)) {
+                opening.emplace_back(level, BandAt{band, AddScope({flow.parent, flow.rowSet, i, i, end - 1})});
+                if (band->resetPageNo)
+                    NewPaper(flow, i, end - 1);
+            }
         }
+        if (std::ranges::any_of(details, &TppBand::resetPageNo))
+            NewPaper(flow, i, i);
         const int scope = AddScope({flow.parent, flow.rowSet, i, levels.isEmpty() ? 0 : begin.back(), i});
         if (!opening.empty()) {     // the heading of a group does not stand alone at the foot of a page
             double height = 0;
-            for (const auto &[band, group] : opening)
-                height += HeightOf(*band, group);
-            if (!details.isEmpty())
-                height += HeightOf(*details.first(), scope);
-            if (y_ + height > bottom_ && !AtTop() && top_ + height <= bottom_)
+            for (const auto &[level, at] : opening)
+                height += HeightOf(*at.band, at.scope);
+            const double row = details.isEmpty() ? 0 : HeightOf(*details.first(), scope);
+            height += top_ + row <= bottom_ ? row : 20 * unitsPerMillimeter;        // of one that is spread over pages its first lines
+            if (y_ + height > bottom_ && !AtTop())
                 NewPage();
         }
-        for (const auto &[band, group] : opening)
-            PrintBand(*band, group, flow.x);
+        for (const auto &[level, at] : opening) {
+            const size_t page = pages_.size();
+            const double y = y_;
+            PrintBand(*at.band, at.scope, flow.x);
+            headed_ = nullptr;
+            const bool small = pages_.size() <= page + 1 && y_ - (pages_.size() == page ? y : top_) < (bottom_ - top_) / 2;
+            if (at.band->reprint && small)
+                flow.groups.emplace_back(level, at);
+        }
         for (TppBand *band : details)
             PrintBand(*band, scope, flow.x);
-        for (int level = int(levels.size()) - 1; level >= 0 && (i + 1 == count || changed[i + 1] <= level); --level)
+        flow.printed = i + 1;
+        if (flow.footer >= 0)
+            scopes_[flow.footer].printed = flow.printed;
+        for (int level = int(levels.size()) - 1; level >= 0 && (i + 1 == count || changed[i + 1] <= level); --level) {
+            std::erase_if(flow.groups, [&](const auto &group) { return group.first > level; });
             for (TppBand *band : ofLevel(footers, level))
                 PrintBand(*band, AddScope({flow.parent, flow.rowSet, i, begin[level], i}), flow.x);
+        }
     }
+    flow.groups.clear();
 }
 
 bool ReportLayout::IsPrinted(TppBand &band, int scope)
@@ -184,7 +223,7 @@ bool ReportLayout::IsPrinted(TppBand &band, int scope)
         Enter(scope);
         report_.ApplyFormulas(band);
     }
-    return band.visible;
+    return band.visible || (!measured_ && AsksForPages(band));
 }
 
 void ReportLayout::PrintBand(TppBand &band, int scope, double x)
@@ -194,6 +233,9 @@ void ReportLayout::PrintBand(TppBand &band, int scope, double x)
     if (band.newPage && !AtTop())
         NewPage();
     x += band.left * report_.UnitScale();
+    const auto decided = qScopeGuard([&, before = undecided_] { undecided_ = before; });
+    if (AsksForPages(band))
+        undecided_ << BandAt{&band, scope};
     for (const Section &section : SectionsOf(band)) {
         if (!section.subReport) {
             Place(section, scope, x);
@@ -234,7 +276,7 @@ void ReportLayout::PrintSubReport(TppSubReport &subReport, int scope, double x)
 
 void ReportLayout::Put(const Section &section, int scope, double x, double height)
 {
-    pages_.back().push_back({&section, scope, x, y_});
+    pages_.back().push_back({&section, scope, x, y_, undecided_});
     y_ += height;
 }
 
@@ -245,65 +287,108 @@ void ReportLayout::Place(const Section &section, int scope, double x)
         Enter(scope);
         height = Arrange(section).height;
     }
-    if (y_ + height <= bottom_ + 1)
-        return Put(section, scope, x, height);
-    if (top_ + height <= bottom_ + 1) {
+    const auto room = [&] { return bottom_ + 1 - y_ - (headed_ == &section ? 0 : HeadsHeight(section, scope)); };
+    const auto put = [&](double needed) {
+        if (section.hasHeads && std::exchange(headed_, &section) != &section) {
+            Put(section, scope, x, HeadsHeight(section, scope));
+            pages_.back().back().heads = true;
+        }
+        Put(section, scope, x, needed);
+    };
+    if (height > room() && !AtTop() && top_ + HeadsHeight(section, scope) + height <= bottom_ + 1)
         NewPage();
-        return Put(section, scope, x, height);
-    }
+    if (height <= room() || height <= 0)
+        return put(height);
     // Longer than a page: a long note begins where we are and goes on between two of its lines.
     Enter(scope);
     const Page drawn = DrawSection(section);
-    for (double from = 0; from < height;) {
-        double to = std::min(height, from + bottom_ - y_);
-        if (to < height)
-            to = drawn.CutAbove(from, to);
-        if (to <= from) {
+    for (Page::Break from; from.rest < height;) {
+        const double limit = from.rest + room();
+        Page::Break to = limit >= height ? Page::Break{1e9, height} : drawn.BreakAbove(limit);
+        if (to.rest < std::min(height, from.rest + 5 * unitsPerPoint)) {
             if (!AtTop()) {
                 NewPage();
                 continue;
             }
-            to = std::min(height, from + std::max(bottom_ - y_, unitsPerPoint * 20));       // a line higher than the page
+            if (room() < 5 * unitsPerPoint)
+                throw Error(TppReport::tr("The header and the footer leave no room on the page."));
+            to = {limit, limit};        // a line higher than the page
         }
-        Put(section, scope, x, to - from);
+        put(to.rest - from.rest);
         pages_.back().back().piece = std::pair(from, to);
         from = to;
-        if (from < height)
+        if (from.rest < height)
             NewPage();
     }
 }
 
 void ReportLayout::NewPage()
 {
+    if (unbroken_)
+        return;
     if (pages_.size() >= 20000)
         throw Error(TppReport::tr("The report has too many pages."));
     pages_.emplace_back();
     y_ = margins_.top();
     bottom_ = size_.height() - margins_.bottom();
-    for (const Flow *flow : flows_)
+    const QList<BandAt> around = std::exchange(undecided_, {});
+    for (Flow *flow : QList(flows_)) {      // a subreport in a header adds its own for a while
+        headed_ = nullptr;
         PlaceHeadings(*flow);
+        WithoutBreak([&] {
+            for (const auto &[level, at] : flow->groups)
+                PrintBand(*at.band, at.scope, flow->x);
+        });
+    }
+    undecided_ = around;
+    headed_ = nullptr;
     top_ = y_;
 }
 
-void ReportLayout::PlaceHeadings(const Flow &flow)
+void ReportLayout::NewPaper(Flow &flow, int from, int to)
 {
-    const int scope = WholeScope(flow);
-    const auto place = [&](const QList<TppBand *> &bands) {
-        for (TppBand *band : bands)
-            if (IsPrinted(*band, scope))
-                for (const Section &section : SectionsOf(*band)) {
-                    Enter(scope);
-                    Put(section, scope, flow.x + band->left * report_.UnitScale(), Arrange(section).height);
-                }
+    if (unbroken_)
+        return;
+    flow.from = from;
+    flow.to = to;
+    const bool begun = AtTop();
+    if (const int before = int(pages_.size()) - begun; before != papers_.back())
+        papers_.push_back(before);
+    if (!begun)
+        return NewPage();
+    for (const int scope : {flow.header, flow.footer}) {
+        scopes_[scope].from = from;
+        scopes_[scope].to = to;
+    }
+}
+
+void ReportLayout::WithoutBreak(const std::function<void()> &print)
+{
+    const QScopedValueRollback unbroken(unbroken_, true);
+    const QScopedValueRollback top(top_, 0.0), bottom(bottom_, 1e9);
+    print();
+}
+
+void ReportLayout::PlaceHeadings(Flow &flow)
+{
+    const auto print = [&](TppBand::BandKind kind) {
+        const int scope = AddScope({flow.parent, flow.rowSet, flow.current, flow.from, flow.to, flow.printed});
+        WithoutBreak([&] {
+            for (TppBand *band : flow.bands[kind])
+                PrintBand(*band, scope, flow.x);
+        });
+        return scope;
     };
-    place(flow.bands[TppBand::bkHeader]);
-    double height = 0;
-    for (TppBand *band : flow.bands[TppBand::bkFooter])
-        height += HeightOf(*band, scope);
-    const double below = y_;
-    y_ = bottom_ -= height;
-    place(flow.bands[TppBand::bkFooter]);
-    y_ = below;
+    flow.header = print(TppBand::bkHeader);
+    if (unbroken_)
+        return;
+    // The footer is printed at the top and then moved to the foot: only then is its height known.
+    const double below = std::exchange(y_, 0);
+    const size_t first = pages_.back().size();
+    flow.footer = print(TppBand::bkFooter);
+    bottom_ -= std::exchange(y_, below);
+    for (size_t i = first; i < pages_.back().size(); ++i)
+        pages_.back()[i].y += bottom_;
 }
 
 double ReportLayout::HeightOf(TppBand &band, int scope)
@@ -313,7 +398,7 @@ double ReportLayout::HeightOf(TppBand &band, int scope)
         for (const Section &section : SectionsOf(band)) {
             if (section.grows)
                 Enter(scope);
-            height += section.grows ? Arrange(section).height : section.height;
+            height += (section.grows ? Arrange(section).height : section.height) + HeadsHeight(section, scope);
         }
     return height;
 }
@@ -343,6 +428,8 @@ const std::vector<ReportLayout::Section> &ReportLayout::SectionsOf(const TppBand
                 continue;
             section.parts << part;
             section.grows |= part->Grows();
+            if (const auto *column = qobject_cast<TppColumn *>(part))
+                section.hasHeads |= !column->caption.isEmpty() || column->formulas.contains("Caption");
             section.height = std::max(section.height, box.bottom() - top);
             parts.removeOne(part);
         }
@@ -357,35 +444,56 @@ const std::vector<ReportLayout::Section> &ReportLayout::SectionsOf(const TppBand
     return sections_[&band] = std::move(sections);
 }
 
-// Where the parts stand when the texts have grown: what was below one of them moves down with its end.
+// Where the parts stand when the texts have grown: what was below one of them moves down with its end, and up into the place of a line that
+// has nothing to say.
 ReportLayout::Arranged ReportLayout::Arrange(const Section &section)
 {
     Arranged arranged;
     arranged.boxes.resize(section.parts.size());
-    std::vector<std::pair<double, double>> grown;       // where the end of a growing part was, and how far it has moved
-    const auto shift = [&](double top) {
+    std::vector<std::pair<double, double>> grown, gone;     // where the end of a part was, and how far it has moved, or how high it was
+    const auto down = [&](double top) {
         double by = 0;
         for (const auto &[end, moved] : grown)
             if (end <= top + 1)
                 by = std::max(by, moved);
         return by;
     };
+    const auto shift = [&](double top) {
+        double by = down(top);
+        for (const auto &[end, height] : gone)
+            if (end <= top + 1)
+                by -= height;
+        return by;
+    };
+    const auto standsAlone = [&](const TppComponent &part) {
+        const QRectF own = part.Box();
+        return std::ranges::none_of(section.parts, [&](const TppComponent *other) {
+            return other != &part && !other->Follows() && other->Box().top() < own.bottom() - 1 && other->Box().bottom() > own.top() + 1;
+        });
+    };
     double end = 0;
     for (const int i : section.byTop) {
         TppComponent &part = *section.parts[i];
         if (part.Grows())
             report_.ApplyFormulas(part);
-        QRectF &box = arranged.boxes[i] = part.Box().translated(0, -section.top);
-        const double before = box.bottom();
-        if (part.shiftWithParent)
-            box.translate(0, shift(box.top()));
-        if (part.Grows()) {
-            if (part.visible)
+        const QRectF drawn = part.Box().translated(0, -section.top);
+        QRectF &box = arranged.boxes[i] = drawn.translated(0, part.shiftWithParent ? shift(drawn.top()) : 0);
+        if (part.Vanishes() && !AsksForPages(part) && standsAlone(part)) {
+            gone.emplace_back(drawn.bottom(), drawn.height());
+            box.setHeight(0);
+        } else if (part.Grows()) {
+            if (part.visible || AsksForPages(part))
                 box.setHeight(std::max(box.height(), part.NeededHeight(box.width())));
-            grown.emplace_back(before, box.bottom() - before);
+            grown.emplace_back(drawn.bottom(), (part.shiftWithParent ? down(drawn.top()) : 0) + box.height() - drawn.height());
         }
-        end = std::max(end, before);
-        arranged.height = std::max(arranged.height, box.bottom());
+        end = std::max(end, drawn.bottom());
+    }
+    for (size_t i = 0; i < arranged.boxes.size(); ++i) {
+        if (const TppComponent &part = *section.parts[i]; part.Follows()) {
+            const double top = part.Box().top() - section.top, bottom = part.Box().bottom() - section.top;
+            arranged.boxes[i].setHeight(bottom - top + shift(bottom) - shift(top));
+        }
+        arranged.height = std::max(arranged.height, arranged.boxes[i].bottom());
     }
     arranged.height += std::max(0.0, section.height - end);     // the space that the template leaves below
     if (section.subReport) {
@@ -396,7 +504,35 @@ ReportLayout::Arranged ReportLayout::Arrange(const Section &section)
     return arranged;
 }
 
+double ReportLayout::HeadsHeight(const Section &section, int scope)
+{
+    if (!section.hasHeads)
+        return 0;
+    Enter(scope);
+    double height = 0;
+    for (TppComponent *part : section.parts)
+        if (auto *column = qobject_cast<TppColumn *>(part)) {
+            report_.ApplyFormulas(*column);
+            height = std::max(height, column->Head().Height());
+        }
+    return height + belowHeads;
+}
+
 // The second pass
+
+Page ReportLayout::DrawHeads(const Section &section, int scope)
+{
+    const double height = HeadsHeight(section, scope) - belowHeads;
+    Page page;
+    QRectF all;
+    for (const TppComponent *part : section.parts)
+        if (const auto *column = qobject_cast<const TppColumn *>(part); column && (column->visible || column->formulas.contains("Visible"))) {
+            column->DrawHead(page, height);
+            all |= column->Box();
+        }
+    page.Fill({all.left(), height + belowHeads / 4, all.width(), unitsPerPoint / 2}, Qt::black);
+    return page;
+}
 
 Page ReportLayout::DrawSection(const Section &section, bool onlyRepeated)
 {
@@ -417,16 +553,23 @@ Page ReportLayout::Draw(int number)
     Page page;
     page.size = size_;
     for (const Placed &placed : pages_.at(number - 1)) {
+        if (!std::ranges::all_of(placed.undecided, [&](const BandAt &at) { return IsPrinted(*at.band, at.scope); }))
+            continue;
         Enter(placed.scope);
-        const Page part = DrawSection(*placed.section);
+        const Page part = placed.heads ? DrawHeads(*placed.section, placed.scope) : DrawSection(*placed.section);
         if (!placed.piece) {
             page.Add(part, {placed.x, placed.y});
             continue;
         }
         page.AddSlice(part, placed.piece->first, placed.piece->second, {placed.x, placed.y});
-        if (placed.piece->first > 0)
+        if (placed.piece->first.rest > 0)
             page.Add(DrawSection(*placed.section, true), {placed.x, placed.y});
     }
+    const QRectF paper = QRectF({}, size_).adjusted(-1, -1, 1, 1);
+    for (const auto &item : page.items)
+        if (const auto *text = std::get_if<PageText>(&item); text && !text->text.trimmed().isEmpty())
+            if (!paper.contains(text->at) || !paper.contains(text->at + QPointF(text->width, 0)))
+                page.NoteCut(TppReport::tr("Outside the paper"), text->text);
     drawing_ = 0;
     return page;
 }

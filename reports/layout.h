@@ -8,13 +8,16 @@ public:
     explicit ReportLayout(TppReport &report);
     void Measure();
     int PageCount() const { return measured_ ? int(pages_.size()) : 0; }
-    int CurrentPage() const { return drawing_ ? drawing_ : int(pages_.size()); }
     Page Draw(int number);
 
+    // Within the paper that is being printed, where a run holds several: the bills of many patients.
+    int PageNumber() const { return CurrentPage() - *std::prev(NextPaper()); }
+    int LastPageNumber() const;         // 0 while the pages are measured
+
     // Over the rows that count for what is being printed: those of the group in its header and footer, those up to the current one in a
-    // detail, else all.
+    // detail, those of the paper in header and footer, else all. Carried are those before this page in a header, with it in a footer.
     int Count() const;
-    double Sum(const QString &formula, const TppComponent *component);
+    double Sum(const QString &formula, const TppComponent *component, bool carried);
 
 private:
     using Bands = QMap<TppBand::BandKind, QList<TppBand *>>;
@@ -26,6 +29,7 @@ private:
     // Which rows are the current ones: one of a row set, within those of the scope around it.
     struct Scope {
         int parent = -1, rowSet = -1, current = 0, from = 0, to = -1;
+        std::optional<int> printed;     // of a header or footer: how many rows stand before it
     };
     // The parts of a band down to its next subreport.
     struct Section {
@@ -33,19 +37,28 @@ private:
         std::vector<int> byTop;
         TppSubReport *subReport = nullptr;
         double top = 0, height = 0;     // within the band, without what grows
-        bool grows = false;
+        bool grows = false, hasHeads = false;
+    };
+    struct BandAt {
+        TppBand *band;
+        int scope;
     };
     struct Placed {
         const Section *section;
         int scope;
         double x, y;
-        std::optional<std::pair<double, double>> piece;         // of a section that is spread over pages
+        QList<BandAt> undecided;        // bands around it that ask for the number of pages: their room is kept, and the second pass decides
+        bool heads = false;             // the captions of its columns in place of their values
+        std::optional<std::pair<Page::Break, Page::Break>> piece;       // of a section that is spread over pages
     };
     // A report or subreport that is being printed: what stands at the top and bottom of its pages.
     struct Flow {
         Bands bands;
         int parent, rowSet, current;
         double x;
+        int from = 0, to = -1, printed = 0;             // the rows of this paper, and the first that is not printed yet
+        int header = -1, footer = -1;                   // their scopes on this page
+        std::vector<std::pair<int, BandAt>> groups;     // the headers of those that go on, with their levels
     };
     struct Arranged {
         double height = 0, subReportTop = 0;
@@ -59,13 +72,19 @@ private:
     void Place(const Section &section, int scope, double x);
     void Put(const Section &section, int scope, double x, double height);
     void NewPage();
-    void PlaceHeadings(const Flow &flow);
+    void NewPaper(Flow &flow, int from, int to);
+    void PlaceHeadings(Flow &flow);
+    void WithoutBreak(const std::function<void()> &print);
+    int CurrentPage() const { return drawing_ ? drawing_ : int(pages_.size()); }
+    std::vector<int>::const_iterator NextPaper() const { return std::ranges::lower_bound(papers_, std::max(CurrentPage(), 1)); }
     bool AtTop() const { return y_ <= top_; }
 
     bool IsPrinted(TppBand &band, int scope);
     double HeightOf(TppBand &band, int scope);          // without its subreports
     const std::vector<Section> &SectionsOf(const TppBand &band);
     Arranged Arrange(const Section &section);
+    double HeadsHeight(const Section &section, int scope);
+    Page DrawHeads(const Section &section, int scope);
     Page DrawSection(const Section &section, bool onlyRepeated = false);
 
     int AddScope(const Scope &scope);
@@ -80,8 +99,11 @@ private:
     std::vector<Scope> scopes_;
     std::map<const TppBand *, std::vector<Section>> sections_;
     std::vector<std::vector<Placed>> pages_;
-    QList<const Flow *> flows_;
+    std::vector<int> papers_{0};        // how many pages stand before each
+    QList<Flow *> flows_;
+    QList<BandAt> undecided_;
+    const Section *headed_ = nullptr;   // whose column heads hold where we are
     double y_ = 0, top_ = 0, bottom_ = 0;
     int entered_ = -1, drawing_ = 0;
-    bool measured_ = false;
+    bool measured_ = false, unbroken_ = false;
 };

@@ -107,6 +107,27 @@ const QFontMetricsF &Metrics(const QFont &font)
         found = metrics.insert(font, QFontMetricsF(font));
     return *found;
 }
+
+constexpr QChar ellipsis(0x2026);
+
+// As much of a line as has room before the dots. It never ends within a number: "12" is not the beginning of "125 mg".
+QString Shortened(const QString &line, const QFontMetricsF &metrics, double width)
+{
+    if (metrics.horizontalAdvance(line + ellipsis) <= width)
+        return line + ellipsis;
+    qsizetype end = std::max<qsizetype>(0, metrics.elidedText(line + ellipsis, Qt::ElideRight, width).size() - 1);
+    const auto inNumber = [&](qsizetype at) { return at < line.size() && (line[at].isDigit() || QStringView(u".,\u00A0\u202F").contains(line[at])); };
+    while (end > 0 && inNumber(end) && inNumber(end - 1))
+        --end;
+    return line.left(end) + ellipsis;
+}
+
+// "fi" as one character would be missed by whoever searches a file for the word. Any spacing of letters keeps them apart.
+QFont WithoutLigatures(QFont font)
+{
+    font.setLetterSpacing(QFont::PercentageSpacing, 100);
+    return font;
+}
 }
 
 void Page::Fill(const QRectF &rect, const QColor &color)
@@ -119,26 +140,43 @@ void Page::Fill(const QRectF &rect, const QColor &color)
 
 void Page::Add(const Page &part, QPointF at)
 {
-    AddSlice(part, -1e9, 1e9, at);
+    AddSlice(part, {-1e9, -1e9}, {1e9, 1e9}, at);
 }
 
-void Page::AddSlice(const Page &part, double from, double to, QPointF at)
+void Page::NoteCut(const QString &field, const QString &text)
 {
-    const QPointF move = at - QPointF(0, std::max(from, 0.0));
-    const QRectF slice(-1e6, from, 2e6, to - from);
+    const QString line = text.simplified();
+    cut << QString("%1: \"%2\"").arg(field, line.size() > 60 ? line.left(60) + ellipsis : line);
+}
+
+void Page::AddSlice(const Page &part, Break from, Break to, QPointF at)
+{
+    cut += part.cut;
+    const QPointF move = at - QPointF(0, std::max(from.rest, 0.0));
+    const QRectF slice(-1e6, from.rest, 2e6, to.rest - from.rest);
+    const auto stays = [&](const PageText &text) { return Bottom(text) > from.lines && Bottom(text) <= to.lines; };
+    // A stroke through a text or below it goes where the text goes: what is crossed out must never pass for valid.
+    const auto struck = [&](const QRectF &box) -> const PageText * {
+        if (box.height() < 3 * unitsPerPoint && ((box.bottom() >= from.rest && box.top() <= from.lines) || (box.bottom() >= to.rest && box.top() <= to.lines)))
+            for (const auto &item : part.items)
+                if (const auto *text = std::get_if<PageText>(&item))
+                    if (QRectF(QPointF(text->at.x(), Top(*text)), QPointF(text->at.x() + text->width, Bottom(*text))).contains(box.center()))
+                        return text;
+        return nullptr;
+    };
     for (const auto &item : part.items)
         std::visit(Visitor{[&](PageText text) {
-                               const double middle = (Top(text) + Bottom(text)) / 2;
-                               if (middle < from || middle >= to)
+                               if (!stays(text))
                                    return;
                                text.at += move;
                                items.push_back(std::move(text));
                            },
                            [&](PageShape shape) {
                                const QRectF box = shape.path.boundingRect();
-                               if (box.bottom() < from || box.top() >= to)
+                               const PageText *const text = struck(box);
+                               if (text ? !stays(*text) : box.bottom() < from.rest || box.top() >= to.rest)
                                    return;
-                               if (box.top() < from || box.bottom() > to) {
+                               if (!text && (box.top() < from.rest || box.bottom() > to.rest)) {
                                    QPainterPath window;
                                    window.addRect(slice);
                                    shape.path = shape.path.intersected(window);
@@ -160,17 +198,13 @@ void Page::AddSlice(const Page &part, double from, double to, QPointF at)
                    item);
 }
 
-double Page::CutAbove(double from, double to) const
+Page::Break Page::BreakAbove(double limit) const
 {
-    for (bool found = true; found && to > from;) {
-        found = false;
-        for (const auto &item : items)
-            if (const auto *text = std::get_if<PageText>(&item); text && Top(*text) < to && Bottom(*text) > to) {
-                to = Top(*text);
-                found = true;
-            }
-    }
-    return std::max(from, to);
+    Break found{limit, limit};
+    for (const auto &item : items)
+        if (const auto *text = std::get_if<PageText>(&item); text && Bottom(*text) > limit)
+            found.rest = std::min(found.rest, Top(*text));
+    return found;
 }
 
 void Page::Paint(QPainter &painter) const
@@ -178,7 +212,7 @@ void Page::Paint(QPainter &painter) const
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     for (const auto &item : items)
         std::visit(Visitor{[&](const PageText &text) {
-                               painter.setFont(text.font);
+                               painter.setFont(WithoutLigatures(text.font));
                                painter.setPen(text.color);
                                const double now = keepWidths ? Metrics(text.font).horizontalAdvance(text.text) : 0;
                                if (now <= 0 || std::abs(now - text.width) < unitsPerPoint / 5)
@@ -201,7 +235,7 @@ void Page::Paint(QPainter &painter) const
 // Texts side by side stay on one line, each in the column where it stands on paper.
 QString Page::Text() const
 {
-    constexpr double column = unitsPerPoint * 5, row = unitsPerPoint * 12;
+    constexpr double column = unitsPerPoint * 5, row = unitsPerPoint * 12, lastColumn = 500;
     std::vector<const PageText *> texts;
     for (const auto &item : items)
         if (const auto *text = std::get_if<PageText>(&item); text && !text->text.trimmed().isEmpty())
@@ -222,7 +256,7 @@ QString Page::Text() const
             if (x >= 0 && (*line)->at.x() - x < column / 2)
                 words += text;      // the next run of one sentence
             else
-                words = words.leftJustified(std::max(int((*line)->at.x() / column), words.isEmpty() ? 0 : int(words.size()) + 1)) + text;
+                words = words.leftJustified(std::max(int(std::clamp((*line)->at.x() / column, 0.0, lastColumn)), words.isEmpty() ? 0 : int(words.size()) + 1)) + text;
             x = (*line)->at.x() + (*line)->width;
         }
         all += words;
@@ -240,7 +274,7 @@ QFont PageFont(const QString &family, double points, bool bold, bool italic, boo
     font.setUnderline(underline);
     font.setStrikeOut(strikeOut);
     font.setHintingPreference(QFont::PreferNoHinting);
-    return font;
+    return WithoutLigatures(font);
 }
 
 TextBlock::TextBlock(const QString &text, const QFont &font, double width, bool wrap) : font(font)
@@ -283,15 +317,16 @@ double TextBlock::Width() const
     return width;
 }
 
-void TextBlock::Draw(Page &page, const QRectF &box, Qt::Alignment alignment, const QColor &color) const
+bool TextBlock::Draw(Page &page, const QRectF &box, Qt::Alignment alignment, const QColor &color) const
 {
-    const size_t room = std::max(1, int((box.height() + lineHeight / 4) / lineHeight));
+    const size_t room = size_t(std::clamp((box.height() + lineHeight / 4) / lineHeight, 1.0, 1e6));
+    bool whole = true;
     for (size_t i = 0; i < std::min(room, lines.size()); ++i) {
         Line line = lines[i];
-        const bool cut = i + 1 == room && room < lines.size();
-        if (cut || line.width > box.width() + unitsPerPoint / 2) {
-            line.text = Metrics(font).elidedText(cut ? line.text + QString(200, 'x') : line.text, Qt::ElideRight, box.width());
+        if ((i + 1 == room && room < lines.size()) || line.width > box.width() + unitsPerPoint / 2) {
+            line.text = Shortened(line.text, Metrics(font), box.width());
             line.width = Metrics(font).horizontalAdvance(line.text);
+            whole = false;
         }
         if (line.text.isEmpty())
             continue;
@@ -299,6 +334,7 @@ void TextBlock::Draw(Page &page, const QRectF &box, Qt::Alignment alignment, con
         const double left = alignment & Qt::AlignRight ? spare : alignment & Qt::AlignHCenter ? spare / 2 : 0;
         page.items.push_back(PageText{{box.left() + left, box.top() + i * lineHeight + ascent}, line.width, font, color, line.text});
     }
+    return whole;
 }
 
 Page RecordPage(QSizeF size, const std::function<void(QPainter &painter)> &paint)
@@ -317,6 +353,7 @@ double LayOutForPage(QTextDocument &document, double width)
     static Page none;
     static RecordingDevice paper(none);
     document.documentLayout()->setPaintDevice(&paper);
+    document.setDefaultFont(WithoutLigatures(document.defaultFont()));
     document.setDocumentMargin(0);
     document.setTextWidth(width);
     return document.size().height();

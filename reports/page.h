@@ -29,12 +29,20 @@ public:
     QSizeF size;
     std::vector<std::variant<PageText, PageShape, PageImage>> items;
     bool keepWidths = false;            // from a file: texts keep their place with whatever font there is today
+    QStringList cut;                    // the texts that are not on it whole
+
+    // Where a part that is spread over several pages ends on one of them. No line is cut through: texts side by side may stand at
+    // different heights, so the rest can begin higher than the last line ends.
+    struct Break {
+        double lines = -1e9;            // that end above this stay
+        double rest = 0;                // where the next page takes it up
+    };
 
     void Fill(const QRectF &rect, const QColor &color);
     void Add(const Page &part, QPointF at);             // a part of the page, drawn from its own corner
-    // What stands between two heights of a part that is spread over several pages. No line of text is cut through.
-    void AddSlice(const Page &part, double from, double to, QPointF at);
-    double CutAbove(double from, double to) const;      // the last height up to "to" where no text is cut; "from" when there is none
+    Break BreakAbove(double limit) const;
+    void AddSlice(const Page &part, Break from, Break to, QPointF at);
+    void NoteCut(const QString &field, const QString &text);
 
     void Paint(QPainter &painter) const;                // the painter's unit is ours
     QString Text() const;                               // as lines of a text file
@@ -55,8 +63,8 @@ struct TextBlock {
     double ascent = 0, lineHeight = 0;
     double Width() const;
     double Height() const { return lineHeight * std::max<qsizetype>(1, lines.size()); }
-    // What has no room ends in "...": nobody may take the rest of a dose for all of it.
-    void Draw(Page &page, const QRectF &box, Qt::Alignment alignment, const QColor &color) const;
+    // What has no room ends in "...": nobody may take the rest of a dose for all of it. Answers whether it stands there whole.
+    bool Draw(Page &page, const QRectF &box, Qt::Alignment alignment, const QColor &color) const;
 };
 
 // Whatever can paint itself, as a part of a page.

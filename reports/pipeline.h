@@ -19,6 +19,7 @@ public:
     std::optional<QVariant> Value(const QString &field) const;      // of the current row; nothing when there is no such field
 
     void Open();                        // takes the rows as they are now; nobody changes them while they are printed
+    bool IsOpen() const { return rows_.IsOpen(); }
     int RowCount() const { return rows_.RecordCount(); }
     void MoveTo(int row);               // from 0
     int Row() const { return rows_.RecNo() - 1; }

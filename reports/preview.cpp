@@ -41,9 +41,18 @@ TfrmPreviewContainer::TfrmPreviewContainer(QWidget *owner) : TZVStoredPosForm(ow
     for (QWidget *widget : findChildren<QWidget *>())
         widget->installEventFilter(this);
     if (!PositionRestored()) {
-        const int height = screen()->availableGeometry().height() - 50;
-        resize(height * 10 / 11, height);
+        const QSize room = screen()->availableGeometry().size();
+        const int height = room.height() - 50, page = qCeil(210 / 25.4 * logicalDpiX()) + 48;      // with the ground around it and the scroll bar
+        resize(std::min(std::max({height * 10 / 11, page, ZVPreview1->sizeHint().width()}), room.width()), height);
     }
+}
+
+// Wide paper, or a window that the user has made narrow: the right edge of a page has the patient's number.
+void TfrmPreviewContainer::showEvent(QShowEvent *event)
+{
+    TZVStoredPosForm::showEvent(event);
+    if (auto *viewer = findChild<TppViewer *>(); viewer->horizontalScrollBar()->maximum() > 0)
+        viewer->SetZoomSetting(TppViewer::zsPageWidth);
 }
 
 // The keys turn pages wherever the focus is.

@@ -27,5 +27,6 @@ public:
     TZVPreview *const ZVPreview1;
 
 protected:
+    void showEvent(QShowEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 };

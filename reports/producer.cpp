@@ -1,4 +1,5 @@
 #include "reports/producer.h"
+#include "core/base/msgdialogs.h"
 #include "core/session/framedata.h"
 #include "reports/pagefile.h"
 #include "reports/printdialog.h"
@@ -62,8 +63,21 @@ PrinterDoor &Printers()
     static PrinterDoor door{
         &QPrinterInfo::availablePrinterNames,       // only the names: asking each printer for more can take seconds
         &QPrinterInfo::defaultPrinterName,
-        &PrintOnPaper};
+        &PrintOnPaper,
+        [](const QStringList &faults, const QStringList &cut) {
+            return MessageDlgHelp(MissingText(faults, cut) + "\n\n" + Text("Do you want to print anyway?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+        }};
     return door;
+}
+
+QString MissingText(const QStringList &faults, const QStringList &cut)
+{
+    QStringList parts;
+    for (const auto &[heading, all] : {std::pair(Text("These texts have no room in their fields and will be cut:"), cut),
+                                       std::pair(Text("These parts of the template do not work, and their places will stay empty:"), faults)})
+        if (!all.isEmpty())
+            parts << heading + '\n' + all.mid(0, 8).join('\n') + (all.size() > 8 ? '\n' + Text("and %1 more").arg(all.size() - 8) : QString());
+    return parts.join("\n\n");
 }
 
 std::shared_ptr<QPrinter> OpenPrinter(const QString &name)
@@ -170,13 +184,20 @@ bool TppProducer::PrintPages(const std::function<bool(const Page &page)> &next, 
     QProgressDialog progress(Text("Printing..."), Text("Cancel"), 0, int(pages.size()), QApplication::activeWindow());
     progress.setWindowModality(Qt::ApplicationModal);
     progress.setMinimumDuration(1500);
+    QStringList cut;
     for (int i = 0; i < pages.size(); ++i) {
         progress.setValue(i);
         if (progress.wasCanceled())
             return false;
-        if (!next(GetPage(pages[i])))
+        const Page page = GetPage(pages[i]);
+        cut += page.cut;
+        if (!next(page))
             throw Error(Text("The file cannot be written."));
     }
+    progress.reset();
+    cut.removeDuplicates();
+    if (const QStringList faults = Faults(); !(faults.isEmpty() && cut.isEmpty()) && !Printers().mayPrint(faults, cut))
+        return false;
     if (finish)
         finish();
     return true;

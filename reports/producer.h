@@ -29,6 +29,7 @@ public:
     virtual void Start() = 0;           // reads its data as they are now
     virtual int PageCount() = 0;
     virtual Page GetPage(int number) = 0;                   // from 1
+    virtual QStringList Faults() const { return {}; }       // of its template, on the pages made so far
 
     enum DeviceType { Printer, ArchiveFile, PDFFile, TextFile };
     DeviceType device = Printer;
@@ -38,7 +39,7 @@ public:
     TppPageRequest pageRequest;
     int currentPage = 1;                // that the viewer shows
 
-    bool Print();                       // false when the user stops it; throws when the device fails
+    bool Print();                       // false when the user stops it, also for what would be missing; throws when the device fails
 
 private:
     bool PrintPages(const std::function<bool(const Page &page)> &next, const std::function<void()> &finish);
@@ -55,6 +56,8 @@ struct PrinterDoor {
     std::function<QStringList()> names;
     std::function<QString()> standard;
     std::function<void(const TppPrinterSetup &setup, const std::vector<Page> &pages)> print;       // throws when the printer does not take them
+    std::function<bool(const QStringList &faults, const QStringList &cut)> mayPrint;               // although something will be missing
 };
 PrinterDoor &Printers();
+QString MissingText(const QStringList &faults, const QStringList &cut);     // for the user
 std::shared_ptr<QPrinter> OpenPrinter(const QString &name);

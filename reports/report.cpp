@@ -1,6 +1,7 @@
 #include "reports/report.h"
 #include "core/base/convert.h"
 #include "core/base/expression.h"
+#include "reports/format.h"
 #include "reports/layout.h"
 
 TppReport::TppReport() = default;
@@ -33,6 +34,8 @@ void TppReport::LoadTemplate(const QByteArray &text)
     unknown.clear();
     pipelineOf_.clear();
     LoadComponent(*this, object);
+    for (TppBand *band : findChildren<TppBand *>())
+        PlaceComponents(*band);
 }
 
 QByteArray TppReport::SaveTemplate() const
@@ -78,18 +81,18 @@ std::optional<QVariant> TppReport::FieldValue(const TppComponent *component, con
     if (!pipeline)
         return std::nullopt;
     const std::optional<QVariant> value = pipeline->Value(field);
-    if (!value)
+    if (!value && pipeline->IsOpen())
         Miss("field " + pipeline->userName + '.' + field);
     return value;
 }
 
 QVariant TppReport::Evaluate(const QString &formula, const TppComponent *component)
 {
-    // SUM works out its formula for each row, so it must not be worked out before: it becomes a number that stands for it.
-    static const QRegularExpression sum("\\bSUM\\s*\\(", QRegularExpression::CaseInsensitiveOption);
+    // SUM and CARRIED work out their formula for each row, so it must not be worked out before: it becomes a number that stands for it.
+    static const QRegularExpression sum(R"re(('[^']*'|"[^"]*")(*SKIP)(*FAIL)|\b(SUM|CARRIED)\s*\()re", QRegularExpression::CaseInsensitiveOption);
     QString text = formula;
     QStringList sums;
-    for (auto match = sum.match(text); match.hasMatch(); match = sum.match(text, match.capturedStart() + 5)) {
+    for (auto match = sum.match(text); match.hasMatch(); match = sum.match(text, match.capturedStart() + 1)) {
         qsizetype end = match.capturedEnd();
         QChar quote;
         for (int depth = 1; end < text.size(); ++end) {
@@ -104,7 +107,7 @@ QVariant TppReport::Evaluate(const QString &formula, const TppComponent *compone
                 break;
         }
         sums << text.mid(match.capturedEnd(), end - match.capturedEnd());
-        text.replace(match.capturedStart(), end - match.capturedStart(), QString("SUM_(%1").arg(sums.size() - 1));
+        text.replace(match.capturedStart(), end - match.capturedStart(), QString("%1_(%2").arg(match.captured(2)).arg(sums.size() - 1));
     }
 
     TExpression expression;
@@ -136,9 +139,9 @@ QVariant TppReport::Evaluate(const QString &formula, const TppComponent *compone
 std::optional<QVariant> TppReport::Function(TExpression &expression, const QString &name, const QStringList &sums, const TppComponent *component)
 {
     if (name == "PAGE")
-        return layout_ ? layout_->CurrentPage() : 0;
+        return layout_ ? layout_->PageNumber() : 0;
     if (name == "PAGES")
-        return layout_ ? layout_->PageCount() : 0;
+        return layout_ ? layout_->LastPageNumber() : 0;
     if (name == "NOW")
         return QVariant::fromValue(Now());
     if (name == "IIF")
@@ -147,8 +150,19 @@ std::optional<QVariant> TppReport::Function(TExpression &expression, const QStri
         return FieldValue(component, {}, VarToText(expression.Argument(0))).value_or(QString());
     if (name == "COUNT")
         return layout_ ? layout_->Count() : 0;
-    if (name == "SUM_")
-        return layout_ ? layout_->Sum(sums.value(VarToInt(expression.Argument(0))), component) : 0.0;
+    if (name == "SUM_" || name == "CARRIED_")
+        return layout_ ? layout_->Sum(sums.value(VarToInt(expression.Argument(0))), component, name == "CARRIED_") : 0.0;
+    if (name == "ROUND") {
+        const QVariant &value = expression.Argument(0);
+        return value.isNull() ? value : Rounded(VarToDouble(value), expression.ArgumentCount() > 1 ? VarToInt(expression.Argument(1)) : 0);
+    }
+    if (name == "FORMAT") {
+        const QString format = VarToText(expression.Argument(1));
+        const std::optional<QString> text = Formatted(expression.Argument(0), format);
+        if (!text)
+            Miss("format " + format);
+        return text.value_or(VarToText(expression.Argument(0)));
+    }
     return std::nullopt;
 }
 
@@ -207,4 +221,13 @@ QStringList TppReport::NotFound() const
     QStringList all = missing_.values();
     all.sort();
     return all;
+}
+
+QStringList TppReport::Faults() const
+{
+    static const QRegularExpression standard("^pipeline (Patient|ActivePatientAddr|Careliable|User|Unit|Address)"
+                                             "(Codes|Warnings|Attentions|SchoolAttendance|SchoolAttendanceTeachers)?$");
+    QStringList faults = NotFound();
+    faults.removeIf([](const QString &one) { return standard.match(one).hasMatch(); });
+    return faults;
 }

@@ -58,13 +58,13 @@ public:
     int PageCount() override;
     Page GetPage(int number) override;
 
-    // What the template names and this run did not have: pipelines, fields, classes, properties, formulas. Areas test that it is empty.
+    // What the template names and this run did not have: pipelines, fields, classes, properties, formulas, formats.
     QStringList NotFound() const;
+    QStringList Faults() const override;    // the same without standard rows that a run need not have, as the patient in "My work"
+    void Miss(const QString &what) const { missing_ << what; }
 
 private:
-    friend ReportLayout;
     std::optional<QVariant> Function(TExpression &expression, const QString &name, const QStringList &sums, const TppComponent *component);
-    void Miss(const QString &what) const { missing_ << what; }
 
     std::vector<std::unique_ptr<TppDBPipeline>> pipelines_;
     std::unique_ptr<ReportLayout> layout_;

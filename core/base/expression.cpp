@@ -2,6 +2,15 @@
 #include "core/base/convert.h"
 #include "core/base/text.h"
 
+double WithoutDust(double value, double magnitude)
+{
+    magnitude = std::max(std::abs(magnitude), std::abs(value));
+    if (magnitude < 1e-8 || magnitude >= 1e13)
+        return value;
+    const double scale = std::pow(10.0, 13 - std::floor(std::log10(magnitude))), clean = std::round(value * scale) / scale + 0.0;
+    return std::abs(clean - value) <= magnitude * 1e-15 ? clean : value;
+}
+
 // Reads and computes in one go, the loosest operator first.
 class ExpressionReader {
 public:
@@ -107,28 +116,30 @@ private:
     }
 
     // A number stays whole as long as all its parts are.
-    static QVariant Number(double value, const QVariant &one, const QVariant &other)
+    QVariant Number(double value, const QVariant &one, const QVariant &other, double magnitude = 0) const
     {
         if (one.isNull() || other.isNull())
             return {};
         if (!std::isfinite(value))
             throw ExpressionError("The result is too large");
         const bool whole = one.typeId() == QMetaType::Int && other.typeId() == QMetaType::Int;
-        return whole && std::abs(value) <= std::numeric_limits<int>::max() ? QVariant(int(value)) : QVariant(value);
+        return whole && std::abs(value) <= std::numeric_limits<int>::max() ? QVariant(int(value)) : QVariant(Clean(value, magnitude));
     }
+
+    double Clean(double value, double magnitude = 0) const { return owner_.joinsTexts ? WithoutDust(value, magnitude) : value; }
 
     QVariant Add(const QVariant &one, const QVariant &other) const
     {
         const bool isText = one.typeId() == QMetaType::QString, isOtherText = other.typeId() == QMetaType::QString;
         if (owner_.joinsTexts ? isText || isOtherText : isText && isOtherText)
             return VarToText(one) + VarToText(other);
-        const QVariant sum = Number(VarToDouble(one) + VarToDouble(other), one, other);
+        const QVariant sum = Number(VarToDouble(one) + VarToDouble(other), one, other, VarToDouble(one));
         return !sum.isNull() && IsDateTime(one) != IsDateTime(other) ? QVariant::fromValue(DateTime(sum.toDouble())) : sum;
     }
 
-    static QVariant Subtract(const QVariant &one, const QVariant &other)
+    QVariant Subtract(const QVariant &one, const QVariant &other) const
     {
-        const QVariant difference = Number(VarToDouble(one) - VarToDouble(other), one, other);
+        const QVariant difference = Number(VarToDouble(one) - VarToDouble(other), one, other, VarToDouble(one));
         return !difference.isNull() && IsDateTime(one) && !IsDateTime(other) ? QVariant::fromValue(DateTime(difference.toDouble())) : difference;
     }
 
@@ -164,7 +175,7 @@ private:
                 value = Number(VarToDouble(value) * VarToDouble(other), value, other);
             } else if (Take(u"/")) {
                 const QVariant other = Sign();
-                value = value.isNull() || other.isNull() ? QVariant() : QVariant(VarToDouble(value) / Divisor(other));
+                value = value.isNull() || other.isNull() ? QVariant() : QVariant(Clean(VarToDouble(value) / Divisor(other)));
             } else if (Take(u"%")) {
                 const QVariant other = Sign();
                 value = Number(std::fmod(VarToDouble(value), Divisor(other)), value, other);

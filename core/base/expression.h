@@ -17,7 +17,7 @@ public:
     std::function<std::optional<QVariant>(const QString &name, const QString &qualifier)> OnIdentifier;
     std::function<std::optional<QVariant>(const QString &name)> OnFunction;
 
-    bool joinsTexts = false;                            // "12" + 3 is "123", as printed texts want it, and not 15
+    bool joinsTexts = false;                            // "12" + 3 is "123", as printed texts want it, and not 15; numbers are without dust
 
     // The arguments of the call for which OnFunction runs, counted from 0.
     int ArgumentCount() const { return int(arguments_.size()); }
@@ -34,6 +34,9 @@ private:
     friend class ExpressionReader;
     QVariantList arguments_;
 };
+
+// 0.3 for what 0.1 + 0.2 gives in binary fractions. The magnitude is that of the largest number that went into the value.
+double WithoutDust(double value, double magnitude);
 
 // A pattern and a formula over what it matched: M0 or MATCH(0) is the whole match, M1 or MATCH(1) the first group and so on.
 class TZVRegExpEval {

@@ -448,7 +448,8 @@ void TfrmJournalOverView::FillPrintDataSet(Recordset &rows, const TZVReportManag
     RichDocument text;
     Recordset head(QList<FieldDef>{{"JournalTypeID", FieldType::Integer}, {"UnitID", FieldType::Integer}, {"OwnedBy", FieldType::Integer}, {"SignedBy", FieldType::Integer},
                                    {"DataDate", FieldType::DateTime}, {"SignedDate", FieldType::DateTime}, {"DataRowID", FieldType::Integer}, {"Version", FieldType::Integer},
-                                   {"Private", FieldType::Boolean}, {"UseTime", FieldType::Boolean}});
+                                   {"Private", FieldType::Boolean}, {"UseTime", FieldType::Boolean}, {"FirstSignedVersion", FieldType::Integer},
+                                   {"Draft", FieldType::Boolean}, {"Deleted", FieldType::Boolean}});
     TZVJournalEntryIterator entries = CreateEntryIterator();
     for (TZVJournalEntry entry; entries.Next(entry);)
         for (const DataRowPtr &row : entry.rows) {
@@ -465,6 +466,9 @@ void TfrmJournalOverView::FillPrintDataSet(Recordset &rows, const TZVReportManag
             head.Set("Version", row->version);
             head.Set("Private", row->isPrivate);
             head.Set("UseTime", row->useTime);
+            head.Set("FirstSignedVersion", row->firstSignedVersion);
+            head.Set("Draft", row->draft);
+            head.Set("Deleted", row->deleted);
             head.Post();
             for (const TZVDataRowItem &item : row->GetItems()) {
                 text.Load(item.data);

@@ -202,7 +202,9 @@ QString RecordModuleBase::DiscontinuedText(const DataRow &row) const
 
 Recordset RecordModuleBase::PrintFields(const RecordRows &records) const
 {
-    const QStringList names = OwnFields(records);
+    QStringList names = OwnFields(records);
+    if (records.HasField(u"CanceledDate"))
+        names << "CanceledDate";
     Recordset fields;
     CopyFieldDefs(fields, records, names);
     Recordset walk = records;

@@ -173,7 +173,8 @@ void TfrmReportPluginContainerV2::Run(RunMode mode)
         TZVTempFile archive("rep");
         Log("Tempfilename=" + archive.GetFileName());
         manager.allowPrintToArchive = true;
-        manager.RunReportByGUID(guid, "ReportPlugin", TZVReportManager::gmArchive, archive.GetFileName(), name_, templateName);
+        if (!manager.RunReportByGUID(guid, "ReportPlugin", TZVReportManager::gmArchive, archive.GetFileName(), name_, templateName))
+            return;
         TZVParamList result;
         result.SetValue("RepFile", archive.GetFileName());
         result.SetValue("RepName", name_);

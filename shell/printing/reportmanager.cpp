@@ -1,4 +1,5 @@
 #include "shell/printing/reportmanager.h"
+#include "controls/imagelists.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/report.h"
@@ -50,7 +51,8 @@ void TZVReportManager::AddJournalFieldDefs(Recordset &rows)
              {"OwnedByInit", FieldType::String, 5}, {"SignedByInit", FieldType::String, 5}, {"UnitName", FieldType::String, 50},
              {"DataDate", FieldType::DateTime}, {"SignedDate", FieldType::DateTime}, {"OwnedBy", FieldType::Integer},
              {"SignedBy", FieldType::Integer}, {"DataRowId", FieldType::Integer}, {"Version", FieldType::Integer}, {"Private", FieldType::Boolean},
-             {"UseTime", FieldType::Boolean}, {"DateTimeString", FieldType::String, 20}})
+             {"UseTime", FieldType::Boolean}, {"DateTimeString", FieldType::String, 20}, {"SignText", FieldType::Memo},
+             {"RecordState", FieldType::Memo}})
         rows.AddField(field);
 }
 
@@ -71,6 +73,20 @@ void TZVReportManager::FillJournalFields(Recordset &row, const Recordset &source
     row.Set("SignedByInit", signer.initial.trimmed());
     CopyFieldValues(row, source, {"DataDate", "SignedDate", "OwnedBy", "SignedBy", "DataRowId", "Version", "Private", "UseTime"});
     row.Set("DateTimeString", DateToDisplayString(source.Bool("UseTime"), source.Date("DataDate")));
+
+    // Not every list that the server gives has all of these.
+    const auto number = [&](const char *field) { return source.HasField(QString(field)) ? source.Int(field) : 0; };
+    const auto done = [&](const QString &what, const char *date, bool withTime, int by) {
+        const QString day = source.HasField(QString(date)) ? DateToDisplayString(withTime, source.Date(date)) : QString();
+        const QString text = (what + ' ' + day).trimmed();
+        return by > 0 ? tr("%1 by %2").arg(text, nameOf(session.GetUser(UserDataID(by)))) : text;
+    };
+    const int version = std::max(1, number("Version")), signedBy = number("SignedBy");
+    const int firstSigned = number("FirstSignedVersion") ? number("FirstSignedVersion") : signedBy > 0 ? version : 0;
+    const QString sign = SignStateText(GetSignStateImageIndex(version, firstSigned > version ? 0 : firstSigned, signedBy, number("Draft")));
+    row.Set("SignText", signedBy > 0 ? done(sign, "SignedDate", true, signedBy) : sign);
+    const bool discontinued = number("CancelDataRowID") > 0 || number("CanceledBy") > 0;
+    row.Set("RecordState", number("Deleted") ? tr("Deleted") : discontinued ? done(tr("Discontinued"), "CanceledDate", false, number("CanceledBy")) : QString());
     row.Post();
 }
 
@@ -176,9 +192,7 @@ TZVReportManager::Run TZVReportManager::RunReportDef(int reportDef, const QStrin
     TZVppPrintDialog::SetShowDesign(session.adminLevel == 2 && !hideDesign);
     report->SetDirectPrint(directPrint_);
     report->definitionName = definition.Text("Name");
-    const bool printed = report->Print();
-    notFound_ = report->GetReport().NotFound();
-    return printed ? Run::Printed : Run::Stopped;
+    return report->Print() ? Run::Printed : Run::Stopped;
 }
 
 bool TZVReportManager::RunReportByGUID(const QString &guid, const QString &itemName, GUIDMode mode, const QString &fileName, const QString &caption, const QString &templateName)
@@ -219,7 +233,6 @@ bool TZVReportManager::RunReportByGUID(const QString &guid, const QString &itemN
         report->definitionName = caption;
         done = report->Print();
     }
-    notFound_ = pages.NotFound();
     return done;
 }
 

@@ -68,10 +68,8 @@ public:
     void EditPrintouts();
     std::unique_ptr<TZVReport> CreateFormReport(int form);      // none when there is no such form
 
-    // What the template of the last print names and the rows do not have. Each module tests its printouts with it.
-    const QStringList &NotFound() const { return notFound_; }
-
-    // The header fields of a casebook record, in rows that are to be printed.
+    // The header fields of a casebook record, in rows that are to be printed. SignText and RecordState tell in words who signed it and
+    // whether it is discontinued or deleted: give the source FirstSignedVersion, Draft, Deleted, CanceledBy and CanceledDate if it has them.
     static void AddJournalFieldDefs(Recordset &rows);
     void FillJournalFields(Recordset &row, const Recordset &source) const;
 
@@ -96,7 +94,6 @@ private:
     std::map<QString, Recordset> standard_;     // read anew for each run: the next card may be about somebody else
     TppPageRequest pageRequest_;
     QString masterFields_, printerName_;
-    QStringList notFound_;
     PatientID patientID_;
     AddressID addressID_;
     QPointer<QWidget> options_;

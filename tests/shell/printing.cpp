@@ -50,7 +50,6 @@ private slots:
         manager.AddMainDataSet("XXXX", desk.rows);
         TestPrinter::Confirm();
         QVERIFY(manager.Execute());
-        QCOMPARE(TestPrinter::Faults(manager.NotFound()), QStringList());
         for (const char *text : {"Norra enheten", "Persson, Karl", "19510630-T055", "First entry", "Second entry", "2024-06-01", "Anna Berg, Läkare", "1 (1)"})
             QVERIFY2(printer.text.contains(text), qPrintable(printer.text));
         QCOMPARE(desk.Logged("ReportName = 'XXXX_List1' AND ReportDefName = 'XXXX' AND PatientID = 516 AND JournalTypeID = 7 AND CreatedBy = 100012 AND UnitID = 3"), 1);

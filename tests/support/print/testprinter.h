@@ -6,7 +6,7 @@
 //     printer.Confirm();                                  // the print dialog that comes next
 //     manager.Execute();
 //     QVERIFY(printer.text.contains("Penicillin"));
-//     QCOMPARE(TestPrinter::Faults(manager.NotFound()), QStringList());
+// A text that is cut, or a field or formula of the template that does not work, fails the test and is named.
 class TestPrinter {
 public:
     explicit TestPrinter(const QStringList &names = {"Laser", "Label printer"});
@@ -14,13 +14,17 @@ public:
     Q_DISABLE_COPY_MOVE(TestPrinter)
 
     QString text;                       // of all pages of the last print
+    QString words;                      // the same in the order of the template, with single blanks: a text that wraps is found whole
     QString printerName;                // where they went
     int jobs = 0, pages = 0;
 
+    bool askUser = false;               // about what would be missing, as the program does, in place of failing
+
     static void Confirm();              // OK in the next dialog
-    // What a template asks for in vain. Standard rows that this run did not have are no fault.
-    static QStringList Faults(const QStringList &notFound);
 
 private:
     const PrinterDoor before_ = Printers();
 };
+
+// With ZRK_PRINTOUTS=folder, the first pages become pictures there: NAME-1.png. Every print of a TestPrinter does, named after its test.
+void KeepPictures(const QString &name, const std::vector<Page> &pages);

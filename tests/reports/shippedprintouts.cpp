@@ -1,0 +1,232 @@
+#include "core/base/resources.h"
+#include "reports/report.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+
+// Every template below resources/ is printed with rows that are made up from the fields it names. Nobody has to add his own here.
+namespace {
+QString LongText(int size)
+{
+    const QString words = "Mångårig besvärlig öroninflammation 28 dygn, ";
+    return words.repeated(size / words.size() + 1).left(size).replace(QRegularExpression(" $"), "m");
+}
+
+QStringList FormulasOf(const TppComponent &component)
+{
+    QStringList formulas = component.formulas.values();
+    for (const QMetaProperty &property : ComponentProperties(component))
+        if (property.metaType() == QMetaType::fromType<ReportFormula>())
+            formulas << property.read(&component).value<ReportFormula>().text;
+    formulas.removeAll(QString());
+    return formulas;
+}
+
+class Trial {
+public:
+    explicit Trial(const QByteArray &text) : text_(text)
+    {
+        // What the template misses is what it needs. A field is a long text, unless a format or a formula cannot do with one.
+        while (Discover()) {}
+        const QStringList faults = Faults();
+        const QList<std::pair<QString, QString>> named = Doubtful(faults);
+        std::map<std::pair<QString, QString>, QVariant> texts;
+        for (const auto &key : named)
+            texts[key] = std::exchange(fields_[key.first][key.second], amount);
+        const qsizetype left = Faults().size();
+        for (const auto &key : named) {
+            fields_[key.first][key.second] = texts[key];
+            if (Faults().size() > left)
+                fields_[key.first][key.second] = amount;
+        }
+    }
+
+    TppReport &Report()
+    {
+        report_ = std::make_unique<TppReport>();
+        rows_.clear();
+        for (const auto &[name, fields] : fields_) {
+            Recordset &rows = rows_.emplace_back(QList<FieldDef>{{"RowOfTheTrial", FieldType::Integer}});
+            QVariantList values{1};
+            for (const auto &[field, value] : fields) {
+                rows.AddField({field, value.typeId() == QMetaType::QString ? FieldType::Memo : value.typeId() == QMetaType::Double ? FieldType::Double : FieldType::DateTime});
+                values << value;
+            }
+            rows.AddRow(values);
+            rows.AddRow(values);
+            TppDBPipeline *pipeline = report_->AddPipeline(std::make_unique<TppDBPipeline>(name, name, rows));
+            if (name == "maindataset")
+                report_->mainPipeline = pipeline;
+        }
+        report_->LoadTemplate(text_);
+        report_->Start();
+        return *report_;
+    }
+
+    // Also of what these rows would not show.
+    QStringList Faults()
+    {
+        TppReport &report = Report();
+        for (TppComponent *component : report.findChildren<TppComponent *>())
+            Use(*component);
+        return report.NotFound();
+    }
+
+    bool Has(const QString &pipeline, const QString &field = {}) const
+    {
+        const auto found = fields_.find(pipeline.toLower());
+        return found != fields_.end() && (field.isEmpty() || found->second.contains(field.toLower()));
+    }
+
+private:
+    static constexpr double amount = 98765.5;
+
+    static void Use(TppComponent &component)
+    {
+        TppReport &report = *component.Report();
+        report.PipelineOf(&component);
+        report.ApplyFormulas(component);
+        for (const QString &formula : FormulasOf(component))
+            report.Evaluate(formula, &component);
+        if (const auto *data = dynamic_cast<DataSource *>(&component))
+            data->Value(&component);
+        if (const auto *text = qobject_cast<TppTextual *>(&component))
+            text->GetText();
+    }
+
+    bool Discover()
+    {
+        bool more = false;
+        for (const QString &fault : Faults()) {
+            const QString name = fault.section(' ', 1).toLower();
+            if (fault.startsWith("pipeline "))
+                more |= fields_.try_emplace(MakeValidComponentName(name)).second;
+            else if (fault.startsWith("field "))
+                more |= fields_[name.section('.', 0, 0)].try_emplace(name.section('.', 1), Longest(name.section('.', 1))).second;
+        }
+        return more;
+    }
+
+    static bool Names(const QString &formula, const QString &field)
+    {
+        return formula.contains(QRegularExpression("\\b" + QRegularExpression::escape(field) + "\\b", QRegularExpression::CaseInsensitiveOption));
+    }
+
+    QVariant Longest(const QString &field) const
+    {
+        // Those of the standard rows are known.
+        static const QHash<QString, int> sizes{{"datetimestring", 16}, {"displaycodenumber", 20}, {"ownedbyinit", 5}, {"signedbyinit", 5}};
+        int size = sizes.value(field, field.endsWith("name") ? 100 : 200);
+        std::optional<int> declared;
+        for (const TppTextual *text : report_->findChildren<TppTextual *>()) {
+            const auto *data = dynamic_cast<const DataSource *>(text);
+            const QString formulas = FormulasOf(*text).join(' ');
+            const bool own = data && data->dataField.compare(field, Qt::CaseInsensitive) == 0;
+            if (!own && !Names(formulas, field))
+                continue;
+            const QRegularExpression formatted("FORMAT\\((?:FIELD\\(')?(?:\\w+\\.)?" + QRegularExpression::escape(field) + "(?:'\\))?, *'([^']*)'",
+                                               QRegularExpression::CaseInsensitiveOption);
+            if (const QString format = own ? text->property("DisplayFormat").toString() : formatted.match(formulas).captured(1); !format.isEmpty())
+                return format.contains('0') || format.contains('#') ? QVariant(amount) : QVariant::fromValue(DateTime(QDate(2028, 12, 28), QTime(20, 48)));
+            if (text->maxLength > 0)
+                declared = std::min(declared.value_or(text->maxLength), text->maxLength);
+        }
+        return field == "datetimestring" ? QString("2028-12-28 20:48") : LongText(declared.value_or(size));
+    }
+
+    QList<std::pair<QString, QString>> Doubtful(const QStringList &faults) const
+    {
+        QList<std::pair<QString, QString>> named;
+        for (const auto &[pipeline, fields] : fields_)
+            for (const auto &[field, value] : fields)
+                if (value.typeId() == QMetaType::QString && Names(faults.join(' '), field))
+                    named << std::pair(pipeline, field);
+        return named;
+    }
+
+    const QByteArray text_;
+    std::map<QString, std::map<QString, QVariant>> fields_{{"maindataset", {}}};
+    std::deque<Recordset> rows_;
+    std::unique_ptr<TppReport> report_;
+};
+
+// Texts that run into each other or into the margin.
+QStringList Collisions(const Page &page, double right)
+{
+    QStringList found;
+    std::vector<std::pair<QRectF, QString>> seen;
+    for (const auto &item : page.items)
+        if (const auto *text = std::get_if<PageText>(&item); text && !text->text.trimmed().isEmpty()) {
+            const QRectF ink(text->at.x() + 5, text->at.y() - text->font.pixelSize() * 0.6, std::max(1.0, text->width - 10), text->font.pixelSize() * 0.6);
+            if (ink.right() > right + unitsPerMillimeter * 2)
+                found << QString("\"%1\" stands in the margin").arg(text->text);
+            for (const auto &[other, words] : seen)
+                if (other.intersects(ink))
+                    found << QString("\"%1\" runs into \"%2\"").arg(text->text, words);
+            seen.emplace_back(ink, text->text);
+        }
+    return found;
+}
+}
+
+class TestShippedPrintouts : public QObject {
+    Q_OBJECT
+
+private slots:
+    void nothingIsCut_data()
+    {
+        QTest::addColumn<QString>("fileName");
+        int count = 0;
+        for (QDirIterator files(ResourceFile("reports") + "/..", {"*.rpt"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext(); ++count) {
+            const QFileInfo file(files.next());
+            QTest::newRow(qPrintable(file.completeBaseName())) << file.filePath();
+        }
+        QVERIFY(count > 0);
+    }
+
+    void nothingIsCut()
+    {
+        QFETCH(QString, fileName);
+        QFile file(fileName);
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        const QByteArray text = file.readAll();
+        try {
+            ReadTemplate(text);
+        } catch (const TemplateError &error) {
+            QFAIL(error.what());
+        }
+        Trial trial(text);
+        QStringList faults = trial.Faults();
+
+        TppReport &report = trial.Report();
+        std::vector<Page> pages;
+        for (int number = 1; number <= report.PageCount(); ++number) {
+            pages.push_back(report.GetPage(number));
+            faults += Collisions(pages.back(), report.PaperSize().width() - report.PageMargins().right());
+        }
+        KeepPictures(QTest::currentDataTag(), pages);
+
+        // Rows that are made up choose one of several ways: what they hide must have room too.
+        for (TppComponent *component : report.findChildren<TppComponent *>())
+            if (component->formulas.remove("Visible"))
+                component->visible = true;
+        report.Start();
+        for (int number = 1; number <= report.PageCount(); ++number)
+            for (const QString &cut : report.GetPage(number).cut)
+                faults << "cut (let it grow, or give it a DisplayFormat or MaxLength): " + cut;
+
+        const QString name = QFileInfo(fileName).baseName();
+        const bool isItem = QFileInfo(fileName).dir().dirName() == "reports";
+        for (const auto &[pipe, rows] : {std::pair(TppReport::Careliable, "Careliable"), {TppReport::User, "User"}, {TppReport::Unit, "Unit"},
+                                         {TppReport::Patient, "ActivePatientAddr"}, {TppReport::Patient, "PatientWarnings"}})
+            if (isItem && trial.Has(rows) && !report.pipes.testFlag(pipe))
+                faults << QString("%1 is used, but Pipes does not ask for it").arg(rows);
+        if (trial.Has("MainDataSet", "DateTimeString") && name.contains(QRegularExpression("_(List|Card)"))
+            && !(trial.Has("MainDataSet", "SignText") && trial.Has("MainDataSet", "RecordState")))
+            faults << "its records do not tell whether they are signed, discontinued or deleted: include 'RowState' or 'CardHead'";
+        faults.removeDuplicates();
+        QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.join('\n')));
+    }
+};
+
+TEST_CLASS(TestShippedPrintouts)
+#include "shippedprintouts.moc"
