@@ -75,7 +75,7 @@ public:
     enum BandKind { bkTitle, bkHeader, bkGroupHeader, bkDetail, bkGroupFooter, bkFooter, bkSummary };
     Q_ENUM(BandKind)
     BandKind kind = bkDetail;
-    ReportFormula groupBy;              // a group begins where its value changes; the footer of a group has the same formula
+    ReportFormula groupBy;              // a group begins where its value changes; its footer has the same formula. None: all rows
     bool newPage = false;
     bool resetPageNo = false;           // each group or row is a paper of its own: new page, own page numbers, own sums in header and footer
     bool reprint = true;                // the header of a group stands on its further pages too

@@ -152,7 +152,7 @@ void ReportLayout::PrintRows(Flow &flow)
             set.pipeline->MoveTo(set.rows[i]);
             QStringList values;
             for (const QString &formula : levels)
-                values << VarToText(report_.Evaluate(formula, (headers + footers).first()));
+                values << (formula.isEmpty() ? formula : VarToText(report_.Evaluate(formula, (headers + footers).first())));
             if (i)
                 for (changed[i] = 0; changed[i] < levels.size() && values[changed[i]] == before[changed[i]];)
                     ++changed[i];
@@ -190,7 +190,7 @@ void ReportLayout::PrintRows(Flow &flow)
             for (const auto &[level, at] : opening)
                 height += HeightOf(*at.band, at.scope);
             const double row = details.isEmpty() ? 0 : HeightOf(*details.first(), scope);
-            height += top_ + row <= bottom_ ? row : 20 * unitsPerMillimeter;        // of one that is spread over pages its first lines
+            height += top_ + height + row <= bottom_ ? row : 20 * unitsPerMillimeter;        // of one that is spread over pages its first lines
             if (y_ + height > bottom_ && !AtTop())
                 NewPage();
         }
@@ -199,6 +199,7 @@ void ReportLayout::PrintRows(Flow &flow)
             const double y = y_;
             PrintBand(*at.band, at.scope, flow.x);
             headed_ = nullptr;
+            belowHeading_ = true;
             const bool small = pages_.size() <= page + 1 && y_ - (pages_.size() == page ? y : top_) < (bottom_ - top_) / 2;
             if (at.band->reprint && small)
                 flow.groups.emplace_back(level, at);
@@ -278,6 +279,7 @@ void ReportLayout::Put(const Section &section, int scope, double x, double heigh
 {
     pages_.back().push_back({&section, scope, x, y_, undecided_});
     y_ += height;
+    belowHeading_ = false;
 }
 
 void ReportLayout::Place(const Section &section, int scope, double x)
@@ -295,7 +297,7 @@ void ReportLayout::Place(const Section &section, int scope, double x)
         }
         Put(section, scope, x, needed);
     };
-    if (height > room() && !AtTop() && top_ + HeadsHeight(section, scope) + height <= bottom_ + 1)
+    if (height > room() && !AtTop() && !(belowHeading_ && section.grows) && top_ + HeadsHeight(section, scope) + height <= bottom_ + 1)
         NewPage();
     if (height <= room() || height <= 0)
         return put(height);

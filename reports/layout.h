@@ -105,5 +105,5 @@ private:
     const Section *headed_ = nullptr;   // whose column heads hold where we are
     double y_ = 0, top_ = 0, bottom_ = 0;
     int entered_ = -1, drawing_ = 0;
-    bool measured_ = false, unbroken_ = false;
+    bool measured_ = false, unbroken_ = false, belowHeading_ = false;
 };

@@ -51,7 +51,7 @@ TfrmPreviewContainer::TfrmPreviewContainer(QWidget *owner) : TZVStoredPosForm(ow
 void TfrmPreviewContainer::showEvent(QShowEvent *event)
 {
     TZVStoredPosForm::showEvent(event);
-    if (auto *viewer = findChild<TppViewer *>(); viewer->horizontalScrollBar()->maximum() > 0)
+    if (auto *viewer = findChild<TppViewer *>(); viewer->horizontalScrollBar()->maximum() > logicalDpiX() / 2)     // more than the margin is hidden
         viewer->SetZoomSetting(TppViewer::zsPageWidth);
 }
 

@@ -1,5 +1,7 @@
 #include "reports/archivereader.h"
 #include "reports/report.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include <QPrinter>
 
@@ -36,6 +38,15 @@ struct TestReport : TppReport {
         return pages;
     }
 };
+
+// Of the first text that reads so, in millimetres.
+QPointF Place(const Page &page, const QString &words)
+{
+    for (const auto &item : page.items)
+        if (const auto *text = std::get_if<PageText>(&item); text && text->text == words)
+            return text->at / unitsPerMillimeter;
+    return {qQNaN(), qQNaN()};
+}
 }
 
 class TestReportEngine : public QObject {
@@ -107,13 +118,162 @@ private slots:
         }
     }
 
+    void whatHasNoRoomShowsThatItIsCut_data()
+    {
+        QTest::addColumn<QByteArray>("component");
+        QTest::addColumn<QString>("value");
+        QTest::addColumn<QString>("printed");
+        QTest::addColumn<bool>("cut");
+        const auto row = [](const char *name, const char *component, const char *value, const char *printed, bool cut = true) {
+            QTest::newRow(name) << QByteArray(component) << QString(value) << QString(printed) << cut;
+        };
+        row("a second line", "TppDBText; Width = 40", "1 tablett\nmorgon", "1 tablett…");
+        row("of a memo", "TppDBMemo; Stretch = False; Width = 40", "1 tablett\nmorgon", "1 tablett…");
+        row("of a rich text", "TppDBRichText; Stretch = False; Width = 40", "1 tablett\nmorgon", "1 tablett ...");
+        row("not within a number", "TppDBText; Width = 22", "Take 1250000 IE daily", "Take …");
+        row("an amount gets smaller", "TppDBText; Width = 14; DisplayFormat = '0.00'", "1234567.5", "1234567,50", false);
+        row("and does not wrap", "TppColumn; Width = 18; DisplayFormat = '#,##0.00 kr'", "1234567.5", "1 234 567,50 kr", false);
+        row("until nobody could read it", "TppDBText; Width = 8; DisplayFormat = '0.00'", "1234567.5", "###");
+        row("at the margin", "TppDBText; Left = 160; AutoSize = True", "Take 1250000 IE daily", "Take …");
+        row("outside the paper", "TppDBText; Left = 2147483647; Width = 40", "far", "far");
+    }
+
     void whatHasNoRoomShowsThatItIsCut()
     {
-        const Recordset rows = Rows({"Text"}, {{"Take 2 tablets in the morning and 1 in the evening, never more than 3 in all"}});
-        for (const char *type : {"TppDBText", "TppDBMemo; Stretch = False", "TppDBRichText; Stretch = False"}) {
-            TestReport report(rows, "object D: TppBand; Height = 12\n  object B: " + QByteArray(type) + "; Width = 40; Height = 5; DataField = 'Text'; end\nend");
-            const QString text = report.Pages().first().join(' ');
-            QVERIFY2(text.startsWith("Take 2 tablets") && (text.endsWith("...") || text.endsWith(QChar(0x2026))), qPrintable(text));
+        QFETCH(QByteArray, component);
+        QFETCH(QString, value);
+        const Recordset rows = Rows({"Text"}, {{value}});
+        TestReport report(rows, "object D: TppBand; Height = 12\n  object B: " + component + "; Height = 5; DataField = 'Text'; end\nend");
+        QTEST(report.Pages().first().join(' '), "printed");
+        QTEST(!report.GetPage(1).cut.isEmpty(), "cut");
+        QVERIFY(report.GetPage(1).Text().size() < 1000);
+    }
+
+    void amountsAndFormats_data()
+    {
+        QTest::addColumn<QString>("formula");
+        QTest::addColumn<QString>("printed");
+        for (const auto &[formula, printed] : {
+                 std::pair("'Sum (kr) ' + SUM(Amount)", "Sum (kr) 707"), {"'' + Amount * 3", "30,3"}, {"1234567.6 - 1234567.5", "0,1"}, {"1 / 3 * 3", "1"},
+                 {"FORMAT(2.675, '0.00')", "2,68"}, {"FORMAT(2.665, '0.00')", "2,66"}, {"FORMAT(-0.001, '0.00')", "0,00"}, {"ROUND(1.015, 2) + ROUND(2.6)", "4,02"},
+                 {"FORMAT(-1234567.5, '#,##0.00 kr')", "-1 234 567,50 kr"}, {"FORMAT(2.5, '0.##') + FORMAT(7, ' 000')", "2,5 007"},
+                 {"FORMAT(Day, 'dd.mm.yyyy hh:nn') + ' ' + FORMAT(Day, 'hh:mm')", "15.06.2024 18:05 18:05"}, {"FORMAT(Day, '0.00')", "2024-06-15 18:05"}})
+            QTest::newRow(formula) << QString(formula) << QString(printed);
+    }
+
+    void amountsAndFormats()
+    {
+        QFETCH(QString, formula);
+        const Recordset rows = Rows({"Amount:num", "Day:date"}, QList<QVariantList>(70, {10.1, QVariant::fromValue(DateTime(QDate(2024, 6, 15), QTime(18, 5)))}));
+        TestReport report(rows, "object S: TppBand; Kind = bkSummary\n  object A: TppVariable; Text := " + formula.toUtf8() + "; end\nend");
+        QTEST(report.Pages().first().join(' '), "printed");
+        QCOMPARE(report.NotFound(), QStringList());
+    }
+
+    void listsHaveTheirHeadsOnEveryPage()
+    {
+        const Recordset rows = Rows({"Sort", "Text", "Note"}, {{"a", "one", ""}, {"a", "two", "seen"}, {"b", QString("line\n").repeated(14), "end"}, {"b", "four", ""}});
+        TestReport report(rows, "object G: TppBand; Kind = bkGroupHeader; GroupBy := Sort\n  object A: TppMemo; Lines := 'Group ' + Sort; end\nend\n"
+                                "object D: TppBand\n  object B: TppColumn; Caption = 'Number'; Width = 20; Text := COUNT(); end\n"
+                                "  object C: TppColumn; Caption = 'Text'; DataField = 'Text'; end\n"
+                                "  object E: TppCardLine; Caption = 'Note'; DataField = 'Note'; end\n  object F: TppCardLine; Text := '.'; end\nend");
+        const QList<QStringList> pages = report.Pages();
+        QCOMPARE(pages.size(), 2);
+        QCOMPARE(pages[0].mid(0, 7), (QStringList{"Group a", "Number Text", "1 one", ".", "2 two", "Note seen", "."}));
+        QCOMPARE(pages[1].mid(0, 2), (QStringList{"Group b", "Number Text"}));
+        QCOMPARE(pages[1].last(4), (QStringList{"Note end", ".", "2 four", "."}));
+        QCOMPARE((pages[0] + pages[1]).join(' ').count("line"), 14);
+        // A line without a value leaves no gap, and the designer gets the places that were worked out.
+        QVERIFY(Place(report.GetPage(1), ".").y() - Place(report.GetPage(1), "one").y() < 6);
+        QVERIFY2(report.SaveTemplate().contains("object C: TppColumn; Left = 22; Width = 158"), report.SaveTemplate());
+    }
+
+    void eachBillOfARunIsAPaperOfItsOwn()
+    {
+        QList<QVariantList> lines(5, {"A", 1.1});
+        const Recordset rows = Rows({"Bill", "Amount:num"}, lines << QVariantList{"B", 20.0}), warnings = Rows({"Text"}, {{"Nuts"}, {"Latex"}});
+        TestReport report(rows, "object H: TppBand; Kind = bkHeader\n  object A: TppVariable; Text := Bill + ' ' + PAGE() + '/' + PAGES() + ' from ' + CARRIED(Amount); end\n"
+                                "  object W: TppSubReport; Top = Below; DataPipeline = 'Warnings'\n    object R: TppBand; object T: TppDBText; DataField = 'Text'; end; end\n  end\nend\n"
+                                "object G: TppBand; Kind = bkGroupHeader; GroupBy := Bill; ResetPageNo = True; end\n"
+                                "object D: TppBand; Height = 15\n  object B: TppDBText; DataField = 'Amount'; end\nend\n"
+                                "object F: TppBand; Kind = bkFooter\n  object C: TppVariable; Text := CARRIED(Amount) + ' of ' + SUM(Amount); end\nend\n"
+                                "object L: TppBand; Kind = bkFooter; Visible := PAGE() = PAGES()\n  object E: TppLabel; Caption = 'Signature'; end\nend");
+        report.AddPipeline(std::make_unique<TppDBPipeline>("XData0", "Warnings", warnings));
+        QCOMPARE(report.Pages(), (QList<QStringList>{{"A 1/2 from 0", "Nuts", "Latex", "1,1", "1,1", "1,1", "3,3 of 5,5"},
+                                                     {"A 2/2 from 3,3", "Nuts", "Latex", "1,1", "1,1", "5,5 of 5,5", "Signature"},
+                                                     {"B 1/1 from 0", "Nuts", "Latex", "20", "20 of 20", "Signature"}}));
+    }
+
+    void framesGrowAndPicturesShrink()
+    {
+        QImage picture(400, 200, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QByteArray png;
+        QBuffer buffer(&png);
+        picture.save(&buffer, "PNG");
+        const Recordset rows = Rows({"Text"}, {{"a\nb\nc\nlast"}});
+        TestReport report(rows, "object D: TppBand\n  object S: TppShape; Width = 50; Height = 6; end\n  object M: TppDBMemo; Width = 50; Height = 6; DataField = 'Text'; end\n"
+                                "  object A: TppLabel; Top = 7; Caption = 'moved'; end\n  object B: TppLabel; Left = 60; Top = 7; Caption = 'held'; ShiftWithParent = False; end\n"
+                                "  object P: TppImage; Left = 100; Width = 20; Height = 20; Picture = {" + png.toBase64() + "}; end\nend");
+        const Page page = report.GetPage(1);
+        QCOMPARE(std::ranges::count_if(page.items, [](const auto &item) { return std::holds_alternative<PageShape>(item); }), 1);       // nothing wipes out its edge
+        const double edge = std::get<PageShape>(page.items.front()).path.boundingRect().bottom() / unitsPerMillimeter;
+        QVERIFY(Place(page, "held").y() < Place(page, "last").y() && Place(page, "last").y() < edge && edge < Place(page, "moved").y());
+        const PageImage &image = std::get<PageImage>(page.items.back());
+        QCOMPARE(image.image.size(), picture.size());
+        QCOMPARE((image.place.size() / unitsPerMillimeter).toSize(), QSize(20, 10));
+    }
+
+    // Close lines, at other heights than those beside them: there is no height at which no line stands.
+    void pagesAreFilledDownToTheFooter()
+    {
+        const Recordset rows = Rows({"Text"}, {{QString("line\n").repeated(60)}});
+        TestReport report(rows, "object D: TppBand\n  object A: TppDBMemo; Width = 50; DataField = 'Text'; Font.Name = 'DejaVu Sans'; end\n"
+                                "  object B: TppDBMemo; Left = 60; Top = 2; Width = 50; DataField = 'Text'; end\nend");
+        int lines = 0;
+        for (int number = 1; number <= report.PageCount(); ++number) {
+            double lowest = 0;
+            for (const auto &item : report.GetPage(number).items) {
+                lowest = std::max(lowest, std::get<PageText>(item).at.y() / unitsPerMillimeter);
+                ++lines;
+            }
+            QVERIFY2(lowest < 89.5 && (lowest > 84 || number == report.PageCount()), qPrintable(QString::number(lowest)));
+        }
+        QCOMPARE(lines, 120);
+    }
+
+    void theUserIsToldWhatWouldBeMissing()
+    {
+        const Recordset rows = Rows({"Dose"}, {{"1 tablett\nmorgon"}});
+        TestReport report(rows, "object D: TppBand\n  object A: TppDBText; Width = 40; DataField = 'Dose'; UserName = 'Dosage'; end\n"
+                                "  object B: TppDBText; Left = 50; DataField = 'Dosse'; DisplayFormat = 'roman'; end\n"
+                                "  object C: TppDBText; Left = 90; DataPipeline = 'Patient'; DataField = 'Name'; end\nend");
+        report.showPrintDialog = false;
+        TestPrinter printer;
+        printer.askUser = true;
+        Answers answers{mrNo, mrYes};
+        QVERIFY(!report.Print() && !GetLastPrint().finished);
+        QCOMPARE(printer.jobs, 0);
+        for (const char *told : {"Dosage: \"1 tablett morgon\"", "Dosse", "format roman"})
+            QVERIFY2(answers.texts.first().contains(told), qPrintable(answers.texts.first()));
+        QVERIFY(!answers.texts.first().contains("Patient"));        // "My work" has none
+        QVERIFY(report.Print());
+        QCOMPARE(printer.jobs, 1);
+    }
+
+    void wordsInAPDFCanBeFound()
+    {
+        const Recordset rows = Rows({"Text"}, {{"Förmaksflimmer, fin effekt"}});
+        const QTemporaryDir folder;
+        for (const char *type : {"TppDBMemo", "TppDBRichText"}) {
+            TestReport report(rows, "object D: TppBand\n  object A: " + QByteArray(type) + "; DataField = 'Text'; end\nend");
+            report.device = TppProducer::PDFFile;
+            report.fileName = folder.filePath("note.pdf");
+            QVERIFY(report.Print());
+            QFile file(report.fileName);
+            QVERIFY(file.open(QIODevice::ReadOnly));
+            const QByteArray pdf = file.readAll();      // the table from glyphs to characters is not packed
+            QVERIFY(pdf.contains("<0066>") && !pdf.contains("<FB0"));
         }
     }
 
