@@ -246,7 +246,7 @@ void TfrmDataRowPreViewRich::LoadDataRowInfo(const Recordset &row)
     signState_ = row.IsEmpty() ? -1 : GetSignStateImageIndex(number("Version"), number("FirstSignedVersion"), number("SignedBy"), number("Draft"));
     Deleted = number("Deleted");
     if (row.HasField(u"ImportedFrom") && !row.IsEmpty() && !row.IsNull("ImportedFrom"))
-        AddTextRow(tr("Imported"), row.Text("ImportedFrom"));
+        AddTextRow(tr("Imported:"), row.Text("ImportedFrom"));
     FillLater();
 }
 

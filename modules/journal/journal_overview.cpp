@@ -449,7 +449,7 @@ void TfrmJournalOverView::FillPrintDataSet(Recordset &rows, const TZVReportManag
     Recordset head(QList<FieldDef>{{"JournalTypeID", FieldType::Integer}, {"UnitID", FieldType::Integer}, {"OwnedBy", FieldType::Integer}, {"SignedBy", FieldType::Integer},
                                    {"DataDate", FieldType::DateTime}, {"SignedDate", FieldType::DateTime}, {"DataRowID", FieldType::Integer}, {"Version", FieldType::Integer},
                                    {"Private", FieldType::Boolean}, {"UseTime", FieldType::Boolean}, {"FirstSignedVersion", FieldType::Integer},
-                                   {"Draft", FieldType::Boolean}, {"Deleted", FieldType::Boolean}});
+                                   {"Draft", FieldType::Boolean}, {"Deleted", FieldType::Boolean}, {"ImportedFrom", FieldType::Memo}});
     TZVJournalEntryIterator entries = CreateEntryIterator();
     for (TZVJournalEntry entry; entries.Next(entry);)
         for (const DataRowPtr &row : entry.rows) {
@@ -469,6 +469,7 @@ void TfrmJournalOverView::FillPrintDataSet(Recordset &rows, const TZVReportManag
             head.Set("FirstSignedVersion", row->firstSignedVersion);
             head.Set("Draft", row->draft);
             head.Set("Deleted", row->deleted);
+            head.Set("ImportedFrom", row->importedFrom);
             head.Post();
             for (const TZVDataRowItem &item : row->GetItems()) {
                 text.Load(item.data);

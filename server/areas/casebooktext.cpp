@@ -222,7 +222,7 @@ QString OriginText(const TXMLNode &record, const QString &sender)
         parts << (QVariant(record.Attribute("Draft")).toBool() ? Texts::tr("draft") : Texts::tr("not signed"));
     if (const QString by = record.Attribute("CanceledBy"); !by.isEmpty())
         parts << Texts::tr("discontinued by %1").arg(by);
-    return (record.Attribute("ImportedFrom") + ' ' + parts.join("; ") + '.').trimmed();
+    return (record.Attribute("ImportedFrom") + ' ' + parts.join("; ") + '.').trimmed().left(1000);       // it stands whole below every editor
 }
 
 class CopyReader {

@@ -5,6 +5,7 @@
 #include "modules/journal/journal_overview.h"
 #include "modules/journal/journalaccesslog.h"
 #include "modules/journal/yellownote_data.h"
+#include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -52,9 +53,19 @@ private slots:
         auto *const container = client->containers->GetContainer(1);
         QTRY_VERIFY(container->GetActiveFrame()->findChild<TRichView *>("RVJournal")->toPlainText().contains(origin));
 
+        TestPrinter printer;
+        const auto printed = [&] {
+            printer.words.clear();
+            printer.Confirm();
+            qobject_cast<TZVFrame *>(container->GetActiveFrame())->Print();
+            return printer.words.contains(origin);
+        };
+        QVERIFY(printed());
+
         const QString id = client.clinic.Value("SELECT MAX(DataRowID) FROM DataRow").toString();
         container->ExecuteCommand("miWarning;mcView;vsView:" + id + ':');
         QTRY_VERIFY(container->GetActiveFrame()->findChild<TRichView *>()->toPlainText().contains(origin));
+        QVERIFY(printed());
         container->ExecuteCommand("miWarning;mcEdit;vsEdit:" + id + ':');
         const auto *const label = container->GetActiveFrame()->findChild<QLabel *>("lblImportedFrom");
         QVERIFY(label->isVisible() && label->text() == origin);
