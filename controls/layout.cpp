@@ -79,7 +79,60 @@ void AlignCaptions(QLayout *layout)
     for (QWidget *caption : captions)
         caption->setFixedWidth(width);
     for (QFormLayout *form : forms)
-        form->setHorizontalSpacing(width ? label : 0);
+        form->setHorizontalSpacing(width || !form->rowCount() ? label : 0);     // an empty one gets its rows later
+}
+
+// Room in a row that lets what follows begin where it does in the other rows of the form. It is measured late: choices grow when filled.
+class Indent : public QSpacerItem {
+public:
+    using Peers = QList<const Indent *>;
+    Indent(QBoxLayout *row, int place, const std::shared_ptr<Peers> &peers) : QSpacerItem(0, 0), row_(row), peers_(peers)
+    {
+        *peers << this;
+        row->insertSpacerItem(place, this);
+    }
+    ~Indent() override { peers_->removeOne(this); }
+    QSize sizeHint() const override { return {std::ranges::max(*peers_, {}, &Indent::Before)->Before() - Before(), 0}; }
+    QSize maximumSize() const override { return {sizeHint().width(), QLAYOUTSIZE_MAX}; }
+
+private:
+    int Before() const
+    {
+        int width = 0;
+        for (int i = 0; row_->itemAt(i) && row_->itemAt(i) != this; ++i) {
+            const QLayoutItem *const item = row_->itemAt(i);
+            const bool grows = row_->stretch(i) && item->maximumSize().width() < pageWidth;
+            width += (grows ? item->maximumSize() : item->sizeHint()).width() + (item->isEmpty() ? 0 : beside);
+        }
+        return width;
+    }
+    QBoxLayout *const row_;
+    const std::shared_ptr<Peers> peers_;
+};
+
+void AlignSecondFields(QFormLayout *form)
+{
+    const auto captions = std::make_shared<Indent::Peers>(), fields = std::make_shared<Indent::Peers>();
+    for (int row = 0; row < form->rowCount(); ++row) {
+        QLayoutItem *const item = form->itemAt(row, QFormLayout::FieldRole);
+        auto *const box = qobject_cast<QHBoxLayout *>(item ? item->layout() : nullptr);
+        for (int i = 0; box && i < box->count(); ++i) {
+            if (box->stretch(i) && box->itemAt(i)->maximumSize().width() > pageWidth)
+                break;                  // it takes the spare width
+            if (i && dynamic_cast<Caption *>(box->itemAt(i)->widget())) {
+                new Indent(box, i, captions);
+                new Indent(box, i + 2, fields);
+                break;
+            }
+        }
+    }
+}
+
+// Among fields a list needs an edge, which also shows that it has the focus. One that fills an area has none.
+void GiveEdge(QWidget *widget)
+{
+    if (auto *const list = qobject_cast<TZVCustomTreeList *>(widget))
+        list->SubTreeList->setFrameShape(QFrame::StyledPanel);
 }
 
 void Add(QBoxLayout *box, const Item &item)
@@ -106,6 +159,7 @@ QString Prefix(const QString &name)
 void AddRow(QFormLayout *form, const Item &item)
 {
     QWidget *caption = item.caption.isEmpty() ? new QWidget : new Caption(item.caption, item);      // an empty one keeps ticks in line with the fields
+    GiveEdge(item.widget);
     if (item.widget)
         form->addRow(caption, item.widget);
     else if (item.layout)
@@ -130,6 +184,7 @@ QVBoxLayout *MakeColumn(Items items)
     auto *box = new QVBoxLayout;
     box->setSpacing(between);
     QFormLayout *form = nullptr;
+    QList<QFormLayout *> forms;
     for (const Item &item : items) {
         const bool group = qobject_cast<QGroupBox *>(item.widget);
         if (group && box->count())
@@ -138,13 +193,16 @@ QVBoxLayout *MakeColumn(Items items)
         const bool choice = qobject_cast<const QCheckBox *>(first) || qobject_cast<const QRadioButton *>(first);
         if (!item.caption.isEmpty() || choice || (form && (item.isRow || qobject_cast<QAbstractButton *>(item.widget)))) {
             if (!form)
-                box->addLayout(form = MakeForm({}));
+                box->addLayout(forms.emplace_back(form = MakeForm({})));
             AddRow(form, item);
         } else {
             form = nullptr;
+            GiveEdge(item.widget);
             Add(box, item);
         }
     }
+    for (QFormLayout *own : forms)
+        AlignSecondFields(own);
     AlignCaptions(box);
     return box;
 }
@@ -166,6 +224,7 @@ QFormLayout *MakeForm(Items items)
     form->setVerticalSpacing(between);
     for (const Item &item : items)
         AddRow(form, item);
+    AlignSecondFields(form);
     return form;
 }
 
@@ -181,6 +240,7 @@ Item MakeRow(Items items)
             row.caption = item.caption;
         else if (!item.caption.isEmpty())
             box->addWidget(new Caption(item.caption, item));
+        GiveEdge(item.widget);
         Add(box, item);
         wide |= !item.widget || (item.widget->sizePolicy().horizontalPolicy() & QSizePolicy::ExpandFlag && item.widget->maximumWidth() == QWIDGETSIZE_MAX);
     }
@@ -321,6 +381,7 @@ Item above(const QString &caption, QWidget *widget)
     small->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);         // spare height is the widget's
     auto *box = new QVBoxLayout;
     box->setSpacing(0);
+    GiveEdge(widget);
     box->addWidget(small);
     box->addWidget(widget);
     return box;

@@ -1,6 +1,7 @@
 #include "controls/monthcalendar.h"
 #include "controls/paint.h"
 #include "controls/style.h"
+#include "controls/typedfield.h"
 #include "core/base/dates.h"
 
 TZVMonthCalendar::TZVMonthCalendar(QWidget *parent) : QCalendarWidget(parent)
@@ -108,6 +109,11 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
             DropDown();
     });
     on(this, &QLineEdit::textChanged, this, &TZVDropDownMonthCalendar::ReadTyped);
+    new TypedField(this, [this] {
+        if (IsUnreadable())
+            TakeText();
+        return IsUnreadable() ? tr("'%1' is not a valid date").arg(text()) : QString();
+    });
     auto choose = [this] {
         if (!form_->isVisible())
             return;
@@ -180,10 +186,7 @@ void TZVDropDownMonthCalendar::SetAllowEmpty(bool on)
 
 void TZVDropDownMonthCalendar::ReadTyped()
 {
-    if (property("fault").toBool()) {
-        setProperty("fault", false);
-        update();
-    }
+    TypedField::Mark(this, false);
     // While it is typed a whole date already counts, so that what depends on it follows. An offset waits: the frame may still check it.
     DateTime date;
     if (!TryParseDate(text(), date) || date == date_ || DateToDisplayString(false, date) != text() || date != Allowed(date))
@@ -195,21 +198,19 @@ void TZVDropDownMonthCalendar::ReadTyped()
 void TZVDropDownMonthCalendar::TakeText()
 {
     DateTime date = GetDate();
+    const DateTime before = date;
     if (OnValidate) {
         QString typed = text();
         OnValidate(date, typed);
         if (typed != text())
             return setText(typed);
     }
-    const bool isBlank = text().trimmed().isEmpty();
-    if (isBlank && allowEmpty_) {
+    if (IsUnreadable() && date == before)
+        TypedField::Mark(this, true);
+    else if (text().trimmed().isEmpty() && allowEmpty_)
         Clear();
-    } else if (!date.IsEmpty()) {
+    else if (!date.IsEmpty())
         SetDate(date);
-    } else if (!isBlank) {                              // no date to go back to: what was typed stays, marked
-        setProperty("fault", true);
-        update();
-    }
 }
 
 void TZVDropDownMonthCalendar::DropDown()
@@ -237,12 +238,11 @@ void TZVDropDownMonthCalendar::keyPressEvent(QKeyEvent *event)
         return DropDown();
     if (event->key() == Qt::Key_Delete && allowEmpty_ && !isReadOnly())
         selectAll();                                    // and the key then clears the field, so that Ctrl+Z brings it back
-    if (DateTime date; (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && !text().trimmed().isEmpty() && !Read(date)) {
-        // Else the dialog closes with the date from before, and nobody has seen that it is not the one he typed.
-        guarded(this, [this] { TakeText(); });
-        return selectAll();
-    }
-    QLineEdit::keyPressEvent(event);
+    bool goesOn = true;
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        guarded(this, [&] { goesOn = TypedField::Check(this); });
+    if (goesOn)
+        QLineEdit::keyPressEvent(event);
 }
 
 void TZVDropDownMonthCalendar::keyReleaseEvent(QKeyEvent *event)
@@ -253,29 +253,8 @@ void TZVDropDownMonthCalendar::keyReleaseEvent(QKeyEvent *event)
     QLineEdit::keyReleaseEvent(event);
 }
 
-void TZVDropDownMonthCalendar::focusInEvent(QFocusEvent *event)
-{
-    qApp->installEventFilter(this);
-    QLineEdit::focusInEvent(event);
-}
-
-// A click on OK or Save is like Enter: the date that counts in place of the one nobody can read is seen first. The window hears of the press
-// before the focus leaves, and before a button that takes no focus.
-bool TZVDropDownMonthCalendar::eventFilter(QObject *object, QEvent *event)
-{
-    if (event->type() != QEvent::MouseButtonPress || !object->isWindowType() || !hasFocus() || isReadOnly())
-        return QLineEdit::eventFilter(object, event);
-    auto *const button = qobject_cast<QAbstractButton *>(QApplication::widgetAt(static_cast<QMouseEvent *>(event)->globalPosition().toPoint()));
-    if (DateTime date; !button || isAncestorOf(button) || text().trimmed().isEmpty() || Read(date))
-        return QLineEdit::eventFilter(object, event);
-    guarded(this, [this] { TakeText(); });
-    selectAll();
-    return true;
-}
-
 void TZVDropDownMonthCalendar::focusOutEvent(QFocusEvent *event)
 {
-    qApp->removeEventFilter(this);
     if (event->reason() != Qt::PopupFocusReason)
         guarded(this, [this] { TakeText(); });
     QLineEdit::focusOutEvent(event);

@@ -52,8 +52,8 @@ public:
     TZVMonthCalendar *GetCalendar() const { return calendar_; }     // first and last day, week numbers, bold days
     void DropDown();
 
-    // Asked when the field is left: may put another date or text in place of what was typed. A text that is no date gives way to the
-    // last date; where there is none, it stays and is marked.
+    // Asked when the field is left: may put another date or text in place of what was typed. A text that is no date stays and is
+    // marked; see TypedField.
     std::function<void(DateTime &date, QString &text)> OnValidate;
 
     QSize sizeHint() const override;
@@ -67,12 +67,11 @@ protected:
     bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void keyReleaseEvent(QKeyEvent *event) override;
-    void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
-    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     bool Read(DateTime &date) const;
+    bool IsUnreadable() const { return IsDateEmpty() && !text().trimmed().isEmpty(); }
     DateTime Allowed(DateTime date) const;
     void TakeText();
     void ReadTyped();

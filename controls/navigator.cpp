@@ -197,7 +197,7 @@ void TZVCustomTreeNavigator::drawRow(QPainter *painter, const QStyleOptionViewIt
     const QRect row = option.rect;
     if (active)
         painter->fillRect(row, look.base);
-    else if (current)
+    else if (current && hasFocus())
         painter->fillRect(row, QColor(color.red(), color.green(), color.blue(), 24));
     if (current && hasFocus()) {
         painter->setPen(look.accent);
@@ -212,9 +212,12 @@ void TZVCustomTreeNavigator::drawRow(QPainter *painter, const QStyleOptionViewIt
     }
     QFont font = this->font();
     font.setBold(active || item->GetKey() >= 0);
+    const QRect text(x, row.y(), row.right() - x - 4, row.height());
+    // What has room must not be cut for turning bold.
+    if (const int wide = QFontMetrics(font).horizontalAdvance(item->GetCaption()); wide > text.width() && fontMetrics().horizontalAdvance(item->GetCaption()) <= text.width())
+        font.setLetterSpacing(QFont::AbsoluteSpacing, (text.width() - wide - 1.0) / item->GetCaption().size());
     painter->setFont(font);
     painter->setPen(color);
-    const QRect text(x, row.y(), row.right() - x - 4, row.height());
     painter->drawText(text, Qt::AlignLeft | Qt::AlignVCenter, painter->fontMetrics().elidedText(item->GetCaption(), Qt::ElideRight, text.width()));
 }
 

@@ -155,6 +155,7 @@ void SetPopUpRows(TZVfrmPopUp *form, const QList<QStringList> &rows, int current
     auto *list = new QTreeWidget;
     list->setHeaderHidden(true);
     list->setRootIsDecorated(false);
+    list->setAllColumnsShowFocus(true);
     list->setUniformRowHeights(true);
     list->setFrameShape(QFrame::NoFrame);
     list->setColumnCount(int(rows[0].size()));

@@ -101,9 +101,11 @@ void TfrmNotatInfo::ShowValues()
     lblUnit_->setText(session.GetUnit(unit_).name);
     lblCaseBook_->setText(session.GetCaseBookName(caseBook_));
     lblVersion_->setText(QString("%1  %2  %3").arg(version_).arg(DateTimeToShortString(created_), session.GetUser(createdBy_).initial));
-    lblSign_->setText(deleted_ ? tr("Deleted") : SignStateText(signState_));
+    const QString state = deleted_ ? tr("Deleted") : SignStateText(signState_);
+    lblSign_->setText(IsLatestVersion() ? state : tr("Older version") + " - " + state);
     lblSign_->setIcon(deleted_ ? Icon("delete") : Icon("sign" + QString::number(signState_)));
-    lblSign_->SetDue(!deleted_ && (signState_ == 2 || signState_ == 3));
+    lblSign_->SetDue(!IsLatestVersion() || (!deleted_ && (signState_ == 2 || signState_ == 3)));
+    update();
     SetEditMode(editMode_);
 }
 
@@ -194,6 +196,6 @@ void TfrmNotatInfo::mousePressEvent(QMouseEvent *)
 void TfrmNotatInfo::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), Look().window);
-    painter.fillRect(0, 0, width(), 1, Look().hairline);
+    painter.fillRect(rect(), IsLatestVersion() ? Look().window : Look().dueFill);
+    painter.fillRect(0, 0, width(), 1, IsLatestVersion() ? Look().hairline : Look().dueLine);
 }

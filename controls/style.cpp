@@ -47,8 +47,10 @@ public:
         QProxyStyle::polish(widget);
         if (qobject_cast<QAbstractButton *>(widget) || qobject_cast<QTabBar *>(widget) || qobject_cast<QScrollBar *>(widget))
             widget->setAttribute(Qt::WA_Hover);
-        if (qobject_cast<QAbstractScrollArea *>(widget) || qobject_cast<QAbstractSpinBox *>(widget))
+        if (qobject_cast<QAbstractScrollArea *>(widget) || IgnoresWheel(widget))
             widget->installEventFilter(this);
+        if (IgnoresWheel(widget) && widget->focusPolicy() == Qt::WheelFocus)
+            widget->setFocusPolicy(Qt::StrongFocus);
         // Texts come from records: a "<b>" in them was typed. Hints are escaped by those who show them.
         if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !label->inherits("QTipLabel"))
             label->setTextFormat(Qt::PlainText);
@@ -69,7 +71,7 @@ public:
             break;
         case QEvent::Wheel:
             // Who scrolls a form must not change a dose that happens to lie under the mouse.
-            if (qobject_cast<QAbstractSpinBox *>(object)) {
+            if (IgnoresWheel(widget)) {
                 event->ignore();
                 return true;
             }
@@ -106,6 +108,8 @@ public:
         case PM_TabCloseIndicatorWidth: case PM_TabCloseIndicatorHeight: return 14;
         case PM_TreeViewIndentation: return 16;
         case PM_SplitterWidth: return 6;
+        case PM_FocusFrameHMargin:      // before the text of a row: clear of the bar of the selected one
+            return qobject_cast<const QListView *>(widget) || qobject_cast<const QTreeWidget *>(widget) ? 7 : QProxyStyle::pixelMetric(metric, option, widget);
         case PM_HeaderMargin: return 4;
         case PM_HeaderDefaultSectionSizeVertical: return 22;
         case PM_MenuBarItemSpacing: return 0;
@@ -364,7 +368,10 @@ public:
             break;
         }
         case CE_ToolBar: painter->fillRect(QRect(rect.x(), rect.bottom(), rect.width(), 1), look.hairline); return;
-        case CE_Splitter: return;
+        case CE_Splitter:
+            if (widget && widget->property("divider").toBool())
+                PaintBox(painter, option->state & State_Horizontal ? rect.adjusted(0, -1, 0, 1) : rect.adjusted(-1, 0, 1, 0), look.window, look.hairline, 0);
+            return;
         case CE_MenuBarEmptyArea: painter->fillRect(rect, look.window); return;
         case CE_MenuBarItem: {
             const auto *item = static_cast<const QStyleOptionMenuItem *>(option);
@@ -441,6 +448,7 @@ public:
     }
 
 private:
+    static bool IgnoresWheel(const QWidget *widget) { return qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QComboBox *>(widget); }
     static bool OpensMenu(const QStyleOptionToolButton *button)
     {
         return button->features & QStyleOptionToolButton::HasMenu && !(button->features & QStyleOptionToolButton::MenuButtonPopup);
@@ -494,6 +502,7 @@ void SetLook(const ColourScheme &scheme)
 {
     Current() = scheme;
     QApplication::setFont(TextFont(TextStyle::Normal));
+    QApplication::setWindowIcon(Icon("program"));
     auto *style = new Style;
     QApplication::setStyle(style);
     QApplication::setPalette(style->standardPalette());

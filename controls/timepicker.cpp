@@ -1,4 +1,5 @@
 #include "controls/timepicker.h"
+#include "controls/typedfield.h"
 #include "core/base/dates.h"
 
 namespace {
@@ -18,9 +19,15 @@ TZVTimePicker::TZVTimePicker(QWidget *parent) : QComboBox(parent)
     on(this, &QComboBox::editTextChanged, this, [this](const QString &text) {
         if (QTime time; TryParseTime(text, time) && Shown(time) == text)
             time_ = time;
+        TypedField::Mark(this, false);
         emit Change();
     });
     on(lineEdit(), &QLineEdit::editingFinished, this, &TZVTimePicker::TakeText);
+    new TypedField(this, [this] {
+        const bool isUnreadable = GetIsEmpty() && !currentText().trimmed().isEmpty();
+        TypedField::Mark(this, isUnreadable);
+        return isUnreadable ? tr("'%1' is not a valid time").arg(currentText()) : QString();
+    });
 }
 
 void TZVTimePicker::SetMinutesPerInterval(int minutes)
@@ -72,10 +79,10 @@ void TZVTimePicker::TakeText()
 {
     if (!GetIsEmpty())
         SetTime(GetTime());
-    else if (allowBlank_ && currentText().trimmed().isEmpty())
-        SetTime({});
+    else if (currentText().trimmed().isEmpty())
+        SetTime(allowBlank_ ? QTime() : time_);
     else
-        SetTime(time_);
+        TypedField::Mark(this, true);
 }
 
 void TZVTimePicker::showPopup()
@@ -88,5 +95,6 @@ void TZVTimePicker::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
         MoveList();
-    QComboBox::keyPressEvent(event);
+    if ((event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) || TypedField::Check(this))
+        QComboBox::keyPressEvent(event);
 }

@@ -38,7 +38,7 @@ void TfrmVersionInfo::ShowVersion(const Recordset &row)
         latest_.reset();                                // it may be another record, or there is a version more
     const TZVPerson &author = FrameData()->GetUser(row.Get<UserDataID>(authorField_));
     label_->setText(tr("No: %1  %2  %3").arg(QString::number(version_), author.name, DateTimeToShortString(row.Date(dateField_))));
-    label_->updateGeometry();
+    label_->SetDue(latest_ && version_ < *latest_);
     deletedMark_->setVisible(deleted_);
 }
 

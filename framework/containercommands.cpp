@@ -184,6 +184,12 @@ void TZVFramesetContainer::RunStep(const QString &step)
 {
     if (step == "SplitH" || step == "SplitV")
         return SplitActivePage(step == "SplitH");
+    if (step.startsWith("Journal:")) {
+        const TZVOpenJournalCommand named = TZVMacroCommand(step + '#').journal;
+        const bool namesPatient = named.GetPatientID().value > 0 || !named.GetCodeNumber().isEmpty();
+        if (namesPatient && (named.GetPatientID() != GetParty()->GetPatient().patientID || named.GetJournalTypeID() != GetParty()->GetCaseBookID()))
+            throw Error(tr("The command was stopped: its further steps are meant for another casebook."));
+    }
     if (!step.startsWith("Tab;"))
         return OpenModule(step);
     FramesetPage *const page = tabs_->Page(step.mid(4).chopped(1).toInt());

@@ -1,8 +1,30 @@
 #include "framework/containerpage.h"
+#include "controls/paint.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 
-FramePane::FramePane(QWidget *parent) : QWidget(parent), caption_(new QLabel)
+namespace {
+// The half in which commands act is marked as the tab in front is.
+class PaneCaption : public QLabel {
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        const auto *const page = qobject_cast<FramesetPage *>(parentWidget()->parentWidget());
+        const bool isActive = page && page->Pane(page->focused) == parentWidget();
+        QPainter painter(this);
+        painter.fillRect(rect(), isActive ? Look().base : Look().heading);
+        painter.fillRect(0, height() - 1, width(), 1, Look().hairline);
+        if (isActive)
+            painter.fillRect(0, 0, width(), 3, TitleColor(this));
+        painter.setFont(TextFont(isActive ? TextStyle::Bold : TextStyle::Normal));
+        painter.setPen(isActive ? TitleColor(this) : Look().quiet);
+        const QString shown = text().isEmpty() ? FramePane::tr("The next page opens here") : text();
+        painter.drawText(rect().adjusted(8, 2, -8, 0), Qt::AlignVCenter, painter.fontMetrics().elidedText(shown, Qt::ElideRight, width() - 16));
+    }
+};
+}
+
+FramePane::FramePane(QWidget *parent) : QWidget(parent), caption_(new PaneCaption)
 {
     auto *const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -13,6 +35,7 @@ FramePane::FramePane(QWidget *parent) : QWidget(parent), caption_(new QLabel)
     caption_->setTextFormat(Qt::PlainText);
     caption_->setMargin(4);
     caption_->hide();
+    on(qApp, &QApplication::focusChanged, caption_, [this] { caption_->update(); });
     setFocusPolicy(Qt::ClickFocus);             // an empty place can be chosen for the next frame
 }
 
@@ -33,6 +56,7 @@ void FramePane::SetFrame(TZVFrame *frame)
 FramesetPage::FramesetPage(QWidget *parent) : QSplitter(parent)
 {
     setChildrenCollapsible(false);
+    setProperty("divider", true);
     addWidget(new FramePane);
 }
 

@@ -1,5 +1,6 @@
 #include "framework/frame.h"
 #include "controls/termeditors.h"
+#include "controls/typedfield.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
@@ -96,6 +97,7 @@ bool TZVFrame::HasUnsavedChanges() const
 
 bool TZVFrame::Save()
 {
+    TypedField::Require(this);
     CommitOpenCells(this);
     if (viewState == vsNew && IsCaseBookModule(GetModuleID()) && GetParty())
         GetParty()->CheckDateChoice();

@@ -87,7 +87,7 @@ void TZVUserSettingsFrame::LoadSettings()
             auto *label = new QLabel(value);
             label->setTextFormat(Qt::PlainText);
             label->setTextInteractionFlags(Qt::TextSelectableByMouse);
-            form_->addRow(caption, label);
+            ui::AddRow(form_, ui::CaptionedField(label, caption));
         }
     }
     TZVSettingsFrame::LoadSettings();

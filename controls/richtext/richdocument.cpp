@@ -45,7 +45,8 @@ void RichWriter::Clear()
     all.setPosition(End().position(), QTextCursor::KeepAnchor);
     all.removeSelectedText();
     all.setBlockFormat({});
-    all.setBlockCharFormat({});
+    if (!cell_)                         // there it is the cell's own format, with its colour and the rows that it spans
+        all.setBlockCharFormat({});
 }
 
 QTextCursor RichWriter::Begin(int para)

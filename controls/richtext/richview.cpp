@@ -13,6 +13,7 @@ bool IsLink(const QTextCharFormat &format, const RichStyleSheet &sheet)
 TRichView::TRichView(QWidget *parent, RichStyleSheet *sheet) : QTextEdit(parent), document_(new RichDocument(this, sheet))
 {
     setDocument(document_);
+    installEventFilter(this);
     setReadOnly(true);
     setFrameStyle(QFrame::NoFrame);
     setMouseTracking(true);
@@ -150,6 +151,8 @@ void TRichView::PlaceControls()
 
 bool TRichView::eventFilter(QObject *object, QEvent *e)
 {
+    if (e->type() == QEvent::ReadOnlyChange && object == this)      // the keys select here too, but a caret would invite to type
+        setCursorWidth(isReadOnly() ? 0 : 1);
     if (e->type() == QEvent::Resize && controls_.contains(object))
         document_->ControlResized(static_cast<QWidget *>(object));
     return QTextEdit::eventFilter(object, e);

@@ -48,8 +48,11 @@ private:
         bool first = true;
         for (; !i.atEnd(); ++i) {
             if (auto *table = qobject_cast<QTextTable *>(i.currentFrame())) {
-                if (table->lastPosition() >= from_ && table->firstPosition() <= to_)
-                    Table(table, inTable);
+                if (table->lastPosition() < from_ || table->firstPosition() > to_)
+                    continue;
+                if (!inTable && !std::exchange(first, true))        // other programs drop a paragraph that is not ended
+                    body_ += "\\par\n";
+                Table(table, inTable);
                 continue;
             }
             const QTextBlock block = i.currentBlock();
@@ -168,6 +171,24 @@ private:
     QByteArray body_;
 };
 
+// In the Symbol font the places of Latin letters hold Greek ones: its "m" is the micro of a dose.
+QChar SymbolLetter(uchar code)
+{
+    static constexpr char16_t low[] = u" !∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼";
+    static constexpr char16_t high[] = u"€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓"
+                                       u"◊⟨®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪ ⟩∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭";
+    static_assert(std::size(low) == 96 && std::size(high) == 96);
+    return code >= 0x20 && code < 0x7F ? low[code - 0x20] : code >= 0xA0 && code < 0xFF ? high[code - 0xA0] : char16_t(code);
+}
+
+// 0: that of the document.
+int CodePageOfCharSet(int charSet)
+{
+    static const QHash<int, int> pages{{0, 1252}, {77, 10000}, {128, 932}, {129, 949}, {134, 936}, {136, 950}, {161, 1253}, {162, 1254},
+                                       {163, 1258}, {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250}};
+    return pages.value(charSet);
+}
+
 class RtfReader {
 public:
     RtfReader(const QByteArray &rtf, RichWriter &writer, RichStyleSheet &sheet) : rtf_(rtf), writer_(writer), sheet_(sheet) {}
@@ -202,13 +223,21 @@ public:
     }
 
 private:
+    static constexpr int utf8 = 65001, pictureSigns = 0xF000;
     enum Destination { Body, Skip, Fonts, Colors, Pict };
     struct State {
         RichTextStyle text;
         RichParaStyle para;
         Destination destination = Body;
-        int skipAfterUnicode = 1;
-        bool inTable = false;
+        int skipAfterUnicode = 1, font = -1;            // -1: the document's usual one
+        bool inTable = false, hidden = false, deleted = false;
+    };
+    struct Font {
+        QString name;
+        int codePage = 0;
+        bool isPictures = false;                        // it has signs of its own in place of letters
+
+        bool IsSymbol() const { return name.contains("Symbol", Qt::CaseInsensitive) && (isPictures || name == "Symbol"); }
     };
     struct Piece { QString text; RichTextStyle style; RichParaStyle para; bool paraStart; QImage picture; };
     using Cell = QList<Piece>;
@@ -221,11 +250,34 @@ private:
         }
         if (state_.destination == Pict) {
             hex_ += char(c);
-        } else if (c < 128 || state_.destination == Skip) {
-            Put(QChar(c));
-        } else {
-            Put(decoder_.decode(QByteArrayView(reinterpret_cast<const char *>(&c), 1)));
+        } else if (state_.destination == Body) {
+            const Font &font = CurrentFont();
+            // An arrow or a box of a picture font must not pass for the letter in whose place it stands.
+            Put(font.IsSymbol() ? SymbolLetter(c) : font.isPictures && c > ' ' ? QString(QChar(pictureSigns + c)) : Decoded(c, font.codePage));
+        } else if (state_.destination != Skip) {
+            Put(Decoded(c, 0));
         }
+    }
+
+    void Unicode(char16_t code)
+    {
+        const Font &font = CurrentFont();
+        const bool isSymbol = code >= pictureSigns + 0x20 && code <= pictureSigns + 0xFF && (font.IsSymbol() || !font.isPictures);
+        Put(isSymbol ? SymbolLetter(uchar(code)) : QChar(code));
+        skip_ = state_.skipAfterUnicode;
+    }
+
+    const Font &CurrentFont() { return fonts_[state_.font < 0 ? usualFont_ : state_.font]; }
+
+    QString Decoded(uchar c, int codePage)
+    {
+        const int page = codePage && codePage_ != utf8 ? codePage : codePage_;
+        if (c < 128 && page >= 1250)                    // in the others it can be the second byte of a character
+            return QChar(c);
+        auto found = decoders_.find(page);
+        if (found == decoders_.end())
+            found = decoders_.emplace(page, Decoder(page)).first;
+        return found->second.decode(QByteArrayView(reinterpret_cast<const char *>(&c), 1));
     }
 
     void Put(const QString &text)
@@ -233,13 +285,13 @@ private:
         if (state_.destination == Fonts) {
             for (QChar c : text)
                 if (c == ';')
-                    fonts_[font_] = fontName_.trimmed(), fontName_.clear();
+                    fonts_[font_].name = fontName_.trimmed(), fontName_.clear();
                 else
                     fontName_ += c;
         } else if (state_.destination == Colors) {
             if (text.contains(';'))
                 colors_ << (colorSet_ ? color_ : QColor()), color_ = QColor(0, 0, 0), colorSet_ = false;
-        } else if (state_.destination == Body) {
+        } else if (state_.destination == Body && !state_.hidden && !state_.deleted) {
             run_ += text;
         }
     }
@@ -308,7 +360,7 @@ private:
         if (word == "par" || word == "sect") Paragraph();
         else if (word == "line") Put(QChar(QChar::LineSeparator));
         else if (word == "tab") Put("\t");
-        else if (word == "u") { Put(QChar(ushort(short(n)))); skip_ = state_.skipAfterUnicode; }
+        else if (word == "u") Unicode(char16_t(n));
         else if (word == "uc") state_.skipAfterUnicode = std::clamp(n, 0, 10);
         else if (word == "emdash") Put(QChar(0x2014));
         else if (word == "endash") Put(QChar(0x2013));
@@ -317,7 +369,7 @@ private:
         else if (word == "ldblquote") Put(QChar(0x201C));
         else if (word == "rdblquote") Put(QChar(0x201D));
         else if (word == "bullet") Put(QChar(0x2022));
-        else if (word == "plain") { Flush(); t = {}; }
+        else if (word == "plain") { Flush(); t = {}; state_.font = -1; state_.hidden = state_.deleted = false; }
         else if (word == "b") Set(t.bold, on);
         else if (word == "i") Set(t.italic, on);
         else if (word == "ul") Set(t.underline, on);
@@ -325,13 +377,17 @@ private:
         else if (word == "strike" || word == "striked") Set(t.strikeOut, on);
         else if (word == "super") Set(t.shift, 1);
         else if (word == "sub") Set(t.shift, -1);
+        else if (word == "up") Set(t.shift, n > 0 ? 1 : n < 0 ? -1 : 0);
+        else if (word == "dn") Set(t.shift, n > 0 ? -1 : n < 0 ? 1 : 0);
+        else if (word == "v") state_.hidden = on;
+        else if (word == "deleted") state_.deleted = on;
         else if (word == "nosupersub") Set(t.shift, 0);
         else if (word == "fs") Set(t.size, std::clamp(n / 2.0, 1.0, 400.0));
         else if (word == "cf") Set(t.color, colors_.value(n));
         else if (word == "cb" || word == "highlight" || word == "chcbpat") Set(t.background, colors_.value(n));
         else if (word == "f") {
             if (state_.destination == Fonts) font_ = n;
-            else Set(t.font, fonts_.value(n));
+            else state_.font = n, Set(t.font, CurrentFont().IsSymbol() ? QString() : CurrentFont().name);
         } else if (word == "pard") { Flush(); p = {}; state_.inTable = false; }
         else if (word == "li") p.left = Pixels(n);
         else if (word == "ri") p.right = Pixels(n);
@@ -346,7 +402,10 @@ private:
         else if (word == "intbl") state_.inTable = true;
         else if (word == "cell") { Flush(); row_ << cell_; cell_.clear(); paraStart_ = true; }
         else if (word == "row") { Flush(); EndRow(); }
-        else if (word == "ansicpg") decoder_ = Decoder(n);
+        else if (word == "ansicpg") codePage_ = n;
+        else if (word == "deff") usualFont_ = n;
+        else if (word == "fcharset") fonts_[font_].codePage = CodePageOfCharSet(n), fonts_[font_].isPictures = n == 2;
+        else if (word == "cpg") fonts_[font_].codePage = n;
         else if (word == "red") color_.setRed(std::clamp(n, 0, 255)), colorSet_ = true;
         else if (word == "green") color_.setGreen(std::clamp(n, 0, 255)), colorSet_ = true;
         else if (word == "blue") color_.setBlue(std::clamp(n, 0, 255)), colorSet_ = true;
@@ -354,7 +413,8 @@ private:
         else if (word == "colortbl") state_.destination = Colors;
         else if (word == "pict") { Flush(); state_.destination = Pict; hex_.clear(); pictureWidth_ = pictureHeight_ = 0; }
         else if (word == "stylesheet" || word == "info" || word == "header" || word == "footer" || word == "headerl" || word == "headerr"
-                 || word == "footerl" || word == "footerr" || word == "footnote" || word == "object" || word == "fldinst" || word == "listtable"
+                 || word == "headerf" || word == "footerf" || word == "footerl" || word == "footerr" || word == "footnote"
+                 || word == "object" || word == "fldinst" || word == "listtable"
                  || word == "generator" || word == "themedata" || word == "datastore")
             state_.destination = Skip;
         Q_UNUSED(numbered);
@@ -362,7 +422,7 @@ private:
 
     static QStringDecoder Decoder(int codePage)
     {
-        QStringDecoder found(codePage == 65001 ? "UTF-8" : ("windows-" + QByteArray::number(codePage)).constData());
+        QStringDecoder found(codePage == utf8 ? "UTF-8" : codePage == 10000 ? "macintosh" : ("windows-" + QByteArray::number(codePage)).constData());
         return found.isValid() ? std::move(found) : QStringDecoder(QStringDecoder::Latin1);
     }
 
@@ -388,6 +448,8 @@ private:
 
     void Paragraph()
     {
+        if (state_.destination != Body || state_.deleted)
+            return;
         Flush();
         if (paraStart_)
             Emit({QString(), state_.text, state_.para, true, {}});
@@ -447,8 +509,9 @@ private:
     qsizetype at_ = 0;
     State state_;
     std::vector<State> groups_;
-    QStringDecoder decoder_ = Decoder(1252);
-    QMap<int, QString> fonts_;
+    std::map<int, QStringDecoder> decoders_;
+    std::map<int, Font> fonts_;
+    int codePage_ = 1252, usualFont_ = 0;
     QList<QColor> colors_;
     QColor color_{0, 0, 0};
     QString fontName_, run_;

@@ -17,10 +17,11 @@ bool IsBlank(QStringView text)
     return std::all_of(text.begin(), text.end(), [](QChar c) { return c == ' ' || c == '\n' || c == '\t' || c == '\r'; });
 }
 
-// Blanks between elements are layout, not content; an element that holds blanks alone keeps them.
+// Blanks between elements are layout, not content; an element that holds blanks alone keeps them, and so does a text in sections.
 void DropBlankBefore(XMLItem *parent)
 {
-    if (parent->last && parent->last->kind == XMLItem::Text && IsBlank(parent->last->value))
+    const XMLItem *const last = parent->last;
+    if (last && last->kind == XMLItem::Text && IsBlank(last->value) && !(last->previous && last->previous->kind == XMLItem::CData))
         parent->Remove(parent->last);
 }
 

@@ -50,7 +50,7 @@ private:
             Put(item->value, Content);
             break;
         case XMLItem::CData:
-            if (has_)                               // a reference means nothing inside a section
+            if (has_ || item->value.contains('\r'))     // a reference means nothing inside a section
                 return Put(item->value, Content);
             text += "<![CDATA[";
             Put(QString(item->value).replace("]]>", "]]]]><![CDATA[>"), Section);
@@ -79,7 +79,7 @@ private:
             if (c < 0x20) {
                 if (c != '\n' && c != '\r' && c != '\t')
                     code = 0;
-                else if (place != Attribute)        // there a reader would make blanks of them
+                else if (place == Section || (place == Content && c != '\r'))       // else a reader makes blanks or line feeds of them
                     continue;
             } else if (c < 0x80) {
                 name = place == Section ? QLatin1String() : c == '&' ? QLatin1String("&amp;") : c == '<' ? QLatin1String("&lt;")

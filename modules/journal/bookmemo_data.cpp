@@ -148,21 +148,24 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
 {
     RichStyleSheet &sheet = view.Document().Sheet();
     const auto settings = TZVBookMemoSettings::Load();
-    // A keyword without value and text has a line of its own; others share it with what follows.
+    // A keyword without value and text has a line of its own, as has a whole sentence; others share it with what follows.
     struct Heading {
         int style, para;
     };
     std::vector<Heading> headings;
+    constexpr int widestColumn = 340;   // half of a printed page
     int column = settings.keyWordValueIndent;
     for (const CBMKeyword &keyword : note.keywords) {
         RichParaStyle para = sheet.para[rpKeywordName];
         para.name = "KeyWordName_Indent" + QString::number(keyword.level);
         para.left += keyword.level * settings.keyWordIndent;
-        if (IsBlank(keyword.GetValueText()) && IsBlank(keyword.text))
+        const int style = rtLevel1 + std::min(keyword.level, 3);
+        const int end = para.left + QFontMetrics(sheet.Font(style)).horizontalAdvance(keyword.termName);
+        const bool isTooLong = column < end + 5 && end + 20 > widestColumn;
+        if (isTooLong || (IsBlank(keyword.GetValueText()) && IsBlank(keyword.text)))
             para.after = 0;
-        headings.push_back({rtLevel1 + std::min(keyword.level, 3), sheet.ParaLike(para, rpKeywordName)});
-        const int end = para.left + QFontMetrics(sheet.Font(headings.back().style)).horizontalAdvance(keyword.termName);
-        if (column < end + 5)           // the longest keyword makes room for itself
+        headings.push_back({style, sheet.ParaLike(para, rpKeywordName)});
+        if (column < end + 5 && !isTooLong)     // the longest keyword makes room for itself
             column = end + 20;
     }
     auto inColumn = [&](int style) {

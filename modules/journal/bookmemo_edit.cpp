@@ -237,7 +237,7 @@ bool TfrmBookMemoEditRV::ValidateBeforeSave()
         return false;
     };
     if (!findChild<QCheckBox *>("cbDraft")->isChecked())
-        edit.DeleteAllEmptyParagraphs();
+        edit.DeleteUnusedTerms();
     if (edit.RichViewEdit->toPlainText().trimmed().isEmpty())
         return refuse(tr("Nothing to save"));
     const bool predefinedOnly = Ask(&ICaseBookMemo::GetPredefinedKeywordsOnly, GetParty()->GetCaseBookID());

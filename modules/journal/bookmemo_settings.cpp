@@ -287,7 +287,8 @@ void TZVBookMemoSettingsFrame::ZVComboBox1Change()
     cxColorComboBox1->setEnabled(part != rtSubscript && part != rtSuperscript);
     sbBold->setEnabled(true);
     sbItalic->setEnabled(true);
-    ZVComboBox2->setCurrentIndex(std::max(ZVComboBox2->findText(FontOf(style)), ZVComboBox2->findText(QApplication::font().family())));
+    const int font = ZVComboBox2->findText(FontOf(style));
+    ZVComboBox2->setCurrentIndex(font >= 0 ? font : ZVComboBox2->findText(QApplication::font().family()));
     cxSpinEdit1->setValue(int(style.size));
     Label1->setText(part == rtEmphasized ? tr("Backcolor:  ") : tr("Color:  "));
     ShowColor(ShownColor(style));

@@ -135,7 +135,9 @@ void SaveEditorToNote(const TZVKeyWordRVEdit &editor, RecordRows &note)
         if (value.isEmpty() || (term.inputType != TermInput::SingleValue && term.inputType != TermInput::MultipleValues))
             continue;
         QSet<int> written;
-        for (const TermValue &chosen : term.SplitValues(value, ',')) {
+        // A single value may have a comma in its name: "1,5" is not "1" and "5".
+        const bool isSingle = term.inputType == TermInput::SingleValue;
+        for (const TermValue &chosen : term.SplitValues(value, isSingle ? '\n' : ',')) {
             if (written.contains(chosen.termID.value))
                 continue;
             values.Append();

@@ -30,6 +30,23 @@ template<class Widget> Widget *Named(const char *name)
     return widget;
 }
 
+// Headings are larger than their texts; the first lines of both stand on one base line.
+void LineUp(const RichTable &table, int line, std::initializer_list<int> columns, int gap)
+{
+    const auto ascent = [&](int column) {
+        const QTextBlock::iterator first = table.Table()->cellAt(line, column).firstCursorPosition().block().begin();
+        return first.atEnd() ? 0 : QFontMetrics(first.fragment().charFormat().font()).ascent();
+    };
+    const int highest = ascent(std::ranges::max(columns, {}, ascent));
+    for (const int column : columns)
+        if (const int lower = gap + (ascent(column) ? highest - ascent(column) : 0)) {
+            QTextTableCell cell = table.Table()->cellAt(line, column);
+            QTextTableCellFormat format = cell.format().toTableCellFormat();
+            format.setTopPadding(table.Table()->format().cellPadding() + lower);
+            cell.setFormat(format);
+        }
+}
+
 const QImage &SignPicture(const TZVDataRow &row)
 {
     static std::map<int, QImage> pictures;
@@ -66,6 +83,7 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
     QToolBar *const bar = toolBar({close, nullptr, entries, settings, mark});
     imageFilter_ = bar->actions().last();
     imageFilter_->setVisible(false);
+    RVJournal->Document().setDocumentMargin(14);
     Gauge1->setTextVisible(false);
     Gauge1->setFixedHeight(4);
     Gauge1->hide();
@@ -116,6 +134,7 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
         if (!build_)
             StartBuild();
     });
+    on(EditFilterText, &QLineEdit::returnPressed, this, &TfrmJournalOverView::StartBuild);
     on(RVJournal, &TRichView::Jump, this, [this](int tag) { OpenRow(DataRowID(tag)); });
     on(&turns_, &QTimer::timeout, this, &TfrmJournalOverView::GoOn);
 }
@@ -376,6 +395,9 @@ void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
             WriteItem(table, i, *line.row, *line.item, line.first);
         else
             table.Cell(i, line.column).AddText(line.heading, line.column ? rtText : rtTitle, rpText);
+        constexpr int betweenRecords = 10;
+        if (line.item)
+            LineUp(table, i, {line.column, 3, 4}, line.first && i > 1 && lines[i - 2].item ? betweenRecords : 0);
     }
 }
 

@@ -141,7 +141,8 @@ public:
     void GetWordAt(int i, int position, QString &word, const QString &delimiters, int &start, int &end) const;
     bool SearchText(const QString &text, int options) { return RichViewEdit->SearchText(text, options); }
     void DeleteCurrentParagraph();
-    void DeleteAllEmptyParagraphs();                    // keywords without value too, unless they have sub-keywords
+    void DeleteAllEmptyParagraphs() { DeleteEmpty(true); }          // keywords without value too, unless they have sub-keywords
+    void DeleteUnusedTerms() { DeleteEmpty(false); }    // the same, but other headings stay: any line that ends in a Tab looks like one
     void DeleteAllParagraphs();
     void MoveParaTo(int from, int to);                  // throws EListError
 
@@ -194,6 +195,7 @@ private:
     int ValueStart(int i) const;                        // position in the document
     void Select(int from, int to) { RichViewEdit->SetCaret({from, to}); }
 
+    void DeleteEmpty(bool ownHeadings);
     TParagraph ParseParagraph(int firstItem) const;
     void Process();
     QList<RichItem> ApplyParagraphTextStyles(const TParagraph &para) const;

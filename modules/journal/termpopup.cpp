@@ -28,7 +28,11 @@ public:
         const QList<QListWidgetItem *> same = findItems(text, Qt::MatchFixedString), begun = findItems(text, Qt::MatchStartsWith);
         setCurrentItem(!same.isEmpty() ? same.first() : !begun.isEmpty() ? begun.first() : text.isEmpty() ? item(0) : nullptr);
     }
-    QString GetValue() const { return currentItem() ? currentItem()->text() : QString(); }
+    std::optional<QString> GetValue() const { return currentItem() ? std::optional(currentItem()->text()) : std::nullopt; }
+
+protected:
+    // That of the view would make the first value the current one, unasked.
+    void focusInEvent(QFocusEvent *event) override { QAbstractScrollArea::focusInEvent(event); }
 };
 
 class TPopupMultiSelection : public TPopupSingleSelection {
@@ -55,15 +59,19 @@ public:
         for (QListWidgetItem *value : ticked)
             value->setCheckState(Qt::Checked);
         setCurrentRow(0);
+        hadValues_ = !ticked.isEmpty();
     }
-    QString GetValue() const
+    std::optional<QString> GetValue() const
     {
         QStringList values;
         for (int i = 0; i < count(); ++i)
             if (item(i)->checkState() == Qt::Checked)
                 values << item(i)->text();
-        return values.join(',');
+        return values.isEmpty() && !hadValues_ ? std::nullopt : std::optional(values.join(','));
     }
+
+private:
+    bool hadValues_ = false;
 };
 
 class TPopupMaskEdit : public QLineEdit {
@@ -82,7 +90,7 @@ public:
 // All keywords or those of the casebook, which begin with what is typed.
 class TFrameTermPopup : public QWidget {
 public:
-    TFrameTermPopup(const Recordset &allKeywords, const Recordset &caseBookKeywords, TermID current, const QString &searchText, const QString &showAll)
+    TFrameTermPopup(const Recordset &allKeywords, const Recordset &caseBookKeywords, TermID current, const QString &searchText)
         : all_(Read(allKeywords)), own_(Read(caseBookKeywords)), current_(current)
     {
         edtSearchTerm->setObjectName("edtSearchTerm");
@@ -94,7 +102,7 @@ public:
         dbgTerms->setModel(&names_);
         dbgTerms->setFocusPolicy(Qt::NoFocus);          // the arrows move in it while the search keeps the focus
         cbShowAll->setObjectName("cbShowAll");
-        cbShowAll->setText(showAll);
+        cbShowAll->setText(TTermPopupControl::tr("Show &all keywords"));
         cbShowAll->setVisible(!own_.isEmpty());
         const bool isOwn = std::ranges::count(own_, current, &TermValue::termID);
         cbShowAll->setChecked(own_.isEmpty() || (current && !isOwn));
@@ -103,6 +111,9 @@ public:
         box->setSpacing(4);
         for (QWidget *widget : std::initializer_list<QWidget *>{edtSearchTerm, dbgTerms, cbShowAll})
             box->addWidget(widget);
+        QPushButton *const btnCancel = ui::button("btnCancel", TTermPopupControl::tr("Cancel"));
+        box->addWidget(btnCancel, 0, Qt::AlignRight);
+        on(btnCancel, &QPushButton::clicked, this, [this] { CloseHost(this, mrCancel); });
         names_.setStringList(Names(all_));
         FitSize(dbgTerms, 12, 200);
         on(edtSearchTerm, &QLineEdit::textChanged, this, &TFrameTermPopup::ApplyFilter);
@@ -216,7 +227,7 @@ void TTermPopupControl::PopUp(const QRect &caret, QWidget *contents, QWidget *fo
 
 void TTermPopupControl::ShowTermList(const QRect &caret, const Recordset &allKeywords, TermID current, const QString &searchText, const Recordset &caseBookKeywords)
 {
-    auto *const frame = new TFrameTermPopup(allKeywords, caseBookKeywords, current, searchText, tr("Show &all keywords"));
+    auto *const frame = new TFrameTermPopup(allKeywords, caseBookKeywords, current, searchText);
     confirm_ = [=, this] {
         const TermValue term = frame->Current();
         if (!term.termID)
@@ -235,7 +246,7 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
 {
     const TzvTerm &term = getTerm_(termID);
     QWidget *input = nullptr;
-    std::function<QString()> value;
+    std::function<std::optional<QString>()> value;      // none: nothing is chosen, and the text of the note stays
     auto list = [&](auto *values) {
         on(values, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {
             if (item)
@@ -270,15 +281,17 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
     if (!input)
         return;
     confirm_ = [this, value] {
-        const QString chosen = value();
-        if (qobject_cast<QLineEdit *>(form_->GetContents()) && chosen.size() > longestValue) {
+        const std::optional<QString> chosen = value();
+        if (!chosen)
+            return Close();
+        if (qobject_cast<QLineEdit *>(form_->GetContents()) && chosen->size() > longestValue) {
             form_->SetCloseOnDeactivate(false);
             MessageDlgDefault(tr("Values are limited to %d characters!").replace("%d", QString::number(longestValue)), mtError, mbOK);
             form_->SetCloseOnDeactivate(true);
             form_->GetContents()->setFocus();
             return;
         }
-        emit OnValueSelected(chosen);
+        emit OnValueSelected(*chosen);
         Close();
     };
     PopUp(caret, input, input->focusProxy() ? input->focusProxy() : input);

@@ -38,6 +38,7 @@ TAttrib_OtherAddresses::TAttrib_OtherAddresses(QWidget *parent)
     setLayout(areas(page(group(tr("Address types"), row(cmbAddressType, btnAdd, btnDelete), list), grpAddress_)));
 
     btnAdd->setEnabled(false);
+    cmbAddressType->installEventFilter(this);
     on(cmbAddressType, &QComboBox::currentIndexChanged, this, [this](int index) { btnAdd->setEnabled(index >= 0); });
     on(btnAdd, &QPushButton::clicked, this, &TAttrib_OtherAddresses::Add);
     on(btnDelete, &QPushButton::clicked, this, [this] { DeleteRow(); });
@@ -60,6 +61,16 @@ TAttrib_OtherAddresses::TAttrib_OtherAddresses(QWidget *parent)
             findChild<QWidget *>("edtCity")->setFocus();
         }
     });
+}
+
+// Enter in the list of types adds an address, and never presses OK of the dialog.
+bool TAttrib_OtherAddresses::eventFilter(QObject *object, QEvent *event)
+{
+    const int key = object == cmbAddressType && event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    if (key != Qt::Key_Return && key != Qt::Key_Enter)
+        return PropertyRows::eventFilter(object, event);
+    btnAdd->click();
+    return true;
 }
 
 void TAttrib_OtherAddresses::Load()

@@ -37,6 +37,7 @@ protected:
     void Load() override;
     void Store() override;
     void RowShown() override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     void Add();

@@ -2,6 +2,7 @@
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
+#include "core/session/codenumber.h"
 #include "core/session/party.h"
 #include "frames/patientstyles.h"
 #include "modules/patients/patientfacade.h"
@@ -113,7 +114,7 @@ private:
         if (const QString sex = data_.patient.Text("Sex"); sex == "M" || sex == "F")
             out_.AddPicture(Icon(sex == "M" ? "male" : "female").pixmap(16).toImage(), -1);
         if (data_.patient.Text("CodeNumberType") == "C")
-            out_.AddText("    " + person_.GetCodeNumberText(), ptText, -1);
+            out_.AddText("    " + FormatCodeNumber(data_.patient.Text("CodeNumber"), "C", EmptyDate), ptText, -1);
     }
 
     void Domicile()
@@ -166,7 +167,7 @@ private:
             if (!std::exchange(any, true))
                 Subheading(tr("More adresses"));
             const bool active = addresses.Bool("Active");
-            out_.AddText(TZVPatientattributes2Data::GetAddressTypeName(addresses.Int("AddressType")) + ":  " + (active ? tr("Active") : QString()), active ? ptHeading : ptText, ppLine);
+            out_.AddText(TZVPatientattributes2Data::GetAddressTypeName(addresses.Int("AddressType")) + ":  " + (active ? tr("Active") : QString()), active ? ptHighlight : ptText, ppLine);
             Address(addresses, ppAddress);
             Line(tr("Phone: "), addresses.Text("PhoneNumber"), ppAddress);
         }
@@ -259,7 +260,7 @@ private:
         Recordset numbers = data_.codeNumbers;
         bool any = false;
         for (numbers.First(); !numbers.Eof(); numbers.Next()) {
-            if (numbers.Text("CodeNumber") == person_.codeNumber)
+            if (numbers.Text("CodeNumber") == data_.patient.Text("CodeNumber"))
                 continue;
             if (!std::exchange(any, true))
                 Heading(tr("The patients former Patient ID"));

@@ -83,8 +83,8 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
     edtName->setMaximumWidth(int(Wide::Name));
     spinhits->setMaximumWidth(int(Wide::Number));
     spinhits->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,4}"), spinhits));
-    grpPatient_ = group(tr("Patient"), line(tr("Patient &ID:"), edtIDcode, ImageViewer), line(tr("&Date of birth:"), edtBirthDate), line(tr("&Name:"), edtName),
-                        row(btnSearch, btnRegNewPat));
+    grpPatient_ = group(tr("Patient"), line(tr("Patient &ID:"), edtIDcode, ImageViewer), line(tr("&Date of birth:"), edtBirthDate),
+                        line(tr("&Name:"), edtName, btnSearch, btnRegNewPat));
     grpList_ = group(tr("&List of patients"), row(rdoPrevPatients, rdoOpenPatients), line(tr("Max number of rows:"), spinhits, btnRefresh), TreeList, slide_);
     setLayout(column(grpPatient_, grpList_));
     btnSearch->setEnabled(false);
@@ -194,7 +194,13 @@ bool TfrmPatientattributesGetPatient::eventFilter(QObject *field, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn)
         guarded(this, [&] { SetMode(field == edtIDcode ? ByCodeNumber : ByName); });
-    return false;
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    QLineEdit *const typed = field == edtIDcode ? edtIDcode : edtBirthDate;
+    if ((key != Qt::Key_Return && key != Qt::Key_Enter) || btnSearch->isEnabled() || searched_ || typed->text().trimmed().isEmpty())
+        return false;
+    MessageDlgDefault(typed == edtIDcode ? tr("Invalid patient ID") : tr("Invalide birthdate"), mtError, mbOK);
+    ui::Refuse(typed);
+    return true;
 }
 
 // Who searches again has chosen nobody.
@@ -306,14 +312,19 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
         offer.kind = TZVPatientList::Historic;
         offer.caption = tr("&List of patients - (%1) patients has previously been identified by this Patient ID").arg(offer.patients.RecordCount());
     } else {
-        const DateTime birthDate = Module().CodeNumbers.Check(codeNumber).BirthDate;
-        if (birthDate.IsEmpty())
+        // A short number fits the rules of more than one century.
+        const auto tells = [&](TPatCodeNumber::Kind &kind) {
+            QString cleaned;
+            DateTime birthDate;
+            if (!kind.Rule.Match(codeNumber, cleaned) || !kind.Rule.GetBirthDate(cleaned, birthDate) || birthDate.IsEmpty())
+                return false;
+            offer.patients = LoadPatientsByBirthDate(birthDate);
+            return !offer.patients.IsEmpty() || offer.withRegister;
+        };
+        if (std::ranges::none_of(Module().CodeNumbers.Kinds(), tells))
             return;
-        offer.patients = LoadPatientsByBirthDate(birthDate);
         if (!offer.patients.IsEmpty())
             offer.caption = tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for").arg(offer.patients.RecordCount());
-        else if (!offer.withRegister)
-            return;
     }
     if (offer.withRegister)
         offer.registerPatient = GetPatientAttributesFromServer(codeNumber);

@@ -268,7 +268,7 @@ void TAttrib_Patient::ReadCodeNumber()
         data_.sex = found.Sex;
     if (found.BirthDate.IsEmpty() || found.BirthDate == data_.birthDate)
         return;
-    if (data_.birthDate.IsEmpty()
+    if (!GetPatientID() || data_.birthDate.IsEmpty()
         || MessageDlgHelp(tr("Registred birth date is different from code number. Shall birthdate change?"), mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes) {
         data_.birthDate = found.BirthDate;
         edtBirthDate->SetDate(found.BirthDate);
@@ -402,7 +402,7 @@ void TAttrib_Patient::TakePatientData(const PatientAttributes::TXMLPatient &pati
         const Busy busy(this);
         Show();
         if (QString number; text("CodeNumber", number), !number.isNull()) {
-            edtCodeNumber->setText(number);
+            edtCodeNumber->setText(number == noCodeNumber ? QString() : number);
             NumberTyped();
         }
     }

@@ -42,7 +42,6 @@ public:
         setCursor(Qt::OpenHandCursor);
         setMinimumSize(clip + QSize(80, 40));
     }
-    std::function<void(int by)> zoom;
 
     void SetPicture(const QImage &picture)              // its centre stays where it is
     {
@@ -52,6 +51,11 @@ public:
     void Centre()
     {
         centre_ = {};
+        update();
+    }
+    void Move(QPoint by)
+    {
+        centre_ += by;
         update();
     }
     QImage Clipped() const
@@ -77,27 +81,9 @@ protected:
     }
     void mousePressEvent(QMouseEvent *event) override { from_ = event->pos(); }
     void mouseMoveEvent(QMouseEvent *event) override { Move(event->pos() - std::exchange(from_, event->pos())); }
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        constexpr int step = 2;
-        switch (event->key()) {
-        case Qt::Key_Left: return Move({-step, 0});
-        case Qt::Key_Right: return Move({step, 0});
-        case Qt::Key_Up: return Move({0, -step});
-        case Qt::Key_Down: return Move({0, step});
-        case Qt::Key_Plus: return zoom(step);
-        case Qt::Key_Minus: return zoom(-step);
-        default: QWidget::keyPressEvent(event);
-        }
-    }
 
 private:
     QPoint Place(const QRect &room) const { return room.center() + centre_ - picture_.rect().center(); }
-    void Move(QPoint by)
-    {
-        centre_ += by;
-        update();
-    }
     const QSize clip_;
     QImage picture_;
     QPoint centre_, from_;                              // of the picture, from that of the frame
@@ -131,7 +117,7 @@ TFramePatPictureEdit::TFramePatPictureEdit(QSize clip)
         lblZoom->setText(QString("%1%").arg(percent));
         Render();
     });
-    canvas_->zoom = [this](int by) { sldZoom->setValue(sldZoom->value() + by); };
+    setFocusProxy(canvas_);
     setLayout(column(line(tr("Zoom:"), sldZoom, lblZoom), row(line(tr("Gamma:"), seGamma), line(tr("Saturation:"), seSaturation), btnRotate), canvas_, lblSize));
     layout()->setContentsMargins(0, 0, 0, 0);
 }
@@ -156,6 +142,21 @@ void TFramePatPictureEdit::LoadImage(const QImage &picture)
 QImage TFramePatPictureEdit::GetClippedBitmap() const
 {
     return canvas_->Clipped();
+}
+
+bool TFramePatPictureEdit::HandleKey(int key)
+{
+    constexpr int step = 2;
+    switch (key) {
+    case Qt::Key_Left: canvas_->Move({-step, 0}); break;
+    case Qt::Key_Right: canvas_->Move({step, 0}); break;
+    case Qt::Key_Up: canvas_->Move({0, -step}); break;
+    case Qt::Key_Down: canvas_->Move({0, step}); break;
+    case Qt::Key_Plus: sldZoom->setValue(sldZoom->value() + step); break;
+    case Qt::Key_Minus: sldZoom->setValue(sldZoom->value() - step); break;
+    default: return false;
+    }
+    return true;
 }
 
 void TFramePatPictureEdit::Turn(int quarters)
@@ -191,6 +192,9 @@ TAttrib_Picture::TAttrib_Picture(QWidget *parent)
     sides->addWidget(editor_, 1);
     setLayout(areas(page(group(tr("Picture"), row(btnAcquire, btnDelete), sides))));
     editor_->hide();
+    for (QWidget *const part : findChildren<QWidget *>())
+        if (part->window() == window())                 // a menu keeps its arrows
+            part->installEventFilter(this);
     auto *const sources = new QMenu(btnAcquire);
     btnAcquire->setMenu(sources);
     on(sources->addAction(tr("Load from file")), &QAction::triggered, this, &TAttrib_Picture::LoadFromFile);
@@ -203,6 +207,12 @@ TAttrib_Picture::TAttrib_Picture(QWidget *parent)
         editor_->hide();
         UpdateButtons();
     });
+}
+
+bool TAttrib_Picture::eventFilter(QObject *object, QEvent *event)
+{
+    return (event->type() == QEvent::KeyPress && editor_->isVisible() && editor_->HandleKey(static_cast<QKeyEvent *>(event)->key()))
+        || TZVEditPropertyFrame::eventFilter(object, event);
 }
 
 void TAttrib_Picture::Load()
@@ -269,7 +279,7 @@ void TAttrib_Picture::EditPicture(const QImage &picture)
     editor_->LoadImage(picture);
     editor_->show();
     UpdateButtons();
-    editor_->findChild<QSlider *>()->setFocus();
+    editor_->setFocus();
 }
 
 void TAttrib_Picture::Apply()

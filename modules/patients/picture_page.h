@@ -12,6 +12,7 @@ public:
 
     void LoadImage(const QImage &picture);              // no larger than a photo needs
     QImage GetClippedBitmap() const;
+    bool HandleKey(int key);                            // the arrows move the picture, plus and minus zoom
 
 private:
     void Render();
@@ -34,6 +35,7 @@ public:
 protected:
     void Load() override;
     void Store() override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     void FillSources();                                 // of the menu: a file, and every scanner

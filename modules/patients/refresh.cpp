@@ -3,6 +3,7 @@
 #include "controls/layout.h"
 #include "controls/paint.h"
 #include "core/base/dates.h"
+#include "core/session/colours.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/personal_page.h"
 
@@ -196,6 +197,13 @@ void TRefreshUserData::ShowRow(Row &row)
     row.line->GetCell(3)->SetText(Shown(row.kind, row.offered));
     row.line->SetCanCheck(!row.isUnknown);
     row.line->SetChecked(row.Differs());
+    // What will change stored data stands out from what comes with a new relative.
+    const TZVTreeListRow *const heading = row.line->GetParent();
+    const auto relative = std::ranges::find(matches_, heading, &Match::heading);
+    const bool isStored = relative == matches_.end() ? row.element != "Name" && row.element != "NameMark" && row.kind != Comment
+                                                     : TextOf((*relative)->stored, "InternalRelativeID").toInt() > 0;
+    for (const int column : {0, 2, 3})
+        row.line->GetCell(column)->GetFont().color = row.Differs() && isStored ? FrameData()->Colors().Div().GetHighLightTextColor() : QColor();
 }
 
 void TRefreshUserData::AddPatientRows()

@@ -33,7 +33,7 @@ CaseBookID CaseBookIDFromName(const QString &name)
 // A parameter list as outside programs write it: "a=1:b=2". What a value brings along does not divide it.
 QString ParamTextOfField(const QString &field)
 {
-    return ReplaceGuarded(QString(field).replace('=', '|'), EncodeCommandText);
+    return ReplaceGuarded(QString(field).replace('=', '|').replace('#', GuardValue("#")), EncodeCommandText);
 }
 
 using Answer = std::optional<QString>;          // none: the command is invalid
@@ -246,6 +246,14 @@ bool ExternalCommand::Run(const QString &block)
         const Answer step = fields.size() == keyword.fields ? keyword.parse(fields, party_) : Answer();
         if (!step)
             break;
+        if (keyword.parse == ParseJournal || keyword.parse == ParseTryJournal) {
+            // All steps of a command run in one casebook: what was meant for a second patient would open at the first.
+            const QString casebook = step->section('#', 0, 0);
+            if (casebook == casebook_)
+                return true;
+            if (!std::exchange(casebook_, casebook).isEmpty())
+                break;
+        }
         Add(*step);
         return isValid_ = true;
     }

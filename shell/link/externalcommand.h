@@ -20,6 +20,6 @@ private:
 
     const TZVParty *const party_;
     const bool busy_;
-    QString text_;
+    QString text_, casebook_;
     bool isValid_ = false, silent_ = false;
 };

@@ -23,8 +23,9 @@ QString TZVXMLParty::GetXML() const
     state.SetDOCVER("1.04");
     const auto head = state.HEAD();
     head.SetZRKSTATUS(Status);
-    head.MESSAGE().SetDATE(DateToDisplayString(false, Now()));
-    head.MESSAGE().SetTIME(QLocale().toString(Now().ToQTime(), RegionalFormats().longTime));
+    const DateTime now = Now();         // once, or at midnight date and time would be a day apart
+    head.MESSAGE().SetDATE(DateToDisplayString(false, now));
+    head.MESSAGE().SetTIME(QLocale().toString(now.ToQTime(), RegionalFormats().longTime));
     head.SOFTWARE().SetVERSION(GetExeFileVersion());
     head.SOFTWARE().SetNAME("ZRKClient");
     head.SOFTWARE().SetEXENAME(QCoreApplication::applicationFilePath());

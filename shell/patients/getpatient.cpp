@@ -47,6 +47,7 @@ bool TGetPatientInterfaceImplementor::Execute()
     const CaseBookID standard = UseDefaultCaseBook ? TUserModFramesetSettings::GetDefaultCaseBookID(session.settings.get(), session.unitID) : CaseBookID(-1);
     if (!IsChoice(start_.caseBookID))
         start_.caseBookID = IsChoice(standard) ? standard : CaseBookID(0);
+    start_.previewShortCut = PreviewShortCut;
     TfrmSelectPatient dialog(start_);
     if (dialog.ShowModal() != mrOk)
         return false;

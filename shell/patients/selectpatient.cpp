@@ -85,7 +85,7 @@ TfrmSelectPatient::TfrmSelectPatient(const PatientSelection &start)
         ChooseStartPage();
     UpdateButtons();
     if (!PositionRestored())
-        resize(start_.findPatient ? QSize(550, start_.selectCaseBook ? 528 : 464) : QSize(270, 228));
+        resize(start_.findPatient ? QSize(620, start_.selectCaseBook ? 660 : 600) : QSize(270, 228));
     // A search can end the dialog, so it has to be there.
     if (PageControl->count() && (!start_.searchText.isEmpty() || start_.patientData))
         QMetaObject::invokeMethod(this, [this] { guarded(this, [this] { StartSearch(); }); }, Qt::QueuedConnection);
@@ -154,8 +154,22 @@ void TfrmSelectPatient::PageChanged(TZVGetPatientFrame *page)
             cmbCaseBook->setCurrentIndex(index);
     }
     ChooseMacro();
-    if (page->IsConfirmed())
+    if (page->IsConfirmed() && !LeadToCaseBook())
         OKButton()->click();
+}
+
+bool TfrmSelectPatient::LeadToCaseBook()
+{
+    if (OKButton()->isEnabled() || !cmbCaseBook->isEnabled() || !cmbCaseBook->isVisible())
+        return false;
+    cmbCaseBook->setFocus();
+    return true;
+}
+
+void TfrmSelectPatient::keyPressEvent(QKeyEvent *event)
+{
+    if ((event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) || !LeadToCaseBook())
+        TZVStoredPosForm::keyPressEvent(event);
 }
 
 // Casebook and macro

@@ -29,6 +29,9 @@ public:
     int GetPatientStatus(PatientID id) const;
     QString GetPatientText(PatientID id) const;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     TZVGetPatientFrame *CurrentPage() const;
     void AddPages();
@@ -41,6 +44,7 @@ private:
     void ActivatePage();
     void PageChanged(TZVGetPatientFrame *page);
     void UpdateButtons();
+    bool LeadToCaseBook();                              // when that is all that is missing
     bool Accept();
 
     const PatientSelection start_;

@@ -51,7 +51,7 @@ void MainCommands::ExecuteCommandText(const QString &text)
 {
     if (!main_.GetMyWorkContainer())
         return;                         // nobody is logged in
-    if (running_ || !main_.actions->IsUIEnabled()) {
+    if (MustWait()) {
         waiting_ << text;
         return;
     }
@@ -64,12 +64,26 @@ void MainCommands::ExecuteCommandText(const QString &text)
     main_.startList->GoOn();
 }
 
+bool MainCommands::MustWait() const
+{
+    return running_ || !main_.actions->IsUIEnabled() || main_.containers->IsCloseRequested();
+}
+
+// At once where that is possible: the next command of an outside program means the casebook that is in front afterwards.
+void MainCommands::CloseCasebook()
+{
+    if (!main_.containers->CanCloseNow())
+        return main_.containers->RequestClose();
+    AbortMacro();
+    main_.containers->CloseActiveCasebook();
+}
+
 void MainCommands::RunWaiting()
 {
-    if (waiting_.isEmpty() || running_ || !main_.actions->IsUIEnabled())
+    if (waiting_.isEmpty() || MustWait())
         return;
     QMetaObject::invokeMethod(this, [this] {
-        if (!waiting_.isEmpty() && !running_ && main_.actions->IsUIEnabled())
+        if (!waiting_.isEmpty() && !MustWait())
             guarded(this, [this] { ExecuteCommandText(waiting_.takeFirst()); });
     }, Qt::QueuedConnection);
 }
@@ -77,7 +91,7 @@ void MainCommands::RunWaiting()
 void MainCommands::Run(const QString &text)
 {
     if (text == "[CLOSE_JOURNAL]")
-        return main_.containers->RequestClose();
+        return CloseCasebook();
     TZVMacroCommand command(text);
     QStringList steps = command.GetModuleText().split('#');
     steps = steps.mid(0, steps.indexOf(QString()));         // an empty step ends the text

@@ -27,6 +27,8 @@ protected:
 
 private:
     void ShowPatientInformation(PatientID patient);
+    bool MustWait() const;
+    void CloseCasebook();
     void Run(const QString &text);
     void RunWaiting();
 

@@ -1,4 +1,5 @@
 #include "shell/window/containers.h"
+#include "controls/popup.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "framework/customsettings.h"
@@ -106,6 +107,8 @@ void MainContainers::ActivateContainer(int index)
 {
     if (!GetContainer(index))
         return;
+    if (index != active_)
+        CloseDropDowns();
     StillPicture still(main_.form.pnlWorksp);
     TZVFramesetContainer *const container = containers_[index];
     const bool switching = index != active_;
@@ -139,6 +142,18 @@ void MainContainers::ActivateContainer(int index)
     main_.settings->RefreshActionState(first);
     for (QWidget *const label : {main_.form.lblContainerName, main_.form.lblContainerText})
         label->setCursor(index > 0 ? Qt::PointingHandCursor : Qt::ArrowCursor);
+}
+
+// What is chosen in them is meant for the patient for whom they were opened. An outside program can show another one meanwhile.
+void MainContainers::CloseDropDowns()
+{
+    QList<QPointer<TZVfrmPopUp>> open;
+    for (QWidget *const window : QApplication::topLevelWidgets())
+        if (window->isVisible())
+            open << qobject_cast<TZVfrmPopUp *>(window);
+    for (const QPointer<TZVfrmPopUp> &dropDown : open)
+        if (dropDown)
+            dropDown->ClosePopUp();
 }
 
 void MainContainers::FocusActiveContainer()
@@ -197,6 +212,7 @@ bool MainContainers::CloseContainer(int index)
 
 void MainContainers::RemoveContainer(int index)
 {
+    CloseDropDowns();
     const std::unique_ptr<TZVFramesetContainer> container(containers_[index]);
     main_.messages->NotifyParty(container->GetParty(), index == 0 ? IntegrationLink::siClose : IntegrationLink::siIdle, IntegrationLink::siClose);
     PostAsShell(amCaseBookClosed, container->GetParty(), container->GetParty()->GetCaseBookID().value);
@@ -223,19 +239,29 @@ void MainContainers::Terminate()
         delete containers_.takeLast();
 }
 
+bool MainContainers::CanCloseNow() const
+{
+    return !QApplication::activeModalWidget() && !QApplication::activePopupWidget() && main_.actions->IsUIEnabled();
+}
+
 // The handler that asks may belong to a frame of this very casebook, and so may a dialog that is open.
 void MainContainers::RequestClose()
 {
-    if (TZVFramesetContainer *const container = GetActiveContainer())
-        container->AbortMacro();
+    const QPointer<TZVFramesetContainer> meant = GetActiveContainer();
+    if (meant)
+        meant->AbortMacro();
     if (std::exchange(closeRequested_, true))
         return;
     auto *const idle = new QTimer(this);
-    on(idle, &QTimer::timeout, this, [this, idle] {
-        if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || !main_.actions->IsUIEnabled())
+    on(idle, &QTimer::timeout, this, [=, this] {
+        if (!CanCloseNow())
             return idle->start(50);
         idle->deleteLater();
-        CloseActiveCasebook();
+        const UIDisabled disabled(*main_.actions);      // at its end the commands that have waited go on
+        closeRequested_ = false;
+        const int index = int(containers_.indexOf(meant));
+        if (index == active_ || (index > 0 && SwitchToContainer(index)))
+            CloseActiveCasebook();
     });
     idle->setSingleShot(true);
     idle->start(0);
@@ -243,7 +269,6 @@ void MainContainers::RequestClose()
 
 void MainContainers::CloseActiveCasebook()
 {
-    closeRequested_ = false;
     const UIDisabled disabled(*main_.actions);
     const TZVFramesetContainer *const active = GetActiveContainer();
     if (!active || casebook_ < 1 || active_ < 1)

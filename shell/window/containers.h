@@ -32,7 +32,9 @@ public:
     bool CloseContainer(int index);                             // the answer is false when a module or the user refuses
     void RemoveContainer(int index);                            // asks nobody
     bool CloseAllContainers();
-    void RequestClose();                                        // of the shown casebook, as soon as nothing else is going on
+    void RequestClose();                                        // of the casebook that is shown now, as soon as nothing else is going on
+    bool IsCloseRequested() const { return closeRequested_; }
+    bool CanCloseNow() const;
     void CloseActiveCasebook();
     void Terminate();                                           // all of them, and asks nobody
 
@@ -46,6 +48,7 @@ private:
     bool CanCloseContainerAt(int index);
     void OnContainerNotify(NotifyKind kind, TZVFrame *frame);
     void ShowPatientCount();
+    static void CloseDropDowns();
 
     TfrmMain &main_;
     QList<TZVFramesetContainer *> containers_;

@@ -153,9 +153,9 @@ void MainMessages::Reconnect()
 int MainMessages::GetBusyState() const
 {
     const TZVFramesetContainer *const active = main_.GetActiveContainer();
-    if (!active || QApplication::activeModalWidget())
-        return 2;
-    return active->GetMacroSteps().isEmpty() && !main_.commands->IsBusy() ? 0 : 6;
+    if (active && !active->GetMacroSteps().isEmpty())
+        return 6;
+    return !active || QApplication::activeModalWidget() ? 2 : main_.commands->IsBusy() ? 6 : 0;
 }
 
 int MainMessages::HandleExternalCommand(const QString &text)
@@ -205,7 +205,7 @@ bool MainMessages::ExecuteAction(const QString &name)
     const auto actions = main_.toolBars->GetModuleActions();
     const auto module = std::ranges::find(actions, name, &QObject::objectName);
     QAction *const found = module == actions.end() ? main_.actions->Get(qPrintable(name)) : *module;
-    if (!found || !found->isEnabled())
+    if (!found || !found->isEnabled() || main_.actions->debug->actions().contains(found))
         return false;
     found->trigger();
     return true;

@@ -265,7 +265,7 @@ void MainSession::ChangeUser()
     if (!main_.containers->CloseAllContainers())
         return;
     main_.hide();
-    main_.messages->NotifyParty(nullptr, IntegrationLink::siIdle, IntegrationLink::siIdle);
+    main_.messages->NotifyParty(nullptr, IntegrationLink::siClose, IntegrationLink::siClose);
     Logout();
     main_.frameData.reset();
     if (!Login({}, false, true))

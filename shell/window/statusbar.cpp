@@ -155,6 +155,10 @@ void TZVStatusBarPlugin::ShowMenu(Panel panel, QMenu *menu)
 {
     menu->setAttribute(Qt::WA_DeleteOnClose);
     panels_[panel]->setDown(false);                     // the menu takes the release of the mouse
+    on(menu, &QMenu::aboutToHide, panels_[panel], [button = panels_[panel]] {      // and that it has left
+        button->setAttribute(Qt::WA_UnderMouse, false);
+        button->update();
+    });
     menu->popup(panels_[panel]->mapToGlobal(QPoint(0, -menu->sizeHint().height())));
 }
 

@@ -91,8 +91,6 @@ bool WorkForChoice::ChooseForNew(TZVParty &party, const TZVMacroCommand &command
 bool WorkForChoice::Choose(TZVParty &party, const TZVMacroCommand *command, bool isOpen, bool cancelAllowed, std::function<void(const TfrmGetDate_WokFor &)> take)
 {
     const TZVWorkForCommand *const workFor = command && command->journal.workFor.IsSet() ? &command->journal.workFor : nullptr;
-    if (workFor && IsSame(party, *workFor))
-        return true;
     TfrmFrameInterface dialog(&main_, "frmGetDate_WokFor", tr("Select date/care provider"));
     auto *const frame = new TfrmGetDate_WokFor;
     Fill(*frame, party, workFor);
@@ -201,6 +199,8 @@ bool WorkForChoice::ApplyWorkFor(int index, TZVMacroCommand &command)
     TZVParty &party = *main_.GetContainer(index)->GetParty();
     Complete(workFor, party);
     if (workFor.GetShow()) {
+        if (IsSame(party, workFor))
+            return true;
         const QScopedValueRollback asBefore(isDefault_);            // this dialog does not ask for it
         return Choose(party, &command, index == main_.GetActiveIndex(), true, [&](const TfrmGetDate_WokFor &frame) { TakeChoice(party, frame); });
     }

@@ -1,7 +1,10 @@
 #include "controls/layout.h"
 #include "controls/monthcalendar.h"
 #include "controls/timepicker.h"
+#include "controls/typedfield.h"
 #include "core/base/dates.h"
+#include "core/base/error.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
 class TestDateFields : public QObject {
@@ -34,8 +37,8 @@ private slots:
         QTest::newRow("six digits") << "240701" << true << "2024-07-01" << "2024-07-01";
         QTest::newRow("offset") << "+14" << true << "2024-06-24" << "2024-06-24";
         QTest::newRow("back") << "-10" << false << "2024-05-31" << "2024-05-31";
-        QTest::newRow("no such day") << "2024-02-30" << true << "" << "2024-06-10";
-        QTest::newRow("before the first day") << "1699-12-31" << true << "" << "2024-06-10";
+        QTest::newRow("no such day") << "2024-02-30" << true << "" << "2024-02-30";
+        QTest::newRow("before the first day") << "1699-12-31" << true << "" << "1699-12-31";
         QTest::newRow("empty") << " " << true << "" << "";
         QTest::newRow("must not be empty") << " " << false << "" << "2024-06-10";
     }
@@ -57,9 +60,12 @@ private slots:
         // Who saves without leaving the field gets what was typed.
         QCOMPARE(field.IsDateEmpty() ? QString() : DateToDisplayString(false, field.GetDate()), before);
         QCOMPARE(field.text(), typed);
+        Answers answers;
         QTest::keyClick(&field, Qt::Key_Return);
         QCOMPARE(field.text(), after);
-        QCOMPARE(field.IsDateEmpty(), after.isEmpty());
+        const bool isRefused = before.isEmpty() && after == typed;
+        QCOMPARE(field.IsDateEmpty(), after.isEmpty() || isRefused);
+        QCOMPARE(answers.texts, isRefused ? QStringList("'" + typed + "' is not a valid date") : QStringList());
     }
 
     void dateFieldKeepsItsLimitsAndAsksItsForm()
@@ -78,7 +84,7 @@ private slots:
         QCOMPARE(field.text(), "2024-12-24");
         QCOMPARE(changes.size(), 1);
 
-        // With no date to go back to, what was typed stays and is marked.
+        Answers answers;
         TZVDropDownMonthCalendar empty;
         empty.SetAllowEmpty(true);
         empty.show();
@@ -89,58 +95,37 @@ private slots:
         QVERIFY(empty.text().isEmpty() && !empty.property("fault").toBool());
     }
 
-    // The date from before is shown before a dialog takes it in place of the one that was typed.
-    void enterInADialogTakesOnlyADateThatWasSeen()
+    void nothingGoesOnWithTheDateFromBefore()
     {
         QDialog dialog;
-        auto *box = new QVBoxLayout(&dialog);
         auto *field = new TZVDropDownMonthCalendar;
-        auto *ok = new QPushButton("OK");
-        box->addWidget(field);
-        box->addWidget(ok);
+        auto *other = new QLineEdit;
+        QPushButton *ok = ui::button("btnOK", "&OK"), *cancel = ui::button("btnCancel", "Cancel");
+        dialog.setLayout(ui::column(field, other, ui::buttons(ok, cancel)));
         ok->setDefault(true);
-        QSignalSpy taken(ok, &QPushButton::clicked);
+        QSignalSpy taken(ok, &QPushButton::clicked), cancelled(cancel, &QPushButton::clicked);
         dialog.show();
-        Enter(*field, "2024-02-30");
-        QCOMPARE(field->text(), "2024-06-15");
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        const auto click = [&](QWidget *button) { QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, button->mapTo(&dialog, button->rect().center())); };
+        Answers answers;
+        Enter(*field, "2024-11-31");
+        const std::function<void()> roads[] = {[&] { QTest::keyClick(field, Qt::Key_Return); }, [&] { QTest::keyClick(other, Qt::Key_Return); },
+                                               [&] { click(ok); }, [&] { QTest::keyClick(other, Qt::Key_O, Qt::AltModifier); }};
+        for (const auto &press : roads) {
+            other->setFocus();
+            press();
+            QVERIFY(field->hasFocus() && field->property("fault").toBool());
+        }
+        QCOMPARE(answers.texts, QStringList(5, "'2024-11-31' is not a valid date"));
+        QCOMPARE(field->text(), "2024-11-31");
         QCOMPARE(taken.size(), 0);
-        QTest::keyClick(field, Qt::Key_Return);
-        QCOMPARE(taken.size(), 1);
-    }
-
-    // The same with the mouse, also on a button that leaves the focus in the field, as those of tool bars do.
-    void clickTakesOnlyADateThatWasSeen_data()
-    {
-        QTest::addColumn<bool>("takesFocus");
-        QTest::newRow("dialog") << true;
-        QTest::newRow("tool bar") << false;
-    }
-    void clickTakesOnlyADateThatWasSeen()
-    {
-        QFETCH(bool, takesFocus);
-        QWidget window;
-        auto *box = new QVBoxLayout(&window);
-        auto *field = new TZVDropDownMonthCalendar;
-        auto *save = new QPushButton("Save");
-        save->setFocusPolicy(takesFocus ? Qt::StrongFocus : Qt::NoFocus);
-        box->addWidget(field);
-        box->addWidget(save);
-        QSignalSpy taken(save, &QPushButton::clicked);
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVERIFY_THROWS_EXCEPTION(Error, TypedField::Require(&dialog));
+        click(cancel);
+        QCOMPARE(cancelled.size(), 1);
         field->setFocus();
-        const auto click = [&] {
-            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, save->mapTo(&window, save->rect().center()));
-            QCoreApplication::processEvents();
-        };
-        field->selectAll();
-        QTest::keyClicks(field, "2024-02-30");
-        click();
-        QCOMPARE(field->text(), "2024-06-15");
-        QCOMPARE(taken.size(), 0);
-        QVERIFY(field->hasFocus());
-        click();
+        Enter(*field, "2024-11-30");
         QCOMPARE(taken.size(), 1);
+        QVERIFY(!field->property("fault").toBool());
     }
 
     void aDayIsChosenByKeyboard()
@@ -186,7 +171,7 @@ private slots:
         QTest::addColumn<QString>("after");
         QTest::newRow("digits") << "830" << "08:30";
         QTest::newRow("hour") << "1" << "01:00";
-        QTest::newRow("no time") << "25:00" << "07:10";
+        QTest::newRow("no time") << "25:00" << "25:00";
         QTest::newRow("blank") << " " << "";
     }
     void times()
@@ -198,9 +183,11 @@ private slots:
         field.SetAllowBlank(true);
         field.SetTime(QTime(7, 10));
         field.show();
+        Answers answers;
         Enter(*field.lineEdit(), typed);
         QCOMPARE(field.currentText(), after);
-        QCOMPARE(field.GetIsEmpty(), after.isEmpty());
+        QCOMPARE(field.GetIsEmpty(), after.isEmpty() || after == "25:00");
+        QCOMPARE(answers.texts.join(""), after == "25:00" ? "'25:00' is not a valid time" : "");
         field.SetTime(QTime(7, 10));
         QTest::keyClick(&field, Qt::Key_Down);      // the list goes on from the time that stands there
         QCOMPARE(field.currentText(), "07:30");

@@ -94,7 +94,14 @@ private slots:
         QTest::addColumn<QByteArray>("rtf");
         QTest::addColumn<QString>("items");
         QTest::newRow("styles") << QByteArray("{\\rtf1\\ansi{\\fonttbl{\\f0\\fswiss Arial;}}{\\colortbl;\\red255\\green0\\blue0;}\\pard a{\\b b}\\par c}") << "a|b bold|\nc";
-        QTest::newRow("bytes") << QByteArray("{\\rtf1\\ansi\\ansicpg1252 \\'e5\\u228?\\u-3913?x}") << QString::fromUtf16(u"åä\xF0B7x");
+        QTest::newRow("bytes") << QByteArray("{\\rtf1\\ansi\\ansicpg1252 \\'e5\\u228?\\u-3913?x}") << "åä•x";
+        QTest::newRow("Symbol font") << QByteArray("{\\rtf1{\\fonttbl{\\f2\\fcharset2 Symbol;}}50 {\\f2 m}g {\\f2\\'b3\\u-3987\\'6d}m}") << "50 μg ≥μm";
+        QTest::newRow("a character set for each font")
+            << QByteArray("{\\rtf1\\deff1{\\fonttbl{\\f1\\fcharset186 A;}{\\f2\\fcharset161 A;}{\\f3\\fcharset0 A;}}J\\'e2nis \\'cd\\'e7ni\\'f2\\'f0\\f2 \\'ecg\\f3\\'e2}")
+            << "Jānis Ķēniņš|μgâ";
+        QTest::newRow("raised and lowered") << QByteArray("{\\rtf1 10{{\\*\\updnprop5801}\\up8 9}/L O\\dn6 2\\dn0 .}") << "10|9 raised|/L O|2 lowered|.";
+        QTest::newRow("hidden and struck") << QByteArray("{\\rtf1{\\v secret}{\\deleted 5}{\\revised 10} mg\\v a\\v0 .}") << "10 mg.";
+        QTest::newRow("head of the first page") << QByteArray("{\\rtf1{\\headerf Head\\par}{\\footerf Foot\\par}x}") << "x";
         QTest::newRow("hidden destinations") << QByteArray("{\\rtf1{\\*\\generator W;}{\\info{\\title T}}{\\stylesheet{\\s0 Normal;}}x}") << "x";
         QTest::newRow("groups left open") << QByteArray("{\\rtf1{\\b x") << "x bold";
         QTest::newRow("table") << QByteArray("{\\rtf1\\trowd\\cellx100\\cellx200\\pard\\intbl a\\cell b\\cell\\row\\pard z}") << "[a,b]|\nz";
@@ -109,13 +116,24 @@ private slots:
         for (const RichTable &table : document.Tables())
             out << "[" + table.Table()->cellAt(0, 0).firstCursorPosition().block().text() + "," + table.Table()->cellAt(0, 1).firstCursorPosition().block().text() + "]";
         for (const RichItem &item : document.Items())
-            if (!item.text.isEmpty())
-                out << (out.isEmpty() || !item.paraStart ? "" : "\n") + item.text + (document.Sheet().text[item.style].bold ? " bold" : "");
+            if (const RichTextStyle &style = document.Sheet().text[item.style]; !item.text.isEmpty())
+                out << (out.isEmpty() || !item.paraStart ? "" : "\n") + item.text + (style.bold ? " bold" : "")
+                           + (style.shift > 0 ? " raised" : style.shift < 0 ? " lowered" : "");
         QCOMPARE(out.join("|"), items);
         // What we write, we read.
         RichDocument again;
         again.LoadRTF(document.SaveRTF());
         QCOMPARE(again.toPlainText().trimmed(), document.toPlainText().trimmed());
+    }
+
+    void theParagraphBeforeATableIsEnded()
+    {
+        RichDocument document;
+        document.Writer().AddText("before");
+        document.Writer().AddTable(1, 1).Cell(0, 0).AddText("cell");
+        document.Writer().AddText("after");
+        const QByteArray rtf = document.SaveRTF();
+        QVERIFY2(rtf.contains("before}\\par\n\\trowd") && rtf.count("\\par\n") == 1, rtf);
     }
 
     void linksAndControls()

@@ -94,6 +94,8 @@ private slots:
         QTest::newRow("a gap between") << "Anamnes\ta\n\nfritt" << true << QStringList{"0< 1101 Anamnes: ; a", "2<  : ; fritt"};
         QTest::newRow("empty keyword of a draft") << "\nAnamnes\t\nStatus\tb" << true << QStringList{"1< 1101 Anamnes: ; ", "2< 1102 Status: ; b"};
         QTest::newRow("empty keyword") << "Anamnes\t\nStatus\tb" << false << QStringList{"0< 1102 Status: ; b"};
+        QTest::newRow("line that ends in a Tab") << "Inga kända allergier.\t\nStatus\tb" << false
+                                                 << QStringList{"0<  Inga kända allergier.: ; ", "1< 1102 Status: ; b"};
     }
     void whatIsWrittenIsStored()
     {
@@ -121,6 +123,30 @@ private slots:
         QVERIFY(again->Save());
         const auto texts = [](QStringList rows) { return rows.replaceInStrings(QRegularExpression("^\\d+<\\d*"), {}).join('|'); };
         QCOMPARE(texts(Stored(desk, id)), texts(stored.replaceInStrings("Hosta,Feber,Hosta", "Hosta,Feber")));
+    }
+
+    void aSingleValueIsNeverSplit()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE Term SET TermName = 'Lätt, ibland svår' WHERE TermName = 'Svår'");
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*edit, "Smärta\tLätt, ibland svår");
+        QVERIFY(edit->Save());
+        QCOMPARE(Stored(desk, edit->dataRowID).last(), "0< 1103 Smärta: Lätt, ibland svår;  [Lätt, ibland svår]");
+    }
+
+    void aLongHeadingLeavesTheTextOnThePage()
+    {
+        CaseBooks desk;
+        CaseBookMemo note;
+        note.keywords = {{.key = 0, .termName = QString("En hel mening ").repeated(8), .text = "a"}, {.key = 1, .termName = "Status", .text = "b"}};
+        TRichView view;
+        WriteNote(view, note);
+        QCOMPARE(view.Document().SizeFor(600).width(), 600);
+        for (QTextBlock block = view.Document().begin(); block.isValid(); block = block.next())
+            QVERIFY2(block.blockFormat().leftMargin() < 350, qPrintable(block.text()));
+        QVERIFY(view.toPlainText().endsWith("mening \na\nStatus\tb"));
     }
 
     void whatMayNotBeSaved()
@@ -277,7 +303,7 @@ private slots:
         Write(*edit, "Anamnes\tHjärta ua och lungor ua\nStatus\tua");
         QCOMPARE(NoteOf(*edit).GetFreeText(0), "Hjärta utan anmärkning och lungor ua");
         QVERIFY(Trigger(*edit, "actTextReplace"));
-        auto *const dialog = edit->findChild<TextFindDialog *>();
+        const QPointer dialog = edit->findChild<TextFindDialog *>();
         QVERIFY(Type(*dialog, "edtFind", "ua") && Type(*dialog, "edtReplace", "u.a."));
         Answers answers;
         QVERIFY(Trigger(*dialog, "btnReplaceAll"));
@@ -285,8 +311,9 @@ private slots:
         QCOMPARE(NoteOf(*edit).GetFreeText(0) + '|' + NoteOf(*edit).GetFreeText(1), "Hjärta utan anmärkning och lungor u.a.|u.a.");
         QVERIFY(Trigger(*edit, "actUndo"));
         QCOMPARE(NoteOf(*edit).GetFreeText(0) + '|' + NoteOf(*edit).GetFreeText(1), "Hjärta utan anmärkning och lungor ua|ua");
+        QVERIFY(dialog->isVisible());
         desk.Show(516);
-        QVERIFY(!dialog->isVisible());
+        QVERIFY(!dialog || !dialog->isVisible());
     }
 
     void newNotesBeginWithATemplate()

@@ -117,6 +117,9 @@ private slots:
         add("same before begun", TermInput::SingleValue, "LÄTT", {enter}, {"Lätt"});
         add("begun", TermInput::SingleValue, "sv", {enter}, {"Svår"});
         add("next value", TermInput::SingleValue, "Lättare", {down, enter}, {"Lätt"});
+        add("text that is no value", TermInput::SingleValue, "molande värk", {enter}, {});
+        add("value in place of a text", TermInput::SingleValue, "molande värk", {down, enter}, {"Lättare"});
+        add("nothing ticked", TermInput::MultipleValues, "molande värk", {enter}, {});
         add("left", TermInput::SingleValue, "Lätt", {down, esc}, {});
         add("ticks", TermInput::MultipleValues, "svår,Lättare", {down, space, enter}, {"Lättare,Lätt,Svår"});
         add("tick taken away", TermInput::MultipleValues, "Lättare", {space, enter}, {""});

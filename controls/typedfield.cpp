@@ -1,0 +1,97 @@
+#include "controls/typedfield.h"
+#include "core/base/error.h"
+#include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+
+namespace {
+class ButtonGuard : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        QWidget *const form = FormThatGoesOn(object, event);
+        bool goesOn = true;
+        if (form)
+            guarded(form, [&] { goesOn = TypedField::Check(form); });
+        if (!goesOn)
+            event->accept();
+        return !goesOn;
+    }
+
+private:
+    static QWidget *FormThatGoesOn(QObject *object, const QEvent *event)
+    {
+        const QEvent::Type type = event->type();
+        if (type != QEvent::KeyPress && type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick && type != QEvent::Shortcut)
+            return nullptr;
+        const int key = type == QEvent::KeyPress ? static_cast<const QKeyEvent *>(event)->key() : 0;
+        const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+        if (isEnter && (qobject_cast<QDialog *>(object) || object->inherits("TZVfrmPopUp")))        // for its default button
+            return static_cast<QWidget *>(object);
+        static const QRegularExpression leaves("cancel|close|help", QRegularExpression::CaseInsensitiveOption);
+        QWidget *form = qobject_cast<QPushButton *>(object);
+        if (!form || !form->isEnabled() || (type == QEvent::KeyPress && !isEnter && key != Qt::Key_Space) || form->objectName().contains(leaves))
+            return nullptr;
+        while (!form->isWindow() && !form->inherits("TZVFrame"))
+            form = form->parentWidget();
+        return form;
+    }
+};
+
+void BringTabsToFront(QWidget *field, const QWidget *form)
+{
+    for (QWidget *above = field; above != form; above = above->parentWidget())
+        if (auto *const tabs = qobject_cast<QTabWidget *>(above))
+            for (int i = 0; i < tabs->count(); ++i)
+                if (tabs->widget(i)->isAncestorOf(field))
+                    tabs->setCurrentIndex(i);
+}
+}
+
+TypedField::TypedField(QWidget *field, std::function<QString()> take) : QObject(field), take_(std::move(take))
+{
+    static QPointer<ButtonGuard> guard;
+    if (!guard)
+        qApp->installEventFilter(guard = new ButtonGuard(qApp));
+}
+
+void TypedField::Mark(QWidget *field, bool isFaulty)
+{
+    if (field->property("fault").toBool() == isFaulty)
+        return;
+    field->setProperty("fault", isFaulty);
+    field->update();
+}
+
+QString TypedField::FindFault(QWidget *form)
+{
+    for (const TypedField *const typed : form->findChildren<TypedField *>()) {
+        auto *const field = static_cast<QWidget *>(typed->parent());
+        const QString why = field->isEnabled() && field->window() == form->window() ? typed->take_() : QString();
+        if (why.isEmpty())
+            continue;
+        BringTabsToFront(field, form);
+        if (field != form && !field->isVisibleTo(form))
+            continue;
+        field->setFocus();
+        return why;
+    }
+    return {};
+}
+
+bool TypedField::Check(QWidget *form)
+{
+    const QString why = FindFault(form);
+    if (!why.isEmpty())
+        MessageDlgDefault(why, mtError, mbOK);
+    return why.isEmpty();
+}
+
+void TypedField::Require(QWidget *form)
+{
+    if (const QString why = FindFault(form); !why.isEmpty())
+        throw Error(why);
+}
+
+#include "moc_typedfield.cpp"

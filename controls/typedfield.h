@@ -1,0 +1,19 @@
+#pragma once
+
+// A date or time that cannot be read stays in its field, and nothing goes on with the value from before: the buttons of its dialog or
+// frame, but for Cancel, Close and Help, lead back to it and say why.
+class TypedField : public QObject {
+    Q_OBJECT
+
+public:
+    // "take" makes what it can of the text and answers why it cannot be read, or nothing. The field owns this.
+    TypedField(QWidget *field, std::function<QString()> take);
+
+    static void Mark(QWidget *field, bool isFaulty);
+    static bool Check(QWidget *form);                   // all such fields in it; false: the user has been told
+    static void Require(QWidget *form);                 // the same for who saves: throws Error
+
+private:
+    static QString FindFault(QWidget *form);
+    const std::function<QString()> take_;
+};
