@@ -1,6 +1,7 @@
 #include "controls/secondclick.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
+#include "core/session/codepage.h"
 #include "core/session/colours.h"
 #include "frames/casebookexport.h"
 #include "framework/desktopsession.h"
@@ -98,6 +99,7 @@ int main(int argc, char **argv)
     SetLook(MakeScheme(csZRK, app.palette()));
     app.setWindowIcon(Icon("zrk"));
     app.setDesktopFileName("zrk");
+    ApplyCodePageSetting();
     RegisterModules();
     ConnectDialogs();
     const SingleInstance instance;

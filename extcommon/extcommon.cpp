@@ -59,15 +59,17 @@ TfrmExtCommon::TfrmExtCommon(bool staysOpen)
     if (!bus_.TakeName(service) && !staysOpen)
         throw BusError(tr("ZRK Ext Common is running already."));
     bus_.Listen(bus::hub, bus::events);
-    bus_.Ask(bus::hub, bus::event, "Connect", {}, this, [](const auto &) {});       // without a hub nothing is heard
+    const auto connect = [this] { bus_.Ask(bus::hub, bus::event, "Connect", {}, this, [](const auto &) {}); };      // without a hub nothing is heard
+    bus_.WhenStarted(bus::hub, connect);                // a new hub knows nothing of the listeners of the old one
+    connect();
     EndWhenIdle();
 }
 
 void TfrmExtCommon::Publish()
 {
     bus_.Publish(bus::extClient, {
-        {"Execute", "s", "", [this](const BusCall &call) { Execute(call.Text(0)); }},
-        {"GetMiniModuleString", "s", "s", [this](const BusCall &call) { call.Answer(Start(call.Text(0), true)->GetMiniModuleString()); }},
+        {"Execute", "s Template", "", [this](const BusCall &call) { Execute(call.Text(0)); }},
+        {"GetMiniModuleString", "s Template", "s", [this](const BusCall &call) { call.Answer(Start(call.Text(0), true)->GetMiniModuleString()); }},
         {"ExtVersion", "", "s", [](const BusCall &call) { call.Answer(GetExeFileVersion()); }},
     });
 }

@@ -14,6 +14,7 @@ bool TScriptCalback::IsConnected()
 
 QVariant TScriptCalback::Call(const QString &method, const QVariantList &arguments)
 {
+    const auto waiting = clock.Wait();
     const auto text = [&](int index) { return arguments.value(index).toString(); };
     switch (methods.indexOf(QRegularExpression(QRegularExpression::escape(method), QRegularExpression::CaseInsensitiveOption))) {
     case 0:
@@ -31,6 +32,6 @@ QVariant TScriptCalback::Call(const QString &method, const QVariantList &argumen
         hasReadValues = true;
         return IsConnected() ? QVariant::fromValue(hub_.ExecuteQuery(text(0), text(1), text(2))) : QVariant();
     default:
-        throw Error("SCCalback." + method);
+        throw ScriptError(ScriptError::Unknown, "SCCalback." + method);
     }
 }

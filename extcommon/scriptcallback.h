@@ -1,5 +1,6 @@
 #pragma once
 #include "extcommon/hubserver.h"
+#include "extcommon/scripterror.h"
 
 // What a script can ask for: the methods of the object "SCCalback". Scripts write the names in any case.
 class TScriptCalback {
@@ -13,6 +14,7 @@ public:
     QVariant Call(const QString &method, const QVariantList &arguments);
 
     bool succeeded = false, hasReadValues = false;
+    ScriptClock clock;
 
 private:
     bool IsConnected();

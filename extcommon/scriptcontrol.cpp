@@ -4,37 +4,57 @@
 #include "extcommon/vbscript.h"
 #include "framework/errors.h"
 #include <QtQml/QJSEngine>
+#include <thread>
 
 namespace {
-// Outside objects have their members in any case, and recordsets walk from row to row.
+// Outside objects have their members in any case and no others, and recordsets walk from row to row.
 constexpr char prelude[] = R"((function(zrk, names) {
-    function anyCase(members) {
-        return new Proxy(members, {get: function(target, name) {
-            for (var key in target)
-                if (key.toLowerCase() === String(name).toLowerCase())
-                    return target[key];
+    function same(one, other) { return one.toLowerCase() === other.toLowerCase(); }
+    function outside(members, call) {
+        return new Proxy(call || {}, {get: function(target, name) {
+            if (typeof name !== 'string')
+                return undefined;
+            for (var key in members)
+                if (same(key, name))
+                    return members[key];
+            throw new ReferenceError(name + ' is not defined');
         }});
     }
-    function rows(data) {
+    function text(value) { return value === undefined || value === null ? '' : String(value); }
+    function rows(fields, data) {
         var at = 0;
-        return anyCase({get EOF() { return at >= data.length; }, get RecordCount() { return data.length; },
-                        MoveFirst: function() { at = 0; }, MoveNext: function() { ++at; },
-                        Fields: function(name) { return anyCase({Value: anyCase(data[at])[name]}); }});
+        function row() {
+            if (at >= data.length)
+                throw new Error('No current row');
+            return data[at];
+        }
+        function field(key) {
+            var number = typeof key === 'number' ? key : fields.findIndex(function(name) { return same(name, String(key)); });
+            if (!(number in fields))
+                throw new Error('No such field');
+            function value() { return row()[number]; }
+            return outside({Name: fields[number], get Value() { return value(); }, valueOf: value, toString: function() { return text(value()); }});
+        }
+        return outside({get EOF() { return at >= data.length; }, get BOF() { return data.length === 0; }, get RecordCount() { return data.length; },
+                        MoveFirst: function() { at = 0; }, MoveNext: function() { row(); ++at; }, Close: function() { data = null; },
+                        Fields: outside({Count: fields.length, Item: field}, field)}, field);
     }
     var methods = {};
     names.forEach(function(name) {
         methods[name] = function() {
-            var answer = zrk.Call(name, Array.prototype.slice.call(arguments));
-            return Array.isArray(answer) ? rows(answer) : answer;
+            var answer = zrk.Call(name, Array.prototype.map.call(arguments, text));
+            return Array.isArray(answer) ? rows(answer[0], answer.slice(1)) : answer;
         };
         this[name] = methods[name];
     }, this);
-    this.SCCalback = anyCase(methods);
+    this.SCCalback = outside(methods);
     this.zrkRun = function(name, parameters) {
         try {
-            return [this[name].apply(this, parameters)];
+            if (typeof this[name] !== 'function')
+                throw new ReferenceError(name + ' is not defined');
+            return [].concat(this[name].apply(this, parameters)).map(text);
         } catch (error) {
-            return String(error);
+            return error instanceof Error ? error : new Error();
         }
     };
 }))";
@@ -51,15 +71,20 @@ public:
             const QVariant answer = callback_.Call(method, arguments);
             if (answer.metaType() != QMetaType::fromType<Recordset>())
                 return answer;
-            QVariantList rows;
             Recordset data = answer.value<Recordset>();
-            for (data.First(); data.IsOpen() && !data.Eof(); data.Next()) {
-                QVariantMap row;
-                for (const FieldDef &field : data.Fields()) {
-                    const QVariant value = data.Value(field.name);
-                    row[field.name] = IsDateTime(value) ? VarToText(value) : value;
+            if (!data.IsOpen())
+                return QVariantList{QVariant(QVariantList())};
+            QVariantList names, rows;                   // the names stand first
+            for (const FieldDef &field : data.Fields())
+                names << field.name;
+            rows << QVariant(names);
+            for (data.First(); !data.Eof(); data.Next()) {
+                QVariantList row;
+                for (int i = 0; i < names.size(); ++i) {
+                    const QVariant value = data.Value(i);
+                    row << (!value.isValid() ? QVariant::fromValue(nullptr) : IsDateTime(value) ? VarToText(value) : value);
                 }
-                rows << row;
+                rows << QVariant(row);
             }
             return rows;
         } catch (const std::exception &error) {
@@ -73,9 +98,17 @@ private:
     TScriptCalback &callback_;
 };
 
-QString TextOf(const QJSValue &value)
+// The line is the innermost one of the script itself, not one of the prelude.
+[[noreturn]] void Fail(const QJSValue &error)
 {
-    return value.isUndefined() || value.isNull() ? QString() : value.toString();
+    static const QRegularExpression place("script:(\\d+)"), name("^(\\w+) is not defined|^(?:Property|Cannot read property|Cannot call method) '(\\w+)'");
+    const auto at = place.match(error.property("stack").toString()), unknown = name.match(error.property("message").toString());
+    const int line = at.hasMatch() ? at.captured(1).toInt() : error.errorType() == QJSValue::SyntaxError ? error.property("lineNumber").toInt() : 0;
+    if (error.errorType() == QJSValue::SyntaxError || unknown.hasMatch())
+        throw ScriptError(unknown.hasMatch() ? ScriptError::Unknown : ScriptError::Unreadable, unknown.captured(1) + unknown.captured(2), line);
+    ScriptError failure(ScriptError::Failed);
+    failure.line = line;
+    throw failure;
 }
 
 QStringList RunJScript(const QString &code, const QString &procedure, const QStringList &parameters, TScriptCalback &callback)
@@ -84,18 +117,21 @@ QStringList RunJScript(const QString &code, const QString &procedure, const QStr
     ScriptObject object(engine, callback);
     QJSEngine::setObjectOwnership(&object, QJSEngine::CppOwnership);
     engine.evaluate(prelude).callWithInstance(engine.globalObject(), {engine.newQObject(&object), engine.toScriptValue(TScriptCalback::methods)});
-    if (const QJSValue error = engine.evaluate(code); error.isError())
-        throw Error(error.toString());
-    const QJSValue answer = engine.globalObject().property("zrkRun").callWithInstance(engine.globalObject(), {procedure, engine.toScriptValue(parameters)});
+    QSemaphore ended;
+    const std::jthread watch([&] {      // the engine gives nobody else a turn
+        while (!ended.tryAcquire(1, 50))
+            if (callback.clock.IsUp())
+                engine.setInterrupted(true);
+    });
+    const QSemaphoreReleaser end(ended);
+    QJSValue answer = engine.evaluate(code, "script");
+    if (!answer.isError())
+        answer = engine.globalObject().property("zrkRun").callWithInstance(engine.globalObject(), {procedure, engine.toScriptValue(parameters)});
+    if (engine.isInterrupted())
+        throw ScriptError(ScriptError::TimeIsUp);
     if (!answer.isArray())
-        throw Error(answer.toString());
-    const QJSValue value = answer.property(0);
-    if (!value.isArray())
-        return {TextOf(value)};
-    QStringList texts;
-    for (int i = 0; i < value.property("length").toInt(); ++i)
-        texts << TextOf(value.property(quint32(i)));
-    return texts;
+        Fail(answer);
+    return answer.toVariant().toStringList();
 }
 
 QStringList RunVB(const QString &code, const QString &procedure, const QStringList &parameters, TScriptCalback &callback)
@@ -103,7 +139,7 @@ QStringList RunVB(const QString &code, const QString &procedure, const QStringLi
     const QVariant answer = RunVBScript(code, procedure, parameters, callback);
     QStringList texts;
     for (const QVariant &value : VBIs<VBArray>(answer) ? answer.value<VBArray>().items : QVariantList{answer})
-        texts << (VBIsNull(value) ? QString() : VBText(value));
+        texts << VBCompute("&", value, {}).toString();
     return texts;
 }
 }
@@ -128,10 +164,12 @@ bool TZVScriptControl::Run(const QString &procedure, const QStringList &paramete
         else if (language == "jscript" || language == "javascript")
             results = RunJScript(code_, procedure, parameters, callback);
         else
-            throw Error("no such language");
-    } catch (const std::exception &) {
+            throw ScriptError(ScriptError::Unknown, language_);
+    } catch (const std::exception &error) {
         callback.succeeded = false;
-        TZVError::WriteLog("Error=a script of an external module failed\nLanguage=" + language_ + '\n');      // its message can hold values
+        const auto *const known = dynamic_cast<const ScriptError *>(&error);
+        TZVError::WriteLog("Error=a script of an external module failed\nLanguage=" + language_ + "\nProcedure=" + procedure + '\n'
+                           + (known ? known->ForLog() : QString()));
     }
     hasReadValues_ = callback.hasReadValues;
     return callback.succeeded;

@@ -1,11 +1,21 @@
 #include "extcommon/templaterun.h"
+#include "core/base/error.h"
 #include "core/base/tags.h"
 #include "core/base/text.h"
 #include "extcommon/texts.h"
 
+static QString PatientOf(IZRKServer &hub)
+{
+    try {
+        return hub.Parse("<#P_ID>");
+    } catch (const Error &) {
+        return {};                      // without a hub no value of a patient comes in
+    }
+}
+
 TemplateRun::TemplateRun(const QString &text, bool mini, std::unique_ptr<IZRKServer> hub, SharedRunData &shared)
     : hub_(std::move(hub)), shared_(shared), root_(GetZRKINSCOMDOCType(LoadXMLText(text))),
-      context_{root_.FUNCTIONS(), *hub_, mini, shared.variables, shared.debug}, iniFile_(shared.iniFile)
+      patient_(PatientOf(*hub_)), memory_(shared.byPatient.value(patient_)), context_{root_.FUNCTIONS(), *hub_, mini, memory_.variables, shared.debug}
 {
 }
 
@@ -17,7 +27,7 @@ QString TemplateRun::ProcessText(const QString &text)
     if (text.contains("<#INPUT.")) {
         tags.StartMark = "<#INPUT.";
         tags.OnTag = [this](const QString &place, const QString &, QString &value) {
-            value = ReadIniString(iniFile_, GetToken(place, 1, ';'), GetToken(place, 2, ';'), GetToken(place, 3, ';'));
+            value = ReadIniString(memory_.iniFile, GetToken(place, 1, ';'), GetToken(place, 2, ';'), GetToken(place, 3, ';'));
             return true;
         };
         tags.Parse(result);
@@ -34,6 +44,7 @@ QString TemplateRun::ProcessText(const QString &text)
         result = hub_->Parse(result);
     if (!RunPrograms(result, context_))
         stop_ = true;
+    shared_.byPatient[patient_].variables = memory_.variables;
     return result;
 }
 
@@ -48,8 +59,8 @@ void TemplateRun::ReadInput()
     RunSection("INITIALIZE");
     if (stop_)
         return;
-    iniFile_ = FileNameOf(ProcessText(root_.INPUT().FILENAME()));
-    shared_.iniFile = iniFile_;
+    memory_.iniFile = FileNameOf(ProcessText(root_.INPUT().FILENAME()));
+    shared_.byPatient[patient_].iniFile = memory_.iniFile;
 }
 
 QString TemplateRun::GetMiniModuleString()

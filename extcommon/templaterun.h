@@ -1,10 +1,15 @@
 #pragma once
 #include "extcommon/virtualfunction.h"
 
-// What all runs of this process have in common.
-struct SharedRunData {
+// What a run leaves to later ones for the same patient.
+struct RunMemory {
     QHash<QString, QString> variables;                  // of the command language
     QString iniFile;                                    // the last one that a template has named
+};
+
+// What all runs of this process have in common.
+struct SharedRunData {
+    QHash<QString, RunMemory> byPatient;
     std::function<void(const QStringList &calls)> debug;
 };
 
@@ -28,7 +33,8 @@ private:
     const std::unique_ptr<IZRKServer> hub_;
     SharedRunData &shared_;
     const ZRKInsCom::TXMLZRKINSCOMDOCType root_;
+    const QString patient_;
+    RunMemory memory_;
     const TemplateContext context_;
-    QString iniFile_;
     bool stop_ = false;                                 // the template has ended the run
 };

@@ -1,5 +1,6 @@
 #include "extcommon/vbreader.h"
 #include "core/base/dates.h"
+#include <span>
 
 namespace {
 struct Token {
@@ -9,24 +10,29 @@ struct Token {
     int line = 0;
 };
 
-[[noreturn]] void Fail(int line, const QString &text) { throw Error(QString("Line %1: %2").arg(line).arg(text)); }
+[[noreturn]] void Fail(int line, const QString &text) { throw ScriptError(ScriptError::Unreadable, text, line); }
 
 QVariant ReadDate(const QString &text, int line)
 {
     for (const char *const format : {"M/d/yyyy", "yyyy-MM-dd"})     // the first wherever the script runs
         if (const QDate date = QDate::fromString(text, format); date.isValid())
             return QVariant::fromValue(DateTime(date));
+    if (QTime time; text.contains(':') && TryParseTime(text, time))
+        return QVariant::fromValue(DateTime(time.msecsSinceStartOfDay() / 86400000.0));
+    if (QTime time; TryParseTime(text.section(' ', 1), time))
+        if (const QDate day = QDate::fromString(text.section(' ', 0, 0), "M/d/yyyy"); day.isValid())
+            return QVariant::fromValue(DateTime(day, time));
     DateTime date;
     if (!TryParseDateTime(text, date))
-        Fail(line, "no date");
+        Fail(line, '#' + text + '#');
     return QVariant::fromValue(date);
 }
 
 std::vector<Token> Split(const QString &code)
 {
     static const QRegularExpression parts(
-        R"((?<skip>[ \t\r]+|_[ \t]*\r?\n|'[^\n]*|\bRem\b[^\n]*)|(?<line>\n)|(?<colon>:)|(?<text>"(?:[^"\n]|"")*")|(?<date>#[^#\n]+#)|(?<hex>&H[0-9A-F]+&?))"
-        R"(|(?<number>(?:\d+\.?\d*|\.\d+)(?:E[+-]?\d+)?)|(?<name>[\p{L}_][\p{L}\p{N}_]*)|(?<sign><>|<=|>=|[-+*/\\^&=<>().,]))",
+        R"((?<skip>[ \t\r]+|_[ \t]*\r?\n|'[^\n]*|\bRem\b[^\n]*|<!--[^\n]*|-->)|(?<line>\n)|(?<colon>:)|(?<text>"(?:[^"\n]|"")*")|(?<date>#[^#\n]+#)|(?<hex>&H[0-9A-F]+&?))"
+        R"(|(?<number>(?:\d+\.?\d*|\.\d+)(?:E[+-]?\d+)?)|(?<name>[\p{L}_][\p{L}\p{N}_]*)|(?<sign><>|><|<=|=<|>=|=>|[-+*/\\^&=<>().,]))",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     std::vector<Token> tokens;
     int line = 1;
@@ -36,7 +42,7 @@ std::vector<Token> Split(const QString &code)
         const auto match = parts.match(code, at, QRegularExpression::NormalMatch,
                                        QRegularExpression::AnchorAtOffsetMatchOption | QRegularExpression::DontCheckSubjectStringMatchOption);
         if (!match.hasMatch())
-            Fail(line, "unknown sign " + code.mid(at, 1));
+            Fail(line, code.mid(at, 1));
         const QString text = match.captured();
         const auto is = [&](const char *name) { return match.capturedLength(QLatin1String(name)) > 0; };
         if (is("line") || is("colon"))
@@ -52,7 +58,7 @@ std::vector<Token> Split(const QString &code)
         else if (is("name"))
             tokens.push_back({Token::Name, text.toLower(), {}, line});
         else if (is("sign"))
-            tokens.push_back({Token::Sign, text, {}, line});
+            tokens.push_back({Token::Sign, text == "=<" ? "<=" : text == "=>" ? ">=" : text == "><" ? "<>" : text, {}, line});
         line += int(text.count('\n'));
         at += text.size();
     }
@@ -67,7 +73,7 @@ public:
 
     VBProgram Read()
     {
-        program_.main = Block({});
+        program_.main = Body({});
         if (Now().kind != Token::End)
             Fail();
         return std::move(program_);
@@ -75,7 +81,7 @@ public:
 
 private:
     const Token &Now() const { return tokens_[at_]; }
-    [[noreturn]] void Fail() const { ::Fail(Now().line, "cannot read " + Now().text.trimmed()); }
+    [[noreturn]] void Fail() const { ::Fail(Now().line, Now().text.trimmed()); }
     bool IsWord(const char *word) const { return Now().kind == Token::Name && Now().text == QLatin1String(word); }
     bool Take(const char *text)
     {
@@ -121,7 +127,7 @@ private:
                 return Expression(level + 1);
             const auto deeper = Deeper();
             return [inner = Expression(level)](VBFrame &frame) -> QVariant {
-                const QVariant value = inner(frame);
+                const QVariant value = VBPlain(inner(frame));
                 return VBIsNull(value) ? value : value.typeId() == QMetaType::Bool ? QVariant(!value.toBool()) : QVariant(~VBInteger(value));
             };
         }
@@ -192,6 +198,8 @@ private:
         } else if (Now().text == ".") {
             value = [](VBFrame &frame) { return frame.with.isEmpty() ? QVariant() : frame.with.last(); };
         } else {
+            if (IsWord("new"))
+                Fail();
             const QString name = NeedName();
             const auto arguments = Parentheses();
             value = [=](VBFrame &frame) { return frame.Get(name, arguments); };
@@ -208,17 +216,26 @@ private:
 
     // Statements
 
+    // Of a procedure or of the script. Its variables and constants are there from its beginning, wherever they stand.
+    VBStatement Body(const QStringList &ends)
+    {
+        const QScopedValueRollback outer(declarations_, {});
+        const VBStatement block = Block(ends);
+        return [block, declarations = declarations_](VBFrame &frame) { return frame.Run(declarations), block(frame); };
+    }
+
     VBStatement Block(const QStringList &ends, bool isOneLine = false)
     {
         const auto deeper = Deeper();
-        std::vector<VBStatement> statements;
+        VBLines statements;
         for (;;) {
             while (Now().kind == Token::Colon || (Now().kind == Token::Line && !isOneLine))
                 ++at_;
             if (Now().kind == Token::End || Now().kind == Token::Line || (Now().kind == Token::Name && ends.contains(Now().text)))
                 return [statements = std::move(statements)](VBFrame &frame) { return frame.Run(statements); };
+            const int line = Now().line;
             if (VBStatement statement = Statement())
-                statements.push_back(std::move(statement));
+                statements.emplace_back(line, std::move(statement));
             if (!IsEnd() && !(isOneLine && Now().kind == Token::Name && ends.contains(Now().text)))
                 Fail();
         }
@@ -227,15 +244,19 @@ private:
     VBStatement Statement()
     {
         if (Take("option"))
-            return NeedName(), nullptr;
+            return Need("explicit"), program_.isExplicit = true, nullptr;
+        if (IsWord("class"))
+            Fail();
         if (Take("public") || Take("private"))
-            return IsWord("sub") || IsWord("function") ? Statement() : Dim();
+            return IsWord("sub") || IsWord("function") || IsWord("const") ? Statement() : Several(&Reader::Dim);
         if (Take("dim"))
-            return Dim();
+            return Several(&Reader::Dim);
+        if (Take("erase"))
+            return Erase();
         if (Take("redim"))
             return ReDim();
         if (Take("const"))
-            return Const();
+            return Several(&Reader::Const);
         if (IsWord("sub") || IsWord("function"))
             return Procedure(tokens_[at_++].text), nullptr;
         if (Take("if"))
@@ -265,23 +286,28 @@ private:
                     Fail();
                 ++at_;
             }
-            return [resumes](VBFrame &frame) { return frame.resumesNext = resumes, VBFlow::Next; };
+            return [resumes](VBFrame &frame) { return frame.OnError(resumes), VBFlow::Next; };
         }
-        Take("set");
         if (Take("call"))
             return [value = Postfix()](VBFrame &frame) { return value(frame), VBFlow::Next; };
-        return AssignmentOrCall();
+        return AssignmentOrCall(Take("set"));
+    }
+
+    // "Send(a)" as a statement is "Send (a)": the parentheses make a value of the variable.
+    bool IsOneInParentheses(size_t from) const
+    {
+        return at_ == from + 3 && tokens_[from].text == "(" && tokens_[from + 1].kind == Token::Name;
     }
 
     // "a = 1", "a(2) = 1", "Send a, b", "object.Send (a), b"
-    VBStatement AssignmentOrCall()
+    VBStatement AssignmentOrCall(bool takesObject)
     {
         const size_t begin = at_;
         const QString name = Now().kind == Token::Name ? Now().text : QString();
         const VBExpression whole = Postfix();
         if ((IsEnd() || IsWord("else")) && at_ == begin + 1)        // a bare name is a call here, also within the function itself
             return [name](VBFrame &frame) { return frame.Get(name, QList<VBArgument>()), VBFlow::Next; };
-        if (IsEnd() || IsWord("else"))
+        if ((IsEnd() || IsWord("else")) && !IsOneInParentheses(begin + 1))
             return [whole](VBFrame &frame) { return whole(frame), VBFlow::Next; };
         if (Now().text == "=") {
             const size_t end = at_;
@@ -291,7 +317,7 @@ private:
                 Fail();
             Need("=");
             return [=, value = Expression()](VBFrame &frame) {
-                const QVariant result = value(frame);
+                const QVariant result = takesObject ? value(frame) : VBPlain(value(frame));
                 const QVariantList places = Values(indexes, frame);
                 frame.Assign(name, indexes ? &places : nullptr, result);
                 return VBFlow::Next;
@@ -322,16 +348,25 @@ private:
         };
     }
 
-    VBStatement Dim()
+    // "Dim a, b(2)", "Const a = 1, b = 2". They are made before the first statement runs, so their values cannot come from variables.
+    VBStatement Several(VBStatement (Reader::*one)(const QString &name))
     {
-        std::vector<std::pair<QString, std::optional<QList<VBArgument>>>> variables;
         do {
+            const int line = Now().line;
             const QString name = NeedName();
-            variables.emplace_back(name, Parentheses());
+            const size_t begin = at_;
+            declarations_.emplace_back(line, (this->*one)(name));
+            for (const Token &token : std::span(tokens_).subspan(begin, at_ - begin))
+                if (token.kind == Token::Name && !constants_.contains(token.text) && !FindVBFunction(token.text))
+                    ::Fail(token.line, token.text);
         } while (Take(","));
-        return [variables](VBFrame &frame) {
-            for (const auto &[name, bounds] : variables)
-                frame.Declare(name, bounds ? NewArray(Values(bounds, frame)) : QVariant());
+        return nullptr;
+    }
+
+    VBStatement Dim(const QString &name)
+    {
+        return [name, bounds = Parentheses()](VBFrame &frame) {
+            frame.Declare(name, bounds ? NewArray(Values(bounds, frame), {.isFixed = !bounds->isEmpty()}) : QVariant());
             return VBFlow::Next;
         };
     }
@@ -349,19 +384,38 @@ private:
     VBStatement ReDim()
     {
         const bool preserve = Take("preserve");
-        const QString name = NeedName();
-        return [=, bounds = Parentheses()](VBFrame &frame) {
-            const QVariantList values = Values(bounds, frame);
-            QVariant &variable = frame.Variable(name);
-            variable = NewArray(values, variable.value<VBArray>(), preserve);
+        std::vector<std::pair<QString, std::optional<QList<VBArgument>>>> arrays;
+        do {
+            const QString name = NeedName();
+            arrays.emplace_back(name, Parentheses());
+        } while (Take(","));
+        return [=](VBFrame &frame) {
+            for (const auto &[name, bounds] : arrays) {
+                const QVariantList values = Values(bounds, frame);
+                QVariant &variable = frame.Variable(name, true);
+                variable = NewArray(values, variable.value<VBArray>(), preserve);
+            }
             return VBFlow::Next;
         };
     }
 
-    VBStatement Const()
+    VBStatement Erase()
     {
-        const QString name = NeedName();
+        return [name = NeedName()](VBFrame &frame) {
+            QVariant &variable = frame.Variable(name);
+            if (!VBIs<VBArray>(variable))
+                throw ScriptError(ScriptError::TypeMismatch, name);
+            VBArray array = variable.value<VBArray>();
+            array.items.fill({});
+            variable = QVariant::fromValue(array.isFixed ? array : VBArray());
+            return VBFlow::Next;
+        };
+    }
+
+    VBStatement Const(const QString &name)
+    {
         Need("=");
+        constants_ << name;
         return [name, value = Expression()](VBFrame &frame) { return frame.Declare(name, value(frame)), VBFlow::Next; };
     }
 
@@ -377,7 +431,7 @@ private:
                     Need(")");
                 Take(",");
             }
-        procedure.body = Block({"end"});
+        procedure.body = Body({"end"});
         Need("end");
         Need(qPrintable(kind));
         program_.procedures[procedure.name] = std::move(procedure);
@@ -385,22 +439,24 @@ private:
 
     VBStatement If()
     {
-        std::vector<std::pair<VBExpression, VBStatement>> branches;
+        std::vector<std::tuple<int, VBExpression, VBStatement>> branches;
+        const int line = Now().line;
         VBStatement otherwise;
         const VBExpression condition = Expression();
         Need("then");
         if (Now().kind != Token::Line) {
-            branches.emplace_back(condition, Block({"else", "end"}, true));
+            branches.emplace_back(line, condition, Block({"else", "end"}, true));
             if (Take("else"))
                 otherwise = Block({"end"}, true);
             if (Take("end"))
                 Need("if");
         } else {
-            branches.emplace_back(condition, Block({"elseif", "else", "end"}));
+            branches.emplace_back(line, condition, Block({"elseif", "else", "end"}));
             while (Take("elseif")) {
+                const int nextLine = Now().line;
                 const VBExpression next = Expression();
                 Need("then");
-                branches.emplace_back(next, Block({"elseif", "else", "end"}));
+                branches.emplace_back(nextLine, next, Block({"elseif", "else", "end"}));
             }
             if (Take("else"))
                 otherwise = Block({"end"});
@@ -408,8 +464,8 @@ private:
             Need("if");
         }
         return [=](VBFrame &frame) {
-            for (const auto &[test, block] : branches)
-                if (VBTruth(test(frame)))
+            for (const auto &[line, test, block] : branches)
+                if (frame.Holds(line, test))
                     return block(frame);
             return otherwise ? otherwise(frame) : VBFlow::Next;
         };
@@ -449,7 +505,7 @@ private:
         return [=](VBFrame &frame) {
             const QVariant end = last(frame), by = step(frame);
             const double direction = VBNumber(by);
-            for (frame.Variable(name) = first(frame); direction < 0 ? VBNumber(frame.Variable(name)) >= VBNumber(end) : VBNumber(frame.Variable(name)) <= VBNumber(end);
+            for (frame.Variable(name) = VBPlain(first(frame)); direction < 0 ? VBNumber(frame.Variable(name)) >= VBNumber(end) : VBNumber(frame.Variable(name)) <= VBNumber(end);
                  frame.Variable(name) = VBCompute("+", frame.Variable(name), by))
                 if (const VBFlow flow = block(frame); flow != VBFlow::Next)
                     return flow == VBFlow::ExitFor ? VBFlow::Next : flow;
@@ -465,8 +521,10 @@ private:
         const VBStatement block = Block({"next"});
         Need("next");
         return [=](VBFrame &frame) {
-            const VBArray array = list(frame).value<VBArray>();
-            for (const QVariant &item : array.items) {
+            const QVariant all = list(frame);
+            if (!VBIs<VBArray>(all) && !all.value<VBObjectPtr>())
+                throw ScriptError(ScriptError::NoCollection);
+            for (const QVariant &item : VBIs<VBArray>(all) ? all.value<VBArray>().items : all.value<VBObjectPtr>()->Items()) {
                 frame.Variable(name) = item;
                 if (const VBFlow flow = block(frame); flow != VBFlow::Next)
                     return flow == VBFlow::ExitFor ? VBFlow::Next : flow;
@@ -530,6 +588,8 @@ private:
     const std::vector<Token> tokens_;
     size_t at_ = 0;
     int depth_ = 0;
+    VBLines declarations_;
+    QSet<QString> constants_;
     VBProgram program_;
 };
 }

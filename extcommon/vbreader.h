@@ -7,6 +7,7 @@ using VBCell = std::shared_ptr<QVariant>;               // a variable; whoever g
 using VBExpression = std::function<QVariant(VBFrame &frame)>;
 enum class VBFlow { Next, ExitFor, ExitDo, ExitProcedure };
 using VBStatement = std::function<VBFlow(VBFrame &frame)>;
+using VBLines = std::vector<std::pair<int, VBStatement>>;       // with their numbers
 
 struct VBProcedure {
     struct Parameter {
@@ -27,34 +28,45 @@ struct VBArgument {
 struct VBProgram {
     QHash<QString, VBProcedure> procedures;
     VBStatement main;                                   // what stands outside of them
+    bool isExplicit = false;                            // variables must be declared
+};
+
+// What all procedures of one run share.
+struct VBRun {
+    const VBProgram &program;
+    ScriptClock &clock;
+    VBObjectPtr callback, err;
+    QHash<QString, VBCell> common;
+    std::optional<ScriptError> caught;                  // what Err tells of
 };
 
 // The variables of a procedure that runs, and how names find what they mean.
 class VBFrame {
 public:
-    VBFrame(const VBProgram &program, QHash<QString, VBCell> &common, const QHash<QString, VBObjectPtr> &objects, const VBProcedure *procedure = nullptr, int depth = 0)
-        : program_(program), common_(common), objects_(objects), procedure_(procedure), depth_(depth) {}
+    explicit VBFrame(VBRun &run, const VBProcedure *procedure = nullptr, int depth = 0) : run_(run), procedure_(procedure), depth_(depth) {}
 
     void Declare(const QString &name, const QVariant &value = {});
-    QVariant &Variable(const QString &name);            // made when it is missing
+    QVariant &Variable(const QString &name, bool declares = false);     // made when it is missing
     void Assign(const QString &name, const QVariantList *places, const QVariant &value);        // to a place in an array, or none
     QVariant Get(const QString &name, const std::optional<QList<VBArgument>> &arguments);       // none: no parentheses
     QVariant Call(const VBProcedure &procedure, const QList<VBCell> &arguments);
-    VBFlow Run(const std::vector<VBStatement> &statements);
+    VBFlow Run(const VBLines &lines);
+    bool Holds(int line, const VBExpression &condition);
+    void OnError(bool resumesNext);
 
-    bool resumesNext = false;                           // after an error
     QList<QVariant> with;                               // the objects that a "." in front means
 
 private:
     VBCell Find(const QString &name) const;
+    QVariant CallFunction(const QString &name, const VBFunction &function, QVariantList values);
+    void Catch(int line);                               // the error that is thrown; passes it on unless the script goes on after errors
 
-    const VBProgram &program_;
-    QHash<QString, VBCell> &common_;
-    const QHash<QString, VBObjectPtr> &objects_;        // known in every procedure
+    VBRun &run_;
     const VBProcedure *const procedure_;
     const int depth_;
     QHash<QString, VBCell> variables_;
+    bool resumesNext_ = false;
 };
 
 QVariant VBMember(const QVariant &object, const QString &member, const QVariantList &arguments);
-VBProgram ReadVBScript(const QString &code);            // throws Error with the number of the line
+VBProgram ReadVBScript(const QString &code);            // throws ScriptError

@@ -3,51 +3,120 @@
 #include "extcommon/vbreader.h"
 
 namespace {
+using enum ScriptError::Number;
+
+template<class T, class... Arguments> QVariant NewObject(const Arguments &...arguments)
+{
+    return QVariant::fromValue(VBObjectPtr(std::make_shared<T>(arguments...)));
+}
+
+[[noreturn]] void Unknown(const QString &name) { throw ScriptError(ScriptError::Unknown, name); }
+
 class ErrObject : public VBObject {
 public:
+    explicit ErrObject(std::optional<ScriptError> &caught) : caught_(caught) {}
+    std::optional<QVariant> Value() override { return caught_ ? caught_->number : 0; }
     QVariant Get(const QString &member, const QVariantList &arguments) override
     {
+        if (member == "number")
+            return *Value();
+        if (member == "description")
+            return caught_ ? caught_->Text() : QString();
         if (member == "clear")
-            return text_.clear(), QVariant();
-        if (member == "raise")
-            throw Error(arguments.size() > 2 ? VBText(arguments[2]) : QString("Error"));
-        if (member == "caught")
-            return text_ = arguments.value(0).toString(), QVariant();
-        return member == "description" ? QVariant(text_) : QVariant(text_.isEmpty() ? 0 : 1);
+            return caught_.reset(), QVariant();
+        if (member != "raise")
+            Unknown("Err." + member);
+        const int number = VBInteger(arguments.value(0));
+        if (arguments.size() > 2 && number)
+            throw ScriptError(number, VBText(arguments[2]), {});
+        throw ScriptError(number ? ScriptError::Number(number) : InvalidCall);
     }
 
 private:
-    QString text_;
+    std::optional<ScriptError> &caught_;
+};
+
+using Rows = std::shared_ptr<Recordset>;                // closed when it holds none
+
+Recordset &Open(const Rows &rows) { return rows->IsOpen() ? *rows : throw ScriptError(Closed); }
+
+// It follows its rows: after MoveNext it has the next value.
+class FieldObject : public VBObject {
+public:
+    FieldObject(const Rows &rows, int number) : rows_(rows), number_(number) {}
+    std::optional<QVariant> Value() override
+    {
+        if (Open(rows_).Eof() || rows_->IsEmpty())
+            throw ScriptError(NoCurrentRow);
+        const QVariant value = rows_->Value(number_);
+        return value.isValid() ? value : vbNull;
+    }
+    QVariant Get(const QString &member, const QVariantList &) override
+    {
+        return member == "value" ? *Value() : member == "name" ? Open(rows_).Fields()[number_].name : (Unknown("Field." + member), QVariant());
+    }
+
+private:
+    const Rows rows_;
+    const int number_;
+};
+
+class FieldsObject : public VBObject {
+public:
+    explicit FieldsObject(const Rows &rows) : rows_(rows) {}
+    QVariantList Items() override
+    {
+        QVariantList fields;
+        for (int i = 0; i < Open(rows_).Fields().size(); ++i)
+            fields << NewObject<FieldObject>(rows_, i);
+        return fields;
+    }
+    QVariant Get(const QString &member, const QVariantList &arguments) override
+    {
+        const int count = int(Open(rows_).Fields().size());
+        if (member == "count")
+            return count;
+        if (member != "item" && !member.isEmpty())
+            Unknown("Fields." + member);
+        if (arguments.size() != 1)
+            throw ScriptError(WrongArguments, "Fields");
+        const QVariant key = VBPlain(arguments[0]);
+        const int number = key.typeId() != QMetaType::QString ? VBInteger(key) : rows_->HasField(key.toString()) ? rows_->Field(key.toString()) : -1;
+        return number >= 0 && number < count ? NewObject<FieldObject>(rows_, number) : throw ScriptError(NoSuchField);
+    }
+
+private:
+    const Rows rows_;
 };
 
 class RowsObject : public VBObject {
 public:
-    explicit RowsObject(const Recordset &rows) : rows_(rows)
+    explicit RowsObject(const Recordset &rows) : rows_(std::make_shared<Recordset>(rows.IsOpen() ? rows : Recordset(QList<FieldDef>())))
     {
-        if (rows_.IsOpen())
-            rows_.First();
+        rows_->First();
     }
     QVariant Get(const QString &member, const QVariantList &arguments) override
     {
+        Recordset &rows = Open(rows_);
         if (member == "eof")
-            return !rows_.IsOpen() || rows_.Eof();
+            return rows.Eof();
+        if (member == "bof")
+            return rows.IsEmpty();      // a script only walks forward
         if (member == "recordcount")
-            return rows_.IsOpen() ? rows_.RecordCount() : 0;
+            return rows.RecordCount();
         if (member == "movefirst")
-            return rows_.First(), QVariant();
+            return rows.First(), QVariant();
         if (member == "movenext")
-            return rows_.Next(), QVariant();
-        if ((member == "fields" || member.isEmpty()) && arguments.size() == 1) {
-            const bool isNumber = arguments[0].typeId() == QMetaType::Int;
-            const QString name = isNumber ? QString() : VBText(arguments[0]);
-            const QVariant value = isNumber ? rows_.Value(arguments[0].toInt()) : rows_.Value(name);
-            return value.isValid() ? value : vbNull;
-        }
-        throw Error("Recordset." + member);
+            return rows.Eof() ? throw ScriptError(NoCurrentRow) : rows.Next(), QVariant();
+        if (member == "close")
+            return rows = Recordset(), QVariant();
+        if (member != "fields" && !member.isEmpty())
+            Unknown("Recordset." + member);
+        return arguments.isEmpty() ? NewObject<FieldsObject>(rows_) : FieldsObject(rows_).Get({}, arguments);
     }
 
 private:
-    Recordset rows_;
+    const Rows rows_;
 };
 
 class CallbackObject : public VBObject {
@@ -55,16 +124,24 @@ public:
     explicit CallbackObject(TScriptCalback &callback) : callback_(callback) {}
     QVariant Get(const QString &member, const QVariantList &arguments) override
     {
-        const QVariant answer = callback_.Call(member, arguments);
-        return VBIs<Recordset>(answer) ? QVariant::fromValue(VBObjectPtr(std::make_shared<RowsObject>(answer.value<Recordset>()))) : answer;
+        QVariantList texts;
+        for (const QVariant &argument : arguments)
+            texts << VBCompute("&", argument, {});
+        const QVariant answer = callback_.Call(member, texts);
+        return VBIs<Recordset>(answer) ? NewObject<RowsObject>(answer.value<Recordset>()) : answer;
     }
 
 private:
     TScriptCalback &callback_;
 };
+
+// A name that was never assigned is empty. One of the language's own that is not built here must not pass for that.
+bool IsOfTheLanguage(const QString &name)
+{
+    return name.startsWith("vb") || name.startsWith("scriptengine") || name == "getlocale" || name == "me";
+}
 }
 
-// A field of a row is its value already: "rows.Fields("Name").Value".
 QVariant VBMember(const QVariant &object, const QString &member, const QVariantList &arguments)
 {
     if (VBIs<VBArray>(object) && member.isEmpty()) {
@@ -73,24 +150,24 @@ QVariant VBMember(const QVariant &object, const QString &member, const QVariantL
     }
     if (const auto known = object.value<VBObjectPtr>())
         return known->Get(member, arguments);
-    if (member == "value" && !VBIs<VBObjectPtr>(object))
-        return object;
-    throw Error("Object required: '" + member + "'");
+    throw ScriptError(member.isEmpty() ? TypeMismatch : ObjectRequired, member);
 }
 
 VBCell VBFrame::Find(const QString &name) const
 {
     const VBCell own = variables_.value(name);
-    return own ? own : common_.value(name);
+    return own ? own : run_.common.value(name);
 }
 
 void VBFrame::Declare(const QString &name, const QVariant &value)
 {
-    (procedure_ ? variables_ : common_)[name] = std::make_shared<QVariant>(value);
+    (procedure_ ? variables_ : run_.common)[name] = std::make_shared<QVariant>(value);
 }
 
-QVariant &VBFrame::Variable(const QString &name)
+QVariant &VBFrame::Variable(const QString &name, bool declares)
 {
+    if (!Find(name) && run_.program.isExplicit && !declares)
+        throw ScriptError(Undefined, name);
     if (!Find(name))
         Declare(name);
     return *Find(name);
@@ -105,7 +182,7 @@ void VBFrame::Assign(const QString &name, const QVariantList *places, const QVar
         auto &array = *static_cast<VBArray *>(variable.data());
         array.items[array.Place(*places)] = value;
     } else {
-        throw Error("Type mismatch: '" + name + "'");
+        throw ScriptError(TypeMismatch, name);
     }
 }
 
@@ -113,8 +190,8 @@ QVariant VBFrame::Get(const QString &name, const std::optional<QList<VBArgument>
 {
     const VBCell variable = Find(name);
     // Within a function its bare name is the result; with parentheses it calls itself.
-    const auto procedure = program_.procedures.find(name);
-    if (procedure != program_.procedures.end() && (arguments || !variable)) {
+    const auto procedure = run_.program.procedures.find(name);
+    if (procedure != run_.program.procedures.end() && (arguments || !variable)) {
         QList<VBCell> cells;
         for (const VBArgument &argument : arguments.value_or(QList<VBArgument>())) {
             const VBCell shared = argument.variable.isEmpty() ? nullptr : Find(argument.variable);
@@ -127,27 +204,45 @@ QVariant VBFrame::Get(const QString &name, const std::optional<QList<VBArgument>
         values << argument.value(*this);
     if (variable)
         return arguments ? VBMember(*variable, {}, values) : *variable;
-    if (const VBObjectPtr object = objects_.value(name))
+    if (const VBObjectPtr object = name == "err" ? run_.err : name == "sccalback" ? run_.callback : nullptr)
         return arguments ? object->Get({}, values) : QVariant::fromValue(object);
-    if (const VBFunction *const function = FindVBFunction(name)) {
-        if (values.size() < function->least || values.size() > function->most)
-            throw Error("Wrong number of arguments: '" + name + "'");
-        return function->run(values);
-    }
+    if (const VBFunction *const function = FindVBFunction(name))
+        return CallFunction(name, *function, values);
     if (TScriptCalback::methods.contains(name, Qt::CaseInsensitive))
-        return objects_["sccalback"]->Get(name, values);
-    if (arguments)
-        throw Error("Type mismatch: '" + name + "'");
-    return {};
+        return run_.callback->Get(name, values);
+    if (arguments || IsOfTheLanguage(name))
+        Unknown(name);
+    return run_.program.isExplicit ? throw ScriptError(Undefined, name) : QVariant();
+}
+
+QVariant VBFrame::CallFunction(const QString &name, const VBFunction &function, QVariantList values)
+{
+    if (values.size() < function.least || values.size() > function.most)
+        throw ScriptError(WrongArguments, name);
+    if (!function.takesObjects)
+        std::ranges::transform(values, values.begin(), VBPlain);
+    if (function.passesNull && std::ranges::any_of(values, VBIsNull))
+        return vbNull;
+    if (function.waits) {
+        const auto waiting = run_.clock.Wait();
+        return function.run(values);
+    }
+    try {
+        return function.run(values);
+    } catch (const ScriptError &error) {
+        throw ScriptError(ScriptError::Number(error.number), name);
+    } catch (const ConvertError &) {
+        throw ScriptError(TypeMismatch, name);
+    }
 }
 
 QVariant VBFrame::Call(const VBProcedure &procedure, const QList<VBCell> &arguments)
 {
     if (depth_ > 500)
-        throw Error("Out of stack space");
+        throw ScriptError(OutOfStack);
     if (arguments.size() != procedure.parameters.size())
-        throw Error("Wrong number of arguments: '" + procedure.name + "'");
-    VBFrame frame(program_, common_, objects_, &procedure, depth_ + 1);
+        throw ScriptError(WrongArguments, procedure.name);
+    VBFrame frame(run_, &procedure, depth_ + 1);
     frame.Declare(procedure.name);
     for (qsizetype i = 0; i < arguments.size(); ++i)
         frame.variables_[procedure.parameters[i].name] = procedure.parameters[i].byValue ? std::make_shared<QVariant>(*arguments[i]) : arguments[i];
@@ -155,32 +250,68 @@ QVariant VBFrame::Call(const VBProcedure &procedure, const QList<VBCell> &argume
     return *frame.Find(procedure.name);
 }
 
-VBFlow VBFrame::Run(const std::vector<VBStatement> &statements)
+VBFlow VBFrame::Run(const VBLines &lines)
 {
-    for (const VBStatement &statement : statements)
+    if (run_.clock.IsUp())
+        throw ScriptError(ScriptError::TimeIsUp);
+    for (const auto &[line, statement] : lines)
         try {
             if (const VBFlow flow = statement(*this); flow != VBFlow::Next)
                 return flow;
-        } catch (const std::exception &error) {
-            if (!resumesNext)
-                throw;
-            objects_["err"]->Get("caught", {QString::fromUtf8(error.what())});
+        } catch (const std::exception &) {
+            Catch(line);
         }
     return VBFlow::Next;
+}
+
+// After a condition that fails, the next statement is the first of its branch.
+bool VBFrame::Holds(int line, const VBExpression &condition)
+{
+    try {
+        return VBTruth(condition(*this));
+    } catch (const std::exception &) {
+        Catch(line);
+        return true;
+    }
+}
+
+void VBFrame::OnError(bool resumesNext)
+{
+    resumesNext_ = resumesNext;
+    run_.caught.reset();
+}
+
+void VBFrame::Catch(int line)
+{
+    std::optional<ScriptError> error;
+    try {
+        throw;
+    } catch (const ScriptError &known) {
+        error = known;
+    } catch (const ConvertError &) {
+        error = ScriptError(TypeMismatch);
+    } catch (const std::exception &other) {
+        error = ScriptError(Failed, QString::fromUtf8(other.what()), {});
+    }
+    if (!error->line)
+        error->line = line;
+    if (!resumesNext_ || error->isFinal)
+        throw *error;
+    run_.caught = error;
 }
 
 QVariant RunVBScript(const QString &code, const QString &procedure, const QStringList &parameters, TScriptCalback &callback)
 {
     const VBProgram program = ReadVBScript(code);
-    const QHash<QString, VBObjectPtr> objects{{"sccalback", std::make_shared<CallbackObject>(callback)}, {"err", std::make_shared<ErrObject>()}};
-    QHash<QString, VBCell> common;
-    VBFrame frame(program, common, objects);
+    VBRun run{program, callback.clock, std::make_shared<CallbackObject>(callback)};
+    run.err = std::make_shared<ErrObject>(run.caught);
+    VBFrame frame(run);
     program.main(frame);
     const auto found = program.procedures.find(procedure.toLower());
     if (found == program.procedures.end())
-        throw Error("There is no procedure " + procedure);
+        Unknown(procedure);
     QList<VBCell> arguments;
     for (const QString &parameter : parameters)
         arguments << std::make_shared<QVariant>(parameter);
-    return frame.Call(*found, arguments);
+    return VBPlain(frame.Call(*found, arguments));
 }

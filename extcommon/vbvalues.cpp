@@ -1,15 +1,26 @@
 #include "extcommon/vbvalues.h"
 #include "core/base/convert.h"
+#include "core/base/dates.h"
 
 namespace {
-[[noreturn]] void Fail(const char *text) { throw Error(QString::fromLatin1(text)); }
+using enum ScriptError::Number;
+[[noreturn]] void Fail(ScriptError::Number number) { throw ScriptError(number); }
 
-void Check(const QVariant &value)
+QVariant Checked(const QVariant &given)
 {
+    const QVariant value = VBPlain(given);
     if (VBIsNull(value))
-        Fail("Invalid use of Null");
+        Fail(UseOfNull);
     if (VBIs<VBArray>(value) || VBIs<VBObjectPtr>(value))
-        Fail("Type mismatch");
+        Fail(TypeMismatch);
+    return value;
+}
+
+QString Joined(const QString &left, const QString &right)
+{
+    if (left.size() + right.size() > 100'000'000)
+        Fail(TextTooLong);
+    return left + right;
 }
 
 bool IsText(const QVariant &value) { return value.typeId() == QMetaType::QString; }
@@ -46,9 +57,10 @@ void VBArray::Resize(const QList<int> &newBounds, bool preserve)
 {
     qsizetype size = 1;
     for (const int bound : newBounds)
-        size *= bound + 1;
-    if (size < 0 || size > 10'000'000)
-        Fail("Subscript out of range");
+        if (size *= bound + qsizetype(1); bound < -1 || size > 10'000'000)
+            Fail(OutOfRange);
+    if (preserve && !bounds.isEmpty() && bounds.first(bounds.size() - 1) != newBounds.first(newBounds.size() - 1))
+        Fail(OutOfRange);
     // What is kept lies in the last dimension, the only one that may change.
     const QVariantList old = preserve ? items : QVariantList();
     items = old.mid(0, size);
@@ -60,57 +72,73 @@ void VBArray::Resize(const QList<int> &newBounds, bool preserve)
 int VBArray::Place(const QVariantList &indexes) const
 {
     if (indexes.size() != bounds.size())
-        Fail("Subscript out of range");
+        Fail(OutOfRange);
     int place = 0, step = 1;
     for (qsizetype i = 0; i < bounds.size(); ++i) {
         const int index = VBInteger(indexes[i]);
         if (index < 0 || index > bounds[i])
-            Fail("Subscript out of range");
+            Fail(OutOfRange);
         place += index * step;
         step *= bounds[i] + 1;
     }
     return place;
 }
 
-double VBNumber(const QVariant &value)
+QVariant VBPlain(const QVariant &value)
 {
-    Check(value);
+    const VBObjectPtr object = VBIs<VBObjectPtr>(value) ? value.value<VBObjectPtr>() : nullptr;
+    return object ? object->Value().value_or(value) : value;
+}
+
+double VBNumber(const QVariant &given)
+{
+    const QVariant value = Checked(given);
     return value.typeId() == QMetaType::Bool ? -int(value.toBool()) : VarToDouble(value);
 }
 
 int VBInteger(const QVariant &value)
 {
-    return VarToInt(VBNumber(value));
+    const double number = VBNumber(value);
+    if (std::abs(number) > std::numeric_limits<int>::max())
+        Fail(Overflow);
+    return VarToInt(number);
 }
 
-QString VBText(const QVariant &value)
+QString VBText(const QVariant &given)
 {
-    Check(value);
+    const QVariant value = Checked(given);
+    if (VBIs<DateTime>(value) && value.value<DateTime>().Day().Value() == 0)        // a time of no day
+        return QLocale().toString(value.value<DateTime>().ToQTime(), RegionalFormats().longTime);
     return value.typeId() == QMetaType::Double ? VarToText(value).replace(QChar(0x2212), '-') : VarToText(value);      // a minus that programs can read
 }
 
-bool VBTruth(const QVariant &value)
+bool VBTruth(const QVariant &given)
 {
+    const QVariant value = VBPlain(given);
     return !VBIsNull(value) && (IsText(value) ? VarToBool(value) : VBNumber(value) != 0);
 }
 
-QVariant VBCompute(const QString &sign, const QVariant &left, const QVariant &right)
+QVariant VBCompute(const QString &sign, const QVariant &first, const QVariant &second)
 {
-    if (sign == "&")
-        return (VBIsNull(left) ? QString() : VBText(left)) + (VBIsNull(right) ? QString() : VBText(right));
     if (sign == "is")
-        return left.value<VBObjectPtr>() == right.value<VBObjectPtr>();
-    if (VBIsNull(left) || VBIsNull(right))
-        return vbNull;
+        return VBIs<VBObjectPtr>(first) && VBIs<VBObjectPtr>(second) ? first.value<VBObjectPtr>() == second.value<VBObjectPtr>() : (Fail(ObjectRequired), false);
+    const QVariant left = VBPlain(first), right = VBPlain(second);
+    if (sign == "&")
+        return Joined(VBIsNull(left) ? QString() : VBText(left), VBIsNull(right) ? QString() : VBText(right));
+    if (VBIsNull(left) || VBIsNull(right)) {
+        // The other one can decide alone: "IsNull(x) Or x = 0".
+        const QVariant &other = VBIsNull(left) ? right : left;
+        return !VBIsNull(other) && (sign == "or" || sign == "and") && VBTruth(other) == (sign == "or") ? other : vbNull;
+    }
     if (sign == "=" || sign == "<>" || sign == "<" || sign == ">" || sign == "<=" || sign == ">=") {
         const int order = Compare(left, right);
         return sign == "=" ? order == 0 : sign == "<>" ? order != 0 : sign == "<" ? order < 0 : sign == ">" ? order > 0 : sign == "<=" ? order <= 0 : order >= 0;
     }
-    if (sign == "+" && IsText(left) && IsText(right))
-        return left.toString() + right.toString();
+    if (sign == "+" && (IsText(left) ? IsText(right) || !right.isValid() : IsText(right) && !left.isValid()))
+        return Joined(left.toString(), right.toString());
     const double a = VBNumber(left), b = VBNumber(right);
     const bool isWhole = IsWhole(left) && IsWhole(right);
-    if ((sign == "+" || sign == "-") && VBIs<DateTime>(left) != VBIs<DateTime>(right))
+    if (sign == "+" ? VBIs<DateTime>(left) || VBIs<DateTime>(right) : sign == "-" && VBIs<DateTime>(left) != VBIs<DateTime>(right))
         return QVariant::fromValue(DateTime(sign == "+" ? a + b : a - b));
     if (sign == "+")
         return FromNumber(a + b, isWhole);
@@ -119,14 +147,14 @@ QVariant VBCompute(const QString &sign, const QVariant &left, const QVariant &ri
     if (sign == "*")
         return FromNumber(a * b, isWhole);
     if (sign == "^")
-        return std::pow(a, b);
+        return std::isfinite(std::pow(a, b)) ? std::pow(a, b) : (Fail(InvalidCall), 0);
     if (sign == "/")
-        return b == 0 ? (Fail("Division by zero"), 0) : a / b;
+        return b == 0 ? (Fail(DivisionByZero), 0) : a / b;
     const bool isTruth = left.typeId() == QMetaType::Bool && right.typeId() == QMetaType::Bool;
-    const int m = VarToInt(a), n = VarToInt(b);
+    const int m = VBInteger(a), n = VBInteger(b);
     if (sign == "\\" || sign == "mod") {
         if (n == 0)
-            Fail("Division by zero");
+            Fail(DivisionByZero);
         return n == -1 ? QVariant(sign == "mod" ? 0.0 : -double(m)) : QVariant(sign == "mod" ? m % n : m / n);
     }
     const int bits = sign == "and" ? m & n : sign == "or" ? m | n : sign == "xor" ? m ^ n : sign == "eqv" ? ~(m ^ n) : ~m | n;

@@ -363,7 +363,7 @@ TZVAddressDuplicate::TZVAddressDuplicate(QWidget *owner, Recordset similar) : TZ
     setWindowTitle(tr("Address duplicate check"));
     helpContext = HelpContext(111007);
     auto *const list = new TZVTreeList;
-    const std::tuple<const char *, QString, int> columns[] = {{"Name", tr("Name"), 120}, {"Address1", tr("Address 1"), 110}, {"Address2", tr("Address 2"), 70}, {"ZipCode", tr("Zip code"), 50},
+    const std::tuple<const char *, QString, int> columns[] = {{"Name", tr("Name"), 120}, {"Address1", tr("Address 1"), 110}, {"Address2", tr("Address 2"), 70}, {"ZipCode", tr("Zipcode"), 50},
         {"City", tr("City"), 70}, {"PhoneNumber", tr("Phone"), 80}, {"FaxNumber", tr("Fax"), 80}};
     for (const auto &[field, caption, width] : columns)
         list->AddColumn(caption, width);

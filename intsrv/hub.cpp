@@ -55,14 +55,14 @@ void TMainForm::Publish()
         return [=, this](const BusCall &call) { Tell(event, {call.Number(0)}, {call.Number(0), call.Number(1)}); };
     };
     bus_.Publish(bus::mainServer, {
-        {"Execute", "isi", "", [this](const BusCall &call) {
+        {"Execute", "i ExtModuleID, s Data, i CmdResult", "", [this](const BusCall &call) {
              call.Answer();                         // nobody waits for a module
              WithState(call, [=, this] { guarded(this, [&] { ExecuteExtModule(call.Number(0), call.Text(1)); }); });
          }},
-        {"SetState", "s", "", [this](const BusCall &call) { SetState(call.Sender(), call.Text(0)); }},
-        {"NewData", "ii", "", tell("OnNewData")},
-        {"ChangeData", "ii", "", tell("OnChangeData")},
-        {"DeleteData", "ii", "", tell("OnDeleteData")},
+        {"SetState", "s State", "", [this](const BusCall &call) { SetState(call.Sender(), call.Text(0)); }},
+        {"NewData", "i ModuleID, i DataID", "", tell("OnNewData")},
+        {"ChangeData", "i ModuleID, i DataID", "", tell("OnChangeData")},
+        {"DeleteData", "i ModuleID, i DataID", "", tell("OnDeleteData")},
         {"Subscribe", "", "", [this](const BusCall &call) { SubscribeClient(call.Sender()); }},
         {"UnSubscribe", "", "", [this](const BusCall &call) {
              if (call.Sender() != client_)
@@ -70,7 +70,7 @@ void TMainForm::Publish()
              UnsubscribeClient();
          }},
         {"ClientConnected", "", "b", [this](const BusCall &call) { call.Answer(HasEventSinks()); }},
-        {"GetMiniModuleString", "i", "s", [this](const BusCall &call) {
+        {"GetMiniModuleString", "i ExtModuleID", "s", [this](const BusCall &call) {
              WithState(call, [=, this] {
                  const auto [classID, text] = FindExtModule(call.Number(0));
                  if (classID.isEmpty())
@@ -78,13 +78,13 @@ void TMainForm::Publish()
                  CallExtModule("GetMiniModuleString", classID, text, state_, [call](const auto &answer) { call.Do([&] { call.Answer(answer()); }); });
              });
          }},
-        {"NewData_WithData", "is", "", [this](const BusCall &call) { Tell("OnNewData_WithData", {call.Number(0), call.Text(1)}, {call.Number(0), call.Text(1)}); }},
+        {"NewData_WithData", "i ModuleID, s Data", "", [this](const BusCall &call) { Tell("OnNewData_WithData", {call.Number(0), call.Text(1)}, {call.Number(0), call.Text(1)}); }},
         {"IntSrvVersion", "", "s", [](const BusCall &call) { call.Answer(GetExeFileVersion()); }},
     });
 
     bus_.Publish(bus::server, {
-        {"Parse", "s", "s", [this](const BusCall &call) { WithState(call, [=, this] { call.Answer(PlainValue(Parse(call.Text(0), state_))); }); }},
-        {"ParseGuarded", "s", "s", [this](const BusCall &call) {
+        {"Parse", "s Template", "s", [this](const BusCall &call) { WithState(call, [=, this] { call.Answer(PlainValue(Parse(call.Text(0), state_))); }); }},
+        {"ParseGuarded", "s Template", "s", [this](const BusCall &call) {
              const QString &run = call.Sender();
              if (startedRuns_.contains(call.Text(0)))
                  KeepState(run, startedRuns_.take(call.Text(0)));
@@ -95,7 +95,7 @@ void TMainForm::Publish()
              };
              runStates_.contains(run) ? parse() : WithState(call, parse);
          }},
-        {"Execute", "s", "i", [this](const BusCall &call) { client_.isEmpty() ? call.Answer(-1) : Forward(call, "Execute", {call.Text(0)}); }},
+        {"Execute", "s Command", "i CmdResult", [this](const BusCall &call) { client_.isEmpty() ? call.Answer(-1) : Forward(call, "Execute", {call.Text(0)}); }},
         {"ZRKBusyState", "", "b", [this](const BusCall &call) { Forward(call, "BusyState"); }},
         {"ZRKConnected", "", "b", [this](const BusCall &call) { call.Answer(!client_.isEmpty()); }},
         {"ZRKLoggedIn", "", "b", [this](const BusCall &call) {
@@ -107,8 +107,8 @@ void TMainForm::Publish()
     });
 
     bus_.Publish(bus::reportPlugin, {
-        {"Parse", "s", "s", [this](const BusCall &call) { WithState(call, [=, this] { call.Answer(PlainValue(Parse(call.Text(0), state_, false))); }); }},
-        {"ExecuteQuery", "sss", "ay", [this](const BusCall &call) {
+        {"Parse", "s Template", "s", [this](const BusCall &call) { WithState(call, [=, this] { call.Answer(PlainValue(Parse(call.Text(0), state_, false))); }); }},
+        {"ExecuteQuery", "s aGUID, s aName, s aParamList", "ay", [this](const BusCall &call) {
              WithState(call, [=, this] {
                  const Session &session = LoadSession(call.Sender());
                  Recordset rows;
@@ -117,7 +117,7 @@ void TMainForm::Publish()
                  call.Answer(rows.IsOpen() ? rows.Save() : QByteArray());
              });
          }},
-        {"SendMessage", "si", "i", [this](const BusCall &call) {
+        {"SendMessage", "s Body, i AddressID", "i RetValue", [this](const BusCall &call) {
              WithState(call, [=, this] {
                  const Session &session = LoadSession(call.Sender());
                  bool isUser, isUnit;
@@ -126,7 +126,7 @@ void TMainForm::Publish()
                                  : CoIntSrv::CreateRemote(session.host)->SendMessage(session.ticket, call.Text(0), AddressID(call.Number(1)), UnitID(unit), UserID(user)));
              });
          }},
-        {"SaveCustomSetting", "sv", "", [this](const BusCall &call) {
+        {"SaveCustomSetting", "s PluginReportID, v CustomSetting", "", [this](const BusCall &call) {
              WithState(call, [=, this] {
                  const Session &session = LoadSession(call.Sender());
                  if (!session.host.isEmpty())
@@ -135,9 +135,10 @@ void TMainForm::Publish()
          }},
     });
 
-    for (auto [interface, sinks] : {std::pair(bus::event, &sinks_), std::pair(bus::event2, &sinks2_)})
+    for (auto [interface, events, sinks, row] : {std::tuple(bus::event, bus::events, &sinks_, "i ModuleID"), {bus::event2, bus::events2, &sinks2_, "i ModuleID, i DataID"}})
         bus_.Publish(interface, {{"Connect", "", "", [=, this](const BusCall &call) { AddEventSink(*sinks, call.Sender()); }},
-                                 {"Disconnect", "", "", [=, this](const BusCall &call) { RemoveEventSink(*sinks, call.Sender()); }}});
+                                 {"Disconnect", "", "", [=, this](const BusCall &call) { RemoveEventSink(*sinks, call.Sender()); }}},
+                     events, {{"OnStateChange", ""}, {"OnNewData", row}, {"OnChangeData", row}, {"OnDeleteData", row}, {"OnNewData_WithData", "i ModuleID, s Data"}});
     bus_.Publish(bus::hubWindow, {
         {"ZV_INTSRV_SHUT_DOWN", "", "", [this](const BusCall &) { UnsubscribeClient(); }},
         {"CLIENT_COUNT", "", "i", {}, [this] { return clientCount_; }},
@@ -359,33 +360,36 @@ void TMainForm::ExecuteExtModule(int module, const QString &data)
     if (classID != extCommon)
         return CallExtModule("Execute", classID, text, state, [](const auto &answer) { answer(); });
 
-    // The user cannot tell one failure of the runner from another; support can.
-    const auto checked = [](const auto &work) {
+    const auto checked = [](bool hasBegun, const auto &work) {
         try {
             work();
         } catch (const std::exception &e) {
-            TZVError::WriteLog(QString("Error=%1\nPlace=ZRKExtCommon\n").arg(QString::fromUtf8(e.what())));
-            MessageDlgDefault(tr("Vrong version of ZRKExtCommon.exe"), mtInformation, mbOK);
+            const QString reason = QString::fromUtf8(e.what());
+            TZVError::WriteLog(QString("Error=%1\nPlace=ZRKExtCommon\n").arg(reason));
+            MessageDlgDefault(hasBegun ? tr("The external module failed: %1").arg(reason) : tr("Vrong version of ZRKExtCommon.exe"), mtInformation, mbOK);
         }
     };
     bus_.Ask(ServiceOfClass(classID), bus::extClient, "ExtVersion", {}, this, [=, this](const auto &answer) {
-        checked([&] {
+        checked(false, [&] {
             if (const QString version = answer().toString(); version != GetExeFileVersion())
                 throw Error("Version " + version);
-            CallExtModule("Execute", classID, text, state, [=](const auto &done) { checked(done); });
+            CallExtModule("Execute", classID, text, state, [=](const auto &done) { checked(true, done); });
         });
     });
 }
 
+// In one pass: a value may hold what looks like a later name.
 QString MergeTemplateData(const QString &text, const QString &data, bool guard)
 {
-    QString result = text;
-    for (const QString &line : data.split(QRegularExpression("\r?\n"))) {
-        QString name = line.section('=', 0, 0);
-        const QString value = line.section('=', 1);
-        if (name.isEmpty() || !line.contains('='))
-            continue;
-        result.replace(name.replace('<', "&lt;").replace('>', "&gt;"), guard ? GuardValue(value) : EscapeXML(value));
+    QList<std::pair<QString, QString>> values;
+    for (const QString &line : data.split(QRegularExpression("\r?\n")))
+        if (const QString value = line.section('=', 1); line.indexOf('=') > 0)
+            values.emplace_back(line.section('=', 0, 0).replace('<', "&lt;").replace('>', "&gt;"), guard ? GuardValue(value) : EscapeXML(value));
+    QString result;
+    for (qsizetype at = 0; at < text.size();) {
+        const auto found = std::ranges::find_if(values, [&](const auto &named) { return QStringView(text).sliced(at).startsWith(named.first); });
+        result += found == values.end() ? QStringView(text).sliced(at, 1) : QStringView(found->second);
+        at += found == values.end() ? 1 : found->first.size();
     }
     return result;
 }

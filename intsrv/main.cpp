@@ -1,5 +1,6 @@
 #include "controls/style.h"
 #include "core/bus/registration.h"
+#include "core/session/codepage.h"
 #include "framework/display.h"
 #include "framework/errors.h"
 #include "intsrv/hub.h"
@@ -15,6 +16,7 @@ int main(int argc, char **argv)
         app.setQuitOnLastWindowClosed(false);
         InstallErrorHandler();
         SetLook(MakeScheme(csZRK, app.palette()));
+        ApplyCodePageSetting();
         const bool show = app.arguments().mid(1) == QStringList("-s");
         Server server;
         TMainForm form(show);

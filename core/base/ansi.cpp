@@ -49,7 +49,7 @@ QByteArray ToAnsi(const QString &text)
     for (QChar c : text) {
         const auto found = c.unicode() < 128 ? page.begin() + c.unicode() : std::find(page.begin(), page.end(), c.unicode());
         if (found == page.end())
-            throw ConvertError(QString("The character '%1' cannot be stored here").arg(c));
+            throw ConvertError(QString("The character '%1' is not in the code page of this workstation").arg(c));
         bytes += char(found - page.begin());
     }
     return bytes;

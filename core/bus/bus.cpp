@@ -85,23 +85,21 @@ namespace {
 // Answers for one path. Every member is checked against its declaration, and no exception reaches Qt.
 class Published : public QDBusVirtualObject {
 public:
-    Published(const BusInterface &interface, const QList<BusMember> &members, BusConnection *owner) : QDBusVirtualObject(owner), owner_(owner), interface_(interface.name), members_(members) {}
+    Published(const BusInterface &interface, const QList<BusMember> &members, const BusInterface &events, const QList<BusSignal> &sent, BusConnection *owner)
+        : QDBusVirtualObject(owner), owner_(owner), interface_(interface.name), events_(events.name), members_(members), sent_(sent) {}
 
     QString introspect(const QString &) const override
     {
         QString xml = "<interface name=\"" + interface_ + "\">";
-        for (const BusMember &member : members_) {
-            if (member.value) {
+        for (const BusMember &member : members_)
+            if (member.value)
                 xml += QString("<property name=\"%1\" type=\"%2\" access=\"read\"/>").arg(member.name, member.gives);
-                continue;
-            }
-            xml += QString("<method name=\"%1\">").arg(member.name);
-            for (const QString &type : Types(member.takes))
-                xml += "<arg type=\"" + type + "\" direction=\"in\"/>";
-            for (const QString &type : Types(member.gives))
-                xml += "<arg type=\"" + type + "\" direction=\"out\"/>";
-            xml += "</method>";
-        }
+            else
+                xml += QString("<method name=\"%1\">%2%3</method>").arg(member.name, Told(member.takes, "in"), Told(member.gives, "out"));
+        if (!sent_.isEmpty())
+            xml += "</interface><interface name=\"" + events_ + "\">";
+        for (const BusSignal &signal : sent_)
+            xml += QString("<signal name=\"%1\">%2</signal>").arg(signal.name, Told(signal.carries, "out"));
         return xml + "</interface>";
     }
 
@@ -112,7 +110,7 @@ public:
         if (!message.interface().isEmpty() && message.interface() != interface_)
             return false;
         for (const BusMember &member : members_) {
-            if (!member.run || message.member() != QLatin1String(member.name) || message.signature() != QLatin1String(member.takes))
+            if (!member.run || message.member() != QLatin1String(member.name) || message.signature() != Signature(member.takes))
                 continue;
             QVariantList arguments = message.arguments();
             std::ranges::transform(arguments, arguments.begin(), Plain);
@@ -125,15 +123,14 @@ public:
     }
 
 private:
-    static QStringList Types(const QString &signature)
+    static QString Signature(QString arguments) { return arguments.remove(QRegularExpression(" \\w+(, |$)")); }
+
+    static QString Told(const QString &arguments, const char *direction)
     {
-        QStringList types;
-        for (const QChar c : signature)
-            if (!types.isEmpty() && types.last() == "a")
-                types.last() += c;
-            else
-                types << c;
-        return types;
+        QString xml;
+        for (const QString &argument : arguments.split(", ", Qt::SkipEmptyParts))
+            xml += QString("<arg type=\"%1\" name=\"%2\" direction=\"%3\"/>").arg(argument.section(' ', 0, 0), argument.split(' ').value(1, "Value"), direction);
+        return xml;
     }
 
     bool Tell(const QDBusMessage &message, const QDBusConnection &bus)
@@ -149,8 +146,9 @@ private:
     }
 
     BusConnection *const owner_;
-    const QString interface_;
+    const QString interface_, events_;
     const QList<BusMember> members_;
+    const QList<BusSignal> sent_;
 };
 }
 
@@ -195,9 +193,9 @@ QString BusConnection::OwnerOf(const QString &name) const
     return bus_->interface()->serviceOwner(name);
 }
 
-void BusConnection::Publish(const BusInterface &interface, const QList<BusMember> &members)
+void BusConnection::Publish(const BusInterface &interface, const QList<BusMember> &members, const BusInterface &events, const QList<BusSignal> &sent)
 {
-    bus_->registerVirtualObject(interface.path, new Published(interface, members, this));
+    bus_->registerVirtualObject(interface.path, new Published(interface, members, events, sent, this));
 }
 
 QDBusPendingCall BusConnection::Start(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments)
@@ -258,6 +256,11 @@ void BusConnection::Watch(const QString &connection)
     watcher_->addWatchedService(connection);
     if (OwnerOf(connection).isEmpty())                  // it has left already, before anybody looked
         QMetaObject::invokeMethod(this, [=, this] { emit Left(connection); }, Qt::QueuedConnection);
+}
+
+void BusConnection::WhenStarted(const QString &name, std::function<void()> work)
+{
+    on(new QDBusServiceWatcher(name, *bus_, QDBusServiceWatcher::WatchForRegistration, this), &QDBusServiceWatcher::serviceRegistered, this, std::move(work));
 }
 
 void BusConnection::End(const QString &name, const std::function<bool()> &isIdle)

@@ -50,11 +50,15 @@ private:
 };
 
 // What an object has: a method to run, or a property with a value. Types as on the bus: "s" text, "i" integer, "b" truth value,
-// "v" any of these, "ay" bytes.
+// "v" any of these, "ay" bytes. Arguments are told with their names: "i ModuleID, s Data".
 struct BusMember {
     const char *name, *takes, *gives;
     std::function<void(const BusCall &call)> run;
     std::function<QVariant()> value = {};
+};
+
+struct BusSignal {
+    const char *name, *carries;
 };
 
 // A program's own place on the session bus. One program can have several; each is somebody else to those it calls.
@@ -69,7 +73,8 @@ public:
     bool TakeName(const QString &name);                 // false when somebody else has it
     void GiveUpName(const QString &name);
     QString OwnerOf(const QString &name) const;         // the connection behind it; empty when there is none
-    void Publish(const BusInterface &interface, const QList<BusMember> &members);
+    // The signals are only told of, for those who ask what the object has.
+    void Publish(const BusInterface &interface, const QList<BusMember> &members, const BusInterface &events = {}, const QList<BusSignal> &sent = {});
 
     // Waits until the other program answers, however long that takes: it may call back first, or have a dialog open. A service that
     // is named starts when it is not running; a connection does not.
@@ -84,6 +89,7 @@ public:
     QVariant Property(const QString &service, const BusInterface &interface, const char *name);
 
     void Watch(const QString &connection);              // until it has left
+    void WhenStarted(const QString &name, std::function<void()> work);      // each time that a program takes the name
     bool IsBusy() const { return openCalls_ > 0; }      // with calls that are not answered yet
     // Ends the program: who calls its name from now on starts a new one, who has called already is answered first.
     void End(const QString &name, const std::function<bool()> &isIdle);

@@ -120,8 +120,8 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
     on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmPatientattributesGetPatient::ReadRow);
     on(list, &TZVCustomcxTreeList::RowDblClick, this, [this] { SetConfirmed(IsSelectionValid()); });
     TreeList->SubTreeList->SetSelectRowTimer(true);
-    on(list, &TZVCustomcxTreeList::SelectRow, this, &TfrmPatientattributesGetPatient::ShowPreview);
-    on(slide_, &TZVPreViewSlide::ChangeState, this, &TfrmPatientattributesGetPatient::ShowPreview);
+    on(list, &TZVCustomcxTreeList::SelectRow, this, &TfrmPatientattributesGetPatient::FillPreview);
+    on(slide_, &TZVPreViewSlide::ChangeState, this, &TfrmPatientattributesGetPatient::FillPreview);
 }
 
 TfrmPatientattributesGetPatient::~TfrmPatientattributesGetPatient()
@@ -385,6 +385,11 @@ void TfrmPatientattributesGetPatient::ReadRow()
 }
 
 void TfrmPatientattributesGetPatient::ShowPreview()
+{
+    slide_->PreViewButton->SetMiniMized(!slide_->PreViewButton->GetMiniMized());
+}
+
+void TfrmPatientattributesGetPatient::FillPreview()
 {
     const TzvPatRec *const chosen = rows_->Current();
     if (!chosen || slide_->PreViewButton->GetMiniMized())

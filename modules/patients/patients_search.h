@@ -59,6 +59,7 @@ private:
     void Register(const PatientAttributes::TXMLPatientAttributes &data);
     PatientAttributes::TXMLPatientAttributes DescribedPatient() const;     // by the fields
     void ReadRow();
+    void FillPreview();
 
     QGroupBox *grpPatient_, *grpList_;
     QLineEdit *edtIDcode, *edtName, *spinhits;

@@ -62,8 +62,8 @@ void TZVINSConnect::Publish()
         };
     };
     bus->Publish(bus::client, {
-        {"Execute", "s", "i", fromServer([this](const BusCall &call) { call.Answer(ExecuteExternalCommand(call.Text(0))); })},
-        {"ClientCount", "i", "", fromServer([this](const BusCall &call) { ClientCountChanged(call.Number(0)); })},
+        {"Execute", "s Command", "i CmdResult", fromServer([this](const BusCall &call) { call.Answer(ExecuteExternalCommand(call.Text(0))); })},
+        {"ClientCount", "i aCount", "", fromServer([this](const BusCall &call) { ClientCountChanged(call.Number(0)); })},
         {"BusyState", "", "b", fromServer([this](const BusCall &call) { call.Answer(OnBusyState && OnBusyState() != 0); })},
     });
     on(bus.get(), &BusConnection::Left, this, [this](const QString &connection) {

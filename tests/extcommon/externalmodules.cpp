@@ -84,6 +84,25 @@ private slots:
         QTRY_COMPARE(answers.texts, (QStringList{"Klart: Nilsson, Maria", "Klart: Holm, Per"}));
     }
 
+    void variablesStayWithTheirPatient()
+    {
+        Desktop desk;
+        TfrmExtCommon runner(true);
+        Answers answers;
+        desk.clinic.Run("UPDATE ExtModule SET Template = ? WHERE ExtModuleID = 6",
+                        {"<ZRKINSCOMDOC><INITIALIZE>/*ZRK_DIM_VARIABLE(p)*//*ZRK_ADDTO_VARIABLE(p|&lt;#P_ID>;)*/</INITIALIZE>"
+                         "<EXECUTE><EXECUTENAME>sleep</EXECUTENAME><PARAMETERS> 0.5</PARAMETERS><SHOWCMD>0</SHOWCMD></EXECUTE>"
+                         "<FINALIZE>/*ZRK_ALERT(ZRK_GET_VARIABLE(p))*/</FINALIZE></ZRKINSCOMDOC>"});
+        for (const int patient : {517, 4711, 517}) {
+            desk.Show(patient);
+            Start(desk, 6);
+            QTest::qWait(150);
+        }
+        QTRY_COMPARE(answers.texts.size(), 3);
+        answers.texts.sort();
+        QCOMPARE(answers.texts, (QStringList{" 4711;", " 517;", " 517;517;"}));
+    }
+
     void functionsOfATemplate()
     {
         Desktop desk;
@@ -142,7 +161,10 @@ private slots:
         run("<INITIALIZE>/*ZRK_ALERT(&lt;#REGIST.HKEY_CURRENT_USER\\Software\\Lab.Path>)ZRK_EXIT()*/</INITIALIZE><EXECUTE><EXECUTENAME>nothing</EXECUTENAME></EXECUTE>");
         QTRY_COMPARE(answers.texts.last(), "C:\\Lab");
         run("<EXECUTE><EXECUTENAME>nothing</EXECUTENAME></EXECUTE>");
-        QTRY_COMPARE(answers.texts.last(), "Vrong version of ZRKExtCommon.exe");        // the number of the window state is missing
+        QTRY_VERIFY(answers.texts.last().startsWith("The external module failed: "));       // the number of the window state is missing
+        desk.Show(517);
+        Start(desk, 2);
+        QTRY_COMPARE(answers.texts.last(), "The external module failed: The character 'ā' is not in the code page of this workstation");
     }
 };
 

@@ -1,6 +1,9 @@
 #include "core/base/ansi.h"
 #include "core/base/error.h"
+#include "core/base/files.h"
 #include "core/base/tags.h"
+#include "extcommon/scriptcontrol.h"
+#include "extcommon/scripterror.h"
 #include "extcommon/virtualfunction.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -130,12 +133,17 @@ private slots:
         row("function F(a) { Succeeded(); throw 'x'; }", "F(1|2)");
         row("function F(a) { Succeeded(); var r = ExecuteQuery('{A}', 'Patients', 'Name=Provsson'), t = r.RecordCount;"
             " for (r.MoveFirst(); !r.EOF; r.MoveNext()) t += r.Fields('name').value; return t; }", "2Provsson, EvaPatients");
+        row("function F(a) { Succeeded(); var r = ExecuteQuery('{A}', 'Patients', 'Name=Provsson');"
+            " var t = [r('Name') + '!', r.Fields(1).Value + 1, r.Fields.Count, r.Fields.Item(0).Name, r.BOF]; r.Close(); return t; }", "Provsson, Eva!|8|2|Name|false");
+        row("function F(a) { Succeeded(); return ExecuteQuery('{A}', 'Patients', 'Name=Provsson').Fields('Nmae').Value; }", "F(1|2)");
+        row("function F(a) { Succeeded(); for (;;) try { while (true); } catch (e) {} }", "F(1|2)");
     }
     void runsScripts()
     {
         QFETCH(QString, output);
         FakeHub hub;
         const QString script = QTest::currentDataTag();
+        const QScopedValueRollback soon(ScriptClock::limit, script.contains("for (;;)") ? 100 : ScriptClock::limit);
         const QString code = (script.startsWith("Function") ? "' <SCRIPT LANGUAGE=VBScript>\n" : "// <SCRIPT LANGUAGE=JScript>\n") + script;
         const auto functions = LoadXMLText("<FUNCTIONS><FUNCTION><NAME>f</NAME><SC_CODE>" + code.toHtmlEscaped() + "</SC_CODE></FUNCTION></FUNCTIONS>")
                                    .DocumentElement().As<ZRKInsCom::TXMLFUNCTIONSType>();
@@ -143,6 +151,24 @@ private slots:
         Answers answers;
         QVERIFY(RunPrograms(text, {functions, hub, false, variables_}));
         QCOMPARE(answers.texts, QStringList{output});
+    }
+
+    void theLogTellsLineAndNameButNoValue()
+    {
+        const std::pair<const char *, const char *> scripts[] = {
+            {"' <SCRIPT LANGUAGE=VBScript>\nFunction F(a)\nF = CInt(a)\nEnd Function", "Line=3\nReason=Type mismatch 13: 'cint'"},
+            {"// <SCRIPT LANGUAGE=JScript>\nfunction F(a) {\n\nreturn ExecuteQuery(a, a, a).Sort;\n}", "Line=4\nReason=Unknown name: 'Sort'"}};
+        for (const auto &[code, told] : scripts) {
+            FakeHub hub;
+            TZVScriptControl script(hub);
+            script.SetCode(code);
+            QStringList results;
+            QVERIFY(!script.Run("F", {"Holm"}, results));
+            QFile log(GetUserDataFolder() + "Log/ERR_ERR.log");
+            QVERIFY(log.open(QIODevice::ReadOnly));
+            const QByteArray text = log.readAll().replace('\r', "");
+            QVERIFY2(text.contains(told) && !text.contains("Holm"), text);
+        }
     }
 };
 

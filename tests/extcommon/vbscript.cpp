@@ -26,8 +26,8 @@ class TestVBScript : public QObject {
         try {
             const QVariant answer = RunVBScript(code, "F", {"5", "b"}, callback);
             return VBIsNull(answer) ? "Null" : VBText(answer);
-        } catch (const Error &e) {
-            return "error " + e.Text();
+        } catch (const ScriptError &e) {
+            return QString("error %1%2").arg(e.isFinal ? QString("in line %1 ").arg(e.line) : QString(), e.Text());
         }
     }
 
@@ -56,7 +56,23 @@ private slots:
         row("Year(#6/15/2024#) & Weekday(#6/15/2024#) & Month(DateSerial(2024, 13, 1))", "202471");
         row("FormatDateTime(CDate(\"2024-06-15\"), 2)", "2024-06-15");
         row("1 / 0", "error Division by zero");
-        row("UnknownThing(1)", "error Type mismatch: 'unknownthing'");
+        row("UnknownThing(1)", "error in line 3 Unknown name: 'unknownthing'");
+        row("vbUnknownForm", "error in line 3 Unknown name: 'vbunknownform'");
+        row("DateSerial(84, 10, 28) & \" \" & DateSerial(\"13\", \"05\", \"12\")", "1984-10-28 2013-05-12");
+        row("DatePart(\"ww\", #2021-01-03#, 2, 2) & DatePart(\"ww\", #2024-12-30#, vbMonday, vbFirstFourDays) & DatePart(\"ww\", #2021-01-03#)", "5312");
+        row("DatePart(\"w\", #2021-01-03#, 2) & DateDiff(\"ww\", #2021-01-03#, #2021-01-04#, 2) & DateDiff(\"ww\", #2021-01-03#, #2021-01-04#)", "710");
+        row("TimeSerial(13, 44, 0) & \" \" & #10:05# & \" \" & TimeValue(\"2024-06-15 08:30\")", "13:44:00 10:05:00 08:30:00");
+        row("FormatDateTime(#6/15/2024 8:30#, vbShortDate) & \" \" & FormatDateTime(#6/15/2024 8:30#, vbShortTime)", "2024-06-15 08:30");
+        row("Empty + \"00\" + \"7\"", "007");
+        row("Join(Split(\"a=b=c\", \"=\", 2), \"|\") & Replace(\"aaa\", \"a\", \"b\", 1, 1) & Replace(\"abc\", \"\", \"x\")", "a|b=cbaaabc");
+        row("Chr(128) & Asc(\"€\") & ChrW(257)", "€128ā");
+        row("Left(\"abc\", -1)", "error Invalid procedure call: 'left'");
+        row("Asc(\"\")", "error Invalid procedure call: 'asc'");
+        row("Chr(-1)", "error Invalid procedure call: 'chr'");
+        row("ChrW(70000)", "error Invalid procedure call: 'chrw'");
+        row("IsNull(Len(UCase(Trim(Null)))) Or Null = 1", "True");
+        row("(2 => 2) & (3 =< 2) & VarType(a) & Join(Filter(Array(\"ab\", \"c\", \"Bb\"), \"b\"), \"-\")", "TrueFalse8ab-Bb");
+        row("FormatNumber(-0.5, 1, vbFalse, vbTrue) & FormatNumber(1234.5, 2, -2, -2, False)", "(,5)1234,50");
         row("ZRKExecute(\"x\") & sccalback.parse(\"p\")", "3p!");
     }
     void computes()
@@ -88,17 +104,27 @@ private slots:
             "Eva1984-10-28;Karl;2");
         row("With ExecuteQuery(\"{A}\", \"q\", \"\")\n.MoveNext\nF = .Fields(\"Name\")\nEnd With", "Karl");
         row("F = \"a\" & _\n \"b\" : Exit Function : F = 1", "ab");
-        row("F = 1 +", "error Line 2: cannot read ");
+        row("F = 1 +", "error in line 2 Cannot read");
+        row("On Error Resume Next\nx = 1 / 0\nIf Err <> 0 Then F = Err.Number Else F = 0\nErr.Clear\nIf Err Then F = 1", "11");
+        row("On Error Resume Next\nErr.Raise 1001, \"F\", \"own\"\nF = Err & Err.Description", "1001own");
+        row("On Error Resume Next\nF = 1\nSet o = CreateObject(\"x\")", "error in line 4 Unknown name: 'createobject'");
+        row("For i = 1 To 3\nDim sum\nsum = sum + i\nNext\nF = sum", "6");
+        row("One(a)\nF = a\nOne a\nF = F & a", "59");
+        row("Const p = 1, q = 2\nReDim x(p), y(q)\nDim z(1)\nz(0) = 7\nErase z\nF = UBound(x) & UBound(y) & UBound(z) & z(0)", "121");
+        row("Set rows = ExecuteQuery(\"{A}\", \"q\", \"\")\nx = rows(0)\nrows.MoveNext\nFor Each one In rows.Fields\nF = F & one.Name & Trim(one)\nNext\n"
+            "F = F & x & rows.BOF & rows.Fields.Count & rows.Fields.Item(0) & IsNull(rows(1))\nrows.Close", "NameKarlBornEvaFalse2KarlTrue");
+        row("On Error Resume Next\nSet rows = ExecuteQuery(\"{A}\", \"q\", \"\")\nDo Until rows.EOF\nLoop", "error in line 4 Time is up");
         row("Recurse", "error Out of stack space");
     }
     void runs()
     {
         QFETCH(QString, result);
-        QCOMPARE(Run(QString("Function F(a, b)\n%1\nEnd Function\n"
+        const QScopedValueRollback soon(ScriptClock::limit, result.endsWith("Time is up") ? 100 : ScriptClock::limit);
+        QCOMPARE(Run(QString("Function F(a, b)\n%1\nEnd Function\n<!--\nSub One(x)\n x = 9\nEnd Sub\n-->\n"
                              "Sub Change(x, ByVal y)\n x = 9 : y = 9\nEnd Sub\n"
                              "Function Factorial(n)\n If n < 2 Then\n Factorial = 1\n Else\n Factorial = n * Factorial(n - 1)\n End If\nEnd Function\n"
                              "Sub Recurse()\n Recurse\nEnd Sub\n"
-                             "Const limit = 7\nDim common\ncommon = \"g\"").arg(QTest::currentDataTag())), result);
+                             "Private Const limit = 7\nDim common\ncommon = \"g\"").arg(QTest::currentDataTag())), result);
     }
 
     void asksTheUser()

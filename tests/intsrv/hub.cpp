@@ -216,6 +216,7 @@ private slots:
         QVERIFY(PlainValue(text).contains("<DATA>Holm & Søn, Per;4711</DATA>") && !text.contains("Holm &"));
         QVERIFY(desk.connection.Call(bus::hub, bus::mainServer, "GetMiniModuleString", {5}).toString().toInt() > 100);
         QCOMPARE(MergeTemplateData("&lt;#A&gt; <#A>", "<#A>=x<y", false), "x&lt;y <#A>");
+        QCOMPARE(MergeTemplateData("&lt;#A&gt;;&lt;#B&gt;", "<#A>=Bo & <#B>\n<#B>=12", false), "Bo &amp; &lt;#B&gt;;12");
     }
 };
 

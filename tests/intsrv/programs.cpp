@@ -49,6 +49,25 @@ private slots:
         QCOMPARE(QProcess::execute(Program("ZRKExtCommon"), {"-UNREGSERVER"}), 0);
     }
 
+    void theRunnerListensToANewHub()
+    {
+        BusConnection outside;
+        QProcess runner;
+        for (int round = 0; round < 2; ++round) {
+            QProcess hub;
+            hub.start(Program("ZRKIntSrv"), {"-s"});
+            const auto end = qScopeGuard([&] { hub.kill(), hub.waitForFinished(); });
+            QTRY_VERIFY_WITH_TIMEOUT(!outside.OwnerOf(bus::hub).isEmpty(), 20000);
+            if (!round)
+                runner.start(Program("ZRKExtCommon"), {"-s"});
+            QTRY_COMPARE_WITH_TIMEOUT(outside.Property(bus::hub, bus::hubWindow, "CLIENT_COUNT").toInt(), 1, 20000);
+            hub.kill();
+            QTRY_COMPARE(outside.OwnerOf(bus::hub), "");
+        }
+        runner.kill();
+        runner.waitForFinished();
+    }
+
     void theHubEndsWithTheBus()
     {
         QProcess bus, hub;

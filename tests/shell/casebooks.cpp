@@ -2,6 +2,7 @@
 #include "framework/module.h"
 #include "framework/toolframe.h"
 #include "shell/window/actions.h"
+#include "shell/window/messages.h"
 #include "shell/window/statusbar.h"
 #include "shell/window/workfor.h"
 #include "tests/shell/note.h"
@@ -223,6 +224,15 @@ private slots:
         QCOMPARE(field->text(), "2024-06-07  Anna Berg");
         client->SwitchToContainer(0);
         QCOMPARE(field->text(), "");
+
+        // An outside program shows another patient while it is open.
+        for (DropControl *const dropDown : std::initializer_list<DropControl *>{field, client->form.NotPrivateUnitButton}) {
+            client.Open("Journal:7:4711#");
+            dropDown->DropDown();
+            QVERIFY(dropDown->GetPopUp()->isVisible());
+            client.Open("Journal:7:516#");
+            QVERIFY(!dropDown->GetPopUp()->isVisible());
+        }
     }
 
     // Siv writes for the physicians.
@@ -256,6 +266,45 @@ private slots:
         QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 7)));
         client.Open(command);          // nothing to change
         QCOMPARE(answers.texts.size(), 2);
+    }
+
+    void aCommandThatSaysShowAsksBeforeItOpens()
+    {
+        MainWindow client("siv");
+        const QString command = "Journal:7:4711#WorkFor:100012:45450:Show#";
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        client.Open(command);
+        QCOMPARE(client->containers->Count(), 1);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOk"); });
+        client.Open(command);
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetDate().Day(), DateTime(QDate(2024, 6, 7)));
+    }
+
+    void closingHitsTheCasebookThatWasMeant()
+    {
+        MainWindow client;
+        for (const bool menuIsOpen : {false, true}) {
+            client.Open("Journal:7:4711#");
+            QMenu menu;
+            menu.addAction("entry");
+            if (menuIsOpen)
+                menu.popup({});
+            client->ExecuteCommandText("[CLOSE_JOURNAL]");
+            client->ExecuteCommandText("Journal:7:516#");
+            menu.close();
+            int index = 0;
+            QTRY_VERIFY(!client->containers->FindContainer(PatientID(4711), CaseBookID(7), index) && !client->messages->GetBusyState());
+            QCOMPARE(client->GetActiveContainer()->GetParty()->GetPatient().patientID, PatientID(516));
+        }
+    }
+
+    void stepsForAnotherPatientDoNotRunHere()
+    {
+        MainWindow client;
+        Answers answers;
+        client.Open("Journal:7:4711#miDiagnose;mcOverView;-1:#Journal:7:516#miDiagnose;mcNew;vsNew:-1:");
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(client->GetActiveContainer()->PageCount(), 1);
     }
 
     void closesTheCasebooksOfOnePatient()

@@ -21,6 +21,9 @@ private slots:
         row("[TRY_JOURNAL;7;I;4711;N]", "TRY_Journal:7:4711#NoPopUp#NoMacro#");
         row("[JOURNAL;7;I;4711]", "invalid");
         row("[OPEN;6;NEW;] text between [OPEN;109;OV;a=1:b=2]", "miContact;mcNew;vsNew:-1:#miJournal;mcOverView;-1:a|1:b|2");
+        row("[JOURNAL;7;I;4711;N][JOURNAL;7;I;516;N][OPEN;6;NEW;]", "invalid");
+        row("[JOURNAL;7;I;4711;N][JOURNAL;7;I;4711;N][OPEN;6;NEW;]", "Journal:7:4711#NoPopUp#NoMacro#miContact;mcNew;vsNew:-1:");
+        row("[OPEN;109;OV;a=1#b][CONTACT;c=#]", "miJournal;mcOverView;-1:a|1¤23b#miContact;mcNew;vsNew:-1:c|¤23");
         row("[OPEN;12;EDIT;a=1]", "invalid");
         row("[OPEN;12;OV;a;b]", "invalid");
         row("[OPEN;x;OV;]", "error");
@@ -57,7 +60,7 @@ private slots:
         QCOMPARE(text, steps == "invalid" ? QString() : steps);
         if (steps != "invalid")
             return;
-        const QString told = command.startsWith("[OPEN;6;NEW;][FOO]") ? "[FOO]" : command == "][" ? "" : command;
+        const QString told = command.startsWith("[OPEN;6;NEW;][FOO]") ? "[FOO]" : command.contains("516") ? "[JOURNAL;7;I;516;N]" : command == "][" ? "" : command;
         QCOMPARE(answers.texts, QStringList{"Invalid external command: " + told});
         if (command.startsWith('[') && command.count('[') == command.count(']')) {
             QCOMPARE(ExternalCommand(&party, false).Parse("[SILENTMSG]" + command, text), 1);

@@ -50,6 +50,8 @@ private slots:
                 if (const QTextImageFormat format = part.fragment().charFormat().toImageFormat(); format.isValid())
                     photo = preview.RichView1->document()->resource(QTextDocument::ImageResource, format.name()).value<QImage>().size();
         QCOMPARE(photo, patient == 4711 ? QSize(72, 96) : QSize());
+        if (const RichTable table = preview.GetTable(); patient == 4711)
+            QCOMPARE(table.Table()->cellAt(0, table.Columns() - 1).rowSpan(), 3);
     }
 
     void showsNoPicturesToWhoWantsNone()

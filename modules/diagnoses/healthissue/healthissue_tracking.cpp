@@ -78,10 +78,10 @@ void TfrmHealthIssueTrackingOverView::SaveUserSettings(TRegItem *settings)
     node.Write(stored);
 }
 
-static void AddItems(QComboBox *box, Recordset rows, const char *key)
+static void AddItems(QComboBox *box, Recordset rows, const char *key, bool activeOnly = false)
 {
     for (; !rows.Eof(); rows.Next())
-        if (!rows.HasField(u"Active") || rows.Bool("Active"))
+        if (!activeOnly || rows.Bool("Active"))
             box->addItem(rows.Text("Name"), rows.Int(key));
 }
 
@@ -95,7 +95,7 @@ void TfrmHealthIssueTrackingOverView::InitFrame()
         cmbRegister->addItem(tr("Show All"), 0);
         AddItems(cmbRegister, Ask(&IAdminHealthIssues::GetRegisters, GetParty()->GetCaseBookID()), "HealthIssuesListID");
         LoadHealthIssues();
-        AddItems(cboSchool, schools, "AddressID");
+        AddItems(cboSchool, schools, "AddressID", true);
         if (isSchool_)
             AddItems(cboSchoolYear, Ask(&IHealthIssue::GetSchoolYears), "SchoolYearID");
         for (QComboBox *const box : {cboSchoolYear, cboSchool})
@@ -125,7 +125,7 @@ void TfrmHealthIssueTrackingOverView::LoadHealthIssues()
     cmbHealthIssue->addItem(tr("Show All"), 0);
     cmbHealthIssue->setEnabled(chosen);
     if (chosen)
-        AddItems(cmbHealthIssue, Ask(&IAdminHealthIssues::GetRegisterItems, chosen), "HealthIssuesItemID");
+        AddItems(cmbHealthIssue, Ask(&IAdminHealthIssues::GetRegisterItems, chosen), "HealthIssuesItemID", true);
 }
 
 RecordRows TfrmHealthIssueTrackingOverView::LoadRows()

@@ -157,6 +157,7 @@ void TfrmMedicalAdviceEdit::ShowHealthIssue()
 void TfrmMedicalAdviceEdit::StoreInputs()
 {
     bind.Read(record);
+    record.comment = record.comment.trimmed();
     record.healthIssue = ChosenHealthIssue();
     WriteTerms(rows.children[0], record.id, Ticked(chkGivenTo), "GivenTo", "GivenToText");
     WriteTerms(rows.children[1], record.id, Ticked(chkGivenBy), "GivenBy", "GivenByText");

@@ -234,17 +234,15 @@ void TfrmVaccinationEdit::ShowRecord()
 
 void TfrmVaccinationEdit::StoreInputs()
 {
-    const Vaccination before = record;
+    const bool wasRefused = record.notTaken;
     bind.Read(record);
     while (record.batchNr.startsWith(' '))
         record.batchNr.remove(0, 1);
     record.iteration = edtDose->Dose();
     record.counterIndication = chkCounterYes->isChecked() ? "X" : chkCounterNo->isChecked() ? "O" : "";
-    const bool isRefused = record.notTaken && !before.notTaken;
+    const bool isRefused = record.notTaken && !wasRefused;
     if (isRefused)
         record.quantity = record.administration = record.location = "";
-    if (IsNew() && !HasSameFields(before, record))
-        given_.insert(record.name);             // what is written for a vaccine is not lost for want of a tick
     Store();
     if (isRefused) {
         const Busy busy(this);

@@ -56,6 +56,14 @@ TfrmWarningPopUp::TfrmWarningPopUp(QWidget *owner, const QString &patient, std::
     setLayout(column(row(icons[0], title, stretch(), icons[1]), ScrollBox1, ButtonRow({.okCaption = tr("Close"), .cancelName = nullptr})));
     if (!PositionRestored())
         resize(460, 340);
+    // A warning below the edge is not read, whatever size the user gave the form for a patient with fewer.
+    layout()->activate();
+    const QSize room = ScrollBox1->size() - 2 * QSize(ScrollBox1->frameWidth(), ScrollBox1->frameWidth());
+    const int missing = std::max(all->heightForWidth(room.width() - ScrollBox1->verticalScrollBar()->sizeHint().width()), all->minimumSizeHint().height()) - room.height();
+    if (missing > 0)
+        resize(width(), std::min(height() + missing, screen()->availableGeometry().height() - 2 * style()->pixelMetric(QStyle::PM_TitleBarHeight)));
+    if (PositionRestored())
+        EnsureFormOnScreen(this);
     OKButton()->setFocus();
     // The icons blink three times and stay.
     on(&Timer1, &QTimer::timeout, this, [this, left = icons[0], right = icons[1]] {

@@ -228,6 +228,8 @@ private slots:
         const TXMLTestChart section = Chart("<Name><![CDATA[x]]></Name>");
         section.SetName("a]]>b");
         QCOMPARE(LoadXMLText(section.XML()).XML(), section.XML());
+        for (const char *const text : {"<a>x&#13;\ny</a>", "<a> <![CDATA[x]]> </a>"})
+            QCOMPARE(LoadXMLText(text).XML(), text);
     }
 
     void longTextsComeBackWhole()

@@ -68,8 +68,11 @@ private slots:
         QVERIFY(!edit->findChild<TZVImageViewList *>()->GetButtonVisible(miWarning));
         QCOMPARE(edit->findChild<QSpinBox *>("edtDose")->text(), "");
         QCOMPARE(edit->findChild<QComboBox *>("cmbLocation")->currentText(), "Vänster lår");
-        QVERIFY(Type(*edit, "edtDose", "2"));                                   // which ticks it too
+        QVERIFY(Type(*edit, "edtDose", "2"));
         QVERIFY(Type(*edit, "edtBatch", "NV1"));
+        Tick(*edit, "Trippelvaccin");
+        Focus(*edit, "Hib-vaccin");
+        QVERIFY(Type(*edit, "edtBatch", "NV1") && Type(*edit, "edtBatch", ""));     // at the wrong vaccine: it is not given for that
         Tick(*edit, "Koleravaccin");
         Tick(*edit, "Koleravaccin");
         QVERIFY(edit->Save());

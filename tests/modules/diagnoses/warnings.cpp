@@ -175,6 +175,20 @@ private slots:
         QTRY_COMPARE(answers.texts, QStringList("This data has been changed"));
         QTRY_COMPARE(Texts(*later).count("Penicillin V"), 2);
     }
+
+    void thePopUpGrowsUntilAllWarningsAreSeen()
+    {
+        CaseBooks desk;
+        Warning warning;
+        warning.text = warning.comment = QString("Överkänslig mot penicillin. ").repeated(3);
+        for (const size_t count : {4, 40}) {
+            TfrmWarningPopUp popUp(nullptr, "Berg, Anna", std::vector(count, warning));
+            popUp.show();
+            QApplication::processEvents();
+            QCOMPARE(popUp.findChild<QScrollArea *>()->verticalScrollBar()->maximum() > 0, count == 40);
+            QVERIFY(popUp.height() <= popUp.screen()->availableGeometry().height());
+        }
+    }
 };
 
 TEST_CLASS(TestWarnings)

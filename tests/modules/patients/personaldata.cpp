@@ -65,6 +65,28 @@ private slots:
         QVERIFY(address.Bool("Active") && address.Bool("Domiciled"));
     }
 
+    void aNewPatientIsBornAsHisNumberSays()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        const auto data = NewPatientAttributes();
+        data.Patient().SetName("Lind, Bo");
+        data.Patient().SetCodeNumber(QString(16, 'x'));
+        TfrmPatSetContainer_EditModal dialog(data, {});
+        dialog.show();
+        QApplication::processEvents();
+        QCOMPARE(TextOf(On<TAttrib_Patient>(dialog), "edtCodeNumber"), "");
+        QVERIFY(Type(dialog, "edtBirthDate", "1951-06-30") && Type(On<TAttrib_Patient>(dialog), "edtCodeNumber", "19510701T055"));
+        QVERIFY(ShowTab(dialog, "Other addresses") && Type(dialog, "cmbAddressType", "Temporary"));
+        QTest::keyClick(dialog.findChild<QWidget *>("cmbAddressType"), Qt::Key_Return);         // adds an address and registers nobody
+        QVERIFY(dialog.isVisible() && Type(On<TAttrib_OtherAddresses>(dialog), "edtAddress1", "Båten 2"));
+        Answers answers;
+        QTest::keyClick(On<TAttrib_OtherAddresses>(dialog).findChild<QWidget *>("edtAddress1"), Qt::Key_Return);
+        QCOMPARE(answers.texts, QStringList());
+        QCOMPARE(LoadPatientRecord(dialog.GetPatientID()).Text("BirthDate"), "1951-07-01");
+        QVERIFY(AddressesOf(dialog.GetPatientID().value).contains("Båten 2"));
+    }
+
     void refusesWhatCannotBeSavedAndKeepsTheInput_data()
     {
         QTest::addColumn<QString>("name");
