@@ -2,6 +2,7 @@
 #include "controls/autocorrection.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/monthcalendar.h"
+#include "controls/pickpage.h"
 #include "controls/style.h"
 #include "core/base/amount.h"
 
@@ -261,6 +262,9 @@ QGroupBox *MakeGroup(const QString &title, Items items)
 namespace {
 // White and inset in a frame; in a dialog it goes on where the dialog's title began.
 class Page : public QScrollArea {
+public:
+    int widest = pageWidth;
+
 protected:
     void showEvent(QShowEvent *event) override
     {
@@ -278,7 +282,7 @@ protected:
     }
 
 private:
-    void FitWidth() { widget()->setMaximumWidth(std::max(pageWidth + 2 * groups, widget()->minimumSizeHint().width())); }       // no caption is cut for it
+    void FitWidth() { widget()->setMaximumWidth(std::max(widest + 2 * groups, widget()->minimumSizeHint().width())); }       // no caption is cut for it
 };
 }
 
@@ -297,6 +301,17 @@ QScrollArea *MakePage(Items items)
     const auto inside = content->findChildren<QWidget *>();
     if (std::any_of(inside.begin(), inside.end(), [](QWidget *w) { return w->focusPolicy() & Qt::TabFocus; }))
         page->setFocusPolicy(Qt::NoFocus);      // a page of values only is scrolled by the arrow keys
+    return page;
+}
+
+QScrollArea *ForPicking(QScrollArea *page)
+{
+    static_cast<Page *>(page)->widest = 1280;
+    for (QPlainTextEdit *memo : page->findChildren<QPlainTextEdit *>())
+        if (memo->maximumHeight() == QWIDGETSIZE_MAX) {
+            memo->setMaximumHeight(96);
+            memo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Maximum);
+        }
     return page;
 }
 

@@ -91,15 +91,38 @@ void TZVCustomColorGrid::SetImages(const ImageList *images)
     update();
 }
 
+// A column is as wide as it was given, or as its texts. Where that is too much, dates and numbers stay whole and the others share the rest.
 QRect TZVCustomColorGrid::Place(int column, int row) const
 {
-    auto scaled = [this](int width) { return width * fontMetrics().averageCharWidth() / 6; };
-    int left = pad;
-    for (int i = 0; i < column; ++i)
-        left += scaled(columns_[i].width);
+    QList<int> widths, needs, sharing;
+    for (int i = 0; i < GetColCount(); ++i) {
+        const int given = columns_[i].width * fontMetrics().averageCharWidth() / 6;
+        int need = OnDrawCell ? given : 0;
+        bool isNumber = true;
+        for (int k = 0; k < GetRowCount() && k * rowHeight < height(); ++k) {
+            const TZVCell &cell = rows_[k][i];
+            const int text = cell.text_.isEmpty() ? 0 : QFontMetrics(Apply(cell.font_, font())).horizontalAdvance(cell.text_.left(200)) + 2 * gap;
+            need = std::max(need, text + (cell.image_ >= 0 ? rowHeight + gap : 0));
+            isNumber &= cell.text_.isEmpty() || (cell.text_.size() <= 16 && cell.text_.back().isDigit());
+        }
+        widths << std::max(given, need);
+        needs << need;
+        if (!isNumber)
+            sharing << i;
+    }
+    const int room = width() - 2 * pad + gap;
+    if (std::accumulate(widths.begin(), widths.end(), 0) > room) {
+        widths = needs;
+        int spare = room;
+        for (int i = 0; i < GetColCount(); ++i)
+            spare -= sharing.contains(i) ? 0 : needs[i];
+        std::ranges::sort(sharing, {}, [&](int i) { return needs[i]; });
+        for (qsizetype left = sharing.size(); const int i : sharing)
+            spare -= widths[i] = std::min<int>(needs[i], std::max(0, spare) / left--);
+    }
     // No column goes on beyond the edge: half of a patient's name, cut without a sign, is another name.
-    const int room = std::max(0, this->width() - pad - left);
-    return {left, row * rowHeight, column + 1 == GetColCount() ? room : std::min(room, scaled(columns_[column].width)), rowHeight};
+    const int left = std::accumulate(widths.begin(), widths.begin() + column, 0), rest = std::max(0, room - left);
+    return {pad + left, row * rowHeight, column + 1 == GetColCount() ? rest : std::min(rest, widths[column]), rowHeight};
 }
 
 bool TZVCustomColorGrid::IsEmpty() const
@@ -116,6 +139,9 @@ void TZVCustomColorGrid::paintEvent(QPaintEvent *)
     const ColourScheme &look = Look();
     QPainter painter(this);
     const int more = MoreRow();
+    QList<QRect> places;
+    for (int column = 0; column < GetColCount(); ++column)
+        places << Place(column, 0);
     for (int row = 0; row < GetRowCount() && row * rowHeight < height(); ++row) {
         if (row == more) {
             painter.setFont(font());
@@ -125,7 +151,7 @@ void TZVCustomColorGrid::paintEvent(QPaintEvent *)
         }
         for (int column = 0; column < GetColCount(); ++column) {
             const TZVCell &cell = rows_[row][column];
-            const QRect place = Place(column, row);
+            const QRect place = places[column].translated(0, row * rowHeight);
             if (DefaultDrawing) {
                 if (cell.color_.isValid())
                     painter.fillRect(place, cell.color_);

@@ -420,6 +420,47 @@ TZVCustomcxTreeList::Cell TZVCustomcxTreeList::Layout(const TZVTreeListRow *row,
     return cell;
 }
 
+// Spare width goes first to the columns whose texts are cut, and what is left to those that take it anyway.
+void TZVCustomTreeList::FitColumns()
+{
+    constexpr int rowsLookedAt = 100;
+    QHeaderView *const header = SubTreeList->header();
+    QVariantList fitted = header->property("fitted").toList();      // a column that has another width by now has it from the user
+    fitted.resize(GetColCount());
+    std::vector<int> growing;
+    std::vector<std::pair<int, int>> lacking;
+    int spare = SubTreeList->viewport()->width();
+    for (const auto &column : columns_) {
+        const int index = column->index_;
+        if (!column->visible_)
+            continue;
+        if (column->autoWidth_)
+            growing.push_back(index);
+        if (column->autoWidth_ || std::exchange(fitted[index], {}) == header->sectionSize(index))
+            ShowColumn(*column);
+        spare -= header->sectionSize(index);
+        int lack = 0;
+        for (int i = 0; i < std::min(GetRowCount(), rowsLookedAt) && !updates_; ++i)
+            if (const TZVTreeListRow *const row = GetRow(i); row->GetRowKind() != rkGroup && !row->GetText(index).isEmpty()) {
+                const QFontMetrics metrics(row->font_ ? Apply(*row->font_, SubTreeList->font()) : SubTreeList->font());
+                lack = std::max(lack, metrics.horizontalAdvance(row->GetText(index).left(200)) + 2 - SubTreeList->Layout(row, index, {}).text.width());
+            }
+        if (lack)
+            lacking.emplace_back(lack, index);
+    }
+    const auto widen = [&](int column, int by) {
+        header->resizeSection(column, header->sectionSize(column) + by);
+        fitted[column] = header->sectionSize(column);
+        spare -= by;
+    };
+    std::ranges::sort(lacking, std::greater());
+    for (int left = int(lacking.size()); left > 0 && spare > 0; --left)
+        widen(lacking[left - 1].second, std::min(lacking[left - 1].first, spare / left));
+    for (int left = int(growing.size()); left > 0 && spare > 0; --left)
+        widen(growing[left - 1], spare / left);
+    header->setProperty("fitted", fitted);
+}
+
 void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row, int column, const QRect &line) const
 {
     const ColourScheme &look = Look();
@@ -467,7 +508,7 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
     const QColor ground = IsSelected(row) ? hasFocus() ? look.selection : look.idleSelection
                         : row->color_.isValid() ? row->color_
                         : heading || parent ? look.heading
-                        : look.stripes && option.features & QStyleOptionViewItem::Alternate ? look.stripe : look.base;
+                        : look.stripes && (line.y() + verticalOffset()) / line.height() % 2 ? look.stripe : look.base;
     painter->fillRect(line, ground);
     if (heading) {
         painter->fillRect(QRect(line.x(), line.bottom(), line.width(), 1), look.hairline);

@@ -373,28 +373,6 @@ void TZVCustomTreeList::ShowColumn(const TZVTreeListColumn &column)
         }
 }
 
-void TZVCustomTreeList::FitColumns()
-{
-    std::vector<int> growing;
-    int spare = SubTreeList->viewport()->width();
-    for (const auto &column : columns_) {
-        if (!column->visible_)
-            continue;
-        if (column->autoWidth_) {
-            ShowColumn(*column);
-            growing.push_back(column->index_);
-        }
-        spare -= SubTreeList->columnWidth(column->index_);
-    }
-    if (spare <= 0)
-        return;
-    for (int left = int(growing.size()); left > 0; --left) {
-        const int column = growing[left - 1], share = spare / left;
-        SubTreeList->header()->resizeSection(column, SubTreeList->columnWidth(column) + share);
-        spare -= share;
-    }
-}
-
 void TZVCustomTreeList::Repaint()
 {
     if (!updates_)

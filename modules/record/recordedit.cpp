@@ -1,4 +1,5 @@
 #include "modules/record/recordedit.h"
+#include "controls/pickpage.h"
 #include "core/session/toolbuttons.h"
 
 RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption)
@@ -176,7 +177,7 @@ QScrollArea *RecordEditBase::Halves(QWidget *left, QWidget *right)
     right->layout()->setContentsMargins(0, 0, 0, 0);
     for (QWidget *const half : {left, right})
         half->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    return ui::page(ui::row(left, right));
+    return ui::ForPicking(ui::page(ui::row(left, right)));
 }
 
 TZVTreeList *RecordEditBase::SourceList(const char *name)
@@ -185,7 +186,6 @@ TZVTreeList *RecordEditBase::SourceList(const char *name)
     source_->setObjectName(name);
     source_->AddColumn(tr("Name"), 100).SetAutoWidth(true);
     source_->SubTreeList->SetIncSearch(0);
-    source_->SubTreeList->setFrameShape(QFrame::StyledPanel);
     return source_;
 }
 
@@ -203,7 +203,7 @@ void RecordEditBase::MakePickForm(QLayout *offered, const ui::Item &picked, QPus
     offered->setContentsMargins(0, 0, 0, 0);
     right->setLayout(column(picked, row(remove), details_));
     SetForm(Halves(left, right));
-    list_->setFixedHeight(6 * 20);
+    list_->setMinimumHeight(5 * 20);
     for (const TZVTreeList *const list : {source_, list_})
         list->SubTreeList->setHeaderHidden(true);
     const auto onKey = [this](TZVTreeList *list, QList<int> keys, QPushButton *button) {

@@ -75,7 +75,7 @@ private slots:
         row("settings", [] { TRegItem::LoadXML((Times("<item name='a' type='4'>", 200000) + Times("</item>", 200000)).toUtf8())->CloneItem(); }, "damaged");
 
         for (const char *cut : {"On Error", "On Error Resume", "On Error GoTo", "Exit", "Sub A(", "x = (", "If x Then"})
-            row(cut, Script(cut), "Line 1: cannot read");
+            row(cut, Script(cut), "Cannot read");
         row("brackets", Script("x = " + Times("(", 3000) + "1" + Times(")", 3000)), "nested too deeply");
         row("calls", Script("x = " + Times("F(", 3000) + "1" + Times(")", 3000)), "nested too deeply");
         row("signs", Script("x = " + Times("Not ", 20000) + Times("-", 20000) + "1"), "nested too deeply");

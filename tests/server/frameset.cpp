@@ -171,6 +171,7 @@ private slots:
         QFETCH(QString, branch);
         QFETCH(int, owner);
         SampleClinic clinic;
+        clinic.Run("DELETE FROM SettingBranch");
         const Ticket ticket = clinic.Login(user);
         const auto frameSet = CoFrameSet::CreateRemote("localhost");
         const AnyUserID id = owner > 100000 ? AnyUserID(UserDataID(owner)) : AnyUserID(UserID(owner));

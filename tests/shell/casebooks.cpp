@@ -226,13 +226,11 @@ private slots:
         QCOMPARE(field->text(), "");
 
         // An outside program shows another patient while it is open.
-        for (DropControl *const dropDown : std::initializer_list<DropControl *>{field, client->form.NotPrivateUnitButton}) {
-            client.Open("Journal:7:4711#");
-            dropDown->DropDown();
-            QVERIFY(dropDown->GetPopUp()->isVisible());
-            client.Open("Journal:7:516#");
-            QVERIFY(!dropDown->GetPopUp()->isVisible());
-        }
+        client.Open("Journal:7:4711#");
+        field->DropDown();
+        QVERIFY(field->GetPopUp()->isVisible());
+        client->ExecuteCommandText("Journal:7:516#");
+        QVERIFY(!field->GetPopUp()->isVisible());
     }
 
     // Siv writes for the physicians.

@@ -22,12 +22,12 @@ QWidget *TfrmDiagnoseNew::MakeChosen()
     cxtlChoosen->SetOptions(tgoKeepOpen);
     cxtlChoosen->SetImages(&ZVImageModule().Diagnose_EditImage16);
     cxtlChoosen->SubTreeList->setHeaderHidden(true);
-    cxtlChoosen->setFixedHeight(6 * 20);
+    cxtlChoosen->setMinimumHeight(5 * 20);
     lblDiagnoseList = MakeField<QLabel>("lblDiagnoseList");
     lblDiagnoseList->setWordWrap(false);
     btnRemove = button("btnRemove", tr("&Delete"));
     auto *const chosen = new QWidget;
-    chosen->setLayout(column(cxtlChoosen, row(btnRemove, lblDiagnoseList),
+    chosen->setLayout(column(group(tr("Selected diagnoses:"), cxtlChoosen), row(btnRemove, lblDiagnoseList),
                              bind("memDiagnose", tr("&Diagnosis:"), &C::name),
                              bind("edtCode", tr("Code:"), &C::code, Wide::Code),
                              bind("cbxMain", tr("&Main diagnosis"), &C::isMain),

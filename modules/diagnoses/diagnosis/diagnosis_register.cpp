@@ -71,7 +71,7 @@ QWidget *TfrmDiagnoseNew::MakeSources()
         });
     }
     auto *const sources = new QWidget;
-    sources->setLayout(column(line(tr("R&egister:"), cbDiagnoseLists), pgcDiagnose, memDiagnoseFullName, row(btnAdd, btnLink)));
+    sources->setLayout(column(group(tr("Diagnoses:"), line(tr("R&egister:"), cbDiagnoseLists), pgcDiagnose), memDiagnoseFullName, row(btnAdd, btnLink)));
     return sources;
 }
 

@@ -10,8 +10,8 @@ TfrmHealthIssuesEdit::TfrmHealthIssuesEdit(QWidget *parent) : RecordEdit(parent,
     cmbRegisters = MakeField<QComboBox>("cmbRegisters");
     cmbIssueType = MakeField<QComboBox>("cmbIssueType");
     TreeList = SourceList("TreeList");
-    SetPickForm(column(line(tr("Registers:"), cmbRegisters), above(tr("Health Issues:"), TreeList)),
-                above(tr("Selected health issues:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})), button("btnDelete", tr("&Delete")),
+    SetPickForm(column(group(tr("Health Issues:"), line(tr("Registers:"), cmbRegisters), TreeList)),
+                group(tr("Selected health issues:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})), button("btnDelete", tr("&Delete")),
                 column(bind("edtDebut", tr("Debut:"), &H::startDate, Wide::LongChoice), bind("edtTo", tr("Ended:"), &H::endDate, Wide::LongChoice),
                        bind(cmbIssueType, tr("Issue type:"), &H::issueType),
                        row(bind("rdoPublic", tr("Public"), &H::isPublic, true), bind("rdoNoTracking", tr("Not on tracking"), &H::isPublic, false)),

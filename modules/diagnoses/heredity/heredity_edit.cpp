@@ -10,8 +10,8 @@ TfrmHeredityEdit::TfrmHeredityEdit(QWidget *parent) : RecordEdit(parent, tr("New
     TZVTreeList *const GridView = RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()});
     QPushButton *const btnRemove = button("btnRemove", tr("&Remove"));
     on(GridView->SubTreeList, &TZVCustomcxTreeList::RowDblClick, btnRemove, &QPushButton::click);
-    SetPickForm(column(above(tr("Hered&ity:"), TreeList)),
-                above(tr("Chosen heredit&y:"), GridView), btnRemove,
+    SetPickForm(column(group(tr("Hered&ity:"), TreeList)),
+                group(tr("Chosen heredit&y:"), GridView), btnRemove,
                 column(group(tr("Occurence: "), bind("cbFather", tr("&Father"), &H::father), bind("cbMother", tr("&Mother"), &H::mother),
                              row(bind("cbOther", tr("O&ther"), &H::other), bind("editOther", {}, &H::otherText)), bind("cbSiblings", tr("Si&blings"), &H::sibling)),
                        bind("cbRisk", tr("Ris&k"), &H::isRisk), bind("memComment", tr("C&omment:"), &H::comment)),

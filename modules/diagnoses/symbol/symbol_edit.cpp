@@ -11,8 +11,8 @@ TfrmSymbolNew::TfrmSymbolNew(QWidget *parent) : RecordEdit(parent, tr("New symbo
     mSymbollistDescr->setFocusPolicy(Qt::ClickFocus);
     mSymbollistDescr->setFixedHeight(62);
     TZVTreeList *const cxChoosenSymbolGrid = RecordList("cxChoosenSymbolGrid", {Column<Symbol>("Name", tr("Name"), 100, &Symbol::name).AutoWidth()});
-    SetPickForm(column(above(tr("S&ymbols:"), cxSymbollistGrid), above(tr("Description:"), mSymbollistDescr)),
-                above(tr("&Selected symbols:"), cxChoosenSymbolGrid), button("btnRemove", tr("&Delete")),
+    SetPickForm(column(group(tr("S&ymbols:"), cxSymbollistGrid), group(tr("Description:"), mSymbollistDescr)),
+                group(tr("&Selected symbols:"), cxChoosenSymbolGrid), button("btnRemove", tr("&Delete")),
                 column(bind("edtChoosenName", tr("&Name:"), &Symbol::name), bind(MakeField<QPlainTextEdit>("mChoosenComment"), tr("C&omment:"), &Symbol::comment)),
                 [this](const TZVTreeListRow &row) {
                     const Offered &symbol = offered_[row.GetIndex()];

@@ -1,5 +1,6 @@
 #include "modules/diagnoses/vaccination/vaccination_edit.h"
 #include "controls/modulebar.h"
+#include "controls/pickpage.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/msgdialogs.h"
@@ -74,14 +75,14 @@ TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent) : RecordEdit(parent, t
     };
     concern("sbWarning", tr("Warning"), "warning", miWarning);
     concern("sbAttention", tr("Attention"), "attention", miAttention);
-    SetForm(page(
+    SetForm(ForPicking(page(
         MakeVaccines(),
         row(bind("edtQuantity", tr("&Quantity:"), &V::quantity, Wide::LongChoice), line(tr("&Dose no:"), edtDose), concerns_),
         row(bind(cmbAdmin, tr("&Administration:"), &V::administration), bind(cmbLocation, tr("&Location:"), &V::location)),
         row(bind("edtManufact", tr("&Manufacturer:"), &V::manufacturer, Wide::LongChoice), bind(edtBatch, tr("Lot num&ber:"), &V::batchNr)),
         line(tr("Contraindication:"), chkCounterYes, chkCounterNo),
         bind("chkDoseTaken", tr("Dose not &taken"), &V::notTaken),
-        bind("memComment", tr("C&omment:"), &V::comment)));
+        bind("memComment", tr("C&omment:"), &V::comment))));
     const auto changed = [this] {
         if (IsIdle() && !rows.IsEmpty())
             StoreInputs();
@@ -122,7 +123,8 @@ QWidget *TfrmVaccinationEdit::MakeVaccines()
     VaccinePreViewSlide->SetAutoHeight(38, 60);
     auto *const all = new QWidget;
     all->setLayout(ui::areas(TreeList, VaccinePreViewSlide));
-    all->setFixedHeight(270);
+    all->setMinimumHeight(270);
+    all->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
     all->setFocusProxy(TreeList->SubTreeList);
     return all;
 }

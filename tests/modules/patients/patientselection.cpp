@@ -1,4 +1,5 @@
 #include "controls/lists/treelist.h"
+#include "framework/customsettings.h"
 #include "framework/macrostore.h"
 #include "modules/patients/patients_data.h"
 #include "tests/support/run/run.h"
@@ -23,12 +24,15 @@ QString Chosen(QWidget &dialog, const char *list)
 class TestPatientSelection : public QObject {
     Q_OBJECT
 
+    static void ForgetDefaultCasebook() { TUserModFramesetSettings::SetDefaultCaseBookID(FrameData()->settings.get(), FrameData()->unitID, CaseBookID(-1)); }
+
 private slots:
     void initTestCase() { RegisterModuleDataClass<TZVPatientattributes2Data>(); }
 
     void opensACasebook()
     {
         MainWindow client;
+        ForgetDefaultCasebook();
         AnswerDialog([&](QWidget &dialog) {
             QVERIFY(!Trigger(dialog, "btnOK"));
             Find(dialog, "Holm, P");
@@ -36,6 +40,8 @@ private slots:
             QCOMPARE(list->GetRowCount(), 2);
             QCOMPARE(list->GetFocusedRow()->GetText(2), "Holm, Per");
             QVERIFY(!Trigger(dialog, "btnOK"));         // which casebook?
+            QTest::keyClick(list->SubTreeList, Qt::Key_Return);
+            QCOMPARE(dialog.focusWidget()->objectName(), "cmbCaseBook");
             QVERIFY(Type(dialog, "cmbCaseBook", "Allmän") && Trigger(dialog, "btnOK"));
         });
         client.Open(choose);
@@ -70,6 +76,7 @@ private slots:
     void aDoubleClickIsForOnePatient()
     {
         MainWindow client;
+        ForgetDefaultCasebook();
         AnswerDialog([&](QWidget &dialog) {
             Find(dialog, "Holm, P");
             auto *const list = dialog.findChild<TZVTreeList *>("TreeList");
@@ -89,6 +96,7 @@ private slots:
     void asksForTheCasebookOfAKnownPatient()
     {
         MainWindow client;
+        ForgetDefaultCasebook();
         AnswerDialog([&](QWidget &dialog) {
             QVERIFY(!dialog.findChild<QWidget *>("PageControl")->isVisible());
             auto *const list = dialog.findChild<QListView *>("lstCaseBook");
