@@ -297,6 +297,7 @@ void TppDesigner::ShowPages(TppComponent *owner)
             tbsPages_->setCurrentIndex(tab);
     }
     tbsPages_->setVisible(owners.size() > 1);
+    tbsPages_->updateGeometry();        // before it is shown, Qt keeps the height that it had without tabs
 }
 
 void TppDesigner::Copy()

@@ -231,13 +231,16 @@ void ReportLayout::PrintBand(TppBand &band, int scope, double x)
 {
     if (!IsPrinted(band, scope))
         return;
-    if (band.newPage && !AtTop())
+    // A row of a list that has rows below it: who signed it does not go to the next page alone.
+    const std::vector<Section> &sections = SectionsOf(band);
+    const double together = sections.size() > 1 && sections.front().hasHeads ? HeightOf(band, scope) : 0;
+    if (!AtTop() && (band.newPage || (together > 0 && !belowHeading_ && y_ + together > bottom_ && top_ + together <= bottom_)))
         NewPage();
     x += band.left * report_.UnitScale();
     const auto decided = qScopeGuard([&, before = undecided_] { undecided_ = before; });
     if (AsksForPages(band))
         undecided_ << BandAt{&band, scope};
-    for (const Section &section : SectionsOf(band)) {
+    for (const Section &section : sections) {
         if (!section.subReport) {
             Place(section, scope, x);
             continue;

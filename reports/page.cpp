@@ -122,9 +122,11 @@ QString Shortened(const QString &line, const QFontMetricsF &metrics, double widt
     return line.left(end) + ellipsis;
 }
 
-// "fi" as one character would be missed by whoever searches a file for the word. Any spacing of letters keeps them apart.
-QFont WithoutLigatures(QFont font)
+// As wide on every device and at every zoom. "fi" as one character would be missed by whoever searches a file for the word: any spacing of
+// letters keeps them apart.
+QFont ForPaper(QFont font)
 {
+    font.setHintingPreference(QFont::PreferNoHinting);
     font.setLetterSpacing(QFont::PercentageSpacing, 100);
     return font;
 }
@@ -212,7 +214,7 @@ void Page::Paint(QPainter &painter) const
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     for (const auto &item : items)
         std::visit(Visitor{[&](const PageText &text) {
-                               painter.setFont(WithoutLigatures(text.font));
+                               painter.setFont(ForPaper(text.font));
                                painter.setPen(text.color);
                                const double now = keepWidths ? Metrics(text.font).horizontalAdvance(text.text) : 0;
                                if (now <= 0 || std::abs(now - text.width) < unitsPerPoint / 5)
@@ -273,8 +275,7 @@ QFont PageFont(const QString &family, double points, bool bold, bool italic, boo
     font.setItalic(italic);
     font.setUnderline(underline);
     font.setStrikeOut(strikeOut);
-    font.setHintingPreference(QFont::PreferNoHinting);
-    return WithoutLigatures(font);
+    return ForPaper(font);
 }
 
 TextBlock::TextBlock(const QString &text, const QFont &font, double width, bool wrap) : font(font)
@@ -353,8 +354,24 @@ double LayOutForPage(QTextDocument &document, double width)
     static Page none;
     static RecordingDevice paper(none);
     document.documentLayout()->setPaintDevice(&paper);
-    document.setDefaultFont(WithoutLigatures(document.defaultFont()));
     document.setDocumentMargin(0);
+    // Qt measures fonts, tabs and spacing anew for another device, but leaves the indents in the pixels of the screen.
+    const double scale = unitsPerInch / QGuiApplication::primaryScreen()->logicalDotsPerInchY();
+    QTextCursor at(&document);
+    at.beginEditBlock();
+    QTextCharFormat letters;
+    letters.setFont(ForPaper(QFont()), QTextCharFormat::FontPropertiesSpecifiedOnly);
+    at.select(QTextCursor::Document);
+    at.mergeCharFormat(letters);
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+        if (QTextBlockFormat format = block.blockFormat(); format.leftMargin() || format.rightMargin() || format.textIndent()) {
+            format.setLeftMargin(format.leftMargin() * scale);
+            format.setRightMargin(format.rightMargin() * scale);
+            format.setTextIndent(format.textIndent() * scale);
+            at.setPosition(block.position());
+            at.setBlockFormat(format);
+        }
+    at.endEditBlock();
     document.setTextWidth(width);
     return document.size().height();
 }

@@ -49,6 +49,32 @@ class TestReportDesigner : public QObject {
     };
 
 private slots:
+    void subreportsHaveTheirTabsFromTheStart()
+    {
+        TppReport report;
+        report.LoadTemplate("object Report: TppReport\n  object D: TppBand; object S: TppSubReport; object R: TppBand; end; end; end\nend");
+        TppDesigner designer(report, "Test", false);
+        designer.show();
+        const auto *tabs = designer.findChild<QTabBar *>("tbsPages");
+        QCoreApplication::processEvents();
+        QVERIFY(tabs->isVisible() && tabs->height() > 15 && tabs->rect().contains(tabs->tabRect(1).center()));
+    }
+
+    void thePreviewTellsWhatDoesNotWork()
+    {
+        Design d;
+        Answers answers;
+        const auto preview = [&] {
+            AnswerDialog([](QWidget &window) { window.close(); });
+            return Trigger(*d.designer, "btnPreview");
+        };
+        QVERIFY(preview());
+        QCOMPARE(answers.texts, QStringList());
+        d.report.findChild<TppDBText *>("T")->dataField = "Texxt";
+        QVERIFY(preview());
+        QVERIFY(answers.texts.value(0).contains("field Order.Texxt"));
+    }
+
     void fieldsAndGroupsAreAddedAndTakenBack()
     {
         Design d;

@@ -242,6 +242,25 @@ private slots:
         QCOMPARE(lines, 120);
     }
 
+    void aRichTextKeepsItsIndentsAndItsWidth()
+    {
+        const QString words = QString("Mångårig besvärlig öroninflammation 28 dygn, ").repeated(6);
+        const Recordset rows = Rows({"Text"}, {{R"({\rtf1\pard\li1440 title\par\pard\li1440\fi-1440\tx1440 key\tab value})"}, {words}});
+        TestReport report(rows, "object D: TppBand\n  object A: TppDBRichText; Width = 140; DataField = 'Text'; end\nend");
+        const Page page = report.GetPage(1);
+        QCOMPARE(qRound(Place(page, "key").x()), 10);
+        QCOMPARE(qRound(Place(page, "title").x()), 35);
+        QCOMPARE(qRound(Place(page, "value").x()), 35);
+        QImage picture((page.size / unitsPerPixel).toSize(), QImage::Format_RGB32);
+        picture.fill(Qt::white);
+        const QRect beside(qCeil(151 * unitsPerMillimeter / unitsPerPixel), 0, 100, picture.height());
+        const QImage blank = picture.copy(beside);
+        QPainter painter(&picture);
+        painter.scale(1 / unitsPerPixel, 1 / unitsPerPixel);
+        page.Paint(painter);
+        QCOMPARE(picture.copy(beside), blank);
+    }
+
     void theUserIsToldWhatWouldBeMissing()
     {
         const Recordset rows = Rows({"Dose"}, {{"1 tablett\nmorgon"}});

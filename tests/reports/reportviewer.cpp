@@ -30,6 +30,19 @@ class TestReportViewer : public QObject {
     };
 
 private slots:
+    void theRightEdgeOfThePageIsSeen()
+    {
+        TppReport report;
+        for (const char *paper : {"PaperWidth = 210", "PaperWidth = 297"}) {
+            report.LoadTemplate("object Report: TppReport; Units = utMillimeters; " + QByteArray(paper) + "; end");
+            TfrmPreviewContainer window(nullptr);
+            window.ZVPreview1->SetReport(&report);
+            window.show();
+            QVERIFY(window.findChild<TppViewer *>()->horizontalScrollBar()->maximum() < 10 * window.logicalDpiX() / 25.4 + 12);
+            QVERIFY(window.findChild<QWidget *>("btnHelp")->isVisible());
+        }
+    }
+
     void pagesAndZoomByButtonsAndKeys()
     {
         Shown shown(5);
