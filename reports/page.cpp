@@ -42,6 +42,7 @@ public:
     void drawTextItem(const QPointF &at, const QTextItem &item) override
     {
         QFont font = item.font();
+        font.setResolveMask(QFont::AllPropertiesResolved);      // or a painter takes the program's font for that of the document
         if (font.pixelSize() < 0)
             font.setPixelSize(std::max(1, qRound(font.pointSizeF() * unitsPerPoint)));
         font.setUnderline(false);       // such lines are painted by themselves

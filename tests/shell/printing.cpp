@@ -57,6 +57,25 @@ private slots:
         QCOMPARE(printer.printerName, "Laser");
     }
 
+    void eachRecordTellsItsState()
+    {
+        Desk desk;
+        const QString anna = "2024-06-15 08:05 by Anna Berg, Läkare";
+        const std::tuple<QVariantMap, QString> cases[] = {
+            {{{"Draft", true}}, "Draft"},
+            {{{"Version", 2}, {"FirstSignedVersion", 1}}, "Changed after signing"},
+            {{{"Version", 2}, {"FirstSignedVersion", 1}, {"SignedBy", 100012}, {"SignedDate", QVariant::fromValue(Now())}}, "Signed again " + anna},
+            {{{"Version", 1}, {"FirstSignedVersion", 2}}, "Not signed"}};       // an old version of what was signed later
+        for (const auto &[values, text] : cases) {
+            Recordset source = desk.findings.GetDataRows();
+            QVERIFY(source.Locate("Name", "First entry"));
+            for (auto value = values.cbegin(); value != values.cend(); ++value)
+                source.Set(value.key(), *value);
+            TZVReportManager(&desk.party).FillJournalFields(desk.rows, source);
+            QCOMPARE(desk.rows.Text("SignText"), text);
+        }
+    }
+
     void onlyWholePrintsAreLogged()
     {
         Desk desk;

@@ -162,8 +162,10 @@ private slots:
         QVERIFY(Trigger(*list, "btnAdverse"));
         auto stored = FromRow<Vaccination>(desk.clinic.Load(180, DataRowID(9201)));
         QCOMPARE(stored.sideEffectReported, Today());
+        desk.clinic.Run("UPDATE Vaccination SET CounterIndication = 'X' WHERE DataRowID = 9201");
         TestPrinter::Confirm();
         list->Print();
+        QVERIFY2(printer.words.contains("Contraindication Yes"), qPrintable(printer.text));
         QVERIFY2(printer.text.contains("Trippelvaccin") && printer.text.contains("Adverse reaction 2024-06-15") && printer.text.contains("NV2231"), qPrintable(printer.text));
         list->TreeList->GetRow(0)->SetChecked(true);
         TestPrinter::Confirm();

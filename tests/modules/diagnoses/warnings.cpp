@@ -124,6 +124,26 @@ private slots:
         QCOMPARE(stored.Text("Comment"), "Bär adrenalinpenna.");
     }
 
+    void paperTellsWhatHoldsAndWhoSaysSo()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        desk.Show(514);
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        TestPrinter::Confirm();
+        list->Print();
+        for (const char *text : {"Date Text ATC-code Comment", "J01CE Betalaktamaskänsliga penicilliner", "Signed 2023-09-05 10:00 by Anna Berg, Läkare",
+                                 "adrenalinpenna. Responsible: Anna Berg, Läkare. Not signed"})
+            QVERIFY2(printer.words.contains(text), qPrintable(printer.text));
+        QVERIFY(!printer.words.contains("Discontinued"));
+        list->TreeList->SetSelectedRow(1);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*list, "btnCancelWarning"));
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.words.contains("adrenalinpenna. Discontinued 2024-06-15 by Anna Berg, Läkare"), qPrintable(printer.text));
+    }
+
     void tickedOnesArePrintedAsCards()
     {
         CaseBooks desk;

@@ -417,6 +417,11 @@ private slots:
         view->Print();
         for (const char *text : {"Provsson", "Besök", "Ont i vänster knä", "Smärta", "Lätt"})
             QVERIFY2(printer.text.contains(text), qPrintable(printer.text));
+        QVERIFY2(printer.words.contains("by Anna Berg") && !printer.words.contains("Deleted"), qPrintable(printer.text));
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 701");
+        TestPrinter::Confirm();
+        view->Print();
+        QVERIFY2(printer.words.contains("Deleted"), qPrintable(printer.text));
     }
 
     void settingsChangeTheLookOfOpenNotes()

@@ -225,8 +225,11 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         frame->Print();
-        for (const char *text : {"Provsson", "Anna Berg", "Anamnes", "Ont i vänster knä", "Smärta", "Lätt", "Knäet är bättre", "120/80"})
+        for (const char *text : {"Provsson", "Anna Berg", "Anamnes", "Ont i vänster knä", "Smärta", "Lätt", "Knäet är bättre", "120/80", "Not signed",
+                                 "Signed 2024-06-14"})
             QVERIFY2(printer.text.contains(text), qPrintable(printer.text));
+        const auto indent = [&](const char *keyword) { return printer.text.indexOf(keyword) - printer.text.lastIndexOf('\n', printer.text.indexOf(keyword)); };
+        QVERIFY2(indent("Casebook note") < indent("Status") && indent("Status") < indent("Smärta"), qPrintable(printer.text));
     }
 
     void settingsPage()

@@ -122,12 +122,13 @@ private slots:
         desk.clinic.Run("INSERT INTO PatientRelative (RelativeID, PatientID, RelativeTypeID, Name) VALUES (99, 517, 601, 'Ozola, Ilze')");
         desk.clinic.Run("INSERT INTO Code (OwnerKind, OwnerID, TermID, Code) VALUES ('P', 517, 701, 'K0517')");
         desk.clinic.Run("INSERT INTO CodeNumberHistory (CodeNumberHistoryID, PatientID, CodeNumber, CodeNumberKey, Created) VALUES (99, 517, 'R000001', 'R000001', '2023-01-02T08:00:00.000')");
+        desk.clinic.Run("UPDATE PatientAddress SET CareOf = 'Familjen Ek' WHERE PatientAddressID = 6");
         auto *const frame = desk.Open<TfrmPatientPropertyOverView>(overviewCommand);
         TestPrinter printer;
         TestPrinter::Confirm();
         frame->Print();
         for (const char *text : {"Ozols, Jānis", "1975-04-02", "Sjövägen 14", "Unspecified", "Industrivägen 8", "Anna Berg", "Norra enheten", "Mor", "Ozola, Ilze", "Byggbolaget", "Snickare",
-                                 "Patientkort", "K0517", "R000001"})
+                                 "Patientkort", "K0517", "R000001", "Familjen Ek"})
             QVERIFY2(printer.text.contains(QString::fromUtf8(text)), qPrintable(text + ("\n" + printer.text)));
     }
 
