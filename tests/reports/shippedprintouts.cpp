@@ -27,8 +27,10 @@ public:
     {
         // What the template misses is what it needs. A field is a long text, unless a format or a formula cannot do with one.
         while (Discover()) {}
-        const QStringList faults = Faults();
-        const QList<std::pair<QString, QString>> named = Doubtful(faults);
+        for (auto &[pipeline, fields] : fields_)
+            for (auto &[field, value] : fields)
+                value = Longest(field);
+        const QList<std::pair<QString, QString>> named = Doubtful(Faults());
         std::map<std::pair<QString, QString>, QVariant> texts;
         for (const auto &key : named)
             texts[key] = std::exchange(fields_[key.first][key.second], amount);
@@ -101,7 +103,7 @@ private:
             if (fault.startsWith("pipeline "))
                 more |= fields_.try_emplace(MakeValidComponentName(name)).second;
             else if (fault.startsWith("field "))
-                more |= fields_[name.section('.', 0, 0)].try_emplace(name.section('.', 1), Longest(name.section('.', 1))).second;
+                more |= fields_[name.section('.', 0, 0)].try_emplace(name.section('.', 1)).second;      // no formula fails on a null
         }
         return more;
     }
@@ -109,6 +111,11 @@ private:
     static bool Names(const QString &formula, const QString &field)
     {
         return formula.contains(QRegularExpression("\\b" + QRegularExpression::escape(field) + "\\b", QRegularExpression::CaseInsensitiveOption));
+    }
+
+    static bool ComparesWithText(const QString &formula, const QString &field)
+    {
+        return formula.contains(QRegularExpression("\\b" + QRegularExpression::escape(field) + "('\\))? *(=|<>) *'", QRegularExpression::CaseInsensitiveOption));
     }
 
     QVariant Longest(const QString &field) const
@@ -123,9 +130,13 @@ private:
             const bool own = data && data->dataField.compare(field, Qt::CaseInsensitive) == 0;
             if (!own && !Names(formulas, field))
                 continue;
-            const QRegularExpression formatted("FORMAT\\((?:FIELD\\(')?(?:\\w+\\.)?" + QRegularExpression::escape(field) + "(?:'\\))?, *'([^']*)'",
+            const QRegularExpression formatted("FORMAT\\([^']*(?:FIELD\\(')?\\b" + QRegularExpression::escape(field) + "\\b(?:'\\))?[^']*, *'([^']*)'",
                                                QRegularExpression::CaseInsensitiveOption);
-            if (const QString format = own ? text->property("DisplayFormat").toString() : formatted.match(formulas).captured(1); !format.isEmpty())
+            const bool shown = own || Names(text->property("Text").value<ReportFormula>().text, field);
+            QString format = formatted.match(formulas).captured(1);
+            if (format.isEmpty() && shown)
+                format = text->property("DisplayFormat").toString();
+            if (!format.isEmpty() && !ComparesWithText(formulas, field))
                 return format.contains('0') || format.contains('#') ? QVariant(amount) : QVariant::fromValue(DateTime(QDate(2028, 12, 28), QTime(20, 48)));
             if (text->maxLength > 0)
                 declared = std::min(declared.value_or(text->maxLength), text->maxLength);
@@ -138,7 +149,7 @@ private:
         QList<std::pair<QString, QString>> named;
         for (const auto &[pipeline, fields] : fields_)
             for (const auto &[field, value] : fields)
-                if (value.typeId() == QMetaType::QString && Names(faults.join(' '), field))
+                if (value.typeId() == QMetaType::QString && Names(faults.join(' '), field) && !ComparesWithText(faults.join(' '), field))
                     named << std::pair(pipeline, field);
         return named;
     }
