@@ -215,7 +215,7 @@ void PlaceComponents(TppBand &band)
             if (part->width <= 0)
                 part->width = tidy(std::max(spare / sharing, 10 * millimeter));
             right = part->left + part->width;
-        } else if (part->width <= 0 && (part->Grows() || (line && line->position <= TppLine::lpBottom))) {
+        } else if (part->width <= 0 && (part->Grows() || qobject_cast<TppSubReport *>(part) || (line && line->position <= TppLine::lpBottom))) {
             part->width = tidy(part->Room() / band.Scale());
         }
         // Not Size(): that of a text without a width asks for its value, and no rows are there yet.

@@ -28,7 +28,7 @@ void DrawSample(const TppComponent &component, Page &page, const QRectF &box)
     else if (!text)
         return component.Draw(page, box);
     else
-        sample = component.formulas.value("Caption", text->GetText());
+        sample = component.formulas.value("Caption", component.formulas.value("Lines", text->GetText()));
     if (captioned && !captioned->caption.isEmpty())
         sample = captioned->caption + ": " + sample;
     if (text && !text->transparent && text->color != Qt::white)

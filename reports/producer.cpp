@@ -65,6 +65,8 @@ PrinterDoor &Printers()
         &QPrinterInfo::defaultPrinterName,
         &PrintOnPaper,
         [](const QStringList &faults, const QStringList &cut) {
+            QGuiApplication::setOverrideCursor(Qt::ArrowCursor);        // the pages were made under the hourglass
+            const auto back = qScopeGuard(&QGuiApplication::restoreOverrideCursor);
             return MessageDlgHelp(MissingText(faults, cut) + "\n\n" + Text("Do you want to print anyway?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
         }};
     return door;
