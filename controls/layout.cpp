@@ -134,6 +134,8 @@ void GiveEdge(QWidget *widget)
 {
     if (auto *const list = qobject_cast<TZVCustomTreeList *>(widget))
         list->SubTreeList->setFrameShape(QFrame::StyledPanel);
+    else if (widget && widget->layout() && widget->layout()->count() == 1)      // a frame that is nothing but its list
+        GiveEdge(widget->layout()->itemAt(0)->widget());
 }
 
 void Add(QBoxLayout *box, const Item &item)

@@ -109,7 +109,7 @@ public:
         case PM_TreeViewIndentation: return 16;
         case PM_SplitterWidth: return 6;
         case PM_FocusFrameHMargin:      // before the text of a row: clear of the bar of the selected one
-            return qobject_cast<const QListView *>(widget) || qobject_cast<const QTreeWidget *>(widget) ? 7 : QProxyStyle::pixelMetric(metric, option, widget);
+            return IsPlainList(widget) ? 7 : QProxyStyle::pixelMetric(metric, option, widget);
         case PM_HeaderMargin: return 4;
         case PM_HeaderDefaultSectionSizeVertical: return 22;
         case PM_MenuBarItemSpacing: return 0;
@@ -448,6 +448,11 @@ public:
     }
 
 private:
+    static bool IsPlainList(const QWidget *widget)
+    {
+        const auto *tree = qobject_cast<const QTreeWidget *>(widget);
+        return qobject_cast<const QListView *>(widget) || (tree && !tree->rootIsDecorated());
+    }
     static bool IgnoresWheel(const QWidget *widget) { return qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QComboBox *>(widget); }
     static bool OpensMenu(const QStyleOptionToolButton *button)
     {

@@ -83,9 +83,13 @@ QString TypedField::FindFault(QWidget *form)
 bool TypedField::Check(QWidget *form)
 {
     const QString why = FindFault(form);
-    if (!why.isEmpty())
-        MessageDlgDefault(why, mtError, mbOK);
-    return why.isEmpty();
+    if (why.isEmpty())
+        return true;
+    const QPointer<QWidget> window = form->window();
+    MessageDlgDefault(why, mtError, mbOK);
+    if (window)
+        window->activateWindow();       // a drop-down does not get the keys back by itself
+    return false;
 }
 
 void TypedField::Require(QWidget *form)

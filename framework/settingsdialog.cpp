@@ -36,7 +36,7 @@ TfrmSettings::TfrmSettings(QWidget *owner)
             page->ShowHelp();
     };
     setLayout(ui::column(split, ButtonRow({.onHelp = help, .helpCaption = tr("&Help")})));
-    resize(900, 640);
+    resize(1000, 640);
 
     on(tree_, &QTreeWidget::currentItemChanged, this, &TfrmSettings::ShowCurrent);
 }

@@ -297,7 +297,7 @@ void TfrmSettingsPanel::MakePage()
     treeActions_->header()->setStretchLastSection(false);
     treeActions_->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     treeActions_->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
-    treeToolBars_->setMaximumWidth(int(ui::Wide::LongChoice));
+    treeToolBars_->setMaximumWidth(int(ui::Wide::LongChoice) + 40);
     cmbDesktop_->setMinimumContentsLength(20);
     QLayout *trees = ui::row(treeToolBars_, ui::column(btnAdd_, btnRemove_, btnUp_, btnDown_, ui::stretch()), treeActions_);
     setLayout(ui::column(

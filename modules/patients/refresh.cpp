@@ -141,7 +141,7 @@ TRefreshUserData::TRefreshUserData(QWidget *owner, PatientID patient, const Pati
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update")), *const btnUncheckAll = button("btnUncheckAll", tr("Uncheck all")),
                 *const btnCheckAll = button("btnCheckAll", tr("Check all"));
     auto *const sides = new QHBoxLayout;
-    sides->addWidget(TreeList, 1);
+    sides->addLayout(column(TreeList), 1);
     sides->addLayout(column(btnUpdate, btnUncheckAll, btnCheckAll, stretch()));
     setLayout(column(sides, ButtonRow({.helpName = nullptr})));
     on(btnUpdate, &QPushButton::clicked, this, &TRefreshUserData::Update);

@@ -10,6 +10,7 @@ TfrmSymbolNew::TfrmSymbolNew(QWidget *parent) : RecordEdit(parent, tr("New symbo
     mSymbollistDescr->setReadOnly(true);
     mSymbollistDescr->setFocusPolicy(Qt::ClickFocus);
     mSymbollistDescr->setFixedHeight(62);
+    mSymbollistDescr->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     TZVTreeList *const cxChoosenSymbolGrid = RecordList("cxChoosenSymbolGrid", {Column<Symbol>("Name", tr("Name"), 100, &Symbol::name).AutoWidth()});
     SetPickForm(column(group(tr("S&ymbols:"), cxSymbollistGrid), group(tr("Description:"), mSymbollistDescr)),
                 group(tr("&Selected symbols:"), cxChoosenSymbolGrid), button("btnRemove", tr("&Delete")),
@@ -19,7 +20,7 @@ TfrmSymbolNew::TfrmSymbolNew(QWidget *parent) : RecordEdit(parent, tr("New symbo
                     record.name = symbol.name;
                     record.image = symbol.image;
                 });
-    cxChoosenSymbolGrid->setFixedHeight(4 * 40 + 4);
+    cxChoosenSymbolGrid->setMinimumHeight(4 * 40 + 4);
     for (TZVTreeList *const list : {cxSymbollistGrid, cxChoosenSymbolGrid}) {
         list->SetImages(&pictures_);
         list->SubTreeList->SetRowHeight(40);

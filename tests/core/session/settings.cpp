@@ -1,7 +1,9 @@
 #include "core/session/settings.h"
+#include "core/base/ansi.h"
 #include "core/base/compress.h"
 #include "core/base/files.h"
 #include "core/base/guarded.h"
+#include "core/session/codepage.h"
 #include "tests/core/session/fakeserver.h"
 #include "tests/support/run/run.h"
 
@@ -27,6 +29,15 @@ private slots:
         QDir(GetCommonDataFolder()).removeRecursively();
     }
     void cleanupTestCase() { CoFrameSet::Provide({}); }
+
+    void theWorkstationNamesItsCodePage()
+    {
+        const std::unique_ptr<TRegItem> root = TZVSettings().LoadItem("Common", true);
+        root->GetItem("Common\\CodePage")->SetValue("WINDOWS-1257");
+        TZVSettings().SaveAll(*root);
+        ApplyCodePageSetting();
+        QCOMPARE(ToAnsi("ā"), "\xE2");
+    }
 
     void pathsAndIndexes()
     {

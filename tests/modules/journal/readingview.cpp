@@ -93,7 +93,8 @@ private slots:
         frame->ToggleSlidePanel();
         QVERIFY(!frame->findChild<QWidget *>("EditFilterText")->isEnabled());
         QVERIFY(Trigger(*frame, "cbTextFilter") && Type(*frame, "EditFilterText", "KNÄ"));
-        QVERIFY(Update(*frame).contains("Telefon") && Text(*frame).contains("Besök") && !Text(*frame).contains("Kontroll"));
+        QTest::keyClick(frame->findChild<QWidget *>("EditFilterText"), Qt::Key_Return);
+        QVERIFY(Text(*frame).contains("Telefon") && Text(*frame).contains("Besök") && !Text(*frame).contains("Kontroll"));
         QVERIFY(IsFiltered(*frame));
         QVERIFY(Trigger(*frame, "cbTextFilter") && Trigger(*frame, "cbDate") && Type(*frame, "ZVDropDownMonthCalendarFrom", "2023-06-16")
                 && Type(*frame, "ZVDropDownMonthCalendarTo", "2023-06-16"));

@@ -166,7 +166,11 @@ private slots:
         QCOMPARE(views[4].left(2), "yb");
         QCOMPARE(views[5].mid(2), "yb");                // clockwise also when it is mirrored
         QCOMPARE(views[9].left(2), "yb");
-        page.findChild<QSlider *>("sldZoom")->setValue(50);
+        auto *const zoom = page.findChild<QSlider *>("sldZoom");
+        QTest::keyClick(zoom, Qt::Key_Right);           // moves the picture, wherever the focus is
+        QTest::keyClick(page.findChild<QWidget *>("btnRotate"), Qt::Key_Minus);
+        QCOMPARE(zoom->value(), 98);
+        zoom->setValue(50);
         QVERIFY(Trigger(page, "btnApply"));
         QVERIFY(Trigger(*edit, "btnSave"));
         const auto stored = [] { return QImage::fromData(Ask(&IEditPatient::GetPatientPhoto, PatientID(516)).Bytes("Photo")); };

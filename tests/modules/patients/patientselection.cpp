@@ -1,7 +1,9 @@
 #include "controls/lists/treelist.h"
+#include "controls/previewslide.h"
 #include "framework/customsettings.h"
 #include "framework/macrostore.h"
 #include "modules/patients/patients_data.h"
+#include "shell/window/actions.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -91,6 +93,22 @@ private slots:
         client.Open(choose);
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per Erik");
         QCOMPARE(client->GetActiveContainer()->GetParty()->GetCaseBookID(), CaseBookID(9));
+    }
+
+    void theUsersShortcutOpensThePreview()
+    {
+        MainWindow client;
+        client->actions->Get("act01PreView")->setShortcut(QKeySequence("F9"));
+        bool isOpen = false;
+        AnswerDialog([&](QWidget &dialog) {
+            dialog.activateWindow();
+            if (QTest::qWaitFor([&] { return QApplication::activeWindow() == &dialog; }))
+                QTest::keyClick(&dialog, Qt::Key_F9);
+            isOpen = !dialog.findChild<TZVPreViewSlide *>()->PreViewButton->GetMiniMized();
+            dialog.close();
+        });
+        client.Open(choose);
+        QVERIFY(isOpen);
     }
 
     void asksForTheCasebookOfAKnownPatient()

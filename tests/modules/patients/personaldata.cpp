@@ -206,6 +206,18 @@ private slots:
         QCOMPARE(row(), before);
     }
 
+    void aDateThatCannotBeReadIsNotSavedAsAnother()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QWidget &page = On<TAttrib_Patient>(*edit);
+        QVERIFY(Trigger(page, "chkDeceased") && Type(page, "edtDeceasedDate", "2024-04-31"));
+        Leave(page, "edtDeceasedDate");
+        QVERIFY_THROWS_EXCEPTION(Error, edit->Save());
+        QVERIFY(!LoadPatientRecord(PatientID(516)).Bool("Deceased"));
+        QCOMPARE(edit->focusWidget()->objectName(), "edtDeceasedDate");
+    }
+
     void numberAndBirthDateMayDiffer()
     {
         CaseBooks desk;
