@@ -1,12 +1,21 @@
 #include "frames/listframe.h"
 #include "controls/layout.h"
+#include "controls/richtext/richpreview.h"
 #include "core/session/settings.h"
+#include "framework/macrocommand.h"
+
+ListFrame::ListFrame(QWidget *parent, const QString &caption, TfrmPreViewRich *preview, const char *close) : ListFrame(parent, caption, ScrollPreview(preview), close)
+{
+    rich_ = preview;
+    preview->OnJump = [this](TRichView *, int, const QString &command) { ExecuteCommand(command); };
+}
 
 ListFrame::ListFrame(QWidget *parent, const QString &caption, QWidget *preview, const char *close)
     : TZVSlideFrame(parent), TreeList(new TZVTreeList), ZVPreViewSlide1(new TZVPreViewSlide(preview))
 {
     setWindowTitle(caption);
     SetCanRefresh(true);
+    ReloadAlsoOn(amDataRowSigned);
     TreeList->setObjectName("TreeList");
     TreeList->SetOptions(tgoChecked);
     TreeList->SubTreeList->SetMultiSelect(true);
@@ -19,8 +28,13 @@ ListFrame::ListFrame(QWidget *parent, const QString &caption, QWidget *preview, 
     on(Tool(close), &QAction::triggered, this, &ListFrame::CloseFrame);
 
     const TZVCustomcxTreeList *const list = TreeList->SubTreeList;
-    on(list, &TZVCustomcxTreeList::SelectionChanged, this, [this] { UpdateButtons(); });
-    on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });
+    const auto updateButtons = [this] {
+        if (IsInitialised() && IsIdle())        // not over a list that is half filled
+            UpdateButtons();
+    };
+    on(list, &TZVCustomcxTreeList::SelectionChanged, this, updateButtons);
+    on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, updateButtons);
+    on(list, &TZVCustomcxTreeList::RowCheck, this, updateButtons);
     on(list, &TZVCustomcxTreeList::RowDblClick, this, [this] { View(); });
     on(list, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
         if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
@@ -30,18 +44,9 @@ ListFrame::ListFrame(QWidget *parent, const QString &caption, QWidget *preview, 
     });
     on(list, &TZVCustomcxTreeList::SelectRow, this, [this] { UpdatePreView(); });
     on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, [this] {
-        TreeList->SubTreeList->SetSelectRowTimer(!ZVPreViewSlide1->PreViewButton->GetMiniMized());
+        TreeList->SubTreeList->SetSelectRowTimer(IsPreViewOpen());
         UpdatePreView();
     });
-}
-
-QAction *ListFrame::AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag, const char *before)
-{
-    QAction *const action = ui::action(name, caption, icon);
-    SetToolTag(action, tag);
-    ui::AddTool(ToolBar(), action, Tool(before));
-    on(action, &QAction::triggered, this, [execute = std::move(execute)] { execute(); });
-    return action;
 }
 
 void ListFrame::KeepPreViewOpen()
@@ -76,28 +81,68 @@ void ListFrame::Refresh()
     UpdatePreView();
 }
 
-// Several changes are often announced one after the other, and some before the frame was shown.
 void ListFrame::Notify(int message, TModuleID sender, int value)
 {
     TZVSlideFrame::Notify(message, sender, value);
-    switch (message) {
-    case amDataRowUpdated: case amDataRowSigned: case amDataRowDeleted: case amDataRowNew: case amDataRowsChanged: ReloadSoon();
-    }
+    reloader_.Notify(message, sender);
 }
 
-void ListFrame::ReloadSoon()
+void ListFrame::UpdateRichView(TModuleID sender)
 {
-    if (!std::exchange(reloads_, true))
-        QMetaObject::invokeMethod(this, [this] {
-            reloads_ = false;
-            guarded(this, [this] { Refresh(); });
-        }, Qt::QueuedConnection);
+    TZVSlideFrame::UpdateRichView(sender);
+    if (rich_)
+        rich_->RichView1->Format();
+}
+
+bool ListFrame::Confirm(const QString &selected, const QString &ticked, TMsgDlgButtons buttons) const
+{
+    const int ticks = TreeList->GetCheckedCount();
+    const QString question = ticks ? QString(ticked).replace("%s", QString::number(ticks)) : selected;
+    const TModalResult answer = MessageDlgHelp(question, mtConfirmation, buttons, {}, buttons & mbNo ? mbNo : mbCancel);
+    return answer == mrOk || answer == mrYes;
+}
+
+bool ListFrame::ConfirmDelete() const
+{
+    return Confirm(tr("Do you want to delete selected registration?"), tr("Do you want to delete %s registrations?"), deleteButtons);
+}
+
+void ListFrame::ChangeRows(const std::function<void()> &change)
+{
+    auto refused = qScopeGuard([this] { ReloadSoon(); });
+    change();
+    refused.dismiss();
+    Refresh();
+}
+
+void ListFrame::PrintCards(int count, const std::function<bool(int, bool)> &card, const std::function<void()> &list)
+{
+    if (!count)
+        list();
+    for (int i = 0; i < count; ++i)
+        if (!card(i, i > 0))
+            return;
+}
+
+void ListFrame::OpenCaseBook(PatientID patient)
+{
+    if (!patient)
+        return;
+    TZVOpenJournalCommand journal;
+    journal.SetJournalTypeID(CaseBookID(-1));
+    journal.SetPatientID(patient);
+    ExecuteCommand(TZVMacroCommand(journal).GetText());
+}
+
+bool ListFrame::IsPreViewOpen() const
+{
+    return !ZVPreViewSlide1->PreViewButton->GetMiniMized();
 }
 
 void ListFrame::TogglePreView()
 {
     if (!ZVPreViewSlide1->PreViewButton->isHidden())
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(!ZVPreViewSlide1->PreViewButton->GetMiniMized());
+        ZVPreViewSlide1->PreViewButton->SetMiniMized(IsPreViewOpen());
 }
 
 void ListFrame::LoadLocalSettings(TRegItem *settings)

@@ -1,10 +1,14 @@
 #pragma once
 #include "controls/lists/treelist.h"
 #include "controls/previewslide.h"
-#include "core/session/toolbuttons.h"
+#include "core/base/msgdialogs.h"
+#include "frames/reloader.h"
 #include "frames/slideframe.h"
 
-// A list below its tool bar, with a preview strip and, where there is something to select, a panel beside it. A module's frame fills it.
+class TfrmPreViewRich;
+
+// A list below its tool bar, with a preview strip and, where there is something to select, a panel beside it.
+// Records fill it through RecordOverview, all other rows through ListOf (listof.h).
 class ListFrame : public TZVSlideFrame {
     Q_OBJECT
 
@@ -18,23 +22,36 @@ public:
     void LoadLocalSettings(TRegItem *settings) override;
     void SaveLocalSettings(TRegItem *settings) override;
     void WorkForChanged() override { UpdateButtons(); }
+    void UpdateRichView(TModuleID sender) override;
     void Notify(int message, TModuleID sender, int value) override;
 
 protected:
+    // The tool bar has a button to close the frame. A rich preview scrolls, and its links are followed.
+    ListFrame(QWidget *parent, const QString &caption, TfrmPreViewRich *preview, const char *close = "btnAvbryt");
     ListFrame(QWidget *parent, const QString &caption, QWidget *preview, const char *close = "btnAvbryt");
 
-    // In the constructor; the tool bar has a button to close the frame.
-    QAction *Tool(const char *name) const { return findChild<QAction *>(name); }
-    QAction *AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag = ttNone,
-                     const char *before = "btnSettings");
+    // In the constructor
     void KeepPreViewOpen();
+    void ReloadAlsoOn(AppMessageNumber message) { reloader_.AlsoOn(message); }      // amText, amPrivateUpdate
+    TMsgDlgButtons deleteButtons = mbOK | mbCancel;
 
     virtual void Fill() = 0;                    // reads and shows the rows
     virtual void UpdateButtons() = 0;
     virtual void UpdatePreView() = 0;           // asked for when the strip is closed as well
     virtual void View() = 0;                    // Enter or a double click
-    void ReloadSoon();                          // once for all messages that come together
+
+    void ReloadSoon() { reloader_.Soon(); }     // once for all messages that come together
+    TfrmPreViewRich *RichPreView() const { return rich_; }
+    bool IsPreViewOpen() const;
+    // Asks about the selected row or, with their number for "%s", about the ticked ones.
+    bool Confirm(const QString &selected, const QString &ticked, TMsgDlgButtons buttons = mbOK | mbCancel) const;
+    bool ConfirmDelete() const;
+    void ChangeRows(const std::function<void()> &change);       // the list then shows what was done, also before a refusal
+    // The cards follow the first without a print dialog, until one is not printed. Without any the list is printed.
+    static void PrintCards(int count, const std::function<bool(int card, bool direct)> &card, const std::function<void()> &list);
+    void OpenCaseBook(PatientID patient);       // the user is asked which
 
 private:
-    bool reloads_ = false;
+    Reloader reloader_{this, Events(), [this] { Refresh(); }};
+    TfrmPreViewRich *rich_ = nullptr;
 };

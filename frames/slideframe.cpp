@@ -1,4 +1,5 @@
 #include "frames/slideframe.h"
+#include "controls/layout.h"
 #include "core/session/settings.h"
 
 TZVSlideFrame::TZVSlideFrame(QWidget *parent) : TZVToolFrame(parent), ZVSlidePanel(new TZVSlidePanel)
@@ -27,6 +28,32 @@ void TZVSlideFrame::ShowSlidePanel(QLayout *contents)
     const int scrollBar = 14;
     ZVSlidePanel->SetOpenWidth(std::clamp(ZVSlidePanel->SlideScrollBox->widget()->sizeHint().width() + scrollBar, 200, 400));
     ZVSlidePanel->show();
+}
+
+QAction *TZVSlideFrame::AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag, const char *before)
+{
+    QAction *const action = ui::action(name, caption, icon);
+    SetToolTag(action, tag);
+    ui::AddTool(ToolBar(), action, Tool(before));
+    on(action, &QAction::triggered, this, [execute = std::move(execute)] { execute(); });
+    return action;
+}
+
+QAction *TZVSlideFrame::AddTool(ToolTag tag, std::function<void()> execute)
+{
+    switch (tag) {
+    case ttNew: return AddTool("btnNew", tr("&New"), "new", std::move(execute), tag);
+    case ttEdit: return AddTool("btnEdit", tr("&Edit"), "edit", std::move(execute), tag);
+    case ttView: return AddTool("btnView", tr("&View"), "view", std::move(execute), tag);
+    case ttSign: return AddTool("btnSign", tr("Si&gn"), "sign", std::move(execute), tag);
+    case ttDelete: return AddTool("btnDelete", tr("&Delete"), "delete", std::move(execute), tag);
+    default: throw std::invalid_argument("This button needs a name and a caption");
+    }
+}
+
+QAction *TZVSlideFrame::AddSettingsTool()
+{
+    return AddTool("btnSettings", tr("Se&ttings..."), "settings", [this] { ShowSettings(); });
 }
 
 void TZVSlideFrame::LoadLocalSettings(TRegItem *settings)

@@ -1,8 +1,9 @@
 #pragma once
 #include "controls/slidepanel.h"
+#include "core/session/toolbuttons.h"
 #include "framework/toolframe.h"
 
-// A frame with a panel at its right edge for filters, order and the like: the base of overviews.
+// A frame with a panel at its right edge for filters, order and the like: the base of overviews and editors.
 class TZVSlideFrame : public TZVToolFrame {
     Q_OBJECT
 
@@ -18,4 +19,11 @@ public:
 protected:
     void SetWorkSpace(QToolBar *toolBar, QWidget *workSpace);       // in the constructor
     void ShowSlidePanel(QLayout *contents);
+
+    // Buttons, after the work space is set. The tag says which of the user's rights one needs.
+    QAction *Tool(const char *name) const { return findChild<QAction *>(name); }
+    QAction *AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag = ttNone,
+                     const char *before = "btnSettings");
+    QAction *AddTool(ToolTag tag, std::function<void()> execute);   // the usual New, Edit, View, Sign or Delete
+    QAction *AddSettingsTool();
 };

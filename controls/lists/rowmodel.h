@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/lists/rowkey.h"
 #include "controls/lists/treelist.h"
 #include "core/base/datetime.h"
 
@@ -98,16 +99,9 @@ private:
 // Records in a TZVTreeList. After Load the same record is selected, ticked rows are still ticked, closed groups still closed.
 template<class R> class RowModel : private RowSource {
 public:
-    // The key tells which record is the same one after a reload: &Diagnosis::id.
-    template<class Key, class Base>
-    RowModel(TZVTreeList *list, QList<Column<R>> columns, Key Base::*key) : list_(list), columns_(std::move(columns))
+    // The key tells which record is the same one after a reload: &Diagnosis::id, a member that holds a GUID, or a function of the record.
+    template<class Key> RowModel(TZVTreeList *list, QList<Column<R>> columns, Key key) : list_(list), columns_(std::move(columns)), key_(key)
     {
-        key_ = [key](const R &record) -> qint64 {
-            if constexpr (requires { (record.*key).value; })
-                return (record.*key).value;
-            else
-                return record.*key;
-        };
         list_->SetSource(this);
         for (const Column<R> &column : columns_)
             list_->AddColumn(column.caption, column.width).SetAlignment(column.alignment).SetAutoWidth(column.autoWidth).SetImages(column.images);
@@ -128,12 +122,12 @@ public:
 
     void Load(std::vector<R> records)
     {
-        std::set<qint64> checked;
+        std::map<RowKey, bool> checked;         // true: the user has closed a heading over the tick himself
         for (TZVTreeListRow *row : list_->GetCheckedRows())
             if (const R *record = Get(row))
-                checked.insert(key_(*record));
+                checked[key_(*record)] = row != RowGroups::Shown(row);
         const R *old = Current();
-        const std::optional<qint64> selected = old ? std::optional(key_(*old)) : std::nullopt;
+        const std::optional<RowKey> selected = old ? std::optional(key_(*old)) : std::nullopt;
         const int place = list_->GetSelectedRow();
 
         const UpdateLock lock(list_);
@@ -152,8 +146,9 @@ public:
                 row->SetData(i);
                 if (look)
                     look(record, *row);
-                const qint64 key = key_(record);
-                if (checked.contains(key))
+                const RowKey key = key_(record);
+                // A tick that has gone out of sight would take the next command away from the row that the user selects.
+                if (const auto tick = checked.find(key); tick != checked.end() && (tick->second || row == RowGroups::Shown(row)))
                     row->SetChecked(true);
                 if (selected == key)
                     focus = row;
@@ -185,29 +180,29 @@ public:
         return row && row->GetData() < int(records_.size()) ? &records_[row->GetData()] : nullptr;
     }
     const R *Current() const { return Get(list_->GetFocusedRow()); }
+    RowKey KeyOf(const R &record) const { return key_(record); }
+    // Each record once, however many of its rows are ticked or selected.
     std::vector<const R *> Checked() const { return Some(list_->GetCheckedRows()); }
     std::vector<const R *> Selected() const { return Some(list_->GetSelectedRows()); }
-    template<class Key> bool Select(Key key)            // false when the list does not have it
+    std::vector<const R *> Chosen() const               // the ticked ones, else the current one
+    {
+        const std::vector<const R *> checked = Checked();
+        return checked.empty() && Current() ? std::vector{Current()} : checked;
+    }
+    bool Select(const RowKey &key)                      // false when the list does not have it
     {
         for (int i = 0; i < list_->GetRowCount(); ++i)
-            if (const R *record = Get(list_->GetRow(i)); record && key_(*record) == NumberOf(key))
+            if (const R *record = Get(list_->GetRow(i)); record && key_(*record) == key)
                 return list_->SetSelectedRow(i), true;
         return false;
     }
 
 private:
-    template<class Key> static qint64 NumberOf(Key key)
-    {
-        if constexpr (requires { key.value; })
-            return key.value;
-        else
-            return key;
-    }
     std::vector<const R *> Some(const std::vector<TZVTreeListRow *> &rows) const
     {
         std::vector<const R *> records;
-        for (const TZVTreeListRow *row : rows)
-            if (const R *record = Get(row))
+        for (const TZVTreeListRow *row : rows)          // those of one record follow each other
+            if (const R *record = Get(row); record && (records.empty() || records.back() != record))
                 records.push_back(record);
         return records;
     }
@@ -218,7 +213,7 @@ private:
     QString Key(const TZVTreeListRow &row) const override
     {
         const R *record = Get(&row);
-        return record ? QString::number(key_(*record)) : QString();
+        return record ? key_(*record).Text() : QString();
     }
     int ImageIndex(const TZVTreeListRow &row, int column) const override
     {
@@ -235,6 +230,6 @@ private:
 
     QPointer<TZVTreeList> list_;
     QList<Column<R>> columns_;
-    std::function<qint64(const R &)> key_;
+    std::function<RowKey(const R &)> key_;
     std::vector<R> records_;
 };

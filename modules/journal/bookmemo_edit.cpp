@@ -91,7 +91,7 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     head->layout()->setContentsMargins(8, 6, 8, 6);
     page->setLayout(areas(tbEdit, head, ZVKeyWordRVEdit));
     SetForm(page, {settings});
-    AddTool(ToolBar(), draft.widget);
+    ui::AddTool(ToolBar(), draft.widget);
     MakeActions();
     ZVSlidePanel->SetCaption(tr("Information"));
     ZVSlidePanel->setWindowIcon(Icon("info"));

@@ -208,9 +208,8 @@ void TZVJournalGraph::Select(int bar)
         first_ = last_ = -1;
 }
 
-TfrmJournalMini::TfrmJournalMini(QWidget *parent) : RecordMiniBase(parent, tr("Number of entries")), JournalGraph(new TZVJournalGraph)
+TfrmJournalMini::TfrmJournalMini(QWidget *parent) : MiniBase(parent, tr("Number of entries")), JournalGraph(new TZVJournalGraph)
 {
-    SetAllowsNew(false);
     SetMessageFlags(hfDropQueue | hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
     JournalGraph->setObjectName("JournalGraph");
     JournalGraph->scale = scAuto;

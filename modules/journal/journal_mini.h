@@ -1,6 +1,6 @@
 #pragma once
 #include "core/base/datetime.h"
-#include "modules/record/recordmini.h"
+#include "frames/minis.h"
 
 enum TScaleType { scAuto, scYear, scHalfYear, scQuarter, scMonth };        // the time for which a bar stands; auto: the shortest that has room
 
@@ -54,7 +54,7 @@ private:
 };
 
 // How many records the casebook has of each time.
-class TfrmJournalMini : public RecordMiniBase {
+class TfrmJournalMini : public MiniBase {
     Q_OBJECT
 
 public:

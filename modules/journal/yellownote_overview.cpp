@@ -1,12 +1,6 @@
 #include "modules/journal/yellownote_overview.h"
 #include "controls/imagelists.h"
-#include "controls/layout.h"
-#include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
-#include "core/base/msgdialogs.h"
-#include "core/session/party.h"
-#include "framework/macrocommand.h"
-#include "modules/record/recordedit.h"
 
 QList<Column<YellowNote>> TfrmYellowNoteOverView::Columns()
 {
@@ -17,162 +11,76 @@ QList<Column<YellowNote>> TfrmYellowNoteOverView::Columns()
             Column<N>("Text", tr("Text"), 100, &N::text, [](const N &note) { return note.text.simplified(); }).AutoWidth()};
 }
 
-TfrmYellowNoteOverView::TfrmYellowNoteOverView(QWidget *parent, TZVYellowNoteData &notes) : TfrmYellowNoteOverView(parent, notes, new TfrmPreViewRich) {}
-
-TfrmYellowNoteOverView::TfrmYellowNoteOverView(QWidget *parent, TZVYellowNoteData &notes, TfrmPreViewRich *preview)
-    : ListFrame(parent, tr("Yellow note"), ScrollPreview(preview)), notes_(notes), preview_(preview), rows_(TreeList, Columns(), &YellowNote::id)
+TfrmYellowNoteOverView::TfrmYellowNoteOverView(QWidget *parent, TZVYellowNoteData &notes) : ListOf(parent, tr("Yellow note"), Columns(), &YellowNote::id), notes_(notes)
 {
     helpContext = 106001;
     SetCanPrint(true);
     AddTool("btnNew", tr("&New"), "new", [this] { OpenFrame(mcEdit, vsNew); });
-    AddTool("btnEdit", tr("&Edit"), "edit", [this] { Open(vsEdit); }, ttEdit);
-    AddTool("btnView", tr("&View"), "view", [this] { Open(vsView); }, ttView);
+    AddTool(ttEdit, WithCurrent([this](const YellowNote &note) { OpenRow(mcEdit, vsEdit, note); }));
+    AddTool(ttView, WithCurrent([this](const YellowNote &note) { OpenRow(mcEdit, vsView, note); }));
     AddTool("btnPopUp", tr("Popup..."), "yellownote", [this] { OpenFrame(mcPopUp, vsNone, DataRowID(-1), "ForcePopUp"); });
-    AddTool("btnDelete", tr("&Delete"), "delete", [this] { Delete(); }, ttDelete);
-    AddTool("btnSettings", tr("Se&ttings..."), "settings", [this] { ShowSettings(); });
-}
-
-void TfrmYellowNoteOverView::Fill()
-{
-    rows_.Load(FromRows<YellowNote>(notes_.GetNotes()));
+    AddTool(ttDelete, [this] { Delete(); });
+    AddSettingsTool();
 }
 
 void TfrmYellowNoteOverView::UpdateButtons()
 {
-    if (!GetParty())
-        return;
-    const YellowNote *const note = rows_.Current();
-    GetParty()->UpdateOverViewToolBar(ToolBar(), note, GetModuleID(), note ? note->id : -1);
+    ListOf::UpdateButtons();
     Tool("btnPopUp")->setEnabled(TreeList->GetRowCount());
 }
 
-void TfrmYellowNoteOverView::UpdatePreView()
-{
-    if (const YellowNote *const note = rows_.Current(); note && !ZVPreViewSlide1->PreViewButton->GetMiniMized())
-        notes_.FillPreview(*preview_, note->id);
-    else
-        preview_->ClearPreview();
-}
-
-void TfrmYellowNoteOverView::UpdateRichView(TModuleID sender)
-{
-    ListFrame::UpdateRichView(sender);
-    preview_->RichView1->Format();
-}
-
-void TfrmYellowNoteOverView::Open(TViewState state)
-{
-    if (const YellowNote *const note = rows_.Current())
-        OpenFrame(mcEdit, state, DataRowID(note->id));
-}
-
 // One's own note is opened to go on writing.
-void TfrmYellowNoteOverView::View()
+void TfrmYellowNoteOverView::Open(const YellowNote &note)
 {
-    if (const YellowNote *const note = rows_.Current())
-        Open(FrameData()->GetCurrentUserDataID(note->createdBy) == FrameData()->GetCurrentUserDataID(FrameData()->user.userDataID) ? vsEdit : vsView);
+    const bool isOwn = FrameData()->GetCurrentUserDataID(note.createdBy) == FrameData()->GetCurrentUserDataID(FrameData()->user.userDataID);
+    OpenRow(mcEdit, isOwn ? vsEdit : vsView, note);
 }
 
-void TfrmYellowNoteOverView::Delete()
+void TfrmYellowNoteOverView::DeleteRows(const std::vector<YellowNote> &notes)
 {
     QList<int> ids;
-    for (const YellowNote *const note : rows_.Checked())
-        ids << note->id;
-    const QString question = ids.isEmpty() ? tr("Do you want to delete selected registration?") : tr("Do you want to delete %s registrations?").replace("%s", QString::number(ids.size()));
-    if (const YellowNote *const note = rows_.Current(); note && ids.isEmpty())
-        ids << note->id;
-    if (ids.isEmpty() || MessageDlgHelp(question, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
-        return;
+    for (const YellowNote &note : notes)
+        ids << note.id;
     notes_.DeleteNotes(ids);
     for (const int id : ids)
         PostDataRowDeleted(DataRowID(id));
-    Refresh();
-}
-
-void TfrmYellowNoteOverView::Print()
-{
-    const std::vector<const YellowNote *> checked = rows_.Checked();
-    if (checked.empty())
-        notes_.PrintNotes("YellowNote_List1", false, notes_.GetNotes());
-    for (size_t i = 0; i < checked.size(); ++i)
-        if (!notes_.PrintNotes("YellowNote_Card1", i > 0, notes_.GetNote(checked[i]->id)))
-            return;
 }
 
 TfrmYellowNoteEdit::TfrmYellowNoteEdit(QWidget *parent, TZVYellowNoteData &notes)
-    : TZVToolFrame(parent), notes_(notes), btnSave(ui::action("btnSave", tr("&Save"), "save")), btnEdit(ui::action("btnEdit", tr("Edit"), "edit")), pages_(new QStackedWidget),
-      preview_(new TfrmPreViewRich), memText(static_cast<QPlainTextEdit *>(ui::MakeField("memText", {}, QMetaType::fromType<QString>()))), rdoUnit(new QRadioButton(tr("This unit"))),
+    : EditFrame(parent, {tr("New yellow note"), tr("Edit yellow note"), tr("View yellow note")}), notes_(notes), preview_(new TfrmPreViewRich),
+      memText(static_cast<QPlainTextEdit *>(ui::MakeField("memText", {}, QMetaType::fromType<QString>()))), rdoUnit(new QRadioButton(tr("This unit"))),
       rdoJournal(new QRadioButton(tr("This casebook")))
 {
     using namespace ui;
-    setWindowTitle(tr("New yellow note"));
     helpContext = 106002;
     SetCanPrint(true);
-    SetToolTag(btnSave, ttSave);
-    QAction *const cancel = action("btnAvbryt", tr("Cancel"), "close");
     rdoUnit->setObjectName("rdoUnit");
     rdoJournal->setObjectName("rdoJournal");
     rdoUnit->setIcon(ImageModule2().Common_Images16.Get(6));
     rdoJournal->setIcon(ImageModule2().Common_Images16.Get(4));
     rdoUnit->setChecked(true);
-    pages_->addWidget(page(memText, group(tr("Show this yellow note for users of"), rdoUnit, rdoJournal)));
-    pages_->addWidget(page(preview_));
-    setLayout(areas(toolBar({cancel, nullptr, btnSave, btnEdit}), pages_));
-    on(cancel, &QAction::triggered, this, &TfrmYellowNoteEdit::CloseFrame);
-    on(btnSave, &QAction::triggered, this, [this] {
-        if (Save())
-            CloseFrame();
-    });
-    on(btnEdit, &QAction::triggered, this, [this] {
-        TZVMacroCommand step(OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID));
-        step.SetCloseFirst(true);
-        ExecuteCommand(this, step.GetText());
-    });
+    SetForm(page(memText, group(tr("Show this yellow note for users of"), rdoUnit, rdoJournal)), page(preview_));
+    OfferEdit(tr("Edit"));
     on(memText, &QPlainTextEdit::textChanged, this, [this] { DataChanged(); });
     on(rdoUnit, &QRadioButton::toggled, this, [this] { DataChanged(); });
 }
 
 void TfrmYellowNoteEdit::LoadUserSettings(TRegItem *node)
 {
-    TZVToolFrame::LoadUserSettings(node);
-    const Busy busy(this);
+    EditFrame::LoadUserSettings(node);
     (TZVCustomSettings(node).Read<YellowNoteSettings>().defaultNewUnit ? rdoJournal : rdoUnit)->setChecked(true);
 }
 
-void TfrmYellowNoteEdit::InitFrame()
-{
-    TZVToolFrame::InitFrame();
-    if (viewState == vsNone)
-        viewState = vsNew;
-    const bool isView = viewState == vsView;
-    pages_->setCurrentIndex(isView);
-    btnSave->setVisible(!isView);
-    btnEdit->setVisible(isView);
-    if (isView) {
-        findChild<QAction *>("btnAvbryt")->setText(tr("Close"));
-        setWindowTitle(tr("View yellow note"));
-        notes_.FillPreview(*preview_, dataRowID.value);
-    } else {
-        ShowNote();
-    }
-    UpdateButtons();
-}
-
 // The text ends with a line that says who writes, and when.
-void TfrmYellowNoteEdit::ShowNote()
+void TfrmYellowNoteEdit::ShowRows()
 {
-    const Busy busy(this);
+    if (IsView())
+        return notes_.FillPreview(*preview_, key.Number());
     QString text;
-    if (viewState == vsEdit) {
-        note_ = notes_.GetNote(dataRowID.value);
-        if (note_.IsEmpty())
-            return CloseFrame();
-        const auto note = FromRow<YellowNote>(note_);
+    if (!IsNew()) {
+        const auto note = FromRow<YellowNote>(rows.first());
         text = note.text + "\n\n";
         (note.IsForUnit() ? rdoUnit : rdoJournal)->setChecked(true);
-        setWindowTitle(tr("Edit yellow note"));
-    } else {
-        note_ = notes_.NewNote();
     }
     if (GetParty()->GetContainerKind() == ckPatAdmin) {
         rdoJournal->setEnabled(false);
@@ -180,52 +88,22 @@ void TfrmYellowNoteEdit::ShowNote()
     }
     memText->setPlainText(text + DateToDisplayString(false, Today()) + "  " + FrameData()->user.initial + '\n');
     memText->moveCursor(QTextCursor::End);
-    memText->setFocus();
 }
 
-void TfrmYellowNoteEdit::UpdateButtons()
+void TfrmYellowNoteEdit::WriteRows(Recordsets &copies)
 {
-    GetParty()->UpdateEditToolBarEx(ToolBar(), HasUnsavedChanges(), true, GetModuleID(), viewState);
-}
-
-void TfrmYellowNoteEdit::DataChanged()
-{
-    TZVToolFrame::DataChanged();
-    if (IsIdle())
-        UpdateButtons();
-}
-
-void TfrmYellowNoteEdit::DataSaved()
-{
-    TZVToolFrame::DataSaved();
-    UpdateButtons();
-}
-
-bool TfrmYellowNoteEdit::Save()
-{
-    TZVToolFrame::Save();
-    note_.Edit();
-    note_.Set("Text", ui::FieldValue(memText, QMetaType::fromType<QString>()));
-    note_.Clear(rdoUnit->isChecked() ? "JournalTypeID" : "UnitID");
+    Recordset &note = copies.first();
+    note.Set("Text", ui::FieldValue(memText, QMetaType::fromType<QString>()));
+    note.Clear(rdoUnit->isChecked() ? "JournalTypeID" : "UnitID");
     if (rdoUnit->isChecked())
-        note_.Set("UnitID", FrameData()->unitID);
+        note.Set("UnitID", FrameData()->unitID);
     else
-        note_.Set("JournalTypeID", GetParty()->GetCaseBookID());
-    note_.Post();
-    const DataRowID id(notes_.SaveNotes(note_));
-    DataSaved();
-    if (viewState == vsNew)
-        PostDataRowNew(id);
-    else
-        PostDataRowUpdated(id);
-    GoOnAsEditor(*this, id);
-    note_ = notes_.GetNote(id.value);
-    return true;
+        note.Set("JournalTypeID", GetParty()->GetCaseBookID());
 }
 
 void TfrmYellowNoteEdit::Print()
 {
-    notes_.PrintNotes("YellowNote_Card1", false, viewState == vsView ? notes_.GetNote(dataRowID.value) : note_);
+    notes_.PrintNotes("YellowNote_Card1", false, IsView() ? notes_.GetNote(key.Number()) : rows.first());
 }
 
 #include "moc_yellownote_overview.cpp"

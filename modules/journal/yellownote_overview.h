@@ -1,58 +1,48 @@
 #pragma once
-#include "controls/lists/rowmodel.h"
-#include "frames/listframe.h"
-#include "framework/toolframe.h"
+#include "frames/editframe.h"
+#include "frames/listof.h"
 #include "modules/journal/yellownote_data.h"
 
-class TfrmYellowNoteOverView : public ListFrame {
+class TfrmYellowNoteOverView : public ListOf<YellowNote> {
     Q_OBJECT
 
 public:
     TfrmYellowNoteOverView(QWidget *parent, TZVYellowNoteData &notes);
 
-    void Print() override;
-    void UpdateRichView(TModuleID sender) override;
-
 protected:
-    void Fill() override;
+    std::vector<YellowNote> Load() override { return FromRows<YellowNote>(notes_.GetNotes()); }
+    void Preview(const YellowNote &note) override { notes_.FillPreview(*PreView, note.id); }
+    void Open(const YellowNote &note) override;
+    void DeleteRows(const std::vector<YellowNote> &notes) override;
+    bool PrintCard(const YellowNote &note, bool direct) override { return notes_.PrintNotes("YellowNote_Card1", direct, notes_.GetNote(note.id)); }
+    void PrintList() override { notes_.PrintNotes("YellowNote_List1", false, notes_.GetNotes()); }
     void UpdateButtons() override;
-    void UpdatePreView() override;
-    void View() override;
 
 private:
-    TfrmYellowNoteOverView(QWidget *parent, TZVYellowNoteData &notes, TfrmPreViewRich *preview);
     static QList<Column<YellowNote>> Columns();
-    void Open(TViewState state);
-    void Delete();
 
     TZVYellowNoteData &notes_;
-    TfrmPreViewRich *const preview_;
-    RowModel<YellowNote> rows_;
 };
 
 // Shows a note, changes one or writes a new one.
-class TfrmYellowNoteEdit : public TZVToolFrame {
+class TfrmYellowNoteEdit : public EditFrame {
     Q_OBJECT
 
 public:
     TfrmYellowNoteEdit(QWidget *parent, TZVYellowNoteData &notes);
 
-    void InitFrame() override;
     void Print() override;
-    bool Save() override;
-    void DataChanged() override;
-    void DataSaved() override;
-    void WorkForChanged() override { UpdateButtons(); }
     void LoadUserSettings(TRegItem *settings) override;
 
-private:
-    void ShowNote();
-    void UpdateButtons();
+protected:
+    Recordsets NewRows() override { return {notes_.NewNote()}; }
+    Recordsets LoadRows() override { return {notes_.GetNote(key.Number())}; }
+    void ShowRows() override;
+    void WriteRows(Recordsets &copies) override;
+    std::optional<RowKey> StoreRows(const Recordsets &copies) override { return notes_.SaveNotes(copies.first()); }
 
+private:
     TZVYellowNoteData &notes_;
-    Recordset note_;
-    QAction *const btnSave, *const btnEdit;
-    QStackedWidget *const pages_;
     TfrmPreViewRich *const preview_;
     QPlainTextEdit *const memText;
     QRadioButton *const rdoUnit, *const rdoJournal;

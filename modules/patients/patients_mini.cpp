@@ -22,18 +22,17 @@ static void OpenPatientInfo(TZVMiniFrame &mini)
 }
 
 TfrmPatientAttributes2Mini::TfrmPatientAttributes2Mini(QWidget *parent, const QString &option)
-    : RecordMini(parent, option == "2" ? tr("Family doctor") : option == "3" ? tr("Patient codes") : tr("Patient attributes")),
+    : GridMini(parent, option == "2" ? tr("Family doctor") : option == "3" ? tr("Patient codes") : tr("Patient attributes")),
       update_(option == "2" ? puFamilyDoctor : option == "3" ? puCodes : puPatient)
 {
     helpContext = 104015;
-    SetAllowsNew(false);
 }
 
 void TfrmPatientAttributes2Mini::Activate() { OpenPatientInfo(*this); }
 
 void TfrmPatientAttributes2Mini::Notify(int message, TModuleID sender, int value)
 {
-    RecordMini::Notify(message, sender, value);
+    GridMini::Notify(message, sender, value);
     if (message == amPrivateUpdate && (value == update_ || (update_ == puPatient && value == puAddresses)))
         ShowSoon();
 }
@@ -98,7 +97,6 @@ QList<QStringList> TfrmPatientAttributes2Mini::Codes() const
 TfrmPatientAttributes2MiniComment::TfrmPatientAttributes2MiniComment(QWidget *parent) : TextMini(parent, tr("Patient comments"))
 {
     helpContext = 104016;
-    SetAllowsNew(false);
 }
 
 void TfrmPatientAttributes2MiniComment::Activate() { OpenPatientInfo(*this); }
@@ -116,10 +114,9 @@ QList<MiniText> TfrmPatientAttributes2MiniComment::Load()
     return comment.isEmpty() ? QList<MiniText>() : QList<MiniText>{{{}, QString(comment).replace("\r\n", " ")}};
 }
 
-TfrmPatientAttributes2MiniPictures::TfrmPatientAttributes2MiniPictures(QWidget *parent) : RecordMiniBase(parent, tr("Picture")), image_(new QLabel(this))
+TfrmPatientAttributes2MiniPictures::TfrmPatientAttributes2MiniPictures(QWidget *parent) : MiniBase(parent, tr("Picture")), image_(new QLabel(this))
 {
     helpContext = 104017;
-    SetAllowsNew(false);
     image_->setAlignment(Qt::AlignCenter);
 }
 
@@ -127,7 +124,7 @@ void TfrmPatientAttributes2MiniPictures::Activate() { OpenPatientInfo(*this); }
 
 void TfrmPatientAttributes2MiniPictures::Notify(int message, TModuleID sender, int value)
 {
-    RecordMiniBase::Notify(message, sender, value);
+    MiniBase::Notify(message, sender, value);
     if (message == amPrivateUpdate && value == puPicture)
         ShowSoon();
 }
@@ -149,10 +146,9 @@ void TfrmPatientAttributes2MiniPictures::resizeEvent(QResizeEvent *)
     Fit();
 }
 
-TfrmPatientAttributes2MiniRelatives::TfrmPatientAttributes2MiniRelatives(QWidget *parent) : RecordMiniBase(parent, tr("Relatives")), RichView1(new TRichView)
+TfrmPatientAttributes2MiniRelatives::TfrmPatientAttributes2MiniRelatives(QWidget *parent) : MiniBase(parent, tr("Relatives")), RichView1(new TRichView)
 {
     helpContext = 104018;
-    SetAllowsNew(false);
     auto *const box = new QVBoxLayout(this);
     box->setContentsMargins(0, 0, 0, 0);
     box->addWidget(RichView1);
@@ -171,7 +167,7 @@ void TfrmPatientAttributes2MiniRelatives::Activate() { OpenPatientInfo(*this); }
 
 void TfrmPatientAttributes2MiniRelatives::Notify(int message, TModuleID sender, int value)
 {
-    RecordMiniBase::Notify(message, sender, value);
+    MiniBase::Notify(message, sender, value);
     if (message == amPrivateUpdate && value == puRelatives)
         ShowSoon();
 }

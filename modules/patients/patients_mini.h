@@ -1,11 +1,11 @@
 #pragma once
-#include "modules/record/recordmini.h"
+#include "frames/minis.h"
 
 // The small views of a patient's own data. Which one it is stands in the mini's option; each shows a change as soon as it is saved.
 QWidget *MakePatientMini(QWidget *parent, const QString &option);
 
 // Address and telephone numbers, the family doctor, or the codes.
-class TfrmPatientAttributes2Mini : public RecordMini {
+class TfrmPatientAttributes2Mini : public GridMini {
     Q_OBJECT
 
 public:
@@ -35,7 +35,7 @@ protected:
     QList<MiniText> Load() override;
 };
 
-class TfrmPatientAttributes2MiniPictures : public RecordMiniBase {
+class TfrmPatientAttributes2MiniPictures : public MiniBase {
     Q_OBJECT
 
 public:
@@ -54,7 +54,7 @@ private:
 };
 
 // Who lives, and how to reach him; the name of a relative who is a patient leads to his casebook.
-class TfrmPatientAttributes2MiniRelatives : public RecordMiniBase {
+class TfrmPatientAttributes2MiniRelatives : public MiniBase {
     Q_OBJECT
 
 public:

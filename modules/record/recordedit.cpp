@@ -1,11 +1,10 @@
 #include "modules/record/recordedit.h"
 #include "controls/pickpage.h"
-#include "core/session/toolbuttons.h"
+#include "frames/rowcommand.h"
 
 RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption)
-    : TZVSlideFrame(parent), frmNotatInfo1(new TfrmNotatInfo), newCaption_(newCaption), editCaption_(editCaption)
+    : EditFrameBase(parent, newCaption), frmNotatInfo1(new TfrmNotatInfo), newCaption_(newCaption), editCaption_(editCaption)
 {
-    setWindowTitle(newCaption);
     frmNotatInfo1->setObjectName("frmNotatInfo1");
     frmNotatInfo1->SetOnChange([this] { DataChanged(); });
     frmNotatInfo1->SetOnVersionChange([this] { LoadRecord(frmNotatInfo1->GetVersion()); });
@@ -13,30 +12,17 @@ RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const
 
 void RecordEditBase::SetForm(QWidget *page, const QList<QAction *> &tools)
 {
-    using namespace ui;
-    QAction *const cancel = action("btnAvbryt", tr("Cancel"), "close"), *const save = action("btnSave", tr("&Save"), "save"), *const sign = action("btnSign", tr("Si&gn"), "sign");
-    SetToolTag(save, ttSave);
-    SetToolTag(sign, ttSign);
-    QToolBar *const bar = toolBar({cancel, nullptr, save, sign});
+    SetPage(page);
+    AddTool(ttSign, [this] { Sign(); });
     for (QAction *const tool : tools)
-        AddTool(bar, tool);
-    page_ = page;
-    SetWorkSpace(bar, page);
+        ui::AddTool(ToolBar(), tool);
     layout()->addWidget(frmNotatInfo1);
-    on(cancel, &QAction::triggered, this, &RecordEditBase::CloseFrame);
-    on(save, &QAction::triggered, this, [this] {
-        if (Save())
-            CloseFrame();
-    });
-    on(sign, &QAction::triggered, this, &RecordEditBase::Sign);
 }
 
 void RecordEditBase::InitFrame()
 {
-    TZVSlideFrame::InitFrame();
+    EditFrameBase::InitFrame();
     frmNotatInfo1->SetParty(GetParty());
-    if (frameKind == mcNew && viewState == vsNone)
-        viewState = vsNew;
     {
         const Busy busy(this);
         FillChoices();
@@ -47,15 +33,8 @@ void RecordEditBase::InitFrame()
         StartNew();
         TakeRepeated();
     }
-    if (!page_->isAncestorOf(focusWidget()))
-        FocusFirstField(source_ && !IsNew() ? details_ : source_ && source_->GetRowCount() ? source_ : page_);
-}
-
-void RecordEditBase::FocusFirstField(QWidget *from)
-{
-    for (QWidget *field = from->nextInFocusChain(); field != page_; field = field->nextInFocusChain())
-        if (page_->isAncestorOf(field) && field->focusPolicy() & Qt::TabFocus && field->isEnabled() && field->isVisibleTo(this))
-            return field->setFocus();
+    if (!HasFocusedField())
+        FocusFirstField(source_ && !IsNew() ? details_ : source_ && source_->GetRowCount() ? source_ : nullptr);
 }
 
 void RecordEditBase::StartNew()
@@ -115,18 +94,6 @@ void RecordEditBase::UpdateButtons()
     details_->setEnabled(!rows.IsEmpty());
 }
 
-void RecordEditBase::DataChanged()
-{
-    TZVSlideFrame::DataChanged();
-    UpdateButtons();
-}
-
-void RecordEditBase::DataSaved()
-{
-    TZVSlideFrame::DataSaved();
-    UpdateButtons();
-}
-
 void RecordEditBase::RecordChanged()
 {
     if (list_)
@@ -165,7 +132,7 @@ QWidget *RecordEditBase::MakeNewRecords(TZVTreeList *list, const char *btnNew, c
         if (IsBlank())
             return;
         AddRecord();
-        FocusFirstField(page_);
+        FocusFirstField();
     });
     on(remove, &QPushButton::clicked, this, &RecordEditBase::RemoveRecord);
     return newRecords_;
@@ -268,7 +235,7 @@ void RecordEditBase::ShowRecordNo(int number)
 bool RecordEditBase::MatchesCommand(const TZVModuleParamCommand &command)
 {
     if (command.GetViewState() != vsNew || Module().RepeatList.isEmpty())
-        return TZVSlideFrame::MatchesCommand(command);
+        return EditFrameBase::MatchesCommand(command);
     // Copies join an open editor for new records, unless it is for a single one that is written already.
     if (!IsNew() || (!list_ && !IsBlank()))
         return false;
@@ -323,7 +290,7 @@ void RecordEditBase::WriteHeads()
 
 bool RecordEditBase::Save()
 {
-    TZVSlideFrame::Save();
+    EditFrameBase::Save();
     if (!rows.IsEmpty())
         StoreInputs();
     int shown = rows.RecNo();
@@ -362,16 +329,6 @@ bool RecordEditBase::Save()
     if (count)
         Stored(stored);
     return true;
-}
-
-void GoOnAsEditor(TZVFrame &frame, DataRowID id)
-{
-    frame.viewState = vsEdit;
-    frame.frameKind = mcEdit;
-    frame.dataRowID = id;
-    const TZVOpenModuleCommand command(OpenFrameText(frame.GetModuleID(), mcEdit, vsEdit, id));
-    frame.commandText = command.GetText();
-    frame.SetCommandParams(command.param.GetText());
 }
 
 // The stored record, or a new one after several.

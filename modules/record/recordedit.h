@@ -2,27 +2,23 @@
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/recordheader.h"
-#include "frames/slideframe.h"
+#include "frames/editframebase.h"
 #include "modules/record/recordmodule.h"
 
 // The editor of a record module: it opens a stored record, a new one or several, or copies of others; it saves, signs and asks.
 // The recordset is what is edited; the form shows its current row. Modules derive from RecordEdit below.
-class RecordEditBase : public TZVSlideFrame {
+class RecordEditBase : public EditFrameBase {
     Q_OBJECT
 
 public:
     void InitFrame() override;
     bool Save() override;
-    void DataChanged() override;
-    void DataSaved() override;
-    void WorkForChanged() override { UpdateButtons(); }
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
 
 protected:
     RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption);
 
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
-    bool IsNew() const { return viewState == vsNew; }
     bool IsSigning() const { return signing_; }         // the save that is under way
 
     // In the constructor
@@ -39,7 +35,7 @@ protected:
     virtual void Announce(DataRowID first) { PostDataRowNew(first); }       // new records, once for all
     // Sending, printing: what may fail without the record being stored twice, for the editor has gone on with it. The first of several.
     virtual void Stored(DataRowID id) {}
-    virtual void UpdateButtons();                       // an override calls this first
+    void UpdateButtons() override;                      // an override calls this first
 
     // An editor whose rows are not simply the stored ones
     virtual void Prepare(RecordRows &opened) {}         // adds its own fields and rows to what is opened, or to an empty recordset
@@ -69,22 +65,17 @@ protected:
     QWidget *MakeNewRecords(TZVTreeList *list, const char *btnNew, const char *btnDelete);
 
 private:
-    void FocusFirstField(QWidget *from);
     void StartNew();
     void GoOnWith(DataRowID id);
     void TakeRepeated();
     void WriteHeads();
 
     const QString newCaption_, editCaption_;
-    QWidget *page_ = nullptr;
     TZVTreeList *list_ = nullptr, *source_ = nullptr;
     QPushButton *add_, *remove_;
     QWidget *newRecords_ = nullptr, *details_;
     bool signing_ = false;
 };
-
-// The frame is now the editor of what it has stored: a second save stores nothing twice, and New does not bring it back.
-void GoOnAsEditor(TZVFrame &frame, DataRowID id);
 
 // R is the record of the data class, unless the rows of the editor have further fields.
 template<class DataClass, class R = typename DataClass::Record> class RecordEdit : public RecordEditBase {

@@ -13,17 +13,16 @@ QString InitialsOf(UserDataID user)
 RecordOverviewBase::RecordOverviewBase(QWidget *parent, const QString &caption) : RecordOverviewBase(parent, caption, new TfrmDataRowPreViewRich) {}
 
 RecordOverviewBase::RecordOverviewBase(QWidget *parent, const QString &caption, TfrmDataRowPreViewRich *preview)
-    : ListFrame(parent, caption, ScrollPreview(preview)), PreView(preview)
+    : ListFrame(parent, caption, preview), PreView(preview)
 {
-    AddTool("btnNew", tr("&New"), "new", [this] { OpenFrame(mcNew, vsNew); }, ttNew);
-    AddTool("btnEdit", tr("&Edit"), "edit", [this] { Edit(); }, ttEdit);
-    AddTool("btnView", tr("&View"), "view", [this] { View(); }, ttView);
-    AddTool("btnSign", tr("Si&gn"), "sign", [this] { Sign(); }, ttSign);
-    AddTool("btnDelete", tr("&Delete"), "delete", [this] { Delete(); }, ttDelete);
-    AddTool("btnSettings", tr("Se&ttings..."), "settings", [this] { ShowSettings(); });
+    AddTool(ttNew, [this] { OpenFrame(mcNew, vsNew); });
+    AddTool(ttEdit, [this] { Edit(); });
+    AddTool(ttView, [this] { View(); });
+    AddTool(ttSign, [this] { Sign(); });
+    AddTool(ttDelete, [this] { Delete(); });
+    AddSettingsTool();
     TreeList->SetOnCopy([this] { ClipboardCopy(); });
     TreeList->SetOnPaste([this] { ClipboardPaste(); });
-    PreView->OnJump = [this](TRichView *, int, const QString &command) { ExecuteCommand(command); };
 }
 
 void RecordOverviewBase::OfferRepeat(const char *name)
@@ -106,16 +105,10 @@ int RecordOverviewBase::SignImage(const DataRow &row) const
 void RecordOverviewBase::UpdatePreView()
 {
     const DataRow *const row = CurrentRow();
-    if (row && !ZVPreViewSlide1->PreViewButton->GetMiniMized())
+    if (row && IsPreViewOpen())
         Module().FillPreview(*PreView, row->id);
     else
         PreView->ClearPreview();
-}
-
-void RecordOverviewBase::UpdateRichView(TModuleID sender)
-{
-    ListFrame::UpdateRichView(sender);
-    PreView->RichView1->Format();
 }
 
 void RecordOverviewBase::View()
@@ -158,9 +151,7 @@ void RecordOverviewBase::Sign()
 void RecordOverviewBase::Delete()
 {
     const QList<DataRow> rows = ChosenRows();
-    const QString question = CheckedRows().isEmpty() ? tr("Do you want to delete selected registration?")
-                                                     : tr("Do you want to delete %s registrations?").replace("%s", QString::number(rows.size()));
-    if (rows.isEmpty() || MessageDlgHelp(question, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
+    if (rows.isEmpty() || !ConfirmDelete())
         return;
     const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });       // those before a refusal are gone
     for (const DataRow &row : rows) {
@@ -193,15 +184,12 @@ void RecordOverviewBase::Discontinue()
 void RecordOverviewBase::Print()
 {
     const QList<DataRow> rows = CheckedRows();
-    if (rows.isEmpty()) {
+    PrintCards(int(rows.size()), [&](int i, bool direct) { return Module().PrintCard(Module().GetRow(rows[i].id), direct); }, [this] {
         RecordRows all = LoadRows();
         if (printsInOrder)
             all.SetSort(order);
         Module().PrintList(all);
-    }
-    for (qsizetype i = 0; i < rows.size(); ++i)
-        if (!Module().PrintCard(Module().GetRow(rows[i].id), i > 0))
-            return;
+    });
 }
 
 void RecordOverviewBase::GetDataRowLinks(TZVDataRowLinkList &links)

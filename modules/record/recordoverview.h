@@ -21,7 +21,6 @@ public:
     std::optional<bool> CanPaste() override;
     void FillTransferData(const Exchange &records) override;
     bool PasteDataRows(const Exchange &records) override;
-    void UpdateRichView(TModuleID sender) override;
 
 protected:
     RecordOverviewBase(QWidget *parent, const QString &caption);

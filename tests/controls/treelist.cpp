@@ -259,6 +259,27 @@ private slots:
         model.Load({});
         QCOMPARE(Texts(list), QStringList("Current"));
     }
+
+    void aTickDoesNotGoOutOfSightByItself()
+    {
+        TZVTreeList list;
+        list.SetOptions(tgoChecked);
+        RowModel<Visit> model(&list, VisitColumns(), &Visit::id);
+        model.group = [](const Visit &visit) { return visit.group; };
+        model.headings = {{"Current"}, {"Ended", false}};
+        std::vector<Visit> visits{{DataRowID(1), "One", "Current", 1}, {DataRowID(2), "Two", "Current", 2}};
+        model.Load(visits);
+        list.GetRow(1)->SetChecked(true);
+        visits[0].group = "Ended";
+        model.Load(visits);
+        model.Select(DataRowID(2));
+        QCOMPARE(model.Chosen(), std::vector{model.Current()});
+        // One that the user has closed a heading over stays.
+        list.GetRow(1)->SetChecked(true);
+        list.GetRow(0)->SetExpanded(false);
+        model.Load(visits);
+        QCOMPARE(list.GetCheckedCount(), 1);
+    }
 };
 
 TEST_CLASS(TestTreeList)

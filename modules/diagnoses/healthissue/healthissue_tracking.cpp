@@ -174,13 +174,8 @@ void TfrmHealthIssueTrackingOverView::View()
 
 void TfrmHealthIssueTrackingOverView::OpenCaseBook()
 {
-    const TrackedHealthIssue *const issue = Current();
-    if (!issue)
-        return;
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(CaseBookID(-1));           // the user is asked
-    journal.SetPatientID(issue->patientID);
-    ExecuteCommand(TZVMacroCommand(journal).GetText());
+    if (const TrackedHealthIssue *const issue = Current())
+        ListFrame::OpenCaseBook(issue->patientID);
 }
 
 void TfrmHealthIssueTrackingOverView::Print()

@@ -1,4 +1,4 @@
-#include "modules/record/recordmini.h"
+#include "frames/minis.h"
 #include "controls/paint.h"
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
@@ -10,42 +10,45 @@ constexpr int lineHeight = 16;
 void Fill(TZVMiniStringGrid &grid, const MiniGroup &group, int rowCount)
 {
     grid.SetColCount(int(group.widths.size()));
+    grid.setObjectName("grdData");
+    grid.SetImages(group.images);
     for (int column = 0; column < group.widths.size(); ++column)
-        grid.SetColWidth(column, group.widths[column]);
+        *grid.GetColumn(column) = {group.alignments.value(column), group.widths[column]};
     const int filled = std::min(int(group.rows.size()), rowCount);
     grid.SetRowCount(filled);
     for (int row = 0; row < filled; ++row)
         for (int column = 0; column < group.rows[row].size(); ++column)
             grid.SetText(column, row, QString(group.rows[row][column]).remove('\r').replace('\n', ' '));
+    for (const auto &[place, look] : group.cells)
+        if (TZVCell *const cell = grid.GetCell(place.second, place.first)) {
+            cell->GetFont() = look.font;
+            cell->SetImageIndex(look.image);
+            cell->SetColor(look.color);
+        }
 }
 }
 
-RecordMiniBase::RecordMiniBase(QWidget *parent, const QString &caption) : TZVMiniFrame(parent)
+void MiniGroup::SetFont(const ListFont &font)
+{
+    for (int column = 0; column < widths.size(); ++column)
+        Cell(column).font = font;
+}
+
+MiniBase::MiniBase(QWidget *parent, const QString &caption) : TZVMiniFrame(parent)
 {
     setWindowTitle(caption);
-    SetAllowsNew(true);
     setBackgroundRole(QPalette::Base);
     setAutoFillBackground(true);
 }
 
-void RecordMiniBase::Notify(int message, TModuleID sender, int value)
+void MiniBase::Notify(int message, TModuleID sender, int value)
 {
     TZVMiniFrame::Notify(message, sender, value);
-    if (message == amDataRowUpdated || message == amDataRowNew || message == amDataRowDeleted || message == amDataRowsChanged)
-        ShowSoon();
-}
-
-void RecordMiniBase::ShowSoon()
-{
-    if (!std::exchange(isDue_, true))
-        QMetaObject::invokeMethod(this, [this] {
-            isDue_ = false;
-            guarded(this, [this] { Show(); });
-        }, Qt::QueuedConnection);
+    reloader_.Notify(message, sender);
 }
 
 // Another height has room for other rows.
-void RecordMiniBase::resizeEvent(QResizeEvent *event)
+void MiniBase::resizeEvent(QResizeEvent *event)
 {
     TZVMiniFrame::resizeEvent(event);
     if (GetParty() && event->size().height() / lineHeight != event->oldSize().height() / lineHeight)
@@ -66,9 +69,9 @@ TZVGridItem::TZVGridItem(const MiniGroup &group, int rowCount) : Grid(new TZVMin
     box->setSpacing(0);
     box->addWidget(caption);
     box->addWidget(Grid);
-    setFixedHeight((rowCount + 1) * lineHeight);
-    Grid->SetMoreText({});
-    Fill(*Grid, group, rowCount);
+    caption->setVisible(!group.caption.isEmpty());
+    setFixedHeight((rowCount + !group.caption.isEmpty()) * lineHeight);
+    Fill(*Grid, group, rowCount + group.saysMore);
     Grid->setVisible(rowCount > 0);
 }
 
@@ -92,7 +95,7 @@ void TZVDynamicMiniModuleGrid::AddItem(QWidget *item)
     layout()->addWidget(item);
 }
 
-RecordMini::RecordMini(QWidget *parent, const QString &caption) : RecordMiniBase(parent, caption), groups_(new TZVDynamicMiniModuleGrid)
+GridMini::GridMini(QWidget *parent, const QString &caption) : MiniBase(parent, caption), groups_(new TZVDynamicMiniModuleGrid)
 {
     auto *const box = new QVBoxLayout(this);
     box->setContentsMargins(0, 0, 0, 0);
@@ -115,7 +118,7 @@ std::vector<int> ShareLines(int lines, const std::vector<int> &rows)
     return shares;
 }
 
-void RecordMini::Show()
+void GridMini::Show()
 {
     QList<MiniGroup> groups = Load(height() / lineHeight + 1);
     FlushMessageQueue();                // what it tells has been read
@@ -128,14 +131,17 @@ void RecordMini::Show()
         return groups_->AddItem(grid);
     }
     std::vector<int> counts;
-    for (const MiniGroup &group : groups)
+    int lines = int(std::nearbyint(height() / double(lineHeight)));
+    for (const MiniGroup &group : groups) {
         counts.push_back(int(group.rows.size()));
-    const std::vector<int> shares = ShareLines(int(std::nearbyint(height() / double(lineHeight))) - int(groups.size()), counts);
+        lines -= !group.caption.isEmpty();
+    }
+    const std::vector<int> shares = Share(lines, counts);
     for (qsizetype i = 0; i < groups.size(); ++i)
         groups_->AddItem(new TZVGridItem(groups[i], shares[i]));
 }
 
-TextMini::TextMini(QWidget *parent, const QString &caption) : RecordMiniBase(parent, caption), RichView1(new TRichView)
+TextMini::TextMini(QWidget *parent, const QString &caption) : MiniBase(parent, caption), RichView1(new TRichView)
 {
     RichView1->setFrameShape(QFrame::NoFrame);
     RichView1->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -156,7 +162,8 @@ void TextMini::Show()
     QList<Line> lines;
     int all = 0;
     for (const MiniText &text : Load()) {
-        lines << Line{{text.heading}, true};
+        if (!text.heading.isEmpty())
+            lines << Line{{text.heading}, true};
         for (const QString &line : text.text.split('\n'))
             if (const QString words = line.simplified(); !words.isEmpty())
                 lines << Line{words.split(' '), false};
@@ -190,7 +197,7 @@ void TextMini::Show()
 
 void PictureMini::resizeEvent(QResizeEvent *event)
 {
-    RecordMiniBase::resizeEvent(event);
+    MiniBase::resizeEvent(event);
     if (GetParty())
         ShowSoon();
 }
@@ -223,4 +230,4 @@ void PictureMini::Show()
         add({2, this->height() - 16, width, 16}, tr("more..."));
 }
 
-#include "moc_recordmini.cpp"
+#include "moc_minis.cpp"

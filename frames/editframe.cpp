@@ -1,0 +1,155 @@
+#include "frames/editframe.h"
+#include "core/session/party.h"
+
+namespace {
+bool AsksForLinks(const TZVModuleParamCommand &command)
+{
+    return command.GetParamText().contains("PasteLink");
+}
+}
+
+EditFrame::EditFrame(QWidget *parent, const Captions &captions, const RowCommand &command)
+    : EditFrameBase(parent, captions.create), rowCommand(command), VersionInfo(new TfrmVersionInfo(this)), captions_(captions), pages_(new QStackedWidget(this))
+{
+    VersionInfo->setObjectName("VersionInfo");
+    VersionInfo->SetShowButton(false);
+    VersionInfo->hide();
+    on(VersionInfo, &TfrmVersionInfo::Click, this, [this] { setFocus(); });
+}
+
+void EditFrame::SetForm(QWidget *form, QWidget *view)
+{
+    pages_->addWidget(form);
+    if (view)
+        pages_->addWidget(view);
+    SetPage(pages_);
+    layout()->addWidget(VersionInfo);
+}
+
+void EditFrame::OfferEdit(const QString &caption)
+{
+    edit_ = AddTool("btnEdit", caption, "edit", [this] { Edit(); }, ttEdit);
+}
+
+void EditFrame::InitFrame()
+{
+    EditFrameBase::InitFrame();
+    key = rowCommand.KeyOf(Command());
+    if (viewState == vsNone)
+        viewState = key.IsEmpty() ? vsNew : frameKind == mcView ? vsView : vsEdit;
+    if (IsNew())
+        key = {};                       // it named what is copied, or the patient
+    if (IsView()) {
+        Tool("btnAvbryt")->setText(tr("Close"));
+        pages_->setCurrentIndex(pages_->count() - 1);
+    }
+    {
+        const Busy busy(this);
+        FillChoices();
+        if (!Read())
+            return CloseFrame();
+        ShowRows();
+    }
+    if (IsNew() && AsksForLinks(Command()))
+        PasteLinks();
+    UpdateButtons();
+    if (!HasFocusedField())
+        FocusFirstField();
+}
+
+bool EditFrame::Read()
+{
+    Recordsets read = IsNew() ? NewRows() : LoadRows();
+    if (read.isEmpty() || !read.first().IsOpen() || (!IsNew() && read.first().IsEmpty()))
+        return false;
+    if (read.first().IsEmpty())
+        read.first().Append();
+    for (Recordset &one : read)
+        one.Post();
+    if (!ofAnyPatient)
+        CheckPatientOfRow(*GetParty(), read.first());
+    rows = read;
+    if (IsNew())
+        return true;
+    setWindowTitle(IsView() ? captions_.view : captions_.edit);
+    if (hasVersion_) {
+        VersionInfo->ShowVersion(rows.first());
+        VersionInfo->show();
+    }
+    return true;
+}
+
+void EditFrame::UpdateButtons()
+{
+    GetParty()->UpdateEditToolBarEx(ToolBar(), HasUnsavedChanges(), VersionInfo->CanEdit(), GetModuleID(), viewState);
+    if (edit_) {
+        edit_->setVisible(IsView());
+        Tool("btnSave")->setVisible(!IsView());
+    }
+}
+
+void EditFrame::DataChanged()
+{
+    if (IsIdle() && !rows.isEmpty() && VersionInfo->CanEdit())
+        EditFrameBase::DataChanged();
+}
+
+void EditFrame::Edit()
+{
+    ReplaceFrame(*this, rowCommand.Text(GetModuleID(), mcEdit, vsEdit, key));
+}
+
+bool EditFrame::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    if (!takesEveryNew || !IsNew() || !rowCommand.IsFor(command) || (command.GetViewState() != vsNew && !AsksForLinks(command)))
+        return EditFrameBase::MatchesCommand(command);
+    if (AsksForLinks(command))
+        PasteLinks();
+    return true;
+}
+
+bool EditFrame::Save()
+{
+    EditFrameBase::Save();
+    if (rows.isEmpty() || IsView() || !VersionInfo->CanEdit() || !MayBeSaved())
+        return false;
+    Recordsets copies;
+    for (const Recordset &read : std::as_const(rows))
+        copies << read.Clone();
+    WriteRows(copies);
+    for (Recordset &copy : copies)
+        copy.Post();
+    const std::optional<RowKey> stored = StoreRows(copies);
+    if (!stored)
+        return false;
+
+    // From here on nothing that fails may leave an editor that would store it again.
+    const bool isNew = IsNew(), goesOn = !stored->IsEmpty();
+    if (goesOn) {
+        key = *stored;
+        GoOnAsEditor(*this, key, rowCommand);
+    }
+    guarded(this, [&] { Announce(isNew); });
+    bool isRead = false;
+    if (goesOn)
+        guarded(this, [&] {
+            const Busy busy(this);
+            isRead = Read();
+        });
+    DataSaved();
+    if (!isRead) {
+        CloseFrame();
+        viewState = vsView;             // until it is gone
+    }
+    return true;
+}
+
+void EditFrame::Announce(bool isNew)
+{
+    if (isNew)
+        PostDataRowNew(DataRowID(key.Number()));
+    else
+        PostDataRowUpdated(DataRowID(key.Number()));
+}
+
+#include "moc_editframe.cpp"

@@ -1,0 +1,41 @@
+#include "frames/rowcommand.h"
+#include "framework/frame.h"
+#include "framework/macrocommand.h"
+
+RowKey RowCommand::KeyOf(const TZVModuleParamCommand &command) const
+{
+    if (keyName)
+        return command.params.GetValue(keyName).trimmed();
+    return command.GetDataRowID() ? RowKey(command.GetDataRowID()) : RowKey();
+}
+
+bool RowCommand::IsFor(const TZVModuleParamCommand &command) const
+{
+    const QStringList given = command.GetParamText().split(':');
+    return std::ranges::all_of(parameters.split(':', Qt::SkipEmptyParts), [&](const QString &own) { return given.contains(own, Qt::CaseInsensitive); });
+}
+
+QString RowCommand::Text(TModuleID module, TModuleClass kind, TViewState state, const RowKey &key) const
+{
+    TZVParamList all(parameters);
+    if (keyName && !key.IsEmpty())
+        all.SetValue(keyName, key.Text());
+    return OpenFrameText(module, kind, state, DataRowID(keyName || key.IsEmpty() ? -1 : key.Number()), all.GetText());
+}
+
+void GoOnAsEditor(TZVFrame &frame, const RowKey &key, const RowCommand &command)
+{
+    const TZVOpenModuleCommand editor(command.Text(frame.GetModuleID(), mcEdit, vsEdit, key));
+    frame.viewState = vsEdit;
+    frame.frameKind = mcEdit;
+    frame.dataRowID = editor.param.GetDataRowID();
+    frame.commandText = editor.GetText();
+    frame.SetCommandParams(editor.param.GetText());
+}
+
+void ReplaceFrame(TZVFrame &frame, const QString &command)
+{
+    TZVMacroCommand step(command);
+    step.SetCloseFirst(true);
+    frame.ExecuteCommand(step.GetText());
+}
