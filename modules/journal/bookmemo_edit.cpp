@@ -236,7 +236,7 @@ bool TfrmBookMemoEditRV::ValidateBeforeSave()
         edit.setFocus();
         return false;
     };
-    if (!findChild<QCheckBox *>("cbDraft")->isChecked())
+    if (!bind.FieldOf<QCheckBox>(&CaseBookMemo::draft)->isChecked())
         edit.DeleteUnusedTerms();
     if (edit.RichViewEdit->toPlainText().trimmed().isEmpty())
         return refuse(tr("Nothing to save"));

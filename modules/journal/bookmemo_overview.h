@@ -25,7 +25,7 @@ public:
     void UpdateRichView(TModuleID) override;
 };
 
-class TfrmBookMemoMini : public RecordMini {
+class TfrmBookMemoMini : public RecordMini<TZVBookMemoData> {
     Q_OBJECT
 
 public:

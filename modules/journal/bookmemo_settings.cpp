@@ -181,8 +181,8 @@ QWidget *TZVBookMemoSettingsFrame::MakeTitlePage()
               bind_("cbInputControlButtonValues", tr("Values"), &S::showInputControlButtonValues)),
         stretch()));
     page->layout()->setContentsMargins(0, 0, 0, 0);
-    for (const auto &[name, digits] : {std::pair("edtKeyWordIndent", 2), {"edtKeyWordValueIndent", 3}})
-        page->findChild<QLineEdit *>(name)->setValidator(new QRegularExpressionValidator(QRegularExpression(QString("\\d{0,%1}").arg(digits)), page));
+    for (const auto &[member, digits] : {std::pair(&S::keyWordIndent, 2), {&S::keyWordValueIndent, 3}})
+        bind_.FieldOf<QLineEdit>(member)->setValidator(new QRegularExpressionValidator(QRegularExpression(QString("\\d{0,%1}").arg(digits)), page));
     bind_.OnChanged(this, [this] {
         SetModified();
         UpdateCaption();
@@ -192,7 +192,9 @@ QWidget *TZVBookMemoSettingsFrame::MakeTitlePage()
 
 void TZVBookMemoSettingsFrame::UpdateCaption()
 {
-    findChild<QLineEdit *>("DefaultCaption")->setEnabled(findChild<QRadioButton *>("RadioButton2")->isChecked());
+    TZVBookMemoSettings shown = TZVBookMemoSettings::Load();
+    bind_.Read(shown);
+    bind_.FieldOf(&TZVBookMemoSettings::defaultCaption)->setEnabled(shown.defaultTitleType == shown.ttDefault);
 }
 
 void TZVBookMemoSettingsFrame::LoadSettings()
@@ -216,9 +218,9 @@ void TZVBookMemoSettingsFrame::SaveSettings()
     const auto stored = TZVBookMemoSettings::Load();
     auto settings = stored;
     bind_.Read(settings);
-    if (findChild<QLineEdit *>("edtKeyWordIndent")->text().isEmpty())
+    if (bind_.FieldOf<QLineEdit>(&TZVBookMemoSettings::keyWordIndent)->text().isEmpty())
         settings.keyWordIndent = stored.keyWordIndent;
-    if (findChild<QLineEdit *>("edtKeyWordValueIndent")->text().isEmpty())
+    if (bind_.FieldOf<QLineEdit>(&TZVBookMemoSettings::keyWordValueIndent)->text().isEmpty())
         settings.keyWordValueIndent = stored.keyWordValueIndent;
     TZVBookMemoSettings::Node().Write(settings);
     TZVBookMemoSettings::SaveStyles();

@@ -54,11 +54,11 @@ TAttrib_OtherAddresses::TAttrib_OtherAddresses(QWidget *parent)
         ShowRows(chosen);
         emit OnAddressChanged();
     });
-    OnZipCode(findChild<QLineEdit *>("edtZipCode"), [this] {
+    OnZipCode(bind.FieldOf<QLineEdit>(&PatientAddress::zipCode), [this] {
         if (HasRow() && LookUpZipCode(record) && Changed()) {
             WriteRow();
             ShowRow();
-            findChild<QWidget *>("edtCity")->setFocus();
+            bind.FieldOf(&PatientAddress::city)->setFocus();
         }
     });
 }
@@ -78,7 +78,7 @@ void TAttrib_OtherAddresses::Load()
     rows = LoadPatientAddresses(GetPatientID());
     rows.SetOnFilterRecord([](const Recordset &row) { return !row.Bool("Domiciled") && row.Int("AddressType") > 0; });
     rows.SetFiltered(true);
-    ApplyFieldSizesToEdits(rows, this);
+    bind.ApplySizes(rows);
     ShowRows();
 }
 
@@ -114,7 +114,7 @@ void TAttrib_OtherAddresses::Add()
     PatientAddress added;
     added.addressType = cmbAddressType->currentData().toInt();
     AddRow(added);
-    findChild<QWidget *>("edtCareOf")->setFocus();
+    bind.FieldOf(&PatientAddress::careOf)->setFocus();
 }
 
 bool TAttrib_OtherAddresses::HasActiveAddress()

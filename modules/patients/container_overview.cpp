@@ -22,7 +22,7 @@ QStringList NamesIn(const QListWidget *list)
 }
 
 TfrmPatientPropertyOverView::TfrmPatientPropertyOverView(QWidget *parent)
-    : TZVSlideFrame(parent), RichView1(new TRichView(nullptr, &PatientStyleSheet())), lstSortedModules(new QListWidget), btnMoveUp(ui::button("btnMoveUp", {})),
+    : OfModule(parent), RichView1(new TRichView(nullptr, &PatientStyleSheet())), lstSortedModules(new QListWidget), btnMoveUp(ui::button("btnMoveUp", {})),
       btnMoveDown(ui::button("btnMoveDown", {})), btnReload(ui::button("btnReload", tr("Reload"))), btnSaveSortList(ui::button("btnSaveSortList", tr("Save")))
 {
     using namespace ui;
@@ -56,7 +56,7 @@ void TfrmPatientPropertyOverView::InitFrame()
     TZVSlideFrame::InitFrame();
     if (FrameData()->adminLevel == 2)
         ShowSlidePanel(ui::column(tr("Sort order of attributes"), lstSortedModules, ui::row(btnMoveUp, btnMoveDown), ui::row(btnReload, btnSaveSortList)));
-    findChild<QAction *>("btnCaseBookEntries")->setVisible(GetParty()->GetContainerKind() == ckCaseBook);
+    Tool("btnCaseBookEntries")->setVisible(GetParty()->GetContainerKind() == ckCaseBook);
     Refresh();
 }
 
@@ -81,7 +81,7 @@ void TfrmPatientPropertyOverView::UpdateRichView(TModuleID sender)
 
 void TfrmPatientPropertyOverView::Print()
 {
-    static_cast<TZVPatientPropertyData *>(GetDataModule())->PrintPatientCard();
+    Module().PrintPatientCard();
 }
 
 QStringList TfrmPatientPropertyOverView::GetModuleOrder() const

@@ -1,10 +1,12 @@
 #pragma once
 #include "frames/slideframe.h"
+#include "framework/ofmodule.h"
 
 class TRichView;
+class TZVPatientPropertyData;
 
 // What all modules know of the patient beside his records, on one page. System administrators choose the order for everybody.
-class TfrmPatientPropertyOverView : public TZVSlideFrame {
+class TfrmPatientPropertyOverView : public OfModule<TZVPatientPropertyData, TZVSlideFrame> {
     Q_OBJECT
 
 public:

@@ -31,7 +31,7 @@ TAttrib_Employer::TAttrib_Employer(QWidget *parent)
 void TAttrib_Employer::Load()
 {
     rows = LoadEmployer(GetPatientID());
-    ApplyFieldSizesToEdits(rows, this);
+    bind.ApplySizes(rows);
     ShowRows();
 }
 

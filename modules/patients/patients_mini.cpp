@@ -146,7 +146,7 @@ void TfrmPatientAttributes2MiniPictures::resizeEvent(QResizeEvent *)
     Fit();
 }
 
-TfrmPatientAttributes2MiniRelatives::TfrmPatientAttributes2MiniRelatives(QWidget *parent) : MiniBase(parent, tr("Relatives")), RichView1(new TRichView)
+TfrmPatientAttributes2MiniRelatives::TfrmPatientAttributes2MiniRelatives(QWidget *parent) : OfModule(parent, tr("Relatives")), RichView1(new TRichView)
 {
     helpContext = 104018;
     auto *const box = new QVBoxLayout(this);
@@ -195,7 +195,7 @@ void TfrmPatientAttributes2MiniRelatives::Show()
     const bool cut = int(lines.size()) > fit;
     if (cut)
         lines.resize(size_t(fit - 1));
-    auto &module = *static_cast<TZVPatientattributes2Data *>(GetDataModule());
+    auto &module = Module();
     if (!lines.empty()) {
         const RichTable table = RichView1->Writer().AddTable(int(lines.size()), 2);
         table.SetSpacing(0, 0);

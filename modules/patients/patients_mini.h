@@ -1,5 +1,8 @@
 #pragma once
 #include "frames/minis.h"
+#include "framework/ofmodule.h"
+
+class TZVPatientattributes2Data;
 
 // The small views of a patient's own data. Which one it is stands in the mini's option; each shows a change as soon as it is saved.
 QWidget *MakePatientMini(QWidget *parent, const QString &option);
@@ -54,7 +57,7 @@ private:
 };
 
 // Who lives, and how to reach him; the name of a relative who is a patient leads to his casebook.
-class TfrmPatientAttributes2MiniRelatives : public MiniBase {
+class TfrmPatientAttributes2MiniRelatives : public OfModule<TZVPatientattributes2Data, MiniBase> {
     Q_OBJECT
 
 public:

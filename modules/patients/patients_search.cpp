@@ -67,7 +67,7 @@ TzvPatList FillPatList(Recordset rows)
 }
 
 TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent)
-    : TZVGetPatientFrame(parent), edtIDcode(new QLineEdit), edtName(new QLineEdit), spinhits(new QLineEdit("0")), edtBirthDate(new BirthDateEdit("edtBirthDate")),
+    : OfModule(parent), edtIDcode(new QLineEdit), edtName(new QLineEdit), spinhits(new QLineEdit("0")), edtBirthDate(new BirthDateEdit("edtBirthDate")),
       ImageViewer(new QLabel), btnSearch(ui::button("btnSearch", tr("&Search"))), btnRegNewPat(ui::button("btnRegNewPat", tr("&Register new"))),
       btnRefresh(ui::button("btnRefresh", tr("Refresh"))), rdoPrevPatients(new QRadioButton(tr("Pr&evious patients"))),
       rdoOpenPatients(new QRadioButton(tr("&Open casebooks"))), TreeList(new TZVTreeList), preview_(new TfrmPreViewRich),
@@ -128,11 +128,6 @@ TfrmPatientattributesGetPatient::~TfrmPatientattributesGetPatient()
 {
     if (IsActivated())
         guarded(nullptr, [this] { TfrmPatientattributesGetPatient::Deactivate(); });
-}
-
-TZVPatientattributes2Data &TfrmPatientattributesGetPatient::Module() const
-{
-    return *static_cast<TZVPatientattributes2Data *>(GetDataModule());
 }
 
 void TfrmPatientattributesGetPatient::Activate()

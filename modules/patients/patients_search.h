@@ -1,6 +1,7 @@
 #pragma once
 #include "controls/lists/rowmodel.h"
 #include "core/base/recordset.h"
+#include "framework/ofmodule.h"
 #include "shell/patients/getpatientframe.h"
 
 class BirthDateEdit;
@@ -24,7 +25,7 @@ TzvPatList FillPatList(Recordset rows);                 // of a search, or of ea
 
 // The page "Patient" of the patient selection: finds patients by code number, or by name and birth date, among the open casebooks or those
 // that the unit opened last, and registers new ones.
-class TfrmPatientattributesGetPatient : public TZVGetPatientFrame {
+class TfrmPatientattributesGetPatient : public OfModule<TZVPatientattributes2Data, TZVGetPatientFrame> {
     Q_OBJECT
 
 public:
@@ -46,7 +47,6 @@ protected:
 private:
     enum Mode { ByCodeNumber, ByBirthDate, ByName };
 
-    TZVPatientattributes2Data &Module() const;
     void SetMode(Mode mode);
     void SetEnterSearches(bool on);
     void UpdateSearchState();

@@ -60,7 +60,7 @@ TAttrib_Patient::TAttrib_Patient(QWidget *parent)
         group(tr("Casebook entries"), bind_(chkPrivate, {}, &P::isPrivate)))));
     bind_.OnChanged(this, [this] {
         if (Changed())
-            findChild<QWidget *>("edtDeceasedDate")->setEnabled(findChild<QCheckBox *>("chkDeceased")->isChecked());
+            bind_.FieldOf(&PersonalData::deceasedDate)->setEnabled(bind_.FieldOf<QCheckBox>(&PersonalData::deceased)->isChecked());
     });
 }
 
@@ -131,12 +131,12 @@ ui::Item TAttrib_Patient::AddressGroup()
         if (active)
             otherAddresses->DeactivateAddresses();
     });
-    OnZipCode(address->findChild<QLineEdit *>("edtZipCode"), [this] {
+    OnZipCode(bindAddress_.FieldOf<QLineEdit>(&PatientAddress::zipCode), [this] {
         if (!LookUpZipCode(domicile_))
             return;
         ShowAddress();
         AddressChanged();
-        findChild<QWidget *>("edtCity")->setFocus();
+        bindAddress_.FieldOf(&PatientAddress::city)->setFocus();
     });
     return address;
 }
@@ -168,11 +168,12 @@ void TAttrib_Patient::Load()
     ApplyFieldSizesToEdits(row_, this);
     for (QLineEdit *const name : {edtPatLastName, static_cast<QLineEdit *>(edtPatFirstName)})
         ui::SetFieldSize(name, row_.Fields()[row_.Field(u"Name")].size);
-    const std::tuple<const char *, Recordset, TermID> choices[] = {{"cmbMartialStatus", GetMaritalStatusList(), data_.maritalStatus}, {"cmbNationality", LoadNationalities(), data_.nationality},
-                                                                   {"cmbLanguage", LoadLanguages(), data_.language}, {"cmbFDStatus", GetFamilyDoctorStatusList(), data_.doctorStatus}};
-    for (const auto &[name, terms, stored] : choices)
-        FillTerms(findChild<QComboBox *>(name), terms, stored);
-    auto *const cmbTitle = findChild<QComboBox *>("cmbTitle");
+    const std::pair<TermID PersonalData::*, Recordset> choices[] = {
+        {&PersonalData::maritalStatus, GetMaritalStatusList()}, {&PersonalData::nationality, LoadNationalities()},
+        {&PersonalData::language, LoadLanguages()}, {&PersonalData::doctorStatus, GetFamilyDoctorStatusList()}};
+    for (const auto &[member, terms] : choices)
+        FillTerms(bind_.FieldOf<QComboBox>(member), terms, data_.*member);
+    auto *const cmbTitle = bind_.FieldOf<QComboBox>(&PersonalData::title);
     cmbTitle->clear();
     Recordset titles = GetTitleList();
     for (titles.First(); !titles.Eof(); titles.Next())
@@ -196,7 +197,7 @@ void TAttrib_Patient::Show()
     chkFemale->setChecked(data_.sex == "F");
     chkMale->setChecked(data_.sex == "M");
     bind_.Show(data_);
-    findChild<QWidget *>("edtDeceasedDate")->setEnabled(data_.deceased);
+    bind_.FieldOf(&PersonalData::deceasedDate)->setEnabled(data_.deceased);
     for (QWidget *const field : {edtCodeNumber, static_cast<QLineEdit *>(edtBirthDate)})
         SetFault(field, false);
     ShowDoctor();
@@ -285,7 +286,7 @@ bool TAttrib_Patient::Validate()
     if (isBlank ? edtCodeNumber->text().trimmed().isEmpty() : typed.IsEmpty() || typed > Now().AddDays(1))
         return ui::Refuse(edtBirthDate, tr("Invalide birthdate"));
     ReadInputs();
-    for (const auto &[date, field] : {std::pair(data_.birthDate, static_cast<QWidget *>(edtBirthDate)), {data_.deceasedDate, findChild<QWidget *>("edtDeceasedDate")}})
+    for (const auto &[date, field] : {std::pair(data_.birthDate, static_cast<QWidget *>(edtBirthDate)), {data_.deceasedDate, bind_.FieldOf(&PersonalData::deceasedDate)}})
         if (!date.IsEmpty() && date < first)
             return ui::Refuse(field, tr("I´s not allow to save dates erlier then %1.").arg(DateToDisplayString(false, first)), mtInformation);
     if (data_.name.trimmed().isEmpty() || data_.name == ", ")
@@ -368,11 +369,11 @@ void TAttrib_Patient::TakePatientData(const PatientAttributes::TXMLPatient &pati
             value = xml.isEmpty() ? EmptyDate : XMLToDateTime(xml);
     };
     // A name that is not offered here leaves the choice as it is.
-    const auto term = [&](const char *name, const char *choice, TermID &value) {
+    const auto term = [&](const char *name, TermID PersonalData::*member) {
         QString termName;
         text(name, termName);
-        if (const auto *const list = findChild<QComboBox *>(choice); !termName.isNull() && list->findText(termName, Qt::MatchExactly | Qt::MatchCaseSensitive) >= 0)
-            value = TermID(list->itemData(list->findText(termName, Qt::MatchExactly | Qt::MatchCaseSensitive)).toInt());
+        if (const auto *const list = bind_.FieldOf<QComboBox>(member); !termName.isNull() && list->findText(termName, Qt::MatchExactly | Qt::MatchCaseSensitive) >= 0)
+            data_.*member = TermID(list->itemData(list->findText(termName, Qt::MatchExactly | Qt::MatchCaseSensitive)).toInt());
     };
     text("Name", data_.name);
     text("NameMark", data_.nameMark);
@@ -390,10 +391,10 @@ void TAttrib_Patient::TakePatientData(const PatientAttributes::TXMLPatient &pati
     for (const auto &[name, value] : {std::pair("Deceased", &data_.deceased), {"InterpreterNeeded", &data_.interpreterNeeded}})
         if (QString yes; text(name, yes), !yes.isEmpty())
             *value = XMLValue<bool>(yes);
-    term("MartialStatus", "cmbMartialStatus", data_.maritalStatus);
-    term("Nationality", "cmbNationality", data_.nationality);
-    term("Language", "cmbLanguage", data_.language);
-    term("FamilyDoctorStatus", "cmbFDStatus", data_.doctorStatus);
+    term("MartialStatus", &PersonalData::maritalStatus);
+    term("Nationality", &PersonalData::nationality);
+    term("Language", &PersonalData::language);
+    term("FamilyDoctorStatus", &PersonalData::doctorStatus);
     if (patient.HasChild("InternalFDUserID") || patient.HasChild("InternalFDUnitID")) {
         data_.doctor = UserID(patient.Child("InternalFDUserID").NodeText().toInt());
         data_.doctorUnit = UnitID(patient.Child("InternalFDUnitID").NodeText().toInt());

@@ -1,15 +1,10 @@
 #include "modules/patients/propertypage.h"
 #include "modules/patients/patients_data.h"
 
-TZVEditPropertyFrame::TZVEditPropertyFrame(QWidget *parent, const QString &caption, int help) : TZVModuleFrame(parent)
+TZVEditPropertyFrame::TZVEditPropertyFrame(QWidget *parent, const QString &caption, int help) : OfModule(parent)
 {
     setWindowTitle(caption);
     helpContext = help;
-}
-
-TZVPatientattributes2Data &TZVEditPropertyFrame::Module() const
-{
-    return *static_cast<TZVPatientattributes2Data *>(GetDataModule());
 }
 
 void TZVEditPropertyFrame::Activate()

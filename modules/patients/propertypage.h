@@ -4,12 +4,13 @@
 #include "frames/rowspage.h"
 #include "frames/selectzip.h"
 #include "framework/moduleframe.h"
+#include "framework/ofmodule.h"
 
 class TZVPatientattributes2Data;
 
 // One of the pages on which a patient's data is edited. What the user changes reaches the server when the host saves all pages; their
 // own part of that is Store.
-class TZVEditPropertyFrame : public TZVModuleFrame {
+class TZVEditPropertyFrame : public OfModule<TZVPatientattributes2Data, TZVModuleFrame> {
     Q_OBJECT
 
 public:
@@ -31,7 +32,6 @@ signals:
 protected:
     TZVEditPropertyFrame(QWidget *parent, const QString &caption, int help);
 
-    TZVPatientattributes2Data &Module() const;
     virtual void Load() = 0;                            // reads and shows
     virtual void Store() = 0;                           // under the patient's id, which a new patient has by now
     virtual void TakePatientData(const PatientAttributes::TXMLPatient &patient) {}         // and calls Changed for what is new

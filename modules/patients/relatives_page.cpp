@@ -39,16 +39,16 @@ TAttrib_Relatives::TAttrib_Relatives(QWidget *parent)
     on(btnAdd, &QPushButton::clicked, this, [this] {
         Activate();
         AddRow({});
-        findChild<QWidget *>("cmbRelativeTypes")->setFocus();
+        bind.FieldOf(&Relative::type)->setFocus();
     });
     on(btnDelete, &QPushButton::clicked, this, [this] { DeleteRow(); });
     on(btnFind, &QPushButton::clicked, this, &TAttrib_Relatives::Find);
-    auto *const type = findChild<QComboBox *>("cmbRelativeTypes");
+    auto *const type = bind.FieldOf<QComboBox>(&Relative::type);
     type->setToolTip(tr("Press [Delete] to clear"));
     auto *const clear = new QShortcut(Qt::Key_Delete, type);
     clear->setContext(Qt::WidgetShortcut);
     on(clear, &QShortcut::activated, type, [type] { type->setCurrentIndex(0); });
-    auto *const codeNumber = findChild<QLineEdit *>("edtCodenumber");
+    auto *const codeNumber = bind.FieldOf<QLineEdit>(&Relative::codeNumber);
     on(codeNumber, &QLineEdit::editingFinished, this, [this, codeNumber] {
         QString cleaned;
         const bool known = codeNumber->text().isEmpty() || IsCodeNumber(codeNumber->text(), cleaned);
@@ -57,7 +57,7 @@ TAttrib_Relatives::TAttrib_Relatives(QWidget *parent)
         codeNumber->setProperty("fault", !known);
         codeNumber->update();
     });
-    auto *const birthDate = findChild<TZVDropDownMonthCalendar *>("dropBirthDate");
+    auto *const birthDate = bind.FieldOf<TZVDropDownMonthCalendar>(&Relative::birthDate);
     const auto mayBe = [](DateTime date) {
         return date <= Today() || (MessageDlgDefault(tr("Cant add a future date as birthdate."), mtInformation, mbOK), false);
     };
@@ -71,11 +71,11 @@ TAttrib_Relatives::TAttrib_Relatives(QWidget *parent)
         if (chosen && !mayBe(birthDate->GetDate()))
             birthDate->SetDate(birthDate_);
     });
-    OnZipCode(findChild<QLineEdit *>("edtZipCode"), [this] {
+    OnZipCode(bind.FieldOf<QLineEdit>(&Relative::zipCode), [this] {
         if (HasRow() && LookUpZipCode(record) && Changed()) {
             WriteRow();
             ShowRow();
-            findChild<QWidget *>("edtCity")->setFocus();
+            bind.FieldOf(&Relative::city)->setFocus();
         }
     });
 }
@@ -88,7 +88,7 @@ void TAttrib_Relatives::Load()
     storedNumbers_.clear();
     for (rows.First(); !rows.Eof(); rows.Next())
         storedNumbers_ << rows.Text("CodeNumber");
-    ApplyFieldSizesToEdits(rows, this);
+    bind.ApplySizes(rows);
     ShowRows();
 }
 
@@ -103,14 +103,14 @@ void TAttrib_Relatives::RowShown()
 {
     grpRelative_->setEnabled(HasRow());
     btnDelete->setEnabled(HasRow());
-    findChild<QWidget *>("edtDeceasedDate")->setEnabled(record.deceased);
+    bind.FieldOf(&Relative::deceasedDate)->setEnabled(record.deceased);
 }
 
 void TAttrib_Relatives::FillChoices()
 {
     birthDate_ = record.birthDate;
-    FillTerms(findChild<QComboBox *>("cmbRelativeTypes"), types_, record.type);
-    FillTerms(findChild<QComboBox *>("cmbLanguage"), languages_, record.language);
+    FillTerms(bind.FieldOf<QComboBox>(&Relative::type), types_, record.type);
+    FillTerms(bind.FieldOf<QComboBox>(&Relative::language), languages_, record.language);
 }
 
 // A birth date in the future is refused when the field is left; until then the former one stands.
@@ -142,18 +142,18 @@ bool TAttrib_Relatives::Validate()
     if (!IsModified())
         return true;
     const std::vector<Relative> relatives = FromRows<Relative>(rows);
-    const auto refuse = [this](int place, const char *field, const QString &why) {
+    const auto refuse = [this](int place, QString Relative::*member, const QString &why) {
         MessageDlgHelp(why, mtInformation, mbOK, {}, mbOK);
         list->SetSelectedRow(place);
-        ui::Refuse(findChild<QWidget *>(field));
+        ui::Refuse(bind.FieldOf(member));
         return false;
     };
     for (int place = 0; place < int(relatives.size()); ++place) {
         if (relatives[place].name.trimmed().isEmpty())
-            return refuse(place, "edtName", tr("Relative name missing"));
+            return refuse(place, &Relative::name, tr("Relative name missing"));
         QString cleaned;
         if (const QString &number = relatives[place].codeNumber; !number.isEmpty() && !storedNumbers_.contains(number) && !IsCodeNumber(number, cleaned))
-            return refuse(place, "edtCodenumber", tr("Invalid relative ID"));
+            return refuse(place, &Relative::codeNumber, tr("Invalid relative ID"));
     }
     return true;
 }

@@ -2,11 +2,8 @@
 #include "frames/minis.h"
 #include "modules/record/recordmodule.h"
 
-// A mini of a record module: it knows the records, and its panel offers a new one.
-template<class Mini> class OfRecords : public Mini {
+// A mini of a record module: it knows its data class, and its panel offers a new record. The kind may also be TextMini or PictureMini.
+template<class DataClass, class Kind = GridMini> class RecordMini : public OfModule<DataClass, Kind> {
 protected:
-    OfRecords(QWidget *parent, const QString &caption) : Mini(parent, caption) { this->SetAllowsNew(true); }
-    RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(this->GetDataModule()); }
+    RecordMini(QWidget *parent, const QString &caption) : OfModule<DataClass, Kind>(parent, caption) { this->SetAllowsNew(true); }
 };
-
-using RecordMini = OfRecords<GridMini>;

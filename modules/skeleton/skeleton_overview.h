@@ -19,7 +19,7 @@ public:
     explicit TfrmXXXXView(QWidget *parent) : RecordView(parent, tr("View xxyxx")) {}
 };
 
-class TfrmXXXXMini : public RecordMini {
+class TfrmXXXXMini : public RecordMini<TZVXXXXData> {
     Q_OBJECT
 
 public:

@@ -22,7 +22,7 @@ public:
 };
 
 // A group for each type.
-class TfrmAttentionMini : public RecordMini {
+class TfrmAttentionMini : public RecordMini<TZVAttentionData> {
     Q_OBJECT
 
 public:

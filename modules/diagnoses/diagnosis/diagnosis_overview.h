@@ -37,11 +37,11 @@ public:
 };
 
 // Contact diagnoses, chronic ones, or both below each other.
-class TfrmDiagnoseMini : public OfModule<TZVDiagnoseData, RecordMini> {
+class TfrmDiagnoseMini : public RecordMini<TZVDiagnoseData> {
     Q_OBJECT
 
 public:
-    explicit TfrmDiagnoseMini(QWidget *parent) : OfModule(parent, tr("Diagnosis")) {}
+    explicit TfrmDiagnoseMini(QWidget *parent) : RecordMini(parent, tr("Diagnosis")) {}
     QString GetCaption() const override { return tr("diagnose"); }
 
 protected:

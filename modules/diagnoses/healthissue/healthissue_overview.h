@@ -22,11 +22,11 @@ public:
 };
 
 // The newest ones of the patient, in "My work" of the unit.
-class TfrmHealthIssuesMini : public OfModule<TZVHealthIssuesData, RecordMini> {
+class TfrmHealthIssuesMini : public RecordMini<TZVHealthIssuesData> {
     Q_OBJECT
 
 public:
-    explicit TfrmHealthIssuesMini(QWidget *parent) : OfModule(parent, tr("Health issue")) {}
+    explicit TfrmHealthIssuesMini(QWidget *parent) : RecordMini(parent, tr("Health issue")) {}
 
 protected:
     QList<MiniGroup> Load(int limit) override;

@@ -18,7 +18,7 @@ public:
     explicit TfrmHeredityView(QWidget *parent) : RecordView(parent, tr("View heredity")) { helpContext = 26004; }
 };
 
-class TfrmHeredityMini : public RecordMini {
+class TfrmHeredityMini : public RecordMini<TZVHeredityData> {
     Q_OBJECT
 
 public:

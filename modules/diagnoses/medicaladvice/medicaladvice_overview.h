@@ -18,11 +18,11 @@ public:
     explicit TfrmMedicalAdviceView(QWidget *parent) : RecordView(parent, tr("View Medical advice")) { helpContext = 24004; }
 };
 
-class TfrmMedicalAdviceMini : public OfModule<TZVMedicalAdviceData, RecordMini> {
+class TfrmMedicalAdviceMini : public RecordMini<TZVMedicalAdviceData> {
     Q_OBJECT
 
 public:
-    explicit TfrmMedicalAdviceMini(QWidget *parent) : OfModule(parent, tr("Medical advice")) {}
+    explicit TfrmMedicalAdviceMini(QWidget *parent) : RecordMini(parent, tr("Medical advice")) {}
 
 protected:
     QList<MiniGroup> Load(int limit) override;

@@ -23,11 +23,11 @@ public:
     explicit TfrmSummaryView(QWidget *parent) : RecordView(parent, tr("View summary")) { helpContext = 10004; }
 };
 
-class TfrmSummaryMini : public OfRecords<TextMini> {
+class TfrmSummaryMini : public RecordMini<TZVSummaryData, TextMini> {
     Q_OBJECT
 
 public:
-    explicit TfrmSummaryMini(QWidget *parent) : OfRecords(parent, tr("Summary")) {}
+    explicit TfrmSummaryMini(QWidget *parent) : RecordMini(parent, tr("Summary")) {}
 
 protected:
     QList<MiniText> Load() override;

@@ -25,11 +25,11 @@ public:
     explicit TfrmSymbolView(QWidget *parent) : RecordView(parent, tr("View Symbol")) { helpContext = 11004; }
 };
 
-class TfrmSymbolMini : public OfRecords<PictureMini> {
+class TfrmSymbolMini : public RecordMini<TZVSymbolData, PictureMini> {
     Q_OBJECT
 
 public:
-    explicit TfrmSymbolMini(QWidget *parent) : OfRecords(parent, tr("Symbols")) {}
+    explicit TfrmSymbolMini(QWidget *parent) : RecordMini(parent, tr("Symbols")) {}
     QString GetCaption() const override { return tr("symbol"); }
 
 protected:

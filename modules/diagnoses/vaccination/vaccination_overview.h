@@ -24,7 +24,7 @@ public:
     explicit TfrmVaccinationView(QWidget *parent) : RecordView(parent, tr("View Vaccination")) { helpContext = 18004; }
 };
 
-class TfrmVaccinationMini : public RecordMini {
+class TfrmVaccinationMini : public RecordMini<TZVVaccinationData> {
     Q_OBJECT
 
 public:

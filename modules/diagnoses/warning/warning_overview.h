@@ -22,7 +22,7 @@ public:
     explicit TfrmWarningView(QWidget *parent) : RecordView(parent, tr("View warning")) { helpContext = 3004; }
 };
 
-class TfrmWarningMini : public RecordMini {
+class TfrmWarningMini : public RecordMini<TZVWarningData> {
     Q_OBJECT
 
 public:

@@ -16,7 +16,7 @@
 #include "shell/definedmacros.h"
 
 TfrmAddressOverview::TfrmAddressOverview(QWidget *parent)
-    : TZVToolFrame(parent), list_(new TZVAddressListFrame), preview_(new TfrmPreViewRich), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(preview_))),
+    : OfModule(parent), list_(new TZVAddressListFrame), preview_(new TfrmPreViewRich), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(preview_))),
       btnEdit(ui::action("btnEdit", tr("&Edit"), "edit"))
 {
     using namespace ui;
@@ -42,11 +42,6 @@ TfrmAddressOverview::TfrmAddressOverview(QWidget *parent)
     on(list_, &TZVAddressListFrame::OnAddressSelected, this, &TfrmAddressOverview::AddressSelected);
     on(list_, &TZVAddressListFrame::OnAddressActivated, this, &TfrmAddressOverview::EditAddress);
     on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, &TfrmAddressOverview::UpdatePreview);
-}
-
-TZVAddressData &TfrmAddressOverview::Module() const
-{
-    return *static_cast<TZVAddressData *>(GetDataModule());
 }
 
 void TfrmAddressOverview::InitFrame()

@@ -1,4 +1,5 @@
 #pragma once
+#include "framework/ofmodule.h"
 #include "framework/toolframe.h"
 
 class TfrmPreViewRich;
@@ -7,7 +8,7 @@ class TZVAddressListFrame;
 class TZVAddressPropFrame;
 class TZVPreViewSlide;
 
-class TfrmAddressOverview : public TZVToolFrame {
+class TfrmAddressOverview : public OfModule<TZVAddressData, TZVToolFrame> {
     Q_OBJECT
 
 public:
@@ -25,7 +26,6 @@ public:
     void UpdateRichView(TModuleID sender) override;
 
 private:
-    TZVAddressData &Module() const;
     void AddressSelected();
     void UpdatePreview();
     void EditAddress();

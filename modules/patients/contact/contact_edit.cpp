@@ -9,7 +9,7 @@ TfrmKontaktEdit::TfrmKontaktEdit(QWidget *parent) : RecordEdit(parent, tr("New c
     SetForm(page(types_, bind("memComment", tr("C&omment:"), &Contact::comment)));
     on(types_->cxTLContacts->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmKontaktEdit::TypeChosen);
     // Who gives up a new contact with the tick set does not want a standard any more.
-    QAction *const cancel = findChild<QAction *>("btnAvbryt");
+    QAction *const cancel = Tool("btnAvbryt");
     disconnect(cancel, &QAction::triggered, this, nullptr);
     on(cancel, &QAction::triggered, this, [this] {
         if (IsNew() && types_->cbxRemember->isChecked())

@@ -19,7 +19,7 @@ public:
     explicit TfrmKontaktView(QWidget *parent) : RecordView(parent, tr("View contact")) { helpContext = 6003; }
 };
 
-class TfrmKontaktMini : public RecordMini {
+class TfrmKontaktMini : public RecordMini<TZVKontaktData> {
     Q_OBJECT
 
 public:

@@ -372,7 +372,7 @@ private slots:
         for (int row : {3, 4})
             notes->TreeList->GetRow(row)->SetChecked(row == 3);
         notes->TreeList->GetRow(1)->SetChecked(true);
-        Answers yes{mrOk};
+        Answers yes{mrYes};
         QVERIFY(Trigger(*notes, "btnDelete"));
         QCOMPARE(yes.texts, QStringList("Do you want to delete 2 registrations?"));
         QTRY_COMPARE(Rows(*notes), QStringList({"Draft", "Completed", "Besök", "Kontroll"}));
