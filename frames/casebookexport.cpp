@@ -2,16 +2,13 @@
 #include "controls/layout.h"
 #include "controls/popup.h"
 #include "controls/style.h"
-#include "core/base/checkedlibrary.h"
-#include "core/base/files.h"
 #include "core/facade/classadmin.h"
-#include "core/facade/externalprintout.h"
 #include "core/facade/frameset.h"
 #include "core/facade/journalexport.h"
 #include "core/session/framedata.h"
 #include "core/session/userrights.h"
 #include "frames/addressformlist.h"
-#include "framework/errors.h"
+#include "frames/casebookprintout.h"
 #include "framework/module.h"
 
 // What ends with the copy. Unless it is kept, all of it is again as it was when this goes.
@@ -298,34 +295,18 @@ void TZVExport::SendCaseBook()
 
 void TZVExport::PrintCaseBook()
 {
-    using Run = int(const char16_t *, const char16_t *, const char16_t *, const char16_t *, const char16_t *, const char16_t *, const char16_t *, const char16_t *);
-    const WaitCursor wait;
     const Ticket &ticket = FrameData()->ticket;
     const QString host = FrameData()->host;
     const auto tell = [](const QString &text) { MessageDlgDefault(text, mtError, mbOK); };
-
-    Recordset printouts = CoExternalPrintout::CreateRemote(host)->GetExternalPrintouts(ticket);
-    printouts.SetFilter(QString("TypeOfPrintout = %1").arg(int(kind_ == 'S' ? tpSchool : kind_ == 'C' ? tpChildCare : tpPatient)));
-    printouts.SetFiltered(true);
-    if (printouts.RecordCount() != 1)
+    const CaseBookPrintout printout(kind_ == 'S' ? tpSchool : kind_ == 'C' ? tpChildCare : tpPatient);
+    if (printout.GetState() == CaseBookPrintout::NotInstalled)
         return tell(tr("No printout is installed."));
-    std::shared_ptr<const CheckedLibrary> library;
-    try {
-        TZVTempFile file("Dll");
-        QByteArray content = printouts.Bytes("EXE");
-        QBuffer buffer(&content);
-        buffer.open(QIODevice::ReadOnly);
-        file.LoadFromStream(buffer);
-        library = CheckedLibrary::Load(file.GetFileName());
-    } catch (const Error &error) {
-        TZVError::WriteLog(error.Text());
-    }
-    Run *const run = library ? library->Find<Run>("Run") : nullptr;
-    if (!run)
+    if (printout.GetState() != CaseBookPrintout::Ready)
         return tell(tr("The printout cannot be used on this computer."));
 
     Endings endings;
-    QString patients = ",";
+    CaseBookPrintout::Order order{.caseBook = GetCaseBookID(), .receiver = edits_[2]->text(), .modules = GetModuleList(),
+                                  .comment = ui::FieldValue(memComment, QMetaType::fromType<QString>()).toString()};
     for (const TExportFields &patient : fields_) {
         bool isPrinted = kind_ == 'P';
         if (kind_ == 'C')
@@ -336,15 +317,10 @@ void TZVExport::PrintCaseBook()
             isPrinted = endings.End([=] { return CoJournalExport::CreateRemote(host)->GetSchoolAttendance(ticket, patient.attendanceID); },
                                     [=](const Recordset &row) { CoJournalExport::CreateRemote(host)->SaveSchoolAttendance(ticket, row); }, true);
         if (isPrinted)
-            patients += QString::number(patient.patientID.value) + ',';
+            order.patients << patient.patientID;
     }
-    if (patients != ",") {
-        const QString texts[] = {patients, QString::fromLatin1(ticket.Secret()), host, QString::number(GetCaseBookID().value), QString::number(FrameData()->unitID.value), edits_[2]->text(),
-                                 GetModuleList(), ui::FieldValue(memComment, QMetaType::fromType<QString>()).toString()};
-        const auto text = [&](int i) { return reinterpret_cast<const char16_t *>(texts[i].utf16()); };
-        if (!run(text(0), text(1), text(2), text(3), text(4), text(5), text(6), text(7)))
-            return tell(tr("The casebook was not printed."));
-    }
+    if (!order.patients.isEmpty() && !printout.Run(order))
+        return;
     endings.Keep();
     accept();
 }

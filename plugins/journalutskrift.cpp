@@ -1,23 +1,90 @@
 #include <QtWidgets>
+#include <QPrintPreviewDialog>
+#include <QPrinter>
 
-// Prints the order to copy a casebook: whose, which, and for whom. A real printout asks the clinic's server for the records, with the
-// ticket. The client calls it with the texts below, each with a zero at its end; 0 means that nothing was printed.
-extern "C" int Run(const char16_t *patients, const char16_t *ticket, const char16_t *host, const char16_t *caseBook, const char16_t *unit, const char16_t *receiver,
-                   const char16_t *modules, const char16_t *comment)
+// Prints whole casebooks: it keeps a PDF in the user's documents and shows the pages, from where they go to the printer.
+
+namespace {
+struct CaseBook {
+    QString patient, name, unit, records;
+};
+QList<CaseBook> taken;
+
+// Each patient begins a page and has his own page numbers: the sheets go to different people.
+bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QString &receiver, const QString &comment)
 {
-    const std::pair<const char *, const char16_t *> lines[] = {{"Mottagare", receiver}, {"Patienter", patients}, {"Journal", caseBook}, {"Moduler", modules}, {"Enhet", unit},
-                                                               {"Server", host}, {"Kommentar", comment}};
-    QString text = "<h1>Journalkopia</h1><table cellpadding='4'>";
-    for (const auto &[caption, value] : lines)
-        text += QString("<tr><td>%1</td><td>%2</td></tr>").arg(QString::fromUtf8(caption), QString::fromUtf16(value).toHtmlEscaped());
-    QTextDocument document;
-    document.setHtml(text + "</table>");
+    QPainter painter;
+    if (!painter.begin(&paper))
+        return false;
+    // The text is laid out as for the screen, whose measures its pictures and indents have.
+    const qreal scale = paper.logicalDpiY() / QGuiApplication::primaryScreen()->logicalDotsPerInchY(), head = 36;
+    const QSizeF body(paper.width() / scale, paper.height() / scale - head);
+    QFont bold = QApplication::font();
+    bold.setPixelSize(13);
+    bold.setBold(true);
+    painter.scale(scale, scale);
+    for (const CaseBook &caseBook : caseBooks) {
+        QString facts;
+        for (const auto &[caption, value] : {std::pair("Journal", caseBook.name), {"Enhet", caseBook.unit}, {"Utskriven", QDate::currentDate().toString(Qt::ISODate)},
+                                             {"Mottagare", receiver}, {"Kommentar", comment}})
+            if (!value.isEmpty())
+                facts += QString("<tr><td width='24%'>%1:</td><td style='white-space: pre-wrap'>%2</td></tr>").arg(caption, value.toHtmlEscaped());
+        QTextDocument text;
+        text.setUseDesignMetrics(true);
+        text.setDocumentMargin(0);
+        text.setHtml("<h2>Journalkopia</h2><table width='100%' cellspacing='0' cellpadding='2'>" + facts + "</table>"
+                     + (caseBook.records.isEmpty() ? "<p>Inga journaluppgifter.</p>" : caseBook.records));
+        text.setPageSize(body);
+        for (int page = 0; page < text.pageCount(); ++page) {
+            if ((page || &caseBook != &caseBooks.first()) && !paper.newPage())
+                return false;
+            painter.setFont(bold);
+            painter.drawText(QRectF(0, 0, body.width() - 70, head), Qt::TextWordWrap, caseBook.patient);
+            painter.drawText(QRectF(0, 0, body.width(), head), Qt::AlignRight, QString("%1 (%2)").arg(page + 1).arg(text.pageCount()));
+            painter.save();
+            painter.translate(0, head - page * body.height());
+            QAbstractTextDocumentLayout::PaintContext context;
+            context.clip = QRectF(QPointF(0, page * body.height()), body);
+            context.palette.setColor(QPalette::Text, Qt::black);
+            painter.setClipRect(context.clip);
+            text.documentLayout()->draw(&painter, context);
+            painter.restore();
+        }
+    }
+    return painter.end();
+}
+}
+
+// Before Run, once for each patient. All texts have a zero at their end; the records are HTML.
+extern "C" void TakeRecords(const char16_t *patient, const char16_t *caseBook, const char16_t *unit, const char16_t *records)
+{
+    taken << CaseBook{QString::fromUtf16(patient), QString::fromUtf16(caseBook), QString::fromUtf16(unit), QString::fromUtf16(records)};
+}
+
+// 0 means that nothing was printed.
+extern "C" int Run(const char16_t * /*patients*/, const char16_t * /*ticket*/, const char16_t * /*host*/, const char16_t * /*caseBook*/, const char16_t * /*unit*/,
+                   const char16_t *receiver, const char16_t * /*modules*/, const char16_t *comment)
+{
+    const QList<CaseBook> caseBooks = std::exchange(taken, {});
+    const auto print = [&](QPagedPaintDevice *paper) { return Print(*paper, caseBooks, QString::fromUtf16(receiver), QString::fromUtf16(comment)); };
+    const QPageLayout a4(QPageSize(QPageSize::A4), QPageLayout::Portrait, {15, 15, 15, 15}, QPageLayout::Millimeter);
+
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     folder.mkpath(".");
-    QSaveFile file(folder.filePath("Journalkopia " + QDateTime::currentDateTime().toString("yyyy-MM-dd HHmmss") + ".pdf"));
-    if (!*ticket || !file.open(QFile::WriteOnly))
+    QSaveFile file(folder.filePath("Journalkopia " + QDateTime::currentDateTime().toString("yyyy-MM-dd HHmmss.zzz") + ".pdf"));
+    if (caseBooks.isEmpty() || !file.open(QFile::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
         return 0;
     QPdfWriter writer(&file);
-    document.print(&writer);
-    return file.commit();
+    writer.setPageLayout(a4);
+    if (!print(&writer) || !file.commit())
+        return 0;
+
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setPageLayout(a4);
+    QPrintPreviewDialog preview(&printer, QApplication::activeWindow());
+    preview.setWindowTitle(file.fileName());
+    preview.resize(QSize(900, 900).boundedTo(preview.screen()->availableSize() * 0.9));
+    QObject::connect(&preview, &QPrintPreviewDialog::paintRequested, &preview, print);
+    preview.exec();
+    return 1;
 }

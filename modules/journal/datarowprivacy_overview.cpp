@@ -1,13 +1,13 @@
 #include "modules/journal/datarowprivacy_overview.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/journal.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
 #include "framework/captions.h"
+#include "modules/record/previews.h"
 #include "modules/journal/journal_data.h"
 
 QList<Column<JournalRow>> TfrmDataRowPrivacyOverView::Columns()
@@ -111,11 +111,11 @@ void TfrmDataRowPrivacyOverView::UpdatePreView()
 {
     const JournalRow *const row = rows_.Current();
     TZVdaModule *const module = row && !ZVPreViewSlide1->PreViewButton->GetMiniMized() ? GetParty()->FindModule(row->moduleID) : nullptr;
-    QWidget *const preview = module ? module->CreateModuleFrame(this, TZVOpenModuleCommand(OpenFrameText(module->GetModuleID(), mcPreView, vsNone, row->id))) : nullptr;
+    TfrmPreViewRich *const preview = module ? PreviewOf(module, row->id) : nullptr;
     preview_->setWidget(preview ? preview : new QWidget);
     preview_->widget()->setAutoFillBackground(false);
-    if (auto *const rich = qobject_cast<TfrmPreViewRich *>(preview))
-        rich->OnJump = [this](TRichView *, int, const QString &command) { ExecuteCommand(this, command); };
+    if (preview)
+        preview->OnJump = [this](TRichView *, int, const QString &command) { ExecuteCommand(this, command); };
 }
 
 void TfrmDataRowPrivacyOverView::UpdateRichView(TModuleID sender)

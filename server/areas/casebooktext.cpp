@@ -428,6 +428,15 @@ private:
 };
 }
 
+QList<DataRowID> ChosenRecords(const Server &server, Call &call, const CaseBookChoice &choice)
+{
+    QList<DataRowID> ids;
+    for (auto &[type, rows] : Choose(server, call, choice))
+        for (rows.First(); !rows.Eof(); rows.Next())
+            ids << rows.Get<DataRowID>("DataRowID");
+    return ids;
+}
+
 int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice)
 {
     choice.withPrivate = true;

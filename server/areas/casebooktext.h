@@ -10,6 +10,7 @@ struct CaseBookChoice {
     bool withPrivate = false;           // those of the caller and his unit; never another unit's, and never a draft
 };
 QString WriteCaseBook(const Server &server, Call &call, const CaseBookChoice &choice);
+QList<DataRowID> ChosenRecords(const Server &server, Call &call, const CaseBookChoice &choice);     // that the text would hold
 int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice);       // that "withPrivate" would add
 
 // Files the records that are not here yet, in the caller's name and with their origin in "ImportedFrom". Without a patient it is the one

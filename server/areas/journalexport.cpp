@@ -24,6 +24,12 @@ QList<int> Modules(const QString &list)
     return modules;
 }
 
+void LogCopy(Call &call, UnitID unit, PatientID patient, CaseBookID caseBook, const QString &receiver, const QString &comment)
+{
+    call.store.Insert("CasebookExport", {{"ExportID", call.store.NextID("ExportID")}, {"Exported", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit},
+                                         {"PatientID", patient}, {"JournalTypeID", caseBook}, {"ExportedTo", receiver}, {"Comment", comment}});
+}
+
 class JournalExportServer : public ServerOf<IJournalExport, IExternalPrintout> {
 public:
     JournalExportServer(Store &store, const Server &server) : ServerOf(store), server_(server) {}
@@ -55,10 +61,28 @@ public:
         const auto message = NewZRKMessage();
         message.Body().ZRKCasebook().SetData(Deflate(text.toLatin1()).toBase64());
         const int id = CreateMessage(call, message.OwnerDocument().XML(), address, unit, patient, call.user, person);
-        store.Insert("CasebookExport", {{"ExportID", store.NextID("ExportID")}, {"Exported", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit}, {"PatientID", patient},
-                                        {"JournalTypeID", caseBook}, {"ExportedTo", store.Value("SELECT AddressName FROM MessageOut WHERE MsgOutID = ?", {id}).toString()}, {"Comment", comment}});
+        LogCopy(call, unit, patient, caseBook, store.Value("SELECT AddressName FROM MessageOut WHERE MsgOutID = ?", {id}).toString(), comment);
         call.Commit();
         return id;
+    }
+
+    Recordset PrintCaseBooks(const Ticket &ticket, CaseBookID caseBook, const QList<PatientID> &patients, const QString &modules,
+                             const QString &receiver, const QString &comment, const QList<PatientID> &withPrivate) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.NeedRead(caseBook);
+        QList<DataRowID> records;
+        for (const PatientID patient : patients) {
+            LogCopy(call, call.unit, patient, caseBook, receiver.left(100), comment);
+            records << ChosenRecords(server_, call, {patient, caseBook, Modules(modules), withPrivate.contains(patient)});
+        }
+        const Recordset rows = store.Read(
+            "SELECT r.PatientID, r.DataRowID, r.ModuleID, v.DataDate, v.UseTime, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
+            "r.LastVersion AS Version:int, r.FirstSignedVersion, r.Private, r.CanceledDate, r.ImportedFrom "
+            "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
+            "WHERE r.DataRowID IN ? ORDER BY v.DataDate, r.DataRowID", {SqlValue::List(records)});
+        call.Commit();
+        return rows;
     }
 
     void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender) override

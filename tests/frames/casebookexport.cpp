@@ -2,6 +2,7 @@
 #include "core/facade/journalexport.h"
 #include "frames/addresslist.h"
 #include "frames/casebookexport.h"
+#include "tests/support/casebookpaper.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -56,6 +57,11 @@ struct School : IClassAdmin, IJournalExport {
         sentPrivate << withPrivate;
         return server->SendCaseBook(t, c, p, m, a, person, u, comment, withPrivate);
     }
+    Recordset PrintCaseBooks(const Ticket &t, CaseBookID c, const QList<PatientID> &p, const QString &m, const QString &to,
+                             const QString &comment, const QList<PatientID> &withPrivate) override
+    {
+        return server->PrintCaseBooks(t, c, p, m, to, comment, withPrivate);
+    }
     void ImportCasebook(const Ticket &, const QString &, UnitID, CaseBookID, PatientID, const QString &) override {}
 };
 
@@ -92,13 +98,6 @@ struct Desk {
         return dialog.ShowModal();
     }
 };
-
-// Where the sample printout puts its papers.
-void SetDocuments(const QString &folder)
-{
-    QFile file(QStandardPaths::writableLocation(QStandardPaths::ConfigLocation) + "/user-dirs.dirs");
-    QVERIFY(file.open(QFile::WriteOnly) && file.write("XDG_DOCUMENTS_DIR=\"" + folder.toUtf8() + "\"\n"));
-}
 }
 
 class TestCasebookExport : public QObject {
@@ -108,13 +107,13 @@ private slots:
     void someAddressesOnlyGetPaper()
     {
         Desk desk;
-        QTemporaryDir folder;
-        SetDocuments(folder.path());
+        CaseBookPaper paper;
         const TDynExportFieldsArray per{{.patientID = PatientID(4711)}};
         QCOMPARE(desk.Export('P', per, "North Lab", [](QWidget &window) {
             QVERIFY(!Trigger(window, "btnSend") && Type(window, "memComment", "Remiss") && Trigger(window, "btnPrint"));
         }), mrOk);
-        QCOMPARE(QDir(folder.path()).entryList({"Journalkopia*.pdf"}).size(), 1);
+        QCOMPARE(paper.Files().size(), 1);
+        QCOMPARE(desk.clinic.Value("SELECT ExportedTo FROM CasebookExport WHERE PatientID = 4711 AND Comment = 'Remiss'").toString(), "North Lab");
         QCOMPARE(desk.Export('P', per, "BVC Norr", [](QWidget &window) {
             QVERIFY(!Type(window, "edtName", "X") && Type(window, "memComment", "Flyttar") && Trigger(window, "btnSend"));
         }), mrOk);
@@ -152,7 +151,7 @@ private slots:
         SetErrorHandler({});
         QCOMPARE(desk.school->Ends(), before);
 
-        SetDocuments("/proc/nowhere");
+        CaseBookPaper::SetDocuments("/proc/nowhere");
         {
             Answers answers;
             QCOMPARE(desk.Export('S', pupils, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint")); }), mrCancel);
@@ -163,7 +162,7 @@ private slots:
         desk.school->refuses = false;
         QCOMPARE(desk.Export('S', pupils, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend")); }), mrOk);
         QCOMPARE(desk.school->Ends(), "1 0615|2 0615|3 0110");
-        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM CasebookExport WHERE ExportedTo = 'Norra skolan'").toInt(), 3);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM CasebookExport WHERE ExportedTo = 'Norra skolan'").toInt(), 5);       // the printout got two
         Answers answers;
         QCOMPARE(desk.Export('S', {{.patientID = PatientID(4711)}}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend")); }), mrOk);
         QCOMPARE(answers.texts, QStringList("The selected pupil does not have an school attendance."));
@@ -172,14 +171,13 @@ private slots:
     void aChildGetsItsNewSchool()
     {
         Desk desk;
-        QTemporaryDir folder;
-        SetDocuments(folder.path());
+        CaseBookPaper paper;
         const QUuid one("{00000000-0000-0000-0000-000000000001}"), two("{00000000-0000-0000-0000-000000000002}");
         desk.school->ends = {{one.toString(), {}}, {two.toString(), {DateTime(QDate(2024, 8, 20)), 0}}, {"P512", {}}, {"P513", {DateTime(QDate(2024, 5, 1)), 4}}};
         QCOMPARE(desk.Export('C', {{.patientID = PatientID(512), .registrationGUID = one}, {.patientID = PatientID(513), .registrationGUID = two}}, "Norra skolan",
                              [](QWidget &window) { QVERIFY(Trigger(window, "chkEndHealthCare") && Trigger(window, "btnPrint")); }), mrOk);
         QCOMPARE(desk.school->Ends(), "P512 0615 to 6|P513 0501 to 4|" + one.toString() + " 0615|" + two.toString() + " 0820");
-        QCOMPARE(QDir(folder.path()).entryList({"Journalkopia*.pdf"}).size(), 1);
+        QCOMPARE(paper.Files().size(), 1);
     }
 };
 

@@ -94,7 +94,8 @@ Operations CoreOperations()
     all.Add<IJournal>(miJournal, &IJournal::GetJournal, &IJournal::GetJournalModules, &IJournal::GetJournalRow, &IJournal::GetNewJournalRows,
         &IJournal::SaveJournalCache, &IJournal::GetEntryDates, &IJournal::GetNewEntryDates, &IJournal::SetPrivate);
     all.Add<IJournalExport>(0, &IJournalExport::GetAddress, &IJournalExport::GetPerson, &IJournalExport::GetAddressMessageTypes,
-        &IJournalExport::CountPrivateEntries, &IJournalExport::SendCaseBook, &IJournalExport::ImportCasebook, &IExternalPrintout::GetExternalPrintouts);
+        &IJournalExport::CountPrivateEntries, &IJournalExport::SendCaseBook, &IJournalExport::PrintCaseBooks, &IJournalExport::ImportCasebook,
+        &IExternalPrintout::GetExternalPrintouts);
     all.Add<IJournalAccessLog>(miJournalAccessLog, &IJournalAccessLog::GetAccessLog, &IJournalAccessLog::GetPrintouts, &IJournalAccessLog::GetExportLog,
         &IJournalAccessLog::GetImportLog, &IJournalAccessLog::GetConsentLog, &IJournalAccessLog::GetUnitAccessLog, &IJournalAccessLog::GetUnitPrintouts);
     all.Add<IMedicalAdvice>(miMedicalAdvice, &IMedicalAdvice::NewMedicalAdvice, &IMedicalAdvice::GetMedicalAdvices, &IMedicalAdvice::GetMedicalAdvice,

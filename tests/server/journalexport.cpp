@@ -63,6 +63,33 @@ private slots:
         QVERIFY(!Sent(clinic, clinic.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt()).contains("Class=\"220\""));
     }
 
+    void paperGetsWhatMayLeaveAndIsLogged()
+    {
+        SampleClinic clinic;
+        const auto server = CoJournalExport::CreateRemote("localhost");
+        const Ticket anna = clinic.Login("anna"), olof = clinic.Login("olof");
+        const QHash<int, QString> names{{clinic.Add(30, {{"Text", "Nickel"}}).value, "plain"},
+                                        {clinic.Add(30, {{"Text", "Latex"}, {"Private", true}}).value, "private"},
+                                        {clinic.Add(30, {{"Text", "Jod"}, {"Draft", true}}).value, "draft"},
+                                        {clinic.Add(30, {{"Text", "Gräs"}}, 4711, 9).value, "other casebook"},
+                                        {clinic.Add(30, {{"Text", "Ägg"}}, 512).value, "other patient"},
+                                        {clinic.Add(220, {{"Name", "Astma"}, {"IssueType", 0}}).value, "issue"}};
+        const DataRowID deleted = clinic.Add(30, {{"Text", "Fel"}});
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {deleted});
+        const auto print = [&](const Ticket &ticket, const QList<PatientID> &patients, const char *modules, const QList<PatientID> &withPrivate) {
+            QStringList found;
+            for (Recordset rows = server->PrintCaseBooks(ticket, general, patients, modules, "Skolan", "Papper", withPrivate); !rows.Eof(); rows.Next())
+                if (const int id = rows.Int("DataRowID"); names.contains(id) || id == deleted.value)
+                    found << names.value(id, "deleted");
+            return found.join(", ");
+        };
+        QCOMPARE(print(anna, {per}, allModules, {per}), "plain, private, issue");
+        QCOMPARE(print(anna, {per, PatientID(512)}, "<i>3</i>", {PatientID(512)}), "plain, other patient");
+        QCOMPARE(print(olof, {per}, allModules, {per}), "plain");
+        QCOMPARE(ErrorOf([&] { server->PrintCaseBooks(anna, CaseBookID(11), {per}, allModules, "Skolan", "Papper", {}); }), 15);
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM CasebookExport WHERE ExportedTo = 'Skolan' AND Comment = 'Papper'").toInt(), 4);
+    }
+
     void whatArrivesIsWhatWasSent()
     {
         SampleClinic clinic;

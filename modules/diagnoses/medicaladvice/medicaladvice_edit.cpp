@@ -1,9 +1,9 @@
 #include "modules/diagnoses/medicaladvice/medicaladvice_edit.h"
 #include "controls/previewslide.h"
-#include "controls/richtext/richpreview.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/medicaladvice.h"
 #include "core/session/settings.h"
+#include "modules/record/previews.h"
 
 namespace {
 const char preViewItem[] = "PreViewMedicalAdviceHealthIssue";
@@ -146,12 +146,8 @@ void TfrmMedicalAdviceEdit::ShowHealthIssue()
     if (std::exchange(shownIssue_, chosen) == chosen)
         return;
     qDeleteAll(issue_->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
-    TZVdaModule *const module = FrameData()->FindModule(miHealthIssue, true);
-    if (!chosen || !module)
-        return;
-    QWidget *const preview = module->CreateModuleFrame(nullptr, TZVOpenModuleCommand(OpenFrameText(miHealthIssue, mcPreView, vsNone, chosen)));
-    if (auto *const rich = qobject_cast<TfrmPreViewRich *>(preview))
-        issue_->layout()->addWidget(ScrollPreview(rich));
+    if (TfrmPreViewRich *const preview = chosen ? PreviewOf(FrameData()->FindModule(miHealthIssue, true), chosen) : nullptr)
+        issue_->layout()->addWidget(ScrollPreview(preview));
 }
 
 void TfrmMedicalAdviceEdit::StoreInputs()

@@ -1,0 +1,147 @@
+#include "frames/framediagnosis.h"
+#include "controls/layout.h"
+#include "controls/style.h"
+#include "core/base/dates.h"
+
+namespace {
+// Date, code and name stand in columns, each as wide as its longest text.
+class DiagnosisPainter : public QStyledItemDelegate {
+public:
+    explicit DiagnosisPainter(DiagnosisCombo *combo) : QStyledItemDelegate(combo), combo_(combo) {}
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &given, const QModelIndex &index) const override
+    {
+        QStyleOptionViewItem option = given;
+        initStyleOption(&option, index);
+        option.text.clear();
+        combo_->style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
+        const TPatDiaRec item = combo_->Items().value(index.row());
+        painter->save();
+        painter->setFont(item.kind == TPatDiaRec::Heading ? TextFont(TextStyle::Bold) : combo_->font());
+        painter->setPen(option.palette.color(option.state & QStyle::State_Selected ? QPalette::HighlightedText : QPalette::Text));
+        const auto write = [&](int left, const QString &text) {
+            const QRect place = option.rect.adjusted(left, 0, 0, 0);
+            painter->drawText(place, Qt::AlignVCenter, painter->fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
+        };
+        const auto [code, name] = Columns();
+        write(gap, item.kind > TPatDiaRec::Diagnosis ? item.caption : combo_->NoDateInCombo ? QString() : item.date);
+        write(code, item.code);
+        write(name, item.name);
+        painter->restore();
+    }
+
+    QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const TPatDiaRec item = combo_->Items().value(index.row());
+        const int left = item.kind > TPatDiaRec::Diagnosis ? gap : Columns().second;
+        return {left + combo_->fontMetrics().horizontalAdvance(item.caption + item.name) + gap, QStyledItemDelegate::sizeHint(option, index).height()};
+    }
+
+private:
+    // Where the code begins, and where the name.
+    std::pair<int, int> Columns() const
+    {
+        if (measured_ != combo_->Items().size()) {
+            measured_ = combo_->Items().size();
+            for (const TPatDiaRec &item : combo_->Items()) {
+                date_ = std::max(date_, combo_->fontMetrics().horizontalAdvance(item.date));
+                code_ = std::max(code_, combo_->fontMetrics().horizontalAdvance(item.code));
+            }
+        }
+        const int code = combo_->NoDateInCombo ? gap : gap + date_ + gap;
+        return {code, code + code_ + gap};
+    }
+
+    static constexpr int gap = 8;
+    const DiagnosisCombo *const combo_;
+    mutable qsizetype measured_ = 0;
+    mutable int date_ = 0, code_ = 0;
+};
+}
+
+DiagnosisCombo::DiagnosisCombo(QWidget *parent) : QComboBox(parent)
+{
+    setEditable(true);
+    setInsertPolicy(NoInsert);
+    setCompleter(nullptr);
+    // Qt would choose the first item with the text of the box when the focus leaves it, and that one can have another code.
+    disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
+    setMaxVisibleItems(16);
+    setItemDelegate(new DiagnosisPainter(this));
+    setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+    setMinimumContentsLength(30);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+}
+
+void DiagnosisCombo::Load(const PatientDiagnoses &diagnoses)
+{
+    const QSignalBlocker quiet(this);
+    const QString text = currentText();
+    AddItem({.caption = tr("[Choose from patient´s diagnoses]"), .kind = TPatDiaRec::Prompt});
+    AddSection(tr("Chronic diagnoses"), diagnoses.chronic, diagnoses.chronicSub);
+    AddSection(tr("Contact diagnoses"), diagnoses.contact, diagnoses.contactSub);
+    if (isEditable())
+        setEditText(text);
+}
+
+void DiagnosisCombo::AddSection(const QString &heading, Recordset diagnoses, Recordset further)
+{
+    if (diagnoses.IsEmpty())
+        return;
+    AddItem({.caption = heading, .kind = TPatDiaRec::Heading});
+    for (diagnoses.First(); !diagnoses.Eof(); diagnoses.Next()) {
+        AddItem({DateToDisplayString(false, diagnoses.Date("DataDate")), diagnoses.Text("Code").trimmed(), diagnoses.Text("Name").trimmed()});
+        for (further.First(); !further.Eof(); further.Next())
+            if (further.Int("DataRowID") == diagnoses.Int("DataRowID"))
+                AddItem({.code = further.Text("Code").trimmed(), .name = further.Text("Name").trimmed(), .kind = TPatDiaRec::SubDiagnosis});
+    }
+}
+
+void DiagnosisCombo::AddItem(const TPatDiaRec &item)
+{
+    items_ << item;
+    addItem(item.kind > TPatDiaRec::Diagnosis ? item.caption : ShowCode ? item.code + " - " + item.name : item.name);
+}
+
+// Diagnoses often differ in their last words only.
+void DiagnosisCombo::showPopup()
+{
+    view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + view()->verticalScrollBar()->sizeHint().width(), screen()->availableSize().width()));
+    QComboBox::showPopup();
+}
+
+TFrameDiagnosis::TFrameDiagnosis(QWidget *parent)
+    : QWidget(parent), EditDiagnosisCode(static_cast<QLineEdit *>(ui::MakeField("edtCode", {}, QMetaType::fromType<QString>(), ui::Wide::Code))),
+      ComboDiagnosis(new DiagnosisCombo)
+{
+    using namespace ui;
+    EditDiagnosisCode->setObjectName("EditDiagnosisCode");
+    ComboDiagnosis->setObjectName("ComboDiagnosis");
+    auto *const fields = new QHBoxLayout(this);
+    fields->setContentsMargins(0, 0, 0, 0);
+    fields->addLayout(above(tr("Diagnosiscode"), EditDiagnosisCode).layout);
+    fields->addLayout(above(tr("Diagnosis"), ComboDiagnosis).layout, 1);
+    setFocusProxy(EditDiagnosisCode);
+    on(ComboDiagnosis, &QComboBox::activated, this, &TFrameDiagnosis::Choose);
+}
+
+void TFrameDiagnosis::Choose(int index)
+{
+    const TPatDiaRec item = ComboDiagnosis->Items().value(index);
+    EditDiagnosisCode->setText(code_ = item.code);
+    ComboDiagnosis->setEditText(text_ = item.name);
+    emit Chosen();
+}
+
+TFormGetPatDia::TFormGetPatDia(QWidget *owner) : TZVStoredPosForm(owner, "FormGetPatDia"), FrameDiagnosis1(new TFrameDiagnosis)
+{
+    using namespace ui;
+    setWindowTitle(tr("Patients diagnosis"));
+    FrameDiagnosis1->EditDiagnosisCode->setReadOnly(true);
+    FrameDiagnosis1->ComboDiagnosis->setEditable(false);
+    setLayout(column(FrameDiagnosis1, stretch(),
+                     ButtonRow({.onHelp = [] {}, .okName = "ButtonOK", .cancelName = "ButtonCancel", .helpName = "ButtonHelp"})));
+    FrameDiagnosis1->ComboDiagnosis->setFocus();
+}
+
+#include "moc_framediagnosis.cpp"

@@ -1,0 +1,82 @@
+#pragma once
+#include "core/session/ask.h"
+#include "framework/storedposform.h"
+
+// A patient's diagnoses (DataDate, Code, Name, DataRowID) and the further rows of each (Code, Name, DataRowID).
+struct PatientDiagnoses {
+    Recordset contact, contactSub, chronic, chronicSub;
+
+    // The latest of the party's patient, from an operation like that of IDiagnose: PatientDiagnoses::Of(party, &IDocument::GetPatientDiagnoses)
+    template<class I> static PatientDiagnoses Of(const TZVParty &party, std::array<Recordset, 2> (I::*ask)(const Ticket &, PatientID, CaseBookID, int, int))
+    {
+        constexpr int limit = 100, ofContacts = 0, chronicOnes = -1;
+        const auto contact = AskOfPatient(party, ask, limit, ofContacts), chronic = AskOfPatient(party, ask, limit, chronicOnes);
+        return {contact[0], contact[1], chronic[0], chronic[1]};
+    }
+};
+
+struct TPatDiaRec {
+    enum Kind { SubDiagnosis = -1, Diagnosis, Heading, Prompt };
+
+    QString date, code, name;
+    QString caption;                                    // of the prompt and the headings, which have nothing else
+    Kind kind = Diagnosis;
+};
+
+// The drop-down of all who choose one of them: a prompt, the chronic diagnoses, those of contacts. Any text can be typed.
+class DiagnosisCombo : public QComboBox {
+    Q_OBJECT
+
+public:
+    explicit DiagnosisCombo(QWidget *parent = nullptr);
+
+    bool NoDateInCombo = false;
+    bool ShowCode = false;                              // "J45 - Astma" as the text of an item; set it before loading
+
+    void Load(const PatientDiagnoses &diagnoses);       // appends; the text in the box stays, and no signal is sent
+    const QList<TPatDiaRec> &Items() const { return items_; }
+    void showPopup() override;
+
+private:
+    void AddItem(const TPatDiaRec &item);
+    void AddSection(const QString &heading, Recordset diagnoses, Recordset further);
+    QList<TPatDiaRec> items_;
+};
+
+// Code and text of a diagnosis, chosen among the patient's. The four accessors know the choice alone: whoever lets the user type, or
+// shows a stored diagnosis, uses the two fields.
+class TFrameDiagnosis : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit TFrameDiagnosis(QWidget *parent = nullptr);
+
+    QLineEdit *const EditDiagnosisCode;
+    DiagnosisCombo *const ComboDiagnosis;
+
+    void LoadDiagnoses(const PatientDiagnoses &diagnoses) { ComboDiagnosis->Load(diagnoses); }
+    void SetNoDateInCombo(bool on) { ComboDiagnosis->NoDateInCombo = on; }
+    QString GetDiagnosisCode() const { return code_; }
+    QString GetDiagnosisText() const { return text_; }
+    void SetDiagnosisCode(const QString &code) { code_ = code; }
+    void SetDiagnosisText(const QString &text) { text_ = text; }
+
+signals:
+    void Chosen();                                      // both fields show the choice by now
+
+private:
+    void Choose(int index);
+    QString code_, text_;
+};
+
+// "Patients diagnosis". After OK the frame has the choice; it is empty when that was the prompt or a heading.
+class TFormGetPatDia : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    explicit TFormGetPatDia(QWidget *owner = nullptr);
+
+    TFrameDiagnosis *const FrameDiagnosis1;
+
+    void LoadDiagnoses(const PatientDiagnoses &diagnoses) { FrameDiagnosis1->LoadDiagnoses(diagnoses); }
+};

@@ -1,0 +1,366 @@
+#include "frames/web/webview.h"
+#include "controls/layout.h"
+#include "core/base/error.h"
+#include "core/base/msgdialogs.h"
+#include <QPrintDialog>
+#include <QPrintPreviewDialog>
+#include <QPrinter>
+#include <QQuickWindow>
+#include <QWebEngineDownloadRequest>
+#include <QWebEngineHistory>
+#include <QWebEngineLoadingInfo>
+#include <QWebEngineNewWindowRequest>
+#include <QWebEngineProfile>
+#include <QWebEngineScript>
+#include <QWebEngineSettings>
+#include <QWebEngineUrlRequestInterceptor>
+#include <QWebEngineUrlRequestJob>
+#include <QWebEngineUrlScheme>
+#include <QWebEngineUrlSchemeHandler>
+#include <QWebEngineView>
+#include <unistd.h>
+
+namespace {
+// Texts reach the engine under addresses of this kind: its own setHtml ends at 2 MB.
+constexpr char textScheme[] = "zrk-text";
+
+// The engine ends the whole program when it misses its helper, or has to run it as root.
+bool CanRun()
+{
+    const QString helper = qEnvironmentVariable("QTWEBENGINEPROCESS_PATH", QLibraryInfo::path(QLibraryInfo::LibraryExecutablesPath) + "/QtWebEngineProcess");
+    const bool unconfined = qgetenv("QTWEBENGINE_CHROMIUM_FLAGS").contains("--no-sandbox") || qEnvironmentVariableIsSet("QTWEBENGINE_DISABLE_SANDBOX");
+    return QFileInfo(helper).isExecutable() && (geteuid() != 0 || unconfined);
+}
+
+// What all living views share, so that a login holds in a further tab.
+class Profile : public QWebEngineUrlSchemeHandler {
+public:
+    static std::shared_ptr<Profile> Get()
+    {
+        [[maybe_unused]] static const bool prepared = [] {
+            QWebEngineUrlScheme scheme(textScheme);
+            scheme.setSyntax(QWebEngineUrlScheme::Syntax::Host);
+            QWebEngineUrlScheme::registerScheme(scheme);
+            // Thin clients have no OpenGL, and with it Qt makes the main window anew for the first page.
+            QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
+            return true;
+        }();
+        static std::weak_ptr<Profile> living;
+        std::shared_ptr<Profile> profile = living.lock();
+        if (!profile)
+            living = profile = std::make_shared<Profile>();
+        return profile;
+    }
+
+    Profile()
+    {
+        engine.installUrlSchemeHandler(textScheme, this);
+        on(&engine, &QWebEngineProfile::downloadRequested, this, [](QWebEngineDownloadRequest *download) {
+            const QPointer alive = download;
+            const QString name = QFileDialog::getSaveFileName(QApplication::activeWindow(), {}, QDir(download->downloadDirectory()).filePath(download->downloadFileName()));
+            if (name.isEmpty() || !alive)
+                return;
+            download->setDownloadDirectory(QFileInfo(name).path());
+            download->setDownloadFileName(QFileInfo(name).fileName());
+            download->accept();
+        });
+    }
+
+    void requestStarted(QWebEngineUrlRequestJob *job) override
+    {
+        const auto text = texts.constFind(job->requestUrl().host());
+        if (text == texts.cend() || job->requestUrl().path() != "/")
+            return job->fail(QWebEngineUrlRequestJob::UrlNotFound);
+        auto *const content = new QBuffer(job);
+        content->setData(*text);
+        job->reply("text/html", content);
+    }
+
+    QHash<QString, QByteArray> texts;                   // under names that no other page can guess
+    QWebEngineProfile engine;                           // without a name it is off the record
+};
+
+bool IsLocal(const QUrl &address)
+{
+    return address.scheme() == textScheme || address.scheme() == "data" || address.scheme() == "about";
+}
+
+class NoNetwork : public QWebEngineUrlRequestInterceptor {
+public:
+    using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
+    void interceptRequest(QWebEngineUrlRequestInfo &request) override { request.block(!IsLocal(request.requestUrl())); }
+};
+
+class Page : public QWebEnginePage {
+public:
+    Page(Profile &profile, int allowed, const bool &silent) : QWebEnginePage(&profile.engine), profile_(profile), allowed_(allowed), silent_(silent)
+    {
+        settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, allowed & WebView::Scripts);
+        settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
+        settings()->setAttribute(QWebEngineSettings::LocalContentCanAccessFileUrls, false);
+        if (allowed & WebView::Network)
+            return;
+        settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);
+        setUrlRequestInterceptor(new NoNetwork(this));
+    }
+    ~Page() override { profile_.texts.remove(name_); }
+
+    void Show(const QString &html)
+    {
+        profile_.texts.remove(name_);
+        name_ = QUuid::createUuid().toString(QUuid::WithoutBraces);
+        profile_.texts[name_] = "\xEF\xBB\xBF" + html.toUtf8();        // the mark holds, whatever encoding the text itself names
+        load(QUrl(QString("%1://%2/").arg(textScheme, name_)));
+    }
+
+protected:
+    // A link in a text must not put an error page in the place of the text.
+    bool acceptNavigationRequest(const QUrl &address, NavigationType, bool) override
+    {
+        return allowed_ & WebView::Network || (address.scheme() == textScheme && address.host() == name_ && address.path() == "/");
+    }
+    void javaScriptAlert(const QUrl &origin, const QString &text) override
+    {
+        if (!silent_)
+            QWebEnginePage::javaScriptAlert(origin, text);
+    }
+    bool javaScriptConfirm(const QUrl &origin, const QString &text) override { return !silent_ && QWebEnginePage::javaScriptConfirm(origin, text); }
+    bool javaScriptPrompt(const QUrl &origin, const QString &text, const QString &preset, QString *answer) override
+    {
+        return !silent_ && QWebEnginePage::javaScriptPrompt(origin, text, preset, answer);
+    }
+    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString &, int, const QString &) override {}     // it can name a patient
+
+private:
+    Profile &profile_;
+    const int allowed_;
+    const bool &silent_;
+    QString name_;
+};
+
+// The page has to go before its profile.
+class Engine : public QWebEngineView {
+public:
+    Engine(int allowed, const bool &silent) : profile_(Profile::Get()), page_(std::make_unique<Page>(*profile_, allowed, silent))
+    {
+        page_->setParent(this);
+        setPage(page_.get());
+        if (allowed & WebView::Network)
+            return;
+        setAcceptDrops(false);
+        setContextMenuPolicy(Qt::ActionsContextMenu);
+        addActions({pageAction(QWebEnginePage::Copy), pageAction(QWebEnginePage::SelectAll)});
+    }
+    void Show(const QString &html) { page_->Show(html); }
+
+private:
+    const std::shared_ptr<Profile> profile_;
+    const std::unique_ptr<Page> page_;
+};
+
+// Starts something and waits for the signal that tells how it went.
+template<class... T> bool Await(QWebEngineView &view, void (QWebEngineView::*finished)(T...), const std::function<void()> &start)
+{
+    QEventLoop loop;
+    QObject::connect(&view, finished, &loop, [&](T... values) { loop.exit(std::get<bool>(std::tuple(values...))); }, Qt::QueuedConnection);
+    QObject::connect(&view, &QWebEngineView::renderProcessTerminated, &loop, &QEventLoop::quit);
+    QObject::connect(&view, &QObject::destroyed, &loop, &QEventLoop::quit);
+    start();
+    return loop.exec(QEventLoop::ExcludeUserInputEvents) == 1;
+}
+}
+
+WebView::WebView(int allowed, QWidget *parent) : QWidget(parent), allowed_(allowed)
+{
+    setLayout(ui::areas());
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    setBackgroundRole(QPalette::Base);
+    setAutoFillBackground(true);
+}
+
+WebView::~WebView()
+{
+    if (!view_)
+        return;
+    view_->disconnect(this);
+    view_->page()->disconnect(this);
+    delete view_;
+}
+
+QWebEngineView *WebView::Start(const QUrl &address)
+{
+    if (notice_) {
+        notice_->hide();
+        std::exchange(notice_, nullptr)->deleteLater();
+    }
+    if (!view_ && !CanRun()) {
+        SayUnavailable(address);
+        QMetaObject::invokeMethod(this, [=, this] { emit DocumentComplete(address, false); }, Qt::QueuedConnection);
+        return nullptr;
+    }
+    busy_ = true;
+    anchor_.clear();
+    if (view_) {
+        view_->show();
+        return view_;
+    }
+    view_ = new Engine(allowed_, Silent);
+    layout()->addWidget(view_);
+    setFocusProxy(view_);
+    QWebEnginePage *const page = view_->page();
+    on(page, &QWebEnginePage::titleChanged, this, &WebView::TitleChange);
+    on(page, &QWebEnginePage::linkHovered, this, &WebView::StatusTextChange);
+    on(page, &QWebEnginePage::loadProgress, this, &WebView::ProgressChange);
+    on(page, &QWebEnginePage::urlChanged, this, &WebView::CommandStateChange);
+    on(page, &QWebEnginePage::loadingChanged, this, [this](const QWebEngineLoadingInfo &load) {
+        // What is stopped because the next page is asked for says nothing about that one.
+        if (load.status() == QWebEngineLoadingInfo::LoadStoppedStatus && load.url().scheme() == textScheme && load.url() != view_->page()->requestedUrl())
+            return;
+        busy_ = load.status() == QWebEngineLoadingInfo::LoadStartedStatus;
+        emit CommandStateChange();
+        if (busy_)
+            return;
+        const bool loaded = load.status() == QWebEngineLoadingInfo::LoadSucceededStatus;
+        if (loaded)
+            ScrollNow();
+        emit DocumentComplete(view_->url(), loaded);
+    });
+    on(page, &QWebEnginePage::newWindowRequested, this, [this](QWebEngineNewWindowRequest &request) {
+        if (request.isUserInitiated() && allowed_ & Network)
+            emit NewWindow(request.requestedUrl());
+    });
+    on(page, &QWebEnginePage::renderProcessTerminated, this, [this](QWebEnginePage::RenderProcessTerminationStatus status) {
+        if (status == QWebEnginePage::NormalTerminationStatus)
+            return;
+        busy_ = false;
+        view_->hide();
+        SayUnavailable(view_->page()->requestedUrl());
+        emit CommandStateChange();
+    });
+    return view_;
+}
+
+void WebView::SayUnavailable(const QUrl &address)
+{
+    using namespace ui;
+    delete notice_;
+    QPushButton *const btnBrowser = button("btnBrowser", tr("Open in the system's browser"));
+    layout()->addWidget(notice_ = new QWidget);
+    notice_->setLayout(column(tr("The page cannot be shown on this computer."), row(btnBrowser), stretch()));
+    btnBrowser->setVisible(address.scheme() == "http" || address.scheme() == "https");
+    on(btnBrowser, &QPushButton::clicked, this, [address] {
+        if (!QDesktopServices::openUrl(address))
+            MessageDlgDefault(tr("The system's browser cannot be started."), mtError, mbOK);
+    });
+}
+
+void WebView::ShowHtml(const QString &html, const QString &anchor)
+{
+    if (QWebEngineView *const view = Start({})) {
+        anchor_ = anchor;
+        static_cast<Engine *>(view)->Show(html);
+    }
+}
+
+void WebView::Navigate(const QUrl &address)
+{
+    Q_ASSERT(allowed_ & Network);
+    if (QWebEngineView *const view = Start(address))
+        view->load(address.isValid() ? address : QUrl("about:blank"));
+}
+
+void WebView::ScrollToAnchor(const QString &id)
+{
+    anchor_ = id;
+    if (view_ && !busy_)
+        ScrollNow();
+}
+
+// A script of ours runs apart from the page, also when the page's own may not.
+void WebView::ScrollNow()
+{
+    if (anchor_.isEmpty())
+        return;
+    const QString id = QString::fromUtf8(QJsonDocument(QJsonArray{std::exchange(anchor_, {})}).toJson(QJsonDocument::Compact)) + "[0]";
+    view_->page()->runJavaScript(QString("(document.getElementById(%1) || document.getElementsByName(%1)[0])?.scrollIntoView()").arg(id), QWebEngineScript::ApplicationWorld);
+}
+
+void WebView::GoBack()
+{
+    if (view_)
+        view_->back();
+}
+
+void WebView::GoForward()
+{
+    if (view_)
+        view_->forward();
+}
+
+void WebView::Stop()
+{
+    if (view_)
+        view_->stop();
+}
+
+void WebView::Refresh()
+{
+    if (view_)
+        Start(view_->url())->reload();
+}
+
+bool WebView::CanGoBack() const { return view_ && view_->history()->canGoBack(); }
+bool WebView::CanGoForward() const { return view_ && view_->history()->canGoForward(); }
+
+QString WebView::GetText()
+{
+    const QPointer<QWebEngineView> view = notice_ ? nullptr : view_;
+    if (!view || (busy_ && !Await(*view, &QWebEngineView::loadFinished, [] {})) || !view)
+        return {};
+    QString text;
+    QEventLoop loop;
+    view->page()->toPlainText([&](const QString &words) {       // it is called in any case, at the latest when the page goes
+        text = words;
+        QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
+    });
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    return text;
+}
+
+void WebView::Print(const QString &html)
+{
+    const QPointer alive = this;
+    QPrinter printer(QPrinter::HighResolution);
+    if (QPrintDialog(&printer, window()).exec() == QDialog::Accepted && alive)
+        PrintTo(printer, html);
+}
+
+void WebView::PrintPreview()
+{
+    QPrinter printer;
+    printer.setResolution(200);                         // the pages come as pictures, and all of them are kept
+    QPrintPreviewDialog preview(&printer, window());
+    on(&preview, &QPrintPreviewDialog::paintRequested, this, [this](QPrinter *pages) { PrintTo(*pages); });
+    preview.exec();
+}
+
+void WebView::PrintTo(QPrinter &printer, const QString &html)
+{
+    static constexpr bool silent = true;
+    const Error failure(tr("The page was not printed."));
+    if (html.isEmpty() ? !view_ || notice_ : !CanRun())
+        throw failure;
+    const std::unique_ptr<Engine> second = html.isEmpty() ? nullptr : std::make_unique<Engine>(allowed_, silent);
+    const QPointer<QWebEngineView> view = second ? second.get() : view_;
+    if ((second || busy_) && !Await(*view, &QWebEngineView::loadFinished, [&] { if (second) second->Show(html); }))
+        throw failure;
+    if (!view)
+        throw failure;
+    // A printer gets pictures of the pages; a file keeps their text.
+    const bool toFile = !printer.outputFileName().isEmpty() && printer.paintEngine()->type() == QPaintEngine::Pdf;
+    if (toFile ? !Await(*view, &QWebEngineView::pdfPrintingFinished, [&] { view->printToPdf(printer.outputFileName(), printer.pageLayout(), printer.pageRanges()); })
+               : !Await(*view, &QWebEngineView::printFinished, [&] { view->print(&printer); }))
+        throw failure;
+}
+
+#include "moc_webview.cpp"

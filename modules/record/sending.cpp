@@ -1,0 +1,43 @@
+#include "modules/record/sending.h"
+#include "core/base/messages.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/errors.h"
+#include "core/session/framedata.h"
+#include "framework/customsettings.h"
+
+namespace {
+TZVCustomSettings SettingsNode()
+{
+    return {FrameData()->settings.get(), ModuleSettingsPath(miCommunication)};
+}
+}
+
+TZVCommunicationSettings TZVCommunicationSettings::Load()
+{
+    return SettingsNode().Read<TZVCommunicationSettings>();
+}
+
+void TZVCommunicationSettings::Save() const
+{
+    SettingsNode().Write(*this);
+}
+
+bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address,
+                              UnitID unit, PatientID patient, AnyUserID owner, int person, const QString &description)
+{
+    const auto settings = TZVCommunicationSettings::Load();
+    try {
+        msgOut.AddSentVersion(ticket, row, version, msgOut.CreateMessage(ticket, messageXml, address, unit, patient, owner, person));
+    } catch (const FacadeError &error) {
+        if (error.Number() != erMustBeSentByOwner)
+            throw;
+        msgOut.AddToSendList(ticket, row, description);
+        if (settings.confToSend)
+            MessageDlgDefault(QCoreApplication::translate("Sending", "Message added to \"To send\" list."), mtInformation, mbOK);
+        return false;
+    }
+    PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
+    if (settings.confOutBox)
+        MessageDlgDefault(QCoreApplication::translate("Sending", "Message has been sent."), mtInformation, mbOK);
+    return true;
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "core/base/record.h"
+#include "core/facade/drmsgout.h"
+
+constexpr int ncOutBoxChanged = 2026;           // the code of amNotifyCode on which the outbox reads its list again
+
+// The user's settings of the communication module; every module that sends reads them too.
+struct TZVCommunicationSettings {
+    bool confOutBox = false, confToSend = false;        // tell that a message was sent; that it was put on the "To send" list
+    TermID defaDocHeader{-1}, defaGenRefHeader{-1}, defaRadResHeader{-1};       // of incoming documents, referrals and radiology results
+    int inBoxSortDateIndex = 0, inBoxSortTimeIndex = 0;
+    int outBoxSortDateIndex = 0;                        // of the "To send" list too
+    CaseBookID defaCaseBook{-1};
+
+    static constexpr auto Fields()
+    {
+        using S = TZVCommunicationSettings;
+        return std::tuple{
+            Field{"ConfOutBox", &S::confOutBox}, Field{"ConfToSend", &S::confToSend}, Field{"DefaDocHeader", &S::defaDocHeader},
+            Field{"DefaGenRefHeader", &S::defaGenRefHeader}, Field{"DefaRadResHeader", &S::defaRadResHeader},
+            Field{"InBoxSortDateIndex", &S::inBoxSortDateIndex}, Field{"InBoxSortTimeIndex", &S::inBoxSortTimeIndex},
+            Field{"OutBoxSortDateIndex", &S::outBoxSortDateIndex}, Field{"DefaCaseBook", &S::defaCaseBook}};
+    }
+
+    static TZVCommunicationSettings Load();
+    void Save() const;                                  // of what was loaded just before: other frames write here too
+};
+
+// Sends one version of a record. When the user may not send for its owner, the record waits on the owner's "To send" list under the
+// description, and the answer is false: ProcessDataRow passes it on, or the list drops a record that never left.
+//     SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(host)), ticket, id, version, xml, ...)
+bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address,
+                              UnitID unit, PatientID patient, AnyUserID owner, int person, const QString &description);

@@ -1,0 +1,132 @@
+#include "controls/richtext/richview.h"
+#include "frames/casebookprintout.h"
+#include "modules/diagnoses/warning/warning_data.h"
+#include "modules/patients/contact/contact_data.h"
+#include "tests/support/casebookpaper.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const QList<PatientID> pupils{PatientID(4711), PatientID(514), PatientID(4711)};
+
+// Stands in for the modules whose entries hold tables and pictures.
+struct Illustrated : TZVdaModule {
+    static constexpr ModuleInfo module{miSummary, mfCaseBook};
+    explicit Illustrated(QObject *container) : TZVdaModule(container, module) {}
+
+    void GetDataRowPreview(IDataRow &row) override
+    {
+        TRichView text;
+        QImage picture(120, 60, QImage::Format_RGB32);
+        picture.fill(Qt::darkGreen);
+        text.Writer().AddText("Före <bilden>");
+        text.Writer().AddPicture(picture, rpText);
+        const RichTable table = text.Writer().AddTable(1, 2);
+        table.Cell(0, 0).AddText("Puls");
+        table.Cell(0, 1).AddText("72");
+        row.AddRichText("Status", false, text);
+    }
+};
+
+// Leaves this many printouts for pupils.
+void Install(SampleClinic &clinic, int count)
+{
+    clinic.Run("DELETE FROM ExternalPrintout WHERE TypeOfPrintout = 0");
+    while (count--)
+        clinic.Run("INSERT INTO ExternalPrintout (ExternalPrintoutID, TypeOfPrintout, EXE) SELECT 50 + ?, 0, EXE FROM ExternalPrintout WHERE TypeOfPrintout = 2", {count});
+}
+
+void ChooseGeneral(QWidget &dialog)
+{
+    QCOMPARE(dialog.windowTitle(), "Print casebook");
+    auto *const list = dialog.findChild<QListWidget *>();
+    list->setCurrentItem(list->findItems("Allmän", Qt::MatchExactly).value(0));
+    QVERIFY(Trigger(dialog, "btnOK"));
+}
+
+int Logged(SampleClinic &clinic)
+{
+    return clinic.Value("SELECT COUNT(*) FROM CasebookExport WHERE ExportedTo = 'Printed casebook' AND JournalTypeID = 7").toInt();
+}
+}
+
+class TestPrintedCaseBooks : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVWarningData>();
+        RegisterModuleDataClass<TZVKontaktData>();
+        RegisterModuleDataClass<Illustrated>();
+    }
+
+    void eachPatientHasPagesOfHisOwn()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        Install(desk.clinic, 1);
+        QStringList lines;
+        while (lines.size() < 120)
+            lines << QString("Utslag dag %1.").arg(lines.size() + 1);
+        desk.clinic.Add(30, {{"Text", "Nickel <b> & \"krom\""}, {"Comment", lines.join("\r\n")}});
+        CaseBookPaper paper;
+        desk.clinic.Add(30, {{"Text", "Hemligt för Per"}, {"Private", true}});
+        desk.clinic.Add(30, {{"Text", "Hemligt för Anna"}, {"Private", true}}, 514);
+        const Answers answers{mrNo, mrYes};
+        AnswerDialog(ChooseGeneral);
+        PrintCaseBooks(nullptr, tpSchool, pupils);
+        QCOMPARE(paper.shown, 1);
+        QCOMPARE(Logged(desk.clinic), 2);
+        QString per, anna;
+        for (const QString &page : paper.Text().split('\f', Qt::SkipEmptyParts)) {
+            QVERIFY2(page.contains("Holm, Per") != page.contains("Berg, Anna"), qPrintable(page));
+            (page.contains("Holm, Per") ? per : anna) += page;
+        }
+        for (const char *const text : {"T011", "Hosta sedan två veckor.", "Nickel <b> & \"krom\"", "Not signed", "by Anna Berg", "cannot be printed here"})
+            QVERIFY2(per.simplified().contains(text), text);
+        for (const QString &line : lines)
+            QVERIFY2(per.contains(line), qPrintable(line));
+        QVERIFY(!per.contains("Hemligt") && anna.contains("Hemligt för Anna"));
+        QVERIFY(anna.contains("Penicillin") && !anna.contains("Hosta sedan") && anna.contains("1 ("));
+        QVERIFY2(anna.simplified().contains("Status Före <bilden> Puls 72"), qPrintable(anna));
+        QFile pdf(paper.Files().last().filePath());
+        QVERIFY(pdf.open(QFile::ReadOnly) && pdf.readAll().contains("/Width 120"));
+    }
+
+    void nothingIsPrintedOrLoggedWithoutPrintoutOrCaseBook()
+    {
+        CaseBooks desk;
+        CaseBookPaper paper;
+        Answers answers;
+        for (const int count : {0, 2}) {
+            Install(desk.clinic, count);
+            PrintCaseBooks(nullptr, tpSchool, pupils);
+        }
+        Install(desk.clinic, 1);
+        AnswerDialog([](QWidget &dialog) { QVERIFY(Trigger(dialog, "btnCancel")); });
+        PrintCaseBooks(nullptr, tpSchool, pupils);
+        desk.clinic.Run("UPDATE ExternalPrintout SET EXE = CAST('x' AS BLOB)");
+        PrintCaseBooks(nullptr, tpSchool, pupils);
+        QCOMPARE(answers.texts, QStringList(3, "No school casebook is installed (or more than one is installed)."));
+        QVERIFY(paper.Files().isEmpty() && !Logged(desk.clinic));
+    }
+
+    void theQuestionAboutPrivateEntriesCanCancel()
+    {
+        CaseBooks desk;
+        Install(desk.clinic, 1);
+        desk.clinic.Add(30, {{"Text", "Hemligt"}, {"Private", true}});
+        CaseBookPaper paper;
+        const Answers answers{mrCancel};
+        AnswerDialog(ChooseGeneral);
+        PrintCaseBooks(nullptr, tpSchool, pupils);
+        QVERIFY(answers.texts.size() == 1 && answers.texts[0].contains("Holm, Per"));
+        QVERIFY(paper.Files().isEmpty() && !Logged(desk.clinic));
+    }
+};
+
+TEST_CLASS(TestPrintedCaseBooks)
+#include "printedcasebooks.moc"

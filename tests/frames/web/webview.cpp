@@ -1,0 +1,139 @@
+#include "frames/web/webview.h"
+#include "tests/support/casebookpaper.h"
+#include "tests/support/run/run.h"
+#include <QPrintPreviewWidget>
+#include <QPrinter>
+#include <QTcpServer>
+#include <QTcpSocket>
+
+namespace {
+// Answers each path with a page that names it, and tells by a script that scripts run.
+struct Site : QTcpServer {
+    QStringList asked;
+
+    Site()
+    {
+        listen(QHostAddress::LocalHost);
+        connect(this, &QTcpServer::newConnection, this, [this] {
+            QTcpSocket *const socket = nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, this, [=, this] {
+                const QByteArray request = socket->readAll(), path = request.split(' ').value(1);
+                asked << path;
+                socket->write("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nSet-Cookie: seen=1; Max-Age=999\r\n\r\n<title>Page " + path + "</title>" + path
+                              + (request.contains("seen=1") ? " again" : "") + "<script>alert('Hello'); document.write(' scripted')</script>");
+                socket->disconnectFromHost();
+            });
+        });
+    }
+    QString Address(const char *path) const { return QString("http://127.0.0.1:%1%2").arg(serverPort()).arg(path); }
+};
+
+int ScrolledTo(const WebView &view)
+{
+    for (const QObject *const child : view.findChildren<QObject *>())
+        if (child->inherits("QWebEnginePage"))
+            return child->property("scrollPosition").toPoint().y();
+    return -1;
+}
+}
+
+class TestWebView : public QObject {
+    Q_OBJECT
+
+private slots:
+    void withoutTheEngineItSaysSo()
+    {
+        qputenv("QTWEBENGINEPROCESS_PATH", "/nowhere");
+        const auto restore = qScopeGuard([] { qunsetenv("QTWEBENGINEPROCESS_PATH"); });
+        WebView view(WebView::Network);
+        view.Navigate(QUrl("https://example.org/"));
+        const auto *const button = view.findChild<QPushButton *>("btnBrowser");
+        QVERIFY(button && !button->isHidden() && !view.IsBusy());
+        QPrinter printer;
+        QVERIFY_THROWS_EXCEPTION(std::runtime_error, view.PrintTo(printer, "Intyg"));
+    }
+
+    void aTextRunsAndFetchesNothing()
+    {
+        Site site;
+        WebView view;
+        view.show();
+        view.ShowHtml("The text before");
+        view.ShowHtml(QString("<meta charset='iso-8859-1'><link rel='stylesheet' href='%1'><meta http-equiv='refresh' content='0; url=%1'>Jānis på ön"
+                              "<img src='%1'><iframe src='%1'></iframe><script>document.write('scripted')</script>").arg(site.Address("/spy")));
+        QCOMPARE(view.GetText().trimmed(), "Jānis på ön");
+        QTest::qWait(500);                              // the time that the refresh would need
+        QCOMPARE(view.GetText().trimmed(), "Jānis på ön");
+        QCOMPARE(site.asked, QStringList());
+    }
+
+    void aLongTextOpensAtItsAnchor()
+    {
+        WebView view;
+        view.resize(600, 400);
+        view.show();
+        const QString gap = "<div style='height: 2000px'></div>";
+        view.ShowHtml("<body style='margin: 0'><!--" + QString(3'000'000, 'x') + "-->" + gap + "<a name=\"it's\"></a>" + gap + "<div id='pregnancy'>Graviditet</div>" + gap, "pregnancy");
+        QCOMPARE(view.GetText().trimmed(), "Graviditet");
+        QTRY_COMPARE_WITH_TIMEOUT(ScrolledTo(view), 4000, 30000);
+        view.ScrollToAnchor("it's");
+        view.ScrollToAnchor("Pregnancy");
+        QTRY_COMPARE_WITH_TIMEOUT(ScrolledTo(view), 2000, 30000);
+    }
+
+    void aBrowserGoesBackAndForgetsWhenClosed()
+    {
+        Site site;
+        {
+            WebView view(WebView::Scripts | WebView::Network), tab(WebView::Network);
+            QSignalSpy titles(&view, &WebView::TitleChange), complete(&view, &WebView::DocumentComplete);
+            view.Navigate(site.Address("/one"));
+            QCOMPARE(view.GetText(), "/one scripted");
+            QVERIFY(titles.last()[0] == "Page /one" && !view.CanGoBack() && !view.IsBusy());
+            view.Navigate(site.Address("/two"));
+            QCOMPARE(view.GetText(), "/two again scripted");
+            QVERIFY(view.CanGoBack());
+            view.GoBack();
+            QTRY_COMPARE_WITH_TIMEOUT(complete.size(), 3, 30000);
+            QCOMPARE(complete.last(), QVariantList({QUrl(site.Address("/one")), true}));
+            tab.Navigate(site.Address("/three"));
+            QCOMPARE(tab.GetText(), "/three again");
+        }
+        WebView later(WebView::Network);
+        later.Navigate(site.Address("/four"));
+        QCOMPARE(later.GetText(), "/four");
+    }
+
+    void paperCanHaveAHeadThatTheScreenHasNot()
+    {
+        QTemporaryDir folder;
+        WebView view;
+        view.ShowHtml("<p>Intyg</p>");
+        for (const auto &[html, text] : {std::pair("", "Intyg"), {"<p>Patient: Per</p><p>Intyg</p>", "Patient: Per Intyg"}}) {
+            QPrinter printer;
+            printer.setOutputFileName(folder.filePath("paper.pdf"));
+            view.PrintTo(printer, html);
+            QCOMPARE(CaseBookPaper::TextOf(printer.outputFileName()).simplified(), text);
+        }
+        QCOMPARE(view.GetText(), "Intyg");
+    }
+
+    void thePreviewHasAllPages()
+    {
+        WebView view;
+        view.ShowHtml("<p style='break-after: page'>Ett</p><p>Två</p>");
+        int pages = 0;
+        QTimer closer;
+        connect(&closer, &QTimer::timeout, &closer, [&] {
+            QWidget *const dialog = QApplication::activeModalWidget();
+            if (dialog && dialog->isVisible() && (pages = dialog->findChild<QPrintPreviewWidget *>()->pageCount()))
+                dialog->close();
+        });
+        closer.start(50);
+        view.PrintPreview();
+        QCOMPARE(pages, 2);
+    }
+};
+
+TEST_CLASS(TestWebView)
+#include "webview.moc"

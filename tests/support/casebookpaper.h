@@ -1,0 +1,39 @@
+#pragma once
+
+// For as long as it lives, the sample printout of casebooks writes into a folder of the test, and its preview is closed.
+class CaseBookPaper {
+public:
+    CaseBookPaper()
+    {
+        SetDocuments(folder_.path());
+        QObject::connect(&closer_, &QTimer::timeout, &closer_, [this] {
+            if (QWidget *const dialog = QApplication::activeModalWidget(); dialog && dialog->inherits("QPrintPreviewDialog"))
+                shown += dialog->close();
+        });
+        closer_.start(5);
+    }
+
+    int shown = 0;
+
+    QFileInfoList Files() const { return QDir(folder_.path()).entryInfoList({"Journalkopia*.pdf"}, QDir::Files, QDir::Name); }
+    QString Text() const { return Files().isEmpty() ? QString() : TextOf(Files().last().filePath()); }
+
+    // A form feed ends each page.
+    static QString TextOf(const QString &pdf)
+    {
+        QProcess reader;
+        reader.start("pdftotext", {"-layout", pdf, "-"});
+        reader.waitForFinished();
+        return QString::fromUtf8(reader.readAll()).normalized(QString::NormalizationForm_KC);
+    }
+    static void SetDocuments(const QString &folder)     // one that cannot be written lets the printing fail
+    {
+        QFile file(QStandardPaths::writableLocation(QStandardPaths::ConfigLocation) + "/user-dirs.dirs");
+        if (file.open(QFile::WriteOnly))
+            file.write("XDG_DOCUMENTS_DIR=\"" + folder.toUtf8() + "\"\n");
+    }
+
+private:
+    QTemporaryDir folder_;
+    QTimer closer_;
+};
