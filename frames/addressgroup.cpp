@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "core/facade/address.h"
+#include "core/facade/levels.h"
 #include "core/session/framedata.h"
 
 TZVAddressGroup::TZVAddressGroup(QWidget *parent) : QWidget(parent), TreeList(new TZVTreeList)
@@ -37,7 +38,7 @@ TZVAddressGroup::TZVAddressGroup(QWidget *parent) : QWidget(parent), TreeList(ne
 bool TZVAddressGroup::CanEditGroupKind(AddressNodeKind kind)
 {
     const int level = FrameData()->adminLevel;
-    return kind >= anSystem && kind <= anUser && level >= 0 && level <= 2 && kind >= anUser - level;
+    return kind >= anSystem && kind <= anUser && level >= adNone && level <= adSystem && kind >= anUser - level;
 }
 
 bool TZVAddressGroup::CanEditGroupOfNode(const TZVTreeListRow *node)

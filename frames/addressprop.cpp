@@ -4,6 +4,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/address.h"
 #include "core/facade/errors.h"
+#include "core/facade/levels.h"
 #include "core/session/framedata.h"
 #include "frames/codesgrid.h"
 #include "frames/selectzip.h"
@@ -191,7 +192,7 @@ bool TZVAddressPropFrame::LoadAddress()
     messageTypesChanged_ = false;
     {
         const Busy busy(this);
-        const bool administers = FrameData()->adminLevel == 1 || FrameData()->adminLevel == 2;
+        const bool administers = FrameData()->adminLevel == adLocal || FrameData()->adminLevel == adSystem;
         pages_->widget(AddressPage)->findChild<QWidget *>("edtEID")->setEnabled(administers);       // the persons have one too
         findChild<QWidget *>("cmbUserCodeSysID")->setEnabled(administers);
         pages_->setTabVisible(SettingsPage, administers);

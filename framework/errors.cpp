@@ -97,9 +97,11 @@ void AnswerError(QPointer<QObject> where, std::exception_ptr error)
 
 bool TZVError::IsServerErrorCode(unsigned code, int &number)
 {
+    constexpr int lastCommonError = 76;
+    constexpr unsigned rowChanged = 0x80040E38u;
     number = int(code & 0xFFFF) - 512;
-    return (number >= 1 && number <= 76) || number == 126 || number == 132 || number == 133 || (number >= 192 && number <= 194)
-        || code == 0x80040E38u;
+    return (number >= erNoRecordAffected && number <= lastCommonError) || number == erVersionsDiffer || number == erDeleteNotLastVersion
+        || number == erModifyNotLastVersion || (number >= erMustChangePassword && number <= erPasswordTooWeak) || code == rowChanged;
 }
 
 bool TZVError::HandleServerError(const std::exception &error)

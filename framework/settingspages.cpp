@@ -2,6 +2,7 @@
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/facade/frameset.h"
+#include "core/facade/levels.h"
 #include "core/facade/sessionfacade.h"
 #include "core/session/framedata.h"
 
@@ -82,7 +83,7 @@ void TZVUserSettingsFrame::LoadSettings()
         const QString levels[] = {tr("User"), tr("Unit administrator"), tr("System administrator")};
         const std::pair<QString, QString> values[] = {
             {tr("Name:"), session.user.name}, {tr("Title:"), session.user.title}, {tr("Initials:"), session.user.initial},
-            {tr("Code number:"), session.user.GetCodeNumberText()}, {tr("Unit:"), session.unitName}, {tr("Rights:"), levels[qBound(0, session.adminLevel, 2)]}};
+            {tr("Code number:"), session.user.GetCodeNumberText()}, {tr("Unit:"), session.unitName}, {tr("Rights:"), levels[qBound<int>(adNone, session.adminLevel, adSystem)]}};
         for (const auto &[caption, value] : values) {
             auto *label = new QLabel(value);
             label->setTextFormat(Qt::PlainText);
@@ -163,7 +164,7 @@ const TZVZVMacroEventEditorSettingsFrame::Row *TZVZVMacroEventEditorSettingsFram
 void TZVZVMacroEventEditorSettingsFrame::UpdateButtons()
 {
     const Row *row = CurrentRow();
-    const bool mayChange = row && (row->user || FrameData()->adminLevel > 0);
+    const bool mayChange = row && (row->user || FrameData()->adminLevel >= adLocal);
     const bool starts = mayChange && store_->GetDefaultMacro(row->user, row->place) == row->id;
     btnStart_->setEnabled(mayChange && !starts);
     btnNoStart_->setEnabled(starts);

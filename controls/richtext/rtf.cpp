@@ -267,6 +267,25 @@ private:
         skip_ = state_.skipAfterUnicode;
     }
 
+    // Word processors write an inserted sign as a field and leave its result empty: without this, "50 µg" arrives as "50 g".
+    void SymbolField()
+    {
+        static const QRegularExpression field(R"re(^(?:[{}\s]|\\[a-z]+-?\d*+)*+SYMBOL\s+(\d{1,5})(?:[^}]*?\\\\f\s*"([^"]*)")?)re");
+        const QRegularExpressionMatch found = field.match(QString::fromLatin1(rtf_.mid(at_, 400)));
+        resultIsPut_ = found.hasMatch();
+        if (!resultIsPut_)
+            return;
+        const char16_t code = found.captured(1).toUShort();
+        const QString font = found.captured(2);
+        const bool isPictures = font.contains("dings", Qt::CaseInsensitive);
+        state_.destination = Body;
+        if (font == "Symbol" || isPictures)
+            Put(isPictures ? QChar(pictureSigns + uchar(code)) : SymbolLetter(uchar(code)));
+        else
+            Put(code < 256 ? Decoded(uchar(code), 0) : QChar(code));
+        state_.destination = Skip;
+    }
+
     const Font &CurrentFont() { return fonts_[state_.font < 0 ? usualFont_ : state_.font]; }
 
     QString Decoded(uchar c, int codePage)
@@ -347,6 +366,10 @@ private:
             at_ += std::clamp<qsizetype>(n, 0, rtf_.size() - at_);
             return;
         }
+        if (word == "fldinst" && !groups_.empty() && groups_.back().destination == Body)
+            SymbolField();
+        if (word == "fldrslt" && std::exchange(resultIsPut_, false))
+            state_.destination = Skip;
         if (state_.destination == Skip)
             return;
         if (state_.destination == Pict) {
@@ -512,6 +535,7 @@ private:
     std::map<int, QStringDecoder> decoders_;
     std::map<int, Font> fonts_;
     int codePage_ = 1252, usualFont_ = 0;
+    bool resultIsPut_ = false;
     QList<QColor> colors_;
     QColor color_{0, 0, 0};
     QString fontName_, run_;

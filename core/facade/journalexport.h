@@ -1,4 +1,5 @@
 #pragma once
+#include "core/facade/errors.h"
 #include "core/facade/remote.h"
 
 // Copies of a casebook that other clinics, schools and child care get, and those that come from them.
@@ -19,7 +20,7 @@ public:
     virtual Recordset PrintCaseBooks(const Ticket &ticket, CaseBookID caseBook, const QList<PatientID> &patients, const QString &modules,
                                      const QString &receiver, const QString &comment, const QList<PatientID> &withPrivate) = 0;
     // What another clinic has sent. Patient -1: the one whose code number the text holds. Refused when number, birth date or sex are
-    // not the patient's; records that this sender has sent before are passed over.
+    // not the patient's; records that this sender has sent before are passed over, unless he has corrected or discontinued them since.
     virtual void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender) = 0;
 
     // Of school health and child care, which keep them
@@ -31,7 +32,7 @@ public:
     virtual void SaveChildHealthCare(const Ticket &, const Recordset &) { Missing(); }
 
 private:
-    [[noreturn]] static void Missing() { throw FacadeError(2, "This server has no school health and no child care."); }
+    [[noreturn]] static void Missing() { throw FacadeError(erNotConnected, "This server has no school health and no child care."); }
 };
 
 using CoJournalExport = Remote<IJournalExport>;

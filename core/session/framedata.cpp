@@ -1,5 +1,6 @@
 #include "core/session/framedata.h"
 #include "core/facade/frameset.h"
+#include "core/facade/levels.h"
 #include "core/facade/termcache.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
@@ -242,14 +243,14 @@ int TZVFrameData::GetCaseBookAccess(CaseBookID id)
         std::map<CaseBookID, int> levels;
         Recordset rows = CoFrameSet::CreateRemote(host)->GetJournalTypes(ticket, unitID);
         for (rows.First(); !rows.Eof(); rows.Next())
-            levels[rows.Get<CaseBookID>("JournalTypeID")] = rows.IsNull("AccessType") ? 0 : rows.Int("AccessType");
+            levels[rows.Get<CaseBookID>("JournalTypeID")] = rows.IsNull("AccessType") ? alNone : rows.Int("AccessType");
         found = access_.emplace(unitID, std::move(levels)).first;
     }
     const auto level = found->second.find(id);
-    switch (level == found->second.end() ? 0 : level->second) {
-    case 1: return 4;
-    case 2: return 4 | 8;
-    case 3: return 4 | 8 | 16 | 32;
+    switch (level == found->second.end() ? alNone : level->second) {
+    case alRead: return 4;
+    case alChange: return 4 | 8;
+    case alAll: return 4 | 8 | 16 | 32;
     default: return noReadAccess;
     }
 }

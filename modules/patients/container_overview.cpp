@@ -3,6 +3,7 @@
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "controls/uihelpers.h"
+#include "core/facade/levels.h"
 #include "core/session/party.h"
 #include "frames/patientstyles.h"
 #include "framework/customsettings.h"
@@ -54,7 +55,7 @@ TfrmPatientPropertyOverView::TfrmPatientPropertyOverView(QWidget *parent)
 void TfrmPatientPropertyOverView::InitFrame()
 {
     TZVSlideFrame::InitFrame();
-    if (FrameData()->adminLevel == 2)
+    if (FrameData()->adminLevel == adSystem)
         ShowSlidePanel(ui::column(tr("Sort order of attributes"), lstSortedModules, ui::row(btnMoveUp, btnMoveDown), ui::row(btnReload, btnSaveSortList)));
     Tool("btnCaseBookEntries")->setVisible(GetParty()->GetContainerKind() == ckCaseBook);
     Refresh();

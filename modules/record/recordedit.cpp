@@ -134,7 +134,10 @@ QWidget *RecordEditBase::MakeNewRecords(TZVTreeList *list, const char *btnNew, c
         AddRecord();
         FocusFirstField();
     });
-    on(remove, &QPushButton::clicked, this, &RecordEditBase::RemoveRecord);
+    on(remove, &QPushButton::clicked, this, [this] {
+        RemoveRecord();
+        ShowRecordNo(1);
+    });
     return newRecords_;
 }
 
@@ -193,6 +196,8 @@ void RecordEditBase::MakePickForm(QLayout *offered, const ui::Item &picked, QPus
         RemoveRecord();
         if (rows.IsEmpty())
             source_->setFocus();
+        else
+            ShowRecordNo(rows.RecordCount());
     });
 }
 

@@ -1,6 +1,7 @@
 #include "modules/reports/reportplugin_container.h"
 #include "controls/layout.h"
 #include "core/base/files.h"
+#include "core/facade/levels.h"
 #include "core/session/party.h"
 #include "framework/errors.h"
 #include "modules/reports/reportplugin_data.h"
@@ -108,7 +109,7 @@ void TfrmReportPluginContainerV2::UpdateButtons()
 {
     btnClose_->setEnabled(ready_);
     btnRun_->setEnabled(ready_);
-    btnEdit_->setEnabled(ready_ && FrameData()->adminLevel > 0);
+    btnEdit_->setEnabled(ready_ && FrameData()->adminLevel >= adLocal);
     SetCanPrint(ready_);
 }
 

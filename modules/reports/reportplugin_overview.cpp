@@ -3,6 +3,7 @@
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/levels.h"
 #include "core/facade/reportplugin.h"
 #include "core/session/framedata.h"
 #include "framework/macrocommand.h"
@@ -127,7 +128,7 @@ PatientID TZVReportPluginSettingsFrame::GetPatientID() const
 
 void TZVReportPluginSettingsFrame::UpdateButtons()
 {
-    const bool mayChange = FrameData()->adminLevel > 0;
+    const bool mayChange = FrameData()->adminLevel >= adLocal;
     btnAdd_->setEnabled(mayChange);
     btnDelete_->setEnabled(mayChange && GetPatientID());
     btnOpen_->setEnabled(bool(GetPatientID()));

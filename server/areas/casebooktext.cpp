@@ -70,10 +70,12 @@ struct Chosen {
     Recordset rows;
 };
 
-// A reason opens another unit's private entries for reading here, not for handing on. Drafts are nobody's word yet.
+// A reason opens another unit's private entries for reading here, not for handing on; so also its entries in a casebook that is private
+// to units. Drafts are nobody's word yet.
 std::vector<Chosen> Choose(const Server &server, Call &call, const CaseBookChoice &choice)
 {
-    const DataRowSelect select{.where = "r.JournalTypeID = ? AND v.Draft = 0 AND (r.Private = 0 OR (? = 1 AND (r.UnitID = ? OR r.OwnerID = ?)))",
+    const DataRowSelect select{.where = "r.JournalTypeID = ? AND v.Draft = 0 AND (r.Private = 0 OR ? = 1) AND (r.UnitID = ? OR r.OwnerID = ? OR (r.Private = 0 "
+                                        "AND EXISTS (SELECT 1 FROM JournalType t WHERE t.JournalTypeID = r.JournalTypeID AND t.UnitPrivate = 0)))",
                                .values = {choice.caseBook, choice.withPrivate, call.unit, call.user},
                                .order = "v.DataDate, r.DataRowID"};
     std::vector<Chosen> chosen;
@@ -254,9 +256,10 @@ public:
         // A record can speak of one that comes after it, or of itself.
         for (const Record &record : records)
             for (const TableColumn &column : record.type.columns)
-                if (record.isNew && IsRecord(column))
+                if (record.isWritten && IsRecord(column))
                     if (const Record *other = Named(record.node, column))
-                        store_.Run(QString("UPDATE %1 SET %2 = ? WHERE DataRowID = ?").arg(record.type.table, column.name), {other->id, record.id});
+                        store_.Run(QString("UPDATE %1 SET %2 = ? WHERE DataRowID = ? AND Version >= ?").arg(record.type.table, column.name),
+                                   {other->id, record.id, record.version});
         return patient_;
     }
 
@@ -265,7 +268,8 @@ private:
         TXMLNode node;
         const RecordClass &type;
         DataRowID id = {};              // here
-        bool isBegun = false, isNew = false;
+        int version = 1;                // the first that this copy gives it
+        bool isBegun = false, isWritten = false;
     };
     using ContentKey = std::pair<QString, int>;         // the table, and the sender's number in it
 
@@ -279,9 +283,27 @@ private:
     {
         SqlValues values{patient_, record.type.number, sender_, record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_};
         const QString visible = DataRows(call_).Visible({}, values);
-        return store_.Read("SELECT r.DataRowID, o.SenderVersion FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
+        return store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.Deleted, r.Private, r.SignState, o.SenderVersion "
+                           "FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
                            "WHERE r.PatientID = ? AND r.RecordClass = ? AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ? "
                            "AND o.SenderNumber > 0 AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible + " ORDER BY o.SenderVersion DESC", values);
+    }
+
+    // It has stood as it came, and where the caller may change it.
+    DataRowID Untouched(const Recordset &filed)
+    {
+        const bool mayChange = call_.Access(filed.Get<CaseBookID>("JournalTypeID")) >= alChange;
+        return mayChange && filed.Int("SignState") == ssNotNeeded ? filed.Get<DataRowID>("DataRowID") : DataRowID();
+    }
+
+    // A field that the sender has emptied is not in his text.
+    Recordset Emptied(const RecordClass &type, DataRowID id)
+    {
+        Recordset row = DataRows(call_).Get(type, id);
+        row.Edit();
+        for (const TableColumn &column : type.columns)
+            row.Clear(FieldName(column));
+        return row;
     }
 
     void File(Record &record, int depth)
@@ -291,7 +313,8 @@ private:
         const TXMLNode &node = record.node;
         const RecordClass &type = record.type;
         const int version = node.Attribute("Version").toInt();
-        if (const Recordset before = FiledBefore(record); !before.IsEmpty() && !(type.addImported && version > before.Int("SenderVersion"))) {
+        const Recordset before = FiledBefore(record);
+        if (!before.IsEmpty() && (version <= before.Int("SenderVersion") || (before.Bool("Deleted") && !type.addImported))) {
             record.id = before.Get<DataRowID>("DataRowID");
             return;
         }
@@ -306,26 +329,31 @@ private:
 
         DataRows rows(call_);
         own_.clear();
-        Recordset row = rows.New(type, patient_, caseBook_, call_.unit);
+        // The sender's correction is the next version. What somebody here has changed or signed is his word, and gets it beside it.
+        const bool isCorrected = !before.IsEmpty() && !type.addImported;
+        const DataRowID former = isCorrected ? Untouched(before) : DataRowID();
+        Recordset row = former ? Emptied(type, former) : rows.New(type, patient_, caseBook_, call_.unit);
         if (node.HasAttribute("DataDate"))
             row.Set("DataDate", XMLToDateTime(node.Attribute("DataDate")));
         row.Set("UseTime", QVariant(node.Attribute("UseTime")).toBool());
-        row.Set("Private", patientIsPrivate_ || QVariant(node.Attribute("Private")).toBool());
+        if (const bool isPrivate = patientIsPrivate_ || QVariant(node.Attribute("Private")).toBool(); isPrivate || !former)
+            row.Set("Private", isPrivate || before.Bool("Private"));
         ReadFields(node, row, type.columns);
         if (type.importing)
             type.importing(row);
         row.Post();
-        const QString origin = OriginText(node, sender_);
+        const QString origin = OriginText(node, sender_) + (isCorrected ? ' ' + Texts::tr("Changed there since an earlier copy.") : QString());
         if (type.addImported)
             record.id = type.addImported(call_, row, origin);
         if (!record.id) {
-            record.id = rows.Save(type, row, ReadChildren(type, node));
-            record.isNew = true;
+            record.id = rows.Save(type, row, ReadChildren(type, node, former));
+            record.version = former ? row.Int("Version") + 1 : 1;
+            record.isWritten = true;
             for (const auto &[key, id] : own_)
                 if (const TableInfo &table = server_.Tables().Get(key.first); table.Find("DataRowID"))
                     store_.Run(QString("UPDATE %1 SET DataRowID = ? WHERE %2 = ?").arg(table.name, table.columns.first().name), {record.id, id});
-            if (node.HasAttribute("CanceledDate"))
-                rows.Cancel(type, record.id, 1, call_.user, XMLToDateTime(node.Attribute("CanceledDate")), node.Child("Comment").NodeText());
+            if (node.HasAttribute("CanceledDate") && (!former || row.IsNull("CanceledDate")))
+                rows.Cancel(type, record.id, record.version, call_.user, XMLToDateTime(node.Attribute("CanceledDate")), node.Child("Comment").NodeText());
             // Who files it has not written it: it is on no list of his to sign.
             store_.Run("UPDATE DataRow SET ImportedFrom = ?, SignState = ? WHERE DataRowID IN (?, (SELECT x.CancelDataRowID FROM DataRow x WHERE x.DataRowID = ?))",
                        {origin, ssNotNeeded, record.id, record.id});
@@ -334,13 +362,14 @@ private:
                                         {"SenderNumber", node.Attribute("ID").toInt()}, {"SenderVersion", version}});
     }
 
-    QList<Recordset> ReadChildren(const RecordClass &type, const TXMLNode &node)
+    QList<Recordset> ReadChildren(const RecordClass &type, const TXMLNode &node, DataRowID former)
     {
         QList<Recordset> children;
         for (int child = 0; child < int(type.children.size()); ++child) {
             const ChildTable &table = type.children[child];
-            children << DataRows(call_).Children(type, child, {}, -1);
+            children << DataRows(call_).Children(type, child, former, -1);
             Recordset &rows = children.last();
+            DeleteAllRecords(rows);
             for (const TXMLNode &below : TXMLList<TXMLNode>(node, table.name)) {
                 rows.Append();
                 if (below.HasAttribute("Key")) {

@@ -13,6 +13,7 @@ QString WriteCaseBook(const Server &server, Call &call, const CaseBookChoice &ch
 QList<DataRowID> ChosenRecords(const Server &server, Call &call, const CaseBookChoice &choice);     // that the text would hold
 int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice);       // that "withPrivate" would add
 
-// Files the records that are not here yet, in the caller's name and with their origin in "ImportedFrom". Without a patient it is the one
-// with the text's code number; number, birth date and sex must be his in either case. Answers who it was.
+// Files the records that are not here yet, and what the sender has corrected or discontinued since an earlier copy, in the caller's
+// name and with their origin in "ImportedFrom". Without a patient it is the one with the text's code number; number, birth date and
+// sex must be his in either case. Answers who it was.
 PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender);

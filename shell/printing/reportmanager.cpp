@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/levels.h"
 #include "core/facade/report.h"
 #include "reports/printdialog.h"
 #include "reports/zvreport.h"
@@ -100,7 +101,7 @@ bool TZVReportManager::Execute()
     TZVppPrintDialog::ClearDesignRequest();
     const TZVFrameData &session = *party->GetFrameData();
     const auto facade = CoReport::CreateRemote(session.host);
-    const bool canDesign = session.adminLevel == 2;
+    const bool canDesign = session.adminLevel == adSystem;
     if (facade->GetReportItem(session.ticket, reportName).IsEmpty()) {
         MessageDlgDefault(tr("No data in report item"), mtError, mbOK);
         return false;
@@ -190,7 +191,7 @@ TZVReportManager::Run TZVReportManager::RunReportDef(int reportDef, const QStrin
         return Run::Stopped;
     }
     TZVppPrintDialog::SetOptionsFrame(options_);
-    TZVppPrintDialog::SetShowDesign(session.adminLevel == 2 && !hideDesign);
+    TZVppPrintDialog::SetShowDesign(session.adminLevel == adSystem && !hideDesign);
     report->SetDirectPrint(directPrint_);
     report->definitionName = definition.Text("Name");
     return report->Print() ? Run::Printed : Run::Stopped;

@@ -1,6 +1,7 @@
 #include "shell/window/actions.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/levels.h"
 #include "core/session/party.h"
 #include "framework/container.h"
 #include "framework/module.h"
@@ -209,7 +210,7 @@ void MainActions::UpdateActions()
     enable(casebook && active->HasPrivateUnitEntries(), {"act05UnitPrivate"});
     enable(casebook && containers.Count() > 2, {"act03PreviusPatient"});
     enable(shown && containers.Count() > 1, {"act03ToggleStart_patient"});
-    enable(shown && (!casebook || active->GetParty()->accessLevel > 1), {"act13SelectCareSupply"});
+    enable(shown && (!casebook || active->GetParty()->accessLevel >= alChange), {"act13SelectCareSupply"});
 
     const TZVFrame *const frame = shown ? active->GetActiveFrame() : nullptr;
     enable(frame && frame->CanPrint(), {"act02Print"});

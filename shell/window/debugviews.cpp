@@ -1,6 +1,7 @@
 #include "shell/window/debugviews.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/levels.h"
 #include "core/session/party.h"
 #include "framework/container.h"
 #include "framework/settingsdialog.h"
@@ -88,7 +89,7 @@ QString DebugViews::Container() const
     Lines lines;
     lines("PartyIndex:", main_.GetActiveIndex())("JournalTypeID:", party.GetCaseBookID())("AllowEdit:", party.GetCanEdit())("AllowNew:", party.canNew)("123rule:", party.rule123);
     constexpr const char *levels[] = {"adNone", "adLocal", "adSystem"};
-    if (session.adminLevel >= 0 && session.adminLevel < 3)
+    if (session.adminLevel >= adNone && session.adminLevel <= adSystem)
         lines("Admin:", QString(levels[session.adminLevel])).Empty();
     lines("Fasad:", session.host)("Ticket:", QString(session.ticket.IsEmpty() ? "empty" : "set"))("UnitID:", session.unitID)("Enhet:", session.unitName).Empty();
     lines.AddPerson("Patient", party.GetPatient());

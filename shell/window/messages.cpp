@@ -2,6 +2,7 @@
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/facade/frameset.h"
+#include "core/facade/levels.h"
 #include "core/facade/sessionfacade.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
@@ -225,7 +226,7 @@ int MainMessages::HandleTryJournal(QString text)
     if (!active->CanChangeContainer())
         return 4;
     const TZVFrameData &session = *main_.frameData;
-    return CoFrameSet::CreateRemote(session.host)->GetJournalTypeAccess(session.ticket, session.unitID, caseBook) > 0 ? 0 : 5;
+    return CoFrameSet::CreateRemote(session.host)->GetJournalTypeAccess(session.ticket, session.unitID, caseBook) >= alRead ? 0 : 5;
 }
 
 #include "moc_messages.cpp"

@@ -1,6 +1,7 @@
 #include "shell/window/opencasebook.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/frameset.h"
+#include "core/facade/levels.h"
 #include "framework/customsettings.h"
 #include "framework/macrocommand.h"
 #include "shell/patients/getpatient.h"
@@ -102,14 +103,14 @@ bool CasebookOpener::OpenPartyContainer(TZVMacroCommand &command, CaseBookID cas
 int CasebookOpener::GetAccessLevel(CaseBookID caseBook)
 {
     if (caseBook == patientAdministration)
-        return 3;
-    int level = 0;
+        return alAll;
+    int level = alNone;
     {
         const WaitCursor wait;
         const TZVFrameData &session = *main_.frameData;
         level = CoFrameSet::CreateRemote(session.host)->GetJournalTypeAccess(session.ticket, session.unitID, caseBook);
     }
-    if (level == 0)
+    if (level == alNone)
         MessageDlgDefault(tr("You don´t have read access to this type of casebook!"), mtInformation, mbOK);
     return level;
 }
@@ -122,18 +123,18 @@ bool CasebookOpener::SelectCasebook(TZVParty &party, const TZVMacroCommand &comm
     const CaseBookID caseBook = party.GetCaseBookID();
     party.accessLevel = GetAccessLevel(caseBook);
     if (!workFor.GetUserID() || caseBook == patientAdministration)
-        party.workFor = party.accessLevel < 2 ? session.user : usual;
-    party.SetCanEdit(party.accessLevel > 1);
-    party.canNew = party.accessLevel > 1;
-    if (party.accessLevel < 2 || caseBook == patientAdministration)
-        return party.accessLevel > 0;
+        party.workFor = party.accessLevel < alChange ? session.user : usual;
+    party.SetCanEdit(party.accessLevel >= alChange);
+    party.canNew = party.accessLevel >= alChange;
+    if (party.accessLevel < alChange || caseBook == patientAdministration)
+        return party.accessLevel >= alRead;
 
     const TRegItem *const always = session.settings->FindItem("dbUser\\Module\\frmWorkFor");
     const bool ask = workFor.IsSet() ? workFor.GetShow() : always && always->GetValueAsString() == "1";
-    const bool mayDocument = party.accessLevel == 3 || CanDocumentFor(party.workFor.userDataID, caseBook);
+    const bool mayDocument = party.accessLevel == alAll || CanDocumentFor(party.workFor.userDataID, caseBook);
     if ((ask || !mayDocument) && !main_.workFor->ChooseForNew(party, command))
         return false;
-    party.canNew = party.accessLevel == 3 || CanDocumentFor(party.workFor.userDataID, caseBook);
+    party.canNew = party.accessLevel == alAll || CanDocumentFor(party.workFor.userDataID, caseBook);
     return true;
 }
 

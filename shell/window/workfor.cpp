@@ -3,6 +3,7 @@
 #include "controls/popup.h"
 #include "controls/uihelpers.h"
 #include "core/base/dates.h"
+#include "core/facade/levels.h"
 #include "framework/container.h"
 #include "framework/macrocommand.h"
 #include "framework/module.h"
@@ -151,7 +152,7 @@ void WorkForChoice::SetContainerWorkFor(TZVParty &party, UserDataID user)
     if (!person || person.userID == party.workFor.userID)
         return;
     party.workFor = person;
-    if (party.GetContainerKind() == ckCaseBook && party.accessLevel > 1)
+    if (party.GetContainerKind() == ckCaseBook && party.accessLevel >= alChange)
         party.canNew = main_.casebooks->CanDocumentFor(person.userDataID, party.GetCaseBookID());
     Tell(amWorkForChanged, party);
     main_.UpdateActions();

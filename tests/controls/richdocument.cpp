@@ -96,6 +96,9 @@ private slots:
         QTest::newRow("styles") << QByteArray("{\\rtf1\\ansi{\\fonttbl{\\f0\\fswiss Arial;}}{\\colortbl;\\red255\\green0\\blue0;}\\pard a{\\b b}\\par c}") << "a|b bold|\nc";
         QTest::newRow("bytes") << QByteArray("{\\rtf1\\ansi\\ansicpg1252 \\'e5\\u228?\\u-3913?x}") << "åä•x";
         QTest::newRow("Symbol font") << QByteArray("{\\rtf1{\\fonttbl{\\f2\\fcharset2 Symbol;}}50 {\\f2 m}g {\\f2\\'b3\\u-3987\\'6d}m}") << "50 μg ≥μm";
+        QTest::newRow("a sign as a field")
+            << QByteArray(R"({\rtf1 50 {\field{\*\fldinst{\insrsid7 SYMBOL 109 \\f "Symbol" \\s 12}}{\fldrslt\f3\fs24}}g )"
+                          R"({\field{\*\fldinst SYMBOL 179 \\f "Symbol"}{\fldrslt\'b3}}{\field{\*\fldinst PAGE}{\fldrslt 2}}})") << "50 μg ≥2";
         QTest::newRow("a character set for each font")
             << QByteArray("{\\rtf1\\deff1{\\fonttbl{\\f1\\fcharset186 A;}{\\f2\\fcharset161 A;}{\\f3\\fcharset0 A;}}J\\'e2nis \\'cd\\'e7ni\\'f2\\'f0\\f2 \\'ecg\\f3\\'e2}")
             << "Jānis Ķēniņš|μgâ";

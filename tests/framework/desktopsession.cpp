@@ -38,6 +38,7 @@ private slots:
             QDBusMessage signal = QDBusMessage::createSignal("/ScreenSaver", "org.freedesktop.ScreenSaver", "ActiveChanged");
             signal << locked;
             QVERIFY(QDBusConnection::sessionBus().send(signal));
+            QTRY_VERIFY(!heard.isEmpty());      // a new connection holds back what comes before the event loop, and later ones can overtake it
         }
         QTRY_COMPARE(heard, QStringList({"lock", "unlock"}));
         bus.kill();

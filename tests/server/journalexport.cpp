@@ -149,6 +149,73 @@ private slots:
         }
     }
 
+    void whatAReasonOpensInACasebookOfTheUnitsStays()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        clinic.Add(rcWarning, {{"Text", "Our own"}});
+        const DataRowID others = clinic.Add(rcWarning, {{"Text", "Of the other unit"}});
+        clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18 WHERE DataRowID = ?", {others});
+        QVERIFY(Copy(clinic, anna, "<i>3</i>").contains("Of the other unit"));
+
+        clinic.Run("UPDATE JournalType SET UnitPrivate = 1 WHERE JournalTypeID = 7");
+        clinic.Run("INSERT INTO UnitView (SessionID, PatientID, JournalTypeID, UnitID, Private) SELECT SessionID, 4711, 7, 4, 0 FROM Session");
+        QVERIFY(CoWarning::CreateRemote("localhost")->GetLatestWarnings(anna, per, general, 0).Locate("DataRowID", others));
+        const QString text = Copy(clinic, anna, "<i>3</i>", per, true);
+        QVERIFY(text.contains("Our own") && !text.contains("Of the other unit"));
+    }
+
+    void theSendersCorrectionsArrive()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const auto import = [&](int version, const char *text, const char *more = "") {
+            QCOMPARE(Import(anna, QString("<CaseBook><Patient><CodeNumber>20130512-T011</CodeNumber></Patient>"
+                                          "<Record ID='5' Class='30' Unit='BVC' Owner='Eva' DataDate='2024-01-02T00:00:00' Version='%1' %2>%3</Record></CaseBook>")
+                                      .arg(QString::number(version), more, text)), -1);
+        };
+        const auto filed = [&] {
+            QStringList found;
+            const char *const next = "SELECT MIN(DataRowID) FROM DataRowOrigin WHERE DataRowID > ?";
+            for (DataRowID id; (id = DataRowID(clinic.Value(next, {id.value}).toInt()));) {
+                const Recordset row = clinic.Load(rcWarning, id);
+                found << row.Text("Text") + '/' + row.Text("Comment") + (row.IsNull("CanceledDate") ? "" : " ended");
+            }
+            return found.join(", ");
+        };
+        import(1, "<Text>Nickel</Text><Comment>Eksem</Comment>");
+        const DataRowID here(clinic.Value("SELECT MAX(DataRowID) FROM DataRow").toInt());
+        import(2, "<Text>Latex</Text>");
+        import(1, "<Text>Nickel</Text><Comment>Eksem</Comment>");      // the older copy is filed last
+        QCOMPARE(filed(), "Latex/");
+        QCOMPARE(clinic.Value("SELECT Text FROM Warning WHERE DataRowID = ? AND Version = 1", {here}), "Nickel");
+
+        // What was signed here is not changed from outside.
+        CreateDataRowFacade(clinic.server.Class(rcWarning).classID, "localhost")->SignDataRow(anna, here, 2);
+        import(3, "<Text>Jod</Text>");
+        import(3, "<Text>Jod</Text>");
+        QCOMPARE(filed(), "Latex/, Jod/");
+        import(4, "<Text>Jod</Text><Comment>Testad</Comment>", "CanceledDate='2024-05-02T00:00:00'");
+        import(5, "<Text>Jod</Text><Comment>Testad igen</Comment>", "CanceledDate='2024-05-02T00:00:00'");
+        QCOMPARE(filed(), "Latex/, Jod/Testad igen ended");
+    }
+
+    void aCorrectedNoteHasTheSendersKeywords()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const QString first = Copy(clinic, anna, "<i>5</i>", PatientID(601));
+        const auto keywords = [&](const char *where) {
+            return clinic.Value(QString("SELECT COUNT(*) FROM CaseBookMemoKeyword k JOIN DataRow r ON r.DataRowID = k.DataRowID AND r.LastVersion = k.Version "
+                                        "WHERE r.PatientID = 601 AND r.JournalTypeID = 9 AND %1").arg(where)).toInt();
+        };
+        QCOMPARE(Import(anna, first), -1);
+        const int count = keywords("1 = 1");
+        QCOMPARE(Import(anna, QString(first).replace(QRegularExpression(" Version=\"\\d+\""), " Version=\"9\"").replace("L&#228;tt", "Stark")), -1);
+        QCOMPARE(keywords("1 = 1"), count);
+        QCOMPARE(keywords("k.ParentCBMKeyID = 1 AND k.TermValue = 'Stark'"), 1);
+    }
+
     void aRecordIsFiledOnceAndKeepsItsOrigin()
     {
         SampleClinic clinic;
