@@ -82,10 +82,12 @@ void TZVFramesetContainer::SetNavigatorPanel(QWidget *panel)
     navigator_->setVisible(isVisible());
     if (panel->layout())
         panel->layout()->addWidget(navigator_);
-    // Modules add and remove items at any time.
-    const auto update = [this] { HideEmptyGroups(navigator_->invisibleRootItem()); };
-    on(navigator_->model(), &QAbstractItemModel::rowsInserted, navigator_.get(), update, Qt::QueuedConnection);
-    on(navigator_->model(), &QAbstractItemModel::rowsRemoved, navigator_.get(), update, Qt::QueuedConnection);
+    // Modules add and remove items at any time. Not by a queued connection, which has no value for the last argument of these signals.
+    const auto update = [this] {
+        QMetaObject::invokeMethod(navigator_.get(), [this] { HideEmptyGroups(navigator_->invisibleRootItem()); }, Qt::QueuedConnection);
+    };
+    on(navigator_->model(), &QAbstractItemModel::rowsInserted, navigator_.get(), update);
+    on(navigator_->model(), &QAbstractItemModel::rowsRemoved, navigator_.get(), update);
 }
 
 void TZVFramesetContainer::SetImageViewPanel(QWidget *panel)
