@@ -1,0 +1,40 @@
+#include "modules/prescriptions/dosagecode.h"
+#include "tests/support/run/run.h"
+
+class TestDosageCodes : public QObject {
+    Q_OBJECT
+
+private slots:
+    void expands_data()
+    {
+        QTest::addColumn<QString>("code");
+        QTest::addColumn<QString>("text");
+        QTest::newRow("nothing at noon") << "1+0+2" << "1 tablett morgon  2 tabletter kväll ";
+        QTest::newRow("half") << "½+0+1" << "½ tablett morgon  1 tablett kväll ";
+        QTest::newRow("first code of the shape") << "2x3" << "2 tabletter 3 gånger om dagen ";
+        QTest::newRow("one and a half") << "1½" << "1½ tablett [vid behov] ";
+        QTest::newRow("two digits") << "12" << "12 tabletter [vid behov] ";
+        QTest::newRow("decimal") << "0,5" << "0,5 tablett [till natten] ";
+        QTest::newRow("no code") << "1+1" << "";
+    }
+    void expands()
+    {
+        QFETCH(QString, code);
+        Recordset codes({{"ShortDosage"}, {"MaskText"}});
+        codes.AddRow({" #+#+# ", "[# <form> morgon] [# <form> middag] [# <form> kväll]"});
+        codes.AddRow({"#x#", "# <form> # gånger om dagen"});
+        codes.AddRow({"1x1", "never reached"});
+        codes.AddRow({"##", "## <form> [vid behov]"});
+        codes.AddRow({"#,#", "[#,# <form> [till natten]]"});
+        QTEST(TZVDosCode::CreateWithDataSet("tablett", "tabletter", code, codes).GetDosageText(), "text");
+    }
+
+    void worksWithoutAList()
+    {
+        QCOMPARE(TZVDosCode("ml", "ml", "5x2", " #x# ", "# <form> [open").GetDosageText(), "5 ml [open ");
+        QCOMPARE(TZVDosCode("", "ml", "5x2", "#x#", "# <form>").GetDosageText(), "Preparation form missing...");
+    }
+};
+
+TEST_CLASS(TestDosageCodes)
+#include "dosagecodes.moc"
