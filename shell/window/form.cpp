@@ -82,6 +82,17 @@ private:
     qsizetype DateAt() const { return text().endsWith(']') ? text().lastIndexOf("  [") : -1; }
 };
 
+// It is as wide as the navigator, whatever the casebook is called.
+class PlaceLabel : public QLabel {
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width());
+        setToolTip(shown == text() ? QString() : "<qt>" + text().toHtmlEscaped());
+        QPainter(this).drawText(contentsRect(), Qt::AlignVCenter, shown);
+    }
+};
+
 QLabel *Text(const char *name, TextStyle style, QLabel *label = new QLabel)
 {
     Named(label, name);
@@ -101,7 +112,7 @@ QHBoxLayout *Row(QWidget *widget, QMargins margins, int spacing)
 
 MainForm::MainForm(QMainWindow *window)
     : ControlBar_Top(Named(new QMainWindow, "ControlBar_Top")), TabPanel(Named(new TZVTabPanel, "TabPanel")), pnlWorksp(Named(new Ground, "pnlWorksp")),
-      pnlContainerInfo(Named(new QWidget, "pnlContainerInfo")), lblWrap(Text("lblWrap", TextStyle::CasebookName)),
+      pnlContainerInfo(Named(new QWidget, "pnlContainerInfo")), lblWrap(Text("lblWrap", TextStyle::CasebookName, new PlaceLabel)),
       pnlPerson(Named(new PersonCard, "pnlPerson")), imgPrivate(Named(new QLabel, "imgPrivate")),
       lblContainerName(Text("lblContainerName", TextStyle::Title)), lblContainerText(Text("lblContainerText", TextStyle::Normal, new DatedText)),
       pnlPrivate(Named(new QWidget, "pnlPrivate")), NotPrivateUnitButton(Named(new TZVDropDownButton, "NotPrivateUnit")),

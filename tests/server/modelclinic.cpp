@@ -1,5 +1,6 @@
 #include "core/base/resources.h"
 #include "core/facade/editpatient.h"
+#include "core/facade/externalprintout.h"
 #include "core/session/codenumber.h"
 #include "server/loader.h"
 #include "tests/support/clinic/sampleclinic.h"
@@ -28,7 +29,7 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, LoadFiles(server, store, {ResourceFile("clinic/model.json")}));       // it brings no password
         QTemporaryFile own;
         QVERIFY(own.open() && own.write(QByteArray(model_).replace(R"("Password": "")", R"("Password": "first one")")) && own.flush());
-        LoadFiles(server, store, {own.fileName()});
+        LoadFiles(server, store, {own.fileName(), ResourceFile("clinic/printouts.json")});
 
         const auto session = CoSessionFacade::CreateRemote("localhost");
         QVERIFY(session->GetSampleUsers().IsEmpty());
@@ -47,6 +48,7 @@ private slots:
         const PatientID id = patients->SavePatient(ticket, patient);
         QCOMPARE(patients->FindPatientID(ticket, "19121212-1212").Get<PatientID>("PatientID"), id);
         QVERIFY(!patients->GetRelativeTypes(ticket).IsEmpty());
+        QVERIFY(CoExternalPrintout::CreateRemote("localhost")->GetExternalPrintouts(ticket).Locate("TypeOfPrintout", int(tpPatient)));
     }
 
     void identityNumbers_data()

@@ -44,7 +44,7 @@ private slots:
         QCOMPARE(Texts(*list), QStringList({"Current", "Discontinued"}));
         QVERIFY(!HasBarButton());
         auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcNew;vsNew:-1:");
-        for (const char *text : {"Nickel", "Latex", "Jod"}) {
+        for (const char *text : {"Nickel", "Latex", "Jod", "Fel"}) {
             if (*text != 'N') {
                 edit->findChild<QWidget *>("btnNewWarning")->setFocus();
                 QVERIFY(Trigger(*edit, "btnNewWarning"));
@@ -52,6 +52,8 @@ private slots:
             QCOMPARE(edit->focusWidget()->objectName(), "edtText");
             QVERIFY(Type(*edit, "edtText", text));
         }
+        QVERIFY(Trigger(*edit, "btnDeleteWarning"));
+        QCOMPARE(edit->findChild<QLineEdit *>("edtText")->text(), "Nickel");
         auto *const records = edit->findChild<TZVTreeList *>("TreeList");
         records->SetSelectedRow(1);
         QCOMPARE(edit->findChild<QLineEdit *>("edtText")->text(), "Latex");
