@@ -70,8 +70,8 @@ struct Chosen {
     Recordset rows;
 };
 
-// A reason opens another unit's private entries for reading here, not for handing on; so also its entries in a casebook that is private
-// to units. Drafts are nobody's word yet.
+// Another unit's private entries, and its entries in a casebook that is private to units, are opened for reading here, not for handing
+// on. Drafts are nobody's word yet.
 std::vector<Chosen> Choose(const Server &server, Call &call, const CaseBookChoice &choice)
 {
     const DataRowSelect select{.where = "r.JournalTypeID = ? AND v.Draft = 0 AND (r.Private = 0 OR ? = 1) AND (r.UnitID = ? OR r.OwnerID = ? OR (r.Private = 0 "

@@ -149,7 +149,7 @@ private slots:
         }
     }
 
-    void whatAReasonOpensInACasebookOfTheUnitsStays()
+    void entriesThatArePrivateToAnotherUnitStay()
     {
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
