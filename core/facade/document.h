@@ -1,10 +1,64 @@
 #pragma once
 #include "core/facade/remote.h"
 
+// The documents of a casebook. The object answers IDRMsgOut too.
+// [document] = [row] as in drfacade.h, DocName, HeadingID, DocTypeID, Direction, Type, Comment, Validated, VPrio, VComm, Confirmed, Answered,
+//     TBValidated, TBConfirmed, TBAnswered, ParentDataRowID, MsgCreatedDate, MsgOurRef, MsgOurRefVer
+// [attachments] = DocAttachmentID, AttachmentName, AttachmentType, Extension, DocFormID, SortOrder, AttSize, AttachmentData, Attachment; by
+//     SortOrder. The server gives new rows their DocAttachmentID and works out AttSize.
+// [address] = AddressID, Name, Address1, Address2, ZipCode, City        [person] = PersonID, Name, Title
+// [tracking] = DataRowID, UserID, WatchFrom, DoneBefore, Comment
+// [listed] = [row], DocName, Comment, ParentDataRowID, HeadingID, Direction, Type, AddressName, PersonName, WatchFrom, DoneBefore
 class IDocument {
 public:
     static constexpr char remoteName[] = "IDocument";
     virtual ~IDocument() = default;
+
+    using Stored = std::array<Recordset, 4>;            // [document], [attachments], [address], [person]
+    using Tracked = std::array<Recordset, 5>;           // and [tracking]
+
+    virtual Stored NewDocument(const Ticket &ticket) = 0;                                   // no rows
+    virtual Tracked GetDocument(const Ticket &ticket, DataRowID row) = 0;
+    virtual Tracked GetDocumentInfo(const Ticket &ticket, DataRowID row) = 0;               // without AttachmentData and Attachment
+    virtual Stored GetDocumentVersion(const Ticket &ticket, DataRowID row, int version) = 0;
+    // A new, changed or deleted document. The rows below it that are not deleted are the whole of the new version.
+    virtual DataRowID SaveDocument(const Ticket &ticket, const Recordset &document, const Recordset &attachments, const Recordset &address, const Recordset &person) = 0;
+    virtual void SignDocument(const Ticket &ticket, DataRowID row, int version) = 0;
+
+    virtual Recordset GetDocumentList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                  // [listed]
+    virtual Recordset GetDocumentsWithAttachments(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;      // [listed], DocAttachmentID, AttachmentName, SortOrder
+    virtual Recordset GetAttachmentList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                // DataRowID, AttachmentName, AttachmentType
+    virtual Recordset GetLatestDocuments(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;    // DataDate, DocName, OwnedBy
+
+    // Links are one level deep. A parent that the caller may not see reads as none.
+    virtual Recordset GetLinkedDocuments(const Ticket &ticket, DataRowID row) = 0;          // DataRowID; oldest first
+    virtual DataRowID GetParentDocument(const Ticket &ticket, DataRowID row) = 0;
+    // These four change the newest version in place: it stays signed and sent.
+    virtual void SetParentDocument(const Ticket &ticket, DataRowID row, DataRowID parent) = 0;
+    virtual void SetHeading(const Ticket &ticket, DataRowID row, TermID heading) = 0;
+    virtual void SetConfirmed(const Ticket &ticket, DataRowID row, bool confirmed) = 0;
+    virtual void SetAnswered(const Ticket &ticket, DataRowID row, bool answered) = 0;
+    // The patient's documents that came with this reference from this sender: ParentDataRowID, JournalTypeID, DataRowID, OwnedBy
+    virtual Recordset FindMessageDocuments(const Ticket &ticket, const QString &ourReference, AddressID sender, PatientID patient) = 0;
+
+    virtual Recordset GetDocumentTypes(const Ticket &ticket) = 0;                           // the headlines: TermID, TermName, Active
+    virtual Recordset GetTemplateGroups(const Ticket &ticket, CaseBookID caseBook) = 0;     // DocGroupID, Name
+    virtual Recordset GetGroupTemplates(const Ticket &ticket, int group) = 0;               // DocTypeID, Name, Description, Type
+    virtual Recordset GetCaseBookDocTypes(const Ticket &ticket, CaseBookID caseBook) = 0;   // DocTypeID, Name, Type
+    // DocTypeID, DocGroupID, Name, DocName, Description, Type, Direction, HeadingID, DocFormID, InputType, TBValidated, TBConfirmed,
+    // TBAnswered, TBAddressed, ShowAddressDlg, DocWatch, DoneBefore (days)
+    virtual Recordset GetDocTemplate(const Ticket &ticket, int docType) = 0;
+    virtual Recordset GetDocForms(const Ticket &ticket) = 0;                                // DocFormID, FormName, Active
+    virtual Recordset GetDocForm(const Ticket &ticket, int form) = 0;                       // the same
+    virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // [address], EID
+    virtual Recordset GetAddressPerson(const Ticket &ticket, int person) = 0;               // [person]
+    virtual Recordset GetMessageTypes(const Ticket &ticket, AddressID address) = 0;         // as IAddress answers it
+    virtual QString GetSystemSetting(const Ticket &ticket, const QString &name) = 0;
+    virtual std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, bool chronic) = 0;
+
+    virtual Recordset GetWatchUsers(const Ticket &ticket, UnitID unit, CaseBookID caseBook) = 0;      // UserID, Name, Active
+    virtual Recordset GetDocumentWatch(const Ticket &ticket, DataRowID row) = 0;            // [tracking]
+    virtual void SaveDocumentWatch(const Ticket &ticket, const Recordset &tracking) = 0;    // a new, changed or deleted row
 
     // Who printed what of whom. Open to everybody: every printout is logged. No patient and no casebook are 0.
     virtual void SavePrintoutLog(const Ticket &ticket, UnitID unit, const QString &reportName, const QString &reportDefName, PatientID patient,

@@ -1,0 +1,51 @@
+#pragma once
+#include "core/facade/document.h"
+#include "modules/record/documentrows.h"
+#include "modules/record/recordmodule.h"
+
+class TDocFrame;
+
+// A kind of attachment that another area writes and shows: a radiology order, a referral.
+struct StructuredKind {
+    QString extension;                  // "~R1", "~R2", "~G1", "~G2"
+    QString name;
+    std::function<TDocFrame *(QWidget *owner, TZVParty *party)> editor, view;
+};
+
+// Letters, referrals, scans and forms of a casebook: a header with any number of attachments.
+class TZVDocumentData : public RecordModule<Document> {
+    Q_OBJECT
+
+public:
+    static constexpr ModuleInfo module{miDocument, mfMini | mfSettings | mfCaseBook | mfSendQueue};
+    explicit TZVDocumentData(QObject *container);
+
+    // main.cpp fills it. A kind that is not here is not offered, and a stored attachment of it is neither shown nor touched.
+    static inline QList<StructuredKind> StructuredKinds;
+    static const StructuredKind *FindStructuredKind(const QString &extension);
+
+    QString MessageReference;           // "YourRef" of the next message; the editor sets it before ProcessDataRow
+    bool ProcessDataRow(DataRowID id) override;         // false: it did not leave, but may wait on the "To send" list
+
+    // The rows below the record are those of DocumentRows, in its order. Of the newest version the contents are not read.
+    RecordRows GetRow(DataRowID id, int version = -1) override;
+    void SignRow(DataRowID id, int version) override;
+    void DeleteRow(DataRowID id) override;
+
+    QSize GetMiniSize(const QString &) const override { return {300, 100}; }
+
+    void OpenNewLinkedDocument(DataRowID parent, int docType, const QString &values);
+    // The menu's first three entries are the sub-menus for confirmations, preliminary and final answers. One that stays empty is
+    // disabled; HasAnswers tells.
+    void FillAnswerMenu(QMenu &menu, std::function<void(int docType)> answer, std::function<void()> newDocument = {});
+
+protected:
+    void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override;
+    void WriteEntry(const RecordRows &record, IDataRow &entry) override;
+    void Preview(const Document &, TfrmDataRowPreViewRich &) override {}
+};
+
+// "DocumentInfo" of the printouts, with one empty row
+Recordset PrepareDocumentPrintDataSet();
+QString BuildDocumentData(const DocumentRows &rows);    // what an answer takes over, as "DocumentData"
+QString GetMessageReference(DataRowID id);
