@@ -16,6 +16,8 @@
 #include "modules/diagnoses/symbol/symbol_data.h"
 #include "modules/diagnoses/vaccination/vaccination_data.h"
 #include "modules/diagnoses/warning/warning_data.h"
+#include "modules/documents/docform.h"
+#include "modules/documents/document_data.h"
 #include "modules/journal/bookmemo_data.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journalaccesslog.h"
@@ -68,6 +70,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVSummaryData>();
     RegisterModuleDataClass<TZVHeredityData>();
     RegisterModuleDataClass<TZVSymbolData>();
+    RegisterModuleDataClass<TZVDocumentData>();
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();
@@ -81,6 +84,7 @@ static void ConnectDialogs()
 {
     TRegNewPatient::dialog = RegisterNewPatient;
     TUpdatePatient::dialog = UpdatePatient;
+    FormInputHook = ShowFormInTestWindow;
     MainActions::sendCaseBook = [](PatientID patient) {
         TZVExport dialog(QApplication::activeWindow());
         dialog.SetExportFields({{.patientID = patient}});

@@ -84,6 +84,7 @@ Server::Server()
     USE(AddSymbols);
 
     // Documents
+    USE(AddDocuments);
 
     // Lab and radiology
 

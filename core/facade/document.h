@@ -52,9 +52,9 @@ public:
     virtual Recordset GetDocForm(const Ticket &ticket, int form) = 0;                       // the same
     virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // [address], EID
     virtual Recordset GetAddressPerson(const Ticket &ticket, int person) = 0;               // [person]
-    virtual Recordset GetMessageTypes(const Ticket &ticket, AddressID address) = 0;         // as IAddress answers it
-    virtual QString GetSystemSetting(const Ticket &ticket, const QString &name) = 0;
-    virtual std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, bool chronic) = 0;
+    virtual Recordset GetMessageTypes(const Ticket &ticket, AddressID address) = 0;         // MsgType, Active: those that the address takes
+    virtual Recordset GetSystemSetting(const Ticket &ticket, const QString &name) = 0;      // as IFrameSet::GetSetting
+    virtual std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;      // as IDiagnose
 
     virtual Recordset GetWatchUsers(const Ticket &ticket, UnitID unit, CaseBookID caseBook) = 0;      // UserID, Name, Active
     virtual Recordset GetDocumentWatch(const Ticket &ticket, DataRowID row) = 0;            // [tracking]

@@ -28,16 +28,15 @@ public:
     bool ProcessDataRow(DataRowID id) override;         // false: it did not leave, but may wait on the "To send" list
 
     // The rows below the record are those of DocumentRows, in its order. Of the newest version the contents are not read.
+    RecordRows GetRows() override;
     RecordRows GetRow(DataRowID id, int version = -1) override;
     void SignRow(DataRowID id, int version) override;
     void DeleteRow(DataRowID id) override;
 
-    QSize GetMiniSize(const QString &) const override { return {300, 100}; }
-
     void OpenNewLinkedDocument(DataRowID parent, int docType, const QString &values);
-    // The menu's first three entries are the sub-menus for confirmations, preliminary and final answers. One that stays empty is
-    // disabled; HasAnswers tells.
-    void FillAnswerMenu(QMenu &menu, std::function<void(int docType)> answer, std::function<void()> newDocument = {});
+    void ChooseLinkedDocument(QWidget *owner, DataRowID parent, const QString &parentCaption);      // "Linked document..."
+    // Adds sub-menus with the casebook's templates for confirmations, preliminary and final answers; an empty one is disabled.
+    void FillAnswerMenu(QMenu &menu, const std::function<void(int docType)> &answer);
 
 protected:
     void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override;

@@ -42,4 +42,13 @@ class TZVDocumentSettingsFrame : public RecordSettings<TZVDocumentSettings> {
 
 public:
     explicit TZVDocumentSettingsFrame(QWidget *parent);
+
+    QString GetPageCaption(int index) const override;
+    void ShowPage(int index) override;
+    void LoadSettings() override;
+    void SaveSettings() override;
+
+private:
+    QStackedWidget *const pages_;
+    QComboBox *const inkColor_, *const maskColor_;
 };

@@ -16,6 +16,9 @@ struct Document : DataRow {
     DataRowID parent;
     QString messageReference;           // the sender's, of the message that it came in
 
+    bool IsEvaluated() const { return !validated.isEmpty() && validated != "U"; }
+    QString Evaluation(const QString &caption = {}) const;      // verdict, priority and comment; the caption stands before the verdict
+
     static constexpr auto Fields()
     {
         using D = Document;

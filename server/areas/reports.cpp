@@ -1,7 +1,6 @@
 #include "server/areas/reports.h"
 #include "core/base/resources.h"
 #include "core/base/templatefile.h"
-#include "core/facade/document.h"
 #include "core/facade/report.h"
 #include "server/people.h"
 #include "server/server.h"
@@ -181,20 +180,6 @@ private:
     const Server &server_;
 };
 
-class DocumentServer : public ServerOf<IDocument> {
-public:
-    using ServerOf::ServerOf;
-
-    void SavePrintoutLog(const Ticket &ticket, UnitID unit, const QString &reportName, const QString &reportDefName, PatientID patient, CaseBookID caseBook) override
-    {
-        Call call(store, ticket, 0, Call::Write);
-        call.NeedUnit(unit);
-        store.Insert("PrintoutLog", {{"PrintoutID", store.NextID("PrintoutID")}, {"Created", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit},
-                                     {"ReportName", reportName}, {"ReportDefName", reportDefName}, {"PatientID", patient}, {"JournalTypeID", caseBook}});
-        call.Commit();
-    }
-};
-
 // "Warning_List1.2.rpt" is the second printout of "Warning_List1"; "forms/Referral.rpt" a form.
 QMap<QString, QStringList> ShippedFiles()
 {
@@ -259,6 +244,6 @@ void ShipReports(Store &store)
 
 void AddReports(Server &server)
 {
-    server.Add(tables).Provide<CoDocument, IDocument, DocumentServer>();
+    server.Add(tables);
     CoReport::Provide([&server](const QString &host) { return std::make_shared<ReportServer>(server.StoreOf(host), server); });
 }

@@ -1,0 +1,37 @@
+#pragma once
+#include "controls/lists/treelist.h"
+#include "core/base/recordset.h"
+#include "framework/storedposform.h"
+
+class TZVDropDownMonthCalendar;
+
+// "Linked documents": puts documents below one, or takes them away from it. Each change is stored at once.
+class TZVDocLinc : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    TZVDocLinc(QWidget *owner, DataRowID parent, const QString &parentCaption);
+
+    // What can be chosen: documents stand below the group that was added last.
+    void AddGroup(const QString &caption);
+    void AddDocument(DataRowID id, const QString &date, const QString &name);
+
+private:
+    DataRowID Chosen() const;
+    void LoadLinked();
+    void Add();
+    void Remove();
+
+    const DataRowID parent_;
+    QListWidget *const lbxLincDoc;
+    TZVTreeList *const cxTLAllDoc;
+    QPushButton *const btnAdd, *const btnRemove;
+};
+
+// In the print dialog of the list: which documents, in which order.
+class TfrDocPrOptions : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit TfrDocPrOptions(Recordset &documents);     // filters and sorts them; they outlive it
+};

@@ -1,0 +1,167 @@
+#include "modules/record/documentrows.h"
+#include "controls/richtext/richpreview.h"
+#include "core/base/dates.h"
+#include "core/base/text.h"
+#include "core/facade/document.h"
+#include "core/facade/docwatch.h"
+#include "core/facade/drmsgout.h"
+#include "core/session/ask.h"
+
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(DocumentRows)
+};
+
+const QString lineBreak = "\r\n";
+
+QString AddressText(const DocumentRows &rows, DocumentPreview kind)
+{
+    const auto line = [](const QString &text) { return text.trimmed().isEmpty() ? QString() : text.trimmed() + lineBreak; };
+    QString text = rows.person.Text("Name").trimmed();
+    if (const QString title = rows.person.Text("Title").trimmed(); !title.isEmpty() && (!text.isEmpty() || kind == DocumentPreview::View))
+        text += ", " + title;
+    text = line(text) + line(rows.address.Text("Name")) + line(rows.address.Text("Address1")) + line(rows.address.Text("Address2"));
+    const QString zipCode = rows.address.Text("ZipCode").trimmed(), city = rows.address.Text("City").trimmed();
+    const bool gap = kind == DocumentPreview::List ? !zipCode.isEmpty() : !city.isEmpty();
+    text += zipCode + (gap ? "  " : "") + city;
+    return text.endsWith(lineBreak) ? text.chopped(lineBreak.size()) : text;
+}
+
+QString DateAndName(DataRowID id)
+{
+    const Recordset document = Ask(&IDocWatch::GetDocumentTracking, id)[0];
+    return document.Text("DataDate") + ' ' + document.Text("DocName");
+}
+}
+
+QString AnswerTypeToCode(int type)
+{
+    return type == atConfirmation ? "C" : type == atPreliminaryAnswer ? "P" : type == atFinalAnswer ? "F" : "";
+}
+
+AnswerType AnswerTypeFromCode(const QString &code)
+{
+    return code == "C" ? atConfirmation : code == "P" ? atPreliminaryAnswer : code == "F" ? atFinalAnswer : atNoAnswer;
+}
+
+QString AttachmentKindText(const QString &kind)
+{
+    return kind == "T" ? Texts::tr("Text") : kind == "I" ? Texts::tr("Image") : kind == "O" ? Texts::tr("PDF-file") : kind == "F" ? Texts::tr("Form") : "";
+}
+
+QString EvaluationText(const QString &validated)
+{
+    return validated == "A" ? Texts::tr("Accepted") : validated == "N" ? Texts::tr("Not accepted") : "";
+}
+
+QString PriorityText(const QString &priority)
+{
+    return priority == "L" ? Texts::tr("Low") : priority == "H" ? Texts::tr("High") : Texts::tr("Normal");
+}
+
+QString AttachmentSizeText(int size)
+{
+    const QStringList units{Texts::tr(" Bytes"), Texts::tr(" KB"), Texts::tr("MB"), Texts::tr(" GB")};
+    double number = size;
+    int unit = 0;
+    for (; number >= 1024; ++unit)
+        number /= 1024;
+    QLocale locale;
+    locale.setNumberOptions({});
+    return locale.toString(number, 'f', 2) + units[unit];
+}
+
+QString AddressCaption(const QString &direction)
+{
+    return direction == "I" ? Texts::tr("From:") : direction == "O" ? Texts::tr("To:") : Texts::tr("Address:");
+}
+
+QString TrackingText(const Recordset &tracking)
+{
+    if (tracking.IsEmpty())
+        return {};
+    QString text;
+    if (tracking.Int("UserID") > 0)
+        text = Texts::tr("by") + ' ' + FrameData()->GetUserByUserID(tracking.Get<UserID>("UserID")).name + ' ';
+    text += Texts::tr("from") + ' ' + tracking.Text("WatchFrom");
+    if (!tracking.IsNull("DoneBefore"))
+        text += ' ' + Texts::tr("due") + ' ' + tracking.Text("DoneBefore");
+    if (const QString comment = tracking.Text("Comment").trimmed(); !comment.isEmpty())
+        text += lineBreak + comment;
+    return text;
+}
+
+QString InOneLine(const QString &text)
+{
+    return QString(text).remove('\r').replace('\n', ' ');
+}
+
+QString Document::Evaluation(const QString &caption) const
+{
+    QStringList lines;
+    if (IsEvaluated())
+        lines << caption + EvaluationText(validated) + (validated == "A" ? "" : ", " + Texts::tr("Priority: ") + PriorityText(priority));
+    if (!evaluationComment.isEmpty())
+        lines << InOneLine(evaluationComment);
+    return lines.join(lineBreak);
+}
+
+SentState GetSentState(DataRowID id, int version, DateTime &date)
+{
+    const auto server = CoDocument::CreateRemote(FrameData()->host);
+    Recordset sent = dynamic_cast<IDRMsgOut &>(*server).GetSentVersions(FrameData()->ticket, id);
+    for (date = EmptyDate; !sent.Eof(); sent.Next()) {
+        date = sent.Date("MsgCreated");
+        if (sent.Int("Version") == version)
+            return ssThisVersionSent;
+    }
+    return sent.IsEmpty() ? ssNeverSent : ssPreviousVersionSent;
+}
+
+void AddDocumentPreviewRows(TfrmDataRowPreViewRich &preview, const DocumentRows &rows, DocumentPreview kind, bool withLinks)
+{
+    const Document document = rows.Head();
+    const auto add = [&](const QString &label, const QString &text) {
+        if (!text.trimmed().isEmpty())
+            preview.AddTextRow(label, text);
+    };
+    preview.AddTextRow(Texts::tr("Name:"), document.name);
+    add(AddressCaption(document.direction), AddressText(rows, kind));
+    DateTime sent;
+    if (const SentState state = GetSentState(document.id, document.version, sent); state != ssNeverSent)
+        add(Texts::tr("Sent:"), (state == ssThisVersionSent ? Texts::tr("This document has been sent") : Texts::tr("Previous version has been sent"))
+                                    + " (" + DateTimeToShortString(sent) + ')');
+    add(Texts::tr("Comment:"), document.comment.trimmed());
+
+    QStringList linked, attachments, status, awaited;
+    if (withLinks && document.parent)
+        add(Texts::tr("Linked to:"), DateAndName(document.parent));
+    else if (withLinks)
+        for (Recordset ids = Ask(&IDocument::GetLinkedDocuments, document.id); !ids.Eof(); ids.Next())
+            linked << DateAndName(ids.Get<DataRowID>("DataRowID"));
+    add(Texts::tr("Linked documents:"), linked.join(lineBreak));
+
+    Recordset each = rows.attachments;
+    for (each.First(); !each.Eof(); each.Next()) {
+        const int size = each.Int("AttSize");
+        attachments << each.Text("AttachmentName").trimmed() + ", " + AttachmentKindText(each.Text("AttachmentType")) + " ("
+                           + (kind == DocumentPreview::List ? FormatByteSize(size) : AttachmentSizeText(size)) + ')';
+    }
+    add(Texts::tr("Attachments:"), attachments.join(lineBreak));
+    add(Texts::tr("Tracking:"), TrackingText(rows.tracking));
+    add(Texts::tr("Evaluation:"), document.Evaluation());
+
+    if (document.confirmed)
+        status << Texts::tr("Confirmed");
+    if (document.answered)
+        status << Texts::tr("Answered");
+    add(Texts::tr("Status:"), status.join(", "));
+    if (document.toBeValidated && !document.IsEvaluated())
+        awaited << Texts::tr("Evaluated");
+    if (document.toBeConfirmed && !document.confirmed)
+        awaited << Texts::tr("Confirmed");
+    if (document.toBeAnswered && !document.answered)
+        awaited << Texts::tr("Answered");
+    if (!awaited.isEmpty())
+        add(Texts::tr("Settings:"), Texts::tr("To be:") + ' ' + awaited.join(", "));
+}

@@ -1,0 +1,207 @@
+#include "core/base/compress.h"
+#include "core/facade/document.h"
+#include "core/facade/docwatch.h"
+#include "core/facade/drmsgout.h"
+#include "core/facade/journalexport.h"
+#include "formats/messages/zrkmessage.h"
+#include "tests/support/clinic/operations.h"
+#include "tests/support/run/run.h"
+
+namespace {
+const PatientID maria(515);
+const CaseBookID general(7);
+const DataRowID pictures(901), question(902), answer(903), referral(904), epicrisis(906);
+
+std::shared_ptr<IDocument> Documents() { return CoDocument::CreateRemote("localhost"); }
+
+Operations OfDocuments()
+{
+    using D = IDocument;
+    Operations all;
+    all.Add<D>(miDocument, &D::NewDocument, &D::GetDocument, &D::GetDocumentInfo, &D::GetDocumentVersion, &D::SaveDocument, &D::SignDocument,
+               &D::GetDocumentList, &D::GetDocumentsWithAttachments, &D::GetAttachmentList, &D::GetLatestDocuments, &D::GetLinkedDocuments,
+               &D::GetParentDocument, &D::SetParentDocument, &D::SetHeading, &D::SetConfirmed, &D::SetAnswered, &D::FindMessageDocuments,
+               &D::GetDocumentTypes, &D::GetTemplateGroups, &D::GetGroupTemplates, &D::GetCaseBookDocTypes, &D::GetDocTemplate, &D::GetDocForms,
+               &D::GetDocForm, &D::GetAddress, &D::GetAddressPerson, &D::GetMessageTypes, &D::GetSystemSetting, &D::GetPatientDiagnoses,
+               &D::GetWatchUsers, &D::GetDocumentWatch, &D::SaveDocumentWatch, &IDRMsgOut::CreateMessage);
+    all.Add<IDocWatch>(miDocument, &IDocWatch::GetDocumentTracking);
+    all.Add<IDocWatch>(miDocWatch, &IDocWatch::GetDocumentTracking);
+    return all;
+}
+
+DataRowID Save(const Ticket &ticket, const IDocument::Tracked &rows) { return Documents()->SaveDocument(ticket, rows[0], rows[1], rows[2], rows[3]); }
+
+DataRowID AddLinked(const Ticket &ticket, DataRowID parent, PatientID patient = maria)
+{
+    auto [document, attachments, address, person] = Documents()->NewDocument(ticket);
+    document.Append();
+    document.Set("PatientID", patient);
+    document.Set("JournalTypeID", general);
+    document.Set("UnitID", 3);
+    document.Set("DataDate", Now());
+    document.Set("ParentDataRowID", parent);
+    document.Post();
+    return Documents()->SaveDocument(ticket, document, attachments, address, person);
+}
+}
+
+class TestDocumentRules : public QObject {
+    Q_OBJECT
+
+private slots:
+    void rights()
+    {
+        QCOMPARE(UnguardedOperations(OfDocuments), "");
+        QCOMPARE(LeakingOperations(OfDocuments, [](SampleClinic &clinic) {
+            return AddHiddenRecords(clinic, {rcDocument}, {{"DocName", "P"}, {"MsgOurRef", "P"}, {"ContentID", 901}, {"AddressNo", 1}, {"PersonNo", 1}}, true);
+        }), "");
+    }
+
+    void versionsShareTheirFiles()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto files = [&] { return clinic.Value(QString("SELECT COUNT(*) FROM DocumentContent") + Store::allRows).toInt(); };
+        const int before = files();
+        auto rows = Documents()->GetDocument(anna, pictures);
+        const QByteArray first = rows[1].Bytes("Attachment");
+        QCOMPARE(Save(anna, rows), pictures);
+        QCOMPARE(clinic.Load(rcDocument, pictures).Int("Version"), 1);
+
+        rows[1].Set("AttachmentName", "Höger knä");
+        rows[1].Set("Attachment", QVariant(first));
+        rows[1].Next();
+        rows[1].Delete();
+        rows[1].Append();
+        rows[1].Set("SortOrder", 0);
+        rows[1].Set("AttSize", 99);
+        rows[1].Set("Attachment", QVariant(QByteArray("ny")));
+        rows[1].Post();
+        rows[2] = Documents()->GetAddress(anna, AddressID(12));
+        Save(anna, rows);
+        QCOMPARE(files(), before + 1);
+        QCOMPARE(ErrorOf([&] { Save(anna, rows); }), int(erModifyNotLastVersion));
+        QCOMPARE(files(), before + 1);
+
+        auto now = Documents()->GetDocument(anna, pictures);
+        QCOMPARE(now[1].RecordCount(), 2);
+        QCOMPARE(now[1].Bytes("Attachment"), "ny");
+        QCOMPARE(now[1].Int("AttSize"), 2);
+        now[1].Next();
+        QCOMPARE(now[1].Text("AttachmentName"), "Höger knä");
+        QCOMPARE(now[1].Bytes("Attachment"), first);
+        QCOMPARE(now[2].Text("Name"), "Smyth");
+        const auto former = Documents()->GetDocumentVersion(anna, pictures, 1);
+        QCOMPARE(former[1].Text("AttachmentName"), "Knä 1");
+        QVERIFY(former[2].IsEmpty());
+
+        // What was read without contents keeps them.
+        auto light = Documents()->GetDocumentInfo(anna, pictures);
+        QVERIFY(!light[1].HasField(u"Attachment"));
+        light[2].Delete();
+        Save(anna, light);
+        now = Documents()->GetDocument(anna, pictures);
+        QCOMPARE(now[1].Bytes("Attachment"), "ny");
+        QVERIFY(now[2].IsEmpty());
+    }
+
+    void marksAreSetInPlaceAndOutliveAnOpenEditor()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        Documents()->SignDocument(anna, question, 1);
+        auto inEditor = Documents()->GetDocument(anna, question);
+        Documents()->SetAnswered(anna, question, true);
+        Documents()->SetHeading(anna, question, TermID(1302));
+        const Recordset marked = clinic.Load(rcDocument, question);
+        QVERIFY(marked.Int("Version") == 1 && marked.Int("SignedBy") && marked.Bool("Answered") && marked.Int("HeadingID") == 1302);
+        inEditor[0].Set("Comment", "Sedd");
+        inEditor[0].Post();
+        Save(anna, inEditor);
+        QVERIFY(clinic.Load(rcDocument, question).Bool("Answered"));
+        QCOMPARE(Documents()->FindMessageDocuments(anna, "CC-17", AddressID(1), maria).Get<DataRowID>("DataRowID"), question);
+        QVERIFY(Documents()->FindMessageDocuments(anna, "CC-17", AddressID(12), maria).IsEmpty());
+
+        clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 3 AND JournalTypeID = 7");
+        QCOMPARE(ErrorOf([&] { Documents()->SetConfirmed(anna, question, true); }), int(erNoWriteAccess));
+        Recordset tracking = Documents()->GetDocumentWatch(anna, referral);
+        tracking.Delete();
+        QCOMPARE(ErrorOf([&] { Documents()->SaveDocumentWatch(anna, tracking); }), int(erNoWriteAccess));
+    }
+
+    void linksStayOneLevelDeepAndWithThePatient()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto parentOf = [&](DataRowID id) { return Documents()->GetParentDocument(anna, id); };
+        const DataRowID reply = AddLinked(anna, answer);
+        QCOMPARE(parentOf(reply), question);
+        Documents()->SetParentDocument(anna, question, reply);
+        QCOMPARE(parentOf(question), DataRowID());
+        Documents()->SetParentDocument(anna, question, referral);
+        QCOMPARE(parentOf(answer), referral);
+        QCOMPARE(Documents()->GetLinkedDocuments(anna, referral).RecordCount(), 3);
+        Documents()->SetParentDocument(anna, answer, {});
+        QCOMPARE(parentOf(answer), DataRowID());
+        QCOMPARE(ErrorOf([&] { AddLinked(anna, referral, PatientID(516)); }), int(erMultiplePatients));
+    }
+
+    void anUnseenParentReadsAsNoneAndStays()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), olof = clinic.Open(18, 4);
+        Documents()->SetParentDocument(anna, pictures, epicrisis);
+        clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = ?", {epicrisis});
+        Recordset list = Documents()->GetDocumentList(anna, maria, general);
+        QVERIFY(list.Locate("DataRowID", pictures) && list.IsNull("ParentDataRowID"));
+        auto rows = Documents()->GetDocument(anna, pictures);
+        QVERIFY(rows[0].IsNull("ParentDataRowID"));
+        rows[0].Clear("ParentDataRowID");
+        rows[0].Post();
+        Save(anna, rows);
+        QCOMPARE(Documents()->GetParentDocument(olof, pictures), epicrisis);
+
+        clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = ?", {pictures});
+        QVERIFY(Documents()->GetLinkedDocuments(olof, epicrisis).IsEmpty());
+        rows = Documents()->GetDocumentInfo(olof, epicrisis);
+        rows[0].Delete();
+        QCOMPARE(ErrorOf([&] { Save(olof, rows); }), int(erHasLinkedDocuments));
+    }
+
+    void aCopyOfTheCasebookCarriesFilesAndLinks()
+    {
+        QString copy;
+        QMap<QString, QByteArray> sent;
+        const auto files = [](const Ticket &ticket, CaseBookID caseBook) {
+            QMap<QString, QByteArray> all;
+            for (Recordset list = Documents()->GetDocumentList(ticket, maria, caseBook); !list.Eof(); list.Next())
+                if (list.Get<CaseBookID>("JournalTypeID") == caseBook)
+                    for (Recordset each = Documents()->GetDocument(ticket, list.Get<DataRowID>("DataRowID"))[1]; !each.Eof(); each.Next())
+                        all[list.Text("DocName") + '/' + each.Text("AttachmentName")] = each.Bytes("Attachment");
+            return all;
+        };
+        {
+            SampleClinic clinic;
+            const Ticket anna = clinic.Open();
+            sent = files(anna, general);
+            const int message = CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, general, maria, "<i>8</i>", AddressID(1), -1, UnitID(3), {});
+            const auto body = GetZRKMessage(LoadXMLText(clinic.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString())).Body();
+            copy = QString::fromLatin1(Inflate(QByteArray::fromBase64(body.ZRKCasebook().Data().toLatin1())));
+        }
+        SampleClinic other;
+        other.Run(QString("UPDATE DocumentContent SET Attachment = ?") + Store::allRows, {QByteArray("of another patient")});
+        const Ticket anna = other.Open();
+        const CaseBookID ofChildren(9);
+        CoJournalExport::CreateRemote("localhost")->ImportCasebook(anna, copy, UnitID(3), ofChildren, maria, "Annan klinik");
+        QCOMPARE(sent.size(), 7);
+        QCOMPARE(files(anna, ofChildren), sent);
+        Recordset list = Documents()->GetDocumentList(anna, maria, ofChildren);
+        QVERIFY(list.Locate("JournalTypeID;DocName", QVariantList{9, "Fråga om EKG"}));
+        const int imported = list.Int("DataRowID");
+        QVERIFY(list.Locate("JournalTypeID;DocName", QVariantList{9, "Svar om EKG"}));
+        QCOMPARE(list.Int("ParentDataRowID"), imported);
+    }
+};
+
+TEST_CLASS(TestDocumentRules)
+#include "documentrules.moc"
