@@ -40,13 +40,16 @@ private slots:
         SampleClinic clinic;
         const Ticket nils = clinic.Login("nils");
         const auto book = CoAddress::CreateRemote("localhost");
-        for (const int id : {1, 21}) {          // a neighbour clinic with a person; a patient's employer
+        clinic.Run("INSERT INTO Address (AddressID, Name, Active) VALUES (99, 'Ny klinik', 1)");
+        clinic.Run("INSERT INTO AddressPerson (PersonID, AddressID, Name, Active) VALUES (99, 99, 'Ny kollega', 1)");
+        clinic.Run("INSERT INTO AddressGroupMember (AddrGrpID, AddressID) VALUES (2, 99)");
+        for (const int id : {99, 21}) {         // a neighbour clinic with a person; a patient's employer
             Recordset address = book->GetAddress(nils, AddressID(id));
             address.Delete();
             book->SaveAddress(nils, address);
         }
-        QVERIFY(book->GetAddress(nils, AddressID(1)).IsEmpty());
-        QVERIFY(book->GetPerson(nils, 1).IsEmpty());
+        QVERIFY(book->GetAddress(nils, AddressID(99)).IsEmpty());
+        QVERIFY(book->GetPerson(nils, 99).IsEmpty());
         QVERIFY(!book->GetAddress(nils, AddressID(21)).Bool("Active"));
         QCOMPARE(book->GetAddressList(nils, 0, false).RecordCount() + 1, book->GetAddressList(nils, 0, true).RecordCount());
     }
