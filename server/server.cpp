@@ -93,6 +93,9 @@ Server::Server()
     // Danish and international prescriptions
 
     // Planner
+    USE(AddPlanner);
+    USE(AddPlannerTemplates);
+    USE(AddWaitingLists);
 
     // Messages, mail and SMS
 

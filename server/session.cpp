@@ -36,6 +36,7 @@ void EndSessions(Store &store, const QString &condition, const SqlValues &values
     const QString ofEnded = "EXISTS (SELECT 1 FROM Session s WHERE s.SessionID = %1.SessionID AND s.Ended IS NOT NULL)";
     store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE CloseDateTime IS NULL AND " + ofEnded.arg("CasebookAccess"), {Now()});
     store.Run("DELETE FROM UnitView WHERE " + ofEnded.arg("UnitView") + Store::allRows);
+    store.Run("DELETE FROM TmReservation WHERE " + ofEnded.arg("TmReservation"));
 }
 
 template<class F> auto Within(Store &store, bool write, F work)

@@ -1,0 +1,488 @@
+#include "server/areas/planner.h"
+#include "core/base/dates.h"
+#include "core/base/moduleid.h"
+#include "core/base/templateslots.h"
+#include "core/facade/tmclient.h"
+#include "server/links.h"
+#include "server/people.h"
+#include "server/session.h"
+#include "server/versionedrows.h"
+
+namespace {
+enum { tuCancelReasons = 130 };
+
+constexpr TableColumn unitID = Ref(Int("UnitID"), "Unit"), userID = Ref(OrNull(Int("UserID")), "UserAccount"),
+                      resourceID = Ref(OrNull(Int("TmResourceID")), "TmResource");
+constexpr Table tables[] = {
+    {"TmUnitUser", {Key(unitID), Key(Ref(Int("UserID"), "UserAccount"))}},
+    {"TmResource", {Key(Int("TmResourceID")), unitID, Text("Name", 100), Text("Description", 250), Bool("Active")}},
+    {"TmCode", {Key(Int("TmCodeID")), Text("Name", 50), Int("Color"), Text("Description", 250), Bool("Active"), Int("DefLength")}},
+    {"TmReservation", {Key(Guid("ReservationID")), Int("SessionID"), unitID, userID, resourceID, Time("AppStart"), Time("AppStop")}},
+};
+
+// The appointment t may be read by the user me. ("+ 0" makes the store look by the link, not through all that he ever had.)
+constexpr char readable[] =
+    "(EXISTS (SELECT 1 FROM TmUnitUser b WHERE b.UnitID = t.UnitID AND b.UserID = me.UserID) AND (t.Private = 0 OR COALESCE(t.UserID, 0) = me.UserID "
+    "OR EXISTS (SELECT 1 FROM TmItem o WHERE o.TmItemLinkID = t.TmItemLinkID AND o.UserID + 0 = me.UserID AND o.Deleted <= t.Deleted) "
+    "OR EXISTS (SELECT 1 FROM UserData d WHERE d.UserDataID = t.CreatedBy AND d.UserID = me.UserID) "
+    "OR EXISTS (SELECT 1 FROM TmItemHistory h JOIN UserData d ON d.UserDataID = h.CreatedBy WHERE h.TmItemID = t.TmItemID AND d.UserID = me.UserID)))";
+constexpr char asMe[] = " JOIN UserAccount me ON me.UserID = ? ";
+
+bool MayRead(Call &call, const QString &key, int version)
+{
+    const auto in = [&](const char *table) {
+        return call.store.Value(QString("SELECT 1 FROM %1 t%2WHERE t.TmItemID = ? AND t.TmItemVersion = ? AND %3").arg(table, asMe, readable),
+                                {call.user, key, version}).isValid();
+    };
+    return in("TmItem") || in("TmItemHistory");
+}
+
+bool MayRead(Call &call, const Recordset &row)
+{
+    return MayRead(call, row.Text("TmItemID"), row.Int("TmItemVersion"));
+}
+
+void NeedRead(Call &call, const Recordset &row)
+{
+    if (!MayRead(call, row))
+        throw ServerError(erMayNotReadAppointment);
+}
+
+void NeedTimes(DateTime start, DateTime stop)
+{
+    if (start.IsEmpty() || stop.IsEmpty() || stop < start)
+        throw ServerError(erInvalidDate, DateTimeToShortString(stop));
+}
+
+// Whether he may touch what stood there is asked before writing: afterwards he is one of those who saved a version.
+void CheckItem(Call &call, const Recordset &before, const Recordset &now)
+{
+    NeedBook(call, now.Get<UnitID>("UnitID"));
+    if (now.Bool("Deleted"))
+        return;
+    NeedTimes(now.Date("AppStart"), now.Date("AppStop"));
+    // The appointments of somebody who has left can still be cancelled.
+    if (std::ranges::any_of(std::array{"UnitID", "UserID", "TmResourceID"}, [&](const char *field) { return before.Int(field) != now.Int(field); }))
+        NeedColumn(call.store, now.Get<UnitID>("UnitID"), now.Get<UserID>("UserID"), now.Int("TmResourceID"));
+}
+
+constexpr TableColumn itemColumns[] = {
+    Guid("TmItemLinkID"), Guid("TmItemSerialID"), unitID, userID, resourceID, Ref(OrNull(Int("TmCodeID")), "TmCode"), Time("AppStart"),
+    Time("AppStop"), Text("Description", 250), Memo("Why"), Memo("Todo"), Bool("Private"), Bool("Arrived"), Bool("Notified"),
+    FromZero(Int("CancelType")), OrNull(Int("GrAppointmentID"))};
+constexpr Table itemPatients[] = {
+    {"TmItemPatient", {Key(Ref(Int("PatientID"), "Patient")), Guid("SMSReminderID"), Text("SMSPhoneNumber", 50), Time("SMSNotifyDate")},
+     {"PatientID", "SMSReminderID"}}};
+// Days are found by the end: what ends after a day is little, what began before it is all of the past.
+constexpr VersionedTable itemTable{
+    .name = "TmItem", .key = "TmItemID", .version = "TmItemVersion", .columns = itemColumns,
+    .indexes = {"UserID, AppStop", "TmResourceID, AppStop", "UnitID, AppStop", "TmItemLinkID", "TmItemSerialID", "GrAppointmentID"},
+    .children = itemPatients, .links = lkAppointment, .mayRead = NeedRead, .maySave = CheckItem};
+
+struct Condition {
+    QString text;
+    SqlValues values;
+
+    Condition &And(const Condition &other)
+    {
+        text += " AND " + other.text;
+        values += other.values;
+        return *this;
+    }
+};
+
+// An end at midnight belongs to the day before.
+Condition Touching(DateTime from, DateTime to)
+{
+    return {"t.AppStop >= ? AND (t.AppStop > ? OR t.AppStart >= ?) AND t.AppStart < ?", {from.Day(), from.Day(), from.Day(), to.Day().AddDays(1)}};
+}
+
+Condition InColumn(UserID user, int resource)
+{
+    return user ? Condition{"t.UserID = ?", {user}} : Condition{"t.TmResourceID = ?", {resource}};
+}
+
+Recordset Reservations(Call &call, const Condition &where)
+{
+    // A workstation that has crashed never ends its session.
+    return call.store.Read("SELECT t.* FROM TmReservation t WHERE EXISTS (SELECT 1 FROM Session s WHERE s.SessionID = t.SessionID AND s.LastUse >= ?) AND "
+                               + where.text, SqlValues{call.now.AddMinutes(-SessionMinutes(call.store) - 1)} + where.values);
+}
+
+// [listed]
+Recordset Listed(Call &call, const Condition &where, const Recordset &reservations = {}, const QString &order = "t.AppStart", int limit = 0)
+{
+    static const QString patients = "FROM TmItemPatient x WHERE x.TmItemID = t.TmItemID AND x.TmItemVersion = t.TmItemVersion";
+    static const QString select =
+        QString("SELECT t.*, 0 AS Pending:bool, 0 AS RepetitionLink:bool, (SELECT COUNT(*) %1) AS PatientCount:int, %2 AS DataRowCount:int, "
+                "(SELECT COALESCE(MAX((SELECT q.InterpreterNeeded FROM Patient q WHERE q.PatientID = x.PatientID)), 0) %1) AS InterpreterNeeded:bool, "
+                "p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, "
+                "CASE WHEN %3 THEN 1 ELSE 0 END AS Readable:bool FROM TmItem t%4"
+                "LEFT JOIN Patient p ON p.PatientID = (SELECT MIN(x.PatientID) %1 HAVING COUNT(*) = 1) WHERE ")
+            .arg(patients, LinkCount(lkAppointment, "t.TmItemID", "t.TmItemVersion"), readable, asMe);
+    const Recordset found = call.store.Read(select + where.text + " ORDER BY " + order + ", t.TmItemLinkID, COALESCE(t.TmResourceID, 0), t.TmItemID LIMIT ?",
+                                            SqlValues{call.user} + where.values + SqlValues{limit > 0 ? limit : std::numeric_limits<int>::max()});
+
+    const int count = found.FieldCount() - 1, description = found.Field(u"Description"), cancelled = found.Field(u"CancelType"), start = found.Field(u"AppStart");
+    Recordset listed(found.Fields().first(count));
+    const auto blank = [&](const Recordset &source, int row) {      // that the time is taken, and no more
+        QVariantList values(count);
+        for (const char16_t *name : {u"TmItemID", u"UnitID", u"UserID", u"TmResourceID", u"AppStart", u"AppStop", u"Private"})
+            if (const int field = source.FindField(name); field >= 0)
+                values[listed.Field(name)] = source.ValueAt(row, field);
+        values[listed.Field(u"PatientCount")] = values[listed.Field(u"DataRowCount")] = 0;
+        return values;
+    };
+    QList<QVariantList> rows;
+    for (int row = 0; row < found.RowCount(); ++row) {
+        QVariantList values;
+        if (found.ValueAt(row, count).toBool()) {
+            for (int field = 0; field < count; ++field)
+                values << found.ValueAt(row, field);
+            if (!values[description].isValid())
+                values[description] = QString("");
+        } else {
+            values = blank(found, row);
+            if (found.ValueAt(row, cancelled).isValid())
+                values[cancelled] = 0;
+        }
+        rows << values;
+    }
+    for (int row = 0; row < reservations.RowCount(); ++row) {
+        QVariantList values = blank(reservations, row);
+        values[listed.Field(u"TmItemID")] = reservations.ValueAt(row, reservations.Field(u"ReservationID"));
+        values[listed.Field(u"Pending")] = true;
+        if (HasBook(call, UnitID(values[listed.Field(u"UnitID")].toInt())))
+            values[description] = QCoreApplication::translate("PlannerServer", "Tentative");
+        const auto startOf = [&](const QVariantList &one) { return one[start].value<DateTime>(); };
+        rows.insert(std::ranges::upper_bound(std::as_const(rows), startOf(values), {}, startOf), values);
+    }
+    for (QVariantList &values : rows)
+        listed.AddRow(std::move(values));
+    listed.First();
+    return listed;
+}
+
+Recordset ColumnItems(Call &call, UserID user, int resource, DateTime from, DateTime to)
+{
+    Condition where = InColumn(user, resource).And(Touching(from, to));
+    const Recordset reservations = Reservations(call, where);
+    return Listed(call, where.And({"t.Deleted = 0", {}}), reservations);
+}
+
+// Of the appointments that this field ties together, by their start.
+Recordset Members(Store &store, const char *field, const QString &id)
+{
+    return store.Read(QString("SELECT t.* FROM TmItem t WHERE t.%1 = ? AND t.Deleted = 0 ORDER BY t.AppStart, COALESCE(t.TmResourceID, 0), t.TmItemID").arg(field),
+                      {VersionedRows::KeyOf(id).isEmpty() ? SqlValue(nullptr) : SqlValue(VersionedRows::KeyOf(id))});
+}
+
+QString NewKey()
+{
+    return QUuid::createUuid().toString().toUpper();
+}
+
+// The rows as they are stored: ids in one spelling or null, a description, and one link where several are booked together.
+Recordset Completed(const Recordset &sent)
+{
+    Recordset rows = sent.Clone();
+    rows.SetFiltered(false);
+    QString link;
+    int standing = 0;
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        for (const char *field : {"TmItemLinkID", "TmItemSerialID"})
+            if (const QString key = VersionedRows::KeyOf(rows.Text(field)); !rows.IsNull(field) && (key.isEmpty() || key != rows.Text(field)))
+                SetFieldAsString(rows, field, key, true);
+        if (rows.IsNull("Description"))
+            rows.Set("Description", "");
+        if (!rows.Bool("Deleted")) {
+            ++standing;
+            link = link.isEmpty() ? rows.Text("TmItemLinkID") : link;
+        }
+    }
+    if (standing > 1) {
+        link = link.isEmpty() ? NewKey() : link;
+        for (rows.First(); !rows.Eof(); rows.Next())
+            if (rows.IsNull("TmItemLinkID") && !rows.Bool("Deleted"))
+                rows.Set("TmItemLinkID", link);
+    }
+    return rows;
+}
+
+class PlannerServer : public ServerOf<ITmClient> {
+public:
+    using ServerOf::ServerOf;
+
+    std::array<Recordset, 3> GetItem(const Ticket &ticket, const QString &item) override { return GetItemVersion(ticket, item, -1); }
+    std::array<Recordset, 3> BlankItem(const Ticket &ticket) override { return GetItem(ticket, {}); }
+    std::array<Recordset, 3> GetItemVersion(const Ticket &ticket, const QString &item, int version) override
+    {
+        Call call(store, ticket, miPlanner);
+        const Recordset row = VersionedRows(call, itemTable).Get(item, version);
+        const QString key = row.Text("TmItemID");
+        const int number = row.Int("TmItemVersion");
+        return {row,
+                store.Read("SELECT x.PatientID, x.SMSReminderID, x.SMSPhoneNumber, x.SMSNotifyDate, x.SMSReminderID AS MsgID FROM TmItemPatient x "
+                           "JOIN Patient p ON p.PatientID = x.PatientID WHERE x.TmItemID = ? AND x.TmItemVersion = ? ORDER BY p.NameFold, x.PatientID", {key, number}),
+                ReadLinks(store, {lkAppointment, key, number})};
+    }
+
+    QString SaveItem(const Ticket &ticket, const Recordset &item, const Recordset &patients, const Recordset &links, UnitID) override
+    {
+        Call call(store, ticket, miPlanner, Call::Write);
+        const QString key = SaveAppointmentRows(call, item, patients, links);
+        call.Commit();
+        return key;
+    }
+
+    Recordset GetLinkedItems(const Ticket &ticket, const QString &link) override
+    {
+        Call call(store, ticket, miPlanner);
+        const Recordset members = Members(store, "TmItemLinkID", link);
+        for (Recordset member = members; !member.Eof(); member.Next())
+            NeedRead(call, member);
+        return members;
+    }
+
+    Recordset GetSerialItems(const Ticket &ticket, const QString &serial) override
+    {
+        Call call(store, ticket, miPlanner);
+        Recordset series = store.Empty("SELECT TmItemID, TmItemLinkID FROM TmItem"), member = Members(store, "TmItemSerialID", serial);
+        QSet<QString> links;
+        for (; !member.Eof(); member.Next()) {
+            const QString link = member.Text("TmItemLinkID");
+            if (links.contains(link) || !MayRead(call, member))
+                continue;
+            series.AddRow({link.isEmpty() ? member.Value("TmItemID") : QVariant(), member.Value("TmItemLinkID")});
+            if (!link.isEmpty())
+                links << link;
+        }
+        if (series.IsEmpty() && !member.IsEmpty())
+            throw ServerError(erMayNotReadAppointment);
+        series.First();
+        return series;
+    }
+
+    Recordset GetAppointmentVersions(const Ticket &ticket, const QString &item) override
+    {
+        Call call(store, ticket, miPlanner);
+        return VersionedRows(call, itemTable).Versions(item);
+    }
+
+    Recordset GetUserItems(const Ticket &ticket, UserID user, DateTime from, DateTime to) override
+    {
+        Call call(store, ticket, miPlanner);
+        return ColumnItems(call, user, 0, from, to);
+    }
+    Recordset GetResourceItems(const Ticket &ticket, int resource, DateTime from, DateTime to) override
+    {
+        Call call(store, ticket, miPlanner);
+        return ColumnItems(call, {}, resource, from, to);
+    }
+
+    Recordset GetReceptionItems(const Ticket &ticket, DateTime day, const QList<UnitID> &units, const QList<UserID> &users, const QList<int> &resources,
+                                const QList<int> &codes) override
+    {
+        Call call(store, ticket, miPlanner);
+        Condition where = units.isEmpty() ? Condition{"t.UnitID IN (SELECT UnitID FROM Unit)", {}} : Condition{"t.UnitID IN ?", {SqlValue::List(units)}};
+        where.And(Touching(day, day)).And({"t.Deleted = 0", {}});
+        if (!users.isEmpty() || !resources.isEmpty())
+            where.And({"(t.UserID IN ? OR t.TmResourceID IN ?)", {SqlValue::List(users), SqlValue::List(resources)}});
+        if (!codes.isEmpty())       // the filter must not tell the type of what is hidden
+            where.And({QString("t.TmCodeID IN ? AND ") + readable, {SqlValue::List(codes)}});
+        return Listed(call, where);
+    }
+
+    Recordset GetPrintItems(const Ticket &ticket, DateTime day, UserID user, int resource) override
+    {
+        Call call(store, ticket, miPlanner);
+        return Listed(call, InColumn(user, resource).And(Touching(day, day)).And({"t.Deleted = 0 AND t.CancelType IS NULL", {}}));
+    }
+
+    Recordset GetPatientAppointments(const Ticket &ticket, PatientID patient, bool previous, int limit, bool deleted) override
+    {
+        Call call(store, ticket, miPlanner);
+        Condition where{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID = ?) AND EXISTS (SELECT 1 FROM TmItemPatient y "
+                        "WHERE y.TmItemID = t.TmItemID AND y.TmItemVersion = t.TmItemVersion AND y.PatientID = ?) AND t.Deleted = ?", {patient, patient, deleted}};
+        where.And({readable, {}}).And({QString(previous ? "NOT " : "") + "(t.AppStop > ? OR t.AppStart >= ?)", {call.now.Day(), call.now.Day()}});
+        return Listed(call, where, {}, previous ? "t.AppStart DESC" : "t.AppStart", limit);
+    }
+
+    Recordset GetFreeSlots(const Ticket &ticket, UnitID unit, int resource, UserID user, DateTime from, DateTime to) override
+    {
+        Call call(store, ticket, miPlanner);
+        NeedBook(call, unit);
+        const QList<TemplateCycle> cycles = Cycles(unit, user, resource);
+        const QList<std::pair<DateTime, DateTime>> taken = Taken(call, InColumn(user, resource).And(Touching(from, to.AddDays(1))));
+        QList<std::pair<DateTime, int>> open;
+        for (const PlacedBlock &placed : PlaceTemplateBlocks(cycles, from, to)) {
+            const TemplateBlock &block = cycles[placed.cycle].blocks[placed.block];
+            for (int i = 0; i < block.count; ++i) {
+                const DateTime start = placed.start.AddMinutes(i * block.length), stop = start.AddMinutes(block.length);
+                constexpr double second = 0.999 / 86400;
+                if (std::ranges::none_of(taken, [&](const auto &time) { return stop - time.first >= second && time.second - start >= second; }))
+                    open.emplace_back(start, block.code);
+            }
+        }
+        std::ranges::sort(open);
+        Recordset result({{"TmCodeID", FieldType::Integer}, {"Start", FieldType::DateTime}});
+        for (const auto &[start, code] : open)
+            result.AddRow({code, QVariant::fromValue(start)});
+        result.First();
+        return result;
+    }
+
+    QString ReserveTime(const Ticket &ticket, UnitID unit, UserID user, int resource, DateTime start, DateTime stop) override
+    {
+        Call call(store, ticket, miPlanner, Call::Write);
+        NeedBook(call, unit);
+        NeedColumn(store, unit, user, resource);
+        NeedTimes(start, stop);
+        const QString key = NewKey();
+        store.Insert("TmReservation", {{"ReservationID", key}, {"SessionID", call.sessionID}, {"UnitID", unit}, {"UserID", user},
+                                       {"TmResourceID", resource}, {"AppStart", start}, {"AppStop", stop}});
+        call.Commit();
+        return key;
+    }
+
+    // Also a colleague's, whose editor was left standing.
+    void ReleaseReservation(const Ticket &ticket, const QString &reservation) override
+    {
+        Call call(store, ticket, miPlanner, Call::Write);
+        const QString key = VersionedRows::KeyOf(reservation);
+        if (const UnitID unit(store.Value("SELECT UnitID FROM TmReservation WHERE ReservationID = ?", {key}).toInt()); unit)
+            NeedBook(call, unit);
+        store.Run("DELETE FROM TmReservation WHERE ReservationID = ?", {key});
+        call.Commit();
+    }
+
+    Recordset GetCodes(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miPlanner);
+        return Alphabetical(store.Read("SELECT c.* FROM TmCode c ORDER BY c.TmCodeID"), "Name");
+    }
+    Recordset GetUnits(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miPlanner);
+        return Alphabetical(store.Read("SELECT n.UnitID, n.Name FROM TmUnitUser b JOIN Unit n ON n.UnitID = b.UnitID WHERE b.UserID = ? AND n.Active = 1",
+                                       {call.user}), "Name");
+    }
+    Recordset GetUserInfo(const Ticket &ticket, AnyUserID user) override
+    {
+        Call call(store, ticket, miPlanner);
+        return FindUser(store, user, "d.Name, d.Title, d.Initial, d.PhoneNumber, d.MobilePhone, d.Email, d.Pager");
+    }
+    bool GetSMSEnabled(const Ticket &ticket, UnitID sessionUnit, UnitID unit) override
+    {
+        Call call(store, ticket, miPlanner);
+        return bool(ReminderChanges::Service(store, sessionUnit, unit));
+    }
+    Recordset GetCancelReasons(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miPlanner);
+        return store.Read("SELECT t.TermID, t.TermName FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? AND x.Active = 1 "
+                          "ORDER BY x.SortOrder, t.TermID", {int(tuCancelReasons)});
+    }
+
+private:
+    QList<TemplateCycle> Cycles(UnitID unit, UserID user, int resource)
+    {
+        auto [period, block] = ReadTemplateCycles(store, unit, user, resource);
+        QHash<int, QList<TemplateBlock>> blocks;
+        for (; !block.Eof(); block.Next())
+            blocks[block.Int("TmPeriodID")] << TemplateBlock{block.Int("TmCodeID"), block.Int("DayOfPeriod"), block.Int("StartTime"), block.Int("Length"),
+                                                             block.Int("NumSlots")};
+        QList<TemplateCycle> cycles;
+        for (; !period.Eof(); period.Next())
+            cycles << TemplateCycle{period.Date("FromDate"), period.Date("ToDate"), period.Int("NumDays"), period.Int("SortOrder"),
+                                    blocks.value(period.Int("TmPeriodID"))};
+        return cycles;
+    }
+
+    // At any unit. A note for the whole day takes no time.
+    static QList<std::pair<DateTime, DateTime>> Taken(Call &call, const Condition &where)
+    {
+        QList<std::pair<DateTime, DateTime>> taken;
+        for (Recordset row : {call.store.Read("SELECT t.AppStart, t.AppStop FROM TmItem t WHERE t.Deleted = 0 AND t.CancelType IS NULL AND " + where.text, where.values),
+                              Reservations(call, where)})
+            for (; !row.Eof(); row.Next()) {
+                const DateTime start = row.Date("AppStart"), stop = row.Date("AppStop");
+                if (QTime(0, 0).secsTo(start.ToQTime()) > 6 || QTime(0, 0).secsTo(stop.ToQTime()) > 16)
+                    taken.emplace_back(start, stop);
+            }
+        return taken;
+    }
+};
+}
+
+bool HasBook(Call &call, UnitID unit)
+{
+    return call.store.Value("SELECT 1 FROM TmUnitUser WHERE UnitID = ? AND UserID = ?", {unit, call.user}).isValid();
+}
+
+void NeedBook(Call &call, UnitID unit)
+{
+    if (!HasBook(call, unit))
+        throw ServerError(erNoAccessToPlanner);
+}
+
+void NeedColumn(Store &store, UnitID unit, UserID user, int resource)
+{
+    if (bool(user) == (resource > 0))
+        throw ServerError(erWrongUser);
+    if (user && !store.Value("SELECT 1 FROM TmUnitUser WHERE UnitID = ? AND UserID = ?", {unit, user}).isValid())
+        throw ServerError(erUserNotOnUnit);
+    if (!user && !store.Value("SELECT 1 FROM TmResource WHERE UnitID = ? AND TmResourceID = ?", {unit, resource}).isValid())
+        throw ServerError(erResourceNotFound);
+}
+
+QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset &patients, const Recordset &links)
+{
+    if (!items.RowCount())
+        throw ServerError(erAppointmentRequired);
+    call.Alone("Planner");      // the reminders are compared before and after
+    Store &store = call.store;
+    const Recordset rows = Completed(items);
+    QStringList keys, linkIDs, reminders;
+    for (int row = 0; row < rows.RowCount(); ++row) {
+        const auto value = [&](QStringView field) { return rows.ValueAt(row, rows.Field(field)); };
+        if (rows.State(row) != RowState::New)
+            keys << VersionedRows::KeyOf(value(u"TmItemID").toString());
+        else
+            NeedBook(call, UnitID(value(u"UnitID").toInt()));
+        if (value(u"TmItemLinkID").isValid())
+            linkIDs << value(u"TmItemLinkID").toString();
+    }
+    // Nobody gets at a private appointment by booking himself into it.
+    for (const auto &[field, ids] : {std::pair{"t.Deleted = 0 AND t.TmItemLinkID", linkIDs}, {"t.TmItemID", keys}})
+        for (Recordset stored = store.Read(QString("SELECT t.TmItemID, t.TmItemVersion FROM TmItem t WHERE %1 IN ?").arg(field), {SqlValue::List(ids)});
+             !stored.Eof(); stored.Next())
+            if (!MayRead(call, stored))
+                throw ServerError(erMayNotSaveAppointment);
+
+    for (Recordset stored = store.Read("SELECT x.SMSReminderID FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID "
+                                       "AND x.TmItemVersion = t.TmItemVersion WHERE t.TmItemID IN ?", {SqlValue::List(keys)}); !stored.Eof(); stored.Next())
+        reminders << stored.Text(0);
+    Recordset booked = patients.IsOpen() ? patients.Clone() : Recordset();
+    if (booked.IsOpen() && booked.HasField(u"SMSReminderID"))
+        for (booked.First(); !booked.Eof(); booked.Next()) {
+            QString id = VersionedRows::KeyOf(booked.Text("SMSReminderID"));
+            // A copy must not share the reminder of its original: ending one would end both.
+            if (!id.isEmpty() && !reminders.contains(id)
+                && store.Value("SELECT 1 FROM TmItemPatient x JOIN TmItem t ON t.TmItemID = x.TmItemID AND t.TmItemVersion = x.TmItemVersion "
+                               "WHERE x.SMSReminderID = ? AND COALESCE(t.TmItemLinkID, '') NOT IN ?", {id, SqlValue::List(linkIDs)}).isValid())
+                id = NewKey();
+            SetFieldAsString(booked, "SMSReminderID", id, true);
+            reminders << id;
+        }
+
+    ReminderChanges changes(call, reminders);
+    const QString key = VersionedRows(call, itemTable).Save(rows, {booked, links});
+    changes.Send();
+    return key;
+}
+
+void AddPlanner(Server &server)
+{
+    server.Add(tables).Add(itemTable).Provide<CoTmClient, ITmClient, PlannerServer>();
+}

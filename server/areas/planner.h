@@ -1,0 +1,35 @@
+#pragma once
+#include "server/call.h"
+
+// What the appointment book shares with working times, waiting lists and group meetings.
+
+bool HasBook(Call &call, UnitID unit);                  // the caller has a column there: he reads that unit's book and books in it
+void NeedBook(Call &call, UnitID unit);                 // erNoAccessToPlanner
+void NeedColumn(Store &store, UnitID unit, UserID user, int resource);      // one of the two, and of that unit
+
+// The work of ITmClient::SaveItem, with rights and SMS reminders. Call it before anything else is written.
+QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset &patients, const Recordset &links);
+
+// [period], [slots] of a user or a room
+std::array<Recordset, 2> ReadTemplateCycles(Store &store, UnitID unit, UserID user, int resource);
+
+// Messages to the service that sends SMS reminders. Made before the appointments are written, it knows what was promised until then.
+class ReminderChanges {
+public:
+    ReminderChanges(Call &call, const QStringList &reminders);
+    void Send();
+    static AddressID Service(Store &store, UnitID sessionUnit, UnitID unit);    // none: no reminders can be sent
+
+private:
+    struct Reminder {
+        QString phone;
+        DateTime notify, start;
+        UnitID unit;
+        bool operator==(const Reminder &) const = default;
+    };
+    std::optional<Reminder> InForce(const QString &id);
+    void Write(const QString &id, const QString &function, const Reminder &reminder, AddressID service);
+
+    Call &call_;
+    std::map<QString, std::optional<Reminder>> before_;
+};

@@ -1,0 +1,71 @@
+#include "core/base/dates.h"
+#include "formats/messages/zrkmessage.h"
+#include "server/areas/planner.h"
+#include "server/msgout.h"
+
+namespace {
+constexpr char reminderType[] = "ZRKAppointmentReminder";
+}
+
+ReminderChanges::ReminderChanges(Call &call, const QStringList &reminders) : call_(call)
+{
+    for (const QString &id : reminders)
+        if (!id.isEmpty() && !before_.contains(id))
+            before_[id] = InForce(id);
+}
+
+AddressID ReminderChanges::Service(Store &store, UnitID sessionUnit, UnitID unit)
+{
+    for (const UnitID one : {sessionUnit, unit})
+        if (store.Value("SELECT Eid FROM Unit WHERE UnitID = ?", {one}).toString().isEmpty())
+            return {};
+    if (!store.Value("SELECT Active FROM MessageType WHERE MsgType = ?", {reminderType}).toBool())
+        return {};
+    return AddressesTaking(store, reminderType).Get<AddressID>("AddressID");
+}
+
+// All participants of a linked appointment carry the patient's one reminder: it holds as long as one of them expects him.
+std::optional<ReminderChanges::Reminder> ReminderChanges::InForce(const QString &id)
+{
+    const Recordset row = call_.store.Read(
+        "SELECT x.SMSPhoneNumber, x.SMSNotifyDate, t.AppStart, t.UnitID FROM TmItemPatient x "
+        "JOIN TmItem t ON t.TmItemID = x.TmItemID AND t.TmItemVersion = x.TmItemVersion WHERE x.SMSReminderID = ? AND x.SMSPhoneNumber <> '' "
+        "AND x.SMSNotifyDate IS NOT NULL AND t.Deleted = 0 AND t.CancelType IS NULL ORDER BY t.AppStart, t.TmItemID LIMIT 1", {id});
+    if (row.IsEmpty())
+        return std::nullopt;
+    return Reminder{row.Text("SMSPhoneNumber"), row.Date("SMSNotifyDate"), row.Date("AppStart"), row.Get<UnitID>("UnitID")};
+}
+
+void ReminderChanges::Send()
+{
+    for (const auto &[id, before] : before_) {
+        const std::optional<Reminder> now = InForce(id);
+        if (now == before)
+            continue;
+        const AddressID service = Service(call_.store, call_.unit, (now ? now : before)->unit);
+        if (!service && !before)
+            throw ServerError(erNoAddressForReminder);
+        if (!service)       // that the service has gone must not keep anybody from moving or cancelling
+            continue;
+        if (before)
+            Write(id, "Del", *before, service);
+        if (now)
+            Write(id, "Add", *now, service);
+    }
+}
+
+// Others may read the telephone, and the service is no part of the clinic: nothing about the patient.
+void ReminderChanges::Write(const QString &id, const QString &function, const Reminder &reminder, AddressID service)
+{
+    const auto message = NewZRKMessage();
+    const auto body = message.Body().ZRKAppointmentReminder();
+    body.SetID(id);
+    body.SetFunction(function);
+    body.SetPhoneNumber(reminder.phone);
+    body.SetNotificationDate(DateTimeToXML(reminder.notify));
+    body.SetAppointmentDate(DateTimeToXML(reminder.start));
+    const QString unit = call_.store.Value("SELECT Name FROM Unit WHERE UnitID = ?", {reminder.unit}).toString();
+    body.SetSMS(QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2 at %3.")
+                    .arg(unit, DateToDisplayString(false, reminder.start), TimeToShortString(reminder.start)));
+    WriteMessage(call_, {body, call_.unit, service, call_.user});
+}

@@ -1,0 +1,152 @@
+#include "core/base/moduleid.h"
+#include "core/facade/tmwaitlist.h"
+#include "server/areas/planner.h"
+#include "server/links.h"
+#include "server/people.h"
+#include "server/server.h"
+#include "server/versionedrows.h"
+
+namespace {
+constexpr TableColumn listID = Ref(Int("TmWaitListID"), "TmWaitList");
+constexpr Table tables[] = {
+    {"TmWaitList", {Key(Int("TmWaitListID")), Ref(Int("UnitID"), "Unit"), Text("Name", 50)}},
+    {"TmWaitListCategory", {Key(listID), Key(Ref(Int("TermID"), "Term"))}},
+};
+
+void NeedList(Call &call, int list, ErrorNumber refusal = erMayNotReadWaitingItem)
+{
+    if (!HasBook(call, UnitID(call.store.Value("SELECT UnitID FROM TmWaitList WHERE TmWaitListID = ?", {list}).toInt())))
+        throw ServerError(refusal);
+}
+
+void NeedRead(Call &call, const Recordset &row)
+{
+    NeedList(call, row.Int("TmWaitListID"));
+}
+
+void CheckPlace(Call &call, const Recordset &before, const Recordset &now)
+{
+    for (const Recordset &row : {before, now})
+        if (!row.IsEmpty())
+            NeedList(call, row.Int("TmWaitListID"), erMayNotSaveWaitingItem);
+}
+
+constexpr TableColumn placeColumns[] = {
+    listID, Text("Priority", 1), Ref(OrNull(Int("CategoryID")), "Term"), Time("WaitedSince"), Time("BookFrom"), Time("BookBefore"), Time("Called"),
+    Bool("Booked"), Guid("TmItemID"), Guid("TmItemLinkID"), OrNull(Int("Duration")), Memo("Why"), Memo("Todo"), Text("Description", 250)};
+constexpr Table placePatients[] = {{"TmWItemPatient", {Key(Ref(Int("PatientID"), "Patient"))}, {"PatientID"}}};
+constexpr VersionedTable placeTable{.name = "TmWItem", .key = "TmWItemID", .version = "TmWItemVersion", .columns = placeColumns,
+                                    .indexes = {"TmWaitListID, Booked, Deleted"}, .children = placePatients, .links = lkWaitingPlace,
+                                    .mayRead = NeedRead, .maySave = CheckPlace};
+
+constexpr char waiting[] = "t.Booked = 0 AND t.Deleted = 0", ofPlace[] = "x.TmWItemID = t.TmWItemID AND x.TmWItemVersion = t.TmWItemVersion",
+               byUrgency[] = "t.BookBefore, t.Description, t.TmWItemID";
+
+QString Counts()
+{
+    return QString("(SELECT COUNT(*) FROM TmWItemPatient x WHERE %1) AS PatientCount:int, %2 AS DataRowCount:int")
+        .arg(ofPlace, LinkCount(lkWaitingPlace, "t.TmWItemID", "t.TmWItemVersion"));
+}
+
+class WaitListServer : public ServerOf<ITmWaitList> {
+public:
+    using ServerOf::ServerOf;
+
+    std::array<Recordset, 3> GetWaitingItem(const Ticket &ticket, const QString &place) override { return GetWaitingItemVersion(ticket, place, -1); }
+    std::array<Recordset, 3> NewWaitingItem(const Ticket &ticket) override { return GetWaitingItem(ticket, {}); }
+    std::array<Recordset, 3> GetWaitingItemVersion(const Ticket &ticket, const QString &place, int version) override
+    {
+        Call call(store, ticket, miPlanner);
+        VersionedRows places(call, placeTable);
+        const Recordset row = places.Get(place, version);
+        const QList<Recordset> below = places.Below(row);
+        return {row, below[0], below[1]};
+    }
+
+    QString SaveWaitingItem(const Ticket &ticket, const Recordset &place, const Recordset &patients, const Recordset &links) override
+    {
+        Call call(store, ticket, miPlanner, Call::Write);
+        if (place.RowCount() > 1)
+            throw ServerError(erMultipleWaitingItems);
+        if (!place.RowCount())
+            throw ServerError(erAppointmentRequired);
+        NeedList(call, place.ValueAt(0, place.Field(u"TmWaitListID")).toInt(), erMayNotSaveWaitingItem);
+        const QString key = VersionedRows(call, placeTable).Save(place, {patients, links});
+        call.Commit();
+        return key;
+    }
+
+    Recordset GetWaitingItemVersions(const Ticket &ticket, const QString &place) override
+    {
+        Call call(store, ticket, miPlanner);
+        return VersionedRows(call, placeTable).Versions(place);
+    }
+
+    Recordset GetWaitingList(const Ticket &ticket, int list) override
+    {
+        Call call(store, ticket, miPlanner);
+        NeedList(call, list);
+        return store.Read(QString("SELECT t.TmWItemID, t.TmWItemVersion, t.Description, t.Priority, t.CategoryID, t.WaitedSince, t.BookFrom, t.BookBefore, "
+                                  "t.Called, %1 FROM TmWItem t WHERE t.TmWaitListID = ? AND %2 ORDER BY %3").arg(Counts(), waiting, byUrgency), {list});
+    }
+
+    Recordset GetWaitingListPrint(const Ticket &ticket, int list) override
+    {
+        Call call(store, ticket, miPlanner);
+        NeedList(call, list);
+        const Recordset places = store.Read(QString("SELECT t.*, x.PatientID FROM TmWItem t LEFT JOIN TmWItemPatient x ON %1 WHERE t.TmWaitListID = ? AND %2 "
+                                                    "ORDER BY %3, x.PatientID").arg(ofPlace, waiting, byUrgency), {list});
+        const auto patient = [&](PatientID id) {
+            return PatientSummary(store, id, "l.TermName AS Language, n.TermName AS Nationality",
+                                  "LEFT JOIN Term l ON l.TermID = p.LanguageID LEFT JOIN Term n ON n.TermID = p.NationalityID");
+        };
+        const int own = places.FieldCount() - 1;
+        Recordset rows(places.Fields().first(own) + patient({}).Fields());
+        for (int row = 0; row < places.RowCount(); ++row) {
+            const Recordset person = patient(PatientID(places.ValueAt(row, own).toInt()));
+            QVariantList values;
+            for (int field = 0; field < rows.FieldCount(); ++field)
+                values << (field < own ? places.ValueAt(row, field) : person.Value(field - own));
+            rows.AddRow(values);
+        }
+        rows.First();
+        return rows;
+    }
+
+    Recordset GetPatientWaitings(const Ticket &ticket, PatientID patient, UnitID unit, bool previous, bool deleted) override
+    {
+        Call call(store, ticket, miPlanner);
+        return store.Read(QString("SELECT t.*, l.Name AS TmWaitListName, %1 FROM TmWItemPatient y "
+                                  "JOIN TmWItem t ON t.TmWItemID = y.TmWItemID AND t.TmWItemVersion = y.TmWItemVersion "
+                                  "JOIN TmWaitList l ON l.TmWaitListID = t.TmWaitListID WHERE y.PatientID = ? AND l.UnitID = ? AND ? = 1 AND t.Deleted = ? "
+                                  "AND t.Booked = ? ORDER BY %2").arg(Counts(), byUrgency), {patient, unit, HasBook(call, unit), deleted, previous});
+    }
+
+    Recordset GetWaitLists(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, miPlanner);
+        return Alphabetical(store.Read("SELECT TmWaitListID, Name FROM TmWaitList WHERE UnitID = ? AND ? = 1 ORDER BY TmWaitListID", {unit, HasBook(call, unit)}), "Name");
+    }
+
+    Recordset GetCategories(const Ticket &ticket, int list) override
+    {
+        Call call(store, ticket, miPlanner);
+        NeedList(call, list);
+        return Alphabetical(store.Read("SELECT t.TermID, t.TermName FROM TmWaitListCategory c JOIN Term t ON t.TermID = c.TermID WHERE c.TmWaitListID = ?", {list}),
+                            "TermName");
+    }
+
+    Recordset GetWaitListSummary(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miPlanner);
+        const QString due = QString("SELECT COUNT(*) FROM TmWItem t WHERE t.TmWaitListID = l.TmWaitListID AND %1 AND (t.BookFrom IS NULL OR t.BookFrom <= ?)").arg(waiting);
+        return Alphabetical(store.Read(QString("SELECT l.Name, (%1) AS ItemCount:int, (%1 AND t.BookBefore < ?) AS ItemPassed:int FROM TmWaitList l "
+                                               "WHERE l.UnitID = ? AND ? = 1").arg(due), {call.now, call.now, call.now.Day(), call.unit, HasBook(call, call.unit)}), "Name");
+    }
+};
+}
+
+void AddWaitingLists(Server &server)
+{
+    server.Add(tables).Add(placeTable).Provide<CoTmWaitList, ITmWaitList, WaitListServer>();
+}

@@ -1,0 +1,242 @@
+#include "core/base/moduleid.h"
+#include "core/base/templateslots.h"
+#include "core/facade/tmclient.h"
+#include "core/facade/tmtemplateadmin.h"
+#include "core/facade/tmwaitlist.h"
+#include "tests/support/clinic/operations.h"
+#include "tests/support/run/run.h"
+
+namespace {
+const UnitID north(3), south(4);
+const UserID annaID(12), boID(13), karinID(14);
+const QString karins = "{0000000A-0000-4000-8000-000000000001}", southern = "{0000000A-0000-4000-8000-000000000002}",
+              karlsPlace = "{0000000C-0000-4000-8000-000000000001}";
+
+DateTime June(int day, int hour = 0, int minute = 0)
+{
+    return DateTime(QDate(2024, 6, day), QTime(hour, minute));
+}
+
+struct Book : SampleClinic {
+    const Ticket anna = Login("anna"), bo = Login("bo", 3), karin = Login("karin"), nils = Login("nils");
+    const std::shared_ptr<ITmClient> book = CoTmClient::CreateRemote("localhost");
+    const std::shared_ptr<ITmTemplateAdmin> times = CoTmTemplateAdmin::CreateRemote("localhost");
+    const std::shared_ptr<ITmWaitList> lists = CoTmWaitList::CreateRemote("localhost");
+
+    // Karl Persson with Anna, or with what the columns say.
+    std::array<Recordset, 3> Fresh(DateTime start, DateTime stop, const QList<std::pair<const char *, int>> &columns = {{"UserID", 12}})
+    {
+        auto rows = book->BlankItem(anna);
+        for (const auto &[field, id] : columns) {
+            rows[0].Append();
+            rows[0].Set("UnitID", north);
+            rows[0].Set(field, id);
+            rows[0].Set("AppStart", start);
+            rows[0].Set("AppStop", stop);
+            rows[0].Post();
+        }
+        rows[1].Append();
+        rows[1].Set("PatientID", 516);
+        rows[1].Post();
+        return rows;
+    }
+    QString Save(const std::array<Recordset, 3> &rows, const Ticket &by) { return book->SaveItem(by, rows[0], rows[1], rows[2], north); }
+    QString Save(const std::array<Recordset, 3> &rows) { return Save(rows, anna); }
+    template<class T> void Change(const QString &id, const char *field, T value)
+    {
+        auto rows = book->GetItem(anna, id);
+        rows[0].Set(field, value);
+        rows[0].Post();
+        Save(rows);
+    }
+    int Free(int day) { return book->GetFreeSlots(anna, north, 0, annaID, June(day), June(day)).RecordCount(); }
+};
+}
+
+class TestPlannerServer : public QObject {
+    Q_OBJECT
+
+private slots:
+    void everyOperationIsGuarded()
+    {
+        QCOMPARE(UnguardedOperations([] {
+            Operations all;
+            using C = ITmClient;
+            using T = ITmTemplateAdmin;
+            using W = ITmWaitList;
+            all.Add<C>(miPlanner, &C::GetItem, &C::GetItemVersion, &C::BlankItem, &C::SaveItem, &C::GetLinkedItems, &C::GetSerialItems,
+                       &C::GetAppointmentVersions, &C::GetUserItems, &C::GetResourceItems, &C::GetReceptionItems, &C::GetPrintItems,
+                       &C::GetPatientAppointments, &C::GetFreeSlots, &C::ReserveTime, &C::ReleaseReservation, &C::GetCodes, &C::GetUnits,
+                       &C::GetUserInfo, &C::GetSMSEnabled, &C::GetCancelReasons);
+            all.Add<T>(miPlanner, &T::GetUnitUsers, &T::GetUnitResources, &T::GetUserPeriods, &T::GetResourcePeriods, &T::GetPeriod, &T::NewPeriod,
+                       &T::SaveUserPeriod, &T::SaveResourcePeriod);
+            all.Add<W>(miPlanner, &W::GetWaitingItem, &W::GetWaitingItemVersion, &W::NewWaitingItem, &W::SaveWaitingItem, &W::GetWaitingItemVersions,
+                       &W::GetWaitingList, &W::GetWaitingListPrint, &W::GetPatientWaitings, &W::GetWaitLists, &W::GetCategories, &W::GetWaitListSummary);
+            return all;
+        }), "");
+    }
+
+    void othersSeeOnlyThatTheTimeIsTaken()
+    {
+        Book c;
+        for (const auto &[user, id, patient] : {std::tuple{karinID, karins, 514}, {boID, southern, 517}}) {
+            const Recordset row = c.book->GetUserItems(c.anna, user, June(17), June(17));
+            QCOMPARE(row.RecordCount(), 1);
+            for (const char *field : {"Description", "Why", "PatientName", "CodeNumber", "TmCodeID", "CreatedBy"})
+                QVERIFY2(row.IsNull(field), field);
+            QCOMPARE(ErrorOf([&] { c.book->GetItem(c.anna, id); }), 101);
+            QCOMPARE(ErrorOf([&] { c.book->GetAppointmentVersions(c.anna, id); }), 101);
+            QVERIFY(c.book->GetPatientAppointments(c.anna, PatientID(patient), false, 0, false).IsEmpty());
+            auto rows = c.book->GetItem(user == boID ? c.bo : c.karin, id);
+            rows[0].Set("Private", false);
+            rows[0].Set("UnitID", north);
+            QCOMPARE(ErrorOf([&] { c.Save(rows); }), 116);
+        }
+        QCOMPARE(c.book->GetUserItems(c.karin, karinID, June(17), June(17)).Text("PatientName"), "Berg, Anna");
+        QVERIFY(c.book->GetReceptionItems(c.nils, June(18), {}, {}, {}, {}).IsNull("Description"));
+        QVERIFY(c.book->GetReceptionItems(c.nils, June(18), {}, {}, {}, {1}).IsEmpty());
+        QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 9), June(20, 10)), c.nils); }), 127);
+        QCOMPARE(ErrorOf([&] { c.times->GetUserPeriods(c.nils, north, annaID); }), 127);
+        QVERIFY(c.book->GetUnits(c.nils).IsEmpty() && c.lists->GetWaitLists(c.nils, north).IsEmpty() && c.lists->GetWaitListSummary(c.nils).IsEmpty());
+        QVERIFY(c.lists->GetPatientWaitings(c.nils, PatientID(516), north, false, false).IsEmpty());
+        QCOMPARE(ErrorOf([&] { c.lists->GetWaitingList(c.nils, 7); }), 114);
+        QCOMPARE(ErrorOf([&] { c.lists->GetWaitingItem(c.nils, karlsPlace); }), 114);
+        const auto place = c.lists->GetWaitingItem(c.anna, karlsPlace);
+        QCOMPARE(ErrorOf([&] { c.lists->SaveWaitingItem(c.nils, place[0], place[1], place[2]); }), 115);
+    }
+
+    void aPrivateOneIsReadByThoseBookedAndWhoSavedIt()
+    {
+        Book c;
+        auto rows = c.Fresh(June(20, 9), June(20, 10), {{"TmResourceID", 12}, {"UserID", 13}});
+        for (rows[0].First(); !rows[0].Eof(); rows[0].Next())
+            rows[0].Set("Private", true);
+        const QString room = c.Save(rows), link = c.book->GetItem(c.anna, room)[0].Text("TmItemLinkID");
+        QCOMPARE(c.book->GetLinkedItems(c.bo, link).RecordCount(), 2);
+        QCOMPARE(ErrorOf([&] { c.book->GetLinkedItems(c.karin, link); }), 101);
+        auto intruder = c.Fresh(June(20, 9), June(20, 10), {{"UserID", 14}});
+        intruder[0].Set("TmItemLinkID", link);
+        QCOMPARE(ErrorOf([&] { c.Save(intruder, c.karin); }), 116);
+    }
+
+    void savingAndListing()
+    {
+        Book c;
+        QCOMPARE(ErrorOf([&] { c.Save(c.book->BlankItem(c.anna)); }), 199);
+        QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 10), June(20, 9))); }), 81);
+        QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 9), June(20, 10), {{"TmResourceID", 14}})); }), 165);      // another unit's room
+        const QString late = c.Save(c.Fresh(June(20, 23), June(21), {{"UserID", 13}}));
+        QCOMPARE(c.book->GetUserItems(c.anna, boID, June(19), June(20)).Text("PatientName"), "Persson, Karl");
+        QVERIFY(c.book->GetUserItems(c.anna, boID, June(21), June(21)).IsEmpty());
+        QVERIFY(c.book->GetResourceItems(c.anna, 13, June(20), June(20)).IsEmpty());
+        QCOMPARE(c.book->GetPatientAppointments(c.anna, PatientID(516), false, 1, false).Text("TmItemID"), late);
+        const auto stale = c.book->GetItem(c.anna, late);
+        c.Change(late, "CancelType", 0);
+        QCOMPARE(ErrorOf([&] { c.Save(stale); }), 133);
+        QVERIFY(c.book->GetPrintItems(c.anna, June(20), boID, 0).IsEmpty());
+        QVERIFY(!c.book->GetReceptionItems(c.anna, June(20), {north}, {boID}, {}, {}).IsNull("CancelType"));
+        c.Change(late, "Deleted", true);
+        QVERIFY(c.book->GetUserItems(c.anna, boID, June(20), June(20)).IsEmpty());
+        QCOMPARE(c.book->GetPatientAppointments(c.anna, PatientID(516), false, 0, true).Text("TmItemID"), late);
+        QCOMPARE(c.book->GetAppointmentVersions(c.anna, late).RecordCount(), 3);
+    }
+
+    void freeSlotsAndReservations()
+    {
+        Book c;
+        QCOMPARE(c.Free(21), 15);
+        QCOMPARE(c.Free(22), 0);
+        c.Save(c.Fresh(June(21), June(22)));        // a note for the day
+        const QString booked = c.Save(c.Fresh(June(21, 9, 10), June(21, 9, 30)));
+        QCOMPARE(c.Free(21), 13);
+        c.Change(booked, "CancelType", 13001);
+        c.book->ReserveTime(c.bo, north, annaID, 0, June(21, 10), June(21, 10, 15));
+        QCOMPARE(c.Free(21), 14);
+        Recordset day = c.book->GetUserItems(c.anna, annaID, June(21), June(21));
+        QVERIFY(day.Locate("Pending", true));
+        QCOMPARE(day.Text("Description"), "Tentative");
+        QCOMPARE(day.RecNo(), 4);
+        CoSessionFacade::CreateRemote("localhost")->Logout(c.bo);
+        QCOMPARE(c.Free(21), 15);
+    }
+
+    void remindersFollowTheAppointment()
+    {
+        Book c;
+        int last = 0;
+        const auto sent = [&] {
+            QStringList functions;
+            for (int id; (id = c.Value("SELECT MIN(MsgOutID) FROM MessageOut WHERE MsgOutID > ?", {last}).toInt()); last = id) {
+                const QString text = c.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id}).toString();
+                functions << (text.contains("Persson") ? "named" : text.section("<Function>", 1).left(3));
+            }
+            return functions.join(' ');
+        };
+        sent();
+        QVERIFY(c.book->GetSMSEnabled(c.anna, north, south));
+        const auto withReminder = [&](std::array<Recordset, 3> rows) {
+            rows[1].Set("SMSReminderID", "{11111111-0000-4000-8000-00000000000a}");
+            rows[1].Set("SMSPhoneNumber", "070-174 06 05");
+            rows[1].Set("SMSNotifyDate", June(19, 11));
+            return c.Save(rows);
+        };
+        const QString linked = withReminder(c.Fresh(June(20, 9), June(20, 10), {{"UserID", 12}, {"TmResourceID", 12}}));
+        QCOMPARE(sent(), "Add");
+        c.Change(linked, "Deleted", true);      // the room still expects him
+        QCOMPARE(sent(), "");
+        const QString copy = withReminder(c.Fresh(June(21, 9), June(21, 10)));
+        QCOMPARE(sent(), "Add");
+        c.Change(copy, "Arrived", true);
+        QCOMPARE(sent(), "");
+        c.Change(copy, "AppStart", June(21, 8));
+        QCOMPARE(sent(), "Del Add");
+        c.Change(copy, "CancelType", 13001);
+        QCOMPARE(sent(), "Del");
+    }
+
+    void cyclesAreReplacedWhole()
+    {
+        Book c;
+        auto [period, blocks] = c.times->GetPeriod(c.anna, 1);
+        blocks.Delete();
+        QCOMPARE(ErrorOf([&] { c.times->SaveResourcePeriod(c.anna, north, 12, period, blocks); }), 1);       // Anna's is not the room's
+        QCOMPARE(c.times->SaveUserPeriod(c.anna, north, annaID, period, blocks), 1);
+        QCOMPARE(c.Free(17), 0);
+        QCOMPARE(c.Free(21), 15);
+        period.Delete();
+        c.times->SaveUserPeriod(c.anna, north, annaID, period, blocks);
+        QVERIFY(c.times->GetUserPeriods(c.anna, north, annaID)[0].IsEmpty());
+    }
+
+    void theLowestOrderWinsItsDays()
+    {
+        const QList<TemplateCycle> cycles{{June(3), June(30), 2, 1, {{1, 1, 480, 15, 4}, {1, 2, 600, 15, 1}}}, {June(12), June(12), 1, 0, {}},
+                                          {June(14), June(14), 1, 0, {{3, 0, 540, 10, 2}}}};
+        QStringList placed;
+        for (const PlacedBlock &block : PlaceTemplateBlocks(cycles, June(9), June(16)))
+            placed << block.start.ToQDateTime().toString("d hh:mm-") + block.stop.ToQTime().toString("hh:mm");
+        QCOMPARE(placed, QStringList({"10 08:00-09:00", "14 09:00-09:20", "16 08:00-09:00"}));
+    }
+
+    void aBookedPlaceLeavesTheList()
+    {
+        Book c;
+        const auto summary = [&] {
+            Recordset rows = c.lists->GetWaitListSummary(c.anna);
+            rows.Locate("Name", "Sjukgymnastik");
+            return rows.Text("ItemCount") + '/' + rows.Text("ItemPassed");
+        };
+        QCOMPARE(summary(), "4/1");
+        QCOMPARE(c.lists->GetWaitingListPrint(c.anna, 7).RecordCount(), 6);
+        auto [place, patients, links] = c.lists->GetWaitingItem(c.anna, karlsPlace);
+        place.Set("Booked", true);
+        c.lists->SaveWaitingItem(c.anna, place, patients, links);
+        QCOMPARE(summary(), "3/0");
+        QCOMPARE(c.lists->GetWaitingList(c.anna, 7).RecordCount(), 4);
+        QVERIFY(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, false, false).IsEmpty());
+        QCOMPARE(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, true, false).Text("TmWaitListName"), "Sjukgymnastik");
+    }
+};
+
+TEST_CLASS(TestPlannerServer)
+#include "plannerserver.moc"
