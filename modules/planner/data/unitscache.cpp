@@ -1,0 +1,49 @@
+#include "modules/planner/data/unitscache.h"
+#include "modules/planner/data/plannercalls.h"
+
+const QList<TzvPlannerResource> &TzvUnitCache::Resources() const
+{
+    if (resources_)
+        return *resources_;
+    QList<TzvPlannerResource> read;
+    for (Recordset users = Ask(&ITmTemplateAdmin::GetUnitUsers, unitID); !users.Eof(); users.Next()) {
+        const TZVPerson person{.userID = users.Get<UserID>("UserID"), .name = users.Text("Name").trimmed(), .initial = users.Text("Initial"),
+                               .title = users.Text("Title").trimmed()};
+        read << TzvPlannerResource{person.userID.value, person.name, {}, person, users.Bool("Active"), unitID, name};
+    }
+    for (Recordset rooms = Ask(&ITmTemplateAdmin::GetUnitResources, unitID); !rooms.Eof(); rooms.Next())
+        if (rooms.Bool("Active"))
+            read << TzvPlannerResource{firstRoomKey + rooms.Int("TmResourceID"), rooms.Text("Name"), rooms.Text("Description"), {}, true, unitID, name};
+    return resources_.emplace(std::move(read));
+}
+
+const TzvPlannerResource *TzvUnitCache::FindResource(int key) const
+{
+    const auto found = std::ranges::find(Resources(), key, &TzvPlannerResource::id);
+    return found == Resources().end() ? nullptr : &*found;
+}
+
+const QList<TzvUnitCache> &TzvUnitsCache::Units() const
+{
+    if (units_)
+        return *units_;
+    QList<TzvUnitCache> read;
+    for (Recordset rows = Ask(&ITmClient::GetUnits); !rows.Eof(); rows.Next()) {
+        TzvUnitCache &unit = read.emplace_back();
+        unit.unitID = rows.Get<UnitID>("UnitID");
+        unit.name = rows.Text("Name");
+    }
+    return units_.emplace(std::move(read));
+}
+
+const TzvUnitCache *TzvUnitsCache::FindUnit(UnitID unit) const
+{
+    const auto found = std::ranges::find(Units(), unit, &TzvUnitCache::unitID);
+    return found == Units().end() ? nullptr : &*found;
+}
+
+const TzvPlannerResource *TzvUnitsCache::FindResource(UnitID unit, int key) const
+{
+    const TzvUnitCache *found = FindUnit(unit);
+    return found ? found->FindResource(key) : nullptr;
+}
