@@ -1,7 +1,9 @@
 #include "modules/documents/document_data.h"
 #include "formats/xml/documentdata.h"
+#include "modules/documents/document_dialogs.h"
 #include "modules/documents/document_overview.h"
 #include "modules/documents/document_settings.h"
+#include "modules/documents/document_view.h"
 
 namespace {
 DocumentRows RowsOf(const RecordRows &record)
@@ -22,7 +24,7 @@ TZVModuleParamCommand NewLinked(DataRowID parent)
 TZVDocumentData::TZVDocumentData(QObject *container)
     : RecordModule(container, module, {.name = "Document", .icon = "document", .caption = tr("Document"), .newHint = tr("New document"),
                                        .overview = tr("Documents"), .overviewHint = tr("Documents overview"),
-                                       .overviewFrame = Make<TfrmDocumentOverView>,
+                                       .overviewFrame = Make<TfrmDocumentOverView>, .viewFrame = Make<TfrmDocumentView>,
                                        .miniFrame = Make<TfrmDocumentMini>, .settingsFrame = Make<TZVDocumentSettingsFrame>})
 {
 }
@@ -88,7 +90,14 @@ void TZVDocumentData::OpenNewLinkedDocument(DataRowID parent, int docType, const
 void TZVDocumentData::ChooseLinkedDocument(QWidget *owner, DataRowID parent, const QString &parentCaption)
 {
     TZVModuleParamCommand command = NewLinked(parent);
-    //CHOOSER
+    if (TZVDocumentSettings::Load().newStarts) {
+        TDocChoose chooser(owner, GetParty()->GetCaseBookID());
+        chooser.cbxLinc->setChecked(true);
+        chooser.cbxLinc->setEnabled(false);
+        chooser.lblDocName->setText(parentCaption);
+        if (chooser.ShowModal() == mrOk)
+            command.params.Add("TemplateId", QString::number(chooser.TemplateID));
+    }
     command.params.Add("DisChooseBox", "True");
     ExecuteCommand(TZVOpenModuleCommand(GetModuleID(), mcNew, command).GetText());
 }

@@ -90,6 +90,54 @@ void TZVDocLinc::Remove()
     }
 }
 
+TDocChoose::TDocChoose(QWidget *owner, CaseBookID caseBook, int group)
+    : TZVStoredPosForm(owner, "DocChoose"), cbxLinc(ui::MakeField<QCheckBox>("cbxLinc", tr("&Link new document to:"))),
+      lblDocName(ui::MakeField<QLabel>("lblDocName")), GroupID(group), cxTLDoc(new TZVTreeList), memDescr(ui::MakeField<QPlainTextEdit>("memDescr"))
+{
+    using namespace ui;
+    setWindowTitle(tr("Select document template"));
+    helpContext = HelpContext(8008);
+    cxTLDoc->setObjectName("cxTLDoc");
+    cxTLDoc->AddColumn({}, 250).SetAutoWidth(true);
+    cxTLDoc->SubTreeList->setHeaderHidden(true);
+    cxTLDoc->SubTreeList->SetIncSearch(0, true);
+    memDescr->setReadOnly(true);
+    const auto take = [this] {
+        TemplateID = cxTLDoc->GetFocusedRow()->GetTag();
+        GroupID = cxTLDoc->GetFocusedRow()->GetParent()->GetTag();
+        return true;
+    };
+    QVBoxLayout *const all = column(cxTLDoc, above(tr("Description:"), memDescr), row(cbxLinc, lblDocName), ButtonRow({.onOK = take, .cancelCaption = tr("None")}));
+    all->setStretch(0, 3);
+    all->setStretch(1, 1);
+    setLayout(all);
+    resize(420, 480);
+    OKButton()->setEnabled(false);
+    on(cxTLDoc->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this](const TZVTreeListRow *row) {
+        const bool isTemplate = row && row->GetParent();
+        memDescr->setPlainText(isTemplate ? std::any_cast<QString>(row->GetObject()) : QString());
+        OKButton()->setEnabled(isTemplate);
+    });
+    on(cxTLDoc->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] { OKButton()->click(); });
+
+    int chosen = 0;
+    for (Recordset groups = Ask(&IDocument::GetTemplateGroups, caseBook); !groups.Eof(); groups.Next()) {
+        const int id = groups.Int("DocGroupID");
+        TZVTreeListRow *const top = cxTLDoc->AddRow(0, id == group, groups.Text("Name"));
+        top->SetTag(id);
+        if (id == group)
+            chosen = top->GetIndex();
+        for (Recordset templates = Ask(&IDocument::GetGroupTemplates, id); !templates.Eof(); templates.Next())
+            if (templates.Text("Type").trimmed().isEmpty()) {
+                TZVTreeListRow *const row = top->AddChild(templates.Text("Name"));
+                row->SetTag(templates.Int("DocTypeID"));
+                row->SetObject(templates.Text("Description"));
+            }
+    }
+    cxTLDoc->ExpandRows();
+    cxTLDoc->SetSelectedRow(chosen);
+}
+
 TfrDocPrOptions::TfrDocPrOptions(Recordset &documents)
 {
     using namespace ui;

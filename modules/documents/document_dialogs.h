@@ -28,6 +28,22 @@ private:
     QPushButton *const btnAdd, *const btnRemove;
 };
 
+// "Select document template". Answers are not offered: they begin from their question.
+class TDocChoose : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    TDocChoose(QWidget *owner, CaseBookID caseBook, int group = 0);     // with that group open
+
+    QCheckBox *const cbxLinc;           // "Link new document to:" and its document are the caller's to set up and to read
+    QLabel *const lblDocName;
+    int TemplateID = 0, GroupID = 0;    // after OK
+
+private:
+    TZVTreeList *const cxTLDoc;
+    QPlainTextEdit *const memDescr;
+};
+
 // In the print dialog of the list: which documents, in which order.
 class TfrDocPrOptions : public QWidget {
     Q_OBJECT

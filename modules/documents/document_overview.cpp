@@ -2,6 +2,7 @@
 #include "controls/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "core/facade/errors.h"
+#include "frames/docwatch.h"
 #include "modules/documents/document_dialogs.h"
 #include "modules/documents/document_settings.h"
 
@@ -442,7 +443,8 @@ void TfrmDocumentOverView::Link()
 
 void TfrmDocumentOverView::Track()
 {
-    //TRACK
+    if (const ListedDocument *const document = CurrentRow(); document && TDocWatchForm(this, *GetParty(), document->id, document->caseBookID).ShowModal() == mrOk)
+        Refresh();
 }
 
 void TfrmDocumentOverView::MultiView()

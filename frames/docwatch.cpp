@@ -1,0 +1,117 @@
+#include "frames/docwatch.h"
+#include "controls/layout.h"
+#include "controls/monthcalendar.h"
+#include "core/base/messages.h"
+#include "core/facade/document.h"
+#include "core/session/ask.h"
+
+TDocWatch::TDocWatch(QWidget *parent)
+    : QWidget(parent), cbxWatch(ui::MakeField<QCheckBox>("cbxWatch", tr("&To be tracked by:"))), cbWatch(ui::MakeField<QComboBox>("cbWatch", {}, ui::Wide::LongChoice)),
+      dtpFrom(ui::MakeField<TZVDropDownMonthCalendar>("dtpFrom")), dtpReadyBef(ui::MakeField<TZVDropDownMonthCalendar>("dtpReadyBef")),
+      memWComm(ui::MakeField<QPlainTextEdit>("memWComm"))
+{
+    using namespace ui;
+    dtpFrom->SetAllowEmpty(false);
+    dtpReadyBef->SetAllowEmpty(true);
+    setLayout(areas(form(row(cbxWatch, cbWatch), line(tr("From:"), dtpFrom), line(tr("Due:"), dtpReadyBef), line(tr("Comment to tracking:"), memWComm))));
+    setFocusProxy(cbxWatch);
+    TakeTick();
+    on(cbxWatch, &QCheckBox::toggled, this, &TDocWatch::TakeTick);
+    auto *const changes = new Changes;
+    changes->setParent(this);
+    for (QWidget *const field : std::initializer_list<QWidget *>{cbxWatch, cbWatch, dtpFrom, dtpReadyBef, memWComm})
+        changes->Watch(field);
+    on(changes, &Changes::Changed, this, [this] {
+        if (loading_)
+            return;
+        modified_ = true;
+        emit Changed();
+    });
+}
+
+void TDocWatch::TakeTick()
+{
+    const bool tracked = cbxWatch->isChecked();
+    cbWatch->setEnabled(tracked);
+    for (QWidget *const field : std::initializer_list<QWidget *>{dtpFrom, dtpReadyBef, memWComm})
+        for (QWidget *const part : {field, static_cast<QWidget *>(ui::CaptionOf(field))})
+            if (part)
+                part->setEnabled(tracked);
+    cbWatch->setCurrentIndex(tracked ? std::max(0, cbWatch->findData(workFor_.value)) : 0);
+    if (tracked) {
+        dtpFrom->SetDate(Today());
+    } else {
+        dtpReadyBef->Clear();
+        memWComm->clear();
+    }
+}
+
+void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID caseBook)
+{
+    const QScopedValueRollback loading(loading_, true);
+    Recordset users = Ask(&IDocument::GetWatchUsers, FrameData()->unitID, caseBook);
+    const Recordset tracking = Ask(&IDocument::GetDocumentWatch, document);
+    document_ = document;
+    workFor_ = party.workFor.userID;
+    modified_ = false;
+    cbWatch->clear();
+    cbWatch->addItem({}, 0);
+    for (; !users.Eof(); users.Next())
+        if (users.Bool("Active"))
+            cbWatch->addItem(users.Text("Name"), users.Int("UserID"));
+    cbxWatch->setChecked(!tracking.IsEmpty());
+    if (tracking.IsEmpty())
+        return dtpFrom->SetDate(Today());
+    // Somebody of another unit, or who has left, is still the one who tracks it.
+    const auto user = tracking.Get<UserID>("UserID");
+    if (cbWatch->findData(user.value) < 0)
+        cbWatch->addItem(FrameData()->GetUserByUserID(user).name, user.value);
+    cbWatch->setCurrentIndex(cbWatch->findData(user.value));
+    dtpFrom->SetDate(tracking.Date("WatchFrom"));
+    dtpReadyBef->SetDate(tracking.Date("DoneBefore"));
+    ui::SetFieldValue(memWComm, tracking.Text("Comment"));
+}
+
+void TDocWatch::SaveWatch()
+{
+    if (!modified_)
+        return;
+    Recordset tracking = Ask(&IDocument::GetDocumentWatch, document_);
+    if (cbxWatch->isChecked()) {
+        const QString comment = ui::FieldText(memWComm);
+        tracking.Edit();
+        tracking.Set("DataRowID", document_);
+        SetFieldAsVariant(tracking, "UserID", cbWatch->currentData(), !cbWatch->currentData().toInt());
+        tracking.Set("WatchFrom", dtpFrom->IsDateEmpty() ? Today() : dtpFrom->GetDate());
+        tracking.Set("DoneBefore", dtpReadyBef->IsDateEmpty() ? EmptyDate : dtpReadyBef->GetDate());
+        SetFieldAsVariant(tracking, "Comment", comment, comment.trimmed().isEmpty());
+        tracking.Post();
+    } else {
+        DeleteAllRecords(tracking);
+    }
+    Ask(&IDocument::SaveDocumentWatch, tracking);
+    modified_ = false;
+    PostAppMessage({.number = amNotifyCode, .value = ncDocWatchChanged});
+}
+
+TDocWatchForm::TDocWatchForm(QWidget *owner, const TZVParty &party, DataRowID document, CaseBookID caseBook)
+    : TZVStoredPosForm(owner, "DocWatchForm"), Watch(new TDocWatch)
+{
+    setWindowTitle(tr("Document tracking"));
+    helpContext = HelpContext(8010);
+    setLayout(ui::column(Watch, ButtonRow({.onOK = [this] {
+        if (!Watch->IsModified())
+            return done(unchanged), false;
+        Watch->SaveWatch();
+        return true;
+    }})));
+    Watch->LoadWatch(party, document, caseBook);
+}
+
+void TDocWatchForm::reject()
+{
+    if (!Watch->IsModified() || MessageDlgHelp(tr("Do you want to cancel without saving?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
+        QDialog::reject();
+}
+
+#include "moc_docwatch.cpp"

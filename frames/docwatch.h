@@ -1,0 +1,48 @@
+#pragma once
+#include "core/session/party.h"
+#include "framework/storedposform.h"
+
+class TZVDropDownMonthCalendar;
+
+// Who follows a document up, from when and until when.
+class TDocWatch : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit TDocWatch(QWidget *parent = nullptr);
+
+    QCheckBox *const cbxWatch;
+    QComboBox *const cbWatch;
+    TZVDropDownMonthCalendar *const dtpFrom, *const dtpReadyBef;
+    QPlainTextEdit *const memWComm;
+
+    // The users on offer are those who may read that casebook. A new document has the id -1 until it is stored.
+    void LoadWatch(const TZVParty &party, DataRowID document, CaseBookID caseBook);
+    void SetDocumentID(DataRowID document) { document_ = document; }
+    bool IsModified() const { return modified_; }
+    void SaveWatch();                   // nothing unless it is modified; can be repeated after a failure
+
+signals:
+    void Changed();                     // by the user or by a template, not by loading
+
+private:
+    void TakeTick();
+
+    DataRowID document_{-1};
+    UserID workFor_;
+    bool loading_ = false, modified_ = false;
+};
+
+// "Document tracking": if (TDocWatchForm(this, party, id, caseBook).ShowModal() == mrOk) it was stored.
+class TDocWatchForm : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    static constexpr int unchanged = 5;     // the result of OK when there was nothing to store
+    TDocWatchForm(QWidget *owner, const TZVParty &party, DataRowID document, CaseBookID caseBook);
+
+    TDocWatch *const Watch;
+    void reject() override;
+};
+
+constexpr int ncDocWatchChanged = 2025;     // the code of amNotifyCode on which the lists of tracked documents are read again

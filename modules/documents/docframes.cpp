@@ -1,0 +1,311 @@
+#include "modules/documents/docframes.h"
+#include "controls/layout.h"
+#include "controls/richtext/richpreview.h"
+#include "core/base/ansi.h"
+#include "core/base/multistream.h"
+#include "modules/documents/docform.h"
+#include "reports/printdialog.h"
+#include "reports/viewer.h"
+#include "reports/zvreport.h"
+#include <QPdfDocument>
+#include <QPdfView>
+
+namespace {
+constexpr char formLogName[] = "Document_Form";
+
+// Files that were written on this system are UTF-8 without a mark.
+QString DecodeText(const QByteArray &bytes)
+{
+    if (const auto marked = QStringConverter::encodingForData(bytes))
+        return QStringDecoder(*marked)(bytes);
+    const QString text = QString::fromUtf8(bytes);
+    return text.toUtf8() == bytes ? text : FromAnsi(bytes);
+}
+
+QByteArray EncodeText(const QString &text)
+{
+    try {
+        if (const QByteArray bytes = ToAnsi(text); DecodeText(bytes) == text)
+            return bytes;
+    } catch (const ConvertError &) {
+        // It has a letter that the code page lacks.
+    }
+    return "\xEF\xBB\xBF" + text.toUtf8();
+}
+
+class PdfPages : public TppProducer {
+public:
+    explicit PdfPages(QPdfDocument &document) : document_(document) {}
+    void Start() override {}
+    int PageCount() override { return document_.pageCount(); }
+    Page GetPage(int number) override
+    {
+        constexpr double dotsPerPoint = 300.0 / 72, mostDots = 5000;
+        const QSizeF points = document_.pagePointSize(number - 1);
+        const QSize dots = (points * std::min(dotsPerPoint, mostDots / std::max({1.0, points.width(), points.height()}))).toSize();
+        QImage paper(dots, QImage::Format_RGB888);
+        paper.fill(Qt::white);
+        QPdfDocumentRenderOptions options;
+        options.setRenderFlags(QPdfDocumentRenderOptions::RenderFlag::Annotations);
+        QPainter(&paper).drawImage(0, 0, document_.render(number - 1, dots, options));
+        Page page{.size = points * unitsPerPoint};
+        page.items.push_back(PageImage{QRectF({}, page.size), paper.allGray() ? paper.convertToFormat(QImage::Format_Grayscale8) : paper});
+        return page;
+    }
+
+private:
+    QPdfDocument &document_;
+};
+
+// In place of content that cannot be shown.
+QLabel *Notice(const QString &text)
+{
+    auto *const label = new QLabel(text);
+    label->setObjectName("lblUnreadable");
+    label->setAlignment(Qt::AlignCenter);
+    return label;
+}
+
+void OpenArchive(const QByteArray &pages, TZVTempFile &file, TppArchiveReader &reader)
+{
+    QBuffer stream;
+    stream.setData(pages);
+    stream.open(QIODevice::ReadOnly);
+    file.LoadFromStream(stream);
+    reader.SetArchiveFileName(file.GetFileName());
+}
+}
+
+void PrintDocFrame(TDocFrame &frame, TZVParty *party)
+{
+    if (frame.HasOwnPrint())
+        return frame.Print();
+    TZVReportManager manager(party, frame.ReportName);
+    if (const Recordset *const rows = frame.GetPrintDataSet())
+        manager.AddMainDataSet("Attachment", *rows);
+    manager.SetAddressID(AddressID(std::max(0, frame.DocumentInfo.Int("AddressId"))));
+    manager.AddXDataset("DocumentInfo", frame.DocumentInfo);
+    manager.Execute();
+}
+
+TZVDocText::TZVDocText(QWidget *owner)
+    : TDocFrame(owner), memText(ui::MakeField<QPlainTextEdit>("memText", {}, ui::Wide::Page)), cbxMono(ui::MakeField<QCheckBox>("cbxMono", tr("Monospace font")))
+{
+    ReportName = "Document_text";
+    memText->setReadOnly(!InEditor);
+    memText->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    setLayout(ui::column(cbxMono, memText));
+    setFocusProxy(memText);
+    on(memText, &QPlainTextEdit::textChanged, this, &TZVDocText::SetModified);
+    on(cbxMono, &QCheckBox::toggled, this, [this] {
+        ApplyMode();
+        SetModified();
+        if (!loading_)
+            memText->setFocus();
+    });
+}
+
+void TZVDocText::ApplyMode()
+{
+    const bool mono = cbxMono->isChecked();
+    QFont fixed("DejaVu Sans Mono", 9);
+    fixed.setStyleHint(QFont::Monospace);
+    memText->setFont(mono ? fixed : font());
+    memText->setLineWrapMode(mono ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
+    memText->setTabChangesFocus(!mono);
+    DoLayoutChanged();
+}
+
+void TZVDocText::SetModified()
+{
+    if (loading_)
+        return;
+    modified_ = true;
+    DoModifiedChange();
+}
+
+// The plain text of the editor has other blanks than were typed.
+QString TZVDocText::Text() const
+{
+    return memText->document()->toRawText().replace(QChar::ParagraphSeparator, "\r\n").replace(QChar::LineSeparator, "\r\n");
+}
+
+QByteArray TZVDocText::SaveToStream()
+{
+    return memText->document()->isEmpty() ? QByteArray() : EncodeText(Text() + "\r\n");
+}
+
+void TZVDocText::LoadFromStreamWithData(const QByteArray &content, const QString &extension)
+{
+    const QScopedValueRollback loading(loading_, true);
+    const QString text = DecodeText(content).replace("\r\n", "\n");
+    memText->setPlainText(text.endsWith('\n') ? text.chopped(1) : text);
+    cbxMono->setChecked(extension.trimmed() == "mon");
+}
+
+const Recordset *TZVDocText::GetPrintDataSet()
+{
+    printed_ = Recordset(QList<FieldDef>{{"AttaName", FieldType::String, 20}, {"Attachment", FieldType::Memo}});
+    printed_.AddRow({name_, Text()});
+    printed_.First();
+    return &printed_;
+}
+
+TZVDocFile::TZVDocFile(QWidget *owner)
+    : TDocFrame(owner), document_(new QPdfDocument(this)), view_(new QPdfView(this)), lblUnreadable(Notice(tr("The PDF-file cannot be shown.")))
+{
+    QAction *const open = ui::action("btnOpen", tr("&File..."), "folderopen");
+    QToolBar *const bar = ui::toolBar({open});
+    setLayout(ui::areas(bar, view_, lblUnreadable));
+    bar->setVisible(InEditor);
+    lblUnreadable->hide();
+    view_->setFrameShape(QFrame::NoFrame);
+    view_->setPageMode(QPdfView::PageMode::MultiPage);
+    view_->setZoomMode(QPdfView::ZoomMode::FitToWidth);
+    view_->setDocument(document_);
+    setFocusProxy(InEditor ? bar->widgetForAction(open) : view_);
+    on(open, &QAction::triggered, this, [this] {
+        if (const QString name = QFileDialog::getOpenFileName(this, {}, {}, tr("PDF-files") + " (*.pdf *.PDF)"); !name.isEmpty())
+            OpenFile(name);
+    });
+}
+
+TZVDocFile::~TZVDocFile()
+{
+    delete view_;
+    delete document_;                   // it reads from the buffer
+}
+
+void TZVDocFile::OpenFile(const QString &fileName)
+{
+    QFile file(fileName);
+    if (!fileName.trimmed().endsWith("pdf", Qt::CaseInsensitive)) {
+        MessageDlgDefault(tr("Only PDF-files allowed."), mtError, mbOK);
+    } else if (!file.open(QIODevice::ReadOnly)) {
+        MessageDlgDefault(tr("File %s locked for reading").replace("%s", fileName), mtError, mbOK);
+    } else {
+        LoadFromStream(file.readAll());
+        SetModified();
+    }
+}
+
+void TZVDocFile::SetModified()
+{
+    modified_ = true;
+    DoModifiedChange();
+}
+
+void TZVDocFile::LoadFromStream(const QByteArray &content)
+{
+    document_->close();
+    content_.close();
+    content_.setData(content);
+    content_.open(QIODevice::ReadOnly);
+    document_->load(&content_);
+    const bool readable = document_->status() == QPdfDocument::Status::Ready;
+    view_->setVisible(readable);
+    lblUnreadable->setVisible(!readable);
+}
+
+void TZVDocFile::Print()
+{
+    if (document_->status() == QPdfDocument::Status::Ready)
+        PdfPages(*document_).Print();
+}
+
+TDocViewFrm::TDocViewFrm(QWidget *owner, const TZVParty *party, const QString &name)
+    : TDocFrame(owner), party_(party), viewer_(new TppViewer), lblUnreadable(Notice(tr("The form cannot be shown.")))
+{
+    ReportName = name;
+    setLayout(ui::areas(MakeViewerBar(viewer_, tr("Page height (H)"), tr("Page width (B)")), viewer_, lblUnreadable));
+    lblUnreadable->hide();
+    setFocusProxy(viewer_);
+}
+
+TDocViewFrm::~TDocViewFrm()
+{
+    delete viewer_;                     // before the pages that it shows
+}
+
+void TDocViewFrm::LoadFromStream(const QByteArray &content)
+{
+    try {
+        TZVMultiStream archives;
+        archives.LoadFromStream(content);
+        if (archives.Count() < 2)
+            throw Error(lblUnreadable->text());
+        OpenArchive(archives.GetStream(0), screenFile_, screenPages_);
+        OpenArchive(archives.GetStream(1), printFile_, printPages_);
+        viewer_->SetReport(&screenPages_);
+    } catch (const Error &) {           // the rest of the document can still be read
+        viewer_->hide();
+        lblUnreadable->show();
+    }
+}
+
+void TDocViewFrm::Print()
+{
+    if (!printPages_.PageCount())
+        return;
+    TZVppPrintDialog::SetHidePreview(true);
+    printPages_.currentPage = viewer_->GetPageNo();
+    printPages_.Print();
+    LogPrintout(party_, formLogName, ReportName);
+}
+
+TFormInput::TFormInput(QWidget *owner, TZVParty *party) : TDocFrame(owner), manager_(party) {}
+TFormInput::~TFormInput() = default;
+
+bool TFormInput::LoadForm(int form, const QString &values)
+{
+    manager_.AddXDataset("DocumentInfo", DocumentInfo);
+    FormID = form;
+    report_ = manager_.CreateFormReport(form);
+    if (!report_)
+        return false;
+    FormName = manager_.formName;
+    form_ = std::make_unique<TfrZVDocForm>(*report_, manager_.party, values);
+    setLayout(ui::areas(form_.get()));
+    setFocusProxy(form_.get());
+    return true;
+}
+
+void TFormInput::UpdateContent()
+{
+    form_->RefreshDataFields();
+    DoModifiedChange();
+}
+
+void TFormInput::SetPrinting(bool on)
+{
+    DocumentInfo.Set("Printing", on);
+    DocumentInfo.Post();
+}
+
+QByteArray TFormInput::SaveToStreamWithData(QString &values)
+{
+    values = form_->SaveValues();
+    const auto done = qScopeGuard([this] { SetPrinting(false); });
+    TZVMultiStream archives;
+    for (const bool printing : {false, true}) {
+        SetPrinting(printing);
+        archives.Add(form_->Archive());
+    }
+    return archives.SaveToStream();
+}
+
+void TFormInput::Print()
+{
+    const auto done = qScopeGuard([this] { SetPrinting(false); });
+    SetPrinting(true);
+    form_->PrintForm();
+    LogPrintout(manager_.party, formLogName, FormName);
+}
+
+TfrViewheader::TfrViewheader(QWidget *owner) : TDocFrame(owner), PreView(new TfrmDataRowPreViewRich)
+{
+    ReportName = "Document_Head";
+    setLayout(ui::column(PreView, ui::stretch()));
+}
+
+#include "moc_docframes.cpp"

@@ -1,0 +1,129 @@
+#pragma once
+#include "core/base/files.h"
+#include "frames/docframe.h"
+#include "reports/archivereader.h"
+#include "shell/printing/reportmanager.h"
+
+class QPdfDocument;
+class QPdfView;
+class TfrmDataRowPreViewRich;
+class TfrZVDocForm;
+class TppViewer;
+
+// Prints what the frame shows: by itself, or as its printout with the frame's DocumentInfo.
+void PrintDocFrame(TDocFrame &frame, TZVParty *party);
+
+// A text ("T").
+class TZVDocText : public TDocFrame {
+    Q_OBJECT
+
+public:
+    explicit TZVDocText(QWidget *owner);
+
+    QPlainTextEdit *const memText;      // read-only outside an editor
+    void SetTextName(const QString &name) { name_ = name; }     // for the printout
+
+    bool FillsWorkspace() const override { return cbxMono->isChecked(); }
+    QString GetExtension() const override { return cbxMono->isChecked() ? "mon" : "txt"; }
+    bool IsModified() override { return modified_; }
+    void SetModified() override;
+    QByteArray SaveToStream() override;
+    void LoadFromStream(const QByteArray &content) override { LoadFromStreamWithData(content, {}); }
+    void LoadFromStreamWithData(const QByteArray &content, const QString &extension) override;
+    const Recordset *GetPrintDataSet() override;
+
+private:
+    QString Text() const;
+    void ApplyMode();
+
+    QCheckBox *const cbxMono;
+    QString name_;
+    Recordset printed_;
+    bool modified_ = false, loading_ = false;
+};
+
+// A PDF file ("O"), shown from memory.
+class TZVDocFile : public TDocFrame {
+    Q_OBJECT
+
+public:
+    explicit TZVDocFile(QWidget *owner);
+    ~TZVDocFile() override;
+
+    void OpenFile(const QString &fileName);             // as if it had been chosen with "File..."
+
+    bool FillsWorkspace() const override { return true; }
+    QString GetExtension() const override { return "pdf"; }
+    bool IsModified() override { return modified_; }
+    void SetModified() override;
+    QByteArray SaveToStream() override { return content_.data(); }
+    void LoadFromStream(const QByteArray &content) override;
+    bool HasOwnPrint() const override { return true; }
+    void Print() override;
+
+private:
+    QBuffer content_;
+    QPdfDocument *const document_;
+    QPdfView *const view_;
+    QLabel *const lblUnreadable;
+    bool modified_ = false;
+};
+
+// A stored form ("F"): the pages as they were when it was saved.
+class TDocViewFrm : public TDocFrame {
+    Q_OBJECT
+
+public:
+    TDocViewFrm(QWidget *owner, const TZVParty *party, const QString &name);
+    ~TDocViewFrm() override;
+
+    bool FillsWorkspace() const override { return true; }
+    void LoadFromStream(const QByteArray &content) override;
+    bool HasOwnPrint() const override { return true; }
+    void Print() override;
+
+private:
+    const TZVParty *const party_;
+    TZVTempFile screenFile_{"raf"}, printFile_{"raf"};
+    TppArchiveReader screenPages_, printPages_;
+    TppViewer *const viewer_;
+    QLabel *const lblUnreadable;
+};
+
+// A form ("F") that is being filled in. It counts as changed as soon as it was looked at.
+class TFormInput : public TDocFrame {
+    Q_OBJECT
+
+public:
+    TFormInput(QWidget *owner, TZVParty *party);
+    ~TFormInput() override;
+
+    // After DocumentInfo is set. "values": what a stored one has beside its content. False: there is no such form.
+    bool LoadForm(int form, const QString &values = {});
+    int FormID = 0;
+    QString FormName;
+
+    bool FillsWorkspace() const override { return true; }
+    QString GetExtension() const override { return "raf"; }
+    bool IsModified() override { return DoModifiedChange(), true; }
+    void UpdateContent() override;
+    QByteArray SaveToStreamWithData(QString &values) override;      // the pages for the screen and those for paper
+    bool HasOwnPrint() const override { return true; }
+    void Print() override;
+
+private:
+    void SetPrinting(bool on);
+
+    TZVReportManager manager_;
+    std::unique_ptr<TZVReport> report_;
+    std::unique_ptr<TfrZVDocForm> form_;
+};
+
+// The header of a document in the view.
+class TfrViewheader : public TDocFrame {
+    Q_OBJECT
+
+public:
+    explicit TfrViewheader(QWidget *owner);
+    TfrmDataRowPreViewRich *const PreView;
+};

@@ -1,0 +1,290 @@
+#include "modules/documents/document_view.h"
+#include "controls/layout.h"
+#include "controls/lists/treelist.h"
+#include "controls/recordheader.h"
+#include "controls/richtext/richpreview.h"
+#include "controls/slidepanel.h"
+#include "core/session/toolbuttons.h"
+#include "frames/docwatch.h"
+#include "framework/macrocommand.h"
+#include "modules/documents/docframes.h"
+#include "modules/documents/document_settings.h"
+
+namespace {
+Recordset PrintRow(const DocumentRows &rows, TZVParty *party)
+{
+    const Document document = rows.Head();
+    Recordset row = PrepareDocumentPrintDataSet();
+    const std::pair<const char *, QVariant> values[] = {
+        {"DocName", document.name}, {"Dir", AddressCaption(document.direction)}, {"comm", document.comment}, {"DocWatch", TrackingText(rows.tracking)},
+        {"PName", rows.person.Text("Name").trimmed()}, {"PTitle", rows.person.Text("Title")}, {"AddressId", rows.address.Int("AddressID")},
+        {"AddrName", rows.address.Text("Name")}, {"Address1", rows.address.Text("Address1")}, {"Address2", rows.address.Text("Address2")},
+        {"ZipCode", rows.address.Text("ZipCode")}, {"City", rows.address.Text("City")}, {"Evaluated", EvaluationText(document.validated)},
+        {"EvalPrio", document.IsEvaluated() && document.validated != "A" ? PriorityText(document.priority) : QString()},
+        {"EvalComment", document.evaluationComment}, {"Confirmed", document.confirmed}, {"Answered", document.answered},
+        {"ToBeEvaluated", document.toBeValidated}, {"ToBeConfirmed", document.toBeConfirmed}, {"ToBeAnswered", document.toBeAnswered}};
+    for (const auto &[name, value] : values)
+        row.Set(name, value);
+    row.Post();
+    TZVReportManager(party).FillJournalFields(row, rows.document);
+    return row;
+}
+}
+
+TfrmDocumentView::TfrmDocumentView(QWidget *parent)
+    : OfModule(parent), cxTLDoc(new TZVTreeList), scrWorkSpace(new DocWorkSpace), frmNotatInfo1(new TfrmNotatInfo), ZVSlidePanel1(new TZVSlidePanel),
+      PopupNew(new QMenu(this))
+{
+    using namespace ui;
+    setWindowTitle(tr("View document"));
+    helpContext = 8004;
+    SetCanPrint(true);
+    const auto tool = [this](const char *name, const QString &caption, const char *icon, ToolTag tag, const std::function<void()> &execute) {
+        QAction *const button = action(name, caption, icon);
+        SetToolTag(button, tag);
+        on(button, &QAction::triggered, this, execute);
+        return button;
+    };
+    QAction *const sign = tool("btnSign", tr("Si&gn"), "sign", ttSign, [this] {
+        const Document document = Selected();
+        Module().SignRow(document.id, document.version);
+        PostDataRowSigned(document.id);
+        CloseFrame();
+    });
+    QAction *const edit = tool("btnEdit", tr("&Edit"), "edit", ttEdit, [this] {
+        TZVMacroCommand step(OpenFrameText(GetModuleID(), mcEdit, vsEdit, Selected().id));
+        step.SetCloseFirst(true);
+        ExecuteCommand(step.GetText());
+    });
+    btnWatch = tool("btnWatch", tr("&Tracking..."), "tracking", ttEdit, [this] {
+        if (const Document document = Selected(); TDocWatchForm(this, *GetParty(), document.id, document.caseBookID).ShowModal() == mrOk)
+            VersionChanged();
+    });
+    QAction *const newDocument = tool("btnNewDoc", tr("New"), "new", ttNew, [] {});
+    PopupNew->setObjectName("PopupNew");
+    newDocument->setMenu(PopupNew);
+    QToolBar *const bar = toolBar({tool("btnClose", tr("Close"), "close", ttNone, [this] { CloseFrame(); }), nullptr, sign, edit, btnWatch, newDocument});
+    static_cast<QToolButton *>(bar->widgetForAction(newDocument))->setPopupMode(QToolButton::InstantPopup);
+
+    cxTLDoc->setObjectName("cxTLDoc");
+    cxTLDoc->AddColumn({}, 120).SetAutoWidth(true);
+    cxTLDoc->SubTreeList->setHeaderHidden(true);
+    ZVSlidePanel1->SetCaption(tr("Linked documents and attachments:"));
+    ZVSlidePanel1->SetOpenWidth(280);
+    ZVSlidePanel1->SetContents(areas(cxTLDoc));
+    auto *const beside = new QHBoxLayout;
+    beside->setSpacing(0);
+    beside->addLayout(areas(scrWorkSpace, frmNotatInfo1), 1);
+    beside->addWidget(ZVSlidePanel1);
+    setLayout(areas(bar, beside));
+    setFocusProxy(cxTLDoc);
+    on(cxTLDoc->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ShowSelectedFrame(); });
+    frmNotatInfo1->SetOnVersionChange([this] { VersionChanged(); });
+}
+
+void TfrmDocumentView::InitFrame()
+{
+    TZVToolFrame::InitFrame();
+    frmNotatInfo1->SetParty(GetParty());
+    frmNotatInfo1->SetEditMode(false);
+    LoadDocumentTree();
+    const int attachment = TZVModuleParamCommand(GetCommandParams()).params.GetValue("AId").trimmed().toInt();
+    SelectNode(dataRowID, attachment);
+    if (const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow(); node->GetChildCount() && TZVDocumentSettings::Load().focusFirstAtta)
+        cxTLDoc->SetSelectedRow(node->GetChild(0)->GetIndex());
+    if (ZVSlidePanel1->GetPanelState() != spFixed)
+        setFocusProxy(SelectedFrame());
+
+    Module().FillAnswerMenu(*PopupNew, [this](int docType) {
+        expectsNew_ = true;
+        Module().OpenNewLinkedDocument(Root().id, docType, BuildDocumentData(documents_.front().rows));
+    });
+    QAction *const other = PopupNew->addAction(tr("Linked document..."));
+    other->setObjectName("mitNewOther");
+    on(other, &QAction::triggered, this, [this] {
+        expectsNew_ = true;
+        Module().ChooseLinkedDocument(this, Root().id, documents_.front().rows.document.Text("DataDate") + ' ' + Root().name);
+    });
+}
+
+void TfrmDocumentView::LoadDocumentTree()
+{
+    const Busy busy(this);
+    const DocumentRows own = Ask(&IDocument::GetDocument, dataRowID);
+    if (own.document.IsEmpty())
+        throw Error(tr("The document was not found."));
+    Module().CheckPatient(own.document);
+    const Document document = own.Head();
+    const auto read = [&](DataRowID id) { return id == document.id ? own : DocumentRows(Ask(&IDocument::GetDocument, id)); };
+    QList<DocumentRows> all{read(document.parent && !document.deleted ? document.parent : document.id)};
+    if (!document.deleted)
+        for (Recordset linked = Ask(&IDocument::GetLinkedDocuments, all.first().Head().id); !linked.Eof(); linked.Next())
+            all << read(linked.Get<DataRowID>("DataRowID"));
+
+    cxTLDoc->Clear();
+    documents_.clear();
+    for (const DocumentRows &rows : all) {
+        TZVTreeListRow *const node = cxTLDoc->AddRow(0, true);
+        node->SetData(int(documents_.size()));
+        documents_.emplace_back();
+        LoadDocumentNode(rows, node);
+    }
+}
+
+// The data of a document's node is its place among the documents, that of an attachment's node its place among the frames.
+void TfrmDocumentView::LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow *node)
+{
+    while (node->GetChildCount())
+        cxTLDoc->DeleteRow(node->GetChild(0)->GetIndex());
+    Shown &shown = documents_[node->GetData()];
+    shown = {rows};
+    const Recordset printRow = PrintRow(rows, GetParty());
+    const auto add = [&](TDocFrame *frame) {
+        shown.frames.emplace_back(frame);
+        frame->FirstShowDone = true;    // the focus stays in the tree
+        frame->DocumentInfo = printRow;
+        scrWorkSpace->Add(frame);
+    };
+    node->GetCell(0)->SetText(rows.Head().name);
+    node->GetFont().bold = true;
+    auto *const header = new TfrViewheader(this);
+    add(header);
+    header->PreView->BeginUpdate();
+    header->PreView->SetImage(Icon("document"));
+    header->PreView->SetCaption(tr("Document view"));
+    header->PreView->LoadDataRowInfo(rows.document);
+    AddDocumentPreviewRows(*header->PreView, rows, DocumentPreview::View);
+    header->PreView->EndUpdate();
+
+    for (Recordset each = rows.attachments; !each.Eof(); each.Next()) {
+        TDocFrame *const frame = MakeAttachmentFrame(each);
+        if (!frame)
+            continue;
+        TZVTreeListRow *const child = node->AddChild(each.Text("AttachmentName"));
+        child->SetData(int(shown.frames.size()));
+        child->SetTag(each.Int("DocAttachmentID"));
+        add(frame);
+        // One that is damaged does not keep the others from being read.
+        guarded(this, [&] { frame->LoadFromStreamWithData(each.Bytes("Attachment"), each.Text(each.Text("AttachmentType") == "T" ? "Extension" : "AttachmentData")); });
+    }
+    node->SetExpanded(true);
+    cxTLDoc->ExpandRows();
+}
+
+TDocFrame *TfrmDocumentView::MakeAttachmentFrame(const Recordset &attachment)
+{
+    const QString kind = attachment.Text("AttachmentType"), name = attachment.Text("AttachmentName");
+    if (kind == "T") {
+        auto *const text = new TZVDocText(this);
+        text->SetTextName(name);
+        return text;
+    }
+    //IMAGE
+    if (kind == "O")
+        return new TZVDocFile(this);
+    if (kind == "F")
+        return new TDocViewFrm(this, GetParty(), name);
+    const StructuredKind *const structured = kind == "E" ? TZVDocumentData::FindStructuredKind(attachment.Text("Extension")) : nullptr;
+    return structured && structured->view ? structured->view(this, GetParty()) : nullptr;
+}
+
+void TfrmDocumentView::SelectNode(DataRowID document, int attachment)
+{
+    const TZVTreeListRow *found = cxTLDoc->GetRow(0);
+    for (const TZVTreeListRow *node = found; node; node = node->GetNext())
+        if (node->GetParent() ? node->GetTag() == attachment && node->GetParent() == found : documents_[node->GetData()].rows.Head().id == document)
+            found = node;
+    cxTLDoc->SetSelectedRow(found->GetIndex());
+    ShowSelectedFrame();
+}
+
+TZVTreeListRow *TfrmDocumentView::DocumentNode() const
+{
+    TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
+    return node && node->GetParent() ? node->GetParent() : node;
+}
+
+Document TfrmDocumentView::Selected() const
+{
+    return DocumentNode() ? documents_[DocumentNode()->GetData()].rows.Head() : Document();
+}
+
+TDocFrame *TfrmDocumentView::SelectedFrame() const
+{
+    const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
+    return node ? documents_[DocumentNode()->GetData()].frames[node->GetParent() ? node->GetData() : 0].get() : nullptr;
+}
+
+void TfrmDocumentView::ShowSelectedFrame()
+{
+    if (!IsIdle() || !DocumentNode())
+        return;
+    scrWorkSpace->Show(SelectedFrame());
+    frmNotatInfo1->LoadFromRecordset(documents_[DocumentNode()->GetData()].rows.document);
+    UpdateToolBar();
+}
+
+void TfrmDocumentView::VersionChanged()
+{
+    const DataRowID id = Selected().id;
+    {
+        const Busy busy(this);
+        LoadDocumentNode(frmNotatInfo1->IsLatestVersion() ? DocumentRows(Ask(&IDocument::GetDocument, id))
+                                                          : Ask(&IDocument::GetDocumentVersion, id, frmNotatInfo1->GetVersion()), DocumentNode());
+    }
+    SelectNode(id);
+}
+
+void TfrmDocumentView::UpdateToolBar()
+{
+    if (!DocumentNode())
+        return;
+    GetParty()->UpdateNoteToolBar(ToolBar(), frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    btnWatch->setEnabled(btnWatch->isEnabled() && DocumentNode() == cxTLDoc->GetFocusedRow() && Selected().type.trimmed().isEmpty());
+    SetCanCopyLink(frmNotatInfo1->IsLatestVersion());
+}
+
+// The editor tells which document it has stored.
+void TfrmDocumentView::PrivateUpdate(TModuleID, int saved)
+{
+    if (saved <= 0 || !std::exchange(expectsNew_, false))
+        return;
+    LoadDocumentTree();
+    SelectNode(DataRowID(saved));
+}
+
+void TfrmDocumentView::Print()
+{
+    if (TDocFrame *const frame = SelectedFrame())
+        PrintDocFrame(*frame, GetParty());
+}
+
+void TfrmDocumentView::GetDataRowLinks(TZVDataRowLinkList &links)
+{
+    TZVToolFrame::GetDataRowLinks(links);
+    const Document document = Selected();
+    TZVDataRowLink &link = *links.AddLink();
+    link.dataRowID = document.id;
+    link.caseBookID = document.caseBookID;
+    link.patientID = document.patientID;
+    link.moduleID = GetModuleID();
+}
+
+void TfrmDocumentView::ToggleSlidePanel()
+{
+    ZVSlidePanel1->SetPanelState(ZVSlidePanel1->GetPanelState() == spFixed ? spSlide : spFixed);
+}
+
+void TfrmDocumentView::LoadUserSettings(TRegItem *node)
+{
+    ZVSlidePanel1->SetPanelState(TZVCustomSettings(node).Read<TZVDocumentSettings>().viewSlide ? spFixed : spSlide);
+}
+
+void TfrmDocumentView::SaveUserSettings(TRegItem *node)
+{
+    auto settings = TZVCustomSettings(node).Read<TZVDocumentSettings>();
+    settings.viewSlide = ZVSlidePanel1->GetPanelState() == spFixed;
+    TZVCustomSettings(node).Write(settings);
+}
+
+#include "moc_document_view.cpp"

@@ -1,0 +1,54 @@
+#pragma once
+#include "frames/docframe.h"
+#include "framework/toolframe.h"
+#include "modules/documents/document_data.h"
+
+class TfrmNotatInfo;
+class TZVSlidePanel;
+class TZVTreeList;
+class TZVTreeListRow;
+
+// A document with all that is linked to it: a tree of documents and attachments, and the chosen one beside it.
+class TfrmDocumentView : public OfModule<TZVDocumentData, TZVToolFrame> {
+    Q_OBJECT
+
+public:
+    explicit TfrmDocumentView(QWidget *parent);
+
+    void InitFrame() override;
+    void Print() override;
+    void PrivateUpdate(TModuleID sender, int saved) override;
+    void WorkForChanged() override { UpdateToolBar(); }
+    void GetDataRowLinks(TZVDataRowLinkList &links) override;
+    void ToggleSlidePanel() override;
+    void LoadUserSettings(TRegItem *settings) override;
+    void SaveUserSettings(TRegItem *settings) override;
+
+private:
+    // A document of the tree, in the version that is shown.
+    struct Shown {
+        DocumentRows rows;
+        std::vector<std::unique_ptr<TDocFrame>> frames;         // the header, then those of the node's children
+    };
+    void LoadDocumentTree();
+    void LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow *node);
+    TDocFrame *MakeAttachmentFrame(const Recordset &attachment);
+    void SelectNode(DataRowID document, int attachment = 0);
+    void ShowSelectedFrame();
+    void VersionChanged();
+    void UpdateToolBar();
+    TZVTreeListRow *DocumentNode() const;
+    Document Selected() const;
+    TDocFrame *SelectedFrame() const;
+    Document Root() const { return documents_.front().rows.Head(); }
+
+    TZVTreeList *const cxTLDoc;
+    DocWorkSpace *const scrWorkSpace;
+    TfrmNotatInfo *const frmNotatInfo1;
+    TZVSlidePanel *const ZVSlidePanel1;
+    QMenu *const PopupNew;
+    QAction *btnWatch = nullptr;
+
+    std::deque<Shown> documents_;
+    bool expectsNew_ = false;
+};
