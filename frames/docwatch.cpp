@@ -55,7 +55,7 @@ void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID 
     workFor_ = party.workFor.userID;
     modified_ = false;
     cbWatch->clear();
-    cbWatch->addItem({}, 0);
+    cbWatch->addItem(QString(), 0);
     for (; !users.Eof(); users.Next())
         if (users.Bool("Active"))
             cbWatch->addItem(users.Text("Name"), users.Int("UserID"));

@@ -44,6 +44,13 @@ bool IsWorkedOut(const TppComponent &component)
     return qobject_cast<const TppDBMemo *>(&component) || component.formulas.contains("Lines");
 }
 
+// The tabs are not the pages of the paper.
+bool IsPageNumber(const TppComponent &component)
+{
+    const auto *const variable = qobject_cast<const TppVariable *>(&component);
+    return (variable ? variable->formula.text : component.formulas.value("Lines")).contains("PAGE()", Qt::CaseInsensitive);
+}
+
 // It has no caption to draw the focus around.
 class FormCheckBox : public QCheckBox {
 public:
@@ -196,7 +203,9 @@ void TfrZVDocForm::BuildPage(const TppComponent &report, int page)
     auto sheet = std::make_unique<QWidget>();
     QList<Control> inputs;
     int offset = pageMargin;
-    for (const TppBand *band : report.Parts<TppBand>()) {
+    QList<TppBand *> bands = report.Parts<TppBand>();
+    std::ranges::stable_partition(bands, [](const TppBand *band) { return band->kind != TppBand::bkFooter; });
+    for (const TppBand *band : bands) {
         int height = ScreenBox(*band).height();
         for (TppComponent *component : band->Parts<TppComponent>()) {
             QRect place = ScreenBox(*component);
@@ -292,6 +301,8 @@ QWidget *TfrZVDocForm::MakeInput(TppComponent &component, const QString &stored,
 QWidget *TfrZVDocForm::MakeShown(TppComponent &component)
 {
     if (const auto *const text = qobject_cast<TppTextual *>(&component)) {
+        if (IsPageNumber(component))
+            return nullptr;
         const auto *const line = qobject_cast<const TppCustomText *>(text);
         auto *const label = new QLabel;
         TakeLook(label, *text);

@@ -46,10 +46,10 @@ TfrmDocumentOverView::TfrmDocumentOverView(QWidget *parent) : OfModule(parent, t
     helpContext = 8001;
     TreeList->SetColCount(colDocument + 1);
     TreeList->GetColumn(colIcon)->SetWidth(27).SetImages(&ImageModule2().Common_Images16);
-    TreeList->GetColumn(colAddress)->SetCaption(tr("Address")).SetWidth(190);
+    TreeList->GetColumn(colAddress)->SetCaption(tr("Address")).SetWidth(160);
     TreeList->GetColumn(colInit)->SetCaption(tr("Init")).SetWidth(28);
     TreeList->GetColumn(colSign)->SetCaption(tr("Sign")).SetWidth(32).SetImages(&ImageModule2().Common_Sign14);
-    TreeList->GetColumn(colComment)->SetCaption(tr("Comment")).SetWidth(120).SetAutoWidth(true);
+    TreeList->GetColumn(colComment)->SetCaption(tr("Comment")).SetWidth(70).SetAutoWidth(true);
     TreeList->GetColumn(colDocument)->SetVisible(false);
     TreeList->SubTreeList->SetSelectRowKeyColumn(colDocument);
     TreeList->SubTreeList->SetSortByHeader(false);      // an answer would leave its question
@@ -191,7 +191,7 @@ QString TfrmDocumentOverView::CaptionOf(const DataRow &row) const
 
 void TfrmDocumentOverView::SetupColumns()
 {
-    TreeList->GetColumn(NameColumn())->SetCaption(tr("Documents")).SetWidth(IsByDate() ? 146 : 200);
+    TreeList->GetColumn(NameColumn())->SetCaption(tr("Documents")).SetWidth(IsByDate() ? 146 : 180);
     TreeList->GetColumn(DateColumn())->SetCaption(tr("Date")).SetWidth(IsByDate() ? 130 : 70);
     Tool("btnChHeading")->setVisible(views_->checkedId() == TZVDocumentSettings::byHeadline);
     Tool("btnLincDoc")->setVisible(!IsByDate());

@@ -74,9 +74,11 @@ TfrmDocumentView::TfrmDocumentView(QWidget *parent)
     ZVSlidePanel1->SetContents(areas(cxTLDoc));
     auto *const beside = new QHBoxLayout;
     beside->setSpacing(0);
-    beside->addLayout(areas(scrWorkSpace, frmNotatInfo1), 1);
+    beside->addWidget(scrWorkSpace, 1);
     beside->addWidget(ZVSlidePanel1);
-    setLayout(areas(bar, beside));
+    QVBoxLayout *const all = areas(bar, beside, frmNotatInfo1);
+    all->setStretchFactor(beside, 1);
+    setLayout(all);
     setFocusProxy(cxTLDoc);
     on(cxTLDoc->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ShowSelectedFrame(); });
     frmNotatInfo1->SetOnVersionChange([this] { VersionChanged(); });
@@ -245,7 +247,7 @@ void TfrmDocumentView::UpdateToolBar()
 }
 
 // The editor tells which document it has stored.
-void TfrmDocumentView::PrivateUpdate(TModuleID, int saved)
+void TfrmDocumentView::PrivateUpdate(int saved)
 {
     if (saved <= 0 || !std::exchange(expectsNew_, false))
         return;

@@ -17,7 +17,7 @@ public:
 
     void InitFrame() override;
     void Print() override;
-    void PrivateUpdate(TModuleID sender, int saved) override;
+    void PrivateUpdate(int saved) override;
     void WorkForChanged() override { UpdateToolBar(); }
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
     void ToggleSlidePanel() override;

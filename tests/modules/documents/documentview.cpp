@@ -1,0 +1,169 @@
+#include "controls/monthcalendar.h"
+#include "controls/recordheader.h"
+#include "controls/richtext/richpreview.h"
+#include "core/base/ansi.h"
+#include "frames/docwatch.h"
+#include "modules/documents/docform.h"
+#include "modules/documents/docframes.h"
+#include "modules/documents/document_overview.h"
+#include "modules/documents/document_view.h"
+#include "reports/viewer.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+struct Desk : CaseBooks {
+    explicit Desk(int patient = 515) { Show(patient); }
+    void View(int id, const QString &parameters = {})
+    {
+        view = Open<TfrmDocumentView>(QString("miDocument;mcView;vsView:%1:%2").arg(id).arg(parameters));
+        tree = view->findChild<TZVTreeList *>("cxTLDoc");
+    }
+    void Choose(const QString &node) const { tree->SetSelectedRow(tree->FindRow(0, node)); }
+    template<class Frame> Frame *Shown() const
+    {
+        for (Frame *const frame : view->findChildren<Frame *>())
+            if (frame->isVisible())
+                return frame;
+        return nullptr;
+    }
+    QString Header() const { return Shown<TfrViewheader>()->PreView->RichView1->toPlainText().simplified(); }
+    std::unique_ptr<TFormInput> Form(int id, const QString &values = {})
+    {
+        auto form = std::make_unique<TFormInput>(&window, active->GetParty());
+        form->DocumentInfo = PrepareDocumentPrintDataSet();
+        form->resize(900, 600);
+        form->show();
+        return form->LoadForm(id, values) ? std::move(form) : nullptr;
+    }
+
+    TfrmDocumentView *view = nullptr;
+    TZVTreeList *tree = nullptr;
+};
+}
+
+class TestDocumentView : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVDocumentData>(); }
+
+    void anAnswerShowsBelowItsQuestionAndEachPartPrints()
+    {
+        Desk desk;
+        TestPrinter printer;
+        desk.View(903);
+        QCOMPARE(desk.tree->GetRow(0)->GetText(0) + '|' + desk.tree->GetFocusedRow()->GetText(0), "Fråga om EKG|Svar om EKG");
+        const auto print = [&](const char *node) {
+            desk.Choose(node);
+            TestPrinter::Confirm();
+            desk.view->Print();
+            return printer.words;
+        };
+        QVERIFY2(print("Fråga om EKG").contains("From: Jane Smyth, Överläkare, City Clinic Centralplan 1 111 11 Norrstad To be Confirmed, Answered"), qPrintable(printer.words));
+        QVERIFY2(print("Fråga").contains("Patienten söker hos oss för hjärtklappning."), qPrintable(printer.words));
+        QVERIFY(desk.Shown<TZVDocText>()->memText->isReadOnly() && !Trigger(*desk.view, "btnWatch"));
+        print("EKG-svar");
+        QVERIFY(desk.Shown<TZVDocFile>() && printer.jobs == 3 && printer.pages == 1);
+
+        desk.Choose("Fråga");
+        QVERIFY(Trigger(*desk.view, "btnSign"));
+        QVERIFY(desk.clinic.Load(80, DataRowID(902)).Int("SignedBy") && !desk.clinic.Load(80, DataRowID(903)).Int("SignedBy"));
+    }
+
+    void trackingKeepsWhoIsNoLongerOffered()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE DocWatch SET UserID = 18 WHERE DataRowID = 904");
+        desk.View(904);
+        AnswerDialog([](QWidget &dialog) { Type(dialog, "memWComm", "Ring"), Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*desk.view, "btnWatch"));
+        QVERIFY2(desk.Header().contains(QRegularExpression("Tracking: by Olof Ström from \\S+ due \\S+ Ring")), qPrintable(desk.Header()));
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "cbxWatch"), Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*desk.view, "btnWatch"));
+        QVERIFY(!desk.Header().contains("Tracking:"));
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "cbxWatch"), Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*desk.view, "btnWatch"));
+        QCOMPARE(desk.clinic.Value("SELECT UserID FROM DocWatch WHERE DataRowID = 904").toInt(), 12);
+    }
+
+    void textsKeepTheirLetters_data()
+    {
+        QTest::addColumn<QByteArray>("read");
+        QTest::addColumn<QByteArray>("stored");
+        QTest::newRow("code page") << QByteArray("S\xE5r\xA0\r\n\r\n") << QByteArray("S\xE5r\xA0\r\n\r\n");
+        QTest::newRow("a file of this system") << QByteArray("Sår\nett") << QByteArray("S\xE5r\r\nett\r\n");
+        QTest::newRow("outside the code page") << QByteArray("Jānis\r\n") << QByteArray("\xEF\xBB\xBFJānis\r\n");
+    }
+    void textsKeepTheirLetters()
+    {
+        QFETCH(QByteArray, read);
+        QFETCH(QByteArray, stored);
+        SetAnsiCodePage(AnsiCodePageOf(QLocale::Swedish));
+        TZVDocText text(nullptr);
+        text.LoadFromStreamWithData(read, " mon ");
+        QVERIFY(text.FillsWorkspace() && !text.IsModified());
+        QCOMPARE(text.SaveToStream(), stored);
+        text.LoadFromStream(stored);
+        QCOMPARE(text.SaveToStream(), stored);
+    }
+
+    void aFormIsFilledStoredAndShownAgain()
+    {
+        Desk desk(516);
+        TestPrinter printer;
+        Answers answers;
+        QVERIFY(!desk.Form(77));
+        auto form = desk.Form(901);
+        QCOMPARE(form->findChild<QTabWidget *>()->count(), 2);
+        auto *const picker = form->findChild<TZVDiagnosPicker *>();
+        QCOMPARE(std::ranges::count(picker->Items(), TPatDiaRec::Diagnosis, &TPatDiaRec::kind), 5 + 1);
+        picker->setCurrentIndex(2);
+        const QString diagnosis = picker->currentText();
+        auto *const memo = form->findChild<TZVFixMemo *>();
+        memo->insertPlainText("1\n2\n3\n4\n");
+        QCOMPARE(memo->toPlainText() + answers.texts.join(""), "1\n2\n3\n4");
+        memo->insertPlainText("\n5");
+        QCOMPARE(memo->toPlainText() + answers.texts.join(""), "1\n2\n3\n4All of the text does not fit into the memo");
+        form->findChild<QLineEdit *>("Purpose")->setText("Körkort <B>");
+        form->findChild<TZVDropDownMonthCalendar *>("Day")->SetDate(DateTime(QDate(2024, 6, 12)));
+        form->findChild<QCheckBox *>("Known")->setChecked(false);
+        form->findChild<QPlainTextEdit *>("More")->setPlainText("Glasögon");
+        TestPrinter::Confirm();
+        form->Print();
+        QVERIFY2(printer.pages == 2 && printer.words.contains("Körkort <B>") && printer.words.contains("Glasögon"), qPrintable(printer.words));
+        QCOMPARE(desk.clinic.Value("SELECT ReportDefName FROM PrintoutLog WHERE PatientID = 516 AND ReportName = 'Document_Form'").toString(), "Hälsointyg");
+        QString values, again;
+        const QByteArray content = form->SaveToStreamWithData(values);
+        QVERIFY2(values.contains("<Name>Legitimerad</Name><Value>False</Value>") && values.contains("2024-06-12T00:00:00.000")
+                 && values.contains("<ReportPage><Data><Name>Övrigt"), qPrintable(values));
+
+        form = desk.Form(901, values);
+        QCOMPARE(form->findChild<TZVDiagnosPicker *>()->currentText(), diagnosis);
+        form->SaveToStreamWithData(again);
+        QCOMPARE(again, values);
+        form->findChild<TZVDropDownMonthCalendar *>("Day")->Clear();
+        TestPrinter::Confirm();
+        form->Print();
+        form->SaveToStreamWithData(again);
+        QVERIFY(!again.contains("Undersökt") && !printer.words.contains("06-12"));
+        form = desk.Form(901, QString(values).replace("4</Value>", "4\n5\n6</Value>"));
+        QVERIFY(form->findChild<TZVFixMemo *>()->toPlainText().endsWith("5\n6"));
+
+        TDocViewFrm stored(&desk.window, desk.active->GetParty(), "Hälsointyg");
+        stored.LoadFromStream(content);
+        QCOMPARE(stored.findChild<TppViewer *>()->GetPageCount(), 2);
+        TestPrinter::Confirm();
+        stored.Print();
+        QVERIFY(printer.text.contains("06-12"));
+        TDocViewFrm foreign(&desk.window, nullptr, {});
+        foreign.LoadFromStream("another program's pages");
+        QVERIFY(!foreign.findChild<QLabel *>("lblUnreadable")->isHidden());
+    }
+};
+
+TEST_CLASS(TestDocumentView)
+#include "documentview.moc"
