@@ -59,6 +59,7 @@ public:
     static const TzvSlotCode *GetSlotCode(int code);
     static const TzvSlotCode *FindSlotCodeByName(const QString &name);
     static void FillSlotCodeColors(QComboBox *combo);       // data: the TmCodeID, -1 for "<No type>"; the colour under slotColorRole
+    static void AddSlotCodeColor(QComboBox *combo, const TzvSlotCode &code);
     static constexpr int slotColorRole = Qt::UserRole + 1;
 
     struct WaitList {
@@ -113,6 +114,7 @@ public:
     void EditSelectedAppointment(QObject *frame, TSPBasePlanner *planner);
     void EditPlanItem(QObject *frame, const TSPPlanItem *item, int resolution);
     void ShowAppointment(QObject *frame, const QString &id);
+    static QString AppointmentViewText(const QString &id);              // the command that opens its view
     void ViewPlanItem(QObject *frame, const TSPPlanItem *item);
     static void DeleteAppointment(const QString &id);                   // with all of its link
     void ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *planner);

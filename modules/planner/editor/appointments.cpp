@@ -1,0 +1,409 @@
+#include "modules/planner/editor/appointments.h"
+#include "core/base/dates.h"
+#include "core/base/msgdialogs.h"
+#include "modules/planner/data/plannercalls.h"
+#include "modules/planner/data/plannersettings.h"
+#include "modules/planner/data/plannerutils.h"
+#include "modules/planner/planner_data.h"
+
+namespace {
+constexpr int longestDescription = 250;
+
+DateTime RoundDownToSlot(DateTime time)
+{
+    return SlotStartAt(time.Day(), MinutesOf(TZVplannerData::GetPlannerSettings().TimeScale()), time);
+}
+
+QString TitledName(const TZVPerson &person)
+{
+    return (person.title + ' ' + person.name).trimmed();
+}
+
+// False: it is too late for a reminder, and the user will not go on.
+bool WritePatientRows(Recordset &rows, TzvAppointment &appointment, bool withReminders)
+{
+    DeleteAllRecords(rows);
+    for (BookedPatient &patient : appointment.patients) {
+        TzvAppointmentSMSReminder &reminder = patient.reminder;
+        rows.Append();
+        rows.Set("PatientID", patient.patientID);
+        if (!reminder.phoneNumber.isEmpty() && !patient.deceased) {
+            const bool sends = reminder.enabled && (withReminders || !reminder.storedTime.IsEmpty());
+            QString warning;
+            const DateTime time = appointment.NotifyTime(patient, warning);
+            if (sends && !warning.isEmpty() && MessageDlgDefault(warning, mtWarning, mbOK | mbCancel) != mrOk)
+                return false;
+            if (sends)
+                rows.Set("SMSReminderID", reminder.reminderID);
+            rows.Set("SMSNotifyDate", time);
+            rows.Set("SMSPhoneNumber", reminder.phoneNumber);
+        }
+        rows.Post();
+    }
+    return true;
+}
+
+void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QString &serial)
+{
+    const bool arrived = rows.IsEmpty() ? appointment.arrived : rows.Bool("Arrived");       // the reception may have marked it meanwhile
+    const QVariant cancelled = rows.Value("CancelType");
+    QList<int> keys;
+    for (const TzvPlannerResource *const resource : appointment.resources)
+        keys << resource->id;
+    QList<int> spare;
+    for (rows.First(); !rows.Eof(); rows.Next())
+        if (!keys.removeOne(ResourceKeyOf(rows)))
+            spare << rows.RecNo();
+    for (const int row : std::as_const(spare)) {
+        rows.MoveTo(row);
+        rows.Set("Deleted", true);
+        rows.Post();
+    }
+    for (const int key : std::as_const(keys)) {
+        rows.Append();
+        SetRowResource(rows, key);
+        rows.Set("Arrived", arrived);
+        SetFieldAsVariant(rows, "CancelType", cancelled, !cancelled.isValid());
+        rows.Post();
+    }
+
+    const TzvSlotCode *const code = TZVplannerData::GetSlotCode(appointment.codeID);
+    const QString description = appointment.allDay ? appointment.eventText
+        : (code ? code->name : TZVplannerData::tr("<No type>")) + ' ' + (appointment.patients.isEmpty() ? QString() : TitledName(appointment.patients.last()));
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        SetFieldAsString(rows, "TmItemLinkID", appointment.linkID, true);
+        SetFieldAsString(rows, "TmItemSerialID", serial, true);
+        SetFieldAsVariant(rows, "TmCodeID", appointment.codeID, appointment.codeID < 0);
+        rows.Set("UnitID", appointment.resources.first()->unitID);
+        rows.Set("AppStart", appointment.start);
+        rows.Set("AppStop", appointment.end);
+        rows.Set("Description", description.trimmed().left(longestDescription));
+        rows.Set("Why", appointment.why.trimmed());
+        rows.Set("Todo", appointment.todo.trimmed());
+        rows.Set("Private", appointment.isPrivate);
+        rows.Set("Notified", appointment.notified);
+        rows.Post();
+    }
+}
+
+void WriteLinkRows(Recordset &rows, const TzvAppointment &appointment)
+{
+    DeleteAllRecords(rows);
+    for (const TZVDataRowLink &link : appointment.links) {
+        rows.Append();
+        rows.Set("DataRowID", link.dataRowID);
+        rows.Post();
+    }
+}
+
+// The first id among the details; that of the primary appointment before the others.
+QString FindID(const ModuleDataExchange::TXMLZRKAppointmentType &element, const char *name)
+{
+    QString found;
+    for (const AppointmentDetail detail : element.AppointmentDetail())
+        if (const QString id = ChildText(detail, name); IsPlannerID(id) && (found.isEmpty() || detail.ID() == element.PrimaryAppointmentID()))
+            found = id;
+    return found;
+}
+}
+
+TzvAppointmentSMSReminder TzvAppointmentSMSReminder::For(const TZVPatient &patient, DateTime start)
+{
+    QString warning;
+    CalcSMSNotifyTime(patient.name, warning, 1, start);
+    return {.reminderID = NewGuidText(), .phoneNumber = patient.mobilePhone,
+            .enabled = warning.isEmpty() && !patient.deceased && !patient.mobilePhone.isEmpty()};
+}
+
+QString TzvAppointment::NewItemID()
+{
+    return "New" + NewGuidText();
+}
+
+int TzvAppointment::Minutes() const
+{
+    return DiffMinutes(end, start);
+}
+
+void TzvAppointment::SetTimes(DateTime from, int minutes)
+{
+    if (from != start)
+        for (BookedPatient &patient : patients) {
+            patient.reminder.storedTime = EmptyDate;
+            QString warning;
+            CalcSMSNotifyTime(patient.name, warning, patient.reminder.daysBefore, from);
+            patient.reminder.enabled &= warning.isEmpty() && !patient.reminder.phoneNumber.isEmpty();
+        }
+    start = from;
+    end = allDay ? AllDayTimes(from).second : std::min(from.AddMinutes(std::min(minutes, 24 * 60)), from.Day().AddDays(1));
+}
+
+void TzvAppointment::MoveTo(QDate day)
+{
+    SetTimes(DateTime(day, start.ToQTime()), Minutes());
+}
+
+void TzvAppointment::SetAllDay(bool on)
+{
+    if (std::exchange(allDay, on) == on)
+        return;
+    if (on)
+        timed = {start.ToQTime(), Minutes()};
+    SetTimes(on ? AllDayTimes(start).first : DateTime(start.ToQDate(), timed.first), timed.second);
+}
+
+BookedPatient *TzvAppointment::FindPatient(PatientID patient)
+{
+    const auto found = std::ranges::find(patients, patient, &BookedPatient::patientID);
+    return found == patients.end() ? nullptr : &*found;
+}
+
+void TzvAppointment::AddPatient(PatientID id)
+{
+    if (!id || FindPatient(id))
+        return;
+    if (const TZVPatient patient = FrameData()->LoadPatient(id))
+        patients.append({patient, TzvAppointmentSMSReminder::For(patient, start)});
+}
+
+void TzvAppointment::AddResource(const TzvPlannerResource *resource)
+{
+    if (resource && !resources.contains(resource) && (resources.isEmpty() || resources.first()->unitID == resource->unitID))
+        resources << resource;
+}
+
+void TzvAppointment::AddLink(const TZVDataRowLink &link)
+{
+    if (patients.isEmpty())
+        AddPatient(link.patientID);
+    if (patients.size() == 1 && patients.first().patientID == link.patientID && link.dataRowID
+        && std::ranges::find(links, link.dataRowID, &TZVDataRowLink::dataRowID) == links.end())
+        links << link;
+}
+
+DateTime TzvAppointment::NotifyTime(const BookedPatient &patient, QString &warning) const
+{
+    const TzvAppointmentSMSReminder &reminder = patient.reminder;
+    return reminder.storedTime.IsEmpty() ? CalcSMSNotifyTime(TitledName(patient), warning, reminder.daysBefore, start) : reminder.storedTime;
+}
+
+QList<TzvAppointment *> TzvAppointments::Kept()
+{
+    QList<TzvAppointment *> kept;
+    for (TzvAppointment &appointment : items)
+        if (!appointment.removed)
+            kept << &appointment;
+    return kept;
+}
+
+QList<TzvAppointment *> TzvAppointments::Checked()
+{
+    QList<TzvAppointment *> checked = Kept();
+    checked.removeIf([this](const TzvAppointment *appointment) { return !appointment->checked && appointment != current; });
+    return checked;
+}
+
+TzvAppointment *TzvAppointments::FindByItemID(const QString &id)
+{
+    const auto found = std::ranges::find(items, id, &TzvAppointment::itemID);
+    return found == items.end() || found->removed ? nullptr : &*found;
+}
+
+// Opening
+
+void TzvAppointments::Open(const Exchange &document)
+{
+    const bool ofParty = !document.HasChild("Appointment");
+    const auto element = document.Appointment();
+    const QString primary = IsPlannerID(element.PrimaryAppointmentID()) ? element.PrimaryAppointmentID() : QString();
+    const QString link = primary.isEmpty() ? QString() : FindID(element, "LinkID"), id = primary.isEmpty() ? FindID(element, "ID") : primary;
+    sequenceID = element.SequenceID();
+    if (!sequenceID.isEmpty()) {
+        for (Recordset rows = GetSerialAppointments(sequenceID); rows.IsOpen() && !rows.Eof(); rows.Next())
+            rows.IsNull("TmItemLinkID") ? LoadByItemID(rows.Text("TmItemID")) : LoadByLinkID(rows.Text("TmItemLinkID"), primary);
+    } else if (!link.isEmpty()) {
+        LoadByLinkID(link, primary);
+    } else if (!id.isEmpty()) {
+        LoadByItemID(id);
+    } else {
+        if (!element.AppointmentDetail().Count())
+            element.AppointmentDetail().Add();
+        // The records that are sent along say whose they are.
+        if (const int patient = ChildNumber(document.Party().Patient(), "ID"); ofParty && !document.Datarow().Count() && patient > 0)
+            element.AppointmentDetail().Items(0).Patient().Add().SetID(patient);
+        const int unit = ChildNumber(element.Unit(), "ID");
+        for (const AppointmentDetail detail : element.AppointmentDetail())
+            NewFromDetail(UnitID(unit > 0 ? unit : ChildNumber(document.Party().Unit(), "ID")), detail, document);
+    }
+    if (sequenceID.isEmpty())
+        sequenceID = NewGuidText();
+    if (TzvAppointment *const asked = FindByItemID(primary))
+        current = asked;
+    if (current && current->IsStored()) {
+        versionRow = GetAppointment(current->itemID).items;
+        currentResource = current->resources.value(0);
+    }
+}
+
+void TzvAppointments::NewFromDetail(UnitID unit, const AppointmentDetail &detail, const Exchange &document)
+{
+    const TzvUnitsCache &units = *TZVplannerData::GetUnitsCache();
+    TzvAppointment &made = Add({.itemID = TzvAppointment::NewItemID(), .allDay = ChildFlag(detail, "AllDayEvent"), .isPrivate = ChildFlag(detail, "Private"),
+                                .notified = ChildFlag(detail, "Notified", TZVplannerData::GetPlannerSettings().patNotifyByDefault),
+                                .arrived = ChildFlag(detail, "Arrived"), .codeID = std::max(ChildNumber(detail, "TypeCode"), noCode),
+                                .why = ChildText(detail, "Cause"), .todo = ChildText(detail, "PlannedProcedures")});
+    const DateTime asked = ChildTime(detail, "StartTime"), end = ChildTime(detail, "EndTime");
+    const DateTime start = asked.IsEmpty() ? RoundDownToSlot(Now()) : asked;
+    const int preferred = ChildText(detail, "PreferredDuration").toInt();
+    hasPreferredDuration |= preferred > 0;
+    made.SetTimes(made.allDay ? AllDayTimes(start).first : start, preferred > 0 ? preferred : end > start ? DiffMinutes(end, start) : 60);
+
+    const QList<int> keys = DetailResourceKeys(detail);
+    for (const int key : keys)
+        made.AddResource(units.FindResource(unit, key));
+    if (keys.isEmpty()) {
+        const int liable = ChildNumber(document.Party().CareLiable(), "ID");
+        made.AddResource(units.FindResource(unit, IsRoomKey(liable) ? FrameData()->GetUser(UserDataID(liable)).userID.value : liable));
+        if (made.resources.isEmpty())
+            made.AddResource(units.FindResource(FrameData()->unitID, FrameData()->user.userID.value));
+    }
+    const int selected = ChildNumber(detail.SelectedResource(), "ID");
+    currentResource = units.FindResource(unit, detail.SelectedResource().Type() == "Resource" ? KeyOfRoom(selected) : selected);
+    if (!made.resources.contains(currentResource))
+        currentResource = made.resources.value(0);
+
+    for (const auto patient : detail.Patient())
+        made.AddPatient(PatientID(patient.ID()));
+    for (const auto row : document.Datarow())
+        made.AddLink({.caseBookID = CaseBookID(ChildNumber(row, "JournalID")), .dataRowID = DataRowID(ChildNumber(row, "RowID")),
+                      .patientID = PatientID(ChildNumber(row, "PatientID")), .moduleID = IntToModuleID(ChildNumber(row, "ModuleID")), .text = row.Caption()});
+}
+
+void TzvAppointments::LoadByItemID(const QString &id)
+{
+    auto [item, patients, links] = GetAppointment(id);
+    if (item.IsEmpty())
+        return;
+    const bool allDay = IsAllDay(item.Date("AppStart"), item.Date("AppStop"));
+    TzvAppointment &read = Add({.itemID = item.Text("TmItemID"), .linkID = item.Text("TmItemLinkID"), .start = item.Date("AppStart"), .end = item.Date("AppStop"),
+                                .allDay = allDay, .isPrivate = item.Bool("Private"), .notified = item.Bool("Notified"), .arrived = item.Bool("Arrived"),
+                                .codeID = item.IsNull("TmCodeID") ? noCode : item.Int("TmCodeID"), .eventText = allDay ? item.Text("Description") : QString(),
+                                .why = item.Text("Why"), .todo = item.Text("Todo")});
+    const auto addResource = [&](const Recordset &row) {
+        read.AddResource(TZVplannerData::GetUnitsCache()->FindResource(row.Get<UnitID>("UnitID"), ResourceKeyOf(row)));
+    };
+    addResource(item);
+    for (Recordset rows = ParticipantRows(item); !rows.Eof(); rows.Next())
+        addResource(rows);
+    for (; !patients.Eof(); patients.Next()) {
+        BookedPatient patient{FrameData()->LoadPatient(patients.Get<PatientID>("PatientID"))};
+        patient.patientID = patients.Get<PatientID>("PatientID");       // who cannot be read stays booked
+        TzvAppointmentSMSReminder &reminder = patient.reminder;
+        const bool hasID = IsPlannerID(patients.Text("SMSReminderID"));
+        reminder.reminderID = hasID ? patients.Text("SMSReminderID") : NewGuidText();
+        reminder.phoneNumber = patients.Text("SMSPhoneNumber");
+        reminder.enabled = hasID && !reminder.phoneNumber.isEmpty();
+        if (reminder.enabled && !patients.IsNull("SMSNotifyDate")) {
+            reminder.storedTime = patients.Date("SMSNotifyDate");
+            reminder.daysBefore = DaysBetween(reminder.storedTime, read.start);
+        }
+        read.patients << patient;
+    }
+    for (; !read.patients.isEmpty() && !links.Eof(); links.Next())
+        read.links.append({.caseBookID = links.Get<CaseBookID>("JournalTypeID"), .dataRowID = links.Get<DataRowID>("DataRowID"),
+                           .patientID = read.patients.last().patientID, .moduleID = IntToModuleID(links.Int("ModuleID"))});
+}
+
+void TzvAppointments::LoadByLinkID(const QString &link, const QString &primary)
+{
+    Recordset rows = GetLinkedAppointments(link);
+    if (rows.IsEmpty())
+        return;
+    if (primary.isEmpty() || !rows.Locate("TmItemID", primary))
+        rows.First();
+    LoadByItemID(rows.Text("TmItemID"));
+}
+
+// Saving
+
+bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withReminders)
+{
+    PlannerRows rows = appointment.IsStored() ? GetAppointment(appointment.itemID) : NewAppointment();
+    if (!rows.items.IsOpen())
+        return false;
+    if (appointment.IsStored()) {
+        if (!rows || rows.items.Bool("Deleted"))
+            throw Error(TZVplannerData::tr("Appointment is not avalible"));
+        appointment.linkID = rows.items.Text("TmItemLinkID");
+        rows.items = ParticipantRows(rows.items);
+    }
+    if (!WritePatientRows(rows.patients, appointment, withReminders))
+        return false;
+    if (appointment.resources.size() < 2)
+        appointment.linkID.clear();
+    else if (appointment.linkID.isEmpty())
+        appointment.linkID = NewGuidText();
+    const Recordset before = rows.items.Clone();
+    WriteItemRows(rows.items, appointment, Kept().size() > 1 ? sequenceID : QString());
+    WriteLinkRows(rows.links, appointment);
+    appointment.itemID = SaveAppointment(rows);
+    TZVplannerData::ReloadRows(before);
+    TZVplannerData::ReloadRows(rows.items);
+    return true;
+}
+
+bool TzvAppointments::SaveAll(bool withReminders)
+{
+    const TSPCustomSource::Update update(TZVplannerData::GetPlannerSource());
+    for (TzvAppointment &appointment : items) {
+        if (!appointment.removed) {
+            if (!StoreAppointment(appointment, withReminders))
+                return false;
+        } else if (appointment.IsStored()) {
+            TZVplannerData::DeleteAppointment(appointment.itemID);
+            appointment.itemID = TzvAppointment::NewItemID();
+        }
+    }
+    return true;
+}
+
+void TzvAppointments::WriteAppointmentElement(const Exchange &document)
+{
+    const auto element = document.Appointment();
+    element.Unit().SetID(current->resources.first()->unitID.value);
+    element.Unit().SetName(current->resources.first()->unitName);
+    element.SetSequenceID(Kept().size() > 1 ? sequenceID : QString());
+    element.SetPrimaryAppointmentID(current->itemID);
+    for (const TzvAppointment *const appointment : Kept()) {
+        const AppointmentDetail detail = element.AppointmentDetail().Add();
+        detail.SetLinkID(appointment->linkID);
+        detail.SetID(appointment->itemID);
+        detail.SetTypeCode(appointment->codeID);
+        detail.SetStartTime(DateTimeToXML(appointment->start));
+        detail.SetEndTime(DateTimeToXML(appointment->end));
+        detail.SetAllDayEvent(appointment->allDay);
+        detail.SetArrived(appointment->arrived);
+        detail.SetNotified(appointment->notified);
+        detail.SetPrivate(appointment->isPrivate);
+        detail.SetPlannedProcedures(appointment->todo.trimmed());
+        detail.SetCause(appointment->why.trimmed());
+        detail.SelectedResource().SetID((appointment->resources.contains(currentResource) ? currentResource : appointment->resources.first())->id);
+        for (const TzvPlannerResource *const resource : appointment->resources)
+            AddDetailResource(detail, resource->id);
+        for (const BookedPatient &booked : appointment->patients) {
+            const auto patient = detail.Patient().Add();
+            patient.SetID(booked.patientID.value);
+            patient.SetSMSUniqueID(booked.reminder.reminderID);
+            patient.SetSMSDeltaDays(booked.reminder.daysBefore);
+            patient.SetCellPhoneNUmber(booked.reminder.phoneNumber);
+            patient.SetUseSMSNotify(booked.reminder.enabled);
+        }
+        for (const TZVDataRowLink &link : appointment->links) {
+            const auto row = detail.DataRow().Add();
+            row.SetRowID(link.dataRowID.value);
+            row.SetPatientID(link.patientID.value);
+            row.SetJournalID(link.caseBookID.value);
+            row.SetModuleID(link.moduleID);
+        }
+    }
+}

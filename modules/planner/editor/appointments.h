@@ -1,0 +1,74 @@
+#pragma once
+#include "core/session/links.h"
+#include "modules/planner/data/plannersource.h"
+#include "modules/planner/data/unitscache.h"
+#include "modules/planner/planner_exchange.h"
+
+struct TzvAppointmentSMSReminder {
+    QString reminderID, phoneNumber;
+    int daysBefore = 1;
+    bool enabled = false;
+    DateTime storedTime;            // holds as long as nothing of it changes: another time would be another message
+
+    static TzvAppointmentSMSReminder For(const TZVPatient &patient, DateTime start);        // on where it can be sent
+};
+
+struct BookedPatient : TZVPatient {
+    TzvAppointmentSMSReminder reminder;
+};
+
+// One appointment as it is edited, with all its participants.
+struct TzvAppointment {
+    QString itemID, linkID;         // "New" and a GUID until it is stored
+    DateTime start, end;
+    bool allDay = false, isPrivate = false, notified = false, arrived = false;
+    int codeID = noCode;
+    QString eventText, why, todo;
+    QList<const TzvPlannerResource *> resources;        // of one unit
+    QList<BookedPatient> patients;
+    QList<TZVDataRowLink> links;
+    bool checked = true;            // changes of patients, participants and texts reach it
+    bool removed = false;           // from the series; deleted at saving
+    std::pair<QTime, int> timed{QTime(12, 0), 60};      // start and minutes, for when it is no longer an event of the whole day
+
+    static QString NewItemID();
+    bool IsStored() const { return !itemID.startsWith("New"); }
+    int Minutes() const;
+    void SetTimes(DateTime from, int minutes);          // no further than midnight
+    void MoveTo(QDate day);
+    void SetAllDay(bool on);
+    BookedPatient *FindPatient(PatientID patient);
+    void AddPatient(PatientID patient);                 // once
+    void AddResource(const TzvPlannerResource *resource);
+    void AddLink(const TZVDataRowLink &link);           // of its one patient, who comes with the first link
+    DateTime NotifyTime(const BookedPatient &patient, QString &warning) const;
+};
+
+// What the editor works on: one appointment, or a series.
+class TzvAppointments {
+public:
+    using Exchange = ModuleDataExchange::TXMLZRKModuleDataExchange;
+
+    std::deque<TzvAppointment> items;       // they keep their places
+    TzvAppointment *current = nullptr;
+    const TzvPlannerResource *currentResource = nullptr;
+    QString sequenceID;
+    Recordset versionRow;                   // of the stored appointment that was asked for
+    bool hasPreferredDuration = false;
+
+    QList<TzvAppointment *> Kept();
+    QList<TzvAppointment *> Checked();
+    TzvAppointment *FindByItemID(const QString &id);
+    TzvAppointment &Add(const TzvAppointment &appointment) { return *(current = &items.emplace_back(appointment)); }
+
+    void Open(const Exchange &document);    // reads those that it names, or makes those that it asks for
+    // False: the user gave up at a warning. What is stored by then has its id, so that the next try goes on from there.
+    bool SaveAll(bool withReminders);
+    void WriteAppointmentElement(const Exchange &document);
+
+private:
+    void NewFromDetail(UnitID unit, const AppointmentDetail &detail, const Exchange &document);
+    void LoadByItemID(const QString &id);
+    void LoadByLinkID(const QString &link, const QString &primary);
+    bool StoreAppointment(TzvAppointment &appointment, bool withReminders);
+};

@@ -1,0 +1,531 @@
+#include "modules/planner/editor/details.h"
+#include "controls/addresscards.h"
+#include "controls/autocorrection.h"
+#include "controls/layout.h"
+#include "controls/lists/treelist.h"
+#include "controls/monthcalendar.h"
+#include "controls/timepicker.h"
+#include "core/base/dates.h"
+#include "frames/attatchments.h"
+#include "frames/patientcards.h"
+#include "modules/planner/data/plannercalls.h"
+#include "modules/planner/data/plannerutils.h"
+#include "modules/planner/overview/resourceselect.h"
+#include "modules/planner/planner_data.h"
+
+namespace {
+constexpr int step = 5, minutesOfDay = 24 * 60;
+
+template<class W, class... Arguments> W *Named(const char *name, Arguments... arguments)
+{
+    auto *const widget = new W(arguments...);
+    widget->setObjectName(name);
+    return widget;
+}
+
+QWidget *Panel(const char *name, QLayout *layout, int margin = 0)
+{
+    auto *const panel = Named<QWidget>(name);
+    layout->setContentsMargins(margin, margin, margin, margin);
+    panel->setLayout(layout);
+    return panel;
+}
+
+// A list of a few names, which takes spare room but asks for little.
+void MakeShort(QWidget *list, int lines)
+{
+    list->setMinimumHeight(lines * list->fontMetrics().height());
+    list->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+}
+}
+
+// Hours and minutes; its arrows are left to the owner, who knows where the appointment ends.
+class DurationEdit : public QAbstractSpinBox {
+public:
+    using QAbstractSpinBox::lineEdit;
+    std::function<void(int steps)> OnStep;
+
+    QSize sizeHint() const override { return {int(ui::Wide::Date), QAbstractSpinBox::sizeHint().height()}; }
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+private:
+    void stepBy(int steps) override { guarded(this, [&] { OnStep(steps); }); }
+    StepEnabled stepEnabled() const override { return StepUpEnabled | StepDownEnabled; }
+    QValidator::State validate(QString &text, int &at) const override
+    {
+        return QRegularExpressionValidator(QRegularExpression(durationMask)).validate(text, at);
+    }
+    void wheelEvent(QWheelEvent *event) override { hasFocus() ? QAbstractSpinBox::wheelEvent(event) : event->ignore(); }
+};
+
+QString HoursAndMinutes(int minutes)
+{
+    minutes = std::min(minutes, minutesOfDay - 1);
+    return QString::asprintf("%02d:%02d", minutes / 60, minutes % 60);
+}
+
+int ReadDuration(const QString &text, DateTime start)
+{
+    const QTime time = QTime::fromString(text, "h:mm");
+    if (!time.isValid())
+        return 0;
+    const int minutes = std::max(step, time.hour() * 60 + time.minute()), left = minutesOfDay - MinutesOfDay(start);
+    return minutes <= left ? minutes : left < step ? left : left / step * step;
+}
+
+TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlannerSource &source)
+    : frmAttatchments1(Named<TfrmAttatchments>("frmAttatchments1")), appointments_(appointments), source_(source),
+      cboxIsPrivate(ui::MakeField<QCheckBox>("cboxIsPrivate", tr("&Private"))), cboxAllDay(ui::MakeField<QCheckBox>("cboxAllDay", tr("All day &event"))),
+      CheckBox2(ui::MakeField<QCheckBox>("CheckBox2", tr("Repeats"))), cboxNotified(ui::MakeField<QCheckBox>("cboxNotified", tr("Patients &notified"))),
+      AppDate(ui::MakeField<TZVDropDownMonthCalendar>("AppDate")), DateTimePicker1(Named<TZVTimePicker>("DateTimePicker1")),
+      cxMeDuration(Named<DurationEdit>("cxMeDuration")), cxColorComboBox1(ui::MakeField<QComboBox>("cxColorComboBox1", {}, ui::Wide::Choice)),
+      CxEditAllDayCaption(ui::MakeField<QLineEdit>("CxEditAllDayCaption")), frmPatientCards1(Named<TfrmPatientCards>("frmPatientCards1")),
+      lstbResources(Named<QListWidget>("lstbResources")), ZVUserCard1(Named<TZVUserCard>("ZVUserCard1")),
+      MemoWhy(ui::MakeField<QPlainTextEdit>("MemoWhy")), MemoTodo(ui::MakeField<QPlainTextEdit>("MemoTodo")),
+      cxTreeList2(Named<TZVTreeList>("cxTreeList2")), cxTreeList1(Named<TZVTreeList>("cxTreeList1")), ListView1(Named<TZVTreeList>("ListView1")),
+      lblNothingFound(Named<QLabel>("lblNothingFound", tr("No free slots were found."))),
+      btnAddResource(ui::button("btnAddResource", tr("Add"))), btnRemoveResource(ui::button("btnRemoveResource", tr("Remove"))),
+      Remove(ui::button("Remove", tr("Remove"))), btnAddSequence(ui::button("btnAddSequence", tr("Add Sequence..."))),
+      btnSearch(ui::button("btnSearch", tr("Search"))), btnBackInSearchList(ui::button("btnBackInSearchList", tr("Earlier <"))),
+      btnFindAvalibleTimeSlots(ui::button("btnFindAvalibleTimeSlots", tr("> Later"))), PageControl1(Named<QTabWidget>("PageControl1"))
+{
+    AppDate->GetCalendar()->SetWeekNumbers(true);
+    DateTimePicker1->SetMinutesPerInterval(step);
+    DateTimePicker1->installEventFilter(this);
+    ui::SetFieldSize(CxEditAllDayCaption, 250);
+    UseAutoCorrection(CxEditAllDayCaption);
+    TZVplannerData::FillSlotCodeColors(cxColorComboBox1);
+    frmPatientCards1->SetEditable(true);
+    frmAttatchments1->Tree->SetKeepCaseBooks(false);
+    lstbResources->setAccessibleName(tr("Participants and resources"));
+    ZVUserCard1->SetHideEmptyItems(true);
+    MakeLists();
+    MakeLayout();
+    Connect();
+}
+
+void TfrmEditApointment::MakeLayout()
+{
+    using namespace ui;
+    for (QWidget *const list : std::initializer_list<QWidget *>{lstbResources, frmPatientCards1->focusProxy(), MemoWhy, MemoTodo, frmAttatchments1->Tree})
+        MakeShort(list, 2);
+    for (QWidget *const list : {cxTreeList2, cxTreeList1, ListView1})
+        MakeShort(list, 6);
+    pnlAppointenttime = Panel("pnlAppointenttime", column(row(line(tr("Date:"), AppDate), line(tr("Start time:"), DateTimePicker1)),
+                                                          row(line(tr("Duration:"), cxMeDuration), line(tr("Type:"), cxColorComboBox1)),
+                                                          line(tr("Event:"), CxEditAllDayCaption)));
+    pnlRepeatsAppoint = Panel("pnlRepeatsAppoint", column(cxTreeList2, row(btnAddSequence, Remove)));
+
+    auto *const resources = new QHBoxLayout;
+    resources->setSpacing(16);
+    resources->addLayout(column(lstbResources, row(btnAddResource, btnRemoveResource)), 1);
+    resources->addWidget(ZVUserCard1, 1, Qt::AlignTop);
+
+    const int margin = 8;
+    PageControl1->addTab(Panel("tsInfo", column(line(tr("Reason"), MemoWhy), line(tr("Planned procedures"), MemoTodo)), margin), tr("Info"));
+    PageControl1->addTab(Panel("tsAttachment", column(tr("Linked attachments:"), frmAttatchments1), margin), tr("Linked attachments"));
+    PageControl1->addTab(tsSMSReminder = Panel("tsSMSReminder", column(cxTreeList1), margin), tr("SMS"));
+    auto *const search = new QHBoxLayout;
+    search->addLayout(column(ListView1, lblNothingFound), 1);
+    auto *const paging = new QVBoxLayout;
+    for (QPushButton *const button : {btnSearch, btnBackInSearchList, btnFindAvalibleTimeSlots})
+        paging->addWidget(button);
+    paging->addStretch();
+    search->addLayout(paging);
+    PageControl1->addTab(tsSearch = Panel("tsSearch", search, margin), tr("Search"));
+
+    const auto heading = [](const QString &text, QWidget *beside) {
+        auto *const label = new QLabel(text);
+        label->setFont(TextFont(TextStyle::Bold));
+        auto *const box = new QHBoxLayout;
+        box->addWidget(label, 1);
+        if (beside)
+            box->addWidget(beside, 1);
+        return box;
+    };
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins(margin, margin, margin, margin);
+    all->addLayout(row(cboxIsPrivate, cboxAllDay, CheckBox2).layout);
+    all->addWidget(pnlAppointenttime);
+    all->addWidget(pnlRepeatsAppoint, 2);
+    all->addLayout(heading(tr("Patient(s)"), cboxNotified));
+    all->addWidget(frmPatientCards1, 1);
+    all->addLayout(heading(tr("Participants and resources"), nullptr));
+    all->addLayout(resources, 1);
+    all->addWidget(PageControl1, 3);
+}
+
+void TfrmEditApointment::Connect()
+{
+    // Saving writes these two into the whole series.
+    OnUser(cboxIsPrivate, &QCheckBox::toggled, [this] {
+        for (TzvAppointment *const appointment : appointments_.Kept())
+            appointment->isPrivate = cboxIsPrivate->isChecked();
+        emit OnChanged();
+    });
+    OnUser(cboxNotified, &QCheckBox::toggled, [this] {
+        for (TzvAppointment *const appointment : appointments_.Checked())
+            appointment->notified = cboxNotified->isChecked();
+        emit OnChanged();
+    });
+    OnUser(cboxAllDay, &QCheckBox::toggled, [this] { SetAllDay(cboxAllDay->isChecked()); });
+
+    OnUser(AppDate, &TZVDropDownMonthCalendar::EditValueChanged, [this] { TakeDate(); });
+    OnUser(DateTimePicker1, &QComboBox::activated, [this] { TakeStartTime(DateTimePicker1->GetTime()); });
+    for (QLineEdit *const edit : {static_cast<QLineEdit *>(AppDate), DateTimePicker1->lineEdit(), cxMeDuration->lineEdit()})
+        OnUser(edit, &QLineEdit::textEdited, [this] { emit OnChanged(); });
+    OnUser(DateTimePicker1->lineEdit(), &QLineEdit::editingFinished, [this] { TakeTyped(); });
+    OnUser(cxMeDuration, &QAbstractSpinBox::editingFinished, [this] { TakeDuration(); });
+    cxMeDuration->OnStep = [this](int steps) { StepDuration(steps); };
+    OnUser(cxColorComboBox1, &QComboBox::currentIndexChanged, [this] { SetType(cxColorComboBox1->currentData().toInt()); });
+    OnUser(CxEditAllDayCaption, &QLineEdit::textChanged, [this] {
+        Current().eventText = CxEditAllDayCaption->text();
+        PlanChanged();
+    });
+    for (const auto &[memo, text] : {std::pair{MemoWhy, &TzvAppointment::why}, {MemoTodo, &TzvAppointment::todo}})
+        OnUser(memo, &QPlainTextEdit::textChanged, [this, memo, text] {
+            for (TzvAppointment *const appointment : appointments_.Checked())
+                appointment->*text = ui::FieldText(memo);
+            emit OnChanged();
+        });
+
+    OnUser(btnAddResource, &QPushButton::clicked, [this] { ChooseResources(); });
+    OnUser(btnRemoveResource, &QPushButton::clicked, [this] { RemoveResource(); });
+    OnUser(lstbResources, &QListWidget::currentRowChanged, [this] { ResourceSelected(); });
+    OnUser(lstbResources, &QListWidget::itemClicked, [this] { ResourceSelected(); });
+
+    on(frmPatientCards1, &TfrmPatientCards::OnPatientAdded, this, &TfrmEditApointment::PatientAdded);
+    on(frmPatientCards1, &TfrmPatientCards::OnPatientRemoved, this, &TfrmEditApointment::PatientRemoved);
+    for (const auto signal : {&TfrmPatientCards::OnPatientShown, &TfrmPatientCards::OnPatientClicked})
+        OnUser(frmPatientCards1, signal, [this] { emit OnPatientSelected(frmPatientCards1->GetPatientID()); });
+    OnUser(frmAttatchments1, &TfrmAttatchments::OnLinksChanged, [this] { TakeLinks(); });
+    OnUser(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, [this] { TakeLinks(); });
+}
+
+bool TfrmEditApointment::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() != QEvent::Wheel)
+        return false;
+    if (const int turn = static_cast<QWheelEvent *>(event)->angleDelta().y(); turn && DateTimePicker1->hasFocus() && appointments_.current) {
+        const int minutes = MinutesOfDay(Current().start) + (turn > 0 ? step : -step);
+        if (minutes >= 0 && minutes < minutesOfDay)
+            TakeStartTime(MakeTime(0, minutes));
+    }
+    return true;
+}
+
+void TfrmEditApointment::LoadFromAppointments()
+{
+    setEnabled(appointments_.current);
+    if (!appointments_.current)
+        return;
+    {
+        const QScopedValueRollback filling(filling_, true);
+        CheckBox2->setChecked(appointments_.Kept().size() > 1);
+    }
+    ShowSeries();
+    SelectAppointment(appointments_.current);
+}
+
+void TfrmEditApointment::SelectAppointment(TzvAppointment *appointment)
+{
+    appointments_.current = appointment;
+    appointment->checked = true;
+    {
+        const QScopedValueRollback filling(filling_, true);
+        ui::SetFieldValue(MemoWhy, appointment->why);
+        ui::SetFieldValue(MemoTodo, appointment->todo);
+    }
+    ShowPatients();
+    ShowLinks();
+    ShowResources();
+    FocusCurrentRow();
+    RefreshFromItem();
+    ResetSearch();
+    ResourceSelected();
+}
+
+void TfrmEditApointment::FocusFirst()
+{
+    if (appointments_.current)
+        (Current().resources.isEmpty() && !Current().patients.isEmpty() ? static_cast<QWidget *>(lstbResources) : frmPatientCards1)->setFocus();
+}
+
+void TfrmEditApointment::PlanChanged()
+{
+    emit OnPlanChanged();
+    RefreshFromItem();
+    ResetSearch();
+    emit OnChanged();
+}
+
+void TfrmEditApointment::RefreshFromItem()
+{
+    const QScopedValueRollback filling(filling_, true);
+    const TzvAppointment &now = Current();
+    cboxIsPrivate->setChecked(now.isPrivate);
+    cboxAllDay->setChecked(now.allDay);
+    cboxNotified->setChecked(now.notified);
+    if (AppDate->IsDateEmpty() || AppDate->GetDate() != now.start.Day())
+        AppDate->SetDate(now.start.Day());
+    DateTimePicker1->SetTime(MakeTime(0, MinutesOfDay(now.start)));
+    cxMeDuration->lineEdit()->setText(HoursAndMinutes(now.Minutes()));
+    if (CxEditAllDayCaption->text() != now.eventText)
+        CxEditAllDayCaption->setText(now.eventText);
+    ShowType();
+    DateTimePicker1->setEnabled(!now.allDay);
+    cxMeDuration->setEnabled(!now.allDay);
+    cxColorComboBox1->setVisible(!now.allDay);
+    CxEditAllDayCaption->setVisible(now.allDay);
+    PageControl1->setTabVisible(PageControl1->indexOf(tsSearch), !now.allDay);
+
+    for (int i = 0; i < lstbResources->count() && i < now.resources.size(); ++i) {
+        const bool busy = IsBusy(now, now.resources[i]);
+        lstbResources->item(i)->setIcon(busy ? Icon("busy") : QIcon());
+        lstbResources->item(i)->setToolTip(busy ? tr("Has another appointment at this time") : QString());
+    }
+    for (int i = 0; i < cxTreeList2->GetRowCount(); ++i)
+        FillSeriesRow(cxTreeList2->GetRow(i));
+    RefreshReminders();
+}
+
+// Date, time and type
+
+void TfrmEditApointment::TakeTyped()
+{
+    if (filling_ || !appointments_.current || Current().allDay || CheckBox2->isChecked())
+        return;
+    // Each step shows all fields anew.
+    const QString duration = cxMeDuration->text();
+    if (!DateTimePicker1->GetIsEmpty())
+        TakeStartTime(DateTimePicker1->GetTime());
+    cxMeDuration->lineEdit()->setText(duration);
+    if (!DateTimePicker1->GetIsEmpty())
+        TakeDuration();
+}
+
+void TfrmEditApointment::TakeDate()
+{
+    if (AppDate->IsDateEmpty() || AppDate->GetDate() == Current().start.Day())
+        return;
+    Current().MoveTo(AppDate->GetDate().ToQDate());
+    PlanChanged();
+}
+
+void TfrmEditApointment::TakeStartTime(QTime time)
+{
+    TzvAppointment &now = Current();
+    const int from = MinutesOfDay(now.start), asked = time.hour() * 60 + time.minute() - from;
+    if (!asked)
+        return;
+    const int to = from + (asked > 0 ? std::max(asked, step) : std::min(asked, -step));
+    if (to < 0 || (asked > 0 && from >= 60 && to + now.Minutes() > minutesOfDay)) {
+        QApplication::beep();
+        return RefreshFromItem();
+    }
+    now.SetTimes(now.start.Day().AddMinutes(to), now.Minutes());
+    PlanChanged();
+}
+
+void TfrmEditApointment::TakeDuration()
+{
+    TzvAppointment &now = Current();
+    if (cxMeDuration->text() == HoursAndMinutes(now.Minutes()))
+        return;
+    const int minutes = ReadDuration(cxMeDuration->text(), now.start);
+    if (!minutes)
+        return RefreshFromItem();
+    now.SetTimes(now.start, minutes);
+    PlanChanged();
+}
+
+// The end goes from one fifth minute of the day to the next.
+void TfrmEditApointment::StepDuration(int steps)
+{
+    if (!appointments_.current)
+        return;
+    TakeDuration();
+    TzvAppointment &now = Current();
+    const int start = MinutesOfDay(now.start), end = start + now.Minutes();
+    const int to = steps > 0 ? end / step * step + step : (end - 1) / step * step;
+    if (steps > 0 ? to > minutesOfDay : now.Minutes() < 2 * step)
+        return;
+    now.SetTimes(now.start, to - start);
+    PlanChanged();
+}
+
+void TfrmEditApointment::SetType(int code)
+{
+    Current().codeID = code;
+    PlanChanged();
+}
+
+// A type that is no longer offered stays with the appointments that have it.
+void TfrmEditApointment::ShowType()
+{
+    for (const TzvAppointment *const appointment : appointments_.Kept())
+        if (const TzvSlotCode *const code = TZVplannerData::GetSlotCode(appointment->codeID); code && cxColorComboBox1->findData(code->tmCodeID) < 0)
+            TZVplannerData::AddSlotCodeColor(cxColorComboBox1, *code);
+    cxColorComboBox1->setCurrentIndex(std::max(0, cxColorComboBox1->findData(Current().codeID)));
+}
+
+void TfrmEditApointment::SetAllDay(bool on)
+{
+    for (TzvAppointment *const appointment : appointments_.Kept())
+        appointment->SetAllDay(on);
+    ShowSeries();
+    PlanChanged();
+}
+
+// Participants
+
+bool TfrmEditApointment::IsBusy(const TzvAppointment &appointment, const TzvPlannerResource *resource) const
+{
+    return !appointment.allDay && !source_.IsTimeFree(appointment.itemID, resource->id, appointment.start, appointment.end);
+}
+
+void TfrmEditApointment::ChooseResources()
+{
+    TfrmSelectResources dialog(this);
+    dialog.setWindowTitle(tr("Appointment participants"));
+    dialog.Frame->oneUnitOnly = true;
+    dialog.Frame->selectedUnitID = Current().resources.isEmpty() ? FrameData()->unitID : Current().resources.first()->unitID;
+    dialog.Frame->OnFillUnits = TZVplannerData::FillUnitCombo;
+    dialog.Frame->OnUnitSelected = TZVplannerData::FillResourceSelect;
+    dialog.SetOKEnabled(true);
+    for (const TzvPlannerResource *const resource : std::as_const(Current().resources))
+        dialog.Frame->SelectResource(resource);
+    if (dialog.ShowModal() != mrOk)
+        return;
+    for (TzvAppointment *const appointment : appointments_.Checked()) {
+        appointment->resources.clear();
+        for (const TzvPlannerResource *const resource : dialog.Frame->SelectedResources())
+            appointment->AddResource(resource);
+    }
+    appointments_.currentResource = Current().resources.value(Current().resources.size() - 1);
+    ShowResources();
+    PlanChanged();
+    ResourceSelected();
+    lstbResources->setFocus();
+}
+
+void TfrmEditApointment::RemoveResource()
+{
+    for (TzvAppointment *const appointment : appointments_.Checked())
+        appointment->resources.removeOne(appointments_.currentResource);
+    appointments_.currentResource = Current().resources.value(Current().resources.size() - 1);
+    ShowResources();
+    PlanChanged();
+    ResourceSelected();
+    if (!appointments_.currentResource)
+        btnAddResource->setFocus();
+}
+
+void TfrmEditApointment::ShowResources()
+{
+    const QScopedValueRollback filling(filling_, true);
+    const QList<const TzvPlannerResource *> &resources = Current().resources;
+    lstbResources->clear();
+    for (const TzvPlannerResource *const resource : resources)
+        lstbResources->addItem(resource->name);
+    lstbResources->setCurrentRow(std::max<int>(0, resources.indexOf(appointments_.currentResource)));
+    btnRemoveResource->setEnabled(!resources.isEmpty());
+
+    if (const UnitID unit = resources.isEmpty() ? FrameData()->unitID : resources.first()->unitID; unit != smsUnit_) {
+        smsAvailable_ = IsSMSReminderAvailable(unit);
+        smsUnit_ = unit;
+    }
+    PageControl1->setTabVisible(PageControl1->indexOf(tsSMSReminder), smsAvailable_);
+}
+
+void TfrmEditApointment::ResourceSelected()
+{
+    const TzvPlannerResource *const resource = appointments_.currentResource = Current().resources.value(lstbResources->currentRow());
+    {
+        const QScopedValueRollback filling(filling_, true);
+        frmPatientCards1->BeginSilent();
+        frmPatientCards1->EndSilent();          // nobody is selected after it
+    }
+    ZVUserCard1->BeginUpdate();
+    ZVUserCard1->Clear();
+    if (resource) {
+        ZVUserCard1->SetName((resource->name + "  " + resource->person.initial).trimmed());
+        ZVUserCard1->SetTitle(resource->person.title);
+        ZVUserCard1->SetUnit(resource->unitName);
+    }
+    ZVUserCard1->EndUpdate();
+    emit OnResourceSelected(resource);
+}
+
+// Patients and their records
+
+void TfrmEditApointment::PatientAdded(PatientID patient)
+{
+    if (!appointments_.current)
+        return;
+    for (TzvAppointment *const appointment : appointments_.Checked())
+        if (appointment->links.isEmpty())       // a linked record must leave no doubt whose it is
+            appointment->AddPatient(patient);
+    UpdateAttachmentState();
+    PlanChanged();
+}
+
+void TfrmEditApointment::PatientRemoved(PatientID patient)
+{
+    if (filling_ || !patient || !appointments_.current)
+        return;
+    for (TzvAppointment *const appointment : appointments_.Checked()) {
+        appointment->patients.removeIf([=](const BookedPatient &booked) { return booked.patientID == patient; });
+        appointment->links.removeIf([=](const TZVDataRowLink &link) { return link.patientID == patient; });
+    }
+    ShowLinks();
+    PlanChanged();
+}
+
+void TfrmEditApointment::ShowPatients()
+{
+    const QScopedValueRollback filling(filling_, true);
+    frmPatientCards1->BeginSilent();
+    frmPatientCards1->Clear();
+    for (const BookedPatient &patient : std::as_const(Current().patients))
+        frmPatientCards1->AddPatient(patient.patientID, patient.name);
+    frmPatientCards1->EndSilent();
+}
+
+void TfrmEditApointment::ShowLinks()
+{
+    frmAttatchments1->ClearLinks();
+    for (const TZVDataRowLink &link : std::as_const(Current().links))
+        frmAttatchments1->Tree->AddLink(link);
+    UpdateAttachmentState();
+}
+
+void TfrmEditApointment::TakeLinks()
+{
+    const PatientID patient = frmAttatchments1->patientID;
+    QList<TZVDataRowLink> links;
+    for (int i = -1; frmAttatchments1->NextLinkIndex(i);)
+        if (const auto node = frmAttatchments1->Tree->GetNodeInfo(i); node.kind == TZVAttatchmentTree::DataRowNode)
+            links.append({.caseBookID = node.caseBookID, .dataRowID = node.dataRowID, .patientID = patient, .moduleID = node.moduleID});
+    for (TzvAppointment *const appointment : appointments_.Checked()) {
+        if (appointment->patients.isEmpty())
+            appointment->AddPatient(patient);
+        if (appointment->patients.size() == 1 && appointment->FindPatient(patient))
+            appointment->links = links;
+    }
+    if (!frmPatientCards1->Count())
+        frmPatientCards1->AddPatient(patient);
+    UpdateAttachmentState();
+    PlanChanged();
+}
+
+void TfrmEditApointment::UpdateAttachmentState()
+{
+    const QList<BookedPatient> &patients = Current().patients;
+    frmAttatchments1->patientID = patients.size() == 1 ? patients.first().patientID : PatientID(-1);
+    frmAttatchments1->SetReadOnly(patients.size() > 1);
+    frmPatientCards1->SetCanAdd(Current().links.isEmpty());
+    cboxNotified->setEnabled(!patients.isEmpty());
+}
+
+#include "moc_details.cpp"

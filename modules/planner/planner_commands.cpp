@@ -1,0 +1,277 @@
+#include "modules/planner/planner_data.h"
+#include "controls/dragobject.h"
+#include "core/base/msgdialogs.h"
+#include "core/session/party.h"
+#include "framework/container.h"
+#include "framework/macrocommand.h"
+#include "modules/planner/data/plannercalls.h"
+#include "modules/planner/data/plannersettings.h"
+#include "modules/planner/data/plannersource.h"
+#include "modules/planner/data/unitscache.h"
+#include "modules/planner/data/plannerutils.h"
+#include "modules/planner/overview/smalldialogs.h"
+#include "modules/planner/planner_exchange.h"
+#include "modules/planner/controls/dayplanner.h"
+
+namespace {
+TSPPlanItem *FirstSelected(TSPBasePlanner *planner)
+{
+    return planner ? planner->SelectedItem() : nullptr;
+}
+
+int ResolutionOf(TSPBasePlanner *planner)
+{
+    const auto *const days = qobject_cast<TSPDayPlanner *>(planner);
+    return days ? days->TimeScale() : ts15Minutes;
+}
+
+TZVParamList WithResolution(int resolution)
+{
+    TZVParamList params;
+    params.Add("PlannerRes", QString::number(resolution));
+    return params;
+}
+
+// Appointments and places are written in "My work", also when a casebook asks for it.
+QString InMyWork(const TZVdaModule &from, const TZVOpenModuleCommand &command, bool closeFirst = false)
+{
+    TZVMacroCommand macro({}, command);
+    macro.SetCloseFirst(closeFirst);
+    if (from.GetParty()->GetContainerKind() != ckMyWork) {
+        macro.journal.SetJournalTypeID(myWork);
+        macro.journal.SetPatientID(PatientID(0));
+    }
+    return macro.GetText();
+}
+
+QString HandOverText(const QList<std::pair<QString, QString>> &parameters)
+{
+    TZVOpenModuleCommand command(IntToModuleID(TZVplannerData::GetPlannerSettings().macroModuleID), mcOverView);
+    for (const auto &[name, value] : parameters)
+        command.param.params.Add(name, value);
+    return command.GetText();
+}
+}
+
+void TZVplannerData::OpenEditor(QObject *sender, TModuleClass kind, const Exchange &document, const TZVParamList &more, bool closeFirst)
+{
+    TZVModuleParamCmdExchange param;
+    param.SetViewState(kind == mcNew ? vsNew : vsEdit);
+    param.params = more;
+    param.params.Add("EditType", "ePlannerItem");
+    param.SetExchangeXML(document);
+    ExecuteCommand(sender, InMyWork(*this, TZVOpenModuleCommand(miPlanner, kind, param), closeFirst));
+}
+
+void TZVplannerData::NewAppointment(TSPBasePlanner *planner)
+{
+    if (!HasUsableUnit()) {
+        MessageDlgDefault(tr("You don't have access to any planner, and hence you can't schedule an appointment. Please contact your administrator."),
+                          mtWarning, mbOK);
+        return;
+    }
+    const Exchange document = GetParty()->WriteExchangeParty();
+    document.SetSourceModuleID(miPlanner);
+    OpenEditor(this, mcNew, document, qobject_cast<TSPDayPlanner *>(planner) ? WithResolution(ResolutionOf(planner)) : TZVParamList());
+}
+
+void TZVplannerData::SendToPlanner()
+{
+    const Exchange document = GetParty()->WriteExchangeParty();
+    const auto *const container = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer());
+    if (TZVFrame *const frame = container ? container->GetActiveFrame() : nullptr)
+        frame->FillTransferData(document);
+    OpenEditor(this, mcNew, document, TZVParamList("PasteLink"));
+}
+
+void TZVplannerData::NewAppointmentAt(QObject *frame, TSPBasePlanner *planner, const TzvDragObject *dropped, QPoint at)
+{
+    if (planner && dropped) {
+        const std::optional<Exchange> document = dropped->GetExchange();
+        const QPoint cell = planner->CellFromPoint(at);
+        if (!document || cell.x() < 0 || cell.y() == TSPBasePlanner::noRow)
+            return;
+        FillNewAppointmentDetail(planner, cell.x(), cell.y(), *document);
+        OpenEditor(frame, mcNew, *document, {});
+    } else if (planner && planner->HasCellSelection()) {
+        const Exchange document = GetParty()->WriteExchangeParty();
+        FillNewAppointmentDetail(planner, planner->SelStart().x(), planner->SelStart().y(), document);
+        OpenEditor(frame, mcNew, document, WithResolution(ResolutionOf(planner)));
+    } else if (act0FNewAppointment->isEnabled()) {
+        NewAppointment(planner);
+    }
+}
+
+void TZVplannerData::EditAppointment(QObject *frame, const QString &id)
+{
+    if (!GetPlannerSource()->FindItemByID(id))
+        ReloadRows(GetAppointment(id).items);
+    if (const TSPPlanItem *const item = GetPlannerSource()->FindItemByID(id))
+        EditPlanItem(frame, item, GetPlannerSettings().overviewResolution);
+    else
+        QApplication::beep();
+}
+
+void TZVplannerData::EditSelectedAppointment(QObject *frame, TSPBasePlanner *planner)
+{
+    EditPlanItem(frame, FirstSelected(planner), ResolutionOf(planner));
+}
+
+void TZVplannerData::EditPlanItem(QObject *frame, const TSPPlanItem *item, int resolution)
+{
+    const Exchange document = FillAppointmentRequest(item);
+    if (!document)
+        return;
+    // By these an editor that is open on it already knows the command.
+    TZVParamList params = WithResolution(resolution);
+    params.Add("TmAppointmentID", document.Appointment().PrimaryAppointmentID());
+    params.Add("TmAppointmentLinkID", document.Appointment().AppointmentDetail().Items(0).LinkID());
+    OpenEditor(frame, mcEdit, document, params, frame && frame->inherits("TfrmPlannerAppointmentView"));
+}
+
+void TZVplannerData::ShowAppointment(QObject *frame, const QString &id)
+{
+    if (IsPlannerID(id))
+        ExecuteCommand(frame, AppointmentViewText(id));
+}
+
+QString TZVplannerData::AppointmentViewText(const QString &id)
+{
+    TZVParamList params("ViewType|vPlannerItem");
+    params.Add("TmAppointmentID", id);
+    return OpenFrameText(miPlanner, mcView, vsView, DataRowID(-1), params.GetText());
+}
+
+void TZVplannerData::ViewPlanItem(QObject *frame, const TSPPlanItem *item)
+{
+    if (item)
+        ShowAppointment(frame, item->id);
+}
+
+void TZVplannerData::ReloadRows(const Recordset &items)
+{
+    Recordset rows = items;
+    for (int row = 1; row <= rows.RecordCount(); ++row) {
+        rows.MoveTo(row);
+        GetPlannerSource()->RefreshResource(ResourceKeyOf(rows), rows.Date("AppStart"), rows.Date("AppStop"));
+    }
+}
+
+void TZVplannerData::DeleteAppointment(const QString &id)
+{
+    const Recordset items = GetAppointment(id).items;
+    if (items.IsEmpty())
+        return;
+    const Recordset all = ParticipantRows(items);
+    if (IsPlannerID(items.Text("TmItemLinkID")))
+        DeleteLinkedAppointments(items.Text("TmItemLinkID"));
+    else
+        ::DeleteAppointment(id);
+    ReloadRows(all);
+}
+
+void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *planner)
+{
+    const TSPPlanItem *const item = FirstSelected(planner);
+    if (!item)
+        return;
+    // A reload during the questions frees the item.
+    const QString id = item->id, link = item->linkID;
+    const bool uncancel = item->Cancelled();
+    if (IsPlannerID(link)) {
+        if (MessageDlgDefault(uncancel ? tr("This appointment is linked. This will uncancel the appointment in multiple planners")
+                                       : tr("This appointment is linked. Cancelation will cancel the appointment in multiple planners"),
+                              mtInformation, mbOK | mbAbort) != mrOk)
+            return;
+    } else if (uncancel) {
+        const TzvPlannerResource *const resource = GetUnitsCache()->FindResource(item->GetUnitID(), item->ResourceID());
+        const QString user = IsRoomKey(item->ResourceID()) ? QString() : FrameData()->GetUserByUserID(UserID(item->ResourceID())).name;
+        const QString name = user.isEmpty() && resource ? resource->name : user;
+        if (MessageDlgDefault(tr("Do you want to uncancel this appointment for %1?").arg(name), mtConfirmation, mbYes | mbNo) != mrYes)
+            return;
+    }
+    int reason = -1;
+    if (!uncancel) {
+        TfrmCancelList dialog(frame);
+        if (dialog.ShowModal() != mrOk)
+            return;
+        reason = dialog.GetReasonID();
+    }
+    const Recordset items = GetAppointment(id).items;
+    if (items.IsEmpty())
+        return;
+    IsPlannerID(link) ? CancelLinkedAppointments(link, reason) : CancelAppointment(id, reason);
+    ReloadRows(ParticipantRows(items));
+}
+
+void TZVplannerData::ToggleArrived(TSPBasePlanner *planner)
+{
+    if (const TSPPlanItem *const item = FirstSelected(planner)) {
+        const QString id = item->id, link = item->linkID;
+        IsPlannerID(link) ? SetLinkedItemsArrived(link, !item->Arrived()) : SetItemArrived(id, !item->Arrived());
+    }
+}
+
+void TZVplannerData::SetItemArrived(const QString &id, bool arrived)
+{
+    SetAppointmentArrived(id, arrived);
+    if (const TSPPlanItem *const item = GetPlannerSource()->FindItemByID(id))
+        GetPlannerSource()->RefreshResource(item->ResourceID(), item->StartTime(), item->EndTime());
+}
+
+void TZVplannerData::SetLinkedItemsArrived(const QString &link, bool arrived)
+{
+    const Recordset rows = GetLinkedAppointments(link);
+    SetLinkedAppointmentsArrived(link, arrived);
+    ReloadRows(rows);
+}
+
+void TZVplannerData::NewWaitingItem(const QString &extra)
+{
+    TZVOpenModuleCommand command(miPlanner, mcNew);
+    command.param.SetViewState(vsNew);
+    TZVParamList &params = command.param.params;
+    params.Add("EditType", "eWaitingItem");
+    if (!IsMyWork())
+        params.Add("PatID", QString::number(GetParty()->GetPatient().patientID.value));
+    params.Add("LiableID", QString::number(GetParty()->workFor.userDataID.value));
+    if (!extra.isEmpty())
+        params.SetText(params.GetText() + ':' + extra);
+    ExecuteCommand(InMyWork(*this, command));
+}
+
+void TZVplannerData::OpenPatientJournal(const QString &id)
+{
+    OpenJournalOfPatient(GetAppointmentPatientID(id));
+}
+
+void TZVplannerData::OpenJournalOfPatient(PatientID patient)
+{
+    if (!patient)
+        return;
+    TZVMacroCommand command;
+    command.journal.SetJournalTypeID(CaseBookID(-1));
+    command.journal.SetPatientID(patient);
+    ExecuteCommand(command.GetText());
+}
+
+void TZVplannerData::RunAppointmentMacro(const QString &id)
+{
+    const auto [item, patients, links] = GetAppointment(id);
+    if (item.IsEmpty())
+        return;
+    QList<std::pair<QString, QString>> parameters{
+        {"ModuleOrigin", QString::number(miPlanner)}, {"PatientID", QString::number(patients.Int("PatientID"))}, {"UserID", QString::number(item.Int("UserID"))},
+        {"AppStart", QString::number(item.Date("AppStart").Value(), 'g', 15)}, {"CodeID", QString::number(item.Int("TmCodeID"))}};
+    if (const TzvSlotCode *const code = GetSlotCode(item.Int("TmCodeID")))
+        parameters.append({"CodeName", code->name});
+    ExecuteCommand(HandOverText(parameters));
+}
+
+void TZVplannerData::RunWaitingItemMacro(const QString &id)
+{
+    const auto [place, patients, links] = GetWaitingItem(id);
+    if (!place.IsEmpty())
+        ExecuteCommand(HandOverText({{"ModuleOrigin", QString::number(miWaitingList)}, {"PatientID", QString::number(patients.Int("PatientID"))},
+                                     {"UserID", QString::number(place.Int("CreatedBy"))}, {"Todo", place.Text("Todo")}, {"Why", place.Text("Why")}}));
+}

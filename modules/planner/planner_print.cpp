@@ -1,0 +1,131 @@
+#include "modules/planner/planner_data.h"
+#include "core/base/msgdialogs.h"
+#include "modules/planner/data/plannercalls.h"
+#include "modules/planner/data/plannerutils.h"
+#include "modules/planner/data/unitscache.h"
+#include "modules/planner/planner_exchange.h"
+#include "shell/printing/reportmanager.h"
+
+namespace {
+// The user chooses printout and printer for the first patient; the others follow it.
+bool PrintForEach(TZVReportManager &manager, const QList<PatientID> &patients)
+{
+    manager.SetKeepLastReport(true);
+    for (const PatientID patient : patients) {
+        manager.SetPatientID(patient);
+        if (!manager.Execute())
+            return false;
+        manager.SetDirectPrint(true);
+    }
+    return !patients.isEmpty();
+}
+}
+
+void TZVplannerData::PrintAppointmentCard(const QString &id, int version)
+{
+    if (!IsPlannerID(id)) {
+        MessageDlgDefault(tr("Can't print an appointment card, no appointment selected."), mtInformation, mbOK);
+        return;
+    }
+    auto [item, patients, links] = GetAppointment(QString(id), version);
+    if (item.IsEmpty())
+        return;
+    for (const auto &[applies, doubt] : {
+             std::pair{item.Bool("Deleted"), tr("This appointment is Deleted! Are you sure about printing an appointment card?")},
+             {!item.IsNull("CancelType"), tr("This appointment is Canceled! Are you sure about printing an appointment card?")},
+             {Today() > item.Date("AppStart").Day(), tr("This appointment has already occurred! Are you sure about printing an appointment card?")}})
+        if (applies && MessageDlgDefault(doubt, mtWarning, mbYes | mbCancel) != mrYes)
+            return;
+    if (patients.IsEmpty()) {
+        MessageDlgDefault(tr("Sorry, but you can't print an appointment card when there's no patient associated with appointment."), mtInformation, mbOK);
+        return;
+    }
+
+    const Exchange document = GetParty()->WriteExchangeParty();
+    document.SetSourceModuleID(miPlanner);
+    document.Appointment().Unit().SetID(FrameData()->unitID.value);
+    const AppointmentDetail detail = FillDetailFromAppointment(document.Appointment().AppointmentDetail().Add(), item);
+    Recordset persons(QList<FieldDef>{{"ResourceName", FieldType::String, 100}, {"Title", FieldType::String, 50}, {"Initial", FieldType::String, 50}});
+    Recordset rooms(QList<FieldDef>{{"ResourceName", FieldType::String, 100}});
+    for (Recordset rows = ParticipantRows(item); !rows.Eof(); rows.Next()) {
+        AddDetailResource(detail, ResourceKeyOf(rows));
+        if (!rows.IsNull("UserID")) {
+            const TZVPerson &user = FrameData()->GetUserByUserID(rows.Get<UserID>("UserID"));
+            persons.AddRow({user.name, user.title, user.initial});
+        } else if (const TzvPlannerResource *const room = GetUnitsCache()->FindResource(rows.Get<UnitID>("UnitID"), ResourceKeyOf(rows))) {
+            rooms.AddRow({room->name});
+        }
+    }
+    const QStringList fields{"UnitID", "UserID", "CreatedBy", "Created", "Description", "CancelType", "AppStart", "AppStop"};
+    Recordset card(QList<FieldDef>{{"AllDay", FieldType::Boolean}});
+    CopyFieldDefs(card, item, fields);
+    card.Append();
+    CopyFieldValues(card, item, fields);
+    card.Set("AllDay", detail.AllDayEvent());
+    card.Post();
+
+    QList<PatientID> living;
+    for (; !patients.Eof(); patients.Next())
+        if (const TZVPerson patient = FrameData()->LoadPerson(patients.Get<PatientID>("PatientID")); patient.deceased)
+            MessageDlgDefault(tr("You can't send an appointment card to %1. The patient is registered as deceased.").arg(patient.name), mtInformation, mbOK);
+        else
+            living << patient.patientID;
+    TZVReportManager manager(GetParty(), "Planner_BookCard1");
+    manager.unitID = item.Get<UnitID>("UnitID");        // where the patient is to come
+    manager.AddMainDataSet("planner", card);
+    manager.AddXDataset("AppointmentPersons", persons);
+    manager.AddXDataset("AppointmentResources", rooms);
+    if (!PrintForEach(manager, living))
+        return;
+
+    PlannerRows now = GetAppointment(item.Text("TmItemID"));
+    if (!now || now.items.Bool("Deleted"))
+        return;
+    bool changed = false;
+    for (now.items = ParticipantRows(now.items); !now.items.Eof(); now.items.Next()) {
+        changed |= !now.items.Bool("Notified");
+        now.items.Set("Notified", true);
+    }
+    if (!changed)
+        return;
+    SaveAppointment(now);
+    ReloadRows(now.items);
+    Events().PostNewWithData(DocumentXMLText(document));
+}
+
+bool TZVplannerData::PrintWaitingItems(const QString &reportName, const Recordset &places, const Recordset &patients)
+{
+    const bool isList = reportName == "Waiting_List1";
+    if (!isList && reportName != "Waiting_Card1" && reportName != "Waiting_Call1")
+        return false;
+    QStringList fields{"TmWItemVersion", "Description", "Priority", "WaitedSince", "BookFrom", "BookBefore", "Called"};
+    if (isList)
+        fields << QStringList{"PatientID", "Name", "Title", "CodeNumber", "BirthDate", "CodeNumberType", "NMark", "Sex", "HomePhone", "MobilePhone", "Email",
+                              "WorkPhone", "Deceased", "CareOf", "Address1", "Address2", "ZipCode", "City", "Country", "State", "AddressType", "AddressPhone",
+                              "Language", "Nationality"};
+    else
+        fields << QStringList{"Created", "Booked", "Duration", "Todo", "Why"};
+    Recordset printed(QList<FieldDef>{{"TmWaitListName", FieldType::String, 50}, {"CategoryName", FieldType::String, 50}, {"CreatedBy", FieldType::String, 50}});
+    CopyFieldDefs(printed, places, fields);
+    Recordset place = places;
+    for (place.First(); !place.Eof(); place.Next()) {
+        printed.Append();
+        CopyFieldValues(printed, place, fields);
+        printed.Set("TmWaitListName", GetWaitListName(place.Int("TmWaitListID")));
+        printed.Set("CreatedBy", CreatorOf(place).name);
+        printed.Set("CategoryName", TermName(place, "CategoryID"));
+        const QString priority = place.Text("Priority");
+        printed.Set("Priority", priority == "H" ? "1" : priority == "L" ? "3" : "2");
+        printed.Post();
+    }
+    printed.First();
+    TZVReportManager manager(GetParty(), reportName);
+    manager.AddMainDataSet("planner", printed);
+    if (isList)
+        return manager.Execute();
+    QList<PatientID> ids;
+    Recordset patient = patients;
+    for (patient.First(); !patient.Eof(); patient.Next())
+        ids << patient.Get<PatientID>("PatientID");
+    return PrintForEach(manager, ids);
+}
