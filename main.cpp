@@ -77,6 +77,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVBookMemoData>();
     RegisterModuleDataClass<TZVReportPluginData>();
     RegisterModuleDataClass<TZVAddressData>();
+    RegisterModuleDataClass<TZVplannerData>();
 }
 
 // Dialogs of modules that the main window opens.

@@ -7,7 +7,7 @@
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/editor/details.h"
-#include "modules/planner/patient/patientappointments.h"
+#include "modules/planner/patient/patientbookings.h"
 
 namespace {
 constexpr int otherUnitImage = 63;
@@ -69,6 +69,7 @@ TfrmplannerEdit::TfrmplannerEdit(QWidget *parent)
     on(Details, &TfrmEditApointment::OnResourceSelected, this, &TfrmplannerEdit::ShowResourceWeek);
     on(Details, &TfrmEditApointment::OnPatientSelected, this, &TfrmplannerEdit::ShowPatientAppointments);
     on(Details->frmAttatchments1, &TfrmAttatchments::OnOpenLink, this, [this](const QString &command) { ExecuteCommand(command); });
+    on(PatientAppointments, &TPlannerPatientOverViewFrame::OnPreviewCommand, this, [this](const QString &command) { ExecuteCommand(command); });
     on(WeekPlanner, &TSPDayPlanner::OnClick, this, &TfrmplannerEdit::PlannerClick);
     on(WeekPlanner, &TSPDayPlanner::OnItemUpdated, this, [this](TSPBasePlanner *, TSPPlanItem *item) { ItemUpdated(item); });
     on(VersionInfo, &TfrmVersionInfo::Click, this, [this] { setFocus(); });
