@@ -26,6 +26,7 @@
 #include "modules/patients/contact/contact_data.h"
 #include "modules/patients/container_data.h"
 #include "modules/patients/patients_data.h"
+#include "modules/planner/planner_data.h"
 #include "modules/reports/reportplugin_data.h"
 #include "server/server.h"
 #include "shell/link/insconnect.h"

@@ -293,15 +293,18 @@ void TfrmEditApointment::RefreshFromItem()
 
 void TfrmEditApointment::TakeTyped()
 {
-    if (filling_ || !appointments_.current || Current().allDay || CheckBox2->isChecked())
+    if (filling_ || !appointments_.current || CheckBox2->isChecked() || DateTimePicker1->GetIsEmpty())
         return;
     // Each step shows all fields anew.
+    const QTime time = DateTimePicker1->GetTime();
     const QString duration = cxMeDuration->text();
-    if (!DateTimePicker1->GetIsEmpty())
-        TakeStartTime(DateTimePicker1->GetTime());
-    cxMeDuration->lineEdit()->setText(duration);
-    if (!DateTimePicker1->GetIsEmpty())
+    const bool durationTyped = duration != HoursAndMinutes(Current().Minutes());
+    TakeDate();
+    TakeStartTime(time);
+    if (durationTyped) {
+        cxMeDuration->lineEdit()->setText(duration);
         TakeDuration();
+    }
 }
 
 void TfrmEditApointment::TakeDate()

@@ -3,6 +3,7 @@
 #include "controls/lists/treelist.h"
 #include "controls/termeditors.h"
 #include "core/base/dates.h"
+#include "core/session/framedata.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/editor/repeatdialog.h"
 #include "modules/planner/planner_data.h"

@@ -1,0 +1,277 @@
+#include "frames/patientcards.h"
+#include "modules/planner/controls/dayplanner.h"
+#include "modules/planner/editor/repeatdialog.h"
+#include "tests/modules/planner/bookingdesk.h"
+#include "tests/support/run/run.h"
+
+using namespace booking;
+
+namespace {
+QList<DateTime> Starts(Recordset rows)
+{
+    QList<DateTime> starts;
+    for (; !rows.Eof(); rows.Next())
+        starts << rows.Date("AppStart");
+    return starts;
+}
+
+void ShowPage(QWidget &editor, const char *page)
+{
+    editor.findChild<QTabWidget *>("PageControl1")->setCurrentWidget(editor.findChild<QWidget *>(page));
+}
+
+bool AddMondaysAndThursdays(QWidget &editor)
+{
+    AnswerDialog([](QWidget &dialog) {
+        Type(dialog, "cxComboBox1", "Weekly");
+        for (const int day : {0, 3})
+            dialog.findChild<QListWidget *>("cxCheckListBox1")->item(day)->setCheckState(Qt::Checked);
+        Type(dialog, "cxSpinEdit1", "3");
+        Trigger(dialog, "btnAddAppointments");
+        if (!Trigger(dialog, "btnOK"))
+            dialog.close();
+    });
+    return Trigger(editor, "CheckBox2") && Trigger(editor, "btnAddSequence");
+}
+}
+
+class TestAppointmentEdit : public QObject {
+    Q_OBJECT
+
+private slots:
+    void aNewOneTakesItsSlotAndHoldsIt()
+    {
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.New(desk.Request(June(17, 10, 5)));
+        QVERIFY(editor && !editor->HasUnsavedChanges());
+        QCOMPARE(editor->findChild<QComboBox *>("cxColorComboBox1")->currentText(), "Besök");
+        const auto pending = [] { return GetAppointments(anna, June(17), June(17)).Locate("Pending", true); };
+        QVERIFY(pending());
+
+        // Untouched, it takes the next request whole: patient, room and time.
+        QCOMPARE(desk.New(desk.Request(June(19, 14), {room1, anna}, {per})), editor);
+        QVERIFY(!pending());
+        Answers none;
+        QVERIFY(Type(*editor, "MemoWhy", "Ont i <knät>"));
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(none.texts, QStringList());
+        Recordset rows = desk.Booked();
+        QCOMPARE(Starts(rows), (QList{June(19, 14), June(19, 14)}));
+        QCOMPARE(rows.Int("UserID"), anna);
+        QCOMPARE(rows.Text("Why"), "Ont i <knät>");
+        QCOMPARE(GetAppointmentPatientID(rows.Text("TmItemID")), PatientID(per));
+        rows.Next();
+        QVERIFY(rows.IsNull("UserID") && rows.Int("TmResourceID") == 12 && !rows.IsNull("TmItemLinkID"));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmReservation").toInt(), 0);
+
+        QVERIFY(Trigger(*desk.New(desk.Request(June(17, 10, 5))), "btnAvbryt"));
+        QTRY_VERIFY(!pending());
+    }
+
+    void timesStayWithinTheDay_data()
+    {
+        QTest::addColumn<QTime>("from");
+        QTest::addColumn<QString>("field");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QTime>("start");
+        QTest::addColumn<int>("minutes");
+        QTest::newRow("slot") << QTime(10, 7) << "MemoWhy" << "x" << QTime(10, 0) << 15;
+        QTest::newRow("typed time") << QTime(14, 0) << "DateTimePicker1" << "1440" << QTime(14, 40) << 30;
+        QTest::newRow("one minute") << QTime(14, 0) << "DateTimePicker1" << "14:01" << QTime(14, 5) << 30;
+        QTest::newRow("past midnight") << QTime(23, 0) << "DateTimePicker1" << "23:45" << QTime(23, 0) << 30;
+        QTest::newRow("too short") << QTime(14, 0) << "cxMeDuration" << "00:02" << QTime(14, 0) << 5;
+        QTest::newRow("too long") << QTime(22, 10) << "cxMeDuration" << "03:00" << QTime(22, 10) << 110;
+    }
+    void timesStayWithinTheDay()
+    {
+        QFETCH(QTime, from);
+        QFETCH(QString, field);
+        QFETCH(QString, typed);
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.New(desk.Request(June(19, from.hour(), from.minute())));
+        QVERIFY(Type(*editor, qPrintable(field), typed));
+        QVERIFY(Trigger(*editor, "btnSave"));
+        const Recordset row = desk.Booked();
+        QTEST(row.Date("AppStart").ToQTime(), "start");
+        QTEST(DiffMinutes(row.Date("AppStop"), row.Date("AppStart")), "minutes");
+    }
+
+    void takenTimeIsAskedFor()
+    {
+        Desk desk;
+        {
+            Answers answers{mrCancel};
+            QVERIFY(!desk.New(desk.Request(June(19, 13))));
+            QVERIFY(answers.texts.value(0).startsWith("The selected time is overlapping"));
+        }
+        Answers answers{mrCancel};
+        TfrmplannerEdit *const editor = desk.New(desk.Request(June(18, 9), {bo, room1}));
+        QVERIFY(editor && !editor->Save());
+        QCOMPARE(answers.texts.size(), 1);
+        QVERIFY(answers.texts[0].contains("Rum 1"));
+        QVERIFY(desk.Booked().IsEmpty());
+    }
+
+    void aSeriesIsStoredOnceAndChangedAsOne()
+    {
+        Desk desk;
+        TfrmplannerEdit *editor = desk.New(desk.Request(June(19, 15)));
+        QVERIFY(AddMondaysAndThursdays(*editor));
+        {
+            Answers refused;
+            QVERIFY(Trigger(*editor, "CheckBox2"));
+            QVERIFY(refused.texts.value(0).startsWith("You Can not revert"));
+        }
+        // The server fails in the middle; the second try goes on from there.
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TmItem WHEN (SELECT COUNT(*) FROM TmItem WHERE TmItemSerialID IS NOT NULL) = 2 "
+                        "BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY_THROWS_EXCEPTION(std::exception, editor->Save());
+        desk.clinic.Run("DROP TRIGGER Fails");
+        Answers none;
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(none.texts, QStringList());
+        QCOMPARE(Starts(desk.Booked()), (QList{June(19, 15), June(20, 15), June(24, 15), June(27, 15)}));
+        QCOMPARE(GetSerialAppointments(desk.Booked().Text("TmItemSerialID")).RecordCount(), 4);
+
+        // The first one is past by now and keeps its text; the last is removed; the reception's mark stays.
+        const QString first = desk.Booked().Text("TmItemID");
+        Recordset second = desk.Booked();
+        second.Next();
+        desk.work.GetParty()->SetDate(June(20));
+        editor = desk.Edit(second.Text("TmItemID"));
+        QCOMPARE(desk.Edit(first), editor);
+        SetAppointmentArrived(second.Text("TmItemID"), true);
+        QVERIFY(Type(*editor, "MemoTodo", "Prov"));
+        auto *const series = editor->findChild<TZVTreeList *>("cxTreeList2");
+        series->SetSelectedRow(0);
+        QVERIFY(Trigger(*editor, "Remove"));
+        TypeCell(series, 0, 4, "00:45");
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QStringList stored;
+        for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
+            stored << QString("%1 %2 %3").arg(rows.Text("Todo")).arg(rows.Bool("Arrived")).arg(DiffMinutes(rows.Date("AppStop"), rows.Date("AppStart")));
+        QCOMPARE(stored, (QStringList{" 0 30", "Prov 1 30", "Prov 0 45"}));
+    }
+
+    void aRemovedParticipantIsFreeAgain()
+    {
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.Edit(persInRoom);
+        auto *const resources = editor->findChild<QListWidget *>("lstbResources");
+        QCOMPARE(resources->count(), 2);
+        resources->setCurrentItem(resources->findItems("Rum 1", Qt::MatchExactly).value(0));
+        QVERIFY(Trigger(*editor, "btnRemoveResource"));
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.Booked().RecordCount(), 1);
+        QCOMPARE(desk.Booked().Int("UserID"), anna);
+        QVERIFY(GetAppointments(room1, June(18), June(18)).IsEmpty());
+    }
+
+    void aReminderCountsCalendarDays()
+    {
+        Desk desk;
+        const DateTime start(QDate(2024, 7, 1), QTime(7, 0));
+        TfrmplannerEdit *const editor = desk.New(desk.Request(start));
+        ShowPage(*editor, "tsSMSReminder");
+        auto *const list = editor->findChild<TZVTreeList *>("cxTreeList1");
+        QVERIFY(list->isVisible() && list->GetRow(0)->GetTicked(0));
+        TypeCell(list, 0, 2, "070-174 06 05");
+        TypeCell(list, 0, 3, DateToDisplayString(false, June(29)));
+        QVERIFY(Trigger(*editor, "btnSave"));
+        const QString id = desk.Booked().Text("TmItemID");
+        const Recordset reminder = GetAppointment(id).patients;
+        QCOMPARE(reminder.Text("SMSPhoneNumber"), "070-174 06 05");
+        QVERIFY(reminder.Date("SMSNotifyDate") >= June(29, 11) && reminder.Date("SMSNotifyDate") < June(29, 12));
+
+        // Another text is no reason for another message.
+        const QVariant messages = desk.clinic.Value("SELECT COUNT(*) FROM MessageOut");
+        QVERIFY(Type(*desk.Edit(id), "MemoWhy", "Kontroll") && Trigger(*desk.work.GetActiveFrame(), "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut"), messages);
+
+        TSPPlanItem *const item = TZVplannerData::GetPlannerSource()->FindItemByID(id);
+        item->MoveBy(1);
+        TZVplannerData::SaveChangedItem(item);
+        QCOMPARE(GetAppointment(id).patients.Date("SMSNotifyDate"), reminder.Date("SMSNotifyDate").AddDays(1));
+    }
+
+    void theSearchOffersFreeSlots()
+    {
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.New(desk.Request(June(17, 14), {anna, room1}));
+        ShowPage(*editor, "tsSearch");
+        QVERIFY(!Trigger(*editor, "btnSearch"));
+        QVERIFY(Type(*editor, "cxMeDuration", "00:15\n") && Type(*editor, "cxColorComboBox1", "Besök") && Trigger(*editor, "btnSearch"));
+        auto *const list = editor->findChild<TZVTreeList *>("ListView1");
+        QCOMPARE(list->GetRowCount(), 15);
+        const QString last = list->GetRow(14)->GetText(1);
+        QVERIFY(Trigger(*editor, "btnFindAvalibleTimeSlots") && Trigger(*editor, "btnBackInSearchList"));
+        QCOMPARE(list->GetRow(14)->GetText(1), last);
+        list->SetSelectedRow(3);        // on Tuesday 08:00 is taken, and 09:00 to 09:30
+        QCOMPARE(list->GetRowCount(), 15);
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.Booked().Date("AppStart"), June(18, 9, 30));
+    }
+
+    void aPlaceIsBookedWithItsAppointment()
+    {
+        Desk desk;
+        const auto request = desk.Request(June(19, 23), {}, {});
+        request.Appointment().AppointmentDetail().Clear();
+        QVERIFY(TZVplannerData::FillWaitingTransfer(karlsPlace, request));
+        request.Appointment().AppointmentDetail().Items(0).SetStartTime(DateTimeToXML(June(19, 23, 50)));
+        Answers answers{mrOk};
+        TfrmplannerEdit *const editor = desk.New(request);
+        QVERIFY(answers.texts.value(0).startsWith("This patient is set up to have an appointment before"));
+        desk.Show(per);         // "My work" hears of it also when it is not shown
+        QVERIFY(editor->Save());
+        QTRY_VERIFY(GetWaitingItem(karlsPlace).items.Bool("Booked"));
+        const Recordset row = desk.Booked();
+        QCOMPARE(row.Date("AppStop"), June(20));
+        QCOMPARE(GetWaitingItem(karlsPlace).items.Text("TmItemID"), row.Text("TmItemID"));
+        QCOMPARE(GetWaitingItem(karlsPlace).items.Int("TmWItemVersion"), 2);
+    }
+
+    void sentRecordsStayWithTheirPatient()
+    {
+        Desk desk;
+        const auto send = [&](int patient) {
+            TZVDataRowLinkList &links = *desk.session.GetDataRowLinks(1);
+            links.Clear();
+            const DataRowID row = desk.clinic.Add(20, {{"DiaCode", "J10"}, {"DiaText", "Influensa"}}, patient);
+            *links.AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = row, .patientID = PatientID(patient), .moduleID = miDiagnose};
+            return std::pair{desk.New(desk.work.GetParty()->WriteExchangeParty(), ":PasteLink"), row};
+        };
+        SetNow(June(15, 15));
+        Answers overlaps{mrOk, mrOk};       // the second editor's, and its reservation
+        const auto [pers, row] = send(per);
+        QCOMPARE(send(per).first, pers);
+        QVERIFY(send(karl).first != pers);
+        QVERIFY(pers->Save());
+        const PlannerRows stored = GetAppointment(desk.Booked().Text("TmItemID"));
+        QVERIFY(stored.patients.RecordCount() == 1 && stored.patients.Int("PatientID") == per);
+        QVERIFY(stored.links.RecordCount() == 2 && Recordset(stored.links).Locate("DataRowID", row));
+    }
+
+    void rules_data()
+    {
+        QTest::addColumn<RepeatRule>("rule");
+        QTest::addColumn<QString>("dates");
+        const QDate wednesday(2024, 6, 19);
+        QTest::newRow("every other day") << RepeatRule{RepeatRule::Daily, 2, {}, wednesday, {}, 3} << "240619 240621 240623";
+        QTest::newRow("no day") << RepeatRule{RepeatRule::Weekly, 1, {}, wednesday, {}, 3} << "";
+        QTest::newRow("last Fridays") << RepeatRule{RepeatRule::MonthlyByDay, 1, {32}, wednesday, QDate(2024, 8, 29)} << "240628 240726";
+        QTest::newRow("by date, each once") << RepeatRule{RepeatRule::MonthlyByDay, 1, {4, 25, 32}, wednesday, {}, 3} << "240628 240705 240726";
+        QTest::newRow("leap day") << RepeatRule{RepeatRule::Yearly, 2, {}, QDate(2024, 2, 29), {}, 3} << "240229 260228 280228";
+    }
+    void rules()
+    {
+        QFETCH(RepeatRule, rule);
+        QStringList dates;
+        for (const QDate day : rule.Dates())
+            dates << day.toString("yyMMdd");
+        QTEST(dates.join(' '), "dates");
+    }
+};
+
+TEST_CLASS(TestAppointmentEdit)
+#include "appointmentedit.moc"

@@ -1,0 +1,203 @@
+#include "controls/richtext/richpreview.h"
+#include "modules/planner/controls/dayplanner.h"
+#include "tests/modules/planner/bookingdesk.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+
+using namespace booking;
+using Data = TZVplannerData;
+
+namespace {
+TSPPlanItem *Loaded(const QString &id)
+{
+    Data::ReloadRows(GetAppointment(id).items);
+    return Data::GetPlannerSource()->FindItemByID(id);
+}
+
+QString Book(const Desk::Exchange &request)
+{
+    Data::SaveTransferAppointments(request);
+    return request.Appointment().AppointmentDetail().Items(0).ID();
+}
+
+QStringList ViewMenu(Desk &desk)
+{
+    QStringList names;
+    for (const QAction *const action : desk.Module().GetMainMenu(ckMyWork)->mnuVisa->findChild<QMenu *>("Planner1")->actions().mid(5))
+        names << action->text();
+    return names;
+}
+}
+
+class TestPlannerModule : public QObject {
+    Q_OBJECT
+
+private slots:
+    void withoutABookNothingIsOffered()
+    {
+        Desk desk("nils");
+        QVERIFY(!desk.Module().act0FNewAppointment->isEnabled() && !desk.Module().act0FNewWaiting->isEnabled());
+        QVERIFY(desk.work.GetNavigator()->findItems("My planner", Qt::MatchRecursive).isEmpty());
+        QVERIFY(!desk.Module().ReceiveSendTo(desk.work.GetParty()->WriteExchangeParty(), "act4CSendTo_Planner"));
+    }
+
+    void storedViewsOutliveTheirModules()
+    {
+        Desk desk;
+        for (const auto &[name, unit] : {std::pair{"A\\B & C[]", 3}, {"Södra", 4}, {"Team", 3}}) {
+            TzvStoredPlannerView *const view = Data::AddStoredView();
+            *view = {.name = name, .plannerType = ptFreeSlots, .timeScaleAuto = true, .resources = {{UnitID(unit), room1}}};
+        }
+        Data::SaveStoredViews();
+        Data::RebuildStoredViewMenu();
+        QCOMPARE(ViewMenu(desk), (QStringList{"A\\B && C[]", "Södra", "Team"}));
+        Data::DeleteStoredView(Data::FindStoredView("team", Qt::CaseInsensitive));
+        Answers answers;
+        QVERIFY(!desk.Open<TZVFrame>("miPlanner;mcOverView;-1:StoredViewName|Team"));
+        QCOMPARE(answers.texts, QStringList{"The stored view 'Team' that's in your startlist has been deleted.\r\nPlease recreate your startlist."});
+        settings_ = desk.session.settings->FindItem("dbUser")->SaveXML();
+    }
+    void andAreReadAtTheNextLogin()
+    {
+        SampleClinic clinic;
+        SampleSession session(clinic);
+        session.settings->DeleteItem("dbUser");
+        session.settings->Attach(TRegItem::LoadXML(settings_));
+        const Data module(nullptr);
+        QCOMPARE(Data::GetStoredViewCount(), 1);        // Anna has no book at the southern unit
+        const TzvStoredPlannerView &view = *Data::GetStoredView(0);
+        QVERIFY(view.name == "A\\B & C[]" && view.plannerType == ptFreeSlots && view.timeScaleAuto && view.resources.value(0).resourceID == room1);
+    }
+
+    void aCutOneMovesWithAllItHas()
+    {
+        Desk desk;
+        const auto request = desk.Request(June(19, 7));
+        const auto patient = request.Appointment().AppointmentDetail().Items(0).Patient().Items(0);
+        patient.SetUseSMSNotify(true);
+        patient.SetCellPhoneNUmber("0701");
+        patient.SetSMSDeltaDays(2);
+        request.Datarow().Add().SetRowID(desk.clinic.Add(20, {{"DiaCode", "J10"}, {"DiaText", "Influensa"}}, karl).value);
+        const QString id = Book(request);
+
+        const auto cut = desk.Module().FillAppointmentRequest(Loaded(id), "ClipBoardCut");
+        const AppointmentDetail detail = cut.Appointment().AppointmentDetail().Items(0);
+        detail.User().Clear();
+        detail.Resource().Add().SetID(12);
+        detail.SetStartTime(DateTimeToXML(June(21, 7)));
+        detail.SetEndTime(DateTimeToXML(June(21, 8)));
+        QCOMPARE(Book(cut), id);
+        const PlannerRows moved = GetAppointment(id);
+        QVERIFY(moved.items.IsNull("UserID") && moved.items.Int("TmResourceID") == 12);
+        QCOMPARE(moved.patients.Date("SMSNotifyDate"), June(19, 11));
+        QCOMPARE(moved.patients.Text("SMSPhoneNumber"), "0701");
+        QCOMPARE(moved.links.RecordCount(), 1);
+        QVERIFY(!Data::GetPlannerSource()->FindItemByID(id));       // gone from its former day
+    }
+
+    void aLinkedOneChangesInAllColumns()
+    {
+        Desk desk;
+        TSPDayPlanner planner;
+        planner.SetSource(Data::GetPlannerSource());
+        planner.SetDate(June(18));
+        for (const int key : {anna, room1, anna})
+            Data::AddPlannerResource(&planner, UnitID(3), key);
+        QCOMPARE(planner.Resources().size(), 2);
+        const QString link = Loaded(persInRoom)->linkID;
+        const auto count = [&](auto property) {
+            return std::ranges::count_if(planner.Source()->Items(), [&](const TSPPlanItem *item) { return item->linkID == link && std::invoke(property, item); });
+        };
+        const auto toggle = [&](TModalResult answer) {
+            Answers notice{answer};
+            planner.ClearSelectedItems();
+            planner.SelectItemByID(persInRoom);
+            desk.Module().ToggleCancelAppointment(nullptr, &planner);
+            return count(&TSPPlanItem::Cancelled);
+        };
+        QCOMPARE(toggle(mrAbort), 0);
+        AnswerDialog([](QWidget &dialog) {
+            dialog.findChild<QListWidget *>()->setCurrentRow(0);
+            Trigger(dialog, "btnOK");
+        });
+        QCOMPARE(toggle(mrOk), 2);
+        QCOMPARE(toggle(mrOk), 0);
+
+        planner.SelectItemByID(persInRoom);
+        Data::ToggleArrived(&planner);
+        QCOMPARE(count(&TSPPlanItem::Arrived), 2);
+        Loaded(persInRoom)->MoveBy(1 / 24.0);
+        Data::SaveChangedItem(planner.Source()->FindItemByID(persInRoom));
+        QCOMPARE(count([](const TSPPlanItem *item) { return item->StartTime() == June(18, 10); }), 2);
+        Data::DeleteAppointment(persInRoom);
+        QCOMPARE(count([](const TSPPlanItem *) { return true; }), 0);
+    }
+
+    void previewsTellWhatIsStored()
+    {
+        Desk desk;
+        TfrmPreViewRich preview;
+        const auto text = [&] { return preview.RichView1->toPlainText(); };
+        QVERIFY(!desk.Module().ShowAppointmentPreview(preview, persInRoom).IsEmpty());
+        QVERIFY(preview.Head->GetColumn(0)->GetCaption().contains("Holm, Per"));
+        for (const char *const part : {"Norra enheten", "Anna Berg", "Rum 1", "08-465 004 48", "Duration : 00:30"})
+            QVERIFY2(text().contains(part), part);
+
+        Answers answers;
+        QVERIFY(desk.Module().ShowAppointmentPreview(preview, "{0000000A-0000-4000-8000-000000000001}").IsEmpty());      // Karin's private one
+        QCOMPARE(answers.texts, QStringList{"Appointment is not avalible"});
+        QVERIFY(!text().contains("Holm"));
+
+        desk.clinic.Run("UPDATE TmItem SET TmItemSerialID = ? WHERE TmItemID IN (?, ?)", {karlsPlace, persInRoom, karls});
+        desk.Module().ShowAppointmentPreview(preview, karls, pmFocusIcons);
+        QVERIFY(text().contains(DateTimeToShortString(June(18, 9))) && text().contains(DateTimeToShortString(June(27, 11))));
+        QVERIFY(preview.Links.values().contains("ViewItem:" + karls) && preview.Links.values().contains("FocusPlannerItem:" + karls));
+
+        BookWaitingItem(karlsPlace, karls, {});
+        desk.Module().ShowWaitingItemPreview(preview, karlsPlace, true);
+        QVERIFY(text().contains("Sjukgymnastik") && text().contains("Persson, Karl") && text().contains("Booked"));
+    }
+
+    void cardsGoToTheLiving()
+    {
+        Desk desk;
+        const QString id = Book(desk.Request(June(19, 15), {anna, room1}, {olle, karl, maria}));
+        TestPrinter printer;
+        Answers answers;
+        AnswerDialog([](QWidget &dialog) { dialog.close(); });
+        desk.Module().PrintAppointmentCard(id);
+        QVERIFY(!printer.jobs && !Loaded(id)->Notified());
+
+        answers.texts.clear();
+        TestPrinter::Confirm();
+        desk.Module().PrintAppointmentCard(id);
+        QCOMPARE(answers.texts, QStringList{"You can't send an appointment card to Lund, Olle. The patient is registered as deceased."});
+        QCOMPARE(printer.jobs, 2);
+        QVERIFY2(printer.words.contains("15:00 - 15:30") && printer.words.contains("Rum 1") && printer.words.contains("Anna Berg"), qPrintable(printer.words));
+        QVERIFY(printer.words.contains("Persson, Karl") != printer.words.contains("Nilsson, Maria"));
+        for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
+            QVERIFY(Data::GetPlannerSource()->FindItemByID(rows.Text("TmItemID"))->Notified());
+    }
+
+    void waitingPrintouts()
+    {
+        Desk desk;
+        TestPrinter printer;
+        const PlannerRows siblings = GetWaitingItem("{0000000C-0000-4000-8000-000000000003}");
+        for (const char *const report : {"Waiting_Call1", "Waiting_Card1"}) {
+            TestPrinter::Confirm();
+            QVERIFY(desk.Module().PrintWaitingItems(report, siblings.items, siblings.patients));
+            QVERIFY(printer.words.contains("Sjukgymnastik") && printer.words.contains("Ek, "));
+        }
+        TestPrinter::Confirm();
+        QVERIFY(desk.Module().PrintWaitingItems("Waiting_List1", Ask(&ITmWaitList::GetWaitingListPrint, 7)));
+        QCOMPARE(printer.jobs, 5);
+        QVERIFY(printer.words.contains("Alm, Rita") && printer.words.contains("Persson, Karl"));
+    }
+
+private:
+    QByteArray settings_;
+};
+
+TEST_CLASS(TestPlannerModule)
+#include "plannermodule.moc"
