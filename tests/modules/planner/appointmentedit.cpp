@@ -237,8 +237,8 @@ private slots:
         const auto send = [&](int patient) {
             TZVDataRowLinkList &links = *desk.session.GetDataRowLinks(1);
             links.Clear();
-            const DataRowID row = desk.clinic.Add(20, {{"DiaCode", "J10"}, {"DiaText", "Influensa"}}, patient);
-            *links.AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = row, .patientID = PatientID(patient), .moduleID = miDiagnose};
+            const DataRowID row = desk.clinic.Add(220, {{"Name", "Eksem"}}, patient);
+            *links.AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = row, .patientID = PatientID(patient), .moduleID = miHealthIssue};
             return std::pair{desk.New(desk.work.GetParty()->WriteExchangeParty(), ":PasteLink"), row};
         };
         SetNow(June(15, 15));

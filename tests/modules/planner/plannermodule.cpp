@@ -77,7 +77,7 @@ private slots:
         patient.SetUseSMSNotify(true);
         patient.SetCellPhoneNUmber("0701");
         patient.SetSMSDeltaDays(2);
-        request.Datarow().Add().SetRowID(desk.clinic.Add(20, {{"DiaCode", "J10"}, {"DiaText", "Influensa"}}, karl).value);
+        request.Datarow().Add().SetRowID(desk.clinic.Add(220, {{"Name", "Eksem"}}, karl).value);
         const QString id = Book(request);
 
         const auto cut = desk.Module().FillAppointmentRequest(Loaded(id), "ClipBoardCut");
