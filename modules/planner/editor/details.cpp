@@ -89,6 +89,7 @@ TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlanner
       btnSearch(ui::button("btnSearch", tr("Search"))), btnBackInSearchList(ui::button("btnBackInSearchList", tr("Earlier <"))),
       btnFindAvalibleTimeSlots(ui::button("btnFindAvalibleTimeSlots", tr("> Later"))), PageControl1(Named<QTabWidget>("PageControl1"))
 {
+    AppDate->SetAllowEmpty(false);
     AppDate->GetCalendar()->SetWeekNumbers(true);
     DateTimePicker1->SetMinutesPerInterval(step);
     DateTimePicker1->installEventFilter(this);
@@ -96,6 +97,7 @@ TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlanner
     UseAutoCorrection(CxEditAllDayCaption);
     TZVplannerData::FillSlotCodeColors(cxColorComboBox1);
     frmPatientCards1->SetEditable(true);
+    frmAttatchments1->setAccessibleName(tr("Linked attachments:"));
     frmAttatchments1->Tree->SetKeepCaseBooks(false);
     lstbResources->setAccessibleName(tr("Participants and resources"));
     ZVUserCard1->SetHideEmptyItems(true);
@@ -108,9 +110,9 @@ void TfrmEditApointment::MakeLayout()
 {
     using namespace ui;
     for (QWidget *const list : std::initializer_list<QWidget *>{lstbResources, frmPatientCards1->focusProxy(), MemoWhy, MemoTodo, frmAttatchments1->Tree})
-        MakeShort(list, 2);
+        MakeShort(list, 3);
     for (QWidget *const list : {cxTreeList2, cxTreeList1, ListView1})
-        MakeShort(list, 6);
+        MakeShort(list, list == cxTreeList2 ? 6 : 4);
     pnlAppointenttime = Panel("pnlAppointenttime", column(row(line(tr("Date:"), AppDate), line(tr("Start time:"), DateTimePicker1)),
                                                           row(line(tr("Duration:"), cxMeDuration), line(tr("Type:"), cxColorComboBox1)),
                                                           line(tr("Event:"), CxEditAllDayCaption)));
@@ -122,8 +124,18 @@ void TfrmEditApointment::MakeLayout()
     resources->addWidget(ZVUserCard1, 1, Qt::AlignTop);
 
     const int margin = 8;
-    PageControl1->addTab(Panel("tsInfo", column(line(tr("Reason"), MemoWhy), line(tr("Planned procedures"), MemoTodo)), margin), tr("Info"));
-    PageControl1->addTab(Panel("tsAttachment", column(tr("Linked attachments:"), frmAttatchments1), margin), tr("Linked attachments"));
+    auto *const texts = new QGridLayout;
+    for (int place = 0; const auto &[caption, memo] : {std::pair{tr("Reason"), MemoWhy}, {tr("Planned procedures"), MemoTodo}}) {
+        auto *const label = new QLabel(caption);
+        label->setBuddy(memo);
+        memo->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+        texts->addWidget(label, 0, place);
+        texts->addWidget(memo, 1, place);
+        texts->setColumnStretch(place++, 1);
+    }
+    texts->setRowStretch(1, 1);
+    PageControl1->addTab(Panel("tsInfo", texts, margin), tr("Info"));
+    PageControl1->addTab(Panel("tsAttachment", column(frmAttatchments1), margin), tr("Linked attachments"));
     PageControl1->addTab(tsSMSReminder = Panel("tsSMSReminder", column(cxTreeList1), margin), tr("SMS"));
     auto *const search = new QHBoxLayout;
     search->addLayout(column(ListView1, lblNothingFound), 1);

@@ -30,10 +30,10 @@ void TfrmEditApointment::MakeLists()
     cxTreeList2->SetImages(&ImageModule2().Common_Images16);
     cxTreeList2->AddColumn({}, 24);
     cxTreeList2->AddColumn({}, 24).SetInput(CellInput::Tick);
-    cxTreeList2->AddColumn(tr("Date"), 100).SetInput(CellInput::Date);
+    cxTreeList2->AddColumn(tr("Date"), 90).SetInput(CellInput::Date);
     cxTreeList2->AddColumn(tr("Start time"), 65).SetInput(CellInput::Time);
     cxTreeList2->AddColumn(tr("Duration"), 65).SetInput(CellInput::Masked(durationMask));
-    cxTreeList2->AddColumn(tr("Type"), 90).SetAutoWidth(true).SetInput(CellInput::SingleValue);
+    cxTreeList2->AddColumn(tr("Type"), 70).SetAutoWidth(true).SetInput(CellInput::SingleValue);
     cxTreeList2->AddColumn(tr("Event"), 90).SetAutoWidth(true).SetInput(CellInput::OfLength(250));
     cxTreeList2->OnCanEdit = [this](const TZVTreeListRow *, int column, CellInput &input) {
         for (int i = 0; column == ColumnAppTypeColour && i < cxColorComboBox1->count(); ++i)
@@ -93,6 +93,7 @@ void TfrmEditApointment::ShowSeries()
     pnlRepeatsAppoint->setVisible(CheckBox2->isChecked());
     for (const int column : {ColumnStartTime, ColumnDuration, ColumnAppTypeColour, ColumnAllDayCaption})
         cxTreeList2->GetColumn(column)->SetVisible(Current().allDay == (column == ColumnAllDayCaption));
+    cxTreeList2->FitColumns();
     QList<TzvAppointment *> series = appointments_.Kept();
     std::ranges::stable_sort(series, std::greater(), &TzvAppointment::start);
     {

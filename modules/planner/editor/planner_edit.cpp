@@ -13,6 +13,12 @@ namespace {
 constexpr int otherUnitImage = 63;
 constexpr char previewSetting[] = "PreViewPatFrameEdit";
 
+// Not by searching the text: a document travels in it, with whatever somebody typed.
+bool HasFlag(const TZVParamList &params, const QString &name)
+{
+    return params.Has(name) || params.GetText().split(':').contains(name);
+}
+
 DateTime StartOfWeek(DateTime time)
 {
     return time.Day().AddDays(1 - time.ToQDate().dayOfWeek());
@@ -53,7 +59,9 @@ TfrmplannerEdit::TfrmplannerEdit(QWidget *parent)
     cxSplitter1->setStretchFactor(1, 1);
     cxSplitter1->setSizes({std::max(480, Details->minimumSizeHint().width() + 16), 400});
     auto *const pnlBack = new QWidget;
-    pnlBack->setLayout(ui::areas(cxSplitter1, VersionInfo));
+    QVBoxLayout *const back = ui::areas(cxSplitter1, VersionInfo);
+    back->setStretchFactor(cxSplitter1, 1);
+    pnlBack->setLayout(back);
     SetWorkSpace(ui::toolBar({}), pnlBack);
     AddTool("btnAvbryt", tr("Cancel"), "close", [this] { CloseFrame(); });
     ToolBar()->addSeparator();
@@ -163,7 +171,7 @@ QString TfrmplannerEdit::Open()
     const Exchange given = command.GetExchangeDocument(), document = given ? given : GetParty()->WriteExchangeParty();
     requestIdent_ = ChildText(document, "RequestIdent");
     requestModuleID_ = std::max(0, ChildNumber(document, "RequestModuleID"));
-    const bool pastes = !document.HasChild("Appointment") && command.params.Has("PasteLink");
+    const bool pastes = !document.HasChild("Appointment") && HasFlag(command.params, "PasteLink");
     Appointments.Open(document);
     const TzvAppointment *const current = Appointments.current;
     const bool isNew = current ? !current->IsStored() : frameKind == mcNew;
@@ -254,9 +262,9 @@ bool TfrmplannerEdit::MatchesCommand(const TZVModuleParamCommand &command)
         return std::ranges::any_of(Appointments.Kept(), [&](const TzvAppointment *own) {
             return own->linkID.isEmpty() ? own->itemID == params.GetValue("TmAppointmentID") : own->linkID == params.GetValue("TmAppointmentLinkID");
         });
-    if (params.Has("DragObjectRefID"))
+    if (HasFlag(params, "DragObjectRefID"))
         return false;
-    if (params.Has("PasteLink"))
+    if (HasFlag(params, "PasteLink"))
         return PasteCommandLinks();
     if (command.GetViewState() != vsNew || HasUnsavedChanges())
         return false;

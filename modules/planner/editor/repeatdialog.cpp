@@ -70,6 +70,7 @@ TRepeatDialog::TRepeatDialog(QWidget *owner)
     cxComboBox2->setAccessibleName(tr("Interval"));
     cxListView1->setSelectionMode(QAbstractItemView::ExtendedSelection);
     ZVMonthCalendar1->SetWeekNumbers(true);
+    ZVDropDownMonthCalendar1->SetDate(Today());
     ZVDropDownMonthCalendar2->SetDate(Today().AddMonths(1));
     cxRadButToNumAppo->setChecked(true);
     cxSpinEdit1->setRange(1, mostByCount);

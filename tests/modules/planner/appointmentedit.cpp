@@ -241,7 +241,7 @@ private slots:
             *links.AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = row, .patientID = PatientID(patient), .moduleID = miHealthIssue};
             return std::pair{desk.New(desk.work.GetParty()->WriteExchangeParty(), ":PasteLink"), row};
         };
-        SetNow(June(15, 15));
+        SetNow(June(15, 8, 25));
         Answers overlaps{mrOk, mrOk};       // the second editor's, and its reservation
         const auto [pers, row] = send(per);
         QCOMPARE(send(per).first, pers);

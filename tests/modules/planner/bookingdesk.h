@@ -48,6 +48,8 @@ struct Desk : CaseBooks {
     // What was saved here and is not deleted, by time.
     Recordset Booked()
     {
+        clinic.store.Begin(false);
+        const auto end = qScopeGuard([this] { clinic.store.Rollback(); });
         return clinic.store.Read("SELECT * FROM TmItem WHERE UnitID = 3 AND Deleted = 0 AND Created = ? ORDER BY AppStart, COALESCE(TmResourceID, 0)", {Now()});
     }
 

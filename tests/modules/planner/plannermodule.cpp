@@ -41,9 +41,10 @@ private slots:
         QVERIFY(!desk.Module().ReceiveSendTo(desk.work.GetParty()->WriteExchangeParty(), "act4CSendTo_Planner"));
     }
 
-    void storedViewsOutliveTheirModules()
+    void storedViewsAreThereAtTheNextLogin()
     {
-        Desk desk;
+        auto first = std::make_unique<Desk>();
+        Desk &desk = *first;
         for (const auto &[name, unit] : {std::pair{"A\\B & C[]", 3}, {"Södra", 4}, {"Team", 3}}) {
             TzvStoredPlannerView *const view = Data::AddStoredView();
             *view = {.name = name, .plannerType = ptFreeSlots, .timeScaleAuto = true, .resources = {{UnitID(unit), room1}}};
@@ -55,14 +56,13 @@ private slots:
         Answers answers;
         QVERIFY(!desk.Open<TZVFrame>("miPlanner;mcOverView;-1:StoredViewName|Team"));
         QCOMPARE(answers.texts, QStringList{"The stored view 'Team' that's in your startlist has been deleted.\r\nPlease recreate your startlist."});
-        settings_ = desk.session.settings->FindItem("dbUser")->SaveXML();
-    }
-    void andAreReadAtTheNextLogin()
-    {
+        const QByteArray settings = desk.session.settings->FindItem("dbUser")->SaveXML();
+        first.reset();
+
         SampleClinic clinic;
         SampleSession session(clinic);
         session.settings->DeleteItem("dbUser");
-        session.settings->Attach(TRegItem::LoadXML(settings_));
+        session.settings->Attach(TRegItem::LoadXML(settings));
         const Data module(nullptr);
         QCOMPARE(Data::GetStoredViewCount(), 1);        // Anna has no book at the southern unit
         const TzvStoredPlannerView &view = *Data::GetStoredView(0);
@@ -194,9 +194,6 @@ private slots:
         QCOMPARE(printer.jobs, 5);
         QVERIFY(printer.words.contains("Alm, Rita") && printer.words.contains("Persson, Karl"));
     }
-
-private:
-    QByteArray settings_;
 };
 
 TEST_CLASS(TestPlannerModule)
