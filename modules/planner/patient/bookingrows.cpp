@@ -1,0 +1,96 @@
+#include "modules/planner/patient/bookingrows.h"
+#include "core/base/msgdialogs.h"
+#include "framework/macrocommand.h"
+#include "modules/planner/data/plannercalls.h"
+#include "modules/planner/data/plannersettings.h"
+#include "modules/planner/data/plannersource.h"
+#include "modules/planner/data/unitscache.h"
+#include "modules/planner/overview/smalldialogs.h"
+#include "modules/planner/planner_data.h"
+
+QString ListedAppointment::Participant() const
+{
+    if (user)
+        return FrameData()->GetUserByUserID(user).name;
+    const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindResource(unit, firstRoomKey + room);
+    return resource ? resource->name : QString();
+}
+
+QString ListedAppointment::TypeName() const
+{
+    const TzvSlotCode *const type = TZVplannerData::GetSlotCode(code);
+    return type ? type->name : QString();
+}
+
+QColor ListedAppointment::TypeColor() const
+{
+    const TzvSlotCode *const type = TZVplannerData::GetSlotCode(code);
+    return type ? type->color : QColor();
+}
+
+std::vector<ListedAppointment> OncePerLink(std::vector<ListedAppointment> appointments)
+{
+    QSet<QString> seen;
+    std::vector<ListedAppointment> once;
+    for (ListedAppointment &appointment : appointments)
+        if (!IsPlannerID(appointment.linkID) || !seen.contains(appointment.linkID)) {
+            seen << appointment.linkID;
+            once.push_back(std::move(appointment));
+        }
+    return once;
+}
+
+void SetCancelType(const QString &appointment, int reason)
+{
+    const PlannerRows rows = GetAppointment(appointment);
+    if (!rows)
+        return;
+    const QString link = rows.items.Text("TmItemLinkID");
+    if (IsPlannerID(link))
+        CancelLinkedAppointments(link, reason);
+    else
+        CancelAppointment(appointment, reason);
+    TZVplannerData::ReloadRows(IsPlannerID(link) ? GetLinkedAppointments(link) : rows.items);
+}
+
+std::optional<int> AskCancelReason(QWidget *owner)
+{
+    TfrmCancelList dialog(owner);
+    return dialog.exec() == mrOk && dialog.GetReasonID() >= 0 ? std::optional(dialog.GetReasonID()) : std::nullopt;
+}
+
+bool AskUncancel(const QString &participant)
+{
+    return MessageDlgDefault(TZVplannerData::tr("Do you want to uncancel this appointment for %1?").arg(participant), mtConfirmation, mbYes | mbNo) == mrYes;
+}
+
+int PriorityImage(const QString &priority)
+{
+    enum { high = 2, low = 3 };
+    return priority == "H" ? high : priority == "L" ? low : -1;
+}
+
+QString JoinReason(const QString &why, const QString &todo)
+{
+    return why.isEmpty() || todo.isEmpty() ? why + todo : why + " / " + todo;
+}
+
+QString IDInNotice(const QString &text)
+{
+    const qsizetype open = text.indexOf('{'), close = text.indexOf('}');
+    return open >= 0 && open < close ? text.mid(open, close - open + 1).toUpper() : QString();
+}
+
+void WriteFlag(const TZVCustomSettings &settings, const QString &name, bool on)
+{
+    settings.WriteString(name, on ? "-1" : "0");
+}
+
+QString EditPlaceInMyWork(const QString &place, bool closeFirst)
+{
+    TZVMacroCommand step({}, TZVOpenModuleCommand(editPlaceCommand.Text(miPlanner, mcEdit, vsEdit, place)));
+    step.journal.SetJournalTypeID(myWork);
+    step.journal.SetPatientID({});
+    step.SetCloseFirst(closeFirst);
+    return step.GetText();
+}

@@ -1,0 +1,49 @@
+#pragma once
+#include "core/base/record.h"
+#include "frames/rowcommand.h"
+
+class TZVCustomSettings;
+
+// What the reception, the waiting lists, a patient's appointments and the minis share.
+
+// An appointment of one user or room, as the server lists it.
+struct ListedAppointment {
+    QString id, linkID, why, todo;
+    UnitID unit;
+    UserID user;
+    int room = 0, code = 0, patientCount = 0, dataRowCount = 0;
+    DateTime start, stop;
+    std::optional<int> cancelType;
+    bool arrived = false, notified = false, isPrivate = false, interpreterNeeded = false;
+
+    static constexpr auto Fields()
+    {
+        using A = ListedAppointment;
+        return std::tuple{Field{"TmItemID", &A::id}, Field{"TmItemLinkID", &A::linkID}, Field{"Why", &A::why}, Field{"Todo", &A::todo},
+                          Field{"UnitID", &A::unit}, Field{"UserID", &A::user}, Field{"TmResourceID", &A::room}, Field{"TmCodeID", &A::code},
+                          Field{"PatientCount", &A::patientCount}, Field{"DataRowCount", &A::dataRowCount}, Field{"AppStart", &A::start},
+                          Field{"AppStop", &A::stop}, Field{"CancelType", &A::cancelType}, Field{"Arrived", &A::arrived},
+                          Field{"Notified", &A::notified}, Field{"Private", &A::isPrivate}, Field{"InterpreterNeeded", &A::interpreterNeeded}};
+    }
+
+    QString Participant() const;        // the user's name or the room's
+    QString TypeName() const;
+    QColor TypeColor() const;           // none without a known type
+};
+
+// Several rows of one link are one appointment to the patient: the first stands for all.
+std::vector<ListedAppointment> OncePerLink(std::vector<ListedAppointment> appointments);
+
+constexpr int uncancel = -1;
+void SetCancelType(const QString &appointment, int reason);     // for all who take part in it; open planners follow
+std::optional<int> AskCancelReason(QWidget *owner);
+bool AskUncancel(const QString &participant);
+
+int PriorityImage(const QString &priority);                     // in the shared small pictures; -1 for the normal one
+QString JoinReason(const QString &why, const QString &todo);
+QString IDInNotice(const QString &text);                        // the first GUID in it, or nothing
+void WriteFlag(const TZVCustomSettings &settings, const QString &name, bool on);
+
+inline const RowCommand viewAppointmentCommand{"TmAppointmentID", "ViewType|vPlannerItem"};
+inline const RowCommand viewPlaceCommand{"TmWaitingID", "ViewType|vWaitingItem"}, editPlaceCommand{"TmWaitingID", "EditType|eWaitingItem"};
+QString EditPlaceInMyWork(const QString &place, bool closeFirst);       // the command: a place may be about several patients

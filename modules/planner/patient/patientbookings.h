@@ -1,0 +1,69 @@
+#pragma once
+#include "controls/lists/rowmodel.h"
+
+class TfrmPreViewRich;
+class TZVParty;
+class TZVplannerData;
+class TZVPreViewSlide;
+
+// One patient's appointments and places on waiting lists, for his casebook and beside the two editors.
+class TPlannerPatientOverViewFrame : public QWidget {
+    Q_OBJECT
+
+public:
+    enum Group { Current, Previous, Deleted };
+    struct TItemInfo {
+        QString id;                     // empty: nothing is selected
+        bool isWaiting = false, cancelled = false;
+        Group group = Current;
+        QString when, description, who, reason;
+        QColor color;
+        bool isToday = false, hasLinks = false;
+        int image = -1;
+    };
+
+    explicit TPlannerPatientOverViewFrame(QWidget *parent = nullptr);
+
+    TZVTreeList *const ZVTreeList1;
+    bool SortAscending = true, CurrentUnitOnly = false;
+
+    void SetParty(TZVParty *party);     // takes its patient
+    void SetDataModule(TZVplannerData *module) { module_ = module; }
+    void SetPatientID(PatientID patient);
+    void SetShowHistory(bool on);       // "Previous" and "Deleted"
+    void SetPreviewVisible(bool on);
+    bool IsPreviewOpen() const;
+    void SetPreviewOpen(bool on);
+    void TogglePreview() { SetPreviewOpen(!IsPreviewOpen()); }
+    void UpdateRichView();
+
+    void LoadData();                    // reads the open groups anew; selection and headings stay
+    void RefreshData() { LoadData(); }
+    void ClearList();
+    TItemInfo GetSelectedItem() const;
+    bool CanEditSelected() const { return rows_.Current() && rows_.Current()->group != Deleted; }
+    bool ContainsItem(const QString &id) const;
+    void DeleteItems();
+
+signals:
+    void OnItemClick();                 // the selection may have changed
+    void OnItemDblClick();
+    void OnPreviewCommand(const QString &command);
+
+private:
+    static QList<Column<TItemInfo>> Columns();
+    static QString Heading(Group group);
+    static QString Heading(Group group, bool isWaiting);
+    bool IsOpen(Group group) const;
+    void LoadAppointments(std::vector<TItemInfo> &items, Group group) const;
+    void LoadWaitItems(std::vector<TItemInfo> &items, Group group) const;
+    void ShowPreview();
+
+    RowModel<TItemInfo> rows_;
+    TfrmPreViewRich *const preview_;
+    TZVPreViewSlide *const ZVPreViewSlide1;
+    TZVParty *party_ = nullptr;
+    TZVplannerData *module_ = nullptr;
+    PatientID patient_;
+    bool showHistory_ = false, loading_ = false;
+};
