@@ -1,6 +1,7 @@
 #include "modules/planner/planner_data.h"
 #include "core/base/msgdialogs.h"
 #include "modules/planner/editor/planner_edit.h"
+#include "modules/planner/overview/planneroverview.h"
 
 QWidget *TZVplannerData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
 {
@@ -26,7 +27,7 @@ QWidget *TZVplannerData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand
             return nullptr;
         if (!view.isEmpty() && view != temporaryViewName && !FindStoredView(view))
             return refuse(tr("The stored view '%1' that's in your startlist has been deleted.\r\nPlease recreate your startlist.").arg(view), mtWarning);
-        return nullptr;     // the book
+        return new TfrmplannerOverView(parent);
     }
     case mcNew:
     case mcEdit:

@@ -264,6 +264,9 @@ void TSPBasePlanner::ClearCellSelection()
 
 void TSPBasePlanner::MoveFocus(Qt::Key key, bool extend)
 {
+    // The former place was counted in other rows or columns.
+    if (!hasCellSelection_ || !IsValidCell(FocusCol(), FocusRow()))
+        return FocusFirstCell();
     const int firstRow = subHeaderRows_ ? allDayRow : 0, lastRow = rowCount_ - 1, lastCol = ColumnCount() - 1, page = VisibleRows() - 1;
     const bool vertical = selectionFlow_ == sfVertical;
     QPoint cell = focus_;

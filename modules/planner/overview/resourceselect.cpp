@@ -50,12 +50,15 @@ TFrmZvResourceSelect::TFrmZvResourceSelect(QWidget *parent, Qt::Orientation list
     lstSelectedResources->setSelectionMode(QAbstractItemView::ExtendedSelection);
     Fill(pnlUnits, column(CaptionFor(tr("U&nits"), cmbUnits), cmbUnits));
     QLayout *offered = column(CaptionFor(tr("&Resources"), cxLstAvailResources), cxLstAvailResources);
-    QLayout *chosen = column(CaptionFor(tr("&Selected resources"), lstSelectedResources), lstSelectedResources, btnUnselectAll);
+    QLayout *chosen = column(CaptionFor(tr("&Selected resources"), lstSelectedResources), lstSelectedResources);
+    for (QPushButton *arrow : {btnSelect, btnUnselect})
+        arrow->setFixedWidth(arrow->sizeHint().height() * 3 / 2);
     if (lists == Qt::Horizontal) {
+        chosen->addWidget(btnUnselectAll);
         Fill(pnlSelected, row(column(stretch(), btnSelect, btnUnselect, stretch()), chosen));
         Fill(this, column(pnlUnits, row(offered, pnlSelected)));
     } else {
-        Fill(pnlSelected, column(row(btnSelect, btnUnselect), chosen));
+        Fill(pnlSelected, column(row(btnSelect, btnUnselect, btnUnselectAll), chosen));
         Fill(this, column(pnlUnits, offered, pnlSelected));
     }
 
@@ -207,7 +210,8 @@ void TFrmZvResourceSelect::ShowChoices()
     for (int row = 0; row < available_.size(); ++row) {
         const bool chosen = IsSelected(available_[row]);
         QListWidgetItem *entry = cxLstAvailResources->item(row);
-        entry->setData(Qt::CheckStateRole, showChecks_ ? QVariant(chosen ? Qt::Checked : Qt::Unchecked) : QVariant());
+        if (showChecks_ || entry->data(Qt::CheckStateRole).isValid())
+            entry->setData(Qt::CheckStateRole, showChecks_ ? QVariant(chosen ? Qt::Checked : Qt::Unchecked) : QVariant());
         entry->setData(Qt::ForegroundRole, chosen && !showChecks_ && !selectOnClick ? QVariant(Look().quiet) : QVariant());
     }
     UpdateButtons();

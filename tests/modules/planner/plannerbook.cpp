@@ -1,0 +1,275 @@
+#include "core/base/dates.h"
+#include "modules/planner/data/plannercalls.h"
+#include "modules/planner/data/unitscache.h"
+#include "modules/planner/overview/planneroverview.h"
+#include "modules/planner/overview/resourceselect.h"
+#include "modules/planner/overview/smalldialogs.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const QString perWithAnna = "{0000000A-0000-4000-8000-000000000003}", karl = "{0000000A-0000-4000-8000-000000000005}";
+
+DateTime June(int day, int hour = 0, int minute = 0) { return {QDate(2024, 6, day), QTime(hour, minute)}; }
+
+struct OpenBook : CaseBooks {
+    explicit OpenBook(int day, const QString &login = "anna") : CaseBooks({}, login)
+    {
+        Show(0, 0);
+        book = Open<TfrmplannerOverView>("miPlanner;mcOverView;-1:");
+        grid = book->DayPlanner;
+        book->ZVSlidePanel->SetPanelState(spFixed);
+        GoTo(day);
+    }
+
+    void GoTo(int day) { Type(*book, "ZVDropDownMonthCalendar1", QLocale().toString(June(day).ToQDate(), RegionalFormats().shortDate)); }
+    void Add(const QString &name)
+    {
+        auto *const list = book->findChild<QListWidget *>("cxLstAvailResources");
+        list->setCurrentItem(list->findItems(name, Qt::MatchStartsWith).value(0));
+        Trigger(*book, "btnSelect");
+    }
+    QPoint At(int col, int hour, int minute = 0) const { return grid->CellRect(col, grid->RowOf(QTime(hour, minute))).center(); }
+    void Click(int col, int hour, int minute = 0)
+    {
+        grid->SetTopRow(grid->RowOf(QTime(hour - 1, 0)));
+        QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, At(col, hour, minute));
+    }
+    void MoveMouse(QPoint to)
+    {
+        QMouseEvent move(QEvent::MouseMove, to, grid->viewport()->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(grid->viewport(), &move);
+    }
+    void Key(Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+    {
+        QTest::keyClick(grid, key, modifiers);
+        QApplication::processEvents();
+    }
+    QString Blocks(int day) const
+    {
+        QStringList blocks;
+        for (const TSPPlanItem *block : grid->Source()->TemplateItems())
+            if (block->StartTime().Day() == June(day) && block->ResourceID() == 12)
+                blocks << block->StartTime().ToQTime().toString("HH:mm ") + block->Text() + ' ' + QString::number(block->SlotCount());
+        blocks.sort();
+        return blocks.join(", ");
+    }
+
+    TfrmplannerOverView *book;
+    TSPDayPlanner *grid;
+};
+
+DateTime StoredStart(const QString &id) { return GetAppointment(id).items.Date("AppStart"); }
+}
+
+class TestPlannerBook : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVplannerData>(); }
+
+    void viewsAndScales()
+    {
+        OpenBook desk(16);
+        TSPDayPlanner &grid = *desk.grid;
+        QCOMPARE(grid.GetCellDates(0, grid.TopRow()).end, June(16, 8, 20));
+        for (const TSPTimeScale expected : {ts30Minutes, ts1Hour, ts1Hour}) {
+            QWheelEvent wheel({9, 9}, {9, 9}, {}, {0, -120}, {}, Qt::ControlModifier, Qt::NoScrollPhase, false);
+            QApplication::sendEvent(grid.viewport(), &wheel);
+            QCOMPARE(grid.TimeScale(), expected);
+        }
+        QVERIFY(Trigger(*desk.book, "rdoWorkWeek"));
+        QCOMPARE(grid.ShownDays().start, June(10));
+        QCOMPARE(grid.ShownDays().end, June(14));
+        QVERIFY(Trigger(*desk.book, "btnNext2"));
+        QVERIFY(Trigger(*desk.book, "rdoDay"));
+        QVERIFY(Type(*desk.book, "cxteDayCount", "7"));
+        desk.Add("Bo Strand");
+        desk.Add("Rum 1");
+        QVERIFY(Trigger(*desk.book, "tbtnViewMode"));
+        QCOMPARE(grid.ColumnCount(), 21);
+        QCOMPARE(grid.GetCellDates(5, 0).start, June(18));
+        QCOMPARE(grid.GetCellResource(5, 0)->resourceID, firstRoomKey + 12);
+        QVERIFY(grid.ItemAtCell(9, 5)->title.contains("Holm"));
+
+        AnswerDialog([](QWidget &dialog) {
+            dialog.findChild<QComboBox *>()->setEditText("Team");
+            Trigger(dialog, "OKBtn");
+        });
+        QVERIFY(Trigger(*desk.book, "btnSavePlannerLayout"));
+        QCOMPARE(desk.book->windowTitle(), "Planner:Team");
+        desk.book->CloseFrame();
+        QApplication::processEvents();
+        const auto *again = desk.Open<TfrmplannerOverView>("miPlanner;mcOverView;-1:StoredViewName|Team");
+        QCOMPARE(again->DayPlanner->ColumnCount(), 21);
+        QCOMPARE(again->DayPlanner->GroupBy(), grDate);
+    }
+
+    void aMoveAsksAndChecksEveryParticipant()
+    {
+        OpenBook desk(18);
+        desk.Add("Bo Strand");
+        ReserveTime(UnitID(3), firstRoomKey + 12, June(18, 11), June(18, 12));
+        const auto move = [&](int col, int hour, std::initializer_list<TModalResult> replies) {
+            Answers answers(replies);
+            desk.Click(0, 9);
+            desk.grid->Drop(desk.grid, desk.At(col, hour));
+            return answers.texts;
+        };
+        QCOMPARE(move(0, 10, {mrNo}), QStringList{"Do you want to change this appointment?"});
+        QVERIFY(move(0, 11, {mrYes, mrCancel}).value(1).contains("user/resource Rum 1."));
+        QVERIFY(move(1, 10, {mrYes}).value(1).startsWith("You can't Paste or Move"));
+        QCOMPARE(desk.book->CurrentItem()->StartTime(), June(18, 9));
+        QCOMPARE(StoredStart(perWithAnna), June(18, 9));
+        QCOMPARE(move(0, 10, {mrYes}).size(), 1);
+        QCOMPARE(StoredStart("{0000000A-0000-4000-8000-000000000004}"), June(18, 10));
+        QCOMPARE(desk.book->CurrentItem()->id, perWithAnna);
+    }
+
+    void resizingAndEsc()
+    {
+        OpenBook desk(27);
+        desk.Click(0, 11);
+        const QRect row = desk.grid->CellRect(0, desk.grid->RowOf(QTime(11, 0)));
+        const QPoint edge(row.center().x(), row.top() + row.height() * 3 / 4 - 1);
+        QTest::mousePress(desk.grid->viewport(), Qt::LeftButton, {}, edge);
+        desk.MoveMouse(desk.At(0, 12));
+        QCOMPARE(desk.book->CurrentItem()->EndTime(), June(27, 12, 15));
+        desk.Key(Qt::Key_Escape);
+        QTest::mouseRelease(desk.grid->viewport(), Qt::LeftButton, {}, desk.At(0, 12));
+        QCOMPARE(desk.book->CurrentItem()->EndTime(), June(27, 11, 15));
+
+        Answers answers{mrYes};
+        QTest::mousePress(desk.grid->viewport(), Qt::LeftButton, {}, edge);
+        desk.MoveMouse(desk.At(0, 11, 20));
+        QTest::mouseRelease(desk.grid->viewport(), Qt::LeftButton, {}, desk.At(0, 11, 20));
+        QCOMPARE(GetAppointment(karl).items.Date("AppStop"), June(27, 11, 35));
+    }
+
+    void copyCutAndPaste()
+    {
+        OpenBook desk(27);
+        desk.Add("Bo Strand");
+        const auto pasteAt = [&](int col, int hour) {
+            desk.Click(col, hour);
+            desk.Key(Qt::Key_V, Qt::ControlModifier);
+            return desk.grid->ItemAtCell(desk.grid->RowOf(QTime(hour, 0)), col);
+        };
+        desk.Click(0, 11);
+        desk.Key(Qt::Key_C, Qt::ControlModifier);
+        const TSPPlanItem *copy = pasteAt(1, 12);
+        QVERIFY(copy && copy->id != karl && copy->title.contains("Persson"));
+
+        desk.Click(0, 11);
+        desk.Key(Qt::Key_X, Qt::ControlModifier);
+        desk.GoTo(28);
+        QCOMPARE(pasteAt(0, 14)->id, karl);
+        const auto left = TZVFrameData::GetExchangeFromClipboard();
+        QCOMPARE(left.Type() + left.Appointment().PrimaryAppointmentID(), "ClipBoardCopy");
+        QVERIFY(pasteAt(0, 15)->id != karl);
+        QCOMPARE(StoredStart(karl), June(28, 14));
+        desk.GoTo(27);
+        QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0));
+    }
+
+    void buttonsFollowWhatIsInSight()
+    {
+        OpenBook desk(17, "bo");
+        desk.Add("Karin Ek");
+        desk.Click(1, 10);
+        QVERIFY(desk.book->CurrentItem()->ContentHidden());
+        QCOMPARE(desk.book->CurrentItem()->title + desk.book->CurrentItem()->details, "");
+        QVERIFY(!Trigger(*desk.book, "btnView") && !Trigger(*desk.book, "tbtnDelete") && !*desk.book->CanCopy());
+        QVERIFY(desk.grid->FindDisplayItem(desk.grid->ItemAtCell(desk.grid->RowOf(QTime(14, 0)), 0), -1, 0)->otherUnit);
+
+        desk.Add("Anna Berg");
+        desk.GoTo(18);
+        desk.Click(2, 9);
+        QVERIFY(Trigger(*desk.book, "btnArrived"));
+        QVERIFY(desk.book->CurrentItem()->Arrived());
+        desk.GoTo(19);
+        QVERIFY(!Trigger(*desk.book, "tbtnDelete"));
+        desk.GoTo(18);
+        desk.Click(2, 8, 40);
+        desk.Key(Qt::Key_Down);
+        desk.Key(Qt::Key_Space);
+        Answers answers{mrOk};
+        desk.Key(Qt::Key_Delete);
+        QVERIFY(answers.texts.value(0).startsWith("This will remove the appointment from all planners?"));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE Deleted").toInt(), 2);
+        QVERIFY(!desk.book->CurrentItem());
+    }
+
+    void freeSlotsFollowABooking()
+    {
+        OpenBook desk(21);
+        QVERIFY(Trigger(*desk.book, "rdoFreeSlots"));
+        TSPMonthPlanner &month = *desk.book->MonthPlanner;
+        QApplication::processEvents();
+        QCOMPARE(month.FocusCellStart(), June(21));
+        const QPoint friday = month.CellRect(month.FocusCol(), month.FocusRow()).center();
+        QCOMPARE(month.HintAt(friday), "15  Besök\n");
+        TSPPlanItem moved(month.Source());
+        moved.Assign(*month.Source()->FindItemByID(karl));
+        moved.id = karl;
+        moved.SetTimes(June(21, 9), June(21, 9, 15));
+        moved.Post();
+        QCOMPARE(month.HintAt(friday), "14  Besök\n");
+        QTest::mouseDClick(month.viewport(), Qt::LeftButton, {}, friday);
+        QCOMPARE(desk.book->CurrentPlanner(), desk.grid);
+        QCOMPARE(desk.grid->Date(), June(21));
+    }
+
+    void overridingADay_data()
+    {
+        QTest::addColumn<QTime>("start");
+        QTest::addColumn<int>("length");
+        QTest::addColumn<int>("count");
+        QTest::addColumn<QString>("blocks");
+        QTest::newRow("middle") << QTime(9, 0) << 10 << 6 << "08:00 Besök 4, 09:00 Telefon 6, 10:00 Besök 8";
+        QTest::newRow("head") << QTime(8, 5) << 5 << 5 << "08:05 Telefon 5, 08:30 Besök 14";
+        QTest::newRow("tail") << QTime(11, 20) << 30 << 2 << "08:00 Besök 13, 11:20 Telefon 2";
+        QTest::newRow("inside a slot") << QTime(9, 5) << 5 << 1 << "08:00 Besök 16, 09:05 Telefon 1";
+        QTest::newRow("all") << QTime(7, 0) << 60 << 6 << "07:00 Telefon 6";
+        QTest::newRow("not over midnight") << QTime(23, 0) << 30 << 3 << "08:00 Besök 16, 23:00 Telefon 1";
+    }
+    void overridingADay()
+    {
+        QFETCH(QTime, start);
+        QFETCH(int, length);
+        QFETCH(int, count);
+        OpenBook desk(19);
+        desk.Click(0, 9);
+        QVERIFY(!desk.book->findChild<QAction *>("actRemoveTemplate")->isEnabled());
+        AnswerDialog([&](QWidget &dialog) {
+            auto &block = static_cast<TFormTemplateOverride &>(dialog);
+            block.SelectType("Telefon");
+            block.SetStart({June(19).ToQDate(), start});
+            block.findChild<QSpinBox *>("SpinEditSlotDuration")->setValue(length);
+            block.findChild<QSpinBox *>("SpinEditSlotCount")->setValue(count);
+            Trigger(dialog, "btnOK");
+        });
+        desk.book->findChild<QAction *>("actSetTemplate")->trigger();
+        QTEST(desk.Blocks(19), "blocks");
+        desk.book->findChild<QAction *>("actRemoveTemplate")->trigger();
+        QCOMPARE(desk.Blocks(19), "08:00 Besök 16");
+    }
+
+    void printsAListForEachColumnWithAppointments()
+    {
+        OpenBook desk(17);
+        QVERIFY(Type(*desk.book, "cxteDayCount", "3"));
+        desk.Add("Rum 1");
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        desk.book->Print();
+        QCOMPARE(printer.jobs, 4);
+        QVERIFY(printer.words.contains("Rum 1") && printer.words.contains("09:00-09:30 Holm, Per") && !printer.words.contains("Provsson"));
+    }
+};
+
+TEST_CLASS(TestPlannerBook)
+#include "plannerbook.moc"
