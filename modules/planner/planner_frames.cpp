@@ -1,5 +1,14 @@
 #include "modules/planner/planner_data.h"
 #include "core/base/msgdialogs.h"
+#include "modules/planner/minis/plannerminis.h"
+#include "modules/planner/patient/patientoverview.h"
+#include "modules/planner/reception/appointmentview.h"
+#include "modules/planner/reception/reception.h"
+#include "modules/planner/settings/plannersettingspage.h"
+#include "modules/planner/templates/templatesframe.h"
+#include "modules/planner/waiting/waitingedit.h"
+#include "modules/planner/waiting/waitinglist.h"
+#include "modules/planner/waiting/waitingview.h"
 #include "modules/planner/editor/planner_edit.h"
 #include "modules/planner/overview/planneroverview.h"
 
@@ -12,19 +21,23 @@ QWidget *TZVplannerData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand
     };
     switch (command.GetFrameKind()) {
     case mcMini:
-        return nullptr;
+        if (!IsMyWork())
+            return new TfrmPlannerMiniCaseBook(parent);
+        if (command.param.GetText().contains("MMUserDay"))
+            return new TfrmPlannerMiniMyWork(parent);
+        return command.param.GetText().contains("MMWLWork") ? new TfrmPlannerMiniWaitList(parent) : nullptr;
     case mcSettings:
-        return nullptr;
+        return new TZVplannerSettingsFrame(parent);
     case mcOverView: {
         const QString type = params.GetValue("OverViewType"), view = params.GetValue("StoredViewName");
         if (!IsMyWork())
-            return nullptr;
+            return new TfrmplannerPatientOverview(parent);
         if (type == "WaitingList")
-            return nullptr;
+            return new TfrmplannerWaitingList(parent);
         if (type == "Reception")
-            return nullptr;
+            return new TfrmplannerReception(parent);
         if (type == "TemplatesEdit")
-            return nullptr;
+            return new TfrmPlannerTemplates(parent);
         if (!view.isEmpty() && view != temporaryViewName && !FindStoredView(view))
             return refuse(tr("The stored view '%1' that's in your startlist has been deleted.\r\nPlease recreate your startlist.").arg(view), mtWarning);
         return new TfrmplannerOverView(parent);
@@ -32,16 +45,16 @@ QWidget *TZVplannerData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand
     case mcNew:
     case mcEdit:
         if (params.GetValue("EditType") == "eWaitingItem")
-            return nullptr;
+            return new TfrmPlanerWaitEdit(parent);
         if (params.GetValue("EditType") == "ePlannerItem")
             return new TfrmplannerEdit(parent);
         return refuse(command.GetFrameKind() == mcNew ? tr("Tjoflong! Anropet till edit saknar CEditParamName")
                                                       : tr("Error in macro, Please remove planner from old macro."));
     case mcView:
         if (params.GetValue("ViewType") == "vPlannerItem")
-            return nullptr;
+            return new TfrmPlannerAppointmentView(parent);
         if (params.GetValue("ViewType") == "vWaitingItem")
-            return nullptr;
+            return new TfrmPlannerWaitingView(parent);
         return refuse(tr("Tjoflong! Anropet till edit saknar CViewParamName"));
     default:
         return nullptr;

@@ -1,0 +1,218 @@
+#include "modules/planner/patient/patientoverview.h"
+#include "controls/layout.h"
+#include "framework/customsettings.h"
+#include "modules/planner/data/plannercalls.h"
+#include "modules/planner/patient/bookingrows.h"
+#include "modules/planner/patient/patientbookings.h"
+#include "modules/planner/waiting/waitingplace.h"
+#include "shell/printing/reportmanager.h"
+
+namespace {
+QString AddressOf(const TZVUnit &unit)
+{
+    QString address = unit.address1;
+    for (const QString &line : {unit.address2, QStringList{unit.zipCode, unit.city, unit.state}.join(' ').trimmed()})
+        if (!line.isEmpty())
+            address += "\r\n" + line;
+    return address;
+}
+
+Recordset PrintedAppointments(Recordset listed)
+{
+    const QStringList copied{"AppStart", "AppStop", "Todo", "Why"};
+    Recordset rows;
+    CopyFieldDefs(rows, listed, copied);
+    for (const char *name : {"UnitName", "UnitPhone", "UnitAdress", "AppType", "Resource", "ResourceTitle", "Status"})
+        rows.AddField({name, FieldType::String, 100});
+    for (listed.First(); !listed.Eof(); listed.Next()) {
+        const auto appointment = FromRow<ListedAppointment>(listed);
+        const TZVUnit unit = FrameData()->GetUnit(appointment.unit);
+        rows.Append();
+        CopyFieldValues(rows, listed, copied);
+        rows.Set("AppType", appointment.TypeName());
+        rows.Set("Resource", appointment.Participant());
+        rows.Set("ResourceTitle", appointment.user ? FrameData()->GetUserByUserID(appointment.user).title : QString());
+        rows.Set("Status", appointment.cancelType ? TfrmplannerPatientOverview::tr("Cancelled") : QString());
+        rows.Set("UnitName", unit.name);
+        rows.Set("UnitPhone", unit.phoneNumber);
+        rows.Set("UnitAdress", AddressOf(unit));
+        rows.Post();
+    }
+    return rows;
+}
+}
+
+TfrmplannerPatientOverview::TfrmplannerPatientOverview(QWidget *parent)
+    : OfModule(parent), List(new TPlannerPatientOverViewFrame), rdoDateASC(ui::MakeField<QRadioButton>("rdoDateASC", tr("Date ascending"))),
+      rdoDateDESC(ui::MakeField<QRadioButton>("rdoDateDESC", tr("Date descending"))), chkCurrentUnit(ui::MakeField<QCheckBox>("chkCurrentUnit", tr("Current unit")))
+{
+    setWindowTitle(tr("Appointments"));
+    helpContext = 116011;
+    SetCanPrint(true);
+    SetCanRefresh(true);
+    SetMessageFlags(hfAnyParty);        // bookings are made in "My work"
+    SetWorkSpace(ui::toolBar({}), List);
+    setFocusProxy(List);
+    AddTool("btnAvbryt", tr("Close"), "close", [this] { CloseFrame(); });
+    ToolBar()->addSeparator();
+    AddTool(ttView, [this] { OpenView(); });
+    AddTool(ttEdit, [this] { Edit(); });
+    AddTool("btnCancel", tr("Cancel appointment..."), "discontinue", [this] { Cancel(); }, ttDiscontinue);
+    AddTool("btnPrintAppointmentCard", tr("Appointment card"), "print", [this] { Module().PrintAppointmentCard(List->GetSelectedItem().id); });
+    AddTool(ttDelete, [this] {
+        List->DeleteItems();
+        PostDataRowNew();
+    });
+    AddSettingsTool();
+    rdoDateASC->setChecked(true);
+    ShowSlidePanel(ui::column(ui::group(tr("Sort order"), rdoDateASC, rdoDateDESC), ui::group(tr("Selection"), chkCurrentUnit), ui::stretch()));
+
+    List->SetPreviewVisible(true);
+    List->SetShowHistory(true);
+    List->ZVTreeList1->SetOnCopy([this] { ClipboardCopy(); });
+    on(List, &TPlannerPatientOverViewFrame::OnItemClick, this, &TfrmplannerPatientOverview::UpdateToolBar);
+    on(List, &TPlannerPatientOverViewFrame::OnItemDblClick, this, &TfrmplannerPatientOverview::OpenView);
+    on(List, &TPlannerPatientOverViewFrame::OnPreviewCommand, this, [this](const QString &command) { ExecuteCommand(command); });
+    on(rdoDateASC, &QRadioButton::toggled, this, &TfrmplannerPatientOverview::Refresh);
+    on(chkCurrentUnit, &QCheckBox::toggled, this, &TfrmplannerPatientOverview::Refresh);
+    reloader_.AlsoOn(amDataRowSigned);
+    Events().SetOnReceiveString([this](TModuleID sender, const QString &text) {
+        if (sender == GetModuleID() && List->ContainsItem(IDInNotice(text)))
+            reloader_.Soon();
+    });
+}
+
+void TfrmplannerPatientOverview::InitFrame()
+{
+    List->SetParty(GetParty());
+    List->SetDataModule(&Module());
+    OfModule::InitFrame();
+    Refresh();
+}
+
+void TfrmplannerPatientOverview::Refresh()
+{
+    if (!IsInitialised())
+        return;
+    List->SortAscending = rdoDateASC->isChecked();
+    List->CurrentUnitOnly = chkCurrentUnit->isChecked();
+    List->RefreshData();
+}
+
+void TfrmplannerPatientOverview::LoadUserSettings(TRegItem *settings)
+{
+    const TZVCustomSettings own(settings->FindItem(GetViewName()));
+    chkCurrentUnit->setChecked(own.ReadBool("chCurrUnit", false));
+    (own.ReadBool("rdDESC", false) ? rdoDateDESC : rdoDateASC)->setChecked(true);
+}
+
+void TfrmplannerPatientOverview::SaveUserSettings(TRegItem *settings)
+{
+    const TZVCustomSettings own(settings, GetViewName());
+    WriteFlag(own, "chCurrUnit", chkCurrentUnit->isChecked());
+    WriteFlag(own, "rdDESC", rdoDateDESC->isChecked());
+}
+
+void TfrmplannerPatientOverview::LoadLocalSettings(TRegItem *settings)
+{
+    OfModule::LoadLocalSettings(settings);
+    List->SetPreviewOpen(!TZVCustomSettings(settings).ReadBool("PreView", true));
+}
+
+void TfrmplannerPatientOverview::SaveLocalSettings(TRegItem *settings)
+{
+    OfModule::SaveLocalSettings(settings);
+    WriteFlag(TZVCustomSettings(settings), "PreView", !List->IsPreviewOpen());
+}
+
+void TfrmplannerPatientOverview::UpdateRichView(TModuleID)
+{
+    List->UpdateRichView();
+}
+
+void TfrmplannerPatientOverview::TogglePreView()
+{
+    List->TogglePreview();
+}
+
+void TfrmplannerPatientOverview::UpdateToolBar()
+{
+    const auto item = List->GetSelectedItem();
+    const bool isSelected = !item.id.isEmpty(), isAppointment = isSelected && !item.isWaiting && List->CanEditSelected();
+    GetParty()->UpdateOverViewToolBar(ToolBar(), List->CanEditSelected(), GetModuleID(), isSelected ? 1 : -1);
+    Tool("btnCancel")->setEnabled(Tool("btnCancel")->isEnabled() && isAppointment);
+    Tool("btnPrintAppointmentCard")->setEnabled(isAppointment);     // a card for a deleted one would send the patient in vain
+    SetCanCopyLink(isSelected);
+}
+
+void TfrmplannerPatientOverview::OpenView()
+{
+    if (const auto item = List->GetSelectedItem(); !item.id.isEmpty())
+        ExecuteCommand((item.isWaiting ? viewPlaceCommand : viewAppointmentCommand).Text(GetModuleID(), mcView, vsView, item.id));
+}
+
+void TfrmplannerPatientOverview::Edit()
+{
+    const auto item = List->GetSelectedItem();
+    if (item.isWaiting)
+        ExecuteCommand(EditPlaceInMyWork(item.id, false));
+    else if (!item.id.isEmpty())
+        Module().EditAppointment(this, item.id);
+}
+
+void TfrmplannerPatientOverview::Cancel()
+{
+    const auto item = List->GetSelectedItem();
+    if (item.id.isEmpty() || item.isWaiting)
+        return;
+    const std::optional<int> reason = !item.cancelled ? AskCancelReason(this) : AskUncancel(item.who) ? std::optional(uncancel) : std::nullopt;
+    if (!reason)
+        return;
+    SetCancelType(item.id, *reason);
+    Refresh();
+    PostDataRowNew();
+}
+
+void TfrmplannerPatientOverview::GetDataRowLinks(TZVDataRowLinkList &links)
+{
+    const auto item = List->GetSelectedItem();
+    if (item.id.isEmpty())
+        return;
+    links.subject = item.description;
+    links.description = item.reason;
+    TZVplannerData::GetAppointmentLinks(item.id, links, item.isWaiting);
+}
+
+void TfrmplannerPatientOverview::FillTransferData(const Exchange &document)
+{
+    if (const auto item = List->GetSelectedItem(); !item.id.isEmpty())
+        (item.isWaiting ? TZVplannerData::FillWaitingTransfer : TZVplannerData::FillAppointmentTransfer)(item.id, document);
+}
+
+void TfrmplannerPatientOverview::ClipboardCopy()
+{
+    const auto item = List->GetSelectedItem();
+    if (item.id.isEmpty())
+        return;
+    const Exchange document = item.isWaiting ? PlaceRequest(*GetParty(), item.id) : GetParty()->WriteExchangeParty();
+    document.SetType("ClipBoardCopy");
+    if (!item.isWaiting) {
+        document.SetSourceModuleID(miPlanner);
+        if (!TZVplannerData::FillAppointmentTransfer(item.id, document))
+            return;
+    }
+    TZVFrameData::CopyExchangeToClipboard(document);
+}
+
+void TfrmplannerPatientOverview::Print()
+{
+    const PatientID patient = GetParty()->GetPatient().patientID;
+    const Recordset waitings = Ask(&ITmWaitList::GetPatientWaitings, patient, FrameData()->unitID, false, false);
+    const Recordset appointments = PrintedAppointments(Ask(&ITmClient::GetPatientAppointments, patient, false, 0, false));
+    TZVReportManager manager(GetParty(), "Planner_Patient_Appointments_Waitings");
+    manager.AddMainDataSet("Appointments", appointments);
+    manager.AddXDataset("Waitings", waitings);
+    manager.Execute();
+}
+
+#include "moc_patientoverview.cpp"

@@ -1,0 +1,326 @@
+#include "modules/planner/waiting/waitingedit.h"
+#include "controls/monthcalendar.h"
+#include "frames/attatchments.h"
+#include "frames/patientcards.h"
+#include "framework/customsettings.h"
+#include "modules/planner/data/plannercalls.h"
+#include "modules/planner/patient/bookingrows.h"
+#include "modules/planner/patient/patientbookings.h"
+#include "modules/planner/waiting/waitingplace.h"
+
+namespace {
+using P = WaitingPlace;
+enum { placeRow, patientRows, linkRows };
+constexpr int usualMinutes = 20, usualDays = 30, minutesOfDay = 1440;
+
+QWidget *Holding(QLayout *contents)
+{
+    auto *const widget = new QWidget;
+    widget->setLayout(contents);
+    return widget;
+}
+}
+
+TfrmPlanerWaitEdit::TfrmPlanerWaitEdit(QWidget *parent)
+    : OfModule(parent, {tr("New place on waitinglist"), tr("Edit place on waitinglist")}, editPlaceCommand), frmPatientCards1(new TfrmPatientCards),
+      cmbWaitList(ui::MakeField<QComboBox>("cmbWaitList", {}, ui::Wide::LongChoice)), cmbCategory(ui::MakeField<QComboBox>("cmbCategory", {}, ui::Wide::LongChoice)),
+      chkCalled(ui::MakeField<QCheckBox>("chkCalled", tr("Called"))), chkDuration(ui::MakeField<QCheckBox>("chkDuration", tr("Duration"))),
+      edtDuration(ui::MakeField<QSpinBox>("edtDuration")), lblTimeLink(ui::button("lblTimeLink", tr("View Appointment"))),
+      frmAttatchments1(new TfrmAttatchments), pnlPatName(ui::title({})), overview_(new TPlannerPatientOverViewFrame)
+{
+    helpContext = 116002;
+    SetCanPasteLink(true);
+    SetForm(MakeForm());
+    OfferVersion();
+    VersionInfo->SetFieldNames("TmWItemVersion", "CreatedBy", "Created");
+    for (const auto member : {&P::bookFrom, &P::bookBefore})
+        bind.FieldOf<TZVDropDownMonthCalendar>(member)->SetAllowEmpty(false);
+    bind.FieldOf(&P::called)->setEnabled(false);
+    cmbCategory->setEnabled(false);
+    chkDuration->setChecked(true);
+    edtDuration->setRange(1, minutesOfDay);
+    edtDuration->setSingleStep(5);
+    edtDuration->setValue(usualMinutes);
+    overview_->SetPreviewVisible(true);
+
+    ConnectPatients();
+    on(cmbWaitList, &QComboBox::currentIndexChanged, this, &TfrmPlanerWaitEdit::ListChosen);
+    on(cmbCategory, &QComboBox::currentIndexChanged, this, &TfrmPlanerWaitEdit::DataChanged);
+    on(edtDuration, &QSpinBox::valueChanged, this, &TfrmPlanerWaitEdit::DataChanged);
+    on(chkCalled, &QCheckBox::toggled, this, [this](bool called) {
+        auto *const date = bind.FieldOf<TZVDropDownMonthCalendar>(&P::called);
+        date->setEnabled(called);
+        if (IsIdle())
+            date->SetDate(called ? Today() : EmptyDate);
+        DataChanged();
+    });
+    on(chkDuration, &QCheckBox::toggled, this, [this](bool hasDuration) {
+        edtDuration->setEnabled(hasDuration);
+        edtDuration->setValue(usualMinutes);
+        if (!hasDuration)
+            edtDuration->clear();
+        DataChanged();
+    });
+    on(lblTimeLink, &QPushButton::clicked, this, [this] { Module().ShowAppointment(this, rows[placeRow].Text("TmItemID")); });
+}
+
+QWidget *TfrmPlanerWaitEdit::MakeForm()
+{
+    using namespace ui;
+    frmPatientCards1->setObjectName("frmPatientCards1");
+    frmPatientCards1->SetEditable(true);
+    frmPatientCards1->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
+    frmAttatchments1->setObjectName("frmAttatchments1");
+    frmAttatchments1->Tree->SetKeepCaseBooks(false);
+    pnlPatName->setObjectName("pnlPatName");
+    pnlPatName->setTextFormat(Qt::PlainText);
+
+    const auto priority = [this](const char *name, const QString &caption, const QString &letter) { return bind(name, caption, &P::priority, letter); };
+    auto *const tabs = new QTabWidget;
+    tabs->setObjectName("TabControl1");
+    QWidget *const left = page(
+        frmPatientCards1, line(tr("Waitinglist:"), cmbWaitList), line(tr("Category:"), cmbCategory),
+        line(tr("Priority"), priority("rdoPriHigh", tr("1. High"), "H"), priority("rdoPriNormal", tr("2. Normal"), "N"), priority("rdoPriLow", tr("3. Low"), "L")),
+        row(bind("drDateWaitSince", tr("Waited since:"), &P::waitedSince), bind("chkBooked", tr("Booked"), &P::booked), lblTimeLink),
+        row(bind("drDateBookFrom", tr("Call/reserve from:"), &P::bookFrom), chkCalled, bind("drDateCalled", {}, &P::called)),
+        row(bind("drDateBookBefore", tr("Book before:"), &P::bookBefore), chkDuration, edtDuration, new QLabel(tr("minutes"))), tabs);
+    tabs->addTab(Holding(column(bind("memCause", tr("Cause:"), &P::why), bind("memTreatment", tr("Planned treatment:"), &P::todo))), tr("Information"));
+    tabs->addTab(Holding(column(frmAttatchments1)), tr("Linked attachments"));
+
+    auto *const halves = new QSplitter;
+    halves->setChildrenCollapsible(false);
+    halves->addWidget(left);
+    halves->addWidget(Holding(column(pnlPatName, overview_)));
+    halves->setSizes({600, 400});
+    return halves;
+}
+
+void TfrmPlanerWaitEdit::ConnectPatients()
+{
+    on(frmPatientCards1, &TfrmPatientCards::OnPatientShown, this, &TfrmPlanerWaitEdit::PatientShown);
+    on(frmPatientCards1, &TfrmPatientCards::OnPatientAdded, this, &TfrmPlanerWaitEdit::DataChanged);
+    on(frmPatientCards1, &TfrmPatientCards::OnPatientRemoved, this, [this] {
+        frmAttatchments1->ClearLinks();
+        DataChanged();
+    });
+    on(frmAttatchments1, &TfrmAttatchments::OnOpenLink, this, [this](const QString &command) { ExecuteCommand(command); });
+    on(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, this, [this] { AddPatient(frmAttatchments1->patientID); });
+    on(frmAttatchments1, &TfrmAttatchments::OnLinksChanged, this, [this] {
+        DataChanged();
+        auto *const paste = frmAttatchments1->findChild<QPushButton *>("btnPaste");
+        (!HasLinks() && paste->isEnabled() ? static_cast<QWidget *>(paste) : frmAttatchments1)->setFocus();
+    });
+}
+
+void TfrmPlanerWaitEdit::LoadLocalSettings(TRegItem *settings)
+{
+    overview_->SetPreviewOpen(!TZVCustomSettings(settings).ReadBool(GetViewName() + "PreView", true));
+}
+
+void TfrmPlanerWaitEdit::SaveLocalSettings(TRegItem *settings)
+{
+    WriteFlag(TZVCustomSettings(settings), GetViewName() + "PreView", !overview_->IsPreviewOpen());
+}
+
+void TfrmPlanerWaitEdit::FillChoices()
+{
+    for (const TZVplannerData::WaitList &list : TZVplannerData::GetWaitLists())
+        cmbWaitList->addItem(list.name, list.id);
+    if (!cmbWaitList->count())
+        MessageDlgDefault(tr("You dont have access to any waitlists, so you can´t make new!"), mtInformation, mbOK);
+    overview_->SetParty(GetParty());
+    overview_->SetDataModule(&Module());
+}
+
+Recordsets TfrmPlanerWaitEdit::NewRows()
+{
+    if (!cmbWaitList->count())
+        return {};
+    auto [place, patients, links] = NewWaitingItem();
+    const int named = Command().params.GetValue("WLstID").toInt();
+    place.Append();
+    ToRow(P{.priority = "N", .waitedSince = Today(), .bookFrom = Today(), .bookBefore = Today().AddDays(usualDays)}, place);
+    place.Set("TmWaitListID", !named && cmbWaitList->count() == 1 ? cmbWaitList->itemData(0).toInt() : named);
+    place.Set("Duration", usualMinutes);
+    return {place, patients, links};
+}
+
+Recordsets TfrmPlanerWaitEdit::LoadRows()
+{
+    if (!cmbWaitList->count())
+        return {};
+    const auto [place, patients, links] = GetWaitingItem(key.Text());
+    return {place, patients, links};
+}
+
+void TfrmPlanerWaitEdit::ShowRows()
+{
+    OfModule::ShowRows();
+    const Recordset place = rows[placeRow];
+    cmbWaitList->setCurrentIndex(cmbWaitList->findData(place.Int("TmWaitListID")));
+    ApplyWaitListChange();
+    // One that the list no longer offers is not lost by saving.
+    if (const TermID category = place.Get<TermID>("CategoryID"); category && cmbCategory->findData(category.value) < 0)
+        cmbCategory->addItem(FrameData()->GetTerm(category).termName, category.value);
+    cmbCategory->setCurrentIndex(cmbCategory->findData(place.Int("CategoryID")));
+    chkCalled->setChecked(!place.IsNull("Called"));
+    chkDuration->setChecked(!place.IsNull("Duration"));
+    if (const int minutes = place.Int("Duration"); minutes > 0) {
+        edtDuration->setMaximum(std::max(minutes, minutesOfDay));
+        edtDuration->setValue(minutes);
+    }
+    bind.FieldOf(&P::booked)->setVisible(!IsNew());
+    lblTimeLink->setVisible(place.Bool("Booked") && IsPlannerID(place.Text("TmItemID")));
+
+    if (IsNew())
+        AddPatient(PatientID(Command().params.GetValue("PatID").toInt()));
+    for (Recordset patient = rows[patientRows]; !patient.Eof(); patient.Next())
+        AddPatient(patient.Get<PatientID>("PatientID"));
+    UpdateButtons();
+    for (Recordset link = rows[linkRows]; !link.Eof(); link.Next())
+        frmAttatchments1->Tree->AddLink({.caseBookID = link.Get<CaseBookID>("JournalTypeID"), .dataRowID = DataRowID(link.IsNull("DataRowID") ? -1 : link.Int("DataRowID")),
+                                         .patientID = frmAttatchments1->patientID, .moduleID = IntToModuleID(link.Int("ModuleID"))});
+}
+
+void TfrmPlanerWaitEdit::ListChosen()
+{
+    if (!IsIdle())
+        return;
+    if (!IsNew() && MessageDlgHelp(tr("Do you won’t to move this waitinglist entry to another list?"), mtInformation, mbYes | mbNo, {}, mbNo) != mrYes) {
+        const Busy busy(this);
+        return cmbWaitList->setCurrentIndex(listIndex_);
+    }
+    ApplyWaitListChange();
+    DataChanged();
+}
+
+void TfrmPlanerWaitEdit::ApplyWaitListChange()
+{
+    listIndex_ = cmbWaitList->currentIndex();
+    cmbCategory->clear();
+    cmbCategory->setEnabled(listIndex_ >= 0);
+    cmbCategory->addItem(QString(), 0);
+    if (listIndex_ >= 0)
+        for (Recordset term = Ask(&ITmWaitList::GetCategories, cmbWaitList->currentData().toInt()); !term.Eof(); term.Next())
+            cmbCategory->addItem(term.Text("TermName"), term.Int("TermID"));
+}
+
+bool TfrmPlanerWaitEdit::HasLinks() const
+{
+    return frmAttatchments1->Tree->GetNodeCount() > 0;
+}
+
+void TfrmPlanerWaitEdit::AddPatient(PatientID patient)
+{
+    frmPatientCards1->AddPatient(patient);
+    DataChanged();
+}
+
+void TfrmPlanerWaitEdit::PatientShown(PatientID patient)
+{
+    pnlPatName->setText(frmPatientCards1->GetPatientName());
+    overview_->SetPatientID(patient);
+    if (patient)
+        overview_->LoadData();
+}
+
+void TfrmPlanerWaitEdit::NewLinks()
+{
+    frmAttatchments1->UpdateButtons();
+}
+
+void TfrmPlanerWaitEdit::PasteLinks()
+{
+    frmAttatchments1->PasteLinks();
+    // Not when the links were refused: their text is about another patient.
+    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
+    auto *const cause = bind.FieldOf<QPlainTextEdit>(&P::why);
+    if (cause->toPlainText().isEmpty() && (!copied.Count() || copied.GetLink(0)->patientID == frmAttatchments1->patientID))
+        cause->setPlainText(copied.description);
+}
+
+void TfrmPlanerWaitEdit::UpdateButtons()
+{
+    const int patients = frmPatientCards1->Count();
+    if (!patients && HasUnsavedChanges())
+        return DataSaved();     // comes back here
+    OfModule::UpdateButtons();
+    // Linked records are those of one patient.
+    frmAttatchments1->patientID = patients == 1 ? frmPatientCards1->GetPatientID(0) : PatientID(-1);
+    if (patients != 1)
+        frmAttatchments1->ClearLinks();
+    frmAttatchments1->SetReadOnly(patients > 1);
+    frmPatientCards1->SetCanAdd(!HasLinks());
+    Tool("btnSave")->setEnabled(patients && VersionInfo->CanEdit());
+}
+
+bool TfrmPlanerWaitEdit::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    if (!editPlaceCommand.IsFor(command))
+        return false;
+    if (!IsNew() || command.GetViewState() != vsNew)
+        return !IsNew() && command.GetViewState() != vsNew && editPlaceCommand.KeyOf(command) == key;
+    const PatientID patient(command.params.GetValue("PatID").toInt());
+    const bool hasLinks = command.GetParamText().contains("PasteLink");
+    const bool fits = !patient || !frmPatientCards1->Count() || (frmPatientCards1->Count() == 1 && frmPatientCards1->GetPatientID(0) == patient);
+    // Links that cannot be added here get an editor of their own.
+    if (hasLinks ? !fits || (!patient && frmPatientCards1->Count()) : HasLinks())
+        return false;
+    if (patient)
+        AddPatient(patient);
+    if (hasLinks)
+        PasteLinks();
+    return true;
+}
+
+bool TfrmPlanerWaitEdit::MayBeSaved()
+{
+    if (!frmPatientCards1->Count())
+        return ui::Refuse(frmPatientCards1->findChild<QPushButton *>("btnAddPatient"), tr("Patient is Missing"), mtInformation);
+    if (cmbWaitList->currentIndex() < 0)
+        return ui::Refuse(cmbWaitList, tr("Waitinglist is missing"), mtInformation);
+    if (const P place = Edited(); place.bookBefore.Day() < place.bookFrom.Day())
+        return bind.Refuse(&P::bookBefore, tr("Book before has to be larger then call/reserve from."), mtInformation);
+    return true;
+}
+
+void TfrmPlanerWaitEdit::WriteRows(Recordsets &copies)
+{
+    OfModule::WriteRows(copies);
+    Recordset &place = copies[placeRow], &patients = copies[patientRows], &links = copies[linkRows];
+    place.Set("TmWaitListID", cmbWaitList->currentData());
+    SetFieldAsVariant(place, "CategoryID", cmbCategory->currentData(), cmbCategory->currentData().toInt() <= 0);
+    SetFieldAsVariant(place, "Duration", edtDuration->value(), !chkDuration->isChecked());
+    const TZVPerson first = FrameData()->LoadPerson(frmPatientCards1->GetPatientID(0));
+    place.Set("Description", ' ' + (frmPatientCards1->HasSeveralPatients() ? tr("Multiple patients") : first.GetCodeNumberText() + ' ' + first.name));
+
+    DeleteAllRecords(patients);
+    for (int i = 0; i < frmPatientCards1->Count(); ++i) {
+        patients.Append();
+        patients.Set("PatientID", frmPatientCards1->GetPatientID(i));
+        patients.Post();
+    }
+    DeleteAllRecords(links);
+    for (int index = -1; frmAttatchments1->NextLinkIndex(index);)
+        if (const DataRowID record = frmAttatchments1->Tree->GetNodeInfo(index).dataRowID) {
+            links.Append();
+            links.Set("DataRowID", record);
+            links.Post();
+        }
+}
+
+std::optional<RowKey> TfrmPlanerWaitEdit::StoreRows(const Recordsets &copies)
+{
+    return RowKey(SaveWaitingItem({copies[placeRow], copies[patientRows], copies[linkRows]}));
+}
+
+void TfrmPlanerWaitEdit::Announce(bool isNew)
+{
+    const QString before = rows[placeRow].Text("TmWaitListID"), now = cmbWaitList->currentData().toString();
+    if (!isNew && before != now)
+        Events().PostString(PlaceNotice(false, before, key.Text()));
+    Events().PostString(PlaceNotice(isNew, now, key.Text()));
+    PostDataRowNew();
+}
+
+#include "moc_waitingedit.cpp"

@@ -1,0 +1,51 @@
+#include "modules/planner/waiting/waitingplace.h"
+#include "core/base/dates.h"
+#include "modules/planner/data/plannercalls.h"
+
+TZVplannerData::Exchange PlaceRequest(const TZVParty &party, const QString &place)
+{
+    const TZVplannerData::Exchange document = party.WriteExchangeParty();
+    document.SetSourceModuleID(miWaitingList);
+    document.SetRequestModuleID(miWaitingList);
+    document.SetRequestIdent(place);
+    if (IsPlannerID(place))
+        TZVplannerData::FillWaitingTransfer(place, document);
+    return document;
+}
+
+QString BookPlaceCommand(const TZVParty &party, const QString &place)
+{
+    TZVModuleParamCmdExchange param;
+    param.SetViewState(vsNew);
+    param.SetExchangeXML(PlaceRequest(party, place));
+    param.params.Add("EditType", "ePlannerItem");
+    return TZVOpenModuleCommand(miPlanner, mcNew, param).GetText();
+}
+
+bool CallPlace(TZVplannerData &module, const QString &place)
+{
+    PlannerRows rows = GetWaitingItem(place);
+    if (!rows || !module.PrintWaitingItems("Waiting_Call1", rows.items, rows.patients))
+        return false;
+    rows = GetWaitingItem(place);       // the letters are out, whatever a colleague has changed behind the print dialog
+    rows.items.Set("Called", Today());
+    rows.items.Post();
+    SaveWaitingItem(rows);
+    return true;
+}
+
+bool PrintPlace(TZVplannerData &module, const QString &place)
+{
+    const PlannerRows rows = GetWaitingItem(place);
+    return rows && module.PrintWaitingItems("Waiting_Card1", rows.items, rows.patients);
+}
+
+QString PlaceLinkText(TermID category, DateTime bookBefore)
+{
+    return (category ? FrameData()->GetTerm(category).termName : QString()) + ' ' + TZVplannerData::tr("Book before") + "  " + DateToDisplayString(false, bookBefore);
+}
+
+QString PlaceNotice(bool isNew, const QString &list, const QString &place)
+{
+    return QString(isNew ? "New" : "Update") + ";Waiting;WLstID" + list + ';' + place;
+}
