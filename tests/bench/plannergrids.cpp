@@ -40,11 +40,14 @@ private slots:
         planner.RequestData();
         qInfo() << source.Count() << "loaded and laid out in" << clock.elapsed() << "ms";
         planner.SelectItem(source.Items().first());
-        int step = 0;
-        QBENCHMARK {
-            planner.DragOver(&planner, planner.CellRect(++step % 14, planner.TopRow()).center());
-            planner.repaint();
+        // By the clock: QBENCHMARK would book them all again for each of its rounds.
+        QApplication::processEvents();
+        clock.restart();
+        for (int col = 0; col < 14; ++col) {
+            QVERIFY(planner.DragOver(&planner, planner.CellRect(col, planner.TopRow()).center()));
+            planner.viewport()->repaint();
         }
+        qInfo() << "a step of a drag takes" << clock.elapsed() / 14 << "ms";
     }
 
     void aLongTemplate()
