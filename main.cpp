@@ -28,6 +28,8 @@
 #include "modules/patients/patients_data.h"
 #include "modules/planner/planner_data.h"
 #include "modules/reports/reportplugin_data.h"
+#include "modules/sickleave/latvian/sickleavelv_data.h"
+#include "modules/sickleave/swedish/sicklist_data.h"
 #include "server/server.h"
 #include "shell/link/insconnect.h"
 #include "shell/overviews/overviewmodule.h"
@@ -68,6 +70,8 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVHealthIssuesData>();
     RegisterModuleDataClass<TZVMedicalAdviceData>();
     RegisterModuleDataClass<TZVVaccinationData>();
+    RegisterModuleDataClass<TZVSickListData>();
+    RegisterModuleDataClass<TZVSickLeaveLvData>();
     RegisterModuleDataClass<TZVSummaryData>();
     RegisterModuleDataClass<TZVHeredityData>();
     RegisterModuleDataClass<TZVSymbolData>();

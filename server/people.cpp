@@ -99,3 +99,14 @@ SqlValue CodeNumberKey(const QString &codeNumber)
     const QString key = QString(codeNumber).remove(passedOver).toUpper();
     return key.isEmpty() || key == QString(16, 'X') ? SqlValue(nullptr) : SqlValue(key);
 }
+
+Recordset RelativesOf(Store &store, PatientID patient)
+{
+    return store.Read("SELECT r.* FROM PatientRelative r WHERE r.PatientID = ? ORDER BY r.RelativeID", {patient});
+}
+
+Recordset EmployersOf(Store &store, PatientID patient)
+{
+    return store.Read("SELECT e.*, a.Name, a.Address1, a.Address2, a.ZipCode, a.City, a.Country, a.State, a.PhoneNumber, a.FaxNumber, a.Email, a.HomePage "
+                      "FROM PatientEmployer e JOIN Address a ON a.AddressID = e.EmployerID WHERE e.PatientID = ? ORDER BY e.PatientEmployerID", {patient});
+}

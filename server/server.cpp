@@ -102,6 +102,7 @@ Server::Server()
     // Status checks, nutrition and time series
 
     // Sick leave
+    USE(AddSickLeave);
 
     // Cases, groups and card reads
 

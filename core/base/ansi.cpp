@@ -1,4 +1,5 @@
 #include "core/base/ansi.h"
+#include "core/base/codepage.h"
 #include "core/base/error.h"
 #include <iconv.h>
 
@@ -41,9 +42,8 @@ void SetAnsiCodePage(const QByteArray &name)
     Current() = ReadCodePage(name);
 }
 
-QByteArray ToAnsi(const QString &text)
+static QByteArray Encode(const QString &text, const CodePage &page)
 {
-    const CodePage &page = Current();
     QByteArray bytes;
     bytes.reserve(text.size());
     for (QChar c : text) {
@@ -55,10 +55,14 @@ QByteArray ToAnsi(const QString &text)
     return bytes;
 }
 
-QString FromAnsi(const QByteArray &bytes)
+static QString Decode(const QByteArray &bytes, const CodePage &page)
 {
-    const CodePage &page = Current();
     QString text(bytes.size(), Qt::Uninitialized);
     std::transform(bytes.begin(), bytes.end(), text.begin(), [&](char byte) { return QChar(page[uchar(byte)]); });
     return text;
 }
+
+QByteArray ToAnsi(const QString &text) { return Encode(text, Current()); }
+QByteArray ToAnsi(const QString &text, const QByteArray &codePage) { return Encode(text, ReadCodePage(codePage)); }
+QString FromAnsi(const QByteArray &bytes) { return Decode(bytes, Current()); }
+QString FromAnsi(const QByteArray &bytes, const QByteArray &codePage) { return Decode(bytes, ReadCodePage(codePage)); }

@@ -4,6 +4,7 @@
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
+#include "modules/record/printedrows.h"
 
 namespace {
 // The fields of a record that are not common to all records.
@@ -226,10 +227,9 @@ bool RecordModuleBase::PrintList(const RecordRows &rows, const QString &reportIt
     return PrintRows(rows, reportItem.isEmpty() ? info_.list : reportItem, false, false);
 }
 
-bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportItem, bool isCard, bool direct)
+Recordset PrintedRows(const TZVReportManager &manager, Recordset fields, Recordset records)
 {
-    TZVReportManager manager(GetParty(), reportItem);
-    Recordset fields = PrintFields(rows), walk = rows, printed{QList<FieldDef>()};
+    Recordset printed{QList<FieldDef>()};
     TZVReportManager::AddJournalFieldDefs(printed);
     QStringList names;
     for (const FieldDef &field : fields.Fields()) {
@@ -237,13 +237,20 @@ bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportIt
         names << field.name;
     }
     fields.First();
-    for (walk.First(); !walk.Eof(); walk.Next(), fields.Next()) {
+    for (records.First(); !records.Eof(); records.Next(), fields.Next()) {
         printed.Append();
         CopyFieldValues(printed, fields, names);
         printed.Post();
-        manager.FillJournalFields(printed, walk);
+        manager.FillJournalFields(printed, records);
     }
     printed.First();
+    return printed;
+}
+
+bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportItem, bool isCard, bool direct)
+{
+    TZVReportManager manager(GetParty(), reportItem);
+    Recordset printed = PrintedRows(manager, PrintFields(rows), rows);
     manager.AddMainDataSet(info_.dataSet, printed);
     manager.SetDirectPrint(direct);
     manager.SetKeepLastReport(isCard);                              // further cards follow the first

@@ -115,13 +115,17 @@ public:
         });
     }
 
-    Recordset GetRelatives(const Ticket &ticket, PatientID patient) override { return Rows(ticket, "SELECT r.* FROM PatientRelative r WHERE r.PatientID = ? ORDER BY r.RelativeID", patient); }
+    Recordset GetRelatives(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return RelativesOf(store, patient);
+    }
     int SaveRelatives(const Ticket &ticket, const Recordset &relatives) override { return Save(ticket, "PatientRelative", relatives); }
 
     Recordset GetEmployers(const Ticket &ticket, PatientID patient) override
     {
-        return Rows(ticket, "SELECT e.*, a.Name, a.Address1, a.Address2, a.ZipCode, a.City, a.Country, a.State, a.PhoneNumber, a.FaxNumber, a.Email, a.HomePage "
-                            "FROM PatientEmployer e JOIN Address a ON a.AddressID = e.EmployerID WHERE e.PatientID = ? ORDER BY e.PatientEmployerID", patient);
+        Call call(store, ticket, 0);
+        return EmployersOf(store, patient);
     }
     void SaveEmployers(const Ticket &ticket, const Recordset &employers) override
     {

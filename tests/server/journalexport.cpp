@@ -5,21 +5,16 @@
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
+#include "tests/support/sentcasebook.h"
 
 namespace {
 const PatientID per(4711);
 const CaseBookID general(7), ofChildren(9);
 constexpr char allModules[] = "<i>3</i><i>5</i><i>6</i><i>2</i><i>22</i><i>24</i><i></i>";
 
-QString Sent(SampleClinic &clinic, int message)
-{
-    const auto body = GetZRKMessage(LoadXMLText(clinic.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString())).Body();
-    return QString::fromLatin1(Inflate(QByteArray::fromBase64(body.ZRKCasebook().Data().toLatin1())));
-}
-
 QString Copy(SampleClinic &clinic, const Ticket &ticket, const char *modules, PatientID patient = per, bool withPrivate = false)
 {
-    return Sent(clinic, CoJournalExport::CreateRemote("localhost")->SendCaseBook(ticket, general, patient, modules, AddressID(5), -1, UnitID(3), {}, withPrivate));
+    return SentCaseBook(clinic, CoJournalExport::CreateRemote("localhost")->SendCaseBook(ticket, general, patient, modules, AddressID(5), -1, UnitID(3), {}, withPrivate));
 }
 
 int Import(const Ticket &ticket, const QString &text, int patient = -1, const char *sender = "BVC Söder", int unit = 3, CaseBookID caseBook = ofChildren)
@@ -54,13 +49,13 @@ private slots:
         QCOMPARE(send(anna, 4, 7, 3), 153);
         QCOMPARE(send(anna, 5, 7, 3), -1);
         QCOMPARE(clinic.Value("SELECT ExportedTo FROM CasebookExport WHERE PatientID = 4711 AND Comment = 'Flyttar'").toString(), "BVC Norr");
-        const QString text = Sent(clinic, clinic.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt());
+        const QString text = SentCaseBook(clinic, clinic.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt());
         QVERIFY2(text.contains("Hosta sedan tv&#229; veckor.") && text.contains("Owner=\"Bo Strand\"") && text.contains(">Bes&#246;k<"), qPrintable(text));
         QVERIFY(std::ranges::all_of(text, [](QChar sign) { return sign < QChar(128); }));
 
         // Who may not use a module gives away nothing of it.
         QCOMPARE(send(olof, 5, 7, 4), -1);
-        QVERIFY(!Sent(clinic, clinic.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt()).contains("Class=\"220\""));
+        QVERIFY(!SentCaseBook(clinic, clinic.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt()).contains("Class=\"220\""));
     }
 
     void paperGetsWhatMayLeaveAndIsLogged()
@@ -100,7 +95,7 @@ private slots:
         const DataRowID ended = clinic.Add(30, {{"Text", "Nickel"}});
         CoWarning::CreateRemote("localhost")->CancelWarning(anna, ended, 1, UserID(12), DateTime(QDate(2024, 5, 2)), "Test utan utslag");
         const int message = server->SendCaseBook(anna, general, per, allModules, AddressID(5), 2, UnitID(3), {});
-        const QString text = Sent(clinic, message);
+        const QString text = SentCaseBook(clinic, message);
 
         // Elsewhere the numbers mean something else, one term is not known, and nobody else has the patient's number.
         clinic.Run("UPDATE Term SET TermName = 'Mottagning' WHERE TermID = 1201");
@@ -124,7 +119,7 @@ private slots:
         QCOMPARE(clinic.Value("SELECT ImportedFrom FROM CasebookImport WHERE PatientID = 4711 AND JournalTypeID = 9").toString(), "BVC Söder");
 
         // Keywords keep their places below each other.
-        server->ImportCasebook(anna, Sent(clinic, server->SendCaseBook(anna, general, PatientID(601), "<i>5</i>", AddressID(5), -1, UnitID(3), {})), UnitID(3), ofChildren, PatientID(-1), "X");
+        server->ImportCasebook(anna, SentCaseBook(clinic, server->SendCaseBook(anna, general, PatientID(601), "<i>5</i>", AddressID(5), -1, UnitID(3), {})), UnitID(3), ofChildren, PatientID(-1), "X");
         QCOMPARE(clinic.Value("SELECT k.TermValue FROM CaseBookMemoKeyword k JOIN DataRow r ON r.DataRowID = k.DataRowID WHERE r.PatientID = 601 AND r.JournalTypeID = 9 "
                               "AND k.ParentCBMKeyID = 1").toString(), "Lätt");
     }

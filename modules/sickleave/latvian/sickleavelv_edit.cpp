@@ -1,0 +1,524 @@
+#include "modules/sickleave/latvian/sickleavelv_edit.h"
+#include "controls/typedfield.h"
+#include "core/base/dates.h"
+#include "core/base/text.h"
+#include "core/facade/sickleavelv.h"
+#include "framework/customsettings.h"
+
+namespace {
+constexpr int formADays = 9;            // after the first day of incapacity
+constexpr int pregnancyDays = 70;
+
+struct NumberWithheld {};               // the user gave none for the year's first sheet, and knows that nothing was stored
+
+DateTime DayOf(const TZVDropDownMonthCalendar *field)
+{
+    return field->IsDateEmpty() ? EmptyDate : field->GetDate();
+}
+
+bool IsCurrentEmployment(const Recordset &employer)
+{
+    const DateTime from = employer.Date("HiredFrom"), to = employer.Date("HiredTo");
+    return (from.IsEmpty() || Today() > from.Day()) && (to.IsEmpty() || Today() < to.Day());
+}
+
+class TFormGetRelative : public TZVStoredPosForm {
+public:
+    TFormGetRelative(QWidget *owner, Recordset relatives) : TZVStoredPosForm(owner, "FormGetRelative")
+    {
+        using Edit = TfrmSickLeaveLvEdit;
+        setWindowTitle(Edit::tr("Relative"));
+        lvRelative->setObjectName("lvRelative");
+        lvRelative->AddColumn(Edit::tr("Name"), 200).SetAutoWidth(true);
+        lvRelative->AddColumn(Edit::tr("Kind"), 80);
+        lvRelative->AddColumn(Edit::tr("Code"), 100);
+        for (; !relatives.Eof(); relatives.Next()) {
+            const auto kind = relatives.Get<TermID>("RelativeTypeID");
+            TZVTreeListRow &row = *lvRelative->AddRow();
+            for (int i = 0; const QString &text : {relatives.Text("Name"), kind.value > 0 ? FrameData()->GetTerm(kind).termName : QString(), relatives.Text("CodeNumber")})
+                row.GetCell(i++)->SetText(text);
+        }
+        setLayout(ui::column(lvRelative, ButtonRow({.helpName = nullptr})));
+        resize(480, 280);
+        on(lvRelative->SubTreeList, &TZVCustomcxTreeList::RowDblClick, OKButton(), &QPushButton::click);
+    }
+
+    TZVTreeList *const lvRelative = new TZVTreeList;
+};
+
+class TFormSickLeaveGetEmployer : public TZVStoredPosForm {
+public:
+    TFormSickLeaveGetEmployer(QWidget *owner, Recordset employers) : TZVStoredPosForm(owner, "FormSickLeaveGetEmployer")
+    {
+        setWindowTitle(TfrmSickLeaveLvEdit::tr("Employers"));
+        for (; !employers.Eof(); employers.Next()) {
+            auto *const item = new QListWidgetItem(employers.Text("Name"), cxCheckEmployers);
+            item->setData(Qt::UserRole, employers.Int("EmployerID"));
+            item->setCheckState(employers.Bool("MainEmployer") ? Qt::Checked : Qt::Unchecked);
+        }
+        setLayout(ui::column(cxCheckEmployers, ButtonRow({.helpName = nullptr})));
+        resize(360, 240);
+    }
+    QList<int> Ticked() const
+    {
+        QList<int> ticked;
+        for (int i = 0; i < cxCheckEmployers->count(); ++i)
+            if (const QListWidgetItem &item = *cxCheckEmployers->item(i); item.checkState() == Qt::Checked)
+                ticked << item.data(Qt::UserRole).toInt();
+        return ticked;
+    }
+
+private:
+    QListWidget *const cxCheckEmployers = MakeTickList("cxCheckEmployers");
+};
+}
+
+TfrmSickLeaveLvEdit::TfrmSickLeaveLvEdit(QWidget *parent) : RecordEdit(parent, tr("New SickLeave (LV)"), tr("Edit SickLeave (LV)"))
+{
+    helpContext = 29002;
+    SetForm(MakeForm());
+    ToolBar()->addSeparator();
+    ui::AddTool(ToolBar(), cbPrint = ui::MakeField<QCheckBox>("cbPrint", tr("Print")));
+    ConnectRules();
+}
+
+QWidget *TfrmSickLeaveLvEdit::MakeForm()
+{
+    using namespace ui;
+    const auto date = [](const char *name, bool mayBeEmpty = false) {
+        auto *const field = MakeField<TZVDropDownMonthCalendar>(name);
+        field->SetAllowEmpty(mayBeEmpty);
+        return field;
+    };
+    const auto memo = [](const char *name) {
+        auto *const field = MakeField<QPlainTextEdit>(name);
+        field->setFixedHeight(4 * field->fontMetrics().lineSpacing() + 14);
+        return field;
+    };
+    const auto diagnosis = [](const char *name) {
+        auto *const frame = new TFrameDiagnosis;
+        frame->setObjectName(name);
+        frame->SetNoDateInCombo(true);
+        return frame;
+    };
+    auto *const reasons = new QGridLayout;
+    for (int i = 0; const char *const name : {"Radio1_tuberculosis", "Radio2_AccidentWork", "Radio3_CarAccident", "Radio4_Quarantine", "Radio5_Prosthetic",
+                                              "Radio6_Rehabilitation", "Radio7_Professional", "Radio8_Other", "Radio9_Oupatient", "Radio10_Inpatient",
+                                              "Radio11_Pregnancy", "Radio12_Delivery"}) {
+        const int cause = i + 1;
+        reasons->addWidget(reasons_->Add(cause, name, cause == scFirstOfFormB ? tr("Oupatient childcare") : TZVSickLeaveLvData::CauseText(cause)), i % 4, i / 4);
+        ++i;
+    }
+    return page(
+        line(tr("SeqID:"), LabelRecnoValue = MakeField<QLabel>("LabelRecnoValue")),
+        group(tr("&Lapas tips"), row(forms_->Add(formA, "RadioLapaA", tr("Lapa A")), forms_->Add(formB, "RadioLapaB", tr("Lapa B")))),
+        group(tr("Reize"), row(reize_->Add(firstSickLeave, "RadioFirstSickLeave", tr("First sickleave")),
+                               reize_->Add(continuation, "RadioContinuation", tr("Continuation")),
+                               cxMaskRegNumber = MakeField<QLineEdit>("cxMaskRegNumber", {}, Wide::Choice),
+                               cxComboContinueLapa = MakeField<QComboBox>("cxComboContinueLapa", {}, Wide::Number))),
+        group(tr("Status"), row(status_->Add(swGotoWork, "RadioGotoWork", tr("Go to work")),
+                                status_->Add(swDisabilityContinues, "RadioDisabilityCont", tr("Disability continuos")),
+                                status_->Add(swCannotDecide, "RadioCannotDecide", tr("Cannot decide")))),
+        group(tr("&Reason for disability"), reasons,
+              line(tr("Childs name:"), cxTextChildName = MakeField<QLineEdit>("cxTextChildName", {}, Wide::Name)),
+              line(tr("Childs securitynumber:"), cxMaskChildNumber = MakeField<QLineEdit>("cxMaskChildNumber", {}, Wide::Choice),
+                   ButtonGetChild = button("ButtonGetChild", tr("Search")))),
+        group(tr("Preliniminary &diagnosis"), FrameDiagnosis1 = diagnosis("FrameDiagnosis1")),
+        group(tr("Final diagnosis"), FrameDiagnosis2 = diagnosis("FrameDiagnosis2")),
+        group(tr("Period"), line(tr("First day of disability"), DateFirstDay = date("DateFirstDay")),
+              row(CaptionedField(DateStartDate = date("DateStartDate"), tr("Startdate")), CaptionedField(DateEndDate = date("DateEndDate"), tr("&Enddate")))),
+        GroupReferral = group(tr("Referral"), line(tr("Date"), DateForwardDate = date("DateForwardDate", true)), cxMemoForward = memo("cxMemoForward")),
+        group(tr("Comment"), cxMemoComment = memo("cxMemoComment")));
+}
+
+void TfrmSickLeaveLvEdit::ConnectRules()
+{
+    cxComboContinueLapa->addItems({"A", "B"});
+    cxMaskChildNumber->setValidator(new QRegularExpressionValidator(QRegularExpression(R"((0[1-9]|[12][0-9]|3[01])(0[1-9]|1[012])(\d\d)(-)?(\d\d\d\d\d))"), this));
+    new TypedField(cxMaskChildNumber, [this] {
+        const QLineEdit &number = *cxMaskChildNumber;
+        const bool isHalfTyped = number.isEnabled() && number.isModified() && !number.text().isEmpty() && !number.hasAcceptableInput();
+        return isHalfTyped ? tr("'%1' is not a whole security number").arg(number.text()) : QString();
+    });
+    for (QWidget *const field : std::initializer_list<QWidget *>{
+             cxMaskRegNumber, cxComboContinueLapa, cxTextChildName, cxMaskChildNumber, DateFirstDay, DateStartDate, DateEndDate, DateForwardDate,
+             cxMemoForward, cxMemoComment, FrameDiagnosis1->EditDiagnosisCode, FrameDiagnosis1->ComboDiagnosis, FrameDiagnosis2->EditDiagnosisCode,
+             FrameDiagnosis2->ComboDiagnosis})
+        changes_.Watch(field);
+    on(&changes_, &ui::Changes::Changed, this, [this] { DataChanged(); });
+
+    const auto onChoice = [this](NumberedChoices *choices, std::function<void(int)> rule) {
+        on(choices, &QButtonGroup::idToggled, this, [this, rule](int number, bool chosen) {
+            if (!chosen)
+                return;
+            rule(number);
+            DataChanged();
+        });
+    };
+    onChoice(forms_, [this](int) { FormChanged(); });
+    onChoice(status_, [](int) {});
+    onChoice(reize_, [this](int reize) {
+        EnableContinuation(reize == continuation && !extended_);
+        if (reize == continuation && cxMaskRegNumber->text().isEmpty())
+            cxComboContinueLapa->setCurrentText("A");
+    });
+    onChoice(reasons_, [this](int cause) {
+        AllowOpenEnd();
+        if (cause == scPregnancy && IsNew() && IsIdle())
+            DateEndDate->SetDate(DateStartDate->GetDate().AddDays(pregnancyDays));
+    });
+
+    for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
+        field->installEventFilter(this);
+        lastDates_[field] = DayOf(field);
+        on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this, field] {
+            lastDates_[field] = DayOf(field);
+            if (!IsIdle() || field == DateEndDate)
+                return;
+            const Busy busy(this);
+            if (DatesAreLinked()) {
+                DateStartDate->GetCalendar()->setDateRange(DayOf(field).ToQDate(), DayOf(field).ToQDate());
+                (field == DateFirstDay ? DateStartDate : DateFirstDay)->SetDate(DayOf(field));
+            }
+            UpdateDateRanges();
+        });
+    }
+    on(FrameDiagnosis1->ComboDiagnosis, &QComboBox::editTextChanged, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
+    on(FrameDiagnosis1, &TFrameDiagnosis::Chosen, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
+    on(ButtonGetChild, &QPushButton::clicked, this, &TfrmSickLeaveLvEdit::SearchChild);
+}
+
+void TfrmSickLeaveLvEdit::LoadUserSettings(TRegItem *settings)
+{
+    RecordEdit::LoadUserSettings(settings);
+    settings_ = TZVCustomSettings(settings).Read<TZVSickLeaveLvSettings>();
+}
+
+void TfrmSickLeaveLvEdit::FillChoices()
+{
+    const auto diagnoses = PatientDiagnoses::Of(*GetParty(), &ISickLeaveLv::GetDiagnoses);
+    for (TFrameDiagnosis *const frame : {FrameDiagnosis1, FrameDiagnosis2})
+        frame->LoadDiagnoses(diagnoses);
+}
+
+void TfrmSickLeaveLvEdit::ApplySizes()
+{
+    const std::pair<QWidget *, const char *> fields[] = {
+        {cxMaskRegNumber, "ExtensionSeqID"}, {cxTextChildName, "ChildName"}, {FrameDiagnosis1->EditDiagnosisCode, "PreliminaryCode"},
+        {FrameDiagnosis1->ComboDiagnosis, "PreliminaryDiagnose"}, {FrameDiagnosis2->EditDiagnosisCode, "SecondaryCode"},
+        {FrameDiagnosis2->ComboDiagnosis, "SecondaryDiagnose"}};
+    for (const auto &[field, name] : fields)
+        ui::SetFieldSize(field, rows, name);
+}
+
+void TfrmSickLeaveLvEdit::InitFrame()
+{
+    RecordEdit::InitFrame();
+    cbPrint->setChecked(IsNew() && settings_.savePrint);
+    if (IsNew() && TZVModuleParamCommand(GetCommandParams()).GetParamText() == "Extend")
+        Extend();
+    if (QAbstractButton *const form = forms_->checkedButton())
+        form->setFocus();
+}
+
+// The form holds more than the row can, so a row is shown once.
+void TfrmSickLeaveLvEdit::ShowRecord()
+{
+    RecordEdit::ShowRecord();
+    if (std::exchange(isShown_, true))
+        return;
+    extended_.reset();
+    SickLeaveSheet blank;
+    blank.firstDay = blank.start = blank.end = GetParty()->GetDate().Day();
+    ShowSheet(IsNew() ? blank : record);
+    LabelRecnoValue->setText(QString::number(record.sequence));
+    LabelRecnoValue->setVisible(!IsNew());
+}
+
+void TfrmSickLeaveLvEdit::ShowSheet(const SickLeaveSheet &sheet)
+{
+    const Busy busy(this);
+    forms_->Choose(sheet.formType == "B" ? formB : formA);
+    status_->Choose(swCannotDecide);
+    status_->Choose(sheet.workStatus);
+    reasons_->Choose(scOther);
+    reasons_->Choose(sheet.cause);
+    reize_->Choose(sheet.extensionSeqID.isEmpty() ? firstSickLeave : continuation);
+    EnableContinuation(!sheet.extensionSeqID.isEmpty());
+    cxComboContinueLapa->setCurrentIndex(cxComboContinueLapa->findText(sheet.extensionType));
+    const std::pair<QWidget *, QString> texts[] = {
+        {cxMaskRegNumber, sheet.extensionSeqID}, {cxTextChildName, sheet.childName}, {cxMaskChildNumber, sheet.childCodeNumber},
+        {FrameDiagnosis1->EditDiagnosisCode, sheet.preliminaryCode}, {FrameDiagnosis1->ComboDiagnosis->lineEdit(), sheet.preliminaryDiagnose},
+        {FrameDiagnosis2->EditDiagnosisCode, sheet.secondaryCode}, {FrameDiagnosis2->ComboDiagnosis->lineEdit(), sheet.secondaryDiagnose},
+        {cxMemoForward, sheet.forwardTo}, {cxMemoComment, sheet.comment}};
+    for (const auto &[field, text] : texts)
+        ui::SetFieldValue(field, text);
+    for (const auto &[field, day] : {std::pair(DateFirstDay, sheet.firstDay), {DateStartDate, sheet.start}, {DateEndDate, sheet.end},
+                                     {DateForwardDate, sheet.forwardDate}}) {
+        field->GetCalendar()->setDateRange(QDate(1800, 1, 1), QDate(9999, 12, 31));
+        field->SetDate(day);
+    }
+    UpdateDateRanges();
+}
+
+void TfrmSickLeaveLvEdit::Extend()
+{
+    const RecordRows earlier = Module().GetRow(dataRowID);
+    if (earlier.IsEmpty())
+        return CloseFrame();
+    Module().CheckPatient(earlier);
+    setWindowTitle(tr("Extend SickLeave (LV)"));
+    extended_ = FromRow<SickLeaveSheet>(earlier);
+    SickLeaveSheet sheet = *extended_;
+    sheet.start = sheet.end = sheet.end.IsEmpty() ? GetParty()->GetDate().Day() : sheet.end.AddDays(1);
+    const DateTime lastOfFormA = sheet.firstDay.AddDays(formADays);
+    const bool isUsedUp = sheet.formType == "A" && lastOfFormA < sheet.start;
+    if (isUsedUp) {
+        MessageDlgDefault(tr("Only possible to make continuation as Lapa B"), mtWarning, mbOK);
+        sheet.formType = "B";
+    }
+    ShowSheet(sheet);
+
+    const Busy busy(this);
+    if (isUsedUp) {
+        reize_->Choose(continuation);
+        forms_->button(formA)->setEnabled(false);
+        EnableContinuation(true);
+        cxComboContinueLapa->setCurrentIndex(cxComboContinueLapa->findText(sheet.extensionType));
+        return;
+    }
+    if (FrameData()->GetUser(sheet.ownedBy).userID != GetParty()->workFor.userID) {
+        cxMaskRegNumber->setText(QString::number(sheet.sequence));
+        cxComboContinueLapa->setCurrentText(sheet.formType == "A" ? "A" : "B");
+    }
+    if (IsFormA() && lastOfFormA > sheet.end) {         // the same ten days go on
+        EnableContinuation(false);
+        for (QWidget *const field : std::initializer_list<QWidget *>{reize_->button(firstSickLeave), reize_->button(continuation), DateFirstDay})
+            field->setEnabled(false);
+    }
+}
+
+void TfrmSickLeaveLvEdit::FormChanged()
+{
+    const bool isFormB = !IsFormA();
+    for (int cause = scFirstOfFormB; cause <= scDelivery; ++cause)
+        reasons_->button(cause)->setEnabled(isFormB);
+    for (QWidget *const field : std::initializer_list<QWidget *>{cxTextChildName, cxMaskChildNumber, ButtonGetChild, GroupReferral})
+        field->setEnabled(isFormB);
+    {
+        const Busy busy(this);
+        UpdateDateRanges();
+    }
+    if (isFormB && !std::exchange(formBWasChosen_, true))
+        reize_->Choose(continuation);
+}
+
+void TfrmSickLeaveLvEdit::EnableContinuation(bool on)
+{
+    cxMaskRegNumber->setEnabled(on);
+    cxComboContinueLapa->setEnabled(on);
+}
+
+void TfrmSickLeaveLvEdit::AllowOpenEnd()
+{
+    const DateTime end = DayOf(DateEndDate);
+    DateEndDate->SetAllowEmpty(reasons_->checkedId() == scDelivery);       // which empties it
+    DateEndDate->SetDate(end);
+}
+
+bool TfrmSickLeaveLvEdit::DatesAreLinked() const
+{
+    return IsNew() && !extended_ && IsFormA() && reize_->checkedId() == firstSickLeave;
+}
+
+void TfrmSickLeaveLvEdit::UpdateDateRanges()
+{
+    const DateTime first = DayOf(DateFirstDay), last = IsFormA() ? first.AddDays(formADays) : EmptyDate;
+    const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from) {
+        const DateTime day = DayOf(field);
+        field->GetCalendar()->setDateRange(from.IsEmpty() ? QDate(1800, 1, 1) : from.ToQDate(), last.IsEmpty() ? QDate(9999, 12, 31) : last.ToQDate());
+        field->GetCalendar()->SetOnGetBoldDays([this, from](int month) { return BoldDays(from, month); });
+        if (!day.IsEmpty())
+            field->SetDate(day);
+    };
+    limit(DateStartDate, first);
+    limit(DateEndDate, DayOf(DateStartDate));
+}
+
+QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
+{
+    QList<int> days;
+    for (DateTime day = from; IsFormA() && !day.IsEmpty() && day <= DayOf(DateFirstDay).AddDays(formADays); day = day.AddDays(1))
+        if (day.ToQDate().month() == month)
+            days << day.ToQDate().day();
+    return days;
+}
+
+// A date field would take the nearest day that is allowed, and nobody would notice.
+bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress && lastDates_.contains(object)) {
+        auto *const field = static_cast<TZVDropDownMonthCalendar *>(object);
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        const QString text = field->text().trimmed();
+        const DateTime before = lastDates_[field];
+        bool isOffset = false;
+        const QDate day = (before.IsEmpty() ? Today() : before).ToQDate().addDays(text.toInt(&isOffset));
+        if ((key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && isOffset && !text[0].isDigit()
+            && (day < field->GetCalendar()->minimumDate() || day > field->GetCalendar()->maximumDate())) {
+            field->SetDate(before);
+            MessageDlgDefault(tr("Entered date is outside allowed range."), mtWarning, mbOK);
+            return true;
+        }
+    }
+    return RecordEdit::eventFilter(object, event);
+}
+
+// The final diagnosis follows letter by letter, until the user writes one of his own.
+void TfrmSickLeaveLvEdit::CopyDiagnosis()
+{
+    const auto of = [](const TFrameDiagnosis *frame) { return std::pair(frame->EditDiagnosisCode->text(), frame->ComboDiagnosis->currentText()); };
+    if (const auto final = of(FrameDiagnosis2); !IsIdle() || (final != copiedDiagnosis_ && final != std::pair<QString, QString>()))
+        return;
+    copiedDiagnosis_ = of(FrameDiagnosis1);
+    FrameDiagnosis2->ComboDiagnosis->setEditText(copiedDiagnosis_.second);
+    FrameDiagnosis2->EditDiagnosisCode->setText(copiedDiagnosis_.first);
+}
+
+void TfrmSickLeaveLvEdit::SearchChild()
+{
+    TFormGetRelative dialog(this, Ask(&ISickLeaveLv::GetRelatives, GetParty()->GetPatient().patientID));
+    if (dialog.ShowModal() != mrOk)
+        return;
+    if (const TZVTreeListRow *const child = dialog.lvRelative->GetFocusedRow()) {
+        ui::SetFieldValue(cxTextChildName, child->GetText(0));
+        ui::SetFieldValue(cxMaskChildNumber, child->GetText(2));
+    }
+}
+
+std::optional<QList<int>> TfrmSickLeaveLvEdit::SelectEmployers()
+{
+    Recordset employers = Ask(&ISickLeaveLv::GetEmployers, GetParty()->GetPatient().patientID);
+    employers.SetOnFilterRecord(IsCurrentEmployment);
+    employers.SetFiltered(true);
+    employers.First();
+    if (employers.IsEmpty())
+        return std::nullopt;
+    if (employers.RecordCount() == 1)
+        return employers.Bool("MainEmployer") ? QList{employers.Int("EmployerID")} : QList<int>();
+    TFormSickLeaveGetEmployer dialog(this, employers);
+    return dialog.ShowModal() == mrOk ? dialog.Ticked() : QList<int>();
+}
+
+bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)
+{
+    const auto goesOn = [](const QString &question) { return MessageDlgHelp(question, mtInformation, mbYes | mbNo, {}, mbNo) == mrYes; };
+    if (settings_.warnNoDiagnosis && FrameDiagnosis2->EditDiagnosisCode->text().trimmed().isEmpty() && !goesOn(tr("Diagnosis not stated. Save anyway?")))
+        return false;
+    if (settings_.warnNoEmployer && lacksEmployer && !extended_ && !goesOn(tr("Employer not selected. Save anyway?")))
+        return false;
+    const int cause = reasons_->checkedId();
+    const DateTime start = DayOf(DateStartDate), end = DayOf(DateEndDate);
+    if (start.IsEmpty() || (end.IsEmpty() ? cause != scDelivery : end < start || end < DayOf(DateFirstDay)))
+        return ui::Refuse(start.IsEmpty() ? DateStartDate : DateEndDate, tr("Warning: Wrong date period."), mtWarning);
+    if (reize_->checkedId() == continuation && (cxMaskRegNumber->text().isEmpty() || cxComboContinueLapa->currentIndex() < 0)) {
+        EnableContinuation(true);           // an extension has them locked, and could never be saved
+        return ui::Refuse(cxMaskRegNumber, tr("Continuation requires SequenceID and Lapa."), mtWarning);
+    }
+    if (IsFormA() && cause >= scFirstOfFormB)
+        return ui::Refuse(reasons_->button(scOther), tr("Wrong reason of disability for Lapa A - %1").arg(TZVSickLeaveLvData::CauseText(cause)), mtWarning);
+    if (IsFormA() && end > start.AddDays(formADays))
+        return ui::Refuse(DateEndDate, tr("Warning: Length of sickleave period exceeds %1 days").arg(formADays), mtWarning);
+    if (const int room = rows.Fields().at(rows.Field(u"ForwardTo")).size; ui::FieldText(cxMemoForward).size() > room)
+        return ui::Refuse(cxMemoForward, tr("The referral has room for %1 characters.").arg(room), mtWarning);
+    return true;
+}
+
+bool TfrmSickLeaveLvEdit::Save()
+{
+    if (!TypedField::Check(this))
+        return false;
+    const std::optional<QList<int>> employers = IsNew() && IsFormA() && !extended_ ? SelectEmployers() : QList<int>();
+    employers_ = employers.value_or(QList<int>());
+    try {
+        return Validate(employers && employers->isEmpty()) && RecordEdit::Save();
+    } catch (const NumberWithheld &) {
+        return false;
+    }
+}
+
+void TfrmSickLeaveLvEdit::StoreInputs()
+{
+    const bool continues = reize_->checkedId() == continuation, isFormB = !IsFormA();
+    record.formType = isFormB ? "B" : "A";
+    record.workStatus = status_->checkedId();
+    record.cause = reasons_->checkedId();
+    record.firstDay = DayOf(DateFirstDay);
+    record.start = DayOf(DateStartDate);
+    record.end = DayOf(DateEndDate);
+    record.extensionSeqID = continues ? cxMaskRegNumber->text() : QString();
+    record.extensionType = continues ? cxComboContinueLapa->currentText() : QString();
+    record.forwardDate = DayOf(DateForwardDate);
+    record.forwardTo = ui::FieldText(cxMemoForward);
+    record.childName = isFormB ? cxTextChildName->text() : QString();
+    record.childCodeNumber = isFormB ? cxMaskChildNumber->text() : QString();
+    record.preliminaryCode = FrameDiagnosis1->EditDiagnosisCode->text();
+    record.preliminaryDiagnose = FrameDiagnosis1->ComboDiagnosis->currentText();
+    record.secondaryCode = FrameDiagnosis2->EditDiagnosisCode->text();
+    record.secondaryDiagnose = FrameDiagnosis2->ComboDiagnosis->currentText();
+    record.comment = NormalizeLineBreaks(ui::FieldText(cxMemoComment));
+    if (extended_) {
+        record.extension = true;
+        record.origin = extended_->origin;
+        record.employerID = extended_->employerID;
+        record.employerName = extended_->employerName;      // a sheet from another clinic has the name alone
+    }
+    Store();
+}
+
+// One sheet for each employer. Those that were stored before a failure are announced and printed, and the next save passes them over.
+DataRowID TfrmSickLeaveLvEdit::StoreRows()
+{
+    const auto store = [this](const RecordRows &sheet) {
+        const DataRowID id = Module().SaveRows(sheet);
+        if (!id)
+            throw NumberWithheld();
+        toPrint_ << id;
+        return id;
+    };
+    if (employers_.isEmpty())
+        return store(rows);
+    try {
+        for (const int employer : employers_) {
+            if (storedFor_.contains(employer))
+                continue;
+            RecordRows sheet = rows.Clone();
+            sheet.Set("EmployerID", employer);
+            sheet.Post();
+            storedFor_[employer] = store(sheet);
+        }
+    } catch (...) {
+        for (const DataRowID id : toPrint_)
+            PostDataRowNew(id);
+        guarded(this, [this] { PrintSaved(); });
+        throw;
+    }
+    return storedFor_.at(employers_.last());
+}
+
+void TfrmSickLeaveLvEdit::Stored(DataRowID)
+{
+    PrintSaved();
+}
+
+void TfrmSickLeaveLvEdit::PrintSaved()
+{
+    const QList<DataRowID> saved = std::exchange(toPrint_, {});
+    for (const DataRowID id : cbPrint->isChecked() ? saved : QList<DataRowID>()) {
+        const RecordRows sheet = Module().GetRow(id);
+        const bool namesEmployer = sheet.Text("FormType") == "A" || sheet.Int("Version") == 1;
+        Module().PrintSickLeave(sheet, namesEmployer ? sheet.Text("EmployerName") : QString(), true);
+    }
+}
+
+#include "moc_sickleavelv_edit.cpp"

@@ -1,0 +1,70 @@
+#pragma once
+#include "controls/monthcalendar.h"
+#include "frames/framediagnosis.h"
+#include "modules/record/recordedit.h"
+#include "modules/sickleave/choices.h"
+#include "modules/sickleave/latvian/sickleavelv_data.h"
+
+class TfrmSickLeaveLvEdit : public RecordEdit<TZVSickLeaveLvData> {
+    Q_OBJECT
+
+public:
+    explicit TfrmSickLeaveLvEdit(QWidget *parent);
+
+    void InitFrame() override;
+    void LoadUserSettings(TRegItem *settings) override;
+    bool Save() override;
+
+protected:
+    void FillChoices() override;
+    void Prepare(RecordRows &) override { isShown_ = false; }
+    void ApplySizes() override;
+    void ShowRecord() override;
+    void StoreInputs() override;
+    DataRowID StoreRows() override;
+    void Stored(DataRowID id) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    enum Form { formA = 1, formB };
+    enum Reize { firstSickLeave = 1, continuation };
+
+    QWidget *MakeForm();
+    void ConnectRules();
+    void ShowSheet(const SickLeaveSheet &sheet);
+    void Extend();
+    void FormChanged();
+    void EnableContinuation(bool on);
+    void AllowOpenEnd();
+    void UpdateDateRanges();
+    bool DatesAreLinked() const;
+    QList<int> BoldDays(DateTime from, int month) const;
+    void CopyDiagnosis();
+    void SearchChild();
+    std::optional<QList<int>> SelectEmployers();        // no list: he has none
+    bool Validate(bool lacksEmployer);
+    void PrintSaved();
+    bool IsFormA() const { return forms_->checkedId() == formA; }
+
+    NumberedChoices *const forms_ = new NumberedChoices(this), *const reize_ = new NumberedChoices(this);
+    NumberedChoices *const status_ = new NumberedChoices(this), *const reasons_ = new NumberedChoices(this);
+    QCheckBox *cbPrint;
+    QLabel *LabelRecnoValue;
+    QLineEdit *cxMaskRegNumber, *cxTextChildName, *cxMaskChildNumber;
+    QComboBox *cxComboContinueLapa;
+    QPushButton *ButtonGetChild;
+    TFrameDiagnosis *FrameDiagnosis1, *FrameDiagnosis2;
+    TZVDropDownMonthCalendar *DateFirstDay, *DateStartDate, *DateEndDate, *DateForwardDate;
+    QGroupBox *GroupReferral;
+    QPlainTextEdit *cxMemoForward, *cxMemoComment;
+    ui::Changes changes_;
+
+    TZVSickLeaveLvSettings settings_;
+    std::optional<SickLeaveSheet> extended_;
+    std::map<const QObject *, DateTime> lastDates_;     // from which a typed "+3" counts
+    std::pair<QString, QString> copiedDiagnosis_;
+    QList<int> employers_;                              // of the save that is under way
+    std::map<int, DataRowID> storedFor_;                // by employer, over all attempts
+    QList<DataRowID> toPrint_;
+    bool isShown_ = false, formBWasChosen_ = false;
+};

@@ -1,0 +1,122 @@
+#include "modules/sickleave/swedish/sicklist_view.h"
+#include "controls/layout.h"
+#include "controls/recordheader.h"
+#include "controls/richtext/richpreview.h"
+#include "controls/style.h"
+#include "core/base/library.h"
+#include "core/session/toolbuttons.h"
+#include "formats/xml/xmltransform.h"
+#include "frames/rowcommand.h"
+#include "frames/web/webview.h"
+#include "framework/customsettings.h"
+#include "modules/sickleave/swedish/certificate.h"
+#include "modules/sickleave/swedish/sicklist_dialogs.h"
+
+namespace {
+QByteArray StyleSheet(const QString &version, bool compressed)
+{
+    const QString name = compressed ? "ZRKSickListXSLComp" : "ZRKSickListXSL";
+    QByteArray sheet;
+    if (ReadLibraryEntry({}, name + version.trimmed(), sheet) != LibraryRead && ReadLibraryEntry({}, name + "2007_1", sheet) != LibraryRead)
+        throw Error(TfrmSickListView::tr("Function LoadLibrary failed: Zrkresource.dll"));
+    return sheet;
+}
+
+QString InBody(QString html, const QString &first, const QString &last)
+{
+    if (const qsizetype body = html.indexOf("<body"); body >= 0)
+        html.insert(html.indexOf('>', body) + 1, first);
+    else
+        html.prepend(first);
+    const qsizetype end = html.lastIndexOf("</body>");
+    return html.insert(end < 0 ? html.size() : end, last);
+}
+}
+
+QString CertificateHtml(const SickList &certificate, bool compressed)
+{
+    // Not a text area, which would scroll: paper must have the whole comment.
+    QString more = QString("<table border=\"0\" class=\"part\"><tr><td valign=\"top\"><span class=\"header\">%1</span></td></tr>"
+                           "<tr><td valign=\"top\"><div class=\"text\" style=\"white-space: pre-wrap\">%2</div></td></tr></table>")
+                       .arg(TfrmSickListView::tr("Kommentar:"), certificate.comment.toHtmlEscaped());
+    if (certificate.deleted)
+        more += QString("<div style=\"position: absolute; width: 514px; top: 50px; font: bold 90px tahoma, sans-serif; color: red; "
+                        "text-align: center;\"><H1 style=\"font-size: inherit\">%1</H1></div>").arg(TfrmSickListView::tr("Deleted"));
+    more += QString("<style>@media screen { body, td, .header, .header250, .header400 { background-color: %1; color: %2 } "
+                    ".part { border-color: %3 } } body { border-style: none }</style>")
+                .arg(Look().base.name(), Look().text.name(), Look().hairline.name());
+    return InBody(TransformXML(LoadCertificateXML(certificate.xmlData), StyleSheet(certificate.certificateVersion, compressed)), {}, more);
+}
+
+TfrmSickListView::TfrmSickListView(QWidget *parent) : RecordView(parent, tr("View Sickleave (SV)")), WebBrowser1(new WebView)
+{
+    helpContext = 14004;
+    WebBrowser1->setObjectName("WebBrowser1");
+    QWidget *const sheet = new QWidget, *const page = layout()->itemAt(1)->widget();
+    sheet->setLayout(ui::areas(PreView, WebBrowser1));
+    PreView->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
+    WebBrowser1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    delete layout()->replaceWidget(page, sheet);
+    delete page;
+
+    QAction *const btnExtend = ui::action("btnExtend", tr("Extend"), "repeat");
+    SetToolTag(btnExtend, ttNewFromSelected);
+    btnToggleView = ui::action("btnToggleView", tr("View compressed"), "filter");
+    for (QAction *const tool : {btnExtend, btnToggleView})
+        ui::AddTool(ToolBar(), tool);
+    on(btnExtend, &QAction::triggered, this, [this] { ReplaceFrame(*this, OpenFrameText(GetModuleID(), mcNew, vsNew, dataRowID, "Extend")); });
+    on(btnToggleView, &QAction::triggered, this, [this] {
+        SetCompressed(!compressed_);
+        WebBrowser1->ShowHtml(CertificateHtml(shown_, compressed_));
+    });
+}
+
+void TfrmSickListView::LoadUserSettings(TRegItem *settings)
+{
+    RecordView::LoadUserSettings(settings);
+    SetCompressed(TZVCustomSettings(settings).Read<TZVSickListSettings>().compressedView);
+}
+
+void TfrmSickListView::SetCompressed(bool on)
+{
+    compressed_ = on;
+    btnToggleView->setText(on ? tr("View all") : tr("View compressed"));
+}
+
+void TfrmSickListView::ShowVersion(int version)
+{
+    const WaitCursor wait;
+    const RecordRows record = Module().GetRow(dataRowID, version);
+    if (record.IsEmpty())
+        return CloseFrame();
+    Module().CheckPatient(record);
+    shown_ = FromRow<SickList>(record);
+    PreView->BeginUpdate();
+    PreView->SetImage(Module().GetImage());
+    PreView->SetCaption(Module().GetCaption());
+    PreView->LoadDataRowInfo(record);
+    PreView->EndUpdate();
+    frmNotatInfo1->LoadFromRecordset(record);
+    UpdateButtons();
+    QString html;
+    const auto show = qScopeGuard([&] { WebBrowser1->ShowHtml(html); });       // a version that cannot be read must not look like the one before
+    html = CertificateHtml(shown_, compressed_);
+}
+
+QString TfrmSickListView::PrintedHtml() const
+{
+    const TZVPatient &patient = GetParty()->GetPatient();
+    const TZVPerson &careGiver = GetParty()->workFor;
+    const auto line = [](const QString &caption, const QString &text) { return "<tr><td>" + (caption + ' ' + text).toHtmlEscaped() + "</td></tr>"; };
+    return InBody(CertificateHtml(shown_, compressed_),
+                  "<table class=\"zrkheader\">" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name)
+                      + line(tr("Vårdgivare:"), careGiver.name + ", " + careGiver.title)
+                      + line(tr("Enhet:"), FrameData()->GetUnit(FrameData()->unitID).name) + "<tr><td></td></tr></table>", {});
+}
+
+void TfrmSickListView::Print()
+{
+    WebBrowser1->Print(PrintedHtml());
+}
+
+#include "moc_sicklist_view.cpp"

@@ -1,0 +1,219 @@
+#include "core/base/moduleid.h"
+#include "core/facade/sickleavelv.h"
+#include "core/facade/sicklist.h"
+#include "server/areas/diagnoses.h"
+#include "server/msgout.h"
+#include "server/people.h"
+
+namespace {
+void NeedPeriods(Call &call, DataRowID id, int version)
+{
+    const Recordset row = call.store.Read("SELECT c.* FROM SickList c WHERE c.DataRowID = ? AND c.Version = ?", {id, version});
+    bool hasPeriod = false;
+    for (const QString percent : {"25", "50", "75", "100"}) {
+        const bool begins = !row.IsNull("StartDate" + percent), ends = !row.IsNull("EndDate" + percent);
+        if (begins != ends)
+            throw ServerError(begins ? erCapacityEndMissing : erCapacityStartMissing);
+        hasPeriod |= begins;
+    }
+    if (!hasPeriod)
+        throw ServerError(erCapacityPeriodMissing);
+}
+
+constexpr TableColumn certificateColumns[] = {
+    Text("Type", 1), Text("CertificateVersion", 10), Text("DiagnosisCode", 10), Text("Diagnosis", 250), Day("StartDate25"), Day("EndDate25"),
+    Day("StartDate50"), Day("EndDate50"), Day("StartDate75"), Day("EndDate75"), Day("StartDate100"), Day("EndDate100"), Memo("XMLData"),
+    Memo("Comment")};
+constexpr RecordClass certificate{.number = rcSickList, .table = "SickList", .columns = certificateColumns, .maySave = NeedPeriods};
+
+void CheckSheet(Call &call, DataRowID id, int version)
+{
+    const Recordset row = call.store.Read("SELECT c.* FROM SickLeaveLv c WHERE c.DataRowID = ? AND c.Version = ?", {id, version});
+    if (row.Text("FormType").trimmed().isEmpty())
+        throw ServerError(erFormTypeMissing);
+    if (!row.IsNull("EndDate") && row.Date("EndDate") < row.Date("StartDate"))
+        throw ServerError(erInvalidDateInterval);
+    if (row.Int("OriginDataRowID") <= 0)
+        call.store.Run("UPDATE SickLeaveLv SET OriginDataRowID = DataRowID WHERE DataRowID = ? AND Version = ?", {id, version});
+}
+
+constexpr TableColumn sheetColumns[] = {
+    Ref(OrNull(Int("OriginDataRowID")), "DataRow"), Text("FormType", 1), Int("Sequence"), Int("SequenceYear"), Bool("Extension"),
+    Text("ExtensionSeqID", 50), Text("ExtensionType", 1), Int("WorkStatus"), Int("CauseOfDisability"), Day("FirstDisabilityDate"),
+    Day("StartDate"), Day("EndDate"), Day("ForwardDate"), Text("ForwardTo", 200), Text("ChildName", 50), Text("ChildCodeNumber", 38),
+    Text("PreliminaryCode", 10), Text("SecondaryCode", 10), Text("PreliminaryDiagnose", 500), Text("SecondaryDiagnose", 500),
+    Ref(OrNull(Int("EmployerID")), "Address"), Text("EmployerName", 100), Memo("Comment")};
+constexpr RecordClass sheet{.number = rcSickLeaveLv, .table = "SickLeaveLv", .columns = sheetColumns, .indexes = {"OriginDataRowID"},
+                            .maySave = CheckSheet};
+constexpr Table tables[] = {{"SickLeaveLvSequence", {Key(Ref(Int("UnitID"), "Unit")), Key(Int("SequenceYear")), Int("LastSequence")}}};
+
+// What certificates and sheets have alike.
+struct Records {
+    Store &store;
+    const RecordClass &type;
+
+    Recordset None(const Ticket &ticket) const { return Get(ticket, DataRowID(-1)); }
+    Recordset Get(const Ticket &ticket, DataRowID row, int version = -1) const
+    {
+        Call call(store, ticket, type.Module());
+        return DataRows(call).GetVersion(type, row, version);
+    }
+    Recordset List(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const DataRowSelect &more = {}) const
+    {
+        Call call(store, ticket, type.Module());
+        return DataRows(call).List(type, patient, caseBook, more);
+    }
+    void Sign(const Ticket &ticket, DataRowID row, int version) const
+    {
+        Call call(store, ticket, type.Module(), Call::Write);
+        DataRows(call).Sign(type, row, version);
+        call.Commit();
+    }
+};
+
+class SickListServer : public SendingServer<ISickList, miSickList> {
+public:
+    using SendingServer::SendingServer;
+
+    Recordset NewSickList(const Ticket &ticket) override { return records_.None(ticket); }
+    DataRowID SaveSickList(const Ticket &ticket, const Recordset &rows) override
+    {
+        Call call(store, ticket, miSickList, Call::Write);
+        const DataRowID id = DataRows(call).Save(certificate, rows);
+        call.Commit();
+        return id;
+    }
+    Recordset GetSickLists(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return records_.List(ticket, patient, caseBook); }
+    Recordset GetSickList(const Ticket &ticket, DataRowID row) override { return records_.Get(ticket, row); }
+    void SignSickList(const Ticket &ticket, DataRowID row, int version) override { records_.Sign(ticket, row, version); }
+    Recordset GetSickListVersion(const Ticket &ticket, DataRowID row, int version) override { return records_.Get(ticket, row, version); }
+    Recordset GetLatestSickLists(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
+    {
+        return records_.List(ticket, patient, caseBook, {.limit = limit});
+    }
+    Recordset GetMessageAddresses(const Ticket &ticket, const QString &messageType) override
+    {
+        Call call(store, ticket, miSickList);
+        return AddressesTaking(store, messageType, WithoutEID::Listed);
+    }
+
+private:
+    const Records records_{store, certificate};
+};
+
+class SickLeaveLvServer : public ServerOf<ISickLeaveLv> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset NewSickLeave(const Ticket &ticket) override { return records_.None(ticket); }
+    DataRowID SaveSickLeave(const Ticket &ticket, const Recordset &rows, int sequence) override
+    {
+        Call call(store, ticket, miSickLeaveLv, Call::Write);
+        call.Alone("SickLeaveLv");
+        int written = 0, deleted = 0;
+        for (int row = 0; row < rows.RowCount(); ++row)
+            (rows.State(row) == RowState::Deleted ? deleted : written) += rows.State(row) != RowState::Untouched;
+        if (written && written + deleted > 1)
+            throw ServerError(erMultipleRecords);
+        const DataRowID id = DataRows(call).Save(sheet, rows);
+        if (const Recordset stored = DataRows(call).Get(sheet, id); written && !stored.Bool("Deleted"))
+            Complete(call, stored, sequence);
+        call.Commit();
+        return id;
+    }
+    Recordset GetSickLeave(const Ticket &ticket, DataRowID row) override { return records_.Get(ticket, row); }
+    Recordset GetSickLeaveVersion(const Ticket &ticket, DataRowID row, int version) override { return records_.Get(ticket, row, version); }
+    Recordset GetSickLeaves(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return records_.List(ticket, patient, caseBook); }
+    void SignSickLeave(const Ticket &ticket, DataRowID row, int version) override { records_.Sign(ticket, row, version); }
+    Recordset GetLatestSickLeaves(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
+    {
+        return records_.List(ticket, patient, caseBook, {.limit = limit});
+    }
+    Recordset GetSickLeaveChain(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) override
+    {
+        return records_.List(ticket, patient, caseBook, {.where = "c.OriginDataRowID = ?", .values = {origin}});
+    }
+    Recordset GetUserSickLeaves(const Ticket &ticket, UnitID unit, AnyUserID user, DateTime from, DateTime to, bool wholeUnit) override
+    {
+        Call call(store, ticket, miSickLeaveLv);
+        call.NeedUnit(unit);
+        QString own;
+        for (const TableColumn &column : sheetColumns)
+            own += QString(", c.") + column.name;
+        SqlValues values{unit, rcSickLeaveLv, from.Day(), to.Day().AddDays(1), wholeUnit, call.User(user)};
+        const QString visible = DataRows(call).Visible({}, values);
+        Recordset rows = store.Read(
+            "SELECT r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
+            "v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, f.Created, f.CreatedBy" + own + ", p.Name AS PatientName, p.CodeNumber, "
+            "p.CodeNumberType, p.BirthDate, 0 AS AgeInYears:int, a.CareOf, a.Address1, a.Address2, a.ZipCode, a.City, r.ImportedFrom "
+            "FROM DataRow r JOIN DataRowVersion f ON f.DataRowID = r.DataRowID AND f.Version = 1 "
+            "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
+            "JOIN SickLeaveLv c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion JOIN Patient p ON p.PatientID = r.PatientID "
+            "LEFT JOIN PatientAddress a ON a.PatientAddressID = (SELECT x.PatientAddressID FROM PatientAddress x WHERE x.PatientID = p.PatientID "
+            "AND (x.Active = 1 OR x.Domiciled = 1) ORDER BY x.Active DESC LIMIT 1) "
+            "WHERE r.UnitID = ? AND r.RecordClass = ? AND f.Created >= ? AND f.Created < ? AND (? = 1 OR r.OwnerID = ?) AND " + visible
+                + " ORDER BY r.DataRowID DESC", values);
+        const QDate today = call.now.ToQDate();
+        for (; !rows.Eof(); rows.Next()) {
+            const QDate born = rows.Date("BirthDate").ToQDate();
+            const int years = today.year() - born.year();
+            rows.Set("AgeInYears", born.isValid() ? QVariant(years - (born.addYears(years) > today)) : QVariant());
+            rows.Post();
+        }
+        rows.First();
+        return rows;
+    }
+    std::array<Recordset, 2> GetDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) override
+    {
+        Call call(store, ticket, miSickLeaveLv);
+        return PatientDiagnoses(call, patient, caseBook, limit, chronic != 0);
+    }
+    Recordset GetRelatives(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, miSickLeaveLv);
+        return RelativesOf(store, patient);
+    }
+    Recordset GetEmployers(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, miSickLeaveLv);
+        return EmployersOf(store, patient);
+    }
+
+private:
+    // What is not the client's to say. A sheet keeps its number and its chain for life.
+    void Complete(Call &call, const Recordset &stored, int firstSequence)
+    {
+        const auto id = stored.Get<DataRowID>("DataRowID");
+        const int version = stored.Int("Version");
+        const Recordset first = version == 1 ? stored : DataRows(call).GetVersion(sheet, id, version - 1);
+        const auto origin = first.Get<DataRowID>("OriginDataRowID");
+        int year = first.Int("SequenceYear"), sequence = first.Int("Sequence");
+        if (version == 1) {
+            if (origin == id ? stored.Bool("Extension")
+                             : !store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND PatientID = ? AND RecordClass = ?",
+                                            {origin, stored.Get<PatientID>("PatientID"), rcSickLeaveLv}).isValid())
+                throw ServerError(erOriginMissing);
+            year = call.now.ToQDate().year();
+            const QVariant last = store.Value("SELECT LastSequence FROM SickLeaveLvSequence WHERE UnitID = ? AND SequenceYear = ?", {call.unit, year});
+            if (!last.isValid() && firstSequence <= 0)
+                throw ServerError(erSequenceNotStated);
+            sequence = last.isValid() ? last.toInt() + 1 : firstSequence;
+            store.Put("SickLeaveLvSequence", {{"UnitID", call.unit}, {"SequenceYear", year}, {"LastSequence", sequence}});
+        }
+        // The name is kept beside the address: a copy of the casebook takes the name alone, and the address book may change.
+        store.Run("UPDATE SickLeaveLv SET Sequence = ?, SequenceYear = ?, OriginDataRowID = ? WHERE DataRowID = ? AND Version = ?",
+                  {sequence, year, origin, id, version});
+        if (stored.Int("EmployerID") && (version == 1 || stored.Int("EmployerID") != first.Int("EmployerID")))
+            store.Run("UPDATE SickLeaveLv SET EmployerName = (SELECT Name FROM Address WHERE AddressID = EmployerID) WHERE DataRowID = ? AND Version = ?",
+                      {id, version});
+    }
+
+    const Records records_{store, sheet};
+};
+}
+
+void AddSickLeave(Server &server)
+{
+    server.Add(certificate).Provide<CoSickList, ISickList, SickListServer>();
+    server.Add(tables).Add(sheet).Provide<CoSickLeaveLv, ISickLeaveLv, SickLeaveLvServer>();
+}

@@ -1,0 +1,252 @@
+#include "formats/messages/zrkmessage.h"
+#include "frames/web/webview.h"
+#include "framework/customsettings.h"
+#include "modules/sickleave/swedish/sicklist_edit.h"
+#include "modules/sickleave/swedish/sicklist_overview.h"
+#include "modules/sickleave/swedish/sicklist_view.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+using Editor = TfrmSickListEdit2007;
+
+Editor *Open(CaseBooks &desk, int id = -1, const char *parameter = "")
+{
+    const bool isNew = id < 0 || *parameter;
+    return desk.Open<Editor>(OpenFrameText(miSickList, isNew ? mcNew : mcEdit, isNew ? vsNew : vsEdit, DataRowID(id), parameter));
+}
+
+void Turn(Editor &editor, int page) { editor.findChild<QTabWidget *>()->setCurrentIndex(page); }
+Certificate Shown(Editor &editor) { return editor.findChild<CertificateForm *>()->Get(); }
+
+bool Comment(Editor &editor, const QString &text)
+{
+    Turn(editor, 2);
+    return Type(editor, "memComment", text);
+}
+
+void ChooseOffice()
+{
+    AnswerDialog([](QWidget &dialog) {
+        auto *const list = dialog.findChild<QListWidget *>("lbAddress");
+        QCOMPARE(list->count(), 2);
+        QVERIFY(!Trigger(dialog, "btnOK"));
+        list->setCurrentRow(1);
+        Trigger(dialog, "btnOK");
+    });
+}
+
+int Count(CaseBooks &desk, const char *table) { return desk.clinic.Value(QString("SELECT COUNT(*) FROM ") + table).toInt(); }
+}
+
+class TestCertificates : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVSickListData>(); }
+
+    void theDocumentKeepsEveryLetterAndItsMessageOnlyWhatWasWritten()
+    {
+        Certificate written{.diagnosis = "Öm axel <vä> & ā\r\nrad två", .workStatus = wsUnemployed, .workTasks = "skrivs inte", .prognosis = 2};
+        written.measures[2] = {false, "lyft"};
+        written.periods[1] = {"2007-01-01", "2007-01-10"};
+        written.periods[2] = {"2007-02-01", {}};
+        const QString stored = BuildCertificateXML(written);
+        QVERIFY(stored.contains(u"\u00C3\u2013m axel"));
+        Certificate read;
+        ReadCertificateXML(stored, read);
+        QCOMPARE(read.diagnosis, written.diagnosis);
+        QCOMPARE(read.measures[2].text, "lyft");
+        QVERIFY(read.workTasks.isEmpty() && read.periods[2].from.isEmpty());
+
+        const auto estimation = GetZRKMessage(LoadXMLText(CertificateMessage(read, 7, 2))).Body().ZRKSickLeaveSv().MedicalEstimation();
+        QVERIFY(!estimation.HasChild("Rehabilitation") && !estimation.HasChild("Anamnesis"));
+        QCOMPARE(estimation.Prognosis(), "Partially");
+        QVERIFY(estimation.EstimatedWorkReduction().Unemployed());
+        const auto capacity = estimation.EstimatedWorkReduction().WorkCapacity();
+        QVERIFY(!capacity.HasChild("Percent25") && !capacity.HasChild("Percent75") && !capacity.HasChild("Percent100"));
+        QCOMPARE(capacity.Percent50().DateTo(), "2007-01-10");
+    }
+
+    void aNewOneIsCheckedAndThenListed()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        auto *const list = desk.Open<TfrmSickListOverView>("miSickList;mcOverView;-1:");
+        Editor &editor = *Open(desk);
+        Answers answers;
+        QVERIFY(Comment(editor, "Ring i morgon") && Trigger(editor, "btnSave"));
+        const QStringList lines = answers.texts.takeLast().split('\n', Qt::SkipEmptyParts);
+        QCOMPARE(lines.size(), 2 + 14);
+        QCOMPARE(lines[2], "2.  Diagnos/-er eller symptom.");
+        QCOMPARE(editor.focusWidget()->objectName(), "memDiagnos");
+
+        auto *const diagnosis = editor.findChild<QPlainTextEdit *>("memDiagnos");
+        diagnosis->insertPlainText("a\nb\nc\nd");
+        QCOMPARE(answers.texts.takeLast(), "Diagnos kan vara högst 3 rader eller 180 tecken.");
+        QCOMPARE(diagnosis->toPlainText(), "a\nb\nc");
+        diagnosis->insertPlainText(QString(200, 'x'));
+        QCOMPARE(answers.texts.takeLast(), "Diagnos kan innehålla högst 180 tecken.");
+        QCOMPARE(Shown(editor).diagnosis.size(), 180);
+        diagnosis->clear();
+
+        QVERIFY(Trigger(editor, "chkSmL"));
+        editor.findChild<QWidget *>("chkForeskrift7")->setFocus();
+        QTest::keyClick(editor.focusWidget(), Qt::Key_Tab);
+        QCOMPARE(editor.focusWidget()->objectName(), "rbtnRehabDummy");
+        for (const char *const choice : {"rbtnMedbedNowork", "chkMedBed100", "rbtnPrognosYes", "rbtnTravelNo", "rbtnContactFKNo"})
+            QVERIFY(Trigger(editor, choice));
+        QVERIFY(Type(editor, "ddCalFrom100", "2024-06-10") && Type(editor, "memWorkCapacity", "-") && Type(editor, "memOtherInfo", "-"));
+        QVERIFY(Trigger(editor, "btnSave"));
+        QVERIFY(answers.texts.takeLast().startsWith("Oavsett obligatoriska"));
+        QCOMPARE(Count(desk, "SickList"), 3);
+        QVERIFY(Type(editor, "ddCalTom100", "2024-06-15") && Trigger(editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList());
+        QTRY_COMPARE(list->TreeList->GetRow(1)->GetText(2), "Avstängning enligt SmL på grund av smitta (fortsätt till punkt 8)");
+        QCOMPARE(list->TreeList->GetRow(2)->GetText(1), "100%");
+        SetNow(Now().AddDays(1));
+        desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        list->Refresh();
+        QCOMPARE(list->TreeList->GetRow(1)->GetText(0), "Tidigare");
+
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.words.contains("100% 2007-05-02 - 2007-05-13") && !printer.words.contains("25%"), qPrintable(printer.words));
+    }
+
+    void periodsDoNotOverlap()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        Editor &editor = *Open(desk);
+        Turn(editor, 1);
+        for (const char *const level : {"chkMedBed25", "chkMedBed50", "chkMedBed75"})
+            QVERIFY(Trigger(editor, level));
+        const QString overlap = "Felaktigt datum. Perioder överlappar varandra.";
+        const std::tuple<const char *, QString, QString> steps[] = {
+            {"ddCalFrom25", "2007-01-01", {}}, {"ddCalTom25", "2006-12-31", "T.o.m-datum måste vara större än Fr.o.m-datum"},
+            {"ddCalTom25", "2007-01-10", {}}, {"ddCalFrom50", "2007-01-10", overlap}, {"ddCalFrom50", "2007-01-21", {}},
+            {"ddCalTom50", "2007-01-31", {}}, {"ddCalFrom75", "2007-01-12", {}}, {"ddCalTom75", "2007-02-28", overlap}};
+        for (const auto &[field, day, refusal] : steps) {
+            Answers answers;
+            QVERIFY(Type(editor, field, day));
+            QCOMPARE(answers.texts.join('|'), refusal);
+            QCOMPARE(editor.findChild<QLineEdit *>(field)->text(), refusal.isEmpty() ? day : QString());
+        }
+    }
+
+    void anExtensionGoesOnWithTheLastLevelAndIsANewRecord()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        QVERIFY(!Open(desk, 1801, "Extend"));
+        AnswerDialog([](QWidget &dialog) {
+            dialog.findChild<QListWidget *>()->item(12)->setCheckState(Qt::Unchecked);
+            Trigger(dialog, "btnOK");
+        });
+        Editor &editor = *Open(desk, 1801, "Extend");
+        const Certificate shown = Shown(editor);
+        QCOMPARE(shown.diagnosis, "Ländryggssmärta");
+        QCOMPARE(QStringList({shown.other, shown.periods[0].from, shown.periods[1].from, shown.periods[1].to}), QStringList({"", "", "2007-04-01", ""}));
+
+        Turn(editor, 1);
+        QVERIFY(Type(editor, "ddCalTom50", "2007-04-15") && Type(editor, "memOtherInfo", "Bättre"));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        editor.Print();
+        QVERIFY2(printer.words.contains("nedsatt med hälften fr.o.m. 2007-04-01 längst t.o.m. 2007-04-15"), qPrintable(printer.words));
+        QVERIFY(Trigger(editor, "btnSave"));
+        const int id = desk.clinic.Value("SELECT DataRowID FROM SickList WHERE Type = 'F'").toInt();
+        QVERIFY(id > 1803);
+        Editor &again = *Open(desk, id);
+        QVERIFY(Comment(again, "x") && Trigger(again, "btnSave"));
+        QCOMPARE(desk.clinic.Load(rcSickList, DataRowID(id)).Text("Type"), "F");
+    }
+
+    void sendingAndSendingAgain()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        const int before = Count(desk, "MessageOut");
+        {
+            Answers answers;
+            Editor &twoPeriods = *Open(desk, 1801);
+            QVERIFY(Comment(twoPeriods, "x") && Trigger(twoPeriods, "cbSend") && Trigger(twoPeriods, "btnSave"));
+            QVERIFY(answers.texts.first().contains("Endast ett datumintervall"));
+        }
+        desk.Show(515);
+        const auto save = [&](bool send, std::initializer_list<TModalResult> replies = {}) {
+            Answers answers(replies);
+            Editor &editor = *Open(desk, 1803);
+            editor.findChild<QCheckBox *>("cbSend")->setChecked(send);
+            Comment(editor, QUuid::createUuid().toString());
+            Trigger(editor, "btnSave");
+            return answers.texts;
+        };
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        QCOMPARE(save(true), QStringList{"Address not selected. Unable to send."});
+        ChooseOffice();
+        QCOMPARE(save(true), QStringList());
+        QCOMPARE(desk.clinic.Value("SELECT ToAddressID FROM MessageOut WHERE MsgType = 'ZRKSickLeaveSv' AND PatientID = 515").toInt(), 11);
+        QCOMPARE(save(true, {mrOk, mrNo}), QStringList({"This sickleave has been sent.", "Would you like to send modified sickleave?"}));
+        QCOMPARE(save(false), QStringList());
+        QCOMPARE(desk.clinic.Load(rcSickList, DataRowID(1803)).Int("Version"), 5);
+        QCOMPARE(Count(desk, "MessageOut"), before + 1);
+    }
+
+    void whatASecretarySendsWaitsForItsOwner()
+    {
+        CaseBooks desk({}, "siv");
+        TZVdaModule &module = *desk.Show(515).FindModule(miSickList);
+        const int waiting = Count(desk, "ToSend");
+        ChooseOffice();
+        QVERIFY(!module.ProcessDataRow(DataRowID(1803)));
+        QCOMPARE(Count(desk, "ToSend"), waiting + 1);
+        desk.session.ticket = desk.clinic.Open();
+        ChooseOffice();
+        QVERIFY(module.ProcessDataRow(DataRowID(1803)));
+        QCOMPARE(Count(desk, "ToSend"), waiting);
+    }
+
+    void theOlderFormIsReadAndADamagedOneCannotBeSavedOver()
+    {
+        CaseBooks desk;
+        TZVCustomSettings(desk.session.settings.get(), ModuleSettingsPath(miSickList)).WriteString("Mandatory", "1111111110111");
+        desk.Show(514);
+        Editor &older = *Open(desk, 1802);
+        QCOMPARE(Shown(older).workTasks, "Förskollärare");
+        QVERIFY(Comment(older, "x") && Trigger(older, "btnSave"));
+        QCOMPARE(desk.clinic.Load(rcSickList, DataRowID(1802)).Text("CertificateVersion"), "2007_1");
+
+        desk.clinic.Run("UPDATE SickList SET XMLData = REPLACE(XMLData, '<prognos>1</prognos>', '<prognos/>') WHERE DataRowID = 1801");
+        Answers answers;
+        Editor &damaged = *Open(desk, 1801);
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(Shown(damaged).diagnosisCode, "M54.5");
+        QVERIFY(!Comment(damaged, "x") && !Trigger(damaged, "btnSign") && !damaged.Save());
+    }
+
+    void theViewShowsWhatWasTyped()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE SickList SET Comment = '</textarea><b>x' WHERE DataRowID = 1802");
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1802");
+        desk.Show(514);
+        auto *const view = desk.Open<TfrmSickListView>("miSickList;mcView;vsView:1802:");
+        const QString all = view->WebBrowser1->GetText();
+        for (const QString text : {"</textarea><b>x", "Deleted", "☒ helt nedsatt: 2006-11-06 - 2006-11-19", "☐ nedsatt med 1/4", "på höger sida"})
+            QVERIFY2(all.contains(text), qPrintable(text + all));
+        QVERIFY(Trigger(*view, "btnToggleView"));
+        const QString filled = view->WebBrowser1->GetText();
+        QVERIFY2(filled.contains("Lunginflammation") && !filled.contains("☐") && !filled.contains("9. Jag"), qPrintable(filled));
+        QVERIFY(QTextDocumentFragment::fromHtml(view->PrintedHtml()).toPlainText().trimmed().startsWith("Patient:"));
+    }
+};
+
+TEST_CLASS(TestCertificates)
+#include "certificates.moc"

@@ -1,0 +1,222 @@
+#include "controls/richtext/richpreview.h"
+#include "modules/sickleave/latvian/sickleavelv_edit.h"
+#include "modules/sickleave/latvian/sickleavelv_overview.h"
+#include "shell/printing/reportdialogs.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+using Editor = TfrmSickLeaveLvEdit;
+const char newSheet[] = "miSickLeaveLv;mcNew;vsNew:-1:", sheetList[] = "miSickLeaveLv;mcOverView;-1:";
+
+// Even a direct print asks for the printout unless it was the last one.
+class FormPrinter : public TestPrinter {
+public:
+    FormPrinter()
+    {
+        QObject::connect(&timer_, &QTimer::timeout, [] {
+            if (auto *const dialog = dynamic_cast<TZVReportDialog *>(QApplication::activeModalWidget()))
+                Trigger(*dialog, "btnPrint");
+        });
+        timer_.start(5);
+    }
+
+private:
+    QTimer timer_;
+};
+
+QString TextOf(QWidget &frame, const char *field) { return frame.findChild<QLineEdit *>(field)->text(); }
+
+SickLeaveSheet Newest(CaseBooks &desk)
+{
+    return FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(desk.clinic.Value("SELECT MAX(DataRowID) FROM SickLeaveLv").toInt())));
+}
+
+void StartSeries(CaseBooks &desk) { desk.clinic.Run("INSERT INTO SickLeaveLvSequence (UnitID, SequenceYear, LastSequence) VALUES (3, 2024, 20)"); }
+
+// Ticks both employers, and then answers the question for a number where one is given.
+void TickEmployers(const QString &number = {})
+{
+    AnswerDialog([number](QWidget &dialog) {
+        auto *const list = dialog.findChild<QListWidget *>("cxCheckEmployers");
+        QCOMPARE(list->count(), 2);
+        list->item(1)->setCheckState(Qt::Checked);
+        Trigger(dialog, "btnOK");
+        if (!number.isEmpty())
+            AnswerDialog([number](QWidget &question) {
+                static_cast<QInputDialog &>(question).setTextValue(number);
+                static_cast<QInputDialog &>(question).accept();
+            });
+    });
+}
+
+QStringList Texts(const RecordOverviewBase &list, int column)
+{
+    QStringList texts;
+    for (int i = 0; i < list.TreeList->GetRowCount(); ++i)
+        texts << list.TreeList->GetRow(i)->GetText(list.TreeList->GetRow(i)->GetRowKind() == rkGroup ? 0 : column);
+    return texts;
+}
+}
+
+class TestSickLeaveSheets : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVSickLeaveLvData>(); }
+
+    void datesInWords()
+    {
+        QCOMPARE(FormatLatvianDate(DateTime(QDate(2009, 12, 31)), LatvianCase::Until), "2009 g. trisdesmit pirmajam decembrim");
+        QCOMPARE(FormatLatvianDate(DateTime(QDate(2010, 1, 1)), LatvianCase::From), "2010 g. pirma janvara");
+        QCOMPARE(FormatLatvianDate(DateTime(QDate(2010, 4, 30)), LatvianCase::From), "2010 g. trisdesmita aprila");
+        QCOMPARE(FormatLatvianDate(DateTime(QDate(2010, 5, 23)), LatvianCase::Until), "2010 g. divdesmit trešajam maijam");
+    }
+
+    void oneSheetForEachEmployerAndNoneTwice()
+    {
+        CaseBooks desk;
+        desk.Show(517);
+        FormPrinter printer;
+        Editor &editor = *desk.Open<Editor>(newSheet);
+        QTest::keyClicks(editor.findChild<TFrameDiagnosis *>("FrameDiagnosis1")->ComboDiagnosis, "Gripa");
+        QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
+        Answers answers;
+        TickEmployers("abc");
+        QVERIFY(Trigger(editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"Only numbers allowed."});
+        QCOMPARE(Newest(desk).id, DataRowID(1814));
+
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON SickLeaveLv WHEN NEW.EmployerID = 22 BEGIN SELECT RAISE(ABORT, 'full'); END");
+        TickEmployers("12");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
+        QCOMPARE(printer.jobs, 1);
+        const SickLeaveSheet first = Newest(desk);
+        QVERIFY2(printer.words.contains(first.employerName) && printer.words.contains("A 12"), qPrintable(printer.words));
+        desk.clinic.Run("DROP TRIGGER Fails");
+        TickEmployers();
+        QVERIFY(Trigger(editor, "btnSave"));
+        const SickLeaveSheet second = Newest(desk);
+        QCOMPARE(printer.jobs, 2);
+        QVERIFY(second.sequence == 13 && second.employerID == 22 && second.origin == second.id);
+        QVERIFY(second.employerName != first.employerName && printer.words.contains(second.employerName));
+        QCOMPARE(second.secondaryDiagnose, "Gripa");
+    }
+
+    void formAHasTenDays()
+    {
+        CaseBooks desk;
+        desk.Show(517);
+        Editor &editor = *desk.Open<Editor>(newSheet);
+        QVERIFY(Type(editor, "DateFirstDay", "2024-03-01"));
+        QCOMPARE(TextOf(editor, "DateStartDate"), "2024-03-01");
+        const QCalendarWidget *const last = editor.findChild<TZVDropDownMonthCalendar *>("DateEndDate")->GetCalendar();
+        QCOMPARE(std::pair(last->minimumDate(), last->maximumDate()), std::pair(QDate(2024, 3, 1), QDate(2024, 3, 10)));
+        Answers answers;
+        QVERIFY(Type(editor, "DateStartDate", "+20"));
+        QTest::keyClick(editor.findChild<QWidget *>("DateStartDate"), Qt::Key_Return);
+        QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
+        QCOMPARE(TextOf(editor, "DateStartDate"), "2024-03-01");
+        QVERIFY(!Trigger(editor, "Radio11_Pregnancy"));
+    }
+
+    void aDeliveryNeedsNoEnd()
+    {
+        CaseBooks desk;
+        StartSeries(desk);
+        desk.Show(515);
+        FormPrinter printer;
+        Editor &editor = *desk.Open<Editor>(newSheet);
+        QVERIFY(Type(editor, "DateFirstDay", "2024-03-01"));
+        for (const char *const choice : {"RadioLapaB", "RadioFirstSickLeave", "Radio11_Pregnancy"})
+            QVERIFY(Trigger(editor, choice));
+        QCOMPARE(TextOf(editor, "DateEndDate"), "2024-05-10");
+        Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes};
+        QVERIFY(Trigger(editor, "Radio12_Delivery") && Trigger(editor, "btnSave"));
+        const DataRowID id = Newest(desk).id;
+        QVERIFY2(printer.words.contains("2024 g. desmitajam maijam") && printer.words.contains("2024 g. vienpadsmita maija"), qPrintable(printer.words));
+
+        Editor &again = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, id));
+        QVERIFY(!again.HasUnsavedChanges());
+        QVERIFY(Type(again, "DateEndDate", "") && Trigger(again, "cbPrint") && Trigger(again, "btnSave"));
+        QVERIFY(Newest(desk).end.IsEmpty() && printer.jobs == 2 && !printer.words.contains(" g. "));
+
+        Editor &extension = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcNew, vsNew, id, "Extend"));
+        QCOMPARE(TextOf(extension, "DateStartDate"), "2024-06-15");
+        QVERIFY(Type(extension, "DateEndDate", "2024-06-30") && Trigger(extension, "btnSave"));
+        QVERIFY(Newest(desk).origin == id && Newest(desk).extension);
+    }
+
+    void tenDaysGoOnAsFormB()
+    {
+        CaseBooks desk;
+        StartSeries(desk);
+        desk.Show(517);
+        auto *const list = desk.Open<TfrmSickLeaveLvOverView>(sheetList);
+        QCOMPARE(Texts(*list, 1), QStringList({"4", "3", "2", "1"}));
+        for (int row = 3; row > 0; --row) {
+            list->TreeList->SetSelectedRow(row);
+            list->Refresh();
+            QVERIFY(!list->findChild<QAction *>("btnExtend")->isEnabled());
+        }
+        list->TreeList->SetSelectedRow(0);
+        list->Refresh();
+        FormPrinter printer;
+        Answers answers;
+        QVERIFY(Trigger(*list, "btnExtend"));
+        QApplication::processEvents();
+        Editor &editor = *qobject_cast<Editor *>(desk.active->GetActiveFrame());
+        QCOMPARE(TextOf(editor, "DateStartDate"), "2024-06-13");
+        AnswerDialog([](QWidget &dialog) {
+            dialog.findChild<TZVTreeList *>("lvRelative")->SetSelectedRow(0);
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(!Trigger(editor, "RadioLapaA") && Trigger(editor, "Radio10_Inpatient") && Trigger(editor, "ButtonGetChild") && Trigger(editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList({"Only possible to make continuation as Lapa B", "Continuation requires SequenceID and Lapa."}));
+        QVERIFY(Type(editor, "cxMaskRegNumber", "4") && Type(editor, "cxComboContinueLapa", "A") && Trigger(editor, "btnSave"));
+        const SickLeaveSheet sheet = Newest(desk);
+        QCOMPARE(QStringList({sheet.formType, sheet.childName, sheet.childCodeNumber}), QStringList({"B", "Ozola, Līga", "010318-90011"}));
+        QVERIFY2(printer.words.contains(QRegularExpression("2024-06-03 - 2024-06-12.*2024-06-13 - 2024-06-13")), qPrintable(printer.words));
+
+        auto *const view = desk.Open<TfrmSickLeaveLvView>(OpenFrameText(miSickLeaveLv, mcView, vsView, sheet.id));
+        QVERIFY(view->findChild<TRichView *>()->toPlainText().contains(QRegularExpression("Previous\\s+2024-06-03 - 2024-06-12")));
+        for (const bool ticked : {false, true}) {
+            list->TreeList->GetRow(0)->SetChecked(ticked);
+            TestPrinter::Confirm();
+            list->Print();
+            QCOMPARE(printer.words.contains("M75.1"), !ticked);
+        }
+    }
+
+    void myWorkFollowsWhatIsClosed()
+    {
+        CaseBooks desk;
+        SetNow(DateTime(QDate(2024, 6, 13), QTime(9, 0)));
+        TZVFramesetContainer &myWork = desk.Show(0, 0);
+        auto *const mine = desk.Open<TfrmSickLeaveLvOverViewUser>(sheetList);
+        QVERIFY(mine);
+        mine->findChild<TZVDropDownMonthCalendar *>("DateFrom")->SetDate(DateTime(QDate(2024, 5, 1)));
+        QCOMPARE(Texts(*mine, 8), QStringList({"Open", "-1", "-30", "Closed"}));
+
+        desk.Show(517);
+        auto *const list = desk.Open<TfrmSickLeaveLvOverView>(sheetList);
+        list->TreeList->SetSelectedRow(1);
+        list->Refresh();
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "RadioDisabilityContinues"), Trigger(dialog, "ButtonOK"); });
+        QVERIFY(Trigger(*list, "btnCloseSickleave"));
+        QVERIFY(!Trigger(*list, "btnCloseSickleave"));
+        QCOMPARE(desk.clinic.Load(rcSickLeaveLv, DataRowID(1813)).Int("WorkStatus"), swDisabilityContinues);
+        desk.GoTo(myWork);
+        QTRY_COMPARE(Texts(*mine, 1), QStringList({"Open", "4", "Closed", "3"}));
+        FormPrinter printer;
+        TestPrinter::Confirm();
+        mine->Print();
+        QVERIFY2(printer.words.contains("Ozols"), qPrintable(printer.words));
+    }
+};
+
+TEST_CLASS(TestSickLeaveSheets)
+#include "sickleavesheets.moc"
