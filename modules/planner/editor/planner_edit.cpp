@@ -3,6 +3,7 @@
 #include "controls/versioninfo.h"
 #include "core/base/dates.h"
 #include "frames/attatchments.h"
+#include "framework/container.h"
 #include "modules/planner/controls/dayplanner.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannerutils.h"
@@ -217,7 +218,12 @@ QString TfrmplannerEdit::Open()
 
 void TfrmplannerEdit::Warn(const QString &warning)
 {
-    if (!warning.isEmpty() && MessageDlgDefault(warning, mtWarning, mbOK | mbCancel) != mrOk)
+    if (warning.isEmpty())
+        return;
+    // The time that the question is about must be seen behind it.
+    if (auto *const container = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer()); container && container->GetFrames().contains(this))
+        container->ShowFrame(this);
+    if (MessageDlgDefault(warning, mtWarning, mbOK | mbCancel) != mrOk)
         CloseFrame();
 }
 

@@ -153,6 +153,19 @@ private slots:
         QCOMPARE(stored, (QStringList{" 0 30", "Prov 1 30", "Prov 0 45"}));
     }
 
+    void anEventOfTheWholeDay()
+    {
+        Desk desk;
+        TfrmplannerEdit *editor = desk.New(desk.Request(June(19, 14), {anna}, {}));
+        QVERIFY(Trigger(*editor, "cboxAllDay") && Type(*editor, "CxEditAllDayCaption", "Kurs") && Trigger(*editor, "btnSave"));
+        const Recordset event = desk.Booked();
+        QVERIFY(IsAllDay(event.Date("AppStart"), event.Date("AppStop")) && event.Text("Description") == "Kurs");
+        editor = desk.Edit(event.Text("TmItemID"));
+        QVERIFY(Trigger(*editor, "cboxAllDay") && Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.Booked().Date("AppStart"), June(19, 12));
+        QCOMPARE(desk.Booked().Date("AppStop"), June(19, 13));
+    }
+
     void aRemovedParticipantIsFreeAgain()
     {
         Desk desk;
