@@ -1,0 +1,194 @@
+#include "controls/lists/minigrids.h"
+#include "controls/monthcalendar.h"
+#include "controls/timepicker.h"
+#include "framework/miniframe.h"
+#include "modules/planner/patient/patientbookings.h"
+#include "modules/planner/patient/patientoverview.h"
+#include "modules/planner/reception/appointmentview.h"
+#include "modules/planner/reception/reception.h"
+#include "modules/planner/settings/plannersettingspage.h"
+#include "tests/modules/planner/bookingdesk.h"
+#include "tests/modules/planner/chooseversion.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+
+using namespace booking;
+
+namespace {
+QStringList Texts(const TZVTreeList *list, int column)
+{
+    QStringList texts;
+    for (int i = 0; const TZVTreeListRow *const row = list->GetRow(i); ++i)
+        texts << row->GetText(row->GetRowKind() == rkGroup ? 0 : column);
+    return texts;
+}
+
+void ChooseReason()
+{
+    AnswerDialog([](QWidget &dialog) {
+        dialog.findChild<QListWidget *>()->setCurrentRow(0);
+        static_cast<QDialog &>(dialog).accept();
+    });
+}
+
+TfrmplannerReception *Reception(Desk &desk, int day)
+{
+    auto *const reception = desk.Open<TfrmplannerReception>("miPlanner;mcOverView;-1:OverViewType|Reception");
+    reception->ToggleSlidePanel();
+    reception->findChild<TZVDropDownMonthCalendar *>()->SetDate(June(day));
+    Trigger(*reception, "btnUpdate");
+    return reception;
+}
+
+QString MiniText(TZVdaModule &module, const QString &option)
+{
+    const std::unique_ptr<QWidget> mini(module.CreateModuleFrame(nullptr, TZVOpenModuleCommand(miPlanner, mcMini, TZVModuleParamCommand(option))));
+    mini->resize(350, 120);
+    static_cast<TZVMiniFrame *>(mini.get())->LoadData();
+    QStringList texts;
+    for (TZVCustomColorGrid *const grid : mini->findChildren<TZVCustomColorGrid *>())
+        for (int row = 0; row < grid->GetRowCount(); ++row)
+            for (int column = 0; column < grid->GetColCount(); ++column)
+                texts << grid->GetCell(column, row)->GetText();
+    return texts.join(' ').simplified();
+}
+
+int Cancelled(Desk &desk) { return desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE CancelType IS NOT NULL").toInt(); }
+}
+
+class TestReception : public QObject {
+    Q_OBJECT
+
+private slots:
+    void tickedPatientsArriveAndAreCancelledWithAllWhoTakePart()
+    {
+        Desk desk;
+        auto *const reception = Reception(desk, 18);
+        TZVTreeList *const list = reception->TreeList;
+        QCOMPARE(Texts(list, 7), QStringList({"Anna Berg", "Anna Berg, Rum 1", "Anna Berg"}));
+        const QStringList times = Texts(list, 0);
+        list->GetRow(0)->SetChecked(true);
+        list->GetRow(1)->SetChecked(true);
+        QVERIFY(Trigger(*reception, "btnArrived") && Trigger(*reception, "rdoStatus") && Trigger(*reception, "btnUpdate"));
+        QCOMPARE(Texts(list, 0), QStringList({"Arrived", times[0], times[1], "Not arrived", times[2], "Cancelled"}));
+
+        list->SetSelectedRow(1);
+        ChooseReason();
+        QVERIFY(Trigger(*reception, "btnCancel"));
+        QCOMPARE(Cancelled(desk), 3);
+        list->FullExpand();
+        list->SetSelectedRow(list->FindRow(0, times[1]));
+        Answers answers{mrYes};
+        QVERIFY(Trigger(*reception, "btnCancel"));
+        QCOMPARE(answers.texts, QStringList{"Do you want to uncancel this appointment for Anna Berg, Rum 1?"});
+        QCOMPARE(Cancelled(desk), 1);
+
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        reception->Print();
+        QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
+    }
+
+    void choicesNarrowTheDayAndAreKept()
+    {
+        Desk desk;
+        auto *reception = Reception(desk, 17);
+        QCOMPARE(reception->TreeList->GetRowCount(), 2);        // not Karin's private one
+        QVERIFY(Trigger(*reception, "rdoSelTimeType") && Trigger(*reception, "btnUpdate"));
+        QCOMPARE(reception->TreeList->GetRowCount(), 0);
+        reception->findChild<QListWidget *>("chkLstTimeType")->findItems("Återbesök", Qt::MatchExactly)[0]->setCheckState(Qt::Checked);
+        const QPointer<QObject> closed = reception;
+        reception->CloseFrame();
+        QTRY_VERIFY(!closed);
+        reception = desk.Open<TfrmplannerReception>("miPlanner;mcOverView;-1:OverViewType|Reception");
+        QCOMPARE(Texts(reception->TreeList, 0), QStringList{TimeToShortString(June(15, 13))});
+    }
+
+    void aCasebookShowsCancelsAndDeletesTheWholeLink()
+    {
+        Desk desk;
+        desk.Show(per);
+        auto *const overview = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
+        TZVTreeList *const list = overview->List->ZVTreeList1;
+        const QString description = "Besök, Norra enheten, Anna Berg";
+        QCOMPARE(Texts(list, 4).count(description), 1);
+        QCOMPARE(list->GetRowCount(), 10);
+        ChooseReason();
+        QVERIFY(Trigger(*overview, "btnCancel"));
+        QVERIFY(list->GetFocusedRow()->GetFont().strikeOut);
+        QCOMPARE(Cancelled(desk), 2);
+        Answers answers{mrYes, mrOk};
+        QVERIFY(Trigger(*overview, "btnCancel") && Trigger(*overview, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList({"Do you want to uncancel this appointment for Anna Berg?", "Do you want to delete selected registration?"}));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE Deleted = 1"), 2);
+
+        QVERIFY(!Texts(list, 4).contains(description));
+        list->SetSelectedRow(list->FindRow(0, "Deleted"));
+        QTest::keyClick(list->SubTreeList, Qt::Key_Right);
+        QTRY_VERIFY(Texts(list, 4).contains(description));
+        list->SetSelectedRow(list->FindRow(4, description));
+        QVERIFY(!Trigger(*overview, "btnEdit") && !Trigger(*overview, "btnCancel") && !Trigger(*overview, "btnDelete"));
+    }
+
+    void thePatientsListIsPrinted()
+    {
+        Desk desk;
+        desk.Show(karl);
+        TestPrinter printer;
+        auto *const overview = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
+        TestPrinter::Confirm();
+        overview->Print();
+        QVERIFY(printer.words.contains("Anna Berg, Läkare") && printer.words.contains("Sjukgymnastik"));
+        DeleteAppointment(karls);
+        TestPrinter::Confirm();
+        overview->Print();
+        QVERIFY(printer.jobs == 2 && printer.words.contains("Sjukgymnastik"));      // also for somebody who only waits
+    }
+
+    void anOlderVersionIsNotEdited()
+    {
+        Desk desk;
+        SetAppointmentArrived(karls, true);
+        auto *const view = desk.Open<TfrmPlannerAppointmentView>(TZVplannerData::AppointmentViewText(karls));
+        for (const int version : {1, 2}) {
+            ChooseVersion(*view, version);
+            QTRY_COMPARE(view->findChild<QAction *>("btnEdit")->isEnabled(), version == 2);
+        }
+    }
+
+    void minis()
+    {
+        Desk desk;
+        SetNow(June(15, 8, 15));
+        const QString today = MiniText(desk.Module(), "MMUserDay");
+        QVERIFY2(today.startsWith(TimeToShortString(June(15, 13)).simplified()) && today.count("Provsson") == 1, qPrintable(today));
+        QCOMPARE(MiniText(desk.Module(), "MMWLWork"), "To call/book Due Operation 0 0 Sjukgymnastik 4 1");
+        QVERIFY(MiniText(*desk.Show(karl).FindModule(miPlanner), "MMPatient").endsWith("Norra enheten, Anna Berg Sjukgymnastik (Knä)"));
+    }
+
+    void viewsAreRenamedAndDeletedWithoutLosingOtherChoices()
+    {
+        Desk desk;
+        for (const char *name : {"Team", "Week"})
+            TZVplannerData::AddStoredView()->name = name;
+        TZVplannerSettingsFrame page(nullptr);
+        page.LoadSettings();
+        page.findChild<TZVTimePicker *>("cxTimeEdit2")->SetTime({7, 30});
+        auto *const views = page.findChild<QListWidget *>("ListView1");
+        Answers answers;
+        for (const char *name : {"team", " "})
+            views->item(1)->setText(name);
+        QTRY_COMPARE(answers.texts.size(), 2);
+        QCOMPARE(views->item(1)->text(), "Week");
+        views->item(1)->setText("Mine");
+        views->setCurrentRow(0);
+        page.ShowPage(2);
+        QVERIFY(Trigger(page, "btnDelete"));
+        QVERIFY(TZVplannerData::GetStoredViewCount() == 1 && TZVplannerData::FindStoredView("Mine"));
+        page.SaveSettings();
+        QCOMPARE(TZVplannerData::GetPlannerSettings().workDayStart, 450);
+    }
+};
+
+TEST_CLASS(TestReception)
+#include "reception.moc"

@@ -1,0 +1,199 @@
+#include "frames/patientcards.h"
+#include "modules/planner/waiting/sortlist.h"
+#include "modules/planner/waiting/waitingedit.h"
+#include "modules/planner/waiting/waitinglist.h"
+#include "modules/planner/waiting/waitingview.h"
+#include "tests/modules/planner/bookingdesk.h"
+#include "tests/modules/planner/chooseversion.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+
+using namespace booking;
+
+namespace {
+const QString listCommand = "miPlanner;mcOverView;-1:OverViewType|WaitingList:WLstID|7";
+
+// Family names, with "|" for a heading
+QString Names(const TfrmplannerWaitingList *list)
+{
+    QStringList names;
+    for (int i = 0; const TZVTreeListRow *const row = list->TreeList->GetRow(i); ++i)
+        names << (row->GetRowKind() == rkGroup ? "|" : row->GetText(0).section(' ', -1));
+    return names.join(' ');
+}
+
+TZVTreeListRow *Select(TfrmplannerWaitingList *list, const QString &name)
+{
+    for (int i = 0; TZVTreeListRow *const row = list->TreeList->GetRow(i); ++i)
+        if (row->GetText(0).endsWith(name))
+            return list->TreeList->SetSelectedRow(i), row;
+    return nullptr;
+}
+
+TfrmPlanerWaitEdit *Press(Desk &desk, QWidget *list, const char *button)
+{
+    Trigger(*list, button);
+    QApplication::processEvents();
+    return qobject_cast<TfrmPlanerWaitEdit *>(desk.work.GetActiveFrame());
+}
+
+TfrmPatientCards &Cards(QWidget *editor) { return *editor->findChild<TfrmPatientCards *>(); }
+
+void AddPatient(QWidget *editor, int patient)
+{
+    SetChoosePatients([=] { return QList{PatientID(patient)}; });
+    Trigger(*editor, "btnAddPatient");
+}
+
+QString Day(int day) { return DateToDisplayString(false, June(day)); }
+}
+
+class TestWaitingLists : public QObject {
+    Q_OBJECT
+
+private slots:
+    void filtersAndOrderWorkOnWhatWasReadAndAreKept()
+    {
+        Desk desk;
+        auto *list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        QCOMPARE(list->windowTitle(), "Waiting list, Sjukgymnastik");
+        QCOMPARE(Names(list), "| Karl Maria patients | Rita");
+        QCOMPARE(Select(list, "Karl")->GetText(8), "-1");
+        QVERIFY(Select(list, "patients") && !Trigger(*list, "btnOpenCaseBook"));
+
+        const auto server = CoTmWaitList::Provide([](const QString &) -> std::shared_ptr<ITmWaitList> { throw Error("asked"); });
+        list->findChild<QCheckBox *>("chkShowCalled")->setChecked(true);
+        for (const int column : {3, 0, 3, 4})
+            emit list->TreeList->SubTreeList->ColumnHeaderClick(column);
+        const QString ascending = Names(list);
+        auto *const order = list->findChild<TZVSortList *>();
+        order->setCurrentRow(0);
+        QTest::keyClick(order, Qt::Key_Return);
+        const QString descending = Names(list);
+        QTest::keyClick(order, Qt::Key_Down, Qt::ControlModifier);
+        list->findChild<QComboBox *>("cmbCategory")->setCurrentText("Knä");
+        RemoteClasses::Provide(ITmWaitList::remoteName, server);
+        QCOMPARE(ascending, "| Karl Maria Rut patients | Rita");
+        QCOMPARE(descending, "| patients Maria Rut Karl | Rita");
+        QCOMPARE(Names(list), "| Karl Rut |");
+
+        const QPointer<QObject> closed = list;
+        list->CloseFrame();
+        QTRY_VERIFY(!closed);
+        list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        QCOMPARE(Names(list), "| Karl Rut |");
+        QCOMPARE(list->findChild<TZVSortList *>()->GetSortText(), "DESCRIPTION ASC,PRIORITY DESC");
+    }
+
+    void aNewPlaceIsCheckedStoredAndSelected()
+    {
+        Desk desk;
+        auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        auto *const editor = Press(desk, list, "btnNew");
+        QVERIFY(!Trigger(*editor, "btnSave"));
+        AddPatient(editor, per);
+        QVERIFY(Type(*editor, "edtDuration", "135") && Type(*editor, "drDateBookBefore", Day(14)));
+        Answers answers;
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"Book before has to be larger then call/reserve from."});
+        QVERIFY(Type(*editor, "drDateBookBefore", Day(15)) && Trigger(*editor, "btnSave"));
+        QTRY_VERIFY(list->TreeList->GetFocusedRow()->GetText(0).endsWith("Holm, Per"));
+        QCOMPARE(list->TreeList->GetFocusedRow()->GetText(8), "0");
+        QCOMPARE(desk.clinic.Value("SELECT Priority || Duration FROM TmWItem WHERE Created = ?", {Now()}), "N135");
+    }
+
+    void anEditorKeepsToItsOwnPlace()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE TmWItem SET Duration = 240, WaitedSince = NULL WHERE TmWItemID = ?", {karlsPlace});
+        const QString edit = "miPlanner;mcEdit;vsEdit:-1:EditType|eWaitingItem:TmWaitingID|", create = "miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:PatID|";
+        auto *const editor = desk.Open<TfrmPlanerWaitEdit>(edit + karlsPlace);
+        QVERIFY(!editor->HasUnsavedChanges());
+        auto *const fresh = desk.Open<TfrmPlanerWaitEdit>(create + "512");
+        QCOMPARE(desk.Open<TfrmPlanerWaitEdit>(create + "513"), fresh);
+        QVERIFY(Cards(fresh).Count() == 2 && Cards(editor).Count() == 1);
+        QVERIFY(desk.Open<TfrmPlanerWaitEdit>(edit + QString(karlsPlace).replace("1}", "2}")) != editor);
+        QCOMPARE(desk.Open<TfrmPlanerWaitEdit>(edit + karlsPlace.toLower()), editor);
+
+        Answers answers{mrNo, mrYes};
+        QVERIFY(Type(*editor, "cmbWaitList", "Operation"));
+        QCOMPARE(editor->findChild<QComboBox *>("cmbWaitList")->currentText(), "Sjukgymnastik");
+        QCOMPARE(editor->findChild<QComboBox *>("cmbCategory")->currentText(), "Knä");
+        QVERIFY(Type(*editor, "cmbWaitList", "Operation"));
+        AddPatient(editor, maria);
+        QVERIFY(editor->Save());
+        const PlannerRows stored = GetWaitingItem(karlsPlace);
+        QCOMPARE(stored.items.Text("TmWaitListID") + stored.items.Text("Description") + ' ' + stored.items.Text("Duration"), "9 Multiple patients 240");
+        QVERIFY(stored.items.IsNull("WaitedSince") && stored.patients.RecordCount() == 2);
+    }
+
+    void linksAreThoseOfThePatient()
+    {
+        Desk desk;
+        const auto copy = [&](int patient, int record) {
+            desk.session.GetDataRowLinks(1)->Clear();
+            *desk.session.GetDataRowLinks(1)->AddLink() = {CaseBookID(7), DataRowID(record), PatientID(patient), miWarning};
+            return desk.Open<TfrmPlanerWaitEdit>(QString("miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:WLstID|7:PatID|%1:PasteLink").arg(patient));
+        };
+        auto *const editor = copy(per, 801);
+        QVERIFY(copy(514, 3003) != editor);
+        QVERIFY(editor->Save());
+        const QString id = desk.clinic.Value("SELECT TmWItemID FROM TmWItem WHERE Created = ?", {Now()}).toString();
+        const QPointer<QObject> closed = editor;
+        editor->CloseFrame();
+        QTRY_VERIFY(!closed);
+        QVERIFY(desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcEdit;vsEdit:-1:EditType|eWaitingItem:TmWaitingID|" + id)->Save());
+        const Recordset links = GetWaitingItem(id).links;
+        QCOMPARE(links.RecordCount(), 1);
+        QCOMPARE(links.Int("DataRowID"), 801);
+    }
+
+    void onlyAPrintedLetterCalls()
+    {
+        Desk desk;
+        TestPrinter printer;
+        auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        Select(list, "patients");
+        AnswerDialog([](QWidget &dialog) { dialog.close(); });
+        QVERIFY(Trigger(*list, "btnCall"));
+        QCOMPARE(Names(list), "| Karl Maria patients | Rita");
+        TestPrinter::Confirm();
+        QVERIFY(Trigger(*list, "btnCall"));
+        QCOMPARE(printer.jobs, 2);
+        QCOMPARE(Names(list), "| Karl Maria | Rita");
+    }
+
+    void aBookedOrDeletedPlaceLeavesTheList()
+    {
+        Desk desk;
+        auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        Select(list, "Maria");
+        Press(desk, list, "btnBook");
+        Answers answers{mrOk, mrOk};
+        QVERIFY(Trigger(*desk.work.GetActiveFrame(), "btnSave"));
+        QTRY_COMPARE(Names(list), "| Karl patients | Rita");
+        QCOMPARE(desk.Booked().Text("Why"), "Ont i ländryggen");
+
+        Answers deleting{mrCancel, mrOk};
+        for (const char *name : {"Karl", "patients", "Rita"})
+            Select(list, name)->SetChecked(true);
+        QVERIFY(Trigger(*list, "btnDelete") && Trigger(*list, "btnDelete"));
+        QCOMPARE(deleting.texts, QStringList(2, "Do you want to delete 3 registrations?"));
+        QCOMPARE(Names(list), "| |");
+    }
+
+    void onlyTheNewestVersionIsWorkedWith()
+    {
+        Desk desk;
+        SaveWaitingItem(GetWaitingItem(karlsPlace));
+        auto *const view = desk.Open<TfrmPlannerWaitingView>("miPlanner;mcView;vsView:-1:ViewType|vWaitingItem:TmWaitingID|" + karlsPlace);
+        for (const int version : {1, 2}) {
+            ChooseVersion(*view, version);
+            for (const char *button : {"btnEdit", "btnBook", "btnCall"})
+                QTRY_COMPARE(view->findChild<QAction *>(button)->isEnabled(), version == 2);
+        }
+    }
+};
+
+TEST_CLASS(TestWaitingLists)
+#include "waitinglists.moc"
