@@ -518,7 +518,7 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
         painter->setPen(row->font_ && row->font_->color.isValid() ? row->font_->color : look.text);
         painter->drawText(QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, text);
         left += painter->fontMetrics().horizontalAdvance(text) + 8;
-        if (row->GetChildCount()) {
+        if (row->GetChildCount() && row->GetChild(0)->GetRowKind() != rkGroup) {        // headings are not counted as records
             painter->setFont(font());
             painter->setPen(look.quiet);
             painter->drawText(QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft | Qt::AlignVCenter, QString::number(row->GetChildCount()));

@@ -26,8 +26,8 @@ QList<Column<TPlannerPatientOverViewFrame::TItemInfo>> TPlannerPatientOverViewFr
             {"when", tr("Time/waitinglist"), 130, &TItemInfo::when},
             C("links", {}, 20, &TItemInfo::hasLinks, none).Images(images, [](const TItemInfo &item) { return item.hasLinks ? piAttachment : -1; }),
             C("state", {}, 20, &TItemInfo::image, none).Images(images, &TItemInfo::image),
-            C("description", tr("Description"), 250, &TItemInfo::description).AutoWidth(),
-            C("reason", tr("Reason, Planned measures"), 200, &TItemInfo::reason).AutoWidth()};
+            C("description", tr("Description"), 220, &TItemInfo::description).AutoWidth(),
+            C("reason", tr("Reason, Planned measures"), 160, &TItemInfo::reason).AutoWidth()};
 }
 
 TPlannerPatientOverViewFrame::TPlannerPatientOverViewFrame(QWidget *parent)
@@ -35,7 +35,6 @@ TPlannerPatientOverViewFrame::TPlannerPatientOverViewFrame(QWidget *parent)
       ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(preview_)))
 {
     ZVTreeList1->setObjectName("ZVTreeList1");
-    ZVTreeList1->SetOptions(tgoChecked);
     ZVPreViewSlide1->setObjectName("ZVPreViewSlide1");
     setLayout(ui::areas(ZVTreeList1, ZVPreViewSlide1));
     ZVPreViewSlide1->hide();

@@ -69,6 +69,7 @@ TfrmplannerPatientOverview::TfrmplannerPatientOverview(QWidget *parent)
 
     List->SetPreviewVisible(true);
     List->SetShowHistory(true);
+    List->ZVTreeList1->SetOptions(tgoChecked);
     List->ZVTreeList1->SetOnCopy([this] { ClipboardCopy(); });
     on(List, &TPlannerPatientOverViewFrame::OnItemClick, this, &TfrmplannerPatientOverview::UpdateToolBar);
     on(List, &TPlannerPatientOverViewFrame::OnItemDblClick, this, &TfrmplannerPatientOverview::OpenView);

@@ -83,14 +83,14 @@ QList<Column<ReceptionRow>> TfrmplannerReception::Columns()
     const auto mark = [](const char *name, auto member, std::function<int(const R &)> image) {
         return C(name, {}, 20, member, [](const R &) { return QString(); }).Images(&ImageModule2().Common_Images16, std::move(image));
     };
-    return {{"time", tr("Time"), 85, &R::start, [](const R &row) { return TimeToShortString(row.start); }},
+    return {{"time", tr("Time"), 70, &R::start, [](const R &row) { return TimeToShortString(row.start); }},
             mark("type", &R::code, [](const R &) { return -1; }),
             mark("arrived", &R::arrived, [](const R &row) { return row.arrived ? piArrived : -1; }),
             mark("notified", &R::notified, [](const R &row) { return row.notified || row.isHidden ? -1 : piNotNotified; }),
             mark("needs", &R::interpreterNeeded, [](const R &row) { return row.interpreterNeeded ? piInterpreter : row.isPrivate ? piPrivate : -1; }),
             C("description", tr("Description"), 200, &R::description).AutoWidth(),
             mark("links", &R::dataRowCount, [](const R &row) { return row.dataRowCount ? piAttachment : -1; }),
-            {"participants", tr("Participants and resources"), 200, &R::participants},
+            {"participants", tr("Participants and resources"), 100, &R::participants},
             C("unit", tr("Unit"), 100, &R::unit, [](const R &row) { return FrameData()->GetUnit(row.unit).name; }).ByText(),
             C("reason", tr("Reason, Planned procedures"), 160, &R::reason).AutoWidth()};
 }

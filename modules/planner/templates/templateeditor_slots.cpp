@@ -65,11 +65,11 @@ QWidget *TframeTemplateEditor::MakeTemplatePage()
     SpinEditSlotCount = Stepped("SpinEditSlotCount", 1, 1);
     QPushButton *const btnSlotDelete = button("btnSlotDelete", tr("Delete"));
     pnlSlotProperties = new QWidget;
-    pnlSlotProperties->setLayout(column(row(line(tr("Day in template:"), cxSpinEdit1), line(tr("Slot duration:"), SpinEditSlotDuration)),
-                                        row(line(tr("Start time:"), cxteStarttime), line(tr("Slot count:"), SpinEditSlotCount), btnSlotDelete)));
+    pnlSlotProperties->setLayout(row(form(line(tr("Day in template:"), cxSpinEdit1), line(tr("Start time:"), cxteStarttime)),
+                                     form(line(tr("Slot duration:"), SpinEditSlotDuration), line(tr("Slot count:"), SpinEditSlotCount)), btnSlotDelete));
     pnlSlotProperties->layout()->setContentsMargins(0, 0, 0, 0);
     auto *const page = new QWidget;
-    page->setLayout(column(WeekPlanner, row(line(tr("Type:"), cxColorComboBox1), btnSlotCreate), pnlSlotProperties));
+    page->setLayout(column(WeekPlanner, row(line(tr("Type:"), cxColorComboBox1), btnSlotCreate, stretch()), pnlSlotProperties));
 
     on(WeekPlanner, &TSPBasePlanner::OnSelectionChanged, this, &TframeTemplateEditor::SelectionChanged);
     on(btnSlotCreate, &QPushButton::clicked, this, &TframeTemplateEditor::CreateSlot);

@@ -69,7 +69,7 @@ QWidget *TfrmPlanerWaitEdit::MakeForm()
     using namespace ui;
     frmPatientCards1->setObjectName("frmPatientCards1");
     frmPatientCards1->SetEditable(true);
-    frmPatientCards1->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
+    frmPatientCards1->setFixedHeight(7 * fontMetrics().height());       // that of the card; its list would take the room of the texts
     frmAttatchments1->setObjectName("frmAttatchments1");
     frmAttatchments1->Tree->SetKeepCaseBooks(false);
     pnlPatName->setObjectName("pnlPatName");
@@ -86,6 +86,11 @@ QWidget *TfrmPlanerWaitEdit::MakeForm()
         row(bind("drDateBookBefore", tr("Book before:"), &P::bookBefore), chkDuration, edtDuration, new QLabel(tr("minutes"))), tabs);
     tabs->addTab(Holding(column(bind("memCause", tr("Cause:"), &P::why), bind("memTreatment", tr("Planned treatment:"), &P::todo))), tr("Information"));
     tabs->addTab(Holding(column(frmAttatchments1)), tr("Linked attachments"));
+    tabs->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    for (QWidget *const field : std::initializer_list<QWidget *>{bind.FieldOf(&P::why), bind.FieldOf(&P::todo), frmAttatchments1->Tree}) {
+        field->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+        field->setMinimumHeight(2 * fontMetrics().height());
+    }
 
     auto *const halves = new QSplitter;
     halves->setChildrenCollapsible(false);

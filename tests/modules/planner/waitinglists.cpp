@@ -168,8 +168,8 @@ private slots:
         Desk desk;
         auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
         Select(list, "Maria");
+        Answers answers{mrOk, mrOk};        // Anna has a patient just now
         Press(desk, list, "btnBook");
-        Answers answers{mrOk, mrOk};
         QVERIFY(Trigger(*desk.work.GetActiveFrame(), "btnSave"));
         QTRY_COMPARE(Names(list), "| Karl patients | Rita");
         QCOMPARE(desk.Booked().Text("Why"), "Ont i ländryggen");
