@@ -84,7 +84,16 @@ QWidget *TfrmPlanerWaitEdit::MakeForm()
         row(bind("drDateWaitSince", tr("Waited since:"), &P::waitedSince), bind("chkBooked", tr("Booked"), &P::booked), lblTimeLink),
         row(bind("drDateBookFrom", tr("Call/reserve from:"), &P::bookFrom), chkCalled, bind("drDateCalled", {}, &P::called)),
         row(bind("drDateBookBefore", tr("Book before:"), &P::bookBefore), chkDuration, edtDuration, new QLabel(tr("minutes"))), tabs);
-    tabs->addTab(Holding(column(bind("memCause", tr("Cause:"), &P::why), bind("memTreatment", tr("Planned treatment:"), &P::todo))), tr("Information"));
+    auto *const texts = new QGridLayout;        // the two share what height is left
+    for (int index = 0; const auto &[name, caption, member] : {std::tuple{"memCause", tr("Cause:"), &P::why}, {"memTreatment", tr("Planned treatment:"), &P::todo}}) {
+        bind(name, caption, member);
+        auto *const label = new QLabel(caption);
+        label->setBuddy(bind.FieldOf(member));
+        texts->addWidget(label, index, 0, Qt::AlignTop);
+        texts->addWidget(bind.FieldOf(member), index, 1);
+        texts->setRowStretch(index++, 1);
+    }
+    tabs->addTab(Holding(texts), tr("Information"));
     tabs->addTab(Holding(column(frmAttatchments1)), tr("Linked attachments"));
     tabs->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     for (QWidget *const field : std::initializer_list<QWidget *>{bind.FieldOf(&P::why), bind.FieldOf(&P::todo), frmAttatchments1->Tree}) {
