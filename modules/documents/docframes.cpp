@@ -151,6 +151,50 @@ const Recordset *TZVDocText::GetPrintDataSet()
     return &printed_;
 }
 
+TZVDocImage::TZVDocImage(QWidget *owner, TZVImageMode mode, const TZVInkSettings &ink) : TDocFrame(owner), Image(new TZVImgFrame)
+{
+    ReportName = "Document_Image";
+    setLayout(ui::areas(Image));
+    setFocusProxy(Image);
+    Image->InitialDir = Editor().GetImageDir();
+    Image->Resolution = Editor().GetResolution();
+    Image->SetImageMode(mode);
+    Image->SetupInk(Editor().GetDocumentState(), ink);
+    if (!InEditor)
+        Image->HideCrop();
+    on(Image, &TZVImgFrame::Modified, this, [this] { DoModifiedChange(); });
+    on(Image, &TZVImgFrame::FolderChosen, this, [this] { Editor().SetImageDir(Image->InitialDir); });
+    on(Image, &TZVImgFrame::ResolutionChanged, this, [this] { Editor().SetResolution(Image->Resolution); });
+}
+
+void TZVDocImage::SetModified()
+{
+    modified_ = true;
+    DoModifiedChange();
+}
+
+QByteArray TZVDocImage::SaveToStreamWithData(QString &ink)
+{
+    ink = Image->GetInkXML();
+    return SaveToStream();
+}
+
+void TZVDocImage::LoadFromStreamWithData(const QByteArray &content, const QString &ink)
+{
+    Image->SetInkXML(ink);
+    Image->LoadImage(content);
+}
+
+bool TZVDocImage::CanSave(QString &message, bool &show)
+{
+    TDocFrame::CanSave(message, show);
+    if (!Image->CropSelectionActive())
+        return true;
+    show = MessageDlgDefault(tr("Selection for cropping is active. Do you want to crop image and save?"), mtInformation, mbYes | mbNo) == mrYes;
+    show ? Image->ApplyCrop() : Image->ClearCrop();
+    return show;
+}
+
 TZVDocFile::TZVDocFile(QWidget *owner)
     : TDocFrame(owner), document_(new QPdfDocument(this)), view_(new QPdfView(this)), lblUnreadable(Notice(tr("The PDF-file cannot be shown.")))
 {

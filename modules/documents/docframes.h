@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/files.h"
 #include "frames/docframe.h"
+#include "frames/imageframe.h"
 #include "reports/archivereader.h"
 #include "shell/printing/reportmanager.h"
 
@@ -40,6 +41,30 @@ private:
     QString name_;
     Recordset printed_;
     bool modified_ = false, loading_ = false;
+};
+
+// An image ("I"), with its ink as the text beside it.
+class TZVDocImage : public TDocFrame {
+    Q_OBJECT
+
+public:
+    TZVDocImage(QWidget *owner, TZVImageMode mode, const TZVInkSettings &ink);
+
+    TZVImgFrame *const Image;
+
+    bool FillsWorkspace() const override { return true; }
+    QString GetExtension() const override { return Image->GetFileExtension(); }
+    bool IsModified() override { return modified_ || Image->IsModified(); }
+    void SetModified() override;
+    QByteArray SaveToStream() override { return Image->SaveImageToStream(); }
+    QByteArray SaveToStreamWithData(QString &ink) override;
+    void LoadFromStream(const QByteArray &content) override { Image->LoadImage(content); }
+    void LoadFromStreamWithData(const QByteArray &content, const QString &ink) override;
+    bool CanSave(QString &message, bool &show) override;
+    const Recordset *GetPrintDataSet() override { return &Image->GetPrintDataSet(); }
+
+private:
+    bool modified_ = false;
 };
 
 // A PDF file ("O"), shown from memory.

@@ -4,6 +4,7 @@
 #include "core/facade/errors.h"
 #include "frames/docwatch.h"
 #include "modules/documents/document_dialogs.h"
+#include "modules/documents/document_multiview.h"
 #include "modules/documents/document_settings.h"
 
 namespace {
@@ -449,7 +450,12 @@ void TfrmDocumentOverView::Track()
 
 void TfrmDocumentOverView::MultiView()
 {
-    //MULTI
+    QList<DataRowID> ticked;
+    for (TZVTreeListRow *const row : TreeList->GetCheckedRows()) {
+        ticked << DocumentOf(row)->id;
+        row->SetChecked(false);
+    }
+    TZVDocMulti(this, *GetParty(), ticked).ShowModal();
 }
 
 void TfrmDocumentOverView::Print()

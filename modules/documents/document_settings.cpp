@@ -7,20 +7,6 @@ TZVCustomSettings SettingsNode()
 {
     return {FrameData()->settings.get(), ModuleSettingsPath(miDocument)};
 }
-
-void AddColor(QComboBox *list, const QString &name, const QColor &color)
-{
-    QPixmap sample(16, 16);
-    sample.fill(color);
-    list->addItem(sample, name, color);
-}
-
-void ShowColor(QComboBox *list, const QColor &color)
-{
-    if (list->findData(color) < 0)
-        AddColor(list, color.name(), color);
-    list->setCurrentIndex(list->findData(color));
-}
 }
 
 TZVDocumentSettings TZVDocumentSettings::Load()
@@ -65,17 +51,8 @@ TZVDocumentSettingsFrame::TZVDocumentSettingsFrame(QWidget *parent)
     bind.FieldOf<QSpinBox>(&S::nodesToExp)->setRange(0, 20);
     bind.FieldOf<QSpinBox>(&S::inkWidth)->setRange(1, 50);
     bind.FieldOf<QSpinBox>(&S::maskWidth)->setRange(1, 50);
-
-    const std::pair<QString, QColor> colors[] = {
-        {tr("Black"), Qt::black}, {tr("Maroon"), Qt::darkRed}, {tr("Green"), Qt::darkGreen}, {tr("Olive"), Qt::darkYellow},
-        {tr("Navy"), Qt::darkBlue}, {tr("Purple"), Qt::darkMagenta}, {tr("Teal"), Qt::darkCyan}, {tr("Gray"), Qt::darkGray},
-        {tr("Silver"), Qt::lightGray}, {tr("Red"), Qt::red}, {tr("Lime"), Qt::green}, {tr("Yellow"), Qt::yellow},
-        {tr("Blue"), Qt::blue}, {tr("Fuchsia"), Qt::magenta}, {tr("Aqua"), Qt::cyan}, {tr("White"), Qt::white}};
-    for (QComboBox *const list : {inkColor_, maskColor_}) {
-        for (const auto &[name, color] : colors)
-            AddColor(list, name, color);
+    for (QComboBox *const list : {inkColor_, maskColor_})
         on(list, &QComboBox::currentIndexChanged, this, [this] { SetModified(); });
-    }
 }
 
 QString TZVDocumentSettingsFrame::GetPageCaption(int index) const
@@ -92,8 +69,8 @@ void TZVDocumentSettingsFrame::LoadSettings()
 {
     if (!IsLoaded()) {
         const S settings = S::Load();
-        ShowColor(inkColor_, settings.inkColor);
-        ShowColor(maskColor_, settings.maskColor);
+        OfferPenColors(inkColor_, settings.inkColor);
+        OfferPenColors(maskColor_, settings.maskColor);
     }
     RecordSettings::LoadSettings();
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "frames/inkframe.h"
 #include "modules/record/recordsettings.h"
 
 struct TZVDocumentSettings {
@@ -18,6 +19,7 @@ struct TZVDocumentSettings {
     bool sortOrder = false;             // newest first
     int viewMode = byHeadline;
 
+    TZVInkSettings Ink() const { return {inkEnabled, inkColor, inkWidth, maskColor, maskWidth}; }
     double Resolution() const;          // dots per inch
     void SetResolution(double value) { resolution = QString::number(value); }
 

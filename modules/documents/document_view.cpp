@@ -181,7 +181,11 @@ TDocFrame *TfrmDocumentView::MakeAttachmentFrame(const Recordset &attachment)
         text->SetTextName(name);
         return text;
     }
-    //IMAGE
+    if (kind == "I") {
+        auto *const image = new TZVDocImage(this, imStoredImage, TZVDocumentSettings::Load().Ink());
+        image->Image->edtAttaName->setText(name);
+        return image;
+    }
     if (kind == "O")
         return new TZVDocFile(this);
     if (kind == "F")

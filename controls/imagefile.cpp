@@ -1,0 +1,164 @@
+#include "controls/imagefile.h"
+#include "core/base/error.h"
+#include <gif_lib.h>
+#include <tiffio.h>
+
+namespace {
+struct ImageFiles {
+    Q_DECLARE_TR_FUNCTIONS(ImageFiles)
+};
+
+constexpr double inchesPerMeter = 100 / 2.54;
+constexpr qint64 mostPixels = 130'000'000;      // a file can claim any size
+constexpr const char *qtFormats[] = {"bmp", "jpeg", "", "gif", "png"};
+
+void Need(bool done)
+{
+    if (!done)
+        throw Error(ImageFiles::tr("The image is damaged, or of a kind that cannot be handled."));
+}
+
+using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
+
+Tiff OpenTiff(QBuffer &buffer, const char *mode)
+{
+    TIFFSetErrorHandler(nullptr);
+    TIFFSetWarningHandler(nullptr);
+    static constexpr auto of = [](thandle_t handle) { return static_cast<QBuffer *>(handle); };
+    Tiff tiff(TIFFClientOpen(
+        "image", mode, &buffer, [](thandle_t h, void *data, tmsize_t size) -> tmsize_t { return of(h)->read(static_cast<char *>(data), size); },
+        [](thandle_t h, void *data, tmsize_t size) -> tmsize_t { return of(h)->write(static_cast<char *>(data), size); },
+        [](thandle_t h, toff_t offset, int from) -> toff_t {
+            const qint64 place = qint64(offset + toff_t(from == SEEK_CUR ? of(h)->pos() : from == SEEK_END ? of(h)->size() : 0));
+            return place >= 0 && (of(h)->isWritable() || place <= of(h)->size()) && of(h)->seek(place) ? place : -1;
+        },
+        [](thandle_t) { return 0; }, [](thandle_t h) -> toff_t { return of(h)->size(); }, nullptr, nullptr), TIFFClose);
+    Need(bool(tiff));
+    return tiff;
+}
+
+template<class T> T Tag(const Tiff &tiff, uint32_t tag, T standard = {})
+{
+    TIFFGetField(tiff.get(), tag, &standard);
+    return standard;
+}
+
+ImageFile ReadTiff(QBuffer &buffer)
+{
+    const Tiff tiff = OpenTiff(buffer, "rm");
+    const auto width = Tag<uint32_t>(tiff, TIFFTAG_IMAGEWIDTH), height = Tag<uint32_t>(tiff, TIFFTAG_IMAGELENGTH);
+    Need(width && height && double(width) * height <= mostPixels);
+    const int samples = Tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL, 1), colours = Tag<uint16_t>(tiff, TIFFTAG_PHOTOMETRIC);
+    const bool grey = samples == 1 && colours <= PHOTOMETRIC_MINISBLACK;
+    ImageFile file{.format = ImageFile::Tiff, .compression = Tag<uint16_t>(tiff, TIFFTAG_COMPRESSION, COMPRESSION_NONE),
+                   .blackAndWhite = grey && Tag<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE, 1) == 1};
+    file.image = QImage(int(width), int(height), QImage::Format_RGBX8888);
+    Need(!file.image.isNull() && TIFFReadRGBAImageOriented(tiff.get(), width, height, reinterpret_cast<uint32_t *>(file.image.bits()), ORIENTATION_TOPLEFT, 1));
+    file.image.convertTo(QImage::Format_RGB32);
+    if (grey)
+        file.image.convertTo(QImage::Format_Grayscale8);
+    if (file.compression == COMPRESSION_CCITTRLE || file.compression == COMPRESSION_CCITTRLEW)
+        file.compression = ImageFile::Group4;
+    const double perMeter = Tag<uint16_t>(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH) == RESUNIT_CENTIMETER ? 100 : inchesPerMeter;
+    if (const float x = Tag<float>(tiff, TIFFTAG_XRESOLUTION), y = Tag<float>(tiff, TIFFTAG_YRESOLUTION); x > 0 && y > 0 && x < 1e5 && y < 1e5) {
+        file.image.setDotsPerMeterX(qRound(x * perMeter));
+        file.image.setDotsPerMeterY(qRound(y * perMeter));
+    }
+    file.pages = int(TIFFNumberOfDirectories(tiff.get()));
+    return file;
+}
+
+void WriteTiff(const ImageFile &file, QBuffer &buffer)
+{
+    const bool grey = file.image.format() == QImage::Format_Grayscale8;
+    QImage image = file.blackAndWhite ? file.image.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither)
+                                      : file.image.convertToFormat(grey ? QImage::Format_Grayscale8 : QImage::Format_RGB888);
+    if (file.blackAndWhite && qGray(image.color(0)) < 128)
+        image.invertPixels();           // a set bit is ink
+    const int samples = file.blackAndWhite || grey ? 1 : 3;
+    const QList<int> kept = file.blackAndWhite ? QList{COMPRESSION_CCITTFAX3, COMPRESSION_CCITTFAX4} : QList{COMPRESSION_JPEG};
+    const bool isKept = (kept + QList{COMPRESSION_NONE, COMPRESSION_LZW, COMPRESSION_ADOBE_DEFLATE}).contains(file.compression);
+    const int compression = isKept ? file.compression : COMPRESSION_PACKBITS;
+    const Tiff tiff = OpenTiff(buffer, "w");
+    const std::pair<uint32_t, int> tags[] = {
+        {TIFFTAG_IMAGEWIDTH, image.width()}, {TIFFTAG_IMAGELENGTH, image.height()}, {TIFFTAG_BITSPERSAMPLE, file.blackAndWhite ? 1 : 8},
+        {TIFFTAG_SAMPLESPERPIXEL, samples}, {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG}, {TIFFTAG_COMPRESSION, compression},
+        {TIFFTAG_PHOTOMETRIC, file.blackAndWhite ? PHOTOMETRIC_MINISWHITE : grey ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB},
+        {TIFFTAG_ROWSPERSTRIP, file.blackAndWhite ? image.height() : 64}, {TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH}};
+    for (const auto &[tag, value] : tags)
+        Need(TIFFSetField(tiff.get(), tag, value));
+    TIFFSetField(tiff.get(), TIFFTAG_XRESOLUTION, std::round(file.image.dotsPerMeterX() / inchesPerMeter));
+    TIFFSetField(tiff.get(), TIFFTAG_YRESOLUTION, std::round(file.image.dotsPerMeterY() / inchesPerMeter));
+    if (compression == COMPRESSION_JPEG)
+        TIFFSetField(tiff.get(), TIFFTAG_JPEGQUALITY, file.quality);
+    for (int y = 0; y < image.height(); ++y)
+        Need(TIFFWriteScanline(tiff.get(), image.scanLine(y), y) == 1);
+    Need(TIFFFlush(tiff.get()));
+}
+
+void WriteGif(const QImage &source, QBuffer &buffer)
+{
+    QImage image = source.convertToFormat(QImage::Format_RGB32).convertToFormat(QImage::Format_Indexed8);
+    GifColorType colours[256] = {};
+    for (int i = 0; i < image.colorCount(); ++i)
+        colours[i] = {GifByteType(qRed(image.color(i))), GifByteType(qGreen(image.color(i))), GifByteType(qBlue(image.color(i)))};
+    const ColorMapObject map{256, 8, false, colours};
+    GifFileType *const gif = EGifOpen(&buffer, [](GifFileType *file, const GifByteType *data, int size) {
+        return int(static_cast<QBuffer *>(file->UserData)->write(reinterpret_cast<const char *>(data), size));
+    }, nullptr);
+    Need(gif);
+    const auto close = qScopeGuard([gif] { EGifCloseFile(gif, nullptr); });
+    Need(EGifPutScreenDesc(gif, image.width(), image.height(), 8, 0, &map) && EGifPutImageDesc(gif, 0, 0, image.width(), image.height(), false, nullptr));
+    for (int y = 0; y < image.height(); ++y)
+        Need(EGifPutLine(gif, image.scanLine(y), image.width()));
+}
+}
+
+QString ImageFile::Extension() const
+{
+    return std::array{"bmp", "jpg", "tif", "gif", "png"}[format];
+}
+
+void ImageFile::SetResolution(double dotsPerInch)
+{
+    image.setDotsPerMeterX(qRound(dotsPerInch * inchesPerMeter));
+    image.setDotsPerMeterY(image.dotsPerMeterX());
+}
+
+ImageFile ReadImageFile(const QByteArray &bytes)
+{
+    QBuffer buffer;
+    buffer.setData(bytes);
+    buffer.open(QIODevice::ReadOnly);
+    if (bytes.startsWith("II") || bytes.startsWith("MM"))
+        return ReadTiff(buffer);
+    QImageReader::setAllocationLimit(int(mostPixels * 4 >> 20));
+    QImageReader reader(&buffer);
+    reader.setAutoTransform(true);      // a camera's note on how it was held is not written again
+    const auto format = std::ranges::find_if(qtFormats, [read = reader.format()](const char *name) { return *name && read == name; });
+    Need(format != std::end(qtFormats));
+    ImageFile file{.image = reader.read(), .format = ImageFile::Format(format - qtFormats)};
+    if (file.image.isNull())
+        throw Error(reader.errorString());
+    file.blackAndWhite = file.image.depth() == 1 && file.image.allGray();
+    if (file.blackAndWhite)
+        file.image.convertTo(QImage::Format_Grayscale8);
+    return file;
+}
+
+QByteArray WriteImageFile(const ImageFile &file)
+{
+    if (file.image.isNull())
+        return {};
+    QBuffer buffer;
+    buffer.open(QIODevice::ReadWrite);
+    if (file.format == ImageFile::Tiff)
+        WriteTiff(file, buffer);
+    else if (file.format == ImageFile::Gif)
+        WriteGif(file.image, buffer);
+    else if (file.format == ImageFile::Jpeg)
+        Need(file.image.save(&buffer, "jpeg", file.quality));
+    else
+        Need((file.blackAndWhite ? file.image.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither) : file.image).save(&buffer, qtFormats[file.format]));
+    return buffer.data();
+}

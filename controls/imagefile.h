@@ -1,0 +1,20 @@
+#pragma once
+
+// An image with what its file says about how it is stored.
+struct ImageFile {
+    enum Format { Bmp, Jpeg, Tiff, Gif, Png };
+    enum Compression { Group4 = 4, PackBits = 32773 };      // of a TIFF: the values of its tag
+
+    QImage image;                       // with its resolution; black and white is held as grey
+    Format format = Bmp;
+    int compression = PackBits;
+    int quality = 95;                   // of a JPEG, and of a TIFF that is coded like one
+    bool blackAndWhite = false;         // one bit a pixel
+    int pages = 1;                      // that the file had; the image is the first
+
+    QString Extension() const;          // "jpg"
+    void SetResolution(double dotsPerInch);
+};
+
+ImageFile ReadImageFile(const QByteArray &bytes);       // whatever its name was; throws Error with the reason
+QByteArray WriteImageFile(const ImageFile &file);       // nothing without an image
