@@ -3,6 +3,7 @@
 #include "controls/layout.h"
 #include "controls/style.h"
 #include "core/base/text.h"
+#include "core/session/framedata.h"
 #include "framework/storedposform.h"
 
 namespace {

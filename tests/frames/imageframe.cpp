@@ -41,8 +41,8 @@ void ChooseFiles(QStringList names)
     AnswerDialog([names](QWidget &dialog) mutable {
         const QString name = names.takeFirst();
         if (!names.isEmpty())
-            QTimer::singleShot(0, [names] { ChooseFiles(names); });
-        dialog.findChild<QLineEdit *>("fileNameEdit")->setText(name);
+            ChooseFiles(names);
+        qobject_cast<QFileDialog *>(&dialog)->selectFile(name);
         name.isEmpty() ? static_cast<QDialog &>(dialog).reject() : static_cast<QDialog &>(dialog).accept();
     });
 }
