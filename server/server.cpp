@@ -89,6 +89,10 @@ Server::Server()
     // Lab and radiology
 
     // Swedish prescriptions and aids
+    USE(AddPrescriptionRegisters);
+    USE(AddPrescSV);
+    USE(AddAidProv);
+    USE(AddPrescSVWatch);
 
     // Danish and international prescriptions
 

@@ -26,6 +26,6 @@ public:
     Recordset GetSampleUsers() override;
     void SaveErrorReport(const Ticket &ticket, const QString &text) override;
 
-private:
+    // Outside of a call. Counts a failure and locks the account after several; throws erWrongLogin.
     UserID CheckPassword(const QString &userName, const QString &password);
 };

@@ -3,18 +3,13 @@
 #include "controls/pickpage.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
+#include "core/base/textprefix.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/vaccination.h"
 #include "framework/customsettings.h"
 #include "shell/definedmacros.h"
 
 namespace {
-// One code may be the group of the other: J07 warns of J07BB02.
-bool ATCCodesMatch(const QString &a, const QString &b)
-{
-    return !a.isEmpty() && !b.isEmpty() && (a.startsWith(b) || b.startsWith(a));
-}
-
 QStringList CurrentCodes(Recordset rows)
 {
     QStringList codes;
@@ -218,7 +213,7 @@ void TfrmVaccinationEdit::ShowRecord()
     chkCounterYes->setChecked(record.counterIndication == "X");
     chkCounterNo->setChecked(record.counterIndication == "O");
     const auto concerns = [this](const QStringList &codes) {
-        return std::ranges::any_of(codes, [this](const QString &code) { return ATCCodesMatch(code, record.atc.trimmed()); });
+        return std::ranges::any_of(codes, [this](const QString &code) { return TextsStartAlike(code, record.atc.trimmed()); });
     };
     concerns_->SetButtonVisible(miWarning, concerns(warnings_));
     concerns_->SetButtonVisible(miAttention, concerns(attentions_));

@@ -1,0 +1,131 @@
+#include "modules/prescriptions/common.h"
+#include "controls/lists/rowmodel.h"
+#include "core/facade/presc.h"
+#include "core/session/ask.h"
+#include "shell/printing/reportmanager.h"
+
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(Prescriptions)
+};
+const QStringList periodLetters{"", "D", "W", "M"};
+}
+
+PeriodUnit PeriodUnitOf(const QString &letter)
+{
+    return PeriodUnit(std::max(qsizetype(0), periodLetters.indexOf(letter)));
+}
+
+QString PeriodUnitLetter(int unit)
+{
+    return periodLetters.value(unit);
+}
+
+QString PeriodUnitText(const QString &letter, int count)
+{
+    switch (PeriodUnitOf(letter)) {
+    case perDay: return count < 2 ? Texts::tr("day") : Texts::tr("days");
+    case perWeek: return count < 2 ? Texts::tr("week") : Texts::tr("weeks");
+    case perMonth: return count < 2 ? Texts::tr("month") : Texts::tr("months");
+    default: return {};
+    }
+}
+
+void FillPeriodUnitCombo(QComboBox *combo, int count)
+{
+    const int chosen = std::max(combo->currentIndex(), 0);
+    const QSignalBlocker quiet(combo);
+    combo->clear();
+    if (count <= 0)
+        return;
+    for (const int unit : {perDay, perWeek, perMonth})
+        combo->addItem(PeriodUnitText(PeriodUnitLetter(unit), count), unit);
+    combo->setCurrentIndex(chosen);
+}
+
+void SetPeriodMaxValue(const QComboBox *unit, QSpinBox *interval)
+{
+    if (const int chosen = unit->currentData().toInt())
+        interval->setMaximum(chosen == perDay ? 366 : chosen == perWeek ? 52 : 12);
+}
+
+bool CheckDispenseWithinYear(int dispensings, int interval, int unit, QDate first)
+{
+    if (dispensings < 2 || interval < 2)
+        return true;
+    const int span = interval * (dispensings - 1);
+    const QDate last = unit == perMonth ? first.addMonths(span) : first.addDays(unit == perDay ? span : unit == perWeek ? 7 * span : 0);
+    return first.addYears(1) >= last;
+}
+
+QString DispensesText(int dispensings, int interval, const QString &letter)
+{
+    const QString text = QString::number(dispensings);
+    return interval <= 0 ? text : QString("%1, %2 %3 %4").arg(text, Texts::tr("interval:"), QString::number(interval), PeriodUnitText(letter, interval));
+}
+
+QString NumberToWord(int number)
+{
+    return QStringList{Texts::tr("One"), Texts::tr("Two"), Texts::tr("Three"), Texts::tr("Four"), Texts::tr("Five"), Texts::tr("Six"),
+                       Texts::tr("Seven"), Texts::tr("Eight"), Texts::tr("Nine"), Texts::tr("Ten"), Texts::tr("Eleven"), Texts::tr("Twelve")}
+        .value(number - 1);
+}
+
+SentState CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut)
+{
+    Recordset sent = msgOut.GetSentVersions(FrameData()->ticket, row);
+    return sent.IsEmpty() ? snNever : sent.Locate("Version", version) ? snThisVersion : snOtherVersion;
+}
+
+bool IsInPharmacyList(const QString &list, AddressID address)
+{
+    return std::ranges::any_of(list.split('\n'), [&](const QString &line) { return line.trimmed() == QString::number(address.value); });
+}
+
+bool IsFertileAgeWoman(const QString &sex, DateTime birthDate)
+{
+    if (birthDate.IsEmpty() || sex != "F")
+        return false;
+    const int age = int((Now() - birthDate) / 30.4375) / 12;
+    return age >= 11 && age <= 50;
+}
+
+QString DecimalText(double number, int digits)
+{
+    return QString::number(number, 'g', digits).replace('.', QLocale().decimalPoint());
+}
+
+QString StrengthText(const QString &strength, const QString &unit, double number)
+{
+    return strength.trimmed().isEmpty() ? (number > 0 ? DecimalText(number) + ' ' : QString()) + unit : strength;
+}
+
+QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)
+{
+    return name + ' ' + StrengthText(strength, strengthUnit, strengthNum);
+}
+
+bool PrintReminder(TZVParty *party, const QString &reportItem, const Recordset &rows)
+{
+    TZVReportManager manager(party, reportItem);
+    manager.AddMainDataSet(reportItem, rows);
+    return manager.Execute();
+}
+
+void FillPrescRegisterCombo(QComboBox *combo, bool withNone)
+{
+    combo->clear();
+    if (withNone)
+        combo->addItem(Texts::tr("[No register selected]"), 0);
+    for (Recordset registers = Ask(&IPresc::GetPrescRegisters); !registers.Eof(); registers.Next())
+        combo->addItem(registers.Text("Name"), registers.Int("PrescRegID"));
+    combo->setCurrentIndex(0);
+}
+
+int FindPrescItemID(const QString &name, const QString &strength, const QString &package, int kind)
+{
+    for (Recordset found = Ask(&IPresc::SearchArticles, name, kind, 0); !found.Eof(); found.Next())
+        if (found.Text("Strength") == strength && found.Text("Package") == package)
+            return found.Int("PrescItemID");
+    return -1;
+}

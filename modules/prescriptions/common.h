@@ -1,0 +1,52 @@
+#pragma once
+#include "core/base/record.h"
+#include "core/base/textprefix.h"
+#include "core/facade/drmsgout.h"
+
+// What the prescriptions of all countries, and the aids, have in common.
+
+// Values of a module's private update
+enum PrescriptionUpdate { puPatientInfo = 69, puSettings = 77 };
+
+// What an overview hands to a new form.
+struct TPrescCopyRec {
+    DataRowID dataRowID;
+    int sortOrder = -1;         // the line of a form; -1: the whole record
+    QString kind;               // "A" current, "E" expired, "F" line of a form
+};
+using TCopyPrescList = QList<TPrescCopyRec>;
+
+// The interval between dispensings. The items of a combo box carry the unit as their data.
+enum PeriodUnit { perNone = 0, perDay, perWeek, perMonth };
+PeriodUnit PeriodUnitOf(const QString &letter);             // "D", "W", "M"
+QString PeriodUnitLetter(int unit);                         // empty for none
+QString PeriodUnitText(const QString &letter, int count);   // "day", "weeks"; empty for another letter
+void FillPeriodUnitCombo(QComboBox *combo, int count);      // empty without an interval; keeps the choice
+void SetPeriodMaxValue(const QComboBox *unit, QSpinBox *interval);
+bool CheckDispenseWithinYear(int dispensings, int interval, int unit, QDate first);
+QString DispensesText(int dispensings, int interval, const QString &letter);        // "3, interval: 2 weeks"
+QString NumberToWord(int number);                           // of 1 to 12, else empty
+
+enum SentState { snNever = 0, snOtherVersion, snThisVersion };
+SentState CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut);
+
+// A list of the send settings: address ids, one a line.
+bool IsInPharmacyList(const QString &list, AddressID address);
+
+bool IsFertileAgeWoman(const QString &sex, DateTime birthDate);
+// A group matches every code that begins with it, in either order; a blank code matches none.
+inline bool SameAtcPrefix(const QString &a, const QString &b) { return TextsStartAlike(a, b); }
+// Name and strength; the number and its unit where there is no text of the strength.
+QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum);
+
+// A page that is printed by itself, beside the forms: its rows are known by the name of the report item.
+class TZVParty;
+bool PrintReminder(TZVParty *party, const QString &reportItem, const Recordset &rows);
+
+// A number as the workstation writes it. Seven digits are all that a drug service's numbers have.
+QString DecimalText(double number, int digits = 7);
+QString StrengthText(const QString &strength, const QString &unit, double number);      // the text, else number and unit
+
+// The imported drug registers of the international prescriptions
+void FillPrescRegisterCombo(QComboBox *combo, bool withNone);
+int FindPrescItemID(const QString &name, const QString &strength, const QString &package, int kind);        // -1 for none

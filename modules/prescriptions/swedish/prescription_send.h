@@ -1,0 +1,84 @@
+#pragma once
+#include "modules/prescriptions/printdialog.h"
+
+// A prescription's ways to the pharmacy: paper and message.
+
+//     TZVFormPrescPrint dialog(this, miPrescription);
+//     dialog.party = GetParty(); dialog.lines = rows; dialog.header = PrescPrintHeader(comment, language); dialog.alwaysShow = ...;
+//     return dialog.Execute();
+class TZVFormPrescPrint : public PaperFormsDialog {
+    Q_OBJECT
+
+public:
+    TZVFormPrescPrint(QWidget *owner, TModuleID host);
+};
+
+// Name, Strength, Form, FormCode, Dosage, ShortDosage, AmountTreatment, Iteration, IterationInterval (both texts), Substitute,
+// StartPackage, Benefit, StrengthText, QuantityText, ValidPeriod, DispenseBefore, PrintStatus, PrescriptionType; no rows
+Recordset PrescPrintRows();
+Recordset PrescPrintHeader(const QString &comment, const QString &languageCode);        // PrescribersComment, LanguageOfLabel
+
+// What the user has chosen in the send dialog.
+struct SendChoice {
+    AddressID receiver;
+    QString comment, deliveryLocation;
+    int fee = 0;                        // 0 unless "Prescription fee" is ticked
+};
+
+struct SendRequest {
+    QStringList names;                  // of the lines that are sent
+    QString comment, deliveryLocation;
+    std::function<QString(AddressID receiver, int fee)> check;          // what speaks against sending; see CheckSending
+    std::function<bool()> printReminder;                                // see PrintReminder
+};
+
+class TZVPrescSvSend : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    // The password where the unit asks for it, then the dialog. Nothing when the user gave up.
+    static std::optional<SendChoice> Execute(QWidget *owner, const TZVParty &party, const SendRequest &request);
+
+private:
+    TZVPrescSvSend(QWidget *owner, const TZVParty &party, const SendRequest &request, const Recordset &settings);
+    void FillReceivers();
+    void ReceiverChanged();
+    void UpdateOK();
+    bool Accept();
+    int Fee() const;
+    AddressID Receiver() const;
+
+    const SendRequest request_;
+    const bool onlyOrdinary_;           // of a patient without a personal number
+    const QString central_, delegates_;
+    QLineEdit *EditComment, *edtDeliveryLoc;
+    QCheckBox *cbPrescFee, *cbReminder, *cbDeliveryLoc;
+    QSpinBox *edFee;
+    QComboBox *cmbReciver;
+    QWidget *Panel2;
+    QPlainTextEdit *MemoError;
+};
+
+// The checks of all four parties, each line ended by CR LF; empty when the prescription may be sent. A central pharmacy needs the
+// patient's personal number, and so does a special form, which also needs his address.
+struct Sending {
+    PatientID patient;
+    UnitID unit;
+    UserDataID prescriber;
+    AddressID receiver;
+    int fee = 0;
+    bool needsCodeNumber = false, needsAddress = false;
+};
+QString CheckSending(const Sending &sending);
+bool MayBeSent(const Recordset &head, bool specialForm);        // a stored form or aid prescription; the user is told why not
+
+QString CheckReceiverEid(AddressID address);
+QString CheckPrescriberData(UserDataID prescriber, UnitID unit, int fee);
+QString CheckPatientData(PatientID patient, bool needsCodeNumber, bool needsAddress);
+QString CheckUnitAddress(UnitID unit);
+bool CheckMod10Number(const QString &number);
+bool CheckPersonalIdentityNumber(const QString &number);
+
+// Of the stored record. True when a message was made; false when the user was told why not, or it waits on the "To send" list.
+bool SendPrescriptionMessage(DataRowID form);
+bool SendAidMessage(DataRowID aid);

@@ -1,0 +1,164 @@
+#include "server/areas/prescriptions.h"
+#include "server/server.h"
+
+namespace {
+constexpr Table tables[] = {
+    {"DosageCode", {Key(Int("DosageCodeID")), Text("ShortDosage", 20), Text("MaskText", 250)}, {"unique ShortDosage"}},
+    {"DrugService", {Key(Text("Name", 10), 0), Memo("URLList"), Bool("Randomize")}},
+    {"PrescSetting", {Key(Ref(Int("UnitID"), "Unit"), 0), Text("BankGiroCode", 20), Text("PlusGiroCode", 20), Memo("CentralPharmacyList"),
+                      Memo("DelegatePharmacyList"), Bool("PasswordRequired")}},
+};
+
+DataRowID ChangedBy(Store &store, const char *table, DataRowID id)
+{
+    return DataRowID(store.Value(QString("SELECT c.ChangesDataRowID FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID "
+                                         "AND r.LastVersion = c.Version WHERE c.DataRowID = ?").arg(table), {id}).toInt());
+}
+
+// The casebook tells at an entry when and by whom its dosage was changed.
+void DropCachedText(Store &store, DataRowID id)
+{
+    if (id)
+        store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
+}
+}
+
+void NeedOneOf(Call &call, std::initializer_list<int> modules)
+{
+    if (std::ranges::none_of(modules, [&](int module) { return call.MayUse(module); }))
+        throw ServerError(erInsufficientRights);
+}
+
+Recordset DosageCodes(Store &store)
+{
+    return store.Read("SELECT ShortDosage, MaskText FROM DosageCode ORDER BY DosageCodeID");
+}
+
+Recordset DrugServiceSettings(Store &store, const char *name)
+{
+    return store.Read("SELECT URLList, Randomize FROM DrugService WHERE Name = ?", {name});
+}
+
+Recordset SendSettings(Call &call, UserID user, UnitID unit)
+{
+    call.NeedUnit(unit);
+    const auto server = SystemSetting(call.store, "Server");
+    return call.store.Read("SELECT u.Code AS PrescriberCode, n.Code AS WorkPlaceCode, s.BankGiroCode, s.PlusGiroCode, s.CentralPharmacyList, "
+                           "s.DelegatePharmacyList, s.PasswordRequired FROM PrescSetting s "
+                           "LEFT JOIN Code u ON u.OwnerKind = 'U' AND u.OwnerID = ? AND u.TermID = ? "
+                           "LEFT JOIN Code n ON n.OwnerKind = 'N' AND n.OwnerID = s.UnitID AND n.TermID = ? WHERE s.UnitID = ?",
+                           {user, server.value("PrescriberCodeID").toInt(), server.value("WorkPlaceCodeID").toInt(), unit});
+}
+
+DataRowSelect WithDoseChange(const char *table)
+{
+    return {.fields = "dr.DataRowID AS DoseChangedDataRowID, dv.DataDate AS DoseChangedDate, dv.OwnedBy AS DoseChangedBy",
+            .joins = QString("LEFT JOIN DataRow dr ON dr.DataRowID = (SELECT MAX(x.DataRowID) FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID "
+                             "AND x.LastVersion = n.Version WHERE n.ChangesDataRowID = r.DataRowID AND x.Deleted = 0) "
+                             "LEFT JOIN DataRowVersion dv ON dv.DataRowID = dr.DataRowID AND dv.Version = dr.LastVersion").arg(table)};
+}
+
+void ChainEntry(Call &call, const char *table, DataRowID id, int version)
+{
+    Store &store = call.store;
+    store.Run(QString("UPDATE %1 SET OriginDataRowID = DataRowID WHERE DataRowID = ? AND Version = ? AND OriginDataRowID IS NULL").arg(table),
+              {id, version});
+    // Else one patient's new dosage could end the drug of another.
+    if (store.Value(QString("SELECT 1 FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow o ON o.DataRowID IN "
+                            "(c.OriginDataRowID, c.ChangesDataRowID) WHERE c.DataRowID = ? AND c.Version = ? "
+                            "AND (o.PatientID <> r.PatientID OR o.RecordClass <> r.RecordClass)").arg(table), {id, version}).isValid())
+        throw ServerError(erWrongLinkedDataRow);
+    DropCachedText(store, ChangedBy(store, table, id));
+}
+
+void UnchainEntry(Call &call, const char *table, DataRowID id)
+{
+    const DataRowID before = ChangedBy(call.store, table, id);
+    DropCachedText(call.store, before);
+    // Out of the middle of a chain: the dosage before it must not become current beside the one after it.
+    if (before)
+        call.store.Run(QString("UPDATE %1 SET ChangesDataRowID = ? WHERE ChangesDataRowID = ?").arg(table), {before, id});
+}
+
+DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed)
+{
+    call.Alone(type.table);
+    DataRows rows(call);
+    const Recordset old = rows.Get(type, changed, WithDoseChange(type.table));
+    if (old.IsEmpty())
+        throw ServerError(erDataRowNotFound);
+    call.NeedWrite(old.Get<CaseBookID>("JournalTypeID"));
+    if (old.Bool("Deleted"))
+        throw ServerError(erDataRowDeleted);
+    if (old.Int("CancelDataRowID"))
+        throw ServerError(type.canceledError);
+    if (old.Int("DoseChangedDataRowID"))
+        throw ServerError(erModifyNotLastVersion);
+    if (entry.RowCount() != 1 || entry.State(0) != RowState::New)
+        throw ServerError(erMultipleRecords);
+    Recordset next = entry.Clone();
+    next.First();
+    next.Set("ChangesDataRowID", old.Int("DataRowID"));
+    next.Set("OriginDataRowID", old.Int("OriginDataRowID"));
+    next.Post();
+    return rows.Save(type, next);
+}
+
+QString ChildFields(const ChildTable &table)
+{
+    QString fields = QString("t.") + table.key;
+    for (const TableColumn &column : table.columns)
+        fields += QString(", t.") + column.name;
+    return fields;
+}
+
+Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more)
+{
+    const ChildTable &table = type.children[child];
+    SqlValues values = more.values + SqlValues{patient, type.number};
+    QString select = QString("SELECT r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, "
+                             "v.SignedDate, v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy, %1, r.ImportedFrom "
+                             "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
+                             "JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = v.Version "
+                             "JOIN %3 t ON t.DataRowID = r.DataRowID AND t.Version = v.Version %4 WHERE ")
+                         .arg(more.fields, type.table, table.name, more.joins);
+    if (!more.where.isEmpty())
+        select += more.where + " AND ";
+    select += "r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values)
+              + " ORDER BY v.DataDate DESC NULLS LAST, r.DataRowID DESC, t.SortOrder, t." + table.key;
+    if (more.limit > 0) {
+        select += " LIMIT ?";
+        values << more.limit;
+    }
+    return call.store.Read(select, values);
+}
+
+// The pharmacy knows a changed prescription by it.
+void GiveTag(Call &call, const char *table, DataRowID id, int version)
+{
+    const QString tag = version == 1 ? QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper()
+                                     : call.store.Value(QString("SELECT Tag FROM %1 WHERE DataRowID = ? AND Version = 1").arg(table), {id}).toString();
+    call.store.Run(QString("UPDATE %1 SET Tag = ? WHERE DataRowID = ? AND Version = ?").arg(table), {tag, id, version});
+}
+
+void MarkDone(Recordset &row)
+{
+    row.Set("Done", true);
+}
+
+void AddPrescriptionRegisters(Server &server)
+{
+    server.Add(tables);
+}
+
+Recordset Joined(Recordset first, Recordset second)
+{
+    for (int row = 0; row < second.RowCount(); ++row) {
+        QVariantList values;
+        for (int field = 0; field < second.FieldCount(); ++field)
+            values << second.ValueAt(row, field);
+        first.AddRow(values);
+    }
+    first.First();
+    return first;
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "server/datarows.h"
+
+// What the prescriptions of all countries, and the aids, share on the server.
+
+void NeedOneOf(Call &call, std::initializer_list<int> modules);         // for an operation that several modules use
+Recordset DosageCodes(Store &store);                                    // ShortDosage, MaskText; the first match counts
+Recordset DrugServiceSettings(Store &store, const char *name);          // URLList, Randomize
+Recordset SendSettings(Call &call, UserID user, UnitID unit);           // [send settings] of prescsv.h
+
+// Entries of a medication list, whose class has OriginDataRowID and ChangesDataRowID.
+// DoseChangedDataRowID, DoseChangedDate, DoseChangedBy; "dr" is the DataRow of the entry that has changed the dosage.
+DataRowSelect WithDoseChange(const char *table);
+void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
+void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
+DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed);
+
+// [row] and fields of the rows "t" below the newest versions of a patient's records "c"; newest first, each in its own order.
+Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);
+QString ChildFields(const ChildTable &table);                           // of t, without DataRowID and Version
+
+// Forms and aid prescriptions
+void GiveTag(Call &call, const char *table, DataRowID id, int version);         // in maySave
+void MarkDone(Recordset &row);                                          // when imported: nobody telephones it in again
+extern const RecordClass prescSVForm, aidProv;
+
+Recordset Joined(Recordset first, Recordset second);                    // the rows of both, which have the same fields

@@ -1,0 +1,335 @@
+#include "core/base/moduleid.h"
+#include "core/facade/prescsv.h"
+#include "server/areas/prescriptions.h"
+#include "server/areas/warnings.h"
+#include "server/msgout.h"
+#include "server/people.h"
+#include "server/session.h"
+
+namespace {
+// The codes come from the drug service: the store does not check them.
+#define DRUG \
+    Text("Name", 150), Real("StrengthNum"), Text("StrengthUnit", 20), Text("Strength", 52), Text("Form", 200), Text("FormCode", 10), \
+    Memo("Dosage"), Text("ShortDosage", 20), Text("ATCCode", 23), Memo("Comment"), Text("DrugID", 20), Text("NplID", 20)
+constexpr TableColumn Entry(const char *name) { return Ref(OrNull(Int(name)), "DataRow"); }
+
+constexpr TableColumn entryColumns[] = {DRUG, Day("StartDate"), Day("EndDate"), Bool("WhenNecessary"), Bool("ExternalPrescription"),
+                                        Entry("OriginDataRowID"), Entry("ChangesDataRowID")};
+constexpr TableColumn formColumns[] = {Text("DeliveryType", 1), Memo("PrescribersComment"), Ref(OrNull(Int("AddressID")), "Address"),
+                                       Text("DeliveryLocation", 50), Int("Fee"), Text("Tag", 36), Bool("Done")};
+constexpr TableColumn lineColumns[] = {DRUG, Entry("PrescDataRowID"), Int("Iteration"), Int("IterationInterval"),
+                                       Text("IterationIntervalPeriod", 1), Bool("Substitute"), Bool("StartPackage"), Day("ValidPeriod"),
+                                       Day("DispenseBefore"), Text("StrengthText", 50), Text("QuantityText", 50), Text("FormType", 1),
+                                       Bool("FormRenew")};
+#undef DRUG
+constexpr TableColumn packageColumns[] = {Int("SortOrder"), Text("ArticleNo", 20), Text("NplPackID", 20), Text("Package", 100),
+                                          Int("Quantity"), Bool("Benefit")};
+constexpr ChildTable belowForm[] = {{"PrescSVFormLine", "SortOrder", lineColumns, 0, {"PrescDataRowID"}},
+                                    {"PrescSVFormPackage", "PackageNo", packageColumns}};
+
+constexpr RecordClass prescSV{.number = rcPrescSV, .table = "PrescSV", .canceledError = erDrugCanceled, .columns = entryColumns,
+                              .indexes = {"OriginDataRowID", "ChangesDataRowID"},
+                              .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "PrescSV", id); },
+                              .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "PrescSV", id, version); }};
+
+void CheckForm(Call &call, DataRowID id, int version)
+{
+    GiveTag(call, "PrescSVForm", id, version);
+    if (call.store.Value("SELECT 1 FROM PrescSVFormLine l JOIN DataRow r ON r.DataRowID = l.DataRowID JOIN DataRow e ON e.DataRowID = "
+                         "l.PrescDataRowID WHERE l.DataRowID = ? AND l.Version = ? AND (e.PatientID <> r.PatientID OR e.RecordClass <> ?)",
+                         {id, version, prescSV.number}).isValid())
+        throw ServerError(erWrongLinkedDataRow);
+}
+
+constexpr Table tables[] = {
+    {"PrescSVPatient", {Key(Ref(Int("PatientID"), "Patient"), 0), Bool("ApoDos"), Text("DeliveryLocation", 50), Text("Information", 50),
+                        Text("Language", 2), Ref(OrNull(Int("PharmacyID")), "Address")}},
+    {"PrescSVTemplateList", {Key(Int("ListID")), Text("Name", 150), Ref(OrNull(Int("UserID")), "UserAccount")}},
+    {"PrescSVTemplateItem",
+     {Key(Int("ItemID")), Ref(Int("ListID"), "PrescSVTemplateList"), OrNull(Int("ParentItemID")), Bool("Folder"), Text("Name", 150),
+      Text("NplID", 20), Text("DrugID", 20), Text("DrugName", 150), Text("Strength", 52), Text("Form", 200), Memo("Dosage"),
+      Text("ShortDosage", 20), Bool("WhenNecessary"), Text("AtcCode", 23), Bool("StartPackage"), Bool("Substitute"), Int("Iteration"),
+      Int("IterationInterval"), Text("IterationIntervalPeriod", 1), Text("StrengthText", 50), Text("QuantityText", 50), Memo("Article"),
+      Memo("Description")},
+     {"ListID"}},
+};
+}
+
+constexpr RecordClass prescSVForm{.number = rcPrescSVForm, .table = "PrescSVForm", .columns = formColumns, .children = belowForm,
+                                  .indexes = {"DeliveryType, Done"}, .maySave = CheckForm, .importing = MarkDone};
+
+namespace {
+class PrescSVServer : public SendingServer<IPrescSV, miPrescription> {
+public:
+    using SendingServer::SendingServer;
+
+    Recordset GetSilSettings(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        NeedOneOf(call, {miPrescription, miAidProvisions});
+        return DrugServiceSettings(store, "SIL");
+    }
+
+    Recordset NewPrescription(const Ticket &ticket) override { return GetPrescription(ticket, {}); }
+    Recordset GetPrescription(const Ticket &ticket, DataRowID row) override { return GetPrescriptionVersion(ticket, row, -1); }
+    Recordset GetPrescriptionVersion(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miPrescription);
+        return DataRows(call).GetVersion(prescSV, row, version, WithDoseChange(prescSV.table));
+    }
+    Recordset GetPrescriptionList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return Entries(ticket, patient, caseBook);
+    }
+    Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return Entries(ticket, patient, caseBook, "r.CancelDataRowID IS NULL AND dr.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate >= ?)",
+                       {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
+    }
+    Lines GetPrescriptionForms(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
+    {
+        Call call(store, ticket, miPrescription);
+        return {RowsBelow(call, prescSVForm, 0, patient, caseBook, {.fields = ChildFields(belowForm[0]), .limit = limit}),
+                RowsBelow(call, prescSVForm, 1, patient, caseBook, {.fields = ChildFields(belowForm[1])})};
+    }
+    DataRowID SavePrescription(const Ticket &ticket, const Recordset &entry) override
+    {
+        Call call(store, ticket, miPrescription, Call::Write);
+        call.Alone(prescSV.table);
+        DataRows::RefuseMultiple(entry, erMultipleDrugs);
+        const DataRowID id = DataRows(call).Save(prescSV, entry);
+        call.Commit();
+        return id;
+    }
+    void DiscontinuePrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
+    {
+        Call call(store, ticket, miPrescription, Call::Write);
+        call.Alone(prescSV.table);
+        DataRows(call).Cancel(prescSV, row, version, by, date, comment);
+        call.Commit();
+    }
+    DataRowID SaveDoseChange(const Ticket &ticket, const Recordset &entry, DataRowID changed) override
+    {
+        Call call(store, ticket, miPrescription, Call::Write);
+        const DataRowID id = ::SaveDoseChange(call, prescSV, entry, changed);
+        call.Commit();
+        return id;
+    }
+    // The Danish list signs here too.
+    void SignPrescription(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        const int number = ClassOf(row);
+        const bool isDanish = number == rcPrescDk || number == rcPrescDkSet;
+        NeedOneOf(call, {isDanish ? miPrescriptionDk : miPrescription});
+        DataRows(call).Sign(isDanish ? RecordClass{.number = number, .table = ""} : number == rcPrescSVForm ? prescSVForm : prescSV, row, version);
+        call.Commit();
+    }
+    Recordset GetWarningATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miPrescription);
+        return WarningCodes(call, patient, caseBook);
+    }
+    Recordset GetAttentionATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miPrescription);
+        return AttentionCodes(call, patient, caseBook, "ABCDEFGHIJKLMNOPQRSTUVWXYZ");
+    }
+    Recordset GetDosageCodes(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miPrescription);
+        return DosageCodes(store);
+    }
+
+    Form NewPrescriptionForm(const Ticket &ticket) override { return GetPrescriptionForm(ticket, {}); }
+    Form GetPrescriptionForm(const Ticket &ticket, DataRowID row) override { return GetPrescriptionFormVersion(ticket, row, -1); }
+    Form GetPrescriptionFormVersion(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miPrescription);
+        DataRows rows(call);
+        const Recordset form = rows.GetVersion(prescSVForm, row, version);
+        return {form, rows.Children(prescSVForm, 0, row, form.Int("Version")), rows.Children(prescSVForm, 1, row, form.Int("Version"))};
+    }
+    DataRowID SavePrescriptionForm(const Ticket &ticket, const Recordset &form, const Recordset &lines, const Recordset &packages) override
+    {
+        Call call(store, ticket, miPrescription, Call::Write);
+        DataRows::RefuseMultiple(form, erMultiplePrescriptionForms);
+        const DataRowID id = DataRows(call).Save(prescSVForm, form, {lines, packages});
+        call.Commit();
+        return id;
+    }
+    bool IsPrescription(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miPrescription);
+        DataRows(call).NeedVisible(row);
+        return ClassOf(row) == rcPrescSV;
+    }
+    Recordset GetDosageHistory(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID row) override
+    {
+        return Entries(ticket, patient, caseBook, "c.OriginDataRowID IN (SELECT o.OriginDataRowID FROM PrescSV o WHERE o.DataRowID = ?)", {row});
+    }
+    Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) override
+    {
+        Call call(store, ticket, miPrescription);
+        return RowsBelow(call, prescSVForm, 0, patient, caseBook,
+                         {.fields = "t.Dosage, t.Iteration, t.IterationInterval, t.IterationIntervalPeriod",
+                          .where = "t.PrescDataRowID IN (SELECT e.DataRowID FROM PrescSV e WHERE e.OriginDataRowID = ?)", .values = {origin}});
+    }
+
+    Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
+    {
+        Call call(store, ticket, 0);
+        NeedOneOf(call, {miPrescription, miAidProvisions});
+        return AddressesTaking(store, messageType, WithoutEID::Listed);
+    }
+    Recordset GetPatientAttributes(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, miPrescription);
+        return store.Read("SELECT p.* FROM PrescSVPatient p WHERE p.PatientID = ?", {patient});
+    }
+    void SavePatientAttributes(const Ticket &ticket, const Recordset &attributes) override
+    {
+        Call call(store, ticket, miPrescription, Call::Write);
+        if (const int patient = OwnerOf(attributes, "PatientID", erPatientMissing, erMultiplePatients))
+            call.Apply("PrescSVPatient", attributes, {{"PatientID", patient}});
+        call.Commit();
+    }
+    Recordset GetSendSettings(const Ticket &ticket, UserID user, UnitID unit) override
+    {
+        Call call(store, ticket, 0);
+        NeedOneOf(call, {miPrescription, miAidProvisions});
+        return SendSettings(call, user, unit);
+    }
+
+    Recordset NewTemplateItem(const Ticket &ticket) override { return GetTemplateListItems(ticket, {}); }
+    Recordset GetTemplateItem(const Ticket &ticket, int item) override
+    {
+        Call call(store, ticket, miPrescription);
+        return store.Read(QString("SELECT i.*, l.UserID ") + readableItems + "i.ItemID = ?", {call.user, item});
+    }
+    Recordset GetTemplateListItems(const Ticket &ticket, const QString &lists) override
+    {
+        Call call(store, ticket, miPrescription);
+        QList<int> ids;
+        for (const QString &id : lists.split(',', Qt::SkipEmptyParts))
+            ids << id.toInt();
+        return store.Read(QString("SELECT i.* ") + readableItems + "i.ListID IN ? ORDER BY i.ItemID", {call.user, SqlValue::List(ids)});
+    }
+    int SaveTemplateItem(const Ticket &ticket, const Recordset &item) override
+    {
+        Call call(store, ticket, miPrescription, Call::Write);
+        for (int row = 0; row < item.RowCount(); ++row) {
+            NeedMayChange(call, item.ValueAt(row, item.Field(u"ListID")).toInt());
+            if (item.State(row) != RowState::New)       // it may be on its way from one list to another
+                if (const int stored = ListOfItem(item.ValueAt(row, item.Field(u"ItemID")).toInt()))
+                    NeedMayChange(call, stored);
+        }
+        const int id = call.Apply("PrescSVTemplateItem", item).id;
+        call.Commit();
+        return id ? id : item.IsOpen() ? item.Int("ItemID") : 0;
+    }
+    Recordset GetTemplateLists(const Ticket &ticket, UserID user) override
+    {
+        Call call(store, ticket, miPrescription);
+        if (user && user != call.user)
+            throw ServerError(erWrongUser);
+        return Alphabetical(store.Read("SELECT l.* FROM PrescSVTemplateList l WHERE l.UserID IS NULL OR l.UserID = ?", {user}), "Name");
+    }
+    void DeleteTemplateItem(const Ticket &ticket, int item) override
+    {
+        Call call(store, ticket, miPrescription, Call::Write);
+        const int list = ListOfItem(item);
+        if (!list)
+            return;
+        NeedMayChange(call, list);
+        for (QList<int> gone{item}; !gone.isEmpty();) {
+            store.Run("DELETE FROM PrescSVTemplateItem WHERE ItemID IN ?", {SqlValue::List(gone)});
+            Recordset below = store.Read("SELECT ItemID FROM PrescSVTemplateItem WHERE ListID = ? AND ParentItemID IN ?", {list, SqlValue::List(gone)});
+            for (gone.clear(); !below.Eof(); below.Next())
+                gone << below.Int(0);
+        }
+        call.Commit();
+    }
+    Recordset NewTemplateList(const Ticket &ticket) override { return GetTemplateList(ticket, 0); }
+    Recordset GetTemplateList(const Ticket &ticket, int list) override
+    {
+        Call call(store, ticket, miPrescription);
+        return store.Read("SELECT l.* FROM PrescSVTemplateList l WHERE l.ListID = ? AND (l.UserID IS NULL OR l.UserID = ?)", {list, call.user});
+    }
+    int SaveTemplateList(const Ticket &ticket, const Recordset &list) override
+    {
+        Call call(store, ticket, miPrescription, Call::Write);
+        for (int row = 0; row < list.RowCount(); ++row) {
+            NeedOwner(call, UserID(list.ValueAt(row, list.Field(u"UserID")).toInt()));
+            if (const int id = list.ValueAt(row, list.Field(u"ListID")).toInt(); id > 0 && list.State(row) != RowState::New)
+                NeedMayChange(call, id);
+        }
+        const int id = call.Apply("PrescSVTemplateList", list).id;
+        call.Commit();
+        return id ? id : list.IsOpen() ? list.Int("ListID") : 0;
+    }
+    void DeleteTemplateList(const Ticket &ticket, int list) override
+    {
+        Call call(store, ticket, miPrescription, Call::Write);
+        NeedMayChange(call, list);
+        store.Run("DELETE FROM PrescSVTemplateItem WHERE ListID = ?", {list});
+        store.Run("DELETE FROM PrescSVTemplateList WHERE ListID = ?", {list});
+        call.Commit();
+    }
+
+    bool CheckPassword(const Ticket &ticket, const QString &userName, const QString &password) override
+    {
+        const Recordset own = GetLoginNames(ticket);
+        if (password.isEmpty() || userName.isEmpty() || (Store::Fold(userName) != Store::Fold(own.Text("LoginName")) && userName != own.Text("SSOName")))
+            return false;
+        try {
+            return bool(SessionServer(store).CheckPassword(own.Text("LoginName"), password));
+        } catch (const FacadeError &error) {
+            if (error.Number() != erWrongLogin)
+                throw;
+            return false;
+        }
+    }
+    Recordset GetLoginNames(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        NeedOneOf(call, {miPrescription, miAidProvisions});
+        return store.Read("SELECT LoginName, SSOName FROM UserAccount WHERE UserID = ?", {call.user});
+    }
+
+private:
+    static constexpr char readableItems[] = "FROM PrescSVTemplateItem i JOIN PrescSVTemplateList l ON l.ListID = i.ListID "
+                                            "WHERE (l.UserID IS NULL OR l.UserID = ?) AND ";
+
+    Recordset Entries(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &where = {}, const SqlValues &values = {})
+    {
+        Call call(store, ticket, miPrescription);
+        DataRowSelect select = WithDoseChange(prescSV.table);
+        select.where = where;
+        select.values = values;
+        return DataRows(call).List(prescSV, patient, caseBook, select);
+    }
+    int ClassOf(DataRowID row) { return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt(); }
+    int ListOfItem(int item) { return store.Value("SELECT ListID FROM PrescSVTemplateItem WHERE ItemID = ?", {item}).toInt(); }
+
+    static void NeedOwner(Call &call, UserID owner)
+    {
+        if (owner.value <= 0)
+            call.NeedAdminLevel(adLocal);
+        else if (owner != call.user)
+            throw ServerError(erWrongUser);
+    }
+    void NeedMayChange(Call &call, int list)
+    {
+        const Recordset stored = store.Read("SELECT UserID FROM PrescSVTemplateList WHERE ListID = ?", {list});
+        if (stored.IsEmpty())
+            throw ServerError(erNoRecordAffected, "PrescSVTemplateList");
+        NeedOwner(call, stored.Get<UserID>(0));
+    }
+};
+}
+
+void AddPrescSV(Server &server)
+{
+    server.Add(tables).Add(prescSV).Add(prescSVForm).Provide<CoPrescSV, IPrescSV, PrescSVServer>();
+}

@@ -1,0 +1,92 @@
+#include "core/base/moduleid.h"
+#include "core/facade/prescsvwatch.h"
+#include "server/areas/prescriptions.h"
+#include "server/server.h"
+
+namespace {
+class PrescSVWatchServer : public ServerOf<IPrescSVWatch> {
+public:
+    using ServerOf::ServerOf;
+
+    IPrescSV::Form GetPrescription(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miPrescWatch);
+        const Recordset form = Telephoned(call, prescSVForm, row);
+        DataRows rows(call);
+        return {form, rows.Children(prescSVForm, 0, row, form.Int("Version")), rows.Children(prescSVForm, 1, row, form.Int("Version"))};
+    }
+    IAidProv::Aid GetAidPrescription(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miPrescWatch);
+        const Recordset aid = Telephoned(call, aidProv, row);
+        return {aid, DataRows(call).Children(aidProv, 0, row, aid.Int("Version"))};
+    }
+    Recordset GetWatchList(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, miPrescWatch);
+        call.NeedUnit(unit);
+        return Joined(Waiting(call, prescSVForm, "PrescribersComment", unit), Waiting(call, aidProv, "Comment", unit));
+    }
+    Recordset GetPharmacyCounts(const Ticket &ticket, UnitID unit) override
+    {
+        std::map<QString, int> counts;
+        for (Recordset waiting = GetWatchList(ticket, unit); !waiting.Eof(); waiting.Next())
+            ++counts[waiting.Text("PharmacyName")];
+        Recordset rows(QList<FieldDef>{{"Name", FieldType::String, 100}, {"Count", FieldType::Integer}});
+        for (const auto &[name, count] : counts)
+            rows.AddRow({name, count});
+        return Alphabetical(rows, "Name");
+    }
+    void SignPrescription(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miPrescWatch, Call::Write);
+        const bool isAid = store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt() == rcAidProv;
+        const RecordClass &type = isAid ? aidProv : prescSVForm;
+        Telephoned(call, type, row);
+        DataRows(call).Sign(type, row, version);
+        call.Commit();
+    }
+    void SetPrescriptionReady(const Ticket &ticket, DataRowID row) override { SetReady(ticket, prescSVForm, row); }
+    void SetAidPrescriptionReady(const Ticket &ticket, DataRowID row) override { SetReady(ticket, aidProv, row); }
+
+private:
+    // The list opens no other prescriptions to who has only the list.
+    static Recordset Telephoned(Call &call, const RecordClass &type, DataRowID row)
+    {
+        const Recordset head = DataRows(call).Get(type, row);
+        if (head.IsEmpty())
+            throw ServerError(erDataRowNotFound);
+        if (head.Text("DeliveryType") != "T")
+            throw ServerError(erNoReadAccess);
+        call.NeedUnit(head.Get<UnitID>("UnitID"));
+        return head;
+    }
+    // No new version: the client signs the one that it has shown.
+    void SetReady(const Ticket &ticket, const RecordClass &type, DataRowID row)
+    {
+        Call call(store, ticket, miPrescWatch, Call::Write);
+        const int version = Telephoned(call, type, row).Int("Version");
+        store.Run(QString("UPDATE %1 SET Done = 1 WHERE DataRowID = ? AND Version = ?").arg(type.table), {row, version});
+        call.Commit();
+    }
+    // Found by what waits, not by the unit ("+ 0"), which has ever more.
+    static Recordset Waiting(Call &call, const RecordClass &type, const char *comment, UnitID unit)
+    {
+        SqlValues values{unit};
+        const QString visible = DataRows(call).Visible({}, values);
+        return call.store.Read(
+            QString("SELECT p.PatientID, p.Name, p.CodeNumber, p.CodeNumberType, p.BirthDate, r.DataRowID, v.Version, r.FirstSignedVersion, "
+                    "v.SignedBy, c.%2 AS Comment, a.Name AS PharmacyName, a.PhoneNumber AS PharmacyPhone, r.ModuleID, r.JournalTypeID "
+                    "FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version "
+                    "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version JOIN Patient p ON p.PatientID = r.PatientID "
+                    "LEFT JOIN Address a ON a.AddressID = c.AddressID "
+                    "WHERE c.DeliveryType = 'T' AND c.Done = 0 AND r.UnitID + 0 = ? AND r.Deleted = 0 AND ").arg(type.table, comment)
+                + visible + " ORDER BY c.DataRowID", values);
+    }
+};
+}
+
+void AddPrescSVWatch(Server &server)
+{
+    server.Provide<CoPrescSVWatch, IPrescSVWatch, PrescSVWatchServer>();
+}
