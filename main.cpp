@@ -27,6 +27,8 @@
 #include "modules/patients/container_data.h"
 #include "modules/patients/patients_data.h"
 #include "modules/planner/planner_data.h"
+#include "modules/prescriptions/swedish/prescription_data.h"
+#include "modules/prescriptions/swedish/prescwatch.h"
 #include "modules/reports/reportplugin_data.h"
 #include "modules/sickleave/latvian/sickleavelv_data.h"
 #include "modules/sickleave/swedish/sicklist_data.h"
@@ -65,6 +67,8 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVPatientPropertyData>();
     RegisterModuleDataClass<TZVKontaktData>();
     RegisterModuleDataClass<TZVDiagnoseData>();
+    RegisterModuleDataClass<TZVPrescriptionData>();
+    RegisterModuleDataClass<TZVPrescWatchData>();
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVAttentionData>();
     RegisterModuleDataClass<TZVHealthIssuesData>();

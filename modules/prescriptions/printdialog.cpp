@@ -11,8 +11,7 @@ PaperFormsDialog::PaperFormsDialog(QWidget *owner, const char *name, int help, T
     setWindowTitle(tr("Printer settings"));
     helpContext = HelpContext(help);
     useStoredSize = false;
-    QGroupBox *const choices = group(tr("Select printer:"));
-    QFormLayout *const rows = choices->findChild<QFormLayout *>();
+    QFormLayout *const rows = MakeForm({});
     for (const PaperPrinter &printer : printers) {
         boxes_ << MakeField<QComboBox>(printer.name, {}, Wide::Name);
         if (printer.shown) {
@@ -24,7 +23,7 @@ PaperFormsDialog::PaperFormsDialog(QWidget *owner, const char *name, int help, T
     }
     EditInfo = MakeField<QLineEdit>("EditInfo", {}, Wide::Name);
     cbxSaveOpt = MakeField<QCheckBox>("cbxSaveOpt", tr("Save settings"));
-    setLayout(column(choices, form(line(tr("Special information:"), EditInfo), cbxSaveOpt), ButtonRow({.okName = "btnOk"})));
+    setLayout(column(group(tr("Select printer:"), rows), form(line(tr("Special information:"), EditInfo), cbxSaveOpt), ButtonRow({.okName = "btnOk"})));
     on(EditInfo, &QLineEdit::textChanged, this, [this](const QString &text) {
         header.Set("PrescribersComment", text);
         header.Post();

@@ -18,11 +18,12 @@ public:
     void LoadPatientInfo(bool force);
     const PrescPatientInfo &PatientInfo();              // loads it the first time; all empty for a patient who has none
     bool ApoDos() { return PatientInfo().apoDos; }
-    static QAction *AddApoDosIndicator(QToolBar *toolBar);      // hidden; it is the last item
+    static QAction *AddApoDosIndicator(QToolBar *toolBar);      // hidden; near the left, where a narrow window does not cut it off
     void UpdateApoDosIndicator(QAction *indicator) { indicator->setVisible(ApoDos()); }
     void OpenPatientInfo();
 
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
+    void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
     void PrintPrescriptions(const QString &reportItem, const Recordset &entries);
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
@@ -32,8 +33,7 @@ public:
     QSize GetMiniSize(const QString &) const override { return {350, 100}; }
     void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
     void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
-    void GetDataRowPreview(IDataRow &row) override;
-    void Notify(int message, TModuleID sender, int value) override;
+    void PrivateUpdate(int value) override;
     bool ProcessDataRow(DataRowID id) override;
 
     RecordRows GetRows() override;                      // the entries
@@ -43,10 +43,14 @@ public:
     void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
 
 protected:
-    void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override;
+    void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override { WriteRecord(record, preview, false); }
     void WriteEntry(const RecordRows &record, IDataRow &entry) override;
 
 private:
+    void WriteForm(const RecordRows &form, TfrmDataRowPreViewRich &preview, bool inView);
+    void WriteHistory(const PrescEntry &entry, TfrmDataRowPreViewRich &preview);
+    void WriteFormEntry(const RecordRows &form, IDataRow &entry);
+    static QString PeriodText(const PrescEntry &entry, bool tellsExternal);
     void WritePatientPreview(TRichView &view);
 
     std::optional<PrescPatientInfo> patientInfo_;

@@ -26,7 +26,7 @@ public:
         const Recordset codes = Ask(&IPrescSV::GetSendSettings, prescriber_, unit);
         const auto settings = TZVPrescriptionSettings::Of(head.Get<UserDataID>("OwnedBy"), unit);
         body.SetOurRef(head.Text("DataRowID"));
-        body.SetOurRefVer(head.Int("Version"));
+        body.SetOurRefVer(head.Text("Version"));
         body.SetPrescriptionSetID(head.Text("Tag"));
         if (!comment.isEmpty())
             body.SetPrescribersComment(comment.left(35));

@@ -108,3 +108,14 @@ struct PrescPatientInfo {
                           Field{"Language", &R::language}, Field{"PharmacyID", &R::pharmacyID}};
     }
 };
+
+// "2x20 st" of each package of a line; below the least quantity only "20 st".
+inline QStringList PackageTexts(const std::vector<PrescPackage> &packages, const PrescFormLine &line, int leastQuantity)
+{
+    QStringList texts;
+    for (const PrescPackage &package : packages)
+        if (package.form == line.id && package.sortOrder == line.sortOrder)
+            texts << (package.quantity < leastQuantity ? package.package : QString("%1x%2").arg(package.quantity).arg(package.package));
+    texts.removeAll(QString());
+    return texts;
+}

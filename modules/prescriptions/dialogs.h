@@ -1,0 +1,22 @@
+#pragma once
+#include "modules/record/discontinue.h"
+
+// Asks why a drug is discontinued.
+class TZVFormCancelDrug : public DiscontinueDialog {
+    Q_OBJECT
+
+public:
+    TZVFormCancelDrug(QWidget *owner, const Recordset &record, const QString &drug, const QString &dosage, const QString &from, int help);
+};
+
+// Asks for what the patient reads on the list of his drugs.
+class TZVFormPrComm : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    TZVFormPrComm(QWidget *owner, int help);
+    QString GetComment() const;
+
+private:
+    QPlainTextEdit *const memComment;
+};

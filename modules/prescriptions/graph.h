@@ -1,0 +1,89 @@
+#pragma once
+#include "frames/reloader.h"
+#include "frames/slideframe.h"
+#include "modules/prescriptions/graphsettings.h"
+
+// What the graph needs to know of a prescription.
+struct GraphEntry {
+    QString name, description, dosage;      // description: form and strength
+    QDate written, start, end, discontinued, doseChanged;
+    bool whenNecessary = false;
+};
+
+// A row for each drug, a bar for each prescription. Names and months stay in view while the bars scroll.
+class MedicationChart : public QAbstractScrollArea {
+    Q_OBJECT
+
+public:
+    struct Bar {
+        QRect place;                        // on the whole drawing
+        QColor color;
+        bool arrow = false;                 // it goes on beyond what is drawn
+        QString hint;
+    };
+
+    MedicationChart();
+    void Draw(std::vector<GraphEntry> entries, const GraphSettings &settings);
+    const std::vector<Bar> &Bars() const { return bars_; }
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    bool viewportEvent(QEvent *event) override;
+
+private:
+    int X(QDate day) const { return zoom_ * int(origin_.daysTo(day) + 4); }
+    QPoint Offset() const;                  // from the drawing to the viewport
+    void SetRanges();
+    static QString Hint(const GraphEntry &entry);
+
+    QStringList names_;
+    std::vector<Bar> bars_;
+    QDate origin_, axisEnd_;
+    int zoom_ = 1;
+    QPoint dragged_;
+};
+
+class MedicationGraph : public TZVSlideFrame {
+    Q_OBJECT
+
+public:
+    void InitFrame() override;
+    void Refresh() override;
+    void Notify(int message, TModuleID sender, int value) override;
+    void PrivateUpdate(int value) override;
+    void LoadUserSettings(TRegItem *settings) override;
+    QString GetViewName() const override { return "Graph"; }
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
+
+protected:
+    MedicationGraph(QWidget *parent, const QString &caption, int help);
+    virtual std::vector<GraphEntry> Load() = 0;
+
+private:
+    MedicationChart *const chart_ = new MedicationChart;
+    QButtonGroup *const zooms_ = new QButtonGroup(this);
+    GraphSettings settings_;
+    Reloader reloader_{this, Events(), [this] { Refresh(); }};
+};
+
+// The page "Graph" of a module's settings.
+class GraphSettingsPage : public QWidget {
+    Q_OBJECT
+
+public:
+    GraphSettingsPage();
+    void Show(const GraphSettings &settings);
+    void Read(GraphSettings &settings) const;
+
+signals:
+    void Changed();
+
+private:
+    QComboBox *ColorBox(int number);
+
+    QList<QComboBox *> boxes_;
+    QButtonGroup *const rgZoom = new QButtonGroup(this);
+};

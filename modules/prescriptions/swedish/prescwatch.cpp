@@ -1,0 +1,242 @@
+#include "modules/prescriptions/swedish/prescwatch.h"
+#include "controls/navigator.h"
+#include "core/facade/errors.h"
+#include "core/facade/prescsvwatch.h"
+#include "framework/macrocommand.h"
+#include "modules/prescriptions/common.h"
+#include "modules/record/previews.h"
+#include "modules/record/recordoverview.h"
+
+namespace {
+enum { colDate, colName, colDosage, colInit, colSign };
+
+bool Concerns(TModuleID sender)
+{
+    return sender == miPrescription || sender == miAidProvisions || sender == miPrescWatch;
+}
+}
+
+TZVPrescWatchData::TZVPrescWatchData(QObject *container) : TZVdaModule(container, module)
+{
+    SetCaption(tr("Telephone prescriptions (SV)"));
+    SetImage(Icon("phoneprescription"));
+    act0BViewPrescWatch = AddAction("act0BViewPrescWatch", "catOverView", tr("Phone prescriptions (SV)"), tr("Prescriptions to call in to pharmacy"),
+                                    Icon("phoneprescription"), [this] { OpenFrame(mcOverView); });
+    MainMenu->mnuVisa->addAction(act0BViewPrescWatch);
+    MoveMenuItemToCategory(act0BViewPrescWatch, mcaTracking);
+}
+
+QWidget *TZVPrescWatchData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
+{
+    switch (command.GetFrameKind()) {
+    case mcMini: return new TfrmPrescWatchMini(parent);
+    case mcOverView: return new TfrmPrescWatchOverView(parent);
+    default: return nullptr;
+    }
+}
+
+void TZVPrescWatchData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
+{
+    navigator.AddModuleItem(ngTracking, GetModuleID(), nullptr, -1, act0BViewPrescWatch);
+}
+
+void TZVPrescWatchData::GetModuleCommands(int, CaseBookID, TZVOpenModuleCommandList &commands)
+{
+    AddModuleMenuCommand(commands, TZVdaModule::tr("Overview"), mcOverView);
+}
+
+TfrmPrescWatchOverView::TfrmPrescWatchOverView(QWidget *parent, QWidget *previews)
+    : ListFrame(parent, tr("Telephone prescriptions (SV)"), static_cast<QWidget *>(ScrollPreview(previews))), previews_(previews)
+{
+    using namespace ui;
+    helpContext = 115001;
+    SetMessageFlags(hfAnyParty | hfCaseBookModules | hfOthersSigned | hfOthersUpdated | hfOthersNew | hfOthersDeleted);
+    previews->setLayout(areas());
+    AddTool("btnEdit", tr("Ready / Sign"), "done", [this] { Ready(); }, ttEdit);
+    AddTool("btnView", tr("View"), "view", [this] { View(); }, ttView);
+    TreeList->SetOptions(tgoChecked | tgoCheckParent);
+    TreeList->SubTreeList->SetSortByHeader(false);
+    TreeList->AddColumn(tr("Date"), 140);
+    TreeList->AddColumn(tr("Name"), 180).SetAutoWidth(true);
+    TreeList->AddColumn(tr("Dosage"), 80);
+    TreeList->AddColumn(tr("Init"), 30);
+    TreeList->AddColumn(tr("Sign"), 30).SetImages(&ImageModule2().Common_Sign14);
+    auto *const rdoPatient = MakeField<QRadioButton>("rdoPatient", tr("Patient"));
+    rdoPharmacy = MakeField<QRadioButton>("rdoPharmacy", tr("Pharmacy"));
+    ShowSlidePanel(column(group(tr("Sort order"), rdoPatient, rdoPharmacy), stretch()));
+    rdoPharmacy->setChecked(true);
+    on(rdoPharmacy, &QRadioButton::toggled, this, [this] { Refresh(); });
+}
+
+void TfrmPrescWatchOverView::Notify(int message, TModuleID sender, int value)
+{
+    const bool isShown = std::ranges::any_of(waiting_, [&](const Waiting &waiting) { return waiting.id.value == value; });
+    if (Concerns(sender) && (isShown || message == amDataRowNew))
+        ListFrame::Notify(message, sender, value);
+}
+
+void TfrmPrescWatchOverView::Fill()
+{
+    const WaitCursor wait;
+    const bool byPharmacy = rdoPharmacy->isChecked();
+    Recordset rows = Ask(&IPrescSVWatch::GetWatchList, FrameData()->unitID);
+    rows.SetSort(byPharmacy ? "PharmacyName ASC, Name ASC" : "Name ASC, PatientID DESC");
+    const DataRowID selected = Current().value_or(Waiting()).id;
+    const int place = TreeList->GetSelectedRow();
+    TZVTreeListRow *top = nullptr, *focus = nullptr;
+    {
+        const UpdateLock lock(TreeList);
+        TreeList->Clear();
+        waiting_.clear();
+        for (QString lastKey; !rows.Eof(); rows.Next()) {
+            const TZVPerson person = TZVPerson::FromRow(rows);
+            const QString name = rows.Text("PharmacyName"), phone = rows.Text("PharmacyPhone"), comment = rows.Text("Comment").simplified();
+            const QString patient = person.name + ' ' + person.GetCodeNumberText();
+            const QString pharmacy = name.isEmpty() ? tr("No pharmacy choosen") : phone.isEmpty() && !byPharmacy ? name + ' ' : name + ", " + tr("Phone: ") + phone;
+            if (const QString key = byPharmacy ? pharmacy : rows.Text("PatientID"); std::exchange(lastKey, key) != key) {
+                top = TreeList->AddRow(0, true, byPharmacy ? pharmacy : patient);
+                top->SetRowKind(rkGroup);
+            }
+            TZVTreeListRow *const heading = top->AddChild((byPharmacy ? patient : pharmacy) + (comment.isEmpty() ? QString() : ", " + comment));
+            heading->SetRowKind(rkGroup);
+            heading->SetExpanded(true);
+            heading->SetData(int(waiting_.size()));
+            waiting_ << Waiting{rows.Get<DataRowID>("DataRowID"), rows.Int("Version"), rows.Int("FirstSignedVersion") > 0, person.patientID,
+                                rows.Get<CaseBookID>("JournalTypeID"), TModuleID(rows.Int("ModuleID"))};
+            AddLines(*heading, waiting_.last());
+            if (waiting_.last().id == selected)
+                focus = heading->GetChildCount() ? heading->GetChild(0) : heading;
+        }
+    }
+    TreeList->SetSelectedRow(focus ? focus->GetIndex() : std::min(place, TreeList->GetRowCount() - 1));
+}
+
+void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, const Waiting &waiting)
+{
+    const bool isDrug = waiting.module == miPrescription;
+    Recordset head, lines;
+    if (isDrug) {
+        const auto form = Ask(&IPrescSVWatch::GetPrescription, waiting.id);
+        head = form[0], lines = form[1];
+    } else {
+        const auto aid = Ask(&IPrescSVWatch::GetAidPrescription, waiting.id);
+        head = aid[0], lines = aid[1];
+    }
+    for (; !lines.Eof(); lines.Next()) {
+        TZVTreeListRow *const row = heading.AddChild(ShownText(head.Date("DataDate").ToQDate()));
+        row->SetData(heading.GetData());
+        const QStringList texts = isDrug ? QStringList{lines.Text("Form"), StrengthText(lines.Text("Strength"), lines.Text("StrengthUnit"), lines.Double("StrengthNum"))}
+                                         : QStringList{lines.Text("Characteristic"), lines.Text("Size")};
+        row->GetCell(colName)->SetText(lines.Text("Name") + ", " + texts.join(", "));
+        if (isDrug)
+            row->GetCell(colDosage)->SetText(lines.Text("ShortDosage"));
+        if (lines.RecNo() > 1)
+            continue;
+        const int state = GetSignStateImageIndex(head.Int("Version"), head.Int("FirstSignedVersion"), head.Int("SignedBy"), false);
+        row->GetCell(colInit)->SetText(InitialsOf(head.Get<UserDataID>("OwnedBy")));
+        row->GetCell(colSign)->SetImageIndex(state == 3 ? -1 : state);
+    }
+}
+
+std::optional<TfrmPrescWatchOverView::Waiting> TfrmPrescWatchOverView::Current() const
+{
+    const TZVTreeListRow *const row = TreeList->GetFocusedRow();
+    return row && row->GetData() >= 0 ? std::optional(waiting_[row->GetData()]) : std::nullopt;
+}
+
+// The ticked ones, each once; else the current one.
+QList<TfrmPrescWatchOverView::Waiting> TfrmPrescWatchOverView::Chosen() const
+{
+    QList<Waiting> chosen;
+    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        if (row->GetData() >= 0 && (chosen.isEmpty() || chosen.last().id != waiting_[row->GetData()].id))
+            chosen << waiting_[row->GetData()];
+    if (chosen.isEmpty() && Current())
+        chosen << *Current();
+    return chosen;
+}
+
+void TfrmPrescWatchOverView::UpdateButtons()
+{
+    const QList<Waiting> chosen = Chosen();
+    GetParty()->UpdateOverViewToolBar(ToolBar(), !chosen.isEmpty(), GetModuleID(), chosen.isEmpty() ? -1 : chosen.first().id.value);
+    Tool("btnView")->setEnabled(Current().has_value());
+    SetCanCopyLink(Current().has_value());
+}
+
+void TfrmPrescWatchOverView::UpdatePreView()
+{
+    delete preview_;
+    if (const auto current = Current(); current && IsPreViewOpen() && (preview_ = PreviewOf(GetParty()->FindModule(current->module), current->id)))
+        previews_->layout()->addWidget(preview_);
+}
+
+void TfrmPrescWatchOverView::View()
+{
+    const auto current = Current();
+    if (!current)
+        return;
+    TZVOpenJournalCommand journal;
+    journal.SetJournalTypeID(current->caseBook);
+    journal.SetPatientID(current->patient);
+    journal.SetShowPopUps(false);
+    ExecuteCommand(TZVMacroCommand(journal, TZVOpenModuleCommand(OpenFrameText(current->module, mcView, vsView, current->id))).GetText());
+}
+
+void TfrmPrescWatchOverView::Ready()
+{
+    const QList<Waiting> chosen = Chosen();
+    ChangeRows([&] {
+        for (const Waiting &waiting : chosen) {
+            Ask(waiting.module == miPrescription ? &IPrescSVWatch::SetPrescriptionReady : &IPrescSVWatch::SetAidPrescriptionReady, waiting.id);
+            PostDataRowDeleted(waiting.id);
+            if (waiting.wasSigned)
+                continue;
+            try {
+                Ask(&IPrescSVWatch::SignPrescription, waiting.id, waiting.version);
+                PostDataRowSigned(waiting.id);
+            } catch (const FacadeError &error) {
+                if (error.Number() != erMayNotSign)     // a secretary telephones; the prescriber signs later
+                    throw;
+            }
+        }
+    });
+}
+
+void TfrmPrescWatchOverView::GetDataRowLinks(TZVDataRowLinkList &links)
+{
+    ListFrame::GetDataRowLinks(links);
+    for (const Waiting &waiting : Chosen()) {
+        TZVDataRowLink &link = *links.AddLink();
+        link.dataRowID = waiting.id;
+        link.caseBookID = waiting.caseBook;
+        link.patientID = waiting.patient;
+        link.moduleID = waiting.module;
+    }
+}
+
+TfrmPrescWatchMini::TfrmPrescWatchMini(QWidget *parent) : GridMini(parent, tr("Telephone prescriptions (SV)"))
+{
+    SetMessageFlags(hfAnyParty | hfOthersUpdated | hfOthersNew | hfOthersDeleted);
+}
+
+void TfrmPrescWatchMini::Notify(int message, TModuleID sender, int value)
+{
+    if (Concerns(sender))
+        GridMini::Notify(message, sender, value);
+}
+
+QList<MiniGroup> TfrmPrescWatchMini::Load(int)
+{
+    MiniGroup group{.widths = {220, 40}, .rows = {QStringList{tr("Total"), QString()}}};
+    group.SetFont({.bold = true});
+    int total = 0;
+    for (Recordset counts = Ask(&IPrescSVWatch::GetPharmacyCounts, FrameData()->unitID); !counts.Eof(); counts.Next()) {
+        total += counts.Int("Count");
+        group.rows << QStringList{counts.Text("Name").isEmpty() ? tr("No pharmacy choosen") : counts.Text("Name"), counts.Text("Count")};
+    }
+    group.rows[0][1] = QString::number(total);
+    return {group};
+}
+
+#include "moc_prescwatch.cpp"
