@@ -146,12 +146,12 @@ private slots:
         QVERIFY(!book.Drop("Laboratorier") && !book.Drop("Grannar") && !book.Drop("Anna Berg"));
         QVERIFY(book.Drop("Mina"));
         book.frame.GroupFrame->TreeList->SetSelectedRow(book.frame.GroupFrame->TreeList->FindRow(0, "Mina"));
-        QCOMPARE(Names(*book.frame.TreeList), "Apoteket Norr|Apoteket Söder|BVC Norr");
+        QCOMPARE(Names(*book.frame.TreeList), "Apoteket Norr|Apoteket Söder|Apoteksombudet");
         QVERIFY(!book.frame.ActionDeleteAddress->isEnabled());
         book.frame.TreeList->SetSelectedRow(1);
         Answers answers{mrYes};
         book.frame.ActionRemoveFromGroup->trigger();
-        QCOMPARE(Names(*book.frame.TreeList), "Apoteket Norr|BVC Norr");
+        QCOMPARE(Names(*book.frame.TreeList), "Apoteket Norr|Apoteksombudet");
         book.frame.GroupFrame->TreeList->SetSelectedRow(book.frame.GroupFrame->TreeList->FindRow(0, "Laboratorier"));
         book.frame.TreeList->SetSelectedRow(0);
         QVERIFY(!book.frame.ActionRemoveFromGroup->isEnabled() && book.frame.ActionAddToGroup->isEnabled());
