@@ -27,6 +27,7 @@
 #include "modules/patients/container_data.h"
 #include "modules/patients/patients_data.h"
 #include "modules/planner/planner_data.h"
+#include "modules/prescriptions/aids/aid_data.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/prescriptions/swedish/prescwatch.h"
 #include "modules/reports/reportplugin_data.h"
@@ -68,6 +69,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVKontaktData>();
     RegisterModuleDataClass<TZVDiagnoseData>();
     RegisterModuleDataClass<TZVPrescriptionData>();
+    RegisterModuleDataClass<TZVAidData>();
     RegisterModuleDataClass<TZVPrescWatchData>();
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVAttentionData>();

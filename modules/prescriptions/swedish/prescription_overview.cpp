@@ -2,25 +2,19 @@
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/text.h"
-#include "framework/macrocommand.h"
+#include "frames/rowcommand.h"
 #include "modules/prescriptions/dialogs.h"
 
-TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
-    : RecordOverviewBase(parent, tr("Prescriptions (SV)")),
-      rows_(TreeList, Columns(), [](const Row &row) { return RowKey(QString("%1:%2").arg(row.id.value).arg(row.sortOrder)); })
+TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent) : LinesOverview(parent, tr("Prescriptions (SV)"))
 {
     using namespace ui;
     helpContext = 1001;
-    const auto open = [this](TViewState state, const char *parameters) {
-        return [=, this] {
-            if (const DataRow *const row = CurrentRow())
-                OpenFrame(mcEdit, state, row->id, parameters);
-        };
-    };
-    delete Tool("btnEdit");
-    AddTool("btnEdit", tr("&Edit"), "edit", open(vsEdit, "Edit"), ttEdit, "btnView");
+    OfferEdit([](const Row &) { return "Edit"; });
     AddTool("btnNewForm", tr("New form/Copy"), "prescriptionform", [this] { NewForm(); }, ttNewFromSelected, "btnSign");
-    AddTool("btnDoseCh", tr("Change dosage"), "replace", open(vsNew, "DoseCh"), ttNewFromSelected, "btnSign");
+    AddTool("btnDoseCh", tr("Change dosage"), "replace", [this] {
+        if (const DataRow *const row = CurrentRow())
+            OpenFrame(mcEdit, vsNew, row->id, "DoseCh");
+    }, ttNewFromSelected, "btnSign");
     AddTool("btnDiscont", tr("Discontinue..."), "discontinue", [this] { DiscontinueDrug(); }, ttDiscontinue, "btnSign");
     AddTool("btnGraph", tr("Graph"), "chart", [this] { OpenFrame(mcOverView, vsNone, DataRowID(-1), "graph"); }, ttNone, "btnSign");
     AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
@@ -32,35 +26,30 @@ TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
     cbxPrints->setCurrentIndex(0);
     ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"), group(tr("Printouts"), cbxPrints), stretch()));
 
-    rows_.group = [](const Row &row) { return row.group; };
+    SetColumns({DateColumn(130),
+                {"Name", tr("Medicine name"), 200, &Row::name},
+                {"ShortDosage", tr("Dosage/Amount"), 65, &Row::shortDosage},
+                {"From", tr("From"), 75, &Row::from},
+                {"To", tr("To"), 75, &Row::endDate},
+                Column<Row>("External", {}, 22, &Row::external, [](const Row &) { return QString(); })
+                    .Images(&ImageModule2().Common_Images16, [](const Row &row) { return row.external ? 6 : -1; }),
+                InitColumn(),
+                SignColumn(),
+                Column<Row>("Comment", tr("Status/Comment"), 130, &Row::comment).AutoWidth()});
+    Rows->group = [](const Row &row) { return row.group; };
     for (const QString &kind : kinds_)
-        rows_.headings.push_back({kind, true, true});
-    rows_.headings.push_back({expired_, false, true});
+        Rows->headings.push_back({kind, true, true});
+    Rows->headings.push_back({expired_, false, true});
     for (const QString &kind : kinds_)
-        rows_.headings.push_back({expired_ + '\n' + kind, true, true});
-    rows_.headings.push_back({forms_, false, true});
-    rows_.look = [this](const Row &record, TZVTreeListRow &row) {
-        row.SetEnabled(IsInCaseBook(record));
-        if (record.doseChanged)
-            for (const int column : {2, 4})
-                row.GetCell(column)->GetFont().strikeOut = true;
-    };
-    TreeList->GetColumn(8)->SetSingleLine(true);
+        Rows->headings.push_back({expired_ + '\n' + kind, true, true});
+    Rows->headings.push_back({forms_, false, true});
 }
 
-QList<Column<TfrmPrescriptionOverView::Row>> TfrmPrescriptionOverView::Columns()
+void TfrmPrescriptionOverView::Look(const Row &record, TZVTreeListRow &row)
 {
-    using C = Column<Row>;
-    const auto none = [](const Row &) { return QString(); };
-    return {{"DataDate", tr("Date"), 130, &Row::dataDate, [](const Row &row) { return row.isFirst ? ShownText(row.dataDate.ToQDate()) : QString(); }},
-            {"Name", tr("Medicine name"), 200, &Row::name},
-            {"ShortDosage", tr("Dosage/Amount"), 65, &Row::shortDosage},
-            {"From", tr("From"), 75, &Row::from},
-            {"To", tr("To"), 75, &Row::endDate},
-            C("External", {}, 22, &Row::external, none).Images(&ImageModule2().Common_Images16, [](const Row &row) { return row.external ? 6 : -1; }),
-            C("OwnedBy", tr("Init"), 30, &Row::ownedBy, [](const Row &row) { return row.isFirst ? InitialsOf(row.ownedBy) : QString(); }).ByText(),
-            C("Sign", tr("Sign"), 30, &Row::signedBy, none).Images(&ImageModule2().Common_Sign14, [this](const Row &row) { return row.isFirst ? SignImage(row) : -1; }),
-            C("Comment", tr("Status/Comment"), 130, &Row::comment).AutoWidth()};
+    if (record.doseChanged)
+        for (const int column : {2, 4})
+            row.GetCell(column)->GetFont().strikeOut = true;
 }
 
 void TfrmPrescriptionOverView::InitFrame()
@@ -122,55 +111,23 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
         row.isFirst = rows.empty() || rows.back().id != line.id;
         rows.push_back(row);
     }
-    rows_.Load(std::move(rows));
-}
-
-// A form once, however many of its lines are ticked.
-QList<DataRow> TfrmPrescriptionOverView::CheckedRows() const
-{
-    QList<DataRow> rows;
-    for (const Row *const row : rows_.Checked())
-        if (std::ranges::find(rows, row->id, &DataRow::id) == rows.end())
-            rows << *row;
-    return rows;
-}
-
-QString TfrmPrescriptionOverView::CaptionOf(const DataRow &row) const
-{
-    return ShownText(row.dataDate.ToQDate());
+    Rows->Load(std::move(rows));
 }
 
 void TfrmPrescriptionOverView::UpdateButtons()
 {
     RecordOverviewBase::UpdateButtons();
     Tool("btnGraph")->setEnabled(hasEntries_);
-    if (const Row *const row = rows_.Current(); !row || row->kind != "A")
+    if (const Row *const row = Rows->Current(); !row || row->kind != "A")
         for (const char *const name : {"btnDiscont", "btnDoseCh"})
             Tool(name)->setEnabled(false);
 }
 
-// A form is signed at its first line, where its sign state stands.
-void TfrmPrescriptionOverView::Sign()
-{
-    QList<DataRow> rows;
-    for (const Row *const row : rows_.Chosen())
-        if (row->isFirst)
-            rows << *row;
-    ChangeRows([&] {
-        for (const DataRow &row : rows) {
-            Module().SignRow(row.id, row.version);
-            PostDataRowSigned(row.id);
-            if (row.cancelRow)
-                PostDataRowSigned(row.cancelRow);
-        }
-    });
-}
-
 void TfrmPrescriptionOverView::DiscontinueDrug()
 {
-    if (!rows_.Current())
+    if (!Rows->Current())
         return;
-    const Row row = *rows_.Current();           // the list may be loaded again behind the dialog
+    const Row row = *Rows->Current();           // the list may be loaded again behind the dialog
     TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, row.from, 1011);
     if (dialog.ShowModal() != mrOk)
         return;
@@ -184,7 +141,7 @@ void TfrmPrescriptionOverView::DiscontinueDrug()
 void TfrmPrescriptionOverView::NewForm()
 {
     Module().CopyList.clear();
-    for (const Row *const row : rows_.Chosen())
+    for (const Row *const row : Rows->Chosen())
         Module().CopyList << TPrescCopyRec{row->id, row->sortOrder, row->kind};
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
         row->SetChecked(false);
@@ -205,11 +162,7 @@ TfrmPrescriptionView::TfrmPrescriptionView(QWidget *parent) : RecordView(parent,
     apoDos_ = TZVPrescriptionData::AddApoDosIndicator(ToolBar());
     on(patientInfo, &QAction::triggered, this, [this] { Module().OpenPatientInfo(); });
     edit->disconnect(this);             // the module has two editors, and must be told which
-    on(edit, &QAction::triggered, this, [this] {
-        TZVMacroCommand step(OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID, "Edit"));
-        step.SetCloseFirst(true);
-        ExecuteCommand(step.GetText());
-    });
+    on(edit, &QAction::triggered, this, [this] { ReplaceFrame(*this, OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID, "Edit")); });
 }
 
 void TfrmPrescriptionView::InitFrame()

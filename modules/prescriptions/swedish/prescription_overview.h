@@ -1,12 +1,21 @@
 #pragma once
 #include "modules/prescriptions/graph.h"
+#include "modules/prescriptions/linesoverview.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/record/recordmini.h"
-#include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
+// An entry of the medication list, or a line of a form.
+struct PrescListRow : DataRow {
+    QString kind;                       // as in the copy list
+    int sortOrder = -1;
+    QString group, name, shortDosage, dosage, from, comment;
+    QDate endDate;
+    bool external = false, doseChanged = false, isFirst = true;
+};
+
 // The medication list, and below it the lines of the forms that were written.
-class TfrmPrescriptionOverView : public RecordOverviewBase {
+class TfrmPrescriptionOverView : public LinesOverview<TZVPrescriptionData, PrescListRow> {
     Q_OBJECT
 
 public:
@@ -17,30 +26,17 @@ public:
     void Print() override;
 
 private:
-    struct Row : DataRow {
-        QString kind;                   // as in the copy list
-        int sortOrder = -1;
-        QString group, name, shortDosage, dosage, from, comment;
-        QDate endDate;
-        bool external = false, doseChanged = false;
-        bool isFirst = true;            // of the lines of a form only the first shows what is the form's
-    };
+    using Row = PrescListRow;
 
-    TZVPrescriptionData &Module() const { return static_cast<TZVPrescriptionData &>(RecordOverviewBase::Module()); }
-    QList<Column<Row>> Columns();
     Row RowOf(const PrescEntry &entry) const;
+    void Look(const Row &record, TZVTreeListRow &row) override;
     void ShowRows(const RecordRows &entries) override;
-    const DataRow *CurrentRow() const override { return rows_.Current(); }
-    QList<DataRow> CheckedRows() const override;
-    QString CaptionOf(const DataRow &row) const override;
     void UpdateButtons() override;
-    void Sign() override;
     void DiscontinueDrug();
     void NewForm();
 
     const QStringList kinds_{tr("Continuous"), tr("When necessary"), tr("Temporary - time limited")};
     const QString expired_ = tr("Expired"), forms_ = tr("Prescription forms");
-    RowModel<Row> rows_;
     QAction *apoDos_;
     QComboBox *cbxPrints;
     bool hasEntries_ = false;

@@ -1,0 +1,471 @@
+#include "modules/prescriptions/aids/aid_edit.h"
+#include "controls/previewslide.h"
+#include "controls/recordheader.h"
+#include "frames/rowcommand.h"
+#include "framework/customsettings.h"
+#include "modules/prescriptions/aids/aid_search.h"
+#include "modules/prescriptions/swedish/prescription_pages.h"
+
+TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
+{
+    using namespace ui;
+    helpContext = 28001;
+    pnlContainer = new QStackedWidget;
+    pnlContainer->addWidget(search_ = new TZVAidSearch);
+    TreeListArt = new TZVTreeList;
+    TreeListArt->setObjectName("TreeListArt");
+    TreeListArt->AddColumn(tr("Name"), 100).SetAutoWidth(true);
+    TreeListArt->SubTreeList->setHeaderHidden(true);
+    EditInfo = MakeField<QLineEdit>("EditInfo");
+    cxCurrencyAmount = MakeField<QLabel>("cxCurrencyAmount");
+    cost_ = new QWidget;
+    cost_->setLayout(areas(above(tr("Cost:"), cxCurrencyAmount)));
+    lblPharmacy = MakeField<QLabel>("lblPharmacy");
+    cmbOutput = MakeField<QComboBox>("cmbOutput");
+    FillOutputTypeCombo(cmbOutput, 1);
+    cbShowPSettings = MakeField<QCheckBox>("cbShowPSettings", tr("Show printer settings"));
+    auto *const pnlDrugs = new QWidget, *const workSpace = new QWidget;
+    pnlDrugs->setLayout(column(above(tr("&Articles"), TreeListArt), above(tr("Information:"), EditInfo), cost_, above(tr("Pharmacy:"), lblPharmacy),
+                               above(tr("Output:"), cmbOutput), cbShowPSettings));
+    pnlDrugs->setFixedWidth(int(Wide::Name) - 40);
+    auto *const halves = new QHBoxLayout(workSpace);
+    halves->setContentsMargins(0, 0, 0, 0);
+    halves->setSpacing(0);
+    halves->addWidget(pnlContainer);
+    halves->addWidget(pnlDrugs);
+    SetPage(workSpace);
+    frmNotatInfo1 = new TfrmNotatInfo;
+    frmNotatInfo1->setObjectName("frmNotatInfo1");
+    frmNotatInfo1->SetOnChange([this] { DataChanged(); });
+    layout()->addWidget(frmNotatInfo1);
+
+    AddTool(ttSign, [this] { Sign(); });
+    ToolBar()->addSeparator();
+    AddTool("btnSearch", tr("See&k"), "find", [this] { ShowPage(search_); });
+    AddTool("btnPrescribe", tr("Prescribe"), "add", [this] { search_->Choose(); });
+    AddTool("btnFree", tr("Prescribe free"), "edit", [this] { AddNewLine({}); });
+    AddTool("btnDelete", tr("Delete"), "delete", [this] { DeleteLine(); });
+    AddTool("btnSilVersion", tr("SIL Version"), "info", [this] { ShowSilInfo(*sil_); });
+    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
+
+    const auto showFocused = [this] {
+        if (const int index = TreeListArt->GetSelectedRow(); index >= 0 && index < lines_.size() && IsIdle()) {
+            pnlContainer->setCurrentWidget(lines_[index]);
+            UpdateButtons();
+        }
+    };
+    const TZVCustomcxTreeList *const list = TreeListArt->SubTreeList;
+    on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, showFocused);
+    on(list, &TZVCustomcxTreeList::Click, this, showFocused);
+    on(list, &TZVCustomcxTreeList::Enter, this, showFocused);
+    on(list, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
+        if (key->key() != Qt::Key_Delete || !IsNew())
+            return;
+        key->accept();
+        DeleteLine();
+    });
+    on(search_, &TZVAidSearch::OnArticleChosen, this, [this](const TZVArticle &article) { AddNewLine(article); });
+    on(search_, &TZVAidSearch::FocusedArticleChanged, this, [this] { UpdateButtons(); });
+    on(cmbOutput, &QComboBox::currentIndexChanged, this, [this] { UpdateButtons(); });
+    on(EditInfo, &QLineEdit::textChanged, this, [this] {
+        if (!lines_.isEmpty())
+            DataChanged();
+    });
+}
+
+void TfrmAidEdit::LoadUserSettings(TRegItem *settings)
+{
+    OfModule::LoadUserSettings(settings);
+    settings_ = TZVCustomSettings(settings).Read<TZVAidSettings>();
+    cmbOutput->setCurrentIndex(std::clamp(settings_.outputType, 0, cmbOutput->count() - 1));
+    cbShowPSettings->setChecked(settings_.showPrinterSettings);
+}
+
+void TfrmAidEdit::SaveUserSettings(TRegItem *settings)
+{
+    OfModule::SaveUserSettings(settings);
+    const int chosen = search_->GetSelectedRegisterID();
+    if (!firstRegister_ || (keepsRegister_ && chosen == *firstRegister_))
+        return;
+    const TZVCustomSettings node(settings);
+    auto stored = node.Read<TZVAidSettings>();
+    (provisions_ ? stored.provisionRegister : stored.aidRegister) = chosen;
+    node.Write(stored);
+}
+
+void TfrmAidEdit::LoadLocalSettings(TRegItem *settings)
+{
+    OfModule::LoadLocalSettings(settings);
+    search_->PreViewSlide->PreViewButton->SetMiniMized(TZVCustomSettings(settings).ReadBool("SearchPreview", true));
+}
+
+void TfrmAidEdit::SaveLocalSettings(TRegItem *settings)
+{
+    OfModule::SaveLocalSettings(settings);
+    TZVCustomSettings(settings).WriteString("SearchPreview", search_->PreViewSlide->PreViewButton->GetMiniMized() ? "-1" : "0");
+}
+
+void TfrmAidEdit::InitFrame()
+{
+    OfModule::InitFrame();
+    const QString kind = TZVModuleParamCommand(GetCommandParams()).GetParamText();
+    if (!QStringList{"A", "P", "NewCopyAid", "NewCopyProv"}.contains(kind))
+        return CloseFrame();
+    provisions_ = kind == "P" || kind == "NewCopyProv";
+    frmNotatInfo1->SetParty(GetParty());
+    sil_ = ConnectSil(false);
+    Tool("btnSilVersion")->setVisible(bool(sil_));
+    if (!IsNew())
+        return LoadPrescription();
+    setWindowTitle(provisions_ ? tr("New Provisions") : tr("New Aid"));
+    search_->LoadRegisters(provisions_, sil_);
+    const int remembered = provisions_ ? settings_.provisionRegister : settings_.aidRegister;
+    keepsRegister_ = !search_->SelectRegister(remembered < 0, remembered) && remembered != 0;
+    TakePatientInfo();
+    LinesChanged();
+    ShowPage(search_);
+    if (kind.size() > 1)
+        LoadCopyList();
+    else
+        firstRegister_ = search_->GetSelectedRegisterID();
+}
+
+void TfrmAidEdit::UpdateButtons()
+{
+    if (!GetParty())
+        return;
+    GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() || stored_.IsEmpty() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    const bool isFree = !lines_.isEmpty() && !registerID_, isSearching = pnlContainer->currentWidget() == search_;
+    for (const auto &[name, enabled] : {std::pair("btnSearch", !isFree && !isSearching), {"btnPrescribe", isSearching && search_->HasArticle()},
+                                        {"btnFree", lines_.isEmpty() || isFree}, {"btnDelete", !lines_.isEmpty()}}) {
+        Tool(name)->setVisible(IsNew());
+        Tool(name)->setEnabled(enabled);
+    }
+    search_->SetRegisterEnabled(lines_.isEmpty());
+    SetCanPrint(Output() == outPrinter);
+}
+
+void TfrmAidEdit::SetPharmacy(AddressID address)
+{
+    pharmacy_ = address;
+    lblPharmacy->setText(PharmacyLines(address).first());
+}
+
+void TfrmAidEdit::TakePatientInfo()
+{
+    const Recordset info = Ask(&IAidProv::GetPatientInfo, GetParty()->GetPatient().patientID);
+    SetPharmacy(info.Get<AddressID>("PharmacyID"));
+    EditInfo->setText(info.Text("Information"));
+    deliveryLocation_ = info.Text("DeliveryLocation");
+}
+
+// A stored prescription keeps what it was written with.
+void TfrmAidEdit::PrivateUpdate(int value)
+{
+    if (value == puPatientInfo && IsNew())
+        TakePatientInfo();
+}
+
+void TfrmAidEdit::ShowStored(const RecordRows &stored)
+{
+    stored_ = stored;
+    provisions_ = stored.Text("RegType") != "A";
+    setWindowTitle(provisions_ ? tr("Edit Provisions") : tr("Edit Aid"));
+    frmNotatInfo1->LoadFromRecordset(stored);
+    cmbOutput->setEnabled(false);
+    cost_->hide();
+    sent_ = CheckSentVersion(dataRowID, stored.Int("Version"), dynamic_cast<IDRMsgOut &>(*CoAidProv::CreateRemote(FrameData()->host)));
+}
+
+void TfrmAidEdit::LoadPrescription()
+{
+    const RecordRows stored = Module().GetRow(dataRowID);
+    Module().CheckPatient(stored);
+    search_->setEnabled(false);
+    if (stored.children[0].IsEmpty()) {
+        MessageDlgDefault(tr("Edit, No articles found."), mtError, mbOK);
+        return CloseFrame();
+    }
+    {
+        const Busy busy(this);
+        ShowStored(stored);
+        cmbOutput->setCurrentIndex(DeliveryTypeToOutputType(stored.Text("DeliveryType")));
+        EditInfo->setText(stored.Text("Comment"));
+        if (Output() == outTelephone)
+            SetPharmacy(stored.Get<AddressID>("AddressID"));
+        deliveryLocation_ = stored.Text("DeliveryLocation");
+        registerID_ = stored.Bool("SIL") ? -1 : stored.Int("AidProvRegID");
+        // All or none: Save stores the lines that are there.
+        auto failed = qScopeGuard([this] { stored_ = {}; });
+        for (const TZVArticle &article : FromRows<TZVArticle>(stored.children[0]))
+            AddLine(article, true);
+        failed.dismiss();
+    }
+    ShowLine(int(lines_.size()) - 1);
+    if (sent_ == snThisVersion)
+        MessageDlgDefault(tr("This prescriptionset has been sent."), mtWarning, mbOK);
+}
+
+bool TfrmAidEdit::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    if (command.GetViewState() != vsNew || command.GetParamText() != (provisions_ ? "NewCopyProv" : "NewCopyAid") || !IsNew())
+        return OfModule::MatchesCommand(command);
+    LoadCopyList();
+    return true;
+}
+
+void TfrmAidEdit::LoadCopyList()
+{
+    TCopyPrescList own, &all = Module().CopyList;
+    std::ranges::copy_if(all, std::back_inserter(own), [this](const TPrescCopyRec &copy) { return copy.kind == RegType(); });
+    all.removeIf([this](const TPrescCopyRec &copy) { return copy.kind == RegType(); });
+    for (const TPrescCopyRec &copy : own)
+        if (!CopyPrescription(copy))
+            return;
+}
+
+bool TfrmAidEdit::CopyPrescription(const TPrescCopyRec &copy)
+{
+    const auto refuse = [](const QString &why, TMsgDlgType type = mtError) { return MessageDlgDefault(why, type, mbOK), false; };
+    const RecordRows source = Module().GetRow(copy.dataRowID);
+    Module().CheckPatient(source);
+    const bool isSil = source.Bool("SIL");
+    const int local = source.Int("AidProvRegID");
+    for (TZVArticle article : FromRows<TZVArticle>(source.children[0])) {
+        if (copy.sortOrder > 0 && article.sortOrder != copy.sortOrder)
+            continue;
+        if (lines_.isEmpty() && (isSil || local > 0) && !search_->SelectRegister(isSil, local))
+            return refuse(tr("Article-register not present anymore."));
+        if (!lines_.isEmpty() && (isSil ? registerID_ >= 0 : registerID_ != local))
+            return refuse(tr("Wrong type of article-register selected."), mtWarning);
+        if (isSil && sil_->getNoneDrugArticlesByArticleNoList({article.articleNo}, true).isEmpty()) {
+            refuse(tr("Article %s not found.").replace("%s", article.articleNo));
+            return refuse(tr("Can not find article %s in SIL database").replace("%s", article.name));
+        }
+        article.registerID = isSil ? search_->GetSelectedRegisterID() : local;
+        article.dispenseBefore = article.validPeriod = {};
+        AddNewLine(article);
+    }
+    return true;
+}
+
+void TfrmAidEdit::AddLine(TZVArticle article, bool isStored)
+{
+    if (registerID_ < 0 && article.assortmentCode.isEmpty())
+        article.assortmentCode = GetAssortmentCodeByArticleNo(sil_, article.articleNo);
+    const bool isAlcohol = !provisions_ && article.assortmentCode == "26";
+    if (isAlcohol && !isStored)
+        article.validPeriod = GetParty()->GetDate().ToQDate().addYears(1);
+    TZVAidBase *const line = provisions_ ? static_cast<TZVAidBase *>(new TZVProvision(article, !registerID_))
+                             : isAlcohol ? static_cast<TZVAidBase *>(new TZVAidAlcohol(article, sil_))
+                                         : new TZVAid(article, !registerID_);
+    lines_ << line;
+    pnlContainer->addWidget(line);
+    TreeListArt->AddRow();
+    on(line, &TZVAidBase::OnChange, this, [this] {
+        LinesChanged();
+        DataChanged();
+    });
+    LinesChanged();
+}
+
+void TfrmAidEdit::AddNewLine(TZVArticle article)
+{
+    registerID_ = article.registerID;
+    article.quantity = std::max(article.quantity, 1);
+    article.dispenses = std::max(article.dispenses, 1);
+    AddLine(article, false);
+    DataChanged();
+    ShowLine(int(lines_.size()) - 1);
+}
+
+void TfrmAidEdit::DeleteLine()
+{
+    const int index = TreeListArt->GetSelectedRow();
+    if (index < 0)
+        return;
+    {
+        const Busy busy(this);
+        delete lines_.takeAt(index);
+        TreeListArt->DeleteRow(index);
+    }
+    if (lines_.isEmpty()) {
+        registerID_ = 0;
+        ShowPage(search_);
+        DataSaved();
+    } else {
+        ShowLine(std::max(index - 1, 0));
+    }
+    LinesChanged();
+}
+
+void TfrmAidEdit::LinesChanged()
+{
+    Amount cost;
+    for (int i = 0; i < lines_.size(); ++i) {
+        const QString &name = lines_[i]->Article().name;
+        TreeListArt->GetCell(0, i)->SetText(name.isEmpty() ? tr("[New]") : name);
+        cost += lines_[i]->GetCost();
+    }
+    cxCurrencyAmount->setText(MoneyText(cost));
+    // The pharmacy's system knows SIL's articles only.
+    const bool maySend = !IsNew() || lines_.isEmpty() || registerID_ < 0;
+    if (const int chosen = Output(); maySend != (cmbOutput->count() > outElectronic)) {
+        FillOutputTypeCombo(cmbOutput, maySend ? 1 : 2);
+        cmbOutput->setCurrentIndex(std::min(chosen, cmbOutput->count() - 1));
+    }
+    UpdateButtons();
+}
+
+void TfrmAidEdit::ShowPage(QWidget *page)
+{
+    pnlContainer->setCurrentWidget(page);
+    page->setFocus();
+    UpdateButtons();
+}
+
+void TfrmAidEdit::ShowLine(int index)
+{
+    TreeListArt->SetSelectedRow(index);
+    ShowPage(lines_[index]);
+}
+
+Recordset TfrmAidEdit::PrintRows() const
+{
+    Recordset rows = TZVAidBase::PrintRows();
+    for (const TZVAidBase *const line : lines_)
+        line->StorePrintRow(rows);
+    rows.First();
+    return rows;
+}
+
+bool TfrmAidEdit::PrintLines()
+{
+    TZVFormPrescPrint dialog(this, miAidProvisions);
+    dialog.party = GetParty();
+    dialog.lines = PrintRows();
+    dialog.header = PrescPrintHeader(EditInfo->text(), {});
+    dialog.alwaysShow = cbShowPSettings->isChecked();
+    return dialog.Execute();
+}
+
+bool TfrmAidEdit::RunSendDialog()
+{
+    SendRequest request{.comment = EditInfo->text(), .deliveryLocation = deliveryLocation_};
+    for (const TZVAidBase *const line : lines_)
+        request.names << line->Article().name;
+    request.check = [this](AddressID receiver, int fee) {       // the fee of a stored prescription stays
+        return CheckSending({GetParty()->GetPatient().patientID, FrameData()->unitID, GetParty()->workFor.userDataID, receiver,
+                             IsNew() ? fee : stored_.Int("Fee")});
+    };
+    request.printReminder = [this] { return PrintReminder(GetParty(), "AidProv_Reminder", PrintRows()); };
+    sending_ = TZVPrescSvSend::Execute(this, *GetParty(), request);
+    if (!sending_)
+        return false;
+    deliveryLocation_ = sending_->deliveryLocation;
+    EditInfo->setText(sending_->comment);
+    return true;
+}
+
+// False: the user gave up, and nothing is stored.
+bool TfrmAidEdit::AskForOutput()
+{
+    const auto confirms = [](const QString &question) { return MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes; };
+    sending_.reset();
+    if (Output() == outPrinter && (IsNew() || confirms(tr("Would you like to print modified prescriptions ?"))))
+        return PrintLines();
+    if (Output() == outElectronic
+        && (sent_ == snNever || confirms(sent_ == snThisVersion ? tr("Would you like to send modified prescriptions ?")
+                                                                : tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version ?"))))
+        return RunSendDialog();
+    return true;
+}
+
+DataRowID TfrmAidEdit::Store()
+{
+    const RecordRows before = IsNew() ? std::apply([](const Recordset &head, const Recordset &articles) { return RecordRows(head, {articles}); },
+                                                   Ask(&IAidProv::NewAid))
+                                      : stored_;
+    Recordset head = before.Clone(), articles = before.children[0].Clone();
+    head.First();
+    head.Edit();
+    if (IsNew()) {
+        Module().WriteHead(head);
+        head.Set("RegType", RegType());
+        head.Set("Fee", sending_ ? sending_->fee : 0);
+        head.Set("Done", false);
+        SetFieldAsVariant(head, "AidProvRegID", registerID_, registerID_ <= 0);
+        head.Set("SIL", registerID_ < 0);
+        head.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
+    } else if (frmNotatInfo1->GetChanged()) {
+        head.Set("OwnedBy", frmNotatInfo1->GetLiableID());
+        head.Set("DataDate", frmNotatInfo1->GetDataDate());
+        head.Set("UseTime", frmNotatInfo1->GetUseTime());
+    }
+    SetFieldAsVariant(head, "SignedBy", GetParty()->workFor.userDataID.value, !signing_);
+    SetFieldAsString(head, "Comment", EditInfo->text(), true);
+    if (Output() == outTelephone && pharmacy_.value > 0)
+        head.Set("AddressID", pharmacy_);
+    if (sending_) {
+        head.Set("AddressID", sending_->receiver);
+        SetFieldAsString(head, "DeliveryLocation", sending_->deliveryLocation, true);
+    }
+    head.Post();
+    DeleteAllRecords(articles);
+    for (int i = 0; i < lines_.size(); ++i) {
+        TZVArticle article = lines_[i]->Article();
+        article.sortOrder = i + 1;
+        articles.Append();
+        ToRow(article, articles);
+        articles.Post();
+    }
+    return Module().SaveRows({head, {articles}});
+}
+
+bool TfrmAidEdit::Save()
+{
+    OfModule::Save();
+    if (lines_.isEmpty() || (!IsNew() && stored_.IsEmpty()))
+        return false;
+    for (int i = 0; i < lines_.size(); ++i)
+        if (!lines_[i]->Validate(Output(), GetParty()->GetDate().ToQDate())) {
+            ShowLine(i);
+            return false;
+        }
+    if (!AskForOutput())
+        return false;
+    const DataRowID id = Store();
+    IsNew() ? PostDataRowNew(id) : PostDataRowUpdated(id);
+    // When sending fails the form stays unsaved, and the next Save changes this prescription.
+    stored_ = {};
+    GoOnAsEditor(*this, id, {nullptr, RegType()});
+    ShowStored(Module().GetRow(id));
+    ShowLine(std::max(TreeListArt->GetSelectedRow(), 0));
+    if (sending_)
+        SendAidMessage(id);
+    DataSaved();
+    return true;
+}
+
+void TfrmAidEdit::Sign()
+{
+    {
+        const QScopedValueRollback signing(signing_, true);
+        if (IsNew() || HasUnsavedChanges()) {
+            if (!Save())
+                return;
+        } else {
+            Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
+            PostDataRowSigned(dataRowID);
+        }
+    }
+    CloseFrame();
+}
+
+void TfrmAidEdit::Print()
+{
+    if (Output() == outPrinter)
+        SaveAndClose();
+}
+
+#include "moc_aid_edit.cpp"

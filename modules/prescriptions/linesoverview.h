@@ -1,0 +1,77 @@
+#pragma once
+#include "modules/record/recordoverview.h"
+
+// A list in which one record may take several rows: the lines of a form, the articles of an aid prescription.
+// A Row is a DataRow with 'sortOrder' and 'isFirst'; only the first row of a record shows its date, owner and sign state.
+template<class DataClass, class Row> class LinesOverview : public RecordOverviewBase {
+protected:
+    using RecordOverviewBase::RecordOverviewBase;
+
+    DataClass &Module() const { return static_cast<DataClass &>(RecordOverviewBase::Module()); }
+    void SetColumns(const QList<Column<Row>> &columns)
+    {
+        Rows = std::make_unique<RowModel<Row>>(TreeList, columns, [](const Row &row) {
+            return RowKey(QString("%1:%2").arg(row.id.value).arg(row.sortOrder));
+        });
+        Rows->look = [this](const Row &record, TZVTreeListRow &row) {
+            row.SetEnabled(IsInCaseBook(record));
+            Look(record, row);
+        };
+        TreeList->GetColumn(int(columns.size()) - 1)->SetSingleLine(true);      // the comment
+    }
+    Column<Row> DateColumn(int width) const
+    {
+        return {"DataDate", RecordOverviewBase::tr("Date"), width, &Row::dataDate,
+                [](const Row &row) { return row.isFirst ? ShownText(row.dataDate.ToQDate()) : QString(); }};
+    }
+    Column<Row> InitColumn() const
+    {
+        return Column<Row>("OwnedBy", RecordOverviewBase::tr("Init"), 30, &Row::ownedBy,
+                           [](const Row &row) { return row.isFirst ? InitialsOf(row.ownedBy) : QString(); }).ByText();
+    }
+    Column<Row> SignColumn() const
+    {
+        return Column<Row>("Sign", RecordOverviewBase::tr("Sign"), 30, &Row::signedBy, [](const Row &) { return QString(); })
+            .Images(&ImageModule2().Common_Sign14, [this](const Row &row) { return row.isFirst ? SignImage(row) : -1; });
+    }
+    virtual void Look(const Row &record, TZVTreeListRow &row) {}
+
+    // Replaces the usual Edit, for a module that has to be told which editor it is.
+    void OfferEdit(std::function<QString(const Row &)> parameters)
+    {
+        const QString caption = Tool("btnEdit")->text();
+        delete Tool("btnEdit");
+        AddTool("btnEdit", caption, "edit", [this, parameters = std::move(parameters)] {
+            if (const Row *const row = Rows->Current())
+                OpenFrame(mcEdit, vsEdit, row->id, parameters(*row));
+        }, ttEdit, "btnView");
+    }
+
+    const DataRow *CurrentRow() const override { return Rows->Current(); }
+    QList<DataRow> CheckedRows() const override         // each record once
+    {
+        QList<DataRow> rows;
+        for (const Row *const row : Rows->Checked())
+            if (std::ranges::find(rows, row->id, &DataRow::id) == rows.end())
+                rows << *row;
+        return rows;
+    }
+    QString CaptionOf(const DataRow &row) const override { return ShownText(row.dataDate.ToQDate()); }
+    void Sign() override                                // where the sign state stands
+    {
+        QList<DataRow> rows;
+        for (const Row *const row : Rows->Chosen())
+            if (row->isFirst)
+                rows << *row;
+        ChangeRows([&] {
+            for (const DataRow &row : rows) {
+                Module().SignRow(row.id, row.version);
+                PostDataRowSigned(row.id);
+                if (row.cancelRow)
+                    PostDataRowSigned(row.cancelRow);
+            }
+        });
+    }
+
+    std::unique_ptr<RowModel<Row>> Rows;
+};

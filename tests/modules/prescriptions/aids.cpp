@@ -1,0 +1,168 @@
+#include "modules/prescriptions/aids/aid_edit.h"
+#include "modules/prescriptions/aids/aid_overview.h"
+#include "modules/prescriptions/swedish/prescription_settings.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/samplesil.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char newAid[] = "miAidProvisions;mcNew;vsNew:-1:A", overview[] = "miAidProvisions;mcOverView;-1:";
+
+bool Prescribe(QWidget &edit, const char *text)
+{
+    Trigger(edit, "btnSearch");
+    return Type(edit, "edtSearch", text) && Trigger(edit, "btnSearchDrug") && Trigger(edit, "btnPrescribe");
+}
+
+QWidget &Line(QWidget &edit)
+{
+    return *edit.findChild<TZVAidBase *>()->parentWidget()->findChildren<TZVAidBase *>().last();
+}
+
+// Says OK to every dialog: printers, print, password, pharmacy.
+class Agreeing : QTimer {
+public:
+    Agreeing()
+    {
+        connect(this, &QTimer::timeout, this, [] {
+            if (QWidget *const dialog = QApplication::activeModalWidget(); dialog && dialog->objectName() != "frmContactNew") {
+                Type(*dialog, "EditPassword", "prova");
+                QTest::keyClick(dialog, Qt::Key_Return);
+            }
+        });
+        start(10);
+    }
+};
+
+DataRowID Newest(SampleClinic &clinic)
+{
+    return DataRowID(clinic.Value("SELECT MAX(DataRowID) FROM AidProv").toInt());
+}
+}
+
+class TestAids : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVAidData>(); }
+
+    void oneRegisterOrFreeLines()
+    {
+        CaseBooks desk;
+        SampleSil sil(desk.clinic);
+        auto *const edit = desk.Open<TfrmAidEdit>(newAid);
+        const auto *const output = edit->findChild<QComboBox *>("cmbOutput");
+        QCOMPARE(edit->findChild<QComboBox *>("cmbRegisterCx")->currentText(), "SIL Hjälpmedel");
+        QVERIFY(!Prescribe(*edit, "näring"));
+        QVERIFY(Prescribe(*edit, "komp") && !Trigger(*edit, "btnFree"));
+        QCOMPARE(output->count(), 4);
+        QVERIFY(Trigger(*edit, "btnDelete") && !edit->HasUnsavedChanges() && Trigger(*edit, "btnFree") && !Trigger(*edit, "btnSearch"));
+        QCOMPARE(output->count(), 3);
+        Answers answers;
+        QVERIFY(!edit->Save());
+        QCOMPARE(answers.texts, QStringList("Name missing"));
+        QVERIFY(Type(*edit, "edtArticle", "Käpp") && Type(*edit, "cmbOutput", "Telephone prescription") && Trigger(*edit, "btnSign"));
+        const Recordset head = desk.clinic.Load(280, Newest(desk.clinic));
+        QCOMPARE(std::tuple(head.Text("DeliveryType"), head.Int("AddressID"), head.Bool("SIL"), head.Int("SignedBy")), std::tuple("T", 7, false, 100012));
+    }
+
+    void spiritHasItsOwnFormsAndOutlivesSil()
+    {
+        CaseBooks desk;
+        SampleSil sil(desk.clinic);
+        auto *edit = desk.Open<TfrmAidEdit>(newAid);
+        QVERIFY(Prescribe(*edit, "komp") && Prescribe(*edit, "provspritg") && Prescribe(*edit, "200003") && Type(*edit, "cmbOutput", "Printer"));
+        Line(*edit).findChild<QSpinBox *>("SpinEditQuantity")->setValue(2);
+        QCOMPARE(edit->findChild<QLabel *>("cxCurrencyAmount")->text(), MoneyText(Amount(45 + 75 + 2 * 150)));
+        Answers answers;
+        QVERIFY(Trigger(*edit, "btnSign"));
+        QCOMPARE(answers.texts, QStringList({"Amount not specified.", "Strength not specified."}));
+        QVERIFY(Type(Line(*edit), "edtAntStr", "två liter") && Type(Line(*edit), "edtStrengthStr", "sjuttio") && Trigger(Line(*edit), "cbExchange"));
+        TestPrinter printer;
+        const Agreeing agreeing;
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(printer.jobs, 3);
+        QVERIFY(printer.words.contains("2x1000 ml") && printer.words.contains("två liter"));
+        const DataRowID id = Newest(desk.clinic);
+        QVERIFY(desk.clinic.Load(280, id).IsNull("SignedBy"));
+
+        sil.Stop();
+        edit = desk.Open<TfrmAidEdit>(QString("miAidProvisions;mcEdit;vsEdit:%1:A").arg(id.value));
+        QVERIFY(!edit->HasUnsavedChanges() && Type(*edit, "EditInfo", "Hämtas") && Trigger(*edit, "btnSave"));
+        const auto kept = FromRows<TZVArticle>(Ask(&IAidProv::GetAid, id)[1]).back();
+        QCOMPARE(std::tuple(kept.version, kept.quantityText, kept.substitute, kept.validPeriod), std::tuple(2, "två liter", true, QDate(2025, 6, 15)));
+        edit = desk.Open<TfrmAidEdit>(newAid);
+        QCOMPARE(edit->findChild<QComboBox *>("cmbRegisterCx")->currentText(), "Hjälpmedel Norr");
+        edit->StoreSettings();
+        QCOMPARE(TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miAidProvisions)).ReadInteger("AidRegister", 0), -1);
+    }
+
+    void aFailedSendingStoresNothingTwice()
+    {
+        CaseBooks desk;
+        SampleSil sil(desk.clinic);
+        auto settings = TZVPrescriptionSettings::Load();
+        settings.prescriberType = "HJM";
+        settings.msgReminder = true;
+        settings.Save();
+        auto *const edit = desk.Open<TfrmAidEdit>(newAid);
+        QVERIFY(Prescribe(*edit, "komp") && Type(*edit, "cmbOutput", "e-Prescription"));
+        TestPrinter printer;
+        const Agreeing agreeing;
+        desk.clinic.Run("UPDATE Unit SET Eid = '' WHERE UnitID = 3");
+        QVERIFY(ErrorOf([&] { edit->Save(); }) > 0);
+        QVERIFY(edit->HasUnsavedChanges() && printer.words.contains("Kompress"));
+        desk.clinic.Run("UPDATE Unit SET Eid = '31' WHERE UnitID = 3");
+        QVERIFY(edit->Save());
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(DISTINCT DataRowID) FROM AidProv").toInt(), 3);
+        const QString message = desk.clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKPrescriptionSv'").toString();
+        QVERIFY2(message.contains("<InstructionForUse>.<") && message.contains("<ProductID>200001<"), qPrintable(message));
+    }
+
+    void theListCopiesAidsAndProvisionsApart()
+    {
+        CaseBooks desk;
+        SampleSil sil(desk.clinic);
+        auto *const list = desk.Open<TfrmAidOverView>(overview);
+        TZVTreeList &rows = *list->TreeList;
+        for (const auto &[days, group] : {std::pair(366, "Previous aid (Older than 1 year)"), {365, "Current aid"}}) {
+            desk.clinic.Run("UPDATE DataRowVersion SET DataDate = ? WHERE DataRowID = 1105", {Today().AddDays(-days)});
+            list->Refresh();
+            QCOMPARE(rows.GetRow(rows.FindRow(4, "Hjälpmedel Norr"))->GetParent()->GetText(0), group);
+        }
+        TestPrinter printer;
+        const Agreeing agreeing;
+        for (const int current : {0, 1}) {
+            list->findChild<QComboBox *>("cbxPrints")->setCurrentIndex(current);
+            list->Print();
+            QVERIFY(printer.words.contains("Teststicka") && printer.words.contains("Glutenfritt") != bool(current));
+        }
+
+        const QPointer stored = desk.Open<TfrmAidEdit>("miAidProvisions;mcEdit;vsEdit:1105:A");
+        desk.Open<TfrmAidOverView>(overview);
+        rows.FullExpand();
+        for (const char *const name : {"Teststicka glukos", "Glutenfritt mjöl"})
+            rows.GetRow(rows.FindRow(1, name))->SetChecked(true);
+        QVERIFY(Trigger(*list, "btnCopy"));
+        QTRY_COMPARE(desk.window.findChildren<TfrmAidEdit *>().size(), 3);
+        QVERIFY(!stored->HasUnsavedChanges());
+        QCOMPARE(desk.window.findChildren<TZVAid *>().size(), 2);
+        auto *const provisions = qobject_cast<TfrmAidEdit *>(desk.active->GetActiveFrame());
+        provisions->findChild<QSpinBox *>("SpinEditRepeat")->setValue(3);
+        provisions->findChild<QSpinBox *>("SpinEditRepeatInter")->setValue(7);
+        QVERIFY(Type(*provisions, "cmbInterval", "months") && Type(*provisions, "cmbOutput", "Printer"));
+        Answers answers;
+        QVERIFY(!provisions->Save());
+        QCOMPARE(answers.texts, QStringList("Dispense-interval exceeds one year."));
+        provisions->findChild<QSpinBox *>("SpinEditRepeatInter")->setValue(6);
+        QVERIFY(provisions->Save());
+        QVERIFY(printer.words.contains("Three") && printer.words.contains("6 months"));
+        QCOMPARE(desk.clinic.Load(280, Newest(desk.clinic)).Int("AidProvRegID"), 2);
+    }
+};
+
+TEST_CLASS(TestAids)
+#include "aids.moc"

@@ -1,0 +1,327 @@
+#include "controls/richtext/richpreview.h"
+#include "core/facade/presc.h"
+#include "modules/prescriptions/swedish/prescription_overview.h"
+#include "modules/prescriptions/swedish/prescription_pages.h"
+#include "modules/prescriptions/swedish/prescription_send.h"
+#include "modules/prescriptions/swedish/prescwatch.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/samplesil.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const char overview[] = "miPrescription;mcOverView;-1:";
+
+// Headings and the names below them.
+QString Listed(const TZVTreeList &list)
+{
+    QStringList texts;
+    for (int i = 0; i < list.GetRowCount(); ++i)
+        texts << list.GetRow(i)->GetText(list.GetRow(i)->GetRowKind() == rkGroup ? 0 : 1);
+    return texts.join('|');
+}
+
+void Choose(const std::function<void(TZVPrescriptionSettings &)> &change)
+{
+    auto settings = TZVPrescriptionSettings::Load();
+    change(settings);
+    settings.Save();
+}
+
+QString LastMessage(SampleClinic &clinic)
+{
+    return clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKPrescriptionSv' ORDER BY MsgOutID DESC").toString().remove(QRegularExpression("(?<=>)\\s+(?=<)"));
+}
+
+// One after the other.
+void AnswerDialogs(std::function<void(QWidget &)> first, std::function<void(QWidget &)> second)
+{
+    AnswerDialog([=](QWidget &dialog) {
+        first(dialog);
+        AnswerDialog(second);
+    });
+}
+}
+
+class TestMedicationList : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVPrescriptionData>();
+        RegisterModuleDataClass<TZVPrescWatchData>();
+    }
+
+    void changedAndDiscontinuedDrugsExpire()
+    {
+        CaseBooks desk;
+        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        TZVTreeList &rows = *list->TreeList;
+        QCOMPARE(Listed(rows), "Continuous|Warprov 2,5 mg|When necessary|Dolprov 500 mg|Temporary - time limited|Expired|Continuous|When necessary|"
+                               "Temporary - time limited|Penprov 800 mg|Prescription forms|Warprov 2,5 mg, 100 st|Dolprov 500 mg, 2x20 st");
+        rows.SetSelectedRow(3);
+        AnswerDialog([](QWidget &dialog) {
+            QTest::keyClicks(dialog.findChild<QPlainTextEdit *>("memCancelComm"), "Frisk");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(*list, "btnDiscont"));
+        QCOMPARE(desk.clinic.Load(10, DataRowID(1102)).Text("Comment"), "Mot ryggvärk.\r\nHögst 6 tabletter per dygn.\r\n\r\nDiscontinue comment:\r\nFrisk");
+
+        const DataRowID next = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101},
+                                                    {"DataDate", QVariant::fromValue(Today())}}, 516);
+        list->Refresh();
+        TZVTreeListRow *const old = rows.GetRow(rows.FindRow(1, "Warprov 2,5 mg"));
+        QCOMPARE(old->GetParent()->GetParent()->GetText(0), "Expired");
+        QVERIFY(old->GetCell(2)->GetFont().strikeOut);
+        QCOMPARE(old->GetText(8), "Dosage changed " + ShownText(Today().ToQDate()) + " by AB/ ");
+        rows.FullExpand();
+        rows.SetSelectedRow(old->GetIndex());
+        QVERIFY(!Trigger(*list, "btnDoseCh") && !Trigger(*list, "btnDiscont"));
+
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY(printer.words.contains("Expired: When necessary") && printer.words.contains("Dosage changed"));
+        list->findChild<QComboBox *>("cbxPrints")->setCurrentIndex(1);
+        AnswerDialog([](QWidget &dialog) {
+            QVERIFY(Type(dialog, "memComment", "Ta med listan") && Trigger(dialog, "btnOk"));
+            TestPrinter::Confirm();
+        });
+        list->Print();
+        QVERIFY(printer.words.contains("2 tabletter") && printer.words.contains("Ta med listan") && !printer.words.contains("Dolprov"));
+
+        const QString view = desk.Open<TfrmPrescriptionView>(QString("miPrescription;mcView;vsView:%1:").arg(next.value))->findChild<TRichView *>()->toPlainText();
+        QVERIFY2(view.contains(QRegularExpression("Dosage history\\W+[-\\d/]+ AB 1 tablett morgon")) && view.contains("Dispenses: 3, interval 3 M"), qPrintable(view));
+
+        const auto &bars = desk.Open<TfrmPrescriptionGraphView>(overview + QString("graph"))->findChild<MedicationChart *>()->Bars();
+        QCOMPARE(bars.size(), 4);
+        QVERIFY(bars[0].hint.endsWith("discontinued " + ShownText(Today().ToQDate())) && !bars[0].arrow);
+        QVERIFY(bars[2].arrow && bars[2].color == Qt::blue && bars[2].place.top() == bars[3].place.top());
+    }
+
+    void aFormIsDeletedOnceForAllItsLines()
+    {
+        CaseBooks desk;
+        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        list->TreeList->FullExpand();
+        for (const int row : {11, 12})
+            list->TreeList->GetRow(row)->SetChecked(true);
+        Answers answers{mrOk};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList("Do you want to delete 2 registrations?"));
+        QVERIFY(Listed(*list->TreeList).endsWith("Penprov 800 mg|Prescription forms"));
+    }
+
+    void thePatientsPageReachesTheOpenList()
+    {
+        CaseBooks desk;
+        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        const QWidget *const mark = list->findChild<QWidget *>("ImageApoDos");
+        QVERIFY(!mark->isVisible());
+        TfrmPrescriptionPatientAttributes page(nullptr);
+        page.SetModuleID(miPrescription);
+        page.SetPatientID(PatientID(516));
+        page.Activate();
+        page.show();
+        QVERIFY(!page.IsModified());
+        QVERIFY(Trigger(page, "cbApoDos") && Type(page, "cmbLanguage", "finska"));
+        page.Save();
+        QTRY_VERIFY(mark->isVisible());
+        QCOMPARE(desk.clinic.Value("SELECT Language || PharmacyID FROM PrescSVPatient WHERE PatientID = 516").toString(), "FI7");
+        QVERIFY(Trigger(page, "cbApoDos") && Trigger(page, "btnClear"));
+        page.findChild<QComboBox *>("cmbLanguage")->setCurrentIndex(0);
+        page.Save();
+        QVERIFY(!desk.clinic.Value("SELECT 1 FROM PrescSVPatient WHERE PatientID = 516").isValid());
+    }
+
+    void settingsKeepTheRegionWithoutSil()
+    {
+        CaseBooks desk;
+        SampleSil sil(desk.clinic);
+        sil.Stop();
+        Choose([](auto &settings) { settings.regionID = 4; });
+        TZVPrescriptionSettingsFrame page(nullptr);
+        page.SetModuleID(miPrescription);
+        Answers answers;
+        page.LoadSettings();
+        page.show();
+        page.ShowPage(2);
+        QCOMPARE(answers.texts, QStringList("SIL server connection failed."));
+        QVERIFY(Type(page, "cmbPrescriberType", "Leg läkare") && Trigger(page, "rbPlusGiro"));
+        page.findChild<QSpinBox *>("edFee")->setValue(1200);
+        QVERIFY(!page.ValidateSettings());
+        page.findChild<QSpinBox *>("edFee")->setValue(120);
+        page.SaveSettings();
+        const auto stored = TZVPrescriptionSettings::Load();
+        QCOMPARE(std::tuple(stored.regionID, stored.prescriberType, stored.accountType, stored.prescriberFee), std::tuple(4, "LAK", 2, 120));
+    }
+
+    void linesAreCutIntoForms()
+    {
+        CaseBooks desk;
+        TZVParty party;
+        desk.session.Open(party, 516);
+        TestPrinter printer;
+        QStringList printed;
+        const auto print = Printers().print;
+        Printers().print = [&](const auto &setup, const auto &pages) {
+            print(setup, pages);
+            printed << setup.printerName + ':' + printer.words.split(' ').filter("Prov").join("");
+        };
+        TZVFormPrescPrint dialog(nullptr, miPrescription);
+        dialog.party = &party;
+        dialog.header = PrescPrintHeader("Hämtas av dottern", "FI");
+        dialog.lines = PrescPrintRows();
+        for (const int type : {0, 1, 7, 0, 0}) {
+            dialog.lines.Append();
+            dialog.lines.Set("Name", QString("Prov%1").arg(dialog.lines.RecordCount()));
+            dialog.lines.Set("PrescriptionType", type);
+            dialog.lines.Post();
+        }
+        const Recordset lines = dialog.lines.Clone();
+        QTimer confirming;
+        connect(&confirming, &QTimer::timeout, this, [&] {
+            if (QWidget *const modal = QApplication::activeModalWidget(); modal == &dialog)
+                Type(dialog, "cmbDrugX", "Label printer") && Trigger(dialog, "btnOk");
+            else if (auto *const other = qobject_cast<QDialog *>(modal))
+                QTest::keyClick(other, Qt::Key_Return);
+        });
+        confirming.start(10);
+        QVERIFY(dialog.Execute());
+        QCOMPARE(printed, QStringList({"Laser:Prov1Prov4", "Label printer:Prov2", "Laser:Prov5"}));
+        for (const char *const text : {"Hämtas av dottern", "finska", "9000012", "900003", "Hamngatan"})
+            QVERIFY2(printer.words.contains(text), text);
+        QVERIFY(PrintReminder(&party, "Prescription_Reminder", lines));
+    }
+
+    void theSendDialogWaitsForWhatIsMissing()
+    {
+        CaseBooks desk;
+        TZVParty party;
+        desk.session.Open(party, 516);
+        Choose([](auto &settings) { settings.prescriberType = "LAK", settings.prescriberFee = 120; });
+        const SendRequest request{.names = {"Dolprov"}, .check = [](AddressID receiver, int fee) {
+            return CheckSending({PatientID(516), UnitID(3), UserDataID(100012), receiver, fee});
+        }};
+        Answers answers;
+        AnswerDialogs([](QWidget &dialog) {
+            QVERIFY(!Trigger(dialog, "btnOK") && Type(dialog, "EditPassword", "fel") && Trigger(dialog, "btnOK") && dialog.isVisible());
+            QVERIFY(Type(dialog, "EditPassword", "prova") && Trigger(dialog, "btnOK"));
+        }, [](QWidget &dialog) {
+            const auto close = qScopeGuard([&] { dialog.isVisible() && dialog.close(); });
+            const auto faults = [&] { return dialog.findChild<QPlainTextEdit *>("MemoError")->toPlainText(); };
+            QCOMPARE(faults(), "");
+            QVERIFY(Trigger(dialog, "cbPrescFee"));
+            QCOMPARE(faults(), "Setting for PlusGiro or Bankgiro missing.");
+            QVERIFY(Trigger(dialog, "cbPrescFee") && Type(dialog, "cmbReciver", "Apoteket Söder"));
+            QCOMPARE(faults(), "Patient: Codenumber is invalid.");
+            QVERIFY(!Trigger(dialog, "btnOK") && Trigger(dialog, "cbDeliveryLoc"));
+            QCOMPARE(dialog.findChild<QComboBox *>("cmbReciver")->count(), 1);
+            QVERIFY(!Trigger(dialog, "btnOK") && Type(dialog, "edtDeliveryLoc", "Lanthandeln") && Trigger(dialog, "btnOK"));
+        });
+        const auto choice = TZVPrescSvSend::Execute(nullptr, party, request);
+        QCOMPARE(answers.texts, QStringList("The password is incorrect. Please retype your password."));
+        QVERIFY(choice);
+        QCOMPARE(std::tuple(choice->receiver.value, choice->deliveryLocation, choice->fee), std::tuple(1101, "Lanthandeln", 0));
+    }
+
+    void aStoredFormBecomesItsMessage()
+    {
+        CaseBooks desk;
+        TZVdaModule *const module = desk.Show(516).GetParty()->FindModule(miPrescription);
+        desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 1101, Fee = 120, DeliveryLocation = 'Lanthandeln'");
+        desk.clinic.Run("UPDATE PrescSVFormLine SET Iteration = 2, IterationInterval = 2, IterationIntervalPeriod = 'W', Substitute = 1, StartPackage = 1, "
+                        "Dosage = ? WHERE SortOrder = 2", {"1 <vid\r\nbehov"});
+        Answers answers;
+        QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
+        QCOMPARE(answers.texts, QStringList("Setting for PlusGiro or Bankgiro missing.\r\nSetting for prescriber type missing.\r\n"));
+        Choose([](auto &settings) { settings.prescriberType = "LAK", settings.accountType = atPlusGiro; });
+        QVERIFY(module->ProcessDataRow(DataRowID(1104)));
+        const QString message = LastMessage(desk.clinic), plusGiro = desk.clinic.Value("SELECT PlusGiroCode FROM PrescSetting").toString();
+        for (const QString &part : QStringList{
+                 "<DeliveryLocationType>MAI</DeliveryLocationType><Fee><PaymentAccount><Type>PGI</Type><Value>" + plusGiro
+                     + "</Value></PaymentAccount><Amount>120</Amount><AmountUnit>SEK</AmountUnit><Type>ARV</Type></Fee>"
+                       "<Prescriber><WorkPlaceCode>900003</WorkPlaceCode><Code>9000012</Code><Type>LAK</Type></Prescriber>",
+                 "<InstructionForUse>1 &lt;vid behov</InstructionForUse><Package><Benefit>R</Benefit><ProductID>100011</ProductID><ProductIdType>NVN</ProductIdType>"
+                 "<Quantity>2</Quantity></Package><Iteration><DispensingRepeat>2</DispensingRepeat><TimeInterval>2</TimeInterval><TimeUnit>V</TimeUnit></Iteration>"
+                 "<SubstitutionType>EBY</SubstitutionType><SubstitutionType>PRO</SubstitutionType><ValidPeriod>2025-05-06</ValidPeriod></Item>"})
+            QVERIFY2(message.contains(part), qPrintable(message));
+        desk.clinic.Run("UPDATE PrescSVForm SET Fee = 0");
+        QVERIFY(module->ProcessDataRow(DataRowID(1104)) && !LastMessage(desk.clinic).contains("<Fee>"));
+        desk.clinic.Run("DELETE FROM PrescSVFormPackage");
+        QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
+        QCOMPARE(answers.texts.last(), "No article found");
+    }
+
+    void telephonedPrescriptionsLeaveTheList_data()
+    {
+        QTest::addColumn<QString>("login");
+        QTest::addColumn<bool>("signs");
+        QTest::newRow("prescriber") << "anna" << true;
+        QTest::newRow("secretary") << "siv" << false;
+    }
+    void telephonedPrescriptionsLeaveTheList()
+    {
+        QFETCH(QString, login);
+        QFETCH(bool, signs);
+        CaseBooks desk({}, login);
+        const DataRowID aid = desk.clinic.Add(280, {{"DeliveryType", "T"}}, 514);
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T', AddressID = 7");
+        desk.clinic.Run("UPDATE DataRow SET SignState = 1, FirstSignedVersion = 0 WHERE DataRowID = 1104");
+        desk.clinic.Run("UPDATE DataRowVersion SET SignedBy = NULL WHERE DataRowID = 1104");
+        desk.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = 1104");
+        desk.Show(0, 0);
+        auto *const list = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
+        const QString listed = Listed(*list->TreeList);
+        QVERIFY2(listed.contains(QRegularExpression("^No pharmacy choosen\\|Berg, Anna [^|]+\\|Apoteket Norr, Phone: 08-465 004 77\\|Persson, Karl [^|]+\\|"
+                                                    "Warprov, Tablett, 2,5 mg\\|Dolprov, Tablett, 500 mg$")), qPrintable(listed));
+        list->TreeList->SetSelectedRow(5);
+        list->TogglePreView();
+        QVERIFY(list->findChild<TRichView *>()->toPlainText().contains("2x20 st"));
+        QVERIFY(Trigger(*list, "btnEdit"));
+        QCOMPARE(list->TreeList->GetRowCount(), 2);
+        QCOMPARE(desk.clinic.Load(11, DataRowID(1104)).Int("SignedBy") > 0, signs);
+        QVERIFY(!desk.clinic.Load(280, aid).Bool("Done"));
+    }
+
+    void numbersAndIntervals()
+    {
+        for (const auto &[number, valid] : {std::pair("191212121212", true), {"191212121213", false}, {"1212121212", false}, {"191212721219", false},
+                                            {"19121212-1212", false}, {"19510630T055", false}})
+            QVERIFY2(CheckPersonalIdentityNumber(number) == valid, number);
+        QVERIFY(!CheckMod10Number("0") && !CheckMod10Number("000") && !CheckMod10Number("1 8") && CheckMod10Number("18"));
+        const QDate first(2024, 3, 15);
+        QVERIFY(CheckDispenseWithinYear(3, 6, perMonth, first) && !CheckDispenseWithinYear(3, 7, perMonth, first));
+        QVERIFY(CheckDispenseWithinYear(14, 4, perWeek, first) && !CheckDispenseWithinYear(15, 4, perWeek, first) && CheckDispenseWithinYear(99, 1, perMonth, first));
+        QVERIFY(SameAtcPrefix("J01", "J01CE02") && SameAtcPrefix("J01CE02", "J01 ") && !SameAtcPrefix(" ", " ") && !SameAtcPrefix("J01CE02", "J01CE01"));
+    }
+
+    void internationalRegisters()
+    {
+        struct Registers : IPresc {
+            static Recordset Rows()
+            {
+                Recordset rows(QList<FieldDef>{{"Name"}, {"Strength"}, {"Package"}, {"PrescItemID", FieldType::Integer}, {"PrescRegID", FieldType::Integer}});
+                rows.AddRow({"A", "5 mg", "10 st", 1, 7});
+                rows.AddRow({"B", "5 mg", "20 st", 2, 8});
+                rows.First();
+                return rows;
+            }
+            Recordset SearchArticles(const Ticket &, const QString &, int, int) override { return Rows(); }
+            Recordset GetPrescRegisters(const Ticket &) override { return Rows(); }
+        };
+        CaseBooks desk;
+        CoPresc::Provide([](const QString &) { return std::make_shared<Registers>(); });
+        QComboBox combo;
+        FillPrescRegisterCombo(&combo, true);
+        QCOMPARE(std::tuple(combo.currentText(), combo.itemData(2).toInt()), std::tuple("[No register selected]", 8));
+        QCOMPARE(FindPrescItemID("B", "5 mg", "20 st", 0), 2);
+        QCOMPARE(FindPrescItemID("B", "5 mg", "30 st", 0), -1);
+    }
+};
+
+TEST_CLASS(TestMedicationList)
+#include "medicationlist.moc"
