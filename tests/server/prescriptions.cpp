@@ -1,5 +1,6 @@
 #include "core/base/compress.h"
 #include "core/base/moduleid.h"
+#include "core/facade/drmsgout.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/prescsvwatch.h"
 #include "formats/messages/zrkmessage.h"

@@ -4,6 +4,7 @@
 
 class TfrmNotatInfo;
 class TZVAidSearch;
+class TZVTreeList;
 
 // Writes one prescription of aids or provisions: the search or one article at the left, all its articles and its way out at the right.
 // All articles come from one register, or all are free.

@@ -1,4 +1,5 @@
 #include "modules/prescriptions/aids/aid_lines.h"
+#include "controls/style.h"
 
 using namespace ui;
 using A = TZVArticle;

@@ -30,7 +30,7 @@ public:
         connect(this, &QTimer::timeout, this, [] {
             if (QWidget *const dialog = QApplication::activeModalWidget(); dialog && dialog->objectName() != "frmContactNew") {
                 Type(*dialog, "EditPassword", "prova");
-                QTest::keyClick(dialog, Qt::Key_Return);
+                QApplication::postEvent(dialog, new QKeyEvent(QEvent::KeyPress, Qt::Key_Return, {}));       // it may open another
             }
         });
         start(10);
