@@ -15,11 +15,11 @@ TfrmAidOverView::TfrmAidOverView(QWidget *parent) : LinesOverview(parent, tr("Ai
     AddTool("btnCopy", tr("Copy"), "copy", [this] { Copy(); }, ttNewFromSelected, "btnSign");
     AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
 
-    SetColumns({DateColumn(110),
-                {"Name", tr("Article name"), 220, &R::name},
+    SetColumns({DateColumn(95),
+                {"Name", tr("Article name"), 170, &R::name},
                 {"Characteristic", tr("Characteristic"), 100, &R::characteristic},
                 {"Size", tr("Size/Amount"), 80, &R::size},
-                Column<R>("Register", tr("Register"), 110, &R::registerID, [this](const R &row) { return row.sil ? "SIL" : registers_.value(row.registerID); }).ByText(),
+                Column<R>("Register", tr("Register"), 95, &R::registerID, [this](const R &row) { return row.sil ? "SIL" : registers_.value(row.registerID); }).ByText(),
                 InitColumn(),
                 SignColumn(),
                 Column<R>("Comment", tr("Comment"), 130, &R::comment).AutoWidth()});

@@ -26,11 +26,11 @@ TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent) : LinesOverv
     cbxPrints->setCurrentIndex(0);
     ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"), group(tr("Printouts"), cbxPrints), stretch()));
 
-    SetColumns({DateColumn(130),
-                {"Name", tr("Medicine name"), 200, &Row::name},
+    SetColumns({DateColumn(110),
+                {"Name", tr("Medicine name"), 170, &Row::name},
                 {"ShortDosage", tr("Dosage/Amount"), 65, &Row::shortDosage},
-                {"From", tr("From"), 75, &Row::from},
-                {"To", tr("To"), 75, &Row::endDate},
+                {"From", tr("From"), 65, &Row::from},
+                {"To", tr("To"), 65, &Row::endDate},
                 Column<Row>("External", {}, 22, &Row::external, [](const Row &) { return QString(); })
                     .Images(&ImageModule2().Common_Images16, [](const Row &row) { return row.external ? 6 : -1; }),
                 InitColumn(),
