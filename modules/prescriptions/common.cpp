@@ -71,7 +71,7 @@ QString NumberToWord(int number)
         .value(number - 1);
 }
 
-SentState CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut)
+SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut)
 {
     Recordset sent = msgOut.GetSentVersions(FrameData()->ticket, row);
     return sent.IsEmpty() ? snNever : sent.Locate("Version", version) ? snThisVersion : snOtherVersion;

@@ -27,8 +27,8 @@ bool CheckDispenseWithinYear(int dispensings, int interval, int unit, QDate firs
 QString DispensesText(int dispensings, int interval, const QString &letter);        // "3, interval: 2 weeks"
 QString NumberToWord(int number);                           // of 1 to 12, else empty
 
-enum SentState { snNever = 0, snOtherVersion, snThisVersion };
-SentState CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut);
+enum SentVersion { snNever = 0, snOtherVersion, snThisVersion };
+SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut);
 
 // A list of the send settings: address ids, one a line.
 bool IsInPharmacyList(const QString &list, AddressID address);

@@ -56,7 +56,7 @@ private:
     bool keepsRegister_ = false;        // the remembered one could not be offered
     int registerID_ = 0;                // 0: free lines; below 0: SIL
     RecordRows stored_;
-    SentState sent_ = snNever;
+    SentVersion sent_ = snNever;
     AddressID pharmacy_;                // to telephone
     QString deliveryLocation_;
     std::optional<SendChoice> sending_;
