@@ -1,6 +1,7 @@
 #include "modules/documents/document_data.h"
 #include "formats/xml/documentdata.h"
 #include "modules/documents/document_dialogs.h"
+#include "modules/documents/document_edit.h"
 #include "modules/documents/document_overview.h"
 #include "modules/documents/document_settings.h"
 #include "modules/documents/document_view.h"
@@ -24,7 +25,8 @@ TZVModuleParamCommand NewLinked(DataRowID parent)
 TZVDocumentData::TZVDocumentData(QObject *container)
     : RecordModule(container, module, {.name = "Document", .icon = "document", .caption = tr("Document"), .newHint = tr("New document"),
                                        .overview = tr("Documents"), .overviewHint = tr("Documents overview"),
-                                       .overviewFrame = Make<TfrmDocumentOverView>, .viewFrame = Make<TfrmDocumentView>,
+                                       .overviewFrame = Make<TfrmDocumentOverView>, .editFrame = Make<TfrmDocumentEdit>,
+                                       .viewFrame = Make<TfrmDocumentView>,
                                        .miniFrame = Make<TfrmDocumentMini>, .settingsFrame = Make<TZVDocumentSettingsFrame>})
 {
 }

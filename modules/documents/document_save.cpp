@@ -1,0 +1,279 @@
+#include "controls/lists/treelist.h"
+#include "controls/monthcalendar.h"
+#include "controls/recordheader.h"
+#include "controls/termeditors.h"
+#include "core/facade/errors.h"
+#include "frames/rowcommand.h"
+#include "modules/documents/document_edit.h"
+
+namespace {
+bool Agrees(const QString &caption, const QString &question, TMsgDlgButton refusal = mbNo)
+{
+    return MessageDlgCaption(caption, question, mtConfirmation, mbYes | refusal, {}, refusal) == mrYes;
+}
+}
+
+// All but the tick in Send
+void TfrmDocumentEdit::ContentChanged()
+{
+    if (!IsIdle())
+        return;
+    contentChanged_ = true;
+    DataChanged();
+    ApplySendRule();
+}
+
+void TfrmDocumentEdit::ApplySendRule()
+{
+    if (!Header())
+        return;
+    ShowRecipient();
+    bool canSend = false;
+    if (hasIdentity_ && !cbDraft->isChecked() && Header()->cbxOut->isChecked())
+        for (const Node &node : nodes_)
+            if (node.frame->Active)
+                canSend = node.frame->CanSend();
+    cbSend->setEnabled(canSend);
+    if (!canSend || (IsNew() && settings_.saveSend && std::exchange(mayTickSend_, false)))
+        cbSend->setChecked(canSend);
+}
+
+void TfrmDocumentEdit::SendClicked(bool sends)
+{
+    if (sends)
+        DataChanged();
+    else if (!contentChanged_)
+        DataSaved();
+    for (const Node &node : nodes_)
+        node.frame->SendCheckChanged(!sends);
+}
+
+bool TfrmDocumentEdit::CheckFrames()
+{
+    for (size_t place = 0; place < nodes_.size(); ++place) {
+        QString message = tr("Save not allowed, data is missing");
+        if (bool show = true; !nodes_[place].frame->CanSave(message, show)) {
+            if (show)
+                MessageDlgDefault(message, mtError, mbOK);
+            FocusNode(int(place));
+            return false;
+        }
+    }
+    return true;
+}
+
+void TfrmDocumentEdit::SaveAndClose()
+{
+    if (CheckFrames())
+        EditFrameBase::SaveAndClose();
+}
+
+void TfrmDocumentEdit::Sign()
+{
+    if (!CheckFrames())
+        return;
+    if (const QScopedValueRollback signing(signing_, true); IsNew() || HasUnsavedChanges()) {
+        if (!Save())
+            return;
+    } else {
+        Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
+        PostDataRowSigned(dataRowID);
+    }
+    CloseFrame();
+}
+
+Recordset TfrmDocumentEdit::DocumentRow() const
+{
+    Recordset row = IsNew() ? Recordset(rows_.document.Fields()) : rows_.document.Clone();
+    if (IsNew()) {
+        row.Append();
+        Module().WriteHead(row);
+        SetFieldAsVariant(row, "ParentDataRowID", parent_.value, !parent_);
+    } else if (frmNotatInfo1->GetChanged()) {
+        row.Set("OwnedBy", frmNotatInfo1->GetLiableID());
+        row.Set("DataDate", frmNotatInfo1->GetDataDate());
+        row.Set("UseTime", frmNotatInfo1->GetUseTime());
+    }
+    SetFieldAsVariant(row, "SignedBy", GetParty()->workFor.userDataID.value, !signing_);
+    row.Set("Draft", cbDraft->isChecked());
+    row.Post();
+    // Only what differs is written: an answer that has come meanwhile keeps its marks.
+    auto document = FromRow<Document>(row);
+    Header()->Read(document);
+    document.docType = docType_;
+    ToRow(document, row);
+    row.Post();
+    return row;
+}
+
+void TfrmDocumentEdit::WriteAttachments(Recordset &attachments)
+{
+    int order = 0;
+    for (attachments.First(); !attachments.Eof(); attachments.Next())
+        order = std::max(order, attachments.Int("SortOrder"));
+    for (const int id : deleted_)
+        if (attachments.Locate("DocAttachmentID", id))
+            attachments.Delete();
+    for (const Node &node : nodes_) {
+        if (node.type.isEmpty())
+            continue;
+        const bool isStored = node.id && attachments.Locate("DocAttachmentID", node.id);
+        const bool hasNewContent = isCopy_ || (node.frame->IsModified() && !(isStored && node.type == "O"));
+        if (isStored && node.isRenamed) {
+            attachments.Set("AttachmentName", node.name);
+            attachments.Post();
+        }
+        if (!hasNewContent)
+            continue;
+        const auto *const form = qobject_cast<TFormInput *>(node.frame.get());
+        if (form)
+            node.frame->UpdateContent();
+        QString data;
+        const QByteArray content = node.frame->SaveToStreamWithData(data);
+        if (content.isEmpty()) {
+            // An image or form that cannot be written has not been emptied by the user, as a text has.
+            const bool isFault = form || (isStored && node.type == "I");
+            MessageDlgDefault(isFault ? tr("Stream is empty") : tr("Can not save empty attachment"), mtError, mbOK);
+            if (isStored && !isFault)
+                attachments.Delete();
+            if (isStored || !form)
+                continue;
+        }
+        if (!isStored) {
+            attachments.Append();
+            attachments.Set("SortOrder", ++order);
+            attachments.Set("AttachmentName", node.name);
+            attachments.Set("AttachmentType", node.type);
+        }
+        attachments.Set("Attachment", QVariant(content));
+        attachments.Set("Extension", node.frame->GetExtension());
+        SetFieldAsVariant(attachments, "AttachmentData", data, data.isEmpty());
+        if (form)
+            attachments.Set("DocFormID", form->FormID);
+        attachments.Post();
+    }
+}
+
+bool TfrmDocumentEdit::Save()
+{
+    if (!Header())
+        return false;
+    CommitOpenCells(this);
+    const bool sends = cbSend->isChecked(), isNew = IsNew();
+    if (sends && sentState_ == ssPreviousVersionSent && !Agrees(tr("Send"), tr("Previous version has been sent") + ".\r\n" + tr("Do You wish to continue?")))
+        return false;
+    if (Header()->cbDocHeadID->currentIndex() < 0) {
+        MessageDlgDefault(tr("No document headers available"), mtError, mbOK);
+        return false;
+    }
+    if (!Header()->HasAddressName() && !Agrees(tr("Address"), tr("This document ought to be addressed") + ".\r\n" + tr("Save anyway?"), mbCancel))
+        return false;
+    EditFrameBase::Save();
+    if (!isNew && !contentChanged_ && !sends && !signing_) {
+        PostDataRowUpdated(dataRowID);
+        DataSaved();
+        return true;
+    }
+
+    const Recordset document = DocumentRow();
+    Recordset attachments = rows_.attachments.Clone(), address = rows_.address.Clone(), person = rows_.person.Clone();
+    DataRowID id;
+    {
+        const Busy busy(this);
+        FillDocumentInfo();
+        Header()->WriteAddress(address, person);
+        WriteAttachments(attachments);
+        id = Ask(&IDocument::SaveDocument, document, attachments, address, person);
+    }
+
+    // It is stored: whatever fails from here on must not make the next save store it again.
+    const QString reference = reference_, type = document.Text("Type");
+    const DataRowID parent = parent_;
+    if (parent && (type == "C" || type == "F"))
+        guarded(this, [&] { Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, parent, true); });
+    const bool isWhole = GoOnWithStored(id);
+    if (isNew && parent)
+        PostPrivateUpdate(id.value);
+    isNew ? PostDataRowNew() : PostDataRowUpdated(id);
+    if (sends) {
+        Module().MessageReference = reference;
+        if (Module().ProcessDataRow(id) && Header()) {
+            DateTime sent;
+            Header()->ShowSentStatus(sentState_ = GetSentState(id, frmNotatInfo1->GetVersion(), sent), sent);
+            cbSend->setChecked(false);
+        }
+    }
+    return isWhole;
+}
+
+// False when the tracking could not be stored: it then stands in the header again, still to be saved.
+bool TfrmDocumentEdit::GoOnWithStored(DataRowID id)
+{
+    GoOnAsEditor(*this, id);
+    DataSaved();
+    const std::unique_ptr<TDocFrame> before = std::move(nodes_.front().frame);
+    TDocWatch &watch = *static_cast<TDocHeader &>(*before).Watch;
+    const int focused = Focused();
+    {
+        const Busy busy(this);
+        std::exchange(nodes_, {});
+        cxTLDoc->Clear();
+    }
+    watch.SetDocumentID(id);
+    guarded(this, [&] { watch.SaveWatch(); });
+    guarded(this, [&] { LoadDocument(id, false); });
+    if (!Header()) {
+        CloseFrame();
+        return true;
+    }
+    if (watch.IsModified()) {
+        TDocWatch &again = *Header()->Watch;
+        again.cbxWatch->setChecked(watch.cbxWatch->isChecked());
+        again.cbWatch->setCurrentIndex(again.cbWatch->findData(watch.cbWatch->currentData()));
+        again.dtpFrom->setText(watch.dtpFrom->text());
+        again.dtpReadyBef->setText(watch.dtpReadyBef->text());
+        again.memWComm->setPlainText(watch.memWComm->toPlainText());
+    }
+    FocusNode(focused < int(nodes_.size()) ? focused : 0);
+    if (watch.IsModified())
+        return false;
+    contentChanged_ = false;            // a form that is shown again says that it has changed
+    DataSaved();
+    return true;
+}
+
+void TfrmDocumentEdit::Delete()
+{
+    const int place = Focused();
+    if (!Agrees({}, (place ? tr("Do you want to delete attachment") : tr("Do you want to delete the document")) + ' ' + nodes_[place].name + " ?"))
+        return;
+    if (place) {
+        {
+            const Busy busy(this);
+            const Node gone = std::move(nodes_[place]);
+            nodes_.erase(nodes_.begin() + place);
+            cxTLDoc->DeleteRow(place);
+            if (gone.id)
+                deleted_ << gone.id;
+            Header()->Active |= gone.frame->Active;
+            --attachmentCount_;
+        }
+        FocusNode(place - 1);
+        return ContentChanged();
+    }
+    if (!IsNew()) {
+        Recordset document = rows_.document.Clone();
+        document.Delete();
+        try {
+            Ask(&IDocument::SaveDocument, document, rows_.attachments, rows_.address, rows_.person);
+        } catch (const FacadeError &error) {
+            if (error.Number() != erHasLinkedDocuments)
+                throw;
+            MessageDlgDefault(tr("Cannot delete document ,\r\nthere are linked documents."), mtError, mbOK);
+            return;
+        }
+        PostDataRowUpdated(dataRowID);
+    }
+    DataSaved();
+    CloseFrame();
+}

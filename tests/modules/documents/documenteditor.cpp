@@ -1,0 +1,172 @@
+#include "controls/lists/treelist.h"
+#include "controls/monthcalendar.h"
+#include "modules/documents/document_edit.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+struct Desk : CaseBooks {
+    Desk() { Show(515); }
+    TfrmDocumentEdit &New(const QString &parameters, int copyOf = -1) { return *Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, DataRowID(copyOf), parameters)); }
+    TfrmDocumentEdit &Edit(DataRowID id) { return *Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcEdit, vsEdit, id)); }
+    DataRowID Newest() { return DataRowID(clinic.Value("SELECT MAX(DataRowID) FROM Document").toInt()); }
+    AddressID Address(const char *name) { return AddressID(clinic.Value("SELECT AddressID FROM Address WHERE Name = ?", {name}).toInt()); }
+    int Count(const char *what) { return clinic.Value(QString("SELECT COUNT(*) FROM ") + what).toInt(); }
+};
+
+DocumentRows Stored(DataRowID id) { return Ask(&IDocument::GetDocument, id); }
+
+QStringList Names(DataRowID id)
+{
+    QStringList names;
+    for (Recordset each = Stored(id).attachments; !each.Eof(); each.Next())
+        names << each.Text("AttachmentName");
+    return names;
+}
+
+void Choose(TfrmDocumentEdit &editor, int node) { editor.findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(node); }
+bool Write(TfrmDocumentEdit &editor, const QString &text)
+{
+    for (TZVDocText *const frame : editor.findChildren<TZVDocText *>())
+        if (frame->isVisible())
+            return Type(*frame, "memText", text);
+    return false;
+}
+
+bool Attach(TfrmDocumentEdit &editor, const QString &kind)
+{
+    AnswerDialog([kind](QWidget &dialog) {
+        auto *const list = dialog.findChild<TZVTreeList *>("cxTLAtt");
+        QVERIFY(!Trigger(dialog, "btnOK"));
+        list->SetSelectedRow(list->FindRow(0, kind));
+        Trigger(dialog, "btnOK");
+    });
+    return Trigger(editor, "btnNewAtta");
+}
+}
+
+class TestDocumentEditor : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVDocumentData>(); }
+
+    void aBlankOneKeepsWhatWasWrittenAndIsStoredOnce()
+    {
+        Desk desk;
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        TfrmDocumentEdit &editor = desk.New({});
+        QVERIFY(Attach(editor, "Text") && Attach(editor, "Text") && Write(editor, "Hej ā"));
+        const QTemporaryDir folder;
+        QStringList files;
+        for (const auto &[name, content] : {std::pair("a.txt", "a"), {"d.docx", "d"}, {"e.txt", ""}}) {
+            QFile file(files.emplace_back(folder.filePath(name)));
+            QVERIFY(file.open(QFile::WriteOnly) && file.write(content) >= 0);
+        }
+        editor.AddFiles(files);
+        QVERIFY(Attach(editor, "Hälsointyg"));
+
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON DocumentAttachment BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
+        desk.clinic.Run("DROP TRIGGER Fails");
+        QVERIFY(editor.Save() && !editor.HasUnsavedChanges());
+        const DataRowID id = desk.Newest();
+        QCOMPARE(Names(id), QStringList({"Attachment 2", "a", "Hälsointyg"}));
+        QCOMPARE(Stored(id).Head().name, "Document");
+
+        Choose(editor, 1);
+        QVERIFY(Write(editor, ""));
+        Choose(editor, 2);
+        QVERIFY(Type(editor, "edtAttaName", "Anteckning"));
+        Answers answers;
+        QVERIFY(editor.Save());
+        QCOMPARE(answers.texts, QStringList{"Can not save empty attachment"});
+        QCOMPARE(desk.Newest(), id);
+        QCOMPARE(Names(id), QStringList({"Anteckning", "Hälsointyg"}));
+        QVERIFY(&desk.New("DisChooseBox|True") != &editor);
+    }
+
+    void aLetterIsAddressedTrackedAndSent()
+    {
+        Desk desk;
+        TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+        const int sent = desk.Count("MessageOut");
+        Answers answers;
+        QVERIFY(Write(editor, "Bästa kollega") && Trigger(editor, "btnSave") && !Trigger(editor, "cbSend"));
+        QCOMPARE(answers.texts, QStringList{"This document ought to be addressed.\r\nSave anyway?"});
+        editor.SetAddressID(desk.Address("Old Lab"));
+        QVERIFY(!Trigger(editor, "cbSend"));
+        editor.SetAddressID(desk.Address("City Clinic"));
+        QCOMPARE(editor.windowTitle(), "New document - Brev to City Clinic");
+        QVERIFY(Trigger(editor, "cbDraft") && !Trigger(editor, "cbSend") && Trigger(editor, "cbDraft"));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        editor.Print();
+        QVERIFY2(printer.words.contains("Bästa kollega") && printer.words.contains("City Clinic"), qPrintable(printer.words));
+        QVERIFY(Trigger(editor, "cbSend") && Trigger(editor, "btnSave"));
+        const DataRowID id = desk.Newest();
+        QCOMPARE(desk.Count("MessageOut"), sent + 1);
+        QCOMPARE(Stored(id).tracking.Date("DoneBefore"), Today().AddDays(14));
+
+        answers.texts.clear();
+        TfrmDocumentEdit &again = desk.Edit(id);
+        QVERIFY(!again.HasUnsavedChanges());
+        QVERIFY(Type(again, "edtAttaName", "Brev 2") && Trigger(again, "cbSend") && Trigger(again, "cbSend") && Trigger(again, "btnSave"));
+        QCOMPARE(Stored(id).Head().name, "Brev 2");
+        TfrmDocumentEdit &third = desk.Edit(id);
+        QVERIFY(Trigger(third, "cbSend") && Trigger(third, "btnSave"));
+        QCOMPARE(answers.texts, QStringList({"This document has been sent", "Previous version has been sent.\r\nDo You wish to continue?"}));
+        QCOMPARE(desk.Count("MessageOut"), sent + 1);
+    }
+
+    void anAnswerGoesBackAndItsMarkSurvivesAnOpenEditor()
+    {
+        Desk desk;
+        const DataRowID question(902);
+        TfrmDocumentEdit &open = desk.Edit(question);
+        static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(question, 4, BuildDocumentData(Stored(question)));
+        QApplication::processEvents();
+        auto &answer = *qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame());
+        QVERIFY(&answer != &open && Trigger(answer, "cbSend") && Trigger(answer, "btnSave"));
+        QCOMPARE(Stored(desk.Newest()).Head().parent, question);
+        QCOMPARE(Stored(desk.Newest()).person.Text("Name"), Stored(question).person.Text("Name"));
+        QVERIFY(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().contains("<YourRef>CC-17<"));
+
+        Answers answers{mrYes};
+        QCOMPARE(&desk.Edit(question), &open);
+        QVERIFY(Trigger(open, "btnDelAtta"));
+        QCOMPARE(answers.texts.last(), "Cannot delete document ,\r\nthere are linked documents.");
+        QVERIFY(Type(open, "memComment", "Läst") && Trigger(open, "btnSave"));
+        const Document stored = Stored(question).Head();
+        QVERIFY(stored.answered && !stored.deleted && stored.comment == "Läst");
+    }
+
+    void signingCopyingAndAnotherPatient()
+    {
+        Desk desk;
+        const DataRowID pictures(901);
+        const int version = Stored(pictures).Head().version;
+        QVERIFY(Trigger(desk.Edit(pictures), "btnSign"));
+        QVERIFY(Stored(pictures).Head().signedBy && Stored(pictures).Head().version == version);
+        QVERIFY(Trigger(desk.New({}, pictures.value), "btnSave"));
+        QVERIFY(desk.Newest() != pictures && !Stored(desk.Newest()).Head().signedBy);
+        QCOMPARE(Names(desk.Newest()), QStringList({"Knä 1", "Knä 2"}));
+        QCOMPARE(Stored(desk.Newest()).attachments.Bytes("Attachment"), Stored(pictures).attachments.Bytes("Attachment"));
+
+        desk.Show(516);
+        const DataRowID last = desk.Newest();
+        Answers answers;
+        try {
+            if (auto *const copy = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, pictures)))
+                QVERIFY(!copy->Save());
+        } catch (const Error &) {
+        }
+        QCOMPARE(desk.Newest(), last);
+    }
+};
+
+TEST_CLASS(TestDocumentEditor)
+#include "documenteditor.moc"
