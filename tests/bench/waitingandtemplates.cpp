@@ -9,7 +9,7 @@ class BenchWaitingAndTemplates : public QObject {
     Q_OBJECT
 
     std::unique_ptr<CaseBooks> desk_;
-    TfrmplannerWaitingList *list_ = nullptr;
+    QPointer<TfrmplannerWaitingList> list_;
 
 private slots:
     void initTestCase()
@@ -35,6 +35,10 @@ private slots:
 
     void openTheList()
     {
+        if (list_) {        // of the warm-up: the command would only bring it to the front
+            list_->CloseFrame();
+            QTRY_VERIFY(!list_);
+        }
         QBENCHMARK_ONCE {
             list_ = desk_->Open<TfrmplannerWaitingList>("miPlanner;mcOverView;-1:OverViewType|WaitingList:WLstID|9");
         }
@@ -53,6 +57,9 @@ private slots:
 
     void previewAMonth()
     {
+        const QPointer<TZVFrame> before = desk_->active->GetActiveFrame();
+        before->CloseFrame();
+        QTRY_VERIFY(!before);
         auto *const frame = desk_->Open<TfrmPlannerTemplates>("miPlanner;mcOverView;-1:OverViewType|TemplatesEdit");
         auto *const people = frame->findChild<QListWidget *>("cxLstAvailResources");
         QTest::mouseClick(people->viewport(), Qt::LeftButton, {}, people->visualItemRect(people->item(0)).center());
