@@ -91,6 +91,14 @@ TFrameInk::TFrameInk(const TZVInkSettings &settings, bool editable, QWidget *par
     layerList_ = addWidget(cxPopupLayers);
     CheckListLayers->setObjectName("CheckListLayers");
     on(CheckListLayers, &QMenu::triggered, this, [this](const QAction *layer) { cxPopupLayers->setText(layer->text()); });
+    CheckListLayers->setContextMenuPolicy(Qt::CustomContextMenu);
+    on(CheckListLayers, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
+        QMenu menu;
+        menu.addAction(tr("Lock"))->setData(tr("Lock layer?"));
+        menu.addAction(tr("Delete"))->setData(tr("Delete layer?"));
+        if (const QAction *const chosen = menu.exec(CheckListLayers->mapToGlobal(at)))
+            MessageDlgDefault(chosen->data().toString(), mtInformation, mbOK);
+    });
     if (editable) {
         const QString date = DateTimeToXMLDate(Now());
         AddLayer({date, FrameData()->GetUnit(FrameData()->unitID).name, FrameData()->user.initial}, date + ' ' + tr("[New]"));

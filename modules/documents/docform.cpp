@@ -238,7 +238,7 @@ void TfrZVDocForm::BuildPage(const TppComponent &report, int page)
     scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setWidget(sheet.release());
     scroll->viewport()->installEventFilter(this);
-    PageControl1->addTab(scroll, tr("Page %1").arg(PageControl1->count() + 1));
+    PageControl1->addTab(scroll, tr("Page %s").replace("%s", QString::number(PageControl1->count() + 1)));
     for (int i = 1; i < inputs.size(); ++i)
         setTabOrder(inputs[i - 1].widget, inputs[i].widget);
     if (!focusProxy() && !inputs.isEmpty())

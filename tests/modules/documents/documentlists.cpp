@@ -1,6 +1,7 @@
 #include "controls/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "modules/documents/document_dialogs.h"
+#include "modules/documents/document_multiview.h"
 #include "modules/documents/document_overview.h"
 #include "modules/documents/document_settings.h"
 #include "tests/support/casebooks.h"
@@ -151,6 +152,28 @@ private slots:
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnRemove"), Trigger(dialog, "btnClose"); });
         QVERIFY(Trigger(*desk.list, "btnLincDoc"));
         QVERIFY(desk.Texts().contains("Bilder"));
+    }
+
+    void theImagesOfTickedDocumentsOpenSideBySide()
+    {
+        Desk desk;
+        for (const char *name : {"Bilder", "Remiss", "Intyg 2023"})
+            desk.Row(name).SetChecked(true);
+        QStringList captions;
+        QRegion covered;
+        bool overlap = false;
+        AnswerDialog([&](QWidget &dialog) {
+            Trigger(dialog, "btnOpen");
+            for (const TZVDocMultiView *window : dialog.findChildren<TZVDocMultiView *>()) {
+                captions << window->windowTitle().section(" - ", 0, 0);
+                overlap |= covered.intersects(window->geometry());
+                covered += window->geometry();
+            }
+            Trigger(dialog, "btnClose");
+        });
+        QVERIFY(Trigger(*desk.list, "btnMultiView"));
+        QCOMPARE(captions, QStringList({"Remissblankett", "Knä 2", "Knä 1"}));
+        QVERIFY(!overlap && !desk.list->TreeList->GetCheckedCount());
     }
 
     void theListIsPrintedBetweenTwoDates()

@@ -57,6 +57,8 @@ private slots:
         TestPrinter printer;
         desk.View(903);
         QCOMPARE(desk.tree->GetRow(0)->GetText(0) + '|' + desk.tree->GetFocusedRow()->GetText(0), "Fråga om EKG|Svar om EKG");
+        QTest::keyClick(desk.window.focusWidget(), Qt::Key_Down);
+        QVERIFY(desk.Shown<TZVDocFile>());
         const auto print = [&](const char *node) {
             desk.Choose(node);
             TestPrinter::Confirm();
@@ -72,6 +74,19 @@ private slots:
         desk.Choose("Fråga");
         QVERIFY(Trigger(*desk.view, "btnSign"));
         QVERIFY(desk.clinic.Load(80, DataRowID(902)).Int("SignedBy") && !desk.clinic.Load(80, DataRowID(903)).Int("SignedBy"));
+    }
+
+    void aCommandCanNameTheAttachment()
+    {
+        Desk desk;
+        TestPrinter printer;
+        Recordset attachments = Ask(&IDocument::GetDocumentInfo, DataRowID(901))[1];
+        attachments.Last();
+        desk.View(901, "AId|" + attachments.Text("DocAttachmentID"));
+        QVERIFY(desk.Shown<TZVDocImage>());
+        TestPrinter::Confirm();
+        desk.view->Print();
+        QVERIFY2(printer.pages == 1 && printer.words.contains("Attachment Knä 2"), qPrintable(printer.words));
     }
 
     void trackingKeepsWhoIsNoLongerOffered()
