@@ -2,6 +2,8 @@
 #include "controls/navigator.h"
 #include "controls/richtext/richview.h"
 #include "modules/prescriptions/dialogs.h"
+#include "modules/prescriptions/swedish/prescription_dosech.h"
+#include "modules/prescriptions/swedish/prescription_edit.h"
 #include "modules/prescriptions/swedish/prescription_overview.h"
 #include "modules/prescriptions/swedish/prescription_pages.h"
 #include "modules/prescriptions/swedish/prescription_send.h"
@@ -11,7 +13,7 @@ TZVPrescriptionData::TZVPrescriptionData(QObject *container)
     : RecordModuleBase(container, module, {.name = "Prescription", .icon = "prescription", .caption = tr("Prescription (SV)"),
                                            .newHint = tr("Prescription"), .overview = tr("Overview"), .overviewHint = tr("Prescription"),
                                            .overviewMenu = tr("Prescription (SV)"), .overviewFrame = Make<TfrmPrescriptionOverView>,
-                                           .editFrame = [](QWidget *) -> QWidget * { return nullptr; },     // EDITOR
+                                           .editFrame = Make<TfrmPrescriptionEdit>,
                                            .viewFrame = Make<TfrmPrescriptionView>, .miniFrame = Make<TfrmPrescriptionMini>,
                                            .settingsFrame = Make<TZVPrescriptionSettingsFrame>})
 {
@@ -37,7 +39,7 @@ QWidget *TZVPrescriptionData::CreateFrame(QWidget *parent, const TZVOpenModuleCo
         break;
     case mcEdit:
         if (parameters == "DoseCh")
-            return nullptr;     // DOSE CHANGE
+            return new TfrmPrescritionDoseCh(parent);
         if (parameters != "Edit")
             return nullptr;
         break;

@@ -1,0 +1,38 @@
+#pragma once
+#include "core/base/recordset.h"
+
+// Short dosage, dosage and "When necessary" of a form, which places them itself. Leaving the short dosage writes the dosage.
+class DosageFields : public QObject {
+    Q_OBJECT
+
+public:
+    explicit DosageFields(QWidget *form);
+
+    QLineEdit *const edtDosage;
+    QPlainTextEdit *const memDosage;
+    QCheckBox *const cbNecessary;
+
+    // Without the words for one and several of the drug's form, the dosage stays as it is typed.
+    void SetWords(const QString &singular, const QString &plural, const Recordset &dosageCodes);
+    bool writesWhenNecessary = true;
+
+    void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
+    void Commit();                      // before saving: a tool button leaves the focus in the short dosage
+    QString Dosage() const;
+
+signals:
+    void Changed();
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    void Expand(bool keepUnlessKnown);
+    void cbNecessaryClick();
+
+    QString singular_, plural_;
+    Recordset dosageCodes_;
+    bool dosageEdited_ = false, showing_ = false;
+};
+
+QPlainTextEdit *ShortMemo(const char *name);        // two lines high

@@ -1,0 +1,91 @@
+#include "modules/prescriptions/swedish/prescription_checks.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/prescsv.h"
+#include "core/session/ask.h"
+#include "modules/prescriptions/common.h"
+#include "modules/prescriptions/interactionpage.h"
+
+namespace {
+bool AnyInForce(Recordset rows, const std::function<bool(const Recordset &)> &fits)
+{
+    for (rows.First(); !rows.Eof(); rows.Next())
+        if (!rows.Int("CancelDataRowID") && fits(rows))
+            return true;
+    return false;
+}
+
+bool Conflicts(const Recordset &row, const QStringList &atcCodes)
+{
+    return std::ranges::any_of(atcCodes, [&](const QString &code) { return SameAtcPrefix(code, row.Text("ATCCode")); });
+}
+}
+
+bool PrescribingChecks::MayPrescribe(const QString &drugID, const TZVInteractionList *taken)
+{
+    ForgetWarnings();           // one that was written at another workstation since the last drug has sent no message
+    ForgetAttentions();
+    QStringList codes;
+    QString described;
+    for (const sil::Atc &atc : sil_->getAtcsByDrugId(drugID)) {
+        codes << atc.atcCode;
+        described += atc.atcCode + ' ' + atc.textSv + "\r\n";
+    }
+    if (codes.isEmpty())
+        return true;
+    const auto goesOn = [](const QString &objection, TMsgDlgType type) {
+        const QString question = objection + "\r\n" + tr("Despite this, do you want to prescribe selected preparation ?");
+        return MessageDlgDefault(question, type, mbYes | mbNo) == mrYes;
+    };
+    if (HasWarning(codes) && !goesOn(tr("The patient has registred warnings that are in conflict with ") + "\r\n" + described, mtWarning))
+        return false;
+
+    const QString group = codes[0].left(3);
+    QStringList similar;
+    for (const InteractionDrug &drug : taken ? *taken : TZVInteractionList())
+        if (drug.atcCode.left(3) == group)
+            similar << drug.name + "\r\n";
+    return similar.isEmpty()
+           || goesOn(tr("The patient got %1 preparations with similar ATC-code:").arg(similar.size()) + "\r\n" + similar.join("") + "\r\n"
+                         + tr("The preparations got same ATC-code in the first 3 positions (%1)").arg(group), mtConfirmation);
+}
+
+bool PrescribingChecks::HasWarning(const QStringList &atcCodes)
+{
+    if (!warnings_.IsOpen())
+        warnings_ = AskOfPatient(party_, &IPrescSV::GetWarningATCCodes);
+    return AnyInForce(warnings_, [&](const Recordset &row) { return Conflicts(row, atcCodes); });
+}
+
+const Recordset &PrescribingChecks::Attentions()
+{
+    if (!attentions_.IsOpen())
+        attentions_ = AskOfPatient(party_, &IPrescSV::GetAttentionATCCodes);
+    return attentions_;
+}
+
+bool PrescribingChecks::HasAttention(const QStringList &atcCodes)
+{
+    return AnyInForce(Attentions(), [&](const Recordset &row) { return row.Text("Category") == "A" && Conflicts(row, atcCodes); });
+}
+
+bool PrescribingChecks::FertileWomanHas(const QString &category)
+{
+    return IsFertileAgeWoman(party_.GetPatient().sex, party_.GetPatient().birthDate)
+           && AnyInForce(Attentions(), [&](const Recordset &row) { return row.Text("Category") == category; });
+}
+
+QString PrescribingChecks::GetLactationText(const QString &group)
+{
+    if (!lactationInfos_)
+        lactationInfos_ = sil_->getLactationGroupInfos();
+    const auto found = std::ranges::find(*lactationInfos_, group, &sil::LactationGroupInfo::lactGroup);
+    return found == lactationInfos_->end() ? QString() : found->text;
+}
+
+QString PrescribingChecks::GetPregnancyText(const QString &category)
+{
+    if (!pregnancyInfos_)
+        pregnancyInfos_ = sil_->getPregnancyCategoryInfos();
+    const auto found = std::ranges::find(*pregnancyInfos_, category, &sil::PregnancyCategoryInfo::category);
+    return found == pregnancyInfos_->end() ? QString() : found->text;
+}

@@ -1,0 +1,93 @@
+#include "modules/prescriptions/swedish/prescription_dosech.h"
+#include "controls/layout.h"
+#include "controls/monthcalendar.h"
+#include "modules/prescriptions/dosagefields.h"
+#include "modules/prescriptions/swedish/prescription_common.h"
+
+using namespace ui;
+
+TfrmPrescritionDoseCh::TfrmPrescritionDoseCh(QWidget *parent)
+    : OfModule(parent, tr("Change dosage")), lblName(MakeField<QLabel>("lblName")), dosage_(new DosageFields(this)),
+      CalendarFrom(MakeField<TZVDropDownMonthCalendar>("CalendarFrom")), CalendarTo(MakeField<TZVDropDownMonthCalendar>("CalendarTo")),
+      memComment(MakeField<QPlainTextEdit>("memComment"))
+{
+    helpContext = 1009;
+    SetPage(page(line(tr("Prescription:"), lblName),
+                 line(tr("Short dosage:"), dosage_->edtDosage),
+                 line(tr("Dosage:"), dosage_->memDosage),
+                 dosage_->cbNecessary,
+                 line(tr("Treatment periode:"), CalendarFrom, CalendarTo),
+                 line(tr("Comment:"), memComment)));
+    AddTool(ttSign, [this] {
+        const QPointer<QObject> alive = this;
+        const auto unmark = qScopeGuard([&] {
+            if (alive)
+                signing_ = false;
+        });
+        signing_ = true;
+        SaveAndClose();
+    });
+    on(dosage_, &DosageFields::Changed, this, [this] { DataChanged(); });
+    for (QLineEdit *const date : {CalendarFrom, CalendarTo})
+        on(date, &QLineEdit::textChanged, this, [this] { DataChanged(); });
+    on(memComment, &QPlainTextEdit::textChanged, this, [this] { DataChanged(); });
+}
+
+void TfrmPrescritionDoseCh::InitFrame()
+{
+    const SilClient sil = IsNew() ? ConnectSil(true) : nullptr;
+    if (sil)
+        old_ = Ask(&IPrescSV::GetPrescription, dataRowID);
+    if (old_.IsEmpty())
+        return CloseFrame();
+    Module().CheckPatient(old_);
+    EditFrameBase::InitFrame();
+    {
+        const Busy busy(this);
+        const auto entry = FromRow<PrescEntry>(old_);
+        if (!entry.formCode.isEmpty()) {
+            const sil::Dosage words = sil->getDrugFormByDrugFormCode(entry.formCode).value_or(sil::DrugForm()).dosages.value(0);
+            dosage_->SetWords(words.dosageUnit, words.dosageUnitPlural, Ask(&IPrescSV::GetDosageCodes));
+        }
+        lblName->setText(DrugDisplayName(entry.name, entry.strength, entry.strengthUnit, entry.strengthNum) + ' ' + entry.form);
+        dosage_->Show(entry.shortDosage, entry.dosage, entry.whenNecessary);
+        CalendarFrom->SetDate(entry.startDate);
+        CalendarTo->SetDate(entry.endDate);
+        SetFieldValue(memComment, entry.comment);
+    }
+    UpdateButtons();
+    dosage_->edtDosage->setFocus();
+}
+
+void TfrmPrescritionDoseCh::UpdateButtons()
+{
+    if (GetParty())
+        GetParty()->UpdateNoteToolBar(ToolBar(), nullptr, GetModuleID(), viewState, HasUnsavedChanges());
+}
+
+bool TfrmPrescritionDoseCh::Save()
+{
+    dosage_->Commit();
+    EditFrameBase::Save();
+    Recordset entry = Ask(&IPrescSV::NewPrescription);
+    entry.Append();
+    CopyFieldValues(entry, old_, {"Name", "StrengthNum", "StrengthUnit", "Strength", "Form", "FormCode", "ATCCode", "ExternalPrescription",
+                                  "OriginDataRowID", "NplID", "DrugID"});
+    Module().WriteHead(entry);
+    if (signing_)
+        entry.Set("SignedBy", GetParty()->workFor.userDataID);
+    entry.Set("ShortDosage", dosage_->edtDosage->text());
+    entry.Set("Dosage", dosage_->Dosage());
+    entry.Set("WhenNecessary", dosage_->cbNecessary->isChecked());
+    entry.Set("StartDate", CalendarFrom->IsDateEmpty() ? EmptyDate : CalendarFrom->GetDate());
+    entry.Set("EndDate", CalendarTo->IsDateEmpty() ? EmptyDate : CalendarTo->GetDate());
+    entry.Set("Comment", FieldText(memComment));
+    entry.Post();
+    Ask(&IPrescSV::SaveDoseChange, entry, dataRowID);
+    PostDataRowNew();
+    PostDataRowUpdated(dataRowID);
+    DataSaved();
+    return true;
+}
+
+#include "moc_prescription_dosech.cpp"

@@ -1,0 +1,88 @@
+#pragma once
+#include "modules/prescriptions/swedish/prescription_line.h"
+
+class ClassMark;
+class PrescribingChecks;
+class TZVPrescriptionInteraction;
+class TZVTreeList;
+class TZVTreeListRow;
+
+// What the lines of one form ask.
+struct DrugLineServices {
+    SilClient sil;
+    TZVPrescriptionInteraction *interaction;
+    PrescribingChecks *checks;
+    Recordset dosageCodes;
+};
+
+// A drug of SIL with its packages, on the ordinary form.
+class TZVPrescriptionDrug : public TZVPrescriptionBase {
+    Q_OBJECT
+
+public:
+    TZVPrescriptionDrug(const LineSetup &setup, const DrugLineServices &services, const sil::Drug &silDrug, const QString &nplID);
+
+    void FillNew(const QString &preselectedNplPackID, const std::optional<TZVPrescTemplate> &from);
+    void LoadStoredDrug(const StoredLine &stored);
+
+    QString DisplayName() const override { return DrugDisplayName(drug.name, drug.strength, drug.strengthUnit, drug.strengthNum); }
+    void AfterLoad() override;
+    void FocusFirstField() override;
+    Amount GetLineCost() const override;
+    bool HasInteraction() const override;
+    void CheckInteractions() override;
+    void ShowWarningButton() override;
+    void ShowAttentionButton() override;
+    void ShowPregnancy() override;
+    void ShowBreastFeeding() override;
+    TZVPrescTemplate FillTemplate() const override;
+
+signals:
+    void ShowInteractions();
+    void ShowFass(const QString &anchor);
+    void OpenOverview(TModuleID module);
+
+protected:
+    Faults FindFaults() const override;
+    virtual Faults FormFaults() const { return DispensingFaults() + InstructionFaults(); }
+    Faults DispensingFaults() const;
+    bool IsSpecial() const override { return LineType == ltDrugX; }
+    std::vector<PrescPackage> Packages(int sortOrder) const override;
+    QDate DispenseBefore() const override;
+    void PrintAmount(Recordset &row) const override;
+
+    const sil::Drug silDrug;
+
+private:
+    void MakePackageList();
+    void ReadSil();
+    TZVTreeListRow *AddArticleRow(const sil::DrugArticle &article);
+    void ShowStoredPackage(const PrescPackage &package);
+    void CalculatePeriod();
+    void SetRecepieStatus();
+
+    const DrugLineServices services_;
+    const QString nplID_;
+    QStringList atcCodes_;
+    QList<sil::DrugArticle> articles_;          // one for each row of the package list
+
+    QLabel *const Label7, *const ImagePrescriptionRequired, *const ImageNarcotica;
+    ClassMark *const sbInter, *const sbPregnant, *const sbBreastFeed;
+    QToolButton *const sbWarning, *const sbAttention;
+    TZVTreeList *const TreeListArticle;
+    QCheckBox *const cbCalculatePeriod;
+    TZVDropDownMonthCalendar *const CalendarDispense;
+};
+
+// A classified drug, on the special form.
+class TZVPrescriptionDrugX : public TZVPrescriptionDrug {
+    Q_OBJECT
+
+public:
+    using TZVPrescriptionDrug::TZVPrescriptionDrug;
+
+protected:
+    Faults FormFaults() const override;
+};
+
+double StrengthOf(float strengthNumeric);       // 0.1 as it was written, not as 32 bits hold it

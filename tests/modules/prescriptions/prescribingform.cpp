@@ -1,0 +1,426 @@
+#include "controls/lists/rowmodel.h"
+#include "controls/richtext/richview.h"
+#include "frames/web/webview.h"
+#include "modules/prescriptions/classmark.h"
+#include "modules/prescriptions/swedish/prescription_dosech.h"
+#include "modules/prescriptions/swedish/prescription_settings.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/prescribing.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/samplesil.h"
+
+namespace {
+struct Prescriber : CaseBooks {
+    SampleSil sil{clinic};
+    Answers unexpected;
+    ~Prescriber() { QCOMPARE(unexpected.texts, QStringList()); }
+
+    TfrmPrescriptionEdit *New(const QString &output = "None")
+    {
+        Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        auto *const form = Open<TfrmPrescriptionEdit>(newPrescription);
+        return form && Type(*form, "cmbOutput", output) ? form : nullptr;
+    }
+    TfrmPrescriptionEdit *Edit(int id) { return Open<TfrmPrescriptionEdit>(QString("miPrescription;mcEdit;vsEdit:%1:Edit").arg(id)); }
+    TfrmPrescriptionEdit *Copy(const TCopyPrescList &copies)
+    {
+        static_cast<TZVPrescriptionData *>(active->GetParty()->FindModule(miPrescription))->CopyList = copies;
+        return Open<TfrmPrescriptionEdit>("miPrescription;mcNew;vsNew:-1:NewFormCopy");
+    }
+    template<class T> void Set(T TZVPrescriptionSettings::*member, T value)
+    {
+        auto settings = TZVPrescriptionSettings::Load();
+        settings.*member = value;
+        settings.Save();
+    }
+    int Count(const QString &table) { return clinic.Value("SELECT COUNT(DISTINCT DataRowID) FROM " + table).toInt(); }
+    int Newest(const QString &table) { return clinic.Value("SELECT MAX(DataRowID) FROM " + table).toInt(); }
+    IPrescSV::Form Form(int id = 0) { return Ask(&IPrescSV::GetPrescriptionForm, DataRowID(id ? id : Newest("PrescSVForm"))); }
+    Recordset Entry() { return Ask(&IPrescSV::GetPrescription, DataRowID(Newest("PrescSV"))); }
+};
+
+QStringList Texts(Recordset rows, const char *field)
+{
+    QStringList texts;
+    for (rows.First(); !rows.Eof(); rows.Next())
+        texts << rows.Text(field);
+    return texts;
+}
+
+QStringList Texts(QWidget &form, const char *name, int column)
+{
+    QStringList texts;
+    for (const TZVTreeListRow *row = form.findChild<TZVTreeList *>(name)->GetRow(0); row; row = row->GetNext())
+        texts << row->GetText(column);
+    return texts;
+}
+
+QString TextOf(QWidget &form, const char *name) { return ui::FieldText(PageInFront(form).findChild<QWidget *>(name)); }
+bool TypeInLine(QWidget &form, const char *name, const QString &text) { return Type(PageInFront(form), name, text); }
+Amount Cost(QWidget &form) { return ReadAmount(form.findChild<QLineEdit *>("cxCurrencyAmount")->text()).value(); }
+
+QString Mark(QWidget &form, const char *name)
+{
+    const auto *const mark = PageInFront(form).findChild<ClassMark *>(name);
+    return mark->isHidden() ? QString() : mark->text() + (mark->GetLevel() == ClassMark::Danger ? " red" : mark->GetLevel() == ClassMark::Caution ? " yellow" : "");
+}
+
+QStringList Classes(QWidget &form)
+{
+    QStringList classes;
+    for (const QRegularExpressionMatch &match : QRegularExpression("\\b[A-D]\\d\\b").globalMatch(form.findChild<TRichView *>("rvInter")->toPlainText()))
+        classes << match.captured();
+    return classes;
+}
+}
+
+class TestPrescribingForm : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVPrescriptionData>(); }
+
+    void aDrugIsFoundPrescribedAndStored()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(!SearchDrug(form, "do"));
+        QVERIFY(SearchDrug(form, "N02"));
+        QCOMPARE(Texts(form, "cxTreeList", 0), (QStringList{"Barnprov", "Dolprov", "Febriprov", "Febriprov", "Morprov"}));
+        QVERIFY(Trigger(form, "miForm") && Trigger(form, "btnInterCh"));
+        QCOMPARE(Texts(form, "cxTreeList", 0), QStringList{"Barnprov"});
+        QVERIFY(Prescribe(form, "dol", 1));
+        QCOMPARE(Texts(form, "cxTreeList", 1), (QStringList{"500 mg", "20 st", "2x30 st"}));
+        QCOMPARE(Cost(form), Amount(60));
+        QCOMPARE(Mark(form, "sbInter"), "D3 red");
+        QVERIFY(TypeInLine(form, "edtDosage", "1+0+2\n") && Trigger(form, "cbNecessary"));
+        QCOMPARE(TextOf(form, "memDosage"), "1 tablett morgon  2 tabletter kväll when necessary");
+        QVERIFY(Type(form, "SpinEditRepeat", "3") && Type(form, "SpinEditRepeatInter", "7") && Type(form, "cmbInterval", "months"));
+        const Answers answers;
+        QVERIFY(Trigger(form, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"Dispense-interval exceeds one year."});
+        QCOMPARE(desk.Count("PrescSV"), 3);
+
+        // Neither the short dosage nor the cell is left before the button is pressed.
+        QVERIFY(Type(form, "SpinEditRepeatInter", "6") && TypeInLine(form, "edtDosage", "½+0+1") && TypeQuantity(form, 0, "2"));
+        QVERIFY(Trigger(form, "btnSign"));
+        const auto [head, lines, packages] = desk.Form();
+        const auto entry = FromRow<PrescEntry>(desk.Entry());
+        const auto line = FromRow<PrescFormLine>(lines);
+        QCOMPARE(entry.dosage, "½ tablett morgon  1 tablett kväll when necessary");
+        QVERIFY(entry.patientID == PatientID(516) && entry.atcCode == "N02BE01" && entry.whenNecessary && entry.signedBy);
+        QVERIFY(line.entry == entry.id && line.iteration == 3 && line.iterationInterval == 6 && line.iterationIntervalPeriod == "M");
+        QCOMPARE(line.validPeriod, QDate(2025, 6, 15));
+        QVERIFY(head.Text("DeliveryType") == "T" && head.Int("AddressID") == 7 && head.Int("SignedBy"));
+        QCOMPARE(Texts(packages, "Package") + Texts(packages, "Quantity"), (QStringList{"20 st", "2x30 st", "2", "1"}));
+    }
+
+    void refusesALine_data()
+    {
+        QTest::addColumn<QString>("drug");
+        QTest::addColumn<QString>("output");
+        QTest::addColumn<QStringList>("typed");
+        QTest::addColumn<QStringList>("told");
+        const auto row = [](const char *name, const QString &drug, const QString &output, const QStringList &typed, const QStringList &told) {
+            QTest::newRow(name) << drug << output << typed << told;
+        };
+        row("narcotic", "sov", "Printer", {"SpinEditRepeat=2"}, {"Amount not specified.", "Strength not specified.", "Max one iteration allowed."});
+        row("classified otherwise", "hostprov", "Printer", {"SpinEditRepeat=2", "CalendarValidTo=+400"}, {"Valid period is incorrect."});
+        row("dates", "dol", "None", {"CalendarTo=-1", "CalendarDispense=-1"}, {"Invalid treatement period.", "Dispense before interval is incorrect."});
+        row("no dosage", "dol", "e-Prescription", {}, {"Instruction for use misssing."});
+        row("long dosage", "dol", "e-Prescription", {"memDosage=" + QString(255, 'x')}, {"The length of Instruction for use can not exeed 254 characters."});
+        row("free", "miFreeDrug", "None", {"cbSpecialDrug"}, {"Name required.", "Strength text not specified.", "Amount text not specified."});
+        row("licence", "miLicenceDrug", "e-Prescription", {"edtName=Utlandsprov"}, {"Instruction for use misssing."});
+    }
+    void refusesALine()
+    {
+        QFETCH(QString, drug);
+        QFETCH(QString, output);
+        QFETCH(QStringList, typed);
+        Prescriber desk;
+        TfrmPrescriptionEdit &form = *desk.New(output);
+        QVERIFY(drug.startsWith("mi") ? Trigger(form, qPrintable(drug)) : Prescribe(form, drug));
+        for (const QString &step : typed)
+            QVERIFY(step.contains('=') ? TypeInLine(form, qPrintable(step.section('=', 0, 0)), step.section('=', 1)) : Trigger(form, qPrintable(step)));
+        const QWidget *const faulty = &PageInFront(form);
+        QVERIFY(Prescribe(form, "kardprov"));
+        const Answers answers;
+        QVERIFY(!form.Save());
+        QTEST(answers.texts, "told");
+        QCOMPARE(&PageInFront(form), faulty);
+        QCOMPARE(desk.Count("PrescSV"), 3);
+    }
+
+    void anUnreadableDateOnALineBehindIsNotDropped()
+    {
+        Prescriber desk;
+        TfrmPrescriptionEdit &form = *desk.New();
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "CalendarTo", "99999") && Prescribe(form, "pen"));
+        const Answers answers;
+        QVERIFY(!form.Save());
+        QCOMPARE(desk.Count("PrescSV"), 3);
+    }
+
+    void interactionsFollowTheForm()
+    {
+        Prescriber desk;
+        desk.Show(4711);
+        QWidget &form = *desk.New();
+        QVERIFY(SearchDrug(form, "warprov") && Trigger(form, "btnInter"));
+        QCOMPARE(Classes(form), (QStringList{"D3", "D4", "C4"}));
+        QVERIFY(Trigger(form, "rb2"));
+        QCOMPARE(Classes(form), (QStringList{"D4", "D3", "C4"}));
+
+        QVERIFY(Prescribe(form, "sov"));
+        QCOMPARE(Mark(form, "sbInter"), "");
+        QVERIFY(Prescribe(form, "war"));
+        FocusLine(form, 0);
+        QCOMPARE(Mark(form, "sbInter"), "C4 yellow");
+        QVERIFY(Trigger(PageInFront(form), "sbInter"));
+        QCOMPARE(Classes(form), QStringList{"C4"});
+        FocusLine(form, 1);
+        QVERIFY(Trigger(form, "btnDelete"));
+        QCOMPARE(Mark(form, "sbInter"), "");
+
+        desk.sil.OnCall = [](const SoapValue &call) {
+            if (call.name.startsWith("getInteractions"))
+                throw SoapFault("Out of order");
+        };
+        QVERIFY(SearchDrug(form, "war"));
+        const Answers answers;
+        QVERIFY(Trigger(form, "btnPrescribe"));
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Sovprov 5 mg"});
+    }
+
+    void asksAboutWarningsAndSimilarDrugs()
+    {
+        Prescriber desk;
+        desk.Set(&TZVPrescriptionSettings::checkCurrentPrescriptions, true);
+        const Answers answers{mrNo, mrNo, mrYes};
+        QWidget &karl = *desk.New();
+        QVERIFY(Prescribe(karl, "dol"));
+        QVERIFY(answers.texts.value(0).startsWith("The patient got 1 preparations with similar ATC-code:\r\nDolprov\r\n"));
+        QVERIFY(Texts(karl, "TreeListDrugArt", 0).isEmpty());
+
+        desk.Show(514);
+        QWidget &berg = *desk.New();
+        QVERIFY(Prescribe(berg, "pen"));
+        QVERIFY(answers.texts.value(1).contains("in conflict with \r\nJ01CE02"));
+        QVERIFY(Texts(berg, "TreeListDrugArt", 0).isEmpty());
+        QVERIFY(Prescribe(berg, "pen"));
+        QVERIFY(!PageInFront(berg).findChild<QWidget *>("sbWarning")->isHidden());
+        QVERIFY(Prescribe(berg, "kard"));
+        QCOMPARE(answers.texts.size(), 3);
+        QWidget *const warning = PageInFront(berg).findChild<QWidget *>("sbWarning");
+        QVERIFY(warning->isHidden());
+        desk.clinic.Add(30, {{"Text", "Hosta"}, {"ATCCode", "C09"}}, 514);
+        PostAppMessage({amDataRowNew, miWarning, 0, desk.active->GetParty()->Key(), PatientID(514)});
+        QTRY_VERIFY(!warning->isHidden());
+    }
+
+    void aPregnantPatientsLineLeadsToFass()
+    {
+        Prescriber desk;
+        desk.Show(515);
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "dol"));
+        QCOMPARE(Mark(form, "sbPregnant"), "B:3 yellow");
+        QCOMPARE(Mark(form, "sbBreastFeed"), "");
+        QVERIFY(Trigger(form, "sbPregnant"));
+        QVERIFY(PageInFront(form).findChild<WebView *>()->GetText().contains("Dolprov 500 mg"));
+        QVERIFY(Trigger(form, "btnInter") && Trigger(form, "btnFass"));
+        QCOMPARE(desk.sil.calls.count("getFassDocByNplId"), 1);
+    }
+
+    void copiesRenewOrPrescribeAnew()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        QWidget *const editor = desk.Edit(1104);
+        TfrmPrescriptionEdit &form = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1103), -1, "E"}});
+        QVERIFY(&form != editor);
+        QCOMPARE(desk.Copy({{DataRowID(1104), 2, "F"}}), &form);
+        QVERIFY(desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh"));
+        QCOMPARE(desk.Open<TfrmPrescriptionEdit>(newPrescription), &form);
+        QCOMPARE(Cost(form), Amount(50));
+        for (const int line : {0, 1}) {
+            FocusLine(form, line);
+            QVERIFY(TypeQuantity(form, 0, "1"));
+        }
+        QVERIFY(Type(form, "cmbOutput", "None") && form.Save());
+        QCOMPARE(desk.Count("PrescSV"), 5);
+        const auto renewed = [&] {
+            QList<bool> marks;
+            for (const PrescFormLine &line : FromRows<PrescFormLine>(desk.Form()[1]))
+                marks << (line.formRenew && line.entry == DataRowID(1101));
+            return marks;
+        };
+        QCOMPARE(renewed(), (QList<bool>{true, false, false}));
+        QVERIFY(desk.Edit(desk.Newest("PrescSVForm"))->Save());
+        QCOMPARE(renewed(), (QList<bool>{true, false, false}));
+    }
+
+    void anEditedFormKeepsAllThatItHad()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "dol", 0) && Prescribe(form, "dol", 1) && Prescribe(form, "lipi"));
+        QVERIFY(Prescribe(form, "sov") && TypeInLine(form, "edtStrengthStr", "fem") && TypeInLine(form, "edtAntStr", "trettio"));
+        QVERIFY(Trigger(form, "miExtempore") && TypeInLine(form, "edtName", "Salva") && TypeInLine(form, "CalendarValidTo", ShownText(QDate(2024, 7, 15))));
+        QVERIFY(Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Te") && TypeInLine(form, "cmbBenefit", "No"));
+        QVERIFY(!Type(form, "cmbOutput", "e-Prescription"));
+        QVERIFY(Type(form, "EditInfo", "Ring först") && Trigger(form, "btnSave"));
+        desk.clinic.Run("UPDATE PrescSVFormPackage SET Benefit = ? WHERE SortOrder = 2", {false});
+        const auto before = desk.Form();
+        QCOMPARE(Texts(before[2], "ArticleNo"), (QStringList{"100011", "100012", "100131", "100041", "660000", "6"}));
+
+        desk.sil.data.packages.removeFirst();
+        SetNow(Now().AddDays(3));
+        desk.session.ticket = desk.clinic.Login("anna");
+        TfrmPrescriptionEdit &again = *desk.Edit(desk.Newest("PrescSVForm"));
+        again.PrivateUpdate(puPatientInfo);
+        QTest::keyClick(again.findChild<TZVTreeList *>("TreeListDrugArt")->SubTreeList, Qt::Key_Delete);
+        QVERIFY(!again.HasUnsavedChanges() && again.Save());
+        const auto after = desk.Form();
+        QCOMPARE(after[0].Int("Version"), 2);
+        QCOMPARE(after[0].Text("PrescribersComment"), "Ring först");
+        for (const int table : {1, 2})
+            for (const FieldDef &field : before[table].Fields())
+                if (field.name != "Version" && field.name != "PackageNo")
+                    QCOMPARE(field.name + Texts(after[table], qPrintable(field.name)).join('|'),
+                             field.name + Texts(before[table], qPrintable(field.name)).join('|'));
+    }
+
+    void anEditedEntryLosesWhatWasEmptied()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        QVERIFY(Trigger(form, "miFreeDrug") && Type(form, "edtName", "Te") && Type(form, "edtStrength", "starkt") && Trigger(form, "cbExternal"));
+        QVERIFY(Trigger(form, "btnSave"));
+        QCOMPARE(desk.Count("PrescSVForm"), 1);
+        QWidget &entry = *desk.Edit(desk.Newest("PrescSV"));
+        QVERIFY(Type(entry, "edtStrength", "") && Type(entry, "CalendarTo", "+7") && Trigger(entry, "btnSave"));
+        QVERIFY(desk.Entry().IsNull("Strength") && desk.Entry().Bool("ExternalPrescription"));
+        QCOMPARE(desk.Entry().Date("EndDate").ToQDate(), QDate(2024, 6, 22));
+    }
+
+    void aFormWithAnUnknownDrugIsNotStored()
+    {
+        Prescriber desk;
+        desk.sil.data.products.removeFirst();
+        const Answers answers;
+        TfrmPrescriptionEdit &form = *desk.Edit(1104);
+        QVERIFY(Type(form, "memComment", "x") && !form.Save());
+        QCOMPARE(answers.texts, QStringList(2, "Drug Dolprov not found."));
+        QCOMPARE(desk.Form(1104)[0].Int("Version"), 1);
+    }
+
+    void aSaveThatFailsHalfWayStoresNothingTwice()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "kard") && Prescribe(form, "beta"));
+        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON PrescSVForm BEGIN SELECT RAISE(ABORT, 'full'); END");
+        const Answers answers;
+        QVERIFY(Trigger(form, "btnSign"));
+        QCOMPARE(desk.Count("PrescSV"), 5);
+        desk.clinic.Run("DROP TRIGGER full");
+        QVERIFY(Trigger(form, "btnDelete") && TypeInLine(form, "memDosage", "En om dagen") && Trigger(form, "btnSave"));
+        const Recordset current = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
+        QCOMPARE(Texts(current, "Name").count("Kardprov"), 1);
+        QVERIFY(!Texts(current, "Name").contains("Betaprov") && Texts(current, "Dosage").contains("En om dagen"));
+        QVERIFY(!desk.Form()[0].Int("SignedBy"));
+    }
+
+    void isSentAndSentAgain()
+    {
+        Prescriber desk;
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        const auto sendTo = [](const QString &location) {
+            AnswerDialog([=](QWidget &dialog) {
+                if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Type(dialog, "edtDeliveryLoc", location) || !Trigger(dialog, "btnOK"))
+                    dialog.close();
+            });
+        };
+        const auto messages = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(); };
+        const int before = messages();
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+        const Answers answers{mrOk, mrOk, mrYes, mrOk, mrNo};
+        QVERIFY(Trigger(form, "miFreeDrug"));
+        sendTo("Affären");
+        QVERIFY(Trigger(form, "btnSave"));
+        QCOMPARE(desk.Form()[0].Text("DeliveryLocation"), "Affären");
+        QCOMPARE(messages(), before + 1);
+
+        sendTo("");
+        for (const char *const comment : {"sent", "kept"}) {
+            QWidget &again = *desk.Edit(desk.Newest("PrescSVForm"));
+            QVERIFY(Type(again, "memComment", comment) && Trigger(again, "btnSave"));
+            QCOMPARE(desk.Form()[1].Text("Comment"), comment);
+            QCOMPARE(messages(), before + 2);
+        }
+        QVERIFY(desk.Form()[0].IsNull("DeliveryLocation") && desk.Form()[0].Int("AddressID") == 7);
+        const QStringList asked{"This prescriptionset has been sent.", "Would you like to send modified prescriptions ?"};
+        QCOMPARE(answers.texts, QStringList{"Wrong type of prescription form output."} + asked + asked);
+    }
+
+    void isStoredOnlyWhenItWasPrinted()
+    {
+        Prescriber desk;
+        TestPrinter printer;
+        TfrmPrescriptionEdit &form = *desk.New("Printer");
+        QVERIFY(Prescribe(form, "dol"));
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        QVERIFY(!form.Save());
+        QCOMPARE(desk.Count("PrescSV") + desk.Count("PrescSVForm"), 4);
+
+        for (int more = 0; more < 4; ++more)
+            QVERIFY(Prescribe(form, "dol"));
+        QVERIFY(TypeQuantity(form, 1, "2") && TypeInLine(form, "CalendarTo", ShownText(QDate(2024, 7, 1))));
+        QTimer confirming;
+        connect(&confirming, &QTimer::timeout, this, [] {
+            if (QWidget *const dialog = QApplication::activeModalWidget())
+                Trigger(*dialog, "btnOk") || Trigger(*dialog, "btnOK");
+        });
+        confirming.start(5);
+        QVERIFY(form.Save());
+        QCOMPARE(printer.jobs, 3);
+        QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period:"), qPrintable(printer.words));
+        QCOMPARE(desk.Form()[1].RecordCount(), 5);
+    }
+
+    void doesNotOpenWithoutSilOrAgainstApoDos()
+    {
+        Prescriber desk;
+        desk.clinic.Run("UPDATE PrescSVPatient SET ApoDos = ?", {true});
+        desk.Show(516);
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(!desk.Copy({{DataRowID(1101), -1, "A"}}));
+        QWidget &form = *desk.New();
+        QVERIFY(Texts(*desk.New(), "TreeListDrugArt", 0).isEmpty() && Trigger(form, "btnAvbryt"));
+        desk.sil.Stop();
+        QVERIFY(!desk.New());
+        QCOMPARE(answers.texts, QStringList(2, "Patient is a regisitred Apodos patient. Despite this, do you want to continue ?")
+                                    << "SIL server connection failed.");
+    }
+
+    void aDoseChangeIsANewEntry()
+    {
+        Prescriber desk;
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
+        QVERIFY(!Trigger(change, "btnSave"));
+        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign"));
+        const auto entry = FromRow<PrescEntry>(desk.Entry());
+        QCOMPARE(entry.dosage, "2 tabletter 2 gånger om dagen when necessary");
+        QCOMPARE(entry.comment, "Mot ryggvärk.\r\nHögst 6 tabletter per dygn.");
+        QVERIFY(entry.origin == DataRowID(1102) && entry.nplID == "N001" && entry.signedBy && entry.startDate == QDate(2024, 5, 6));
+        QCOMPARE(Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Int("DoseChangedDataRowID"), entry.id.value);
+    }
+};
+
+TEST_CLASS(TestPrescribingForm)
+#include "prescribingform.moc"

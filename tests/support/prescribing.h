@@ -1,0 +1,51 @@
+#pragma once
+#include "controls/lists/treelist.h"
+#include "modules/prescriptions/swedish/prescription_edit.h"
+#include "tests/support/window/window.h"
+#ifndef Q_MOC_RUN
+#include <QTest>
+#endif
+
+// What a prescriber does in the Swedish form. All of it answers false where he could not.
+
+inline const char newPrescription[] = "miPrescription;mcNew;vsNew:-1:";
+
+inline QWidget &PageInFront(QWidget &form)
+{
+    return *form.findChild<QStackedWidget *>("pnlContainer")->currentWidget();
+}
+
+inline bool SearchDrug(QWidget &form, const QString &text)
+{
+    Trigger(form, "btnSearch");
+    form.findChild<QTabWidget *>("PageControl1")->setCurrentIndex(0);
+    return Type(form, "SearchTextDrug", text) && Trigger(form, "btnSearchDrug");
+}
+
+// The first drug that is found, with one of its packages; -1: without.
+inline bool Prescribe(QWidget &form, const QString &drug, int package = 0)
+{
+    if (!SearchDrug(form, drug))
+        return false;
+    auto *const found = form.findChild<TZVTreeList *>("cxTreeList");
+    QTest::keyClick(found->SubTreeList, Qt::Key_Right);
+    found->SetSelectedRow(1 + package);
+    return Trigger(form, "btnPrescribe");
+}
+
+// Of the line in front. The cell stays open.
+inline bool TypeQuantity(QWidget &form, int package, const char *quantity)
+{
+    auto *const list = PageInFront(form).findChild<TZVTreeList *>("TreeListArticle");
+    auto *const cell = list && list->EditCell(list->GetRow(package), 0) ? list->SubTreeList->viewport()->findChildren<QLineEdit *>().last() : nullptr;
+    if (cell) {
+        cell->selectAll();
+        QTest::keyClicks(cell, quantity);
+    }
+    return cell;
+}
+
+inline void FocusLine(QWidget &form, int line)
+{
+    form.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(line);
+}
