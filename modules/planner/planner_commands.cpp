@@ -200,7 +200,8 @@ void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *pla
     const Recordset items = GetAppointment(id).items;
     if (items.IsEmpty())
         return;
-    IsPlannerID(link) ? CancelLinkedAppointments(link, reason) : CancelAppointment(id, reason);
+    const QString linkNow = items.Text("TmItemLinkID");     // somebody may have been added since the book was read
+    IsPlannerID(linkNow) ? CancelLinkedAppointments(linkNow, reason) : CancelAppointment(id, reason);
     ReloadRows(ParticipantRows(items));
 }
 

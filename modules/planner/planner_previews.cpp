@@ -62,11 +62,10 @@ QString PatientLine(const TZVPatient &patient, bool reminded)
 Recordset TZVplannerData::ShowAppointmentPreview(TfrmPreViewRich &preview, const QString &id, PreviewMode mode, int version)
 {
     const WaitCursor wait;
+    preview.ClearPreview();             // should the reading fail, what stands there is another patient's
     auto [item, patients, links] = GetAppointment(id, version);
-    if (item.IsEmpty()) {
-        preview.ClearPreview();         // what stands there is another patient's
+    if (item.IsEmpty())
         return {};
-    }
     const Filling show(preview, item, "planner", 4);
     preview.OnJump = [self = QPointer(this), &preview](TRichView *, int tag, const QString &text) {
         if (self)
@@ -185,11 +184,10 @@ void TZVplannerData::PreviewLinkClicked(TfrmPreViewRich &preview, int tag, const
 Recordset TZVplannerData::ShowWaitingItemPreview(TfrmPreViewRich &preview, const QString &id, bool withLinks, int version)
 {
     const WaitCursor wait;
+    preview.ClearPreview();
     const auto [place, patients, links] = GetWaitingItem(id, version);
-    if (place.IsEmpty()) {
-        preview.ClearPreview();
+    if (place.IsEmpty())
         return {};
-    }
     const Filling show(preview, place, "waitinglist", 3);
     preview.OnJump = [self = QPointer(this), &preview](TRichView *, int, const QString &command) {
         if (self)

@@ -56,7 +56,7 @@ void TZVplannerData::PrintAppointmentCard(const QString &id, int version)
             rooms.AddRow({room->name});
         }
     }
-    const QStringList fields{"UnitID", "UserID", "CreatedBy", "Created", "Description", "CancelType", "AppStart", "AppStop"};
+    const QStringList fields{"UnitID", "UserID", "CreatedBy", "Created", "Description", "CancelType", "Deleted", "AppStart", "AppStop"};
     Recordset card(QList<FieldDef>{{"AllDay", FieldType::Boolean}});
     CopyFieldDefs(card, item, fields);
     card.Append();
@@ -81,6 +81,12 @@ void TZVplannerData::PrintAppointmentCard(const QString &id, int version)
     PlannerRows now = GetAppointment(item.Text("TmItemID"));
     if (!now || now.items.Bool("Deleted"))
         return;
+    // The card of an older version may name another time or go to somebody else: that tells nobody of this appointment.
+    if (now.items.Date("AppStart") != item.Date("AppStart") || now.items.Int("UnitID") != item.Int("UnitID"))
+        return;
+    for (Recordset booked = now.patients; !booked.Eof(); booked.Next())
+        if (!patients.Locate("PatientID", booked.Int("PatientID")))
+            return;
     bool changed = false;
     for (now.items = ParticipantRows(now.items); !now.items.Eof(); now.items.Next()) {
         changed |= !now.items.Bool("Notified");

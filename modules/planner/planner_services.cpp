@@ -272,6 +272,7 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
             patients.Set("SMSNotifyDate", patients.Date("SMSNotifyDate").AddDays(shift));
     const auto reload = [&] {
         const TSPCustomSource::Update update(GetPlannerSource());
+        GetPlannerSource()->RefreshResource(key, start, end);      // a linked one does not stay in the column where it was dropped
         ReloadRows(before);
         ReloadRows(items);
     };

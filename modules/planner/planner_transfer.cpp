@@ -194,6 +194,23 @@ void WritePatientRows(Recordset &patients, const AppointmentDetail &detail, bool
         patients.Post();
     }
 }
+
+// Whoever was exchanged or left out in the editor has no appointment and goes on waiting.
+void BookPlace(const Exchange &document)
+{
+    const Recordset waiting = GetWaitingItem(document.RequestIdent()).patients;
+    const auto details = document.Appointment().AppointmentDetail();
+    for (int i = details.Count() - 1; i >= 0; --i) {
+        const AppointmentDetail detail = details.Items(i);
+        QSet<int> left;
+        for (Recordset row = waiting; !row.Eof(); row.Next())
+            left << row.Int("PatientID");
+        for (const auto patient : detail.Patient())
+            left.remove(patient.ID());
+        if (left.isEmpty() && IsPlannerID(detail.ID()))
+            return BookWaitingItem(document.RequestIdent(), detail.ID(), detail.LinkID());
+    }
+}
 }
 
 Exchange TZVplannerData::FillAppointmentRequest(const TSPPlanItem *item, const QString &type) const
@@ -357,8 +374,7 @@ void TZVplannerData::NewWithDataReceived(TModuleID sender, const QString &text)
                 source->RefreshResource(key, ChildTime(detail, "StartTime"), ChildTime(detail, "EndTime"));
         }
         if (isOwn && ChildNumber(document, "RequestModuleID") == miWaitingList && IsPlannerID(document.RequestIdent()))
-            if (const TSPPlanItem *const booked = source->FindItemByID(last.ID()))
-                BookWaitingItem(document.RequestIdent(), booked->id, booked->linkID);
+            BookPlace(document);
     }
     PostDataRowUpdated(DataRowID(int(ChildTime(last, "StartTime").Day().Value())));
 }

@@ -1,7 +1,6 @@
 #include "modules/planner/editor/appointments.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
-#include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/planner_data.h"
@@ -118,6 +117,20 @@ TzvAppointmentSMSReminder TzvAppointmentSMSReminder::For(const TZVPatient &patie
 QString TzvAppointment::NewItemID()
 {
     return "New" + NewGuidText();
+}
+
+QStringList TzvAppointment::Content() const
+{
+    QStringList members;
+    for (const TzvPlannerResource *const resource : resources)
+        members << QString("with %1 %2").arg(resource->unitID.value).arg(resource->id);
+    for (const BookedPatient &patient : patients)
+        members << QString("patient %1 %2 %3 ").arg(patient.patientID.value).arg(patient.reminder.enabled).arg(patient.reminder.daysBefore)
+                       + patient.reminder.phoneNumber;
+    for (const TZVDataRowLink &link : links)
+        members << QString("record %1").arg(link.dataRowID.value);
+    members.sort();
+    return QStringList{DateTimeToXML(start), DateTimeToXML(end), QString::number(codeID), QString::number(isPrivate), eventText, why, todo} + members;
 }
 
 int TzvAppointment::Minutes() const
@@ -279,22 +292,20 @@ void TzvAppointments::NewFromDetail(UnitID unit, const AppointmentDetail &detail
                       .patientID = PatientID(ChildNumber(row, "PatientID")), .moduleID = IntToModuleID(ChildNumber(row, "ModuleID")), .text = row.Caption()});
 }
 
-void TzvAppointments::LoadByItemID(const QString &id)
+TzvAppointment TzvAppointment::Read(PlannerRows rows)
 {
-    auto [item, patients, links] = GetAppointment(id);
-    if (item.IsEmpty())
-        return;
+    auto &[item, patients, links] = rows;
     const bool allDay = IsAllDay(item.Date("AppStart"), item.Date("AppStop"));
-    TzvAppointment &read = Add({.itemID = item.Text("TmItemID"), .linkID = item.Text("TmItemLinkID"), .start = item.Date("AppStart"), .end = item.Date("AppStop"),
-                                .allDay = allDay, .isPrivate = item.Bool("Private"), .notified = item.Bool("Notified"), .arrived = item.Bool("Arrived"),
-                                .codeID = item.IsNull("TmCodeID") ? noCode : item.Int("TmCodeID"), .eventText = allDay ? item.Text("Description") : QString(),
-                                .why = item.Text("Why"), .todo = item.Text("Todo")});
+    TzvAppointment read{.itemID = item.Text("TmItemID"), .linkID = item.Text("TmItemLinkID"), .start = item.Date("AppStart"), .end = item.Date("AppStop"),
+                        .allDay = allDay, .isPrivate = item.Bool("Private"), .notified = item.Bool("Notified"), .arrived = item.Bool("Arrived"),
+                        .codeID = item.IsNull("TmCodeID") ? noCode : item.Int("TmCodeID"), .eventText = allDay ? item.Text("Description") : QString(),
+                        .why = item.Text("Why"), .todo = item.Text("Todo")};
     const auto addResource = [&](const Recordset &row) {
         read.AddResource(TZVplannerData::GetUnitsCache()->FindResource(row.Get<UnitID>("UnitID"), ResourceKeyOf(row)));
     };
     addResource(item);
-    for (Recordset rows = ParticipantRows(item); !rows.Eof(); rows.Next())
-        addResource(rows);
+    for (Recordset others = ParticipantRows(item); !others.Eof(); others.Next())
+        addResource(others);
     for (; !patients.Eof(); patients.Next()) {
         BookedPatient patient{FrameData()->LoadPatient(patients.Get<PatientID>("PatientID"))};
         patient.patientID = patients.Get<PatientID>("PatientID");       // who cannot be read stays booked
@@ -312,6 +323,15 @@ void TzvAppointments::LoadByItemID(const QString &id)
     for (; !read.patients.isEmpty() && !links.Eof(); links.Next())
         read.links.append({.caseBookID = links.Get<CaseBookID>("JournalTypeID"), .dataRowID = links.Get<DataRowID>("DataRowID"),
                            .patientID = read.patients.last().patientID, .moduleID = IntToModuleID(links.Int("ModuleID"))});
+    read.asRead = read.Content();
+    read.notifiedAsRead = read.notified;
+    return read;
+}
+
+void TzvAppointments::LoadByItemID(const QString &id)
+{
+    if (const PlannerRows rows = GetAppointment(id))
+        Add(TzvAppointment::Read(rows));
 }
 
 void TzvAppointments::LoadByLinkID(const QString &link, const QString &primary)
@@ -325,6 +345,40 @@ void TzvAppointments::LoadByLinkID(const QString &link, const QString &primary)
 }
 
 // Saving
+
+bool TzvAppointments::CatchUp()
+{
+    for (TzvAppointment &own : items) {
+        if (!own.IsStored())
+            continue;
+        const PlannerRows rows = GetAppointment(own.itemID);
+        if (!rows)
+            return false;
+        const bool untouched = !own.removed && own.Content() == own.asRead && own.notified == own.notifiedAsRead;
+        if (rows.items.Bool("Deleted")) {
+            if (!own.removed && (!untouched || &own == current)) {
+                current = &own;         // so that the user sees which one of a series it is
+                throw Error(TZVplannerData::tr("Appointment is not avalible"));
+            }
+            own.removed = true;
+            own.itemID = TzvAppointment::NewItemID();
+            continue;
+        }
+        TzvAppointment theirs = TzvAppointment::Read(rows);
+        if (untouched) {
+            theirs.checked = own.checked;
+            own = theirs;
+            continue;
+        }
+        if (theirs.asRead != own.asRead
+            && MessageDlgHelp(TZVplannerData::tr("The appointment of %1 has been changed by %2 since it was opened here. Saving undoes that change. Save anyway?")
+                                  .arg(DateTimeToShortString(theirs.start), CreatorOf(rows.items).name), mtWarning, mbOK | mbCancel, {}, mbCancel) != mrOk)
+            return false;
+        if (own.notified == own.notifiedAsRead && theirs.asRead == own.asRead)      // its card may have been printed meanwhile
+            own.notified = own.notifiedAsRead = theirs.notified;
+    }
+    return true;
+}
 
 bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withReminders)
 {
@@ -347,6 +401,9 @@ bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withRem
     WriteItemRows(rows.items, appointment, Kept().size() > 1 ? sequenceID : QString());
     WriteLinkRows(rows.links, appointment);
     appointment.itemID = SaveAppointment(rows);
+    appointment.notifiedAsRead = appointment.notified;
+    if (const PlannerRows stored = GetAppointment(appointment.itemID))
+        appointment.asRead = TzvAppointment::Read(stored).asRead;
     TZVplannerData::ReloadRows(before);
     TZVplannerData::ReloadRows(rows.items);
     return true;

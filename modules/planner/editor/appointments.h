@@ -1,5 +1,6 @@
 #pragma once
 #include "core/session/links.h"
+#include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersource.h"
 #include "modules/planner/data/unitscache.h"
 #include "modules/planner/planner_exchange.h"
@@ -30,8 +31,12 @@ struct TzvAppointment {
     bool checked = true;            // changes of patients, participants and texts reach it
     bool removed = false;           // from the series; deleted at saving
     std::pair<QTime, int> timed{QTime(12, 0), 60};      // start and minutes, for when it is no longer an event of the whole day
+    QStringList asRead;             // its Content on the server when it was last read
+    bool notifiedAsRead = false;
 
     static QString NewItemID();
+    static TzvAppointment Read(PlannerRows rows);
+    QStringList Content() const;    // what saving writes over, but for the marks of the reception
     bool IsStored() const { return !itemID.startsWith("New"); }
     int Minutes() const;
     void SetTimes(DateTime from, int minutes);          // no further than midnight
@@ -62,6 +67,8 @@ public:
     TzvAppointment &Add(const TzvAppointment &appointment) { return *(current = &items.emplace_back(appointment)); }
 
     void Open(const Exchange &document);    // reads those that it names, or makes those that it asks for
+    // Takes over what others have changed in those that are untouched here, and asks where both have changed one. False: their change shall stand.
+    bool CatchUp();
     // False: the user gave up at a warning. What is stored by then has its id, so that the next try goes on from there.
     bool SaveAll(bool withReminders);
     void WriteAppointmentElement(const Exchange &document);

@@ -210,8 +210,8 @@ void TfrmEditApointment::Connect()
     on(frmPatientCards1, &TfrmPatientCards::OnPatientRemoved, this, &TfrmEditApointment::PatientRemoved);
     for (const auto signal : {&TfrmPatientCards::OnPatientShown, &TfrmPatientCards::OnPatientClicked})
         OnUser(frmPatientCards1, signal, [this] { emit OnPatientSelected(frmPatientCards1->GetPatientID()); });
-    OnUser(frmAttatchments1, &TfrmAttatchments::OnLinksChanged, [this] { TakeLinks(); });
-    OnUser(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, [this] { TakeLinks(); });
+    OnUser(frmAttatchments1, &TfrmAttatchments::OnLinksChanged, [this] { TakeLinks({&Current()}); });
+    OnUser(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, [this] { TakeLinks(appointments_.Checked()); });
 }
 
 bool TfrmEditApointment::eventFilter(QObject *, QEvent *event)
@@ -515,18 +515,20 @@ void TfrmEditApointment::ShowLinks()
     UpdateAttachmentState();
 }
 
-void TfrmEditApointment::TakeLinks()
+void TfrmEditApointment::TakeLinks(const QList<TzvAppointment *> &appointments)
 {
     const PatientID patient = frmAttatchments1->patientID;
     QList<TZVDataRowLink> links;
     for (int i = -1; frmAttatchments1->NextLinkIndex(i);)
         if (const auto node = frmAttatchments1->Tree->GetNodeInfo(i); node.kind == TZVAttatchmentTree::DataRowNode)
             links.append({.caseBookID = node.caseBookID, .dataRowID = node.dataRowID, .patientID = patient, .moduleID = node.moduleID});
-    for (TzvAppointment *const appointment : appointments_.Checked()) {
+    for (TzvAppointment *const appointment : appointments) {
         if (appointment->patients.isEmpty())
             appointment->AddPatient(patient);
-        if (appointment->patients.size() == 1 && appointment->FindPatient(patient))
-            appointment->links = links;
+        if (appointment == &Current() && appointment->FindPatient(patient))
+            appointment->links.clear();         // the others of a series keep their own
+        for (const TZVDataRowLink &link : std::as_const(links))
+            appointment->AddLink(link);
     }
     if (!frmPatientCards1->Count())
         frmPatientCards1->AddPatient(patient);

@@ -60,7 +60,7 @@ private:
     void PatientRemoved(PatientID patient);
     void ShowPatients();
     void ShowLinks();
-    void TakeLinks();
+    void TakeLinks(const QList<TzvAppointment *> &appointments);
     void UpdateAttachmentState();
 
     // details_lists.cpp

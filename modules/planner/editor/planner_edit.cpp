@@ -281,7 +281,17 @@ bool TfrmplannerEdit::MatchesCommand(const TZVModuleParamCommand &command)
     TzvAppointments former = std::exchange(Appointments, {});       // the lists point into it until they are filled anew
     SetCommandParams(command.GetText());
     commandText = TZVOpenModuleCommand(miPlanner, mcNew, command).GetText();
-    const QString warning = Open();
+    QString warning;
+    try {
+        warning = Open();
+    } catch (const std::exception &) {
+        // The fields still show the former patient: nothing may be saved from them.
+        Appointments = {};
+        setEnabled(false);
+        UpdateButtons();
+        QMetaObject::invokeMethod(this, [this] { guarded(this, [this] { CloseFrame(); }); }, Qt::QueuedConnection);
+        throw;
+    }
     // The container is about to show this frame, so it must not close before that.
     QMetaObject::invokeMethod(this, [this, warning] { guarded(this, [&] { Warn(warning); }); }, Qt::QueuedConnection);
     return true;
@@ -464,6 +474,19 @@ bool TfrmplannerEdit::Save()
 {
     TZVSlideFrame::Save();
     Details->TakeTyped();
+    if (!Tool("btnSave")->isEnabled())
+        return false;
+    if (std::ranges::any_of(Appointments.items, &TzvAppointment::IsStored)) {
+        const auto show = qScopeGuard([this] {
+            guarded(this, [this] {
+                PlaceItems();
+                Details->LoadFromAppointments();
+                UpdateButtons();
+            });
+        });
+        if (!Appointments.CatchUp())
+            return false;
+    }
     if (!Tool("btnSave")->isEnabled() || !ConfirmOverlaps())
         return false;
     {

@@ -153,6 +153,55 @@ private slots:
         QCOMPARE(stored, (QStringList{" 0 30", "Prov 1 30", "Prov 0 45"}));
     }
 
+    void whatAColleagueChangedMeanwhileIsNotLostUnasked()
+    {
+        Desk desk;
+        TfrmplannerEdit *editor = desk.New(desk.Request(June(19, 15)));
+        QVERIFY(AddMondaysAndThursdays(*editor) && Trigger(*editor, "btnSave"));
+        QStringList ids;
+        for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
+            ids << rows.Text("TmItemID");
+        const auto change = [](const QString &id, const char *field, auto value) {
+            PlannerRows rows = GetAppointment(id);
+            rows.items.Set(field, value);
+            rows.items.Post();
+            SaveAppointment(rows);
+        };
+
+        // Here the last is made longer; there the first is moved, the second deleted and the card of the last printed.
+        editor = desk.Edit(ids[3]);
+        TypeCell(editor->findChild<TZVTreeList *>("cxTreeList2"), 0, 4, "00:45");
+        change(ids[0], "AppStart", June(19, 14));
+        change(ids[1], "Deleted", true);
+        change(ids[3], "Notified", true);
+        Answers answers{mrCancel, mrOk};
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList());
+        QCOMPARE(Starts(desk.Booked()), (QList{June(19, 14), June(24, 15), June(27, 15)}));
+        QVERIFY(GetAppointment(ids[3]).items.Bool("Notified") && GetAppointment(ids[3]).items.Date("AppStop") == June(27, 15, 45));
+
+        editor = desk.Edit(karls);
+        QVERIFY(Type(*editor, "MemoWhy", "Kontroll"));
+        change(karls, "AppStart", June(27, 10));
+        QVERIFY(!editor->Save());
+        QVERIFY(answers.texts.value(0).contains("has been changed by Anna Berg"));
+        QCOMPARE(GetAppointment(karls).items.Date("AppStart"), June(27, 10));
+        QVERIFY(editor->Save());
+        QCOMPARE(GetAppointment(karls).items.Text("Why"), "Kontroll");
+    }
+
+    void aFailedTakeOverLeavesNothingToSave()
+    {
+        Desk desk;
+        const QPointer editor = desk.New(desk.Request(June(19, 15)));
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TmReservation BEGIN SELECT RAISE(ABORT, 'full'); END");
+        TZVModuleParamCmdExchange next("vsNew:-1:EditType|ePlannerItem");
+        next.SetExchangeXML(desk.Request(June(20, 15), {anna}, {per}));
+        QVERIFY_THROWS_EXCEPTION(std::exception, editor->MatchesCommand(next));
+        QVERIFY(!editor->Save() && desk.Booked().IsEmpty());
+        QTRY_VERIFY(!editor || !desk.work.GetFrames().contains(editor.data()));
+    }
+
     void anEventOfTheWholeDay()
     {
         Desk desk;
@@ -242,6 +291,25 @@ private slots:
         QCOMPARE(row.Date("AppStop"), June(20));
         QCOMPARE(GetWaitingItem(karlsPlace).items.Text("TmItemID"), row.Text("TmItemID"));
         QCOMPARE(GetWaitingItem(karlsPlace).items.Int("TmWItemVersion"), 2);
+    }
+
+    void whoIsLeftOutGoesOnWaiting()
+    {
+        Desk desk;
+        const auto request = desk.Request(June(19, 15), {}, {});
+        request.Appointment().AppointmentDetail().Clear();
+        QVERIFY(TZVplannerData::FillWaitingTransfer(karlsPlace, request));
+        request.Appointment().AppointmentDetail().Items(0).SetStartTime(DateTimeToXML(June(19, 15)));
+        Answers due{mrOk};
+        TfrmplannerEdit *const editor = desk.New(request);
+        editor->findChild<QListWidget *>("lbPatients")->setCurrentRow(0);
+        SetChoosePatients([] { return QList{PatientID(maria)}; });
+        const auto restore = qScopeGuard([] { SetChoosePatients({}); });
+        auto &cards = *editor->findChild<TfrmPatientCards *>();
+        QVERIFY(Trigger(cards, "btnRemove") && Trigger(cards, "btnAddPatient") && Trigger(*editor, "btnSave"));
+        QTest::qWait(50);
+        QCOMPARE(GetAppointmentPatientID(desk.Booked().Text("TmItemID")), PatientID(maria));
+        QVERIFY(!GetWaitingItem(karlsPlace).items.Bool("Booked"));
     }
 
     void sentRecordsStayWithTheirPatient()

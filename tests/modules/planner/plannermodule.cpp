@@ -126,8 +126,10 @@ private slots:
         planner.SelectItemByID(persInRoom);
         Data::ToggleArrived(&planner);
         QCOMPARE(count(&TSPPlanItem::Arrived), 2);
-        Loaded(persInRoom)->MoveBy(1 / 24.0);
-        Data::SaveChangedItem(planner.Source()->FindItemByID(persInRoom));
+        TSPPlanItem *const dragged = Loaded(persInRoom);
+        dragged->MoveBy(1 / 24.0);
+        dragged->SetResourceID(bo);
+        Data::SaveChangedItem(dragged);
         QCOMPARE(count([](const TSPPlanItem *item) { return item->StartTime() == June(18, 10); }), 2);
         Data::DeleteAppointment(persInRoom);
         QCOMPARE(count([](const TSPPlanItem *) { return true; }), 0);
@@ -177,6 +179,23 @@ private slots:
         QVERIFY(printer.words.contains("Persson, Karl") != printer.words.contains("Nilsson, Maria"));
         for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
             QVERIFY(Data::GetPlannerSource()->FindItemByID(rows.Text("TmItemID"))->Notified());
+    }
+
+    void theCardOfAnotherTimeNotifiesNobody()
+    {
+        Desk desk;
+        Loaded(karls)->MoveBy(1);
+        Data::SaveChangedItem(Data::GetPlannerSource()->FindItemByID(karls));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        desk.Module().PrintAppointmentCard(karls, 1);
+        QVERIFY(printer.jobs == 1 && !GetAppointment(karls).items.Bool("Notified"));
+
+        Data::DeleteAppointment(karls);
+        Answers sure{mrYes};
+        TestPrinter::Confirm();
+        desk.Module().PrintAppointmentCard(karls);
+        QVERIFY2(printer.words.contains("Deleted"), qPrintable(printer.words));
     }
 
     void waitingPrintouts()
