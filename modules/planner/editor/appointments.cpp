@@ -119,6 +119,17 @@ QString TzvAppointment::NewItemID()
     return "New" + NewGuidText();
 }
 
+void TzvAppointment::MakeNew()
+{
+    itemID = NewItemID();
+    linkID.clear();
+    arrived = false;
+    for (BookedPatient &patient : patients) {
+        patient.reminder.reminderID = NewGuidText();
+        patient.reminder.storedTime = EmptyDate;
+    }
+}
+
 QStringList TzvAppointment::Content() const
 {
     QStringList members;
@@ -224,7 +235,7 @@ TzvAppointment *TzvAppointments::FindByItemID(const QString &id)
 
 // Opening
 
-void TzvAppointments::Open(const Exchange &document)
+void TzvAppointments::Open(const Exchange &document, bool asNew)
 {
     const bool ofParty = !document.HasChild("Appointment");
     const auto element = document.Appointment();
@@ -248,7 +259,7 @@ void TzvAppointments::Open(const Exchange &document)
         for (const AppointmentDetail detail : element.AppointmentDetail())
             NewFromDetail(UnitID(unit > 0 ? unit : ChildNumber(document.Party().Unit(), "ID")), detail, document);
     }
-    if (sequenceID.isEmpty())
+    if (sequenceID.isEmpty() || asNew)
         sequenceID = NewGuidText();
     if (TzvAppointment *const asked = FindByItemID(primary))
         current = asked;
@@ -256,6 +267,11 @@ void TzvAppointments::Open(const Exchange &document)
         versionRow = GetAppointment(current->itemID).items;
         currentResource = current->resources.value(0);
     }
+    for (TzvAppointment &appointment : items)
+        if (asNew && appointment.IsStored()) {
+            appointment.MakeNew();
+            appointment.notified = TZVplannerData::GetPlannerSettings().patNotifyByDefault;
+        }
 }
 
 void TzvAppointments::NewFromDetail(UnitID unit, const AppointmentDetail &detail, const Exchange &document)

@@ -36,6 +36,7 @@ struct TzvAppointment {
 
     static QString NewItemID();
     static TzvAppointment Read(PlannerRows rows);
+    void MakeNew();                 // a copy, which shares no id with its original
     QStringList Content() const;    // what saving writes over, but for the marks of the reception
     bool IsStored() const { return !itemID.startsWith("New"); }
     int Minutes() const;
@@ -66,7 +67,8 @@ public:
     TzvAppointment *FindByItemID(const QString &id);
     TzvAppointment &Add(const TzvAppointment &appointment) { return *(current = &items.emplace_back(appointment)); }
 
-    void Open(const Exchange &document);    // reads those that it names, or makes those that it asks for
+    // Reads those that it names, or makes those that it asks for. As new ones, the stored ones that it names are only the pattern.
+    void Open(const Exchange &document, bool asNew);
     // Takes over what others have changed in those that are untouched here, and asks where both have changed one. False: their change shall stand.
     bool CatchUp();
     // False: the user gave up at a warning. What is stored by then has its id, so that the next try goes on from there.

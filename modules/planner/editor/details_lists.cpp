@@ -163,16 +163,10 @@ void TfrmEditApointment::AddSequence()
         return;
     const WaitCursor wait;
     TzvAppointment model = Current();
-    model.linkID.clear();
     model.links.clear();
-    model.arrived = false;
     for (const QDate day : dialog.GetDateItems()) {
         TzvAppointment next = model;
-        next.itemID = TzvAppointment::NewItemID();
-        for (BookedPatient &patient : next.patients) {
-            patient.reminder.reminderID = NewGuidText();
-            patient.reminder.storedTime = EmptyDate;
-        }
+        next.MakeNew();
         next.MoveTo(day);
         // A rule that begins on the appointment's own day names it too.
         if (std::ranges::none_of(appointments_.Kept(), [&](const TzvAppointment *other) { return other->start == next.start; }))

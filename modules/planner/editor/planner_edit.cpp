@@ -173,7 +173,7 @@ QString TfrmplannerEdit::Open()
     requestIdent_ = ChildText(document, "RequestIdent");
     requestModuleID_ = std::max(0, ChildNumber(document, "RequestModuleID"));
     const bool pastes = !document.HasChild("Appointment") && HasFlag(command.params, "PasteLink");
-    Appointments.Open(document);
+    Appointments.Open(document, command.GetViewState() == vsNew);
     const TzvAppointment *const current = Appointments.current;
     const bool isNew = current ? !current->IsStored() : frameKind == mcNew;
     viewState = isNew ? vsNew : vsEdit;

@@ -190,6 +190,20 @@ private slots:
         QCOMPARE(GetAppointment(karls).items.Text("Why"), "Kontroll");
     }
 
+    void anAppointmentSentToANewOneStaysWhereItIs()
+    {
+        Desk desk;
+        const auto sent = desk.work.GetParty()->WriteExchangeParty();
+        QVERIFY(TZVplannerData::FillAppointmentTransfer(persInRoom, sent));
+        Answers overlaps{mrOk};
+        TfrmplannerEdit *const editor = desk.New(sent, ":PasteLink");
+        QCOMPARE(editor->windowTitle(), "New appointment");
+        QVERIFY(Type(*editor, "DateTimePicker1", "15:00") && Trigger(*editor, "btnSave"));
+        QCOMPARE(Starts(desk.Booked()), (QList{June(18, 15), June(18, 15)}));
+        QCOMPARE(GetAppointmentPatientID(desk.Booked().Text("TmItemID")), PatientID(per));
+        QCOMPARE(Starts(ParticipantRows(GetAppointment(persInRoom).items)), (QList{June(18, 9), June(18, 9)}));
+    }
+
     void aFailedTakeOverLeavesNothingToSave()
     {
         Desk desk;
