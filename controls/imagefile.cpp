@@ -18,6 +18,20 @@ void Need(bool done)
         throw Error(ImageFiles::tr("The image is damaged, or of a kind that cannot be handled."));
 }
 
+// Paper and most of the formats know nothing clear: it would turn black there, and hide what is drawn in black.
+QImage OnWhite(const QImage &image)
+{
+    if (!image.hasAlphaChannel())
+        return image;
+    QImage white(image.size(), QImage::Format_RGB32);
+    Need(!white.isNull());
+    white.fill(Qt::white);
+    QPainter(&white).drawImage(0, 0, image);
+    white.setDotsPerMeterX(image.dotsPerMeterX());
+    white.setDotsPerMeterY(image.dotsPerMeterY());
+    return white;
+}
+
 using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
 
 Tiff OpenTiff(QBuffer &buffer, const char *mode)
@@ -52,9 +66,9 @@ ImageFile ReadTiff(QBuffer &buffer)
     const bool grey = samples == 1 && colours <= PHOTOMETRIC_MINISBLACK;
     ImageFile file{.format = ImageFile::Tiff, .compression = Tag<uint16_t>(tiff, TIFFTAG_COMPRESSION, COMPRESSION_NONE),
                    .blackAndWhite = grey && Tag<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE, 1) == 1};
-    file.image = QImage(int(width), int(height), QImage::Format_RGBX8888);
+    file.image = QImage(int(width), int(height), QImage::Format_RGBA8888_Premultiplied);
     Need(!file.image.isNull() && TIFFReadRGBAImageOriented(tiff.get(), width, height, reinterpret_cast<uint32_t *>(file.image.bits()), ORIENTATION_TOPLEFT, 1));
-    file.image.convertTo(QImage::Format_RGB32);
+    file.image = OnWhite(file.image);
     if (grey)
         file.image.convertTo(QImage::Format_Grayscale8);
     if (file.compression == COMPRESSION_CCITTRLE || file.compression == COMPRESSION_CCITTRLEW)
@@ -137,7 +151,7 @@ ImageFile ReadImageFile(const QByteArray &bytes)
     reader.setAutoTransform(true);      // a camera's note on how it was held is not written again
     const auto format = std::ranges::find_if(qtFormats, [read = reader.format()](const char *name) { return *name && read == name; });
     Need(format != std::end(qtFormats));
-    ImageFile file{.image = reader.read(), .format = ImageFile::Format(format - qtFormats)};
+    ImageFile file{.image = OnWhite(reader.read()), .format = ImageFile::Format(format - qtFormats)};
     if (file.image.isNull())
         throw Error(reader.errorString());
     file.blackAndWhite = file.image.depth() == 1 && file.image.allGray();

@@ -32,8 +32,8 @@ std::optional<ImageFile> Read(const QByteArray &bytes)
 
 TZVImgFrame::TZVImgFrame(QWidget *parent)
     : QWidget(parent), cmbImgType(ui::MakeField<QComboBox>("cmbImgType", {}, ui::Wide::LongChoice)), edtAttaName(ui::MakeField<QLineEdit>("edtAttaName")),
-      cxSpinResolution(ui::MakeField<QSpinBox>("cxSpinResolution")), lblZoom(new QLabel), pnlLabSource(new QWidget), canvas_(new QWidget),
-      ScrollBox1(new QScrollArea)
+      cxSpinResolution(ui::MakeField<QSpinBox>("cxSpinResolution")), lblZoom(new QLabel), lblPages(new QLabel), pnlLabSource(new QWidget),
+      canvas_(new QWidget), ScrollBox1(new QScrollArea)
 {
     using namespace ui;
     const auto tool = [this](const char *name, const QString &caption, const char *icon, const std::function<void()> &execute) {
@@ -59,6 +59,9 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
     cxSpinResolution->setSingleStep(50);
     lblZoom->setObjectName("lblZoom");
     lblZoom->setMargin(4);
+    lblPages->setObjectName("lblPages");
+    lblPages->setMargin(4);
+    lblPages->setWordWrap(true);
     bar_ = toolBar({btnScan, btnSource});
     resolutionGroup_ = {bar_->addWidget(dots), bar_->addWidget(cxSpinResolution)};
     for (QAction *const button : editTools_ + viewTools_) {
@@ -78,7 +81,7 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
     ScrollBox1->setBackgroundRole(QPalette::Mid);
     ScrollBox1->setWidget(canvas_);
     ScrollBox1->installEventFilter(this);
-    setLayout(areas(pnlLabSource, bar_, ScrollBox1));
+    setLayout(areas(pnlLabSource, bar_, lblPages, ScrollBox1));
     pnlLabSource->hide();
     setFocusProxy(ScrollBox1);
     on(cmbImgType, &QComboBox::activated, this, [this](int index) { SetImageMode(TZVImageMode(index)); });
@@ -401,8 +404,11 @@ void TZVImgFrame::UpdateControls()
     const bool present = !file_.image.isNull();
     for (QAction *const tool : viewTools_)
         tool->setEnabled(present);
+    // Ink that is not shown would no longer point at what was meant, and a file that is written anew has one page.
     for (QAction *const tool : editTools_)
-        tool->setEnabled(present && unshownInk_.isEmpty());      // the ink would no longer point at what was meant
+        tool->setEnabled(present && unshownInk_.isEmpty() && file_.pages <= 1);
+    lblPages->setText(file_.pages > 1 ? tr("The file has %1 pages. Only the first is shown and printed.").arg(file_.pages) : QString());
+    lblPages->setVisible(file_.pages > 1);
     btnCrop->setChecked(crop_ != Crop::Idle);
     lblZoom->setText(present ? QString("%1 %").arg(qRound(zoom_ * 100)) : QString());
     const QSize room = ScrollBox1->maximumViewportSize();

@@ -81,7 +81,7 @@ private:
     QAction *btnScan, *btnSource, *btnCrop;
     QList<QAction *> resolutionGroup_, viewTools_, editTools_;
     QSpinBox *const cxSpinResolution;
-    QLabel *const lblZoom;
+    QLabel *const lblZoom, *const lblPages;
     QWidget *const pnlLabSource, *const canvas_;
     QScrollArea *const ScrollBox1;
     TFrameInk *ink_ = nullptr;

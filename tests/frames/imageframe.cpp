@@ -65,6 +65,34 @@ private slots:
         }
     }
 
+    void whatIsClearIsWhiteOnPaper()
+    {
+        ImageFile sketch{.image = QImage(20, 20, QImage::Format_ARGB32), .format = ImageFile::Png};
+        sketch.image.fill(Qt::transparent);
+        sketch.image.setPixelColor(1, 1, Qt::black);
+        Frame frame(imStoredImage);
+        frame.LoadImage(WriteImageFile(sketch));
+        QCOMPARE(frame.Printed().pixelColor(1, 1), Qt::black);
+        QCOMPARE(frame.Printed().pixelColor(5, 5), Qt::white);
+    }
+
+    void aFaxKeepsItsFurtherPagesAndTellsOfThem()
+    {
+        // A second directory that describes the same pixels.
+        QByteArray fax = Picture(ImageFile::Tiff);
+        const auto directory = qFromUnaligned<quint32>(fax.constData() + 4);
+        const int length = 2 + 12 * qFromUnaligned<quint16>(fax.constData() + directory);
+        const QByteArray second = fax.mid(directory, length + 4);
+        qToUnaligned(quint32(fax.size()), fax.data() + directory + length);
+        fax += second;
+        Frame frame(imFilePicture);
+        frame.LoadImage(fax);
+        QVERIFY(!Trigger(frame, "btnRotateLeft") && !Trigger(frame, "btnCrop"));
+        QCOMPARE(frame.SaveImageToStream(), fax);
+        const auto *const notice = frame.findChild<QLabel *>("lblPages");
+        QVERIFY(notice->isVisible() && notice->text().contains("2 pages"));
+    }
+
     void aScannedPageIsOneBitInGroup4()
     {
         QTemporaryDir folder;
