@@ -187,6 +187,8 @@ TfrZVDocForm::TfrZVDocForm(TZVReport &report, const TZVParty *party, const QStri
         for (const TppSubReport *subReport : band->Parts<TppSubReport>())
             BuildPage(*subReport, pageCount_++);
     RefreshDataFields();
+    for (const Control &input : inputs_)
+        Changes.Watch(input.widget);
 }
 
 QString TfrZVDocForm::GetStoredValue(const QString &name, int page) const

@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/layout.h"
 #include "formats/xml/attachmentdata.h"
 #include "frames/framediagnosis.h"
 
@@ -41,6 +42,7 @@ public:
     void PrintForm();
     QByteArray Archive();               // the pages as they print now, after SaveValues
     void RefreshDataFields();
+    ui::Changes Changes;                // of its inputs
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

@@ -311,6 +311,7 @@ bool TFormInput::LoadForm(int form, const QString &values)
     form_ = std::make_unique<TfrZVDocForm>(*report_, manager_.party, values);
     setLayout(ui::areas(form_.get()));
     setFocusProxy(form_.get());
+    on(&form_->Changes, &ui::Changes::Changed, this, [this] { DoModifiedChange(); });
     return true;
 }
 

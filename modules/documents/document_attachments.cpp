@@ -124,7 +124,8 @@ void TfrmDocumentEdit::AddAttachment(TAttachmentKind kind, int form)
         TZVDocImage *const image = AddImage(kind == akImageFile ? imFilePicture : kind == akScanDocument ? imScanDocument : imTwainPicture, NextName());
         ContentChanged();
         FocusNode(int(nodes_.size()) - 1);
-        image->Image->AcquireImage();
+        if (kind == akImageFile)        // a scan waits for the paper and the resolution
+            image->Image->AcquireImage();
         break;
     }
     case akText:
@@ -360,6 +361,8 @@ void TfrmDocumentEdit::FillDocumentInfo()
     for (const auto &[name, value] : values)
         info_.Set(name, value);
     info_.Post();
+    if (!signing_)
+        row.Clear("SignedBy");
     row.Set("SignedDate", signing_ ? Now() : EmptyDate);
     row.Post();
     TZVReportManager(GetParty()).FillJournalFields(info_, row);

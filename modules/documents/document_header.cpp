@@ -139,8 +139,11 @@ void TDocHeader::Read(Document &document) const
     document.comment = ui::FieldText(memComment);
     document.direction = cbxIn->isChecked() ? "I" : cbxOut->isChecked() ? "O" : "N";
     document.type = cmbType->currentData().toString();
-    document.validated = cmbValidation->currentData().toString();
-    document.priority = cmbVPrio->currentData().toString();
+    // A stored document without these codes shows the usual ones; that is no change of it.
+    if (!document.id || !document.validated.isEmpty() || cmbValidation->currentData() != "U")
+        document.validated = cmbValidation->currentData().toString();
+    if (!document.id || !document.priority.isEmpty() || cmbVPrio->currentData() != "N")
+        document.priority = cmbVPrio->currentData().toString();
     document.evaluationComment = ui::FieldText(memVComment);
     document.confirmed = cbxIsConfirmed->isChecked();
     document.answered = cbxIsAnswered->isChecked();

@@ -94,15 +94,20 @@ Recordset TfrmDocumentEdit::DocumentRow() const
         row.Set("DataDate", frmNotatInfo1->GetDataDate());
         row.Set("UseTime", frmNotatInfo1->GetUseTime());
     }
-    SetFieldAsVariant(row, "SignedBy", GetParty()->workFor.userDataID.value, !signing_);
-    row.Set("Draft", cbDraft->isChecked());
-    row.Post();
-    // Only what differs is written: an answer that has come meanwhile keeps its marks.
+    // Only what differs is written: an answer that has come meanwhile keeps its marks, and a document that is only sent or
+    // tracked keeps its version and its signature.
+    if (signing_)
+        row.Set("SignedBy", GetParty()->workFor.userDataID);
+    if (row.Bool("Draft") != cbDraft->isChecked())
+        row.Set("Draft", cbDraft->isChecked());
+    if (row.IsEditing())
+        row.Post();
     auto document = FromRow<Document>(row);
     Header()->Read(document);
     document.docType = docType_;
     ToRow(document, row);
-    row.Post();
+    if (row.IsEditing())
+        row.Post();
     return row;
 }
 
@@ -221,8 +226,9 @@ bool TfrmDocumentEdit::GoOnWithStored(DataRowID id)
     }
     watch.SetDocumentID(id);
     guarded(this, [&] { watch.SaveWatch(); });
-    guarded(this, [&] { LoadDocument(id, false); });
-    if (!Header()) {
+    bool isRead = false;                // what was half read would be stored over the whole
+    guarded(this, [&] { LoadDocument(id, false), isRead = Header(); });
+    if (!isRead) {
         CloseFrame();
         return true;
     }

@@ -258,7 +258,14 @@ public:
         DataRowID id;
         if (document.First(); !document.IsEmpty()) {
             id = document.State() == RowState::New ? DataRowID() : document.Get<DataRowID>("DataRowID");
-            const DataRowID storedParent = id ? Changeable(call, id).Get<DataRowID>("ParentDataRowID") : DataRowID();
+            DataRowID storedParent;
+            if (id) {
+                const Recordset newest = Changeable(call, id);
+                // Also when nothing is changed: the caller goes on to send what he believes he has seen.
+                if (newest.Int("Version") != document.Int("Version"))
+                    throw ServerError(erModifyNotLastVersion);
+                storedParent = newest.Get<DataRowID>("ParentDataRowID");
+            }
             if (const auto wanted = document.Get<DataRowID>("ParentDataRowID"); !id || document.IsWritten(0, document.Field(u"ParentDataRowID"))) {
                 document.Set("ParentDataRowID", Relink(call, id, document.Get<PatientID>("PatientID"), storedParent, wanted));
                 document.Post();

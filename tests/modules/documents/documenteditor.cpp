@@ -1,6 +1,8 @@
 #include "controls/lists/treelist.h"
 #include "controls/monthcalendar.h"
+#include "core/facade/drmsgout.h"
 #include "modules/documents/document_edit.h"
+#include "modules/documents/document_view.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -142,6 +144,92 @@ private slots:
         QVERIFY(Type(open, "memComment", "Läst") && Trigger(open, "btnSave"));
         const Document stored = Stored(question).Head();
         QVERIFY(stored.answered && !stored.deleted && stored.comment == "Läst");
+    }
+
+    void whatIsTypedIntoAFormAfterASaveIsSavedToo()
+    {
+        Desk desk;
+        TfrmDocumentEdit &editor = desk.New("TemplateId|2");
+        QVERIFY(Type(editor, "Purpose", "Körkort") && editor.Save() && !editor.HasUnsavedChanges());
+        QVERIFY(Type(editor, "Purpose", "Sjömansintyg"));
+        QVERIFY(editor.HasUnsavedChanges());
+        QVERIFY(editor.Save());
+        QVERIFY(Stored(desk.Newest()).attachments.Text("AttachmentData").contains("Sjömansintyg"));
+    }
+
+    void sendingOrTrackingASignedOneLeavesItSigned()
+    {
+        Desk desk;
+        const DataRowID referral(904);
+        Ask(&IDocument::SignDocument, referral, 1);
+        TfrmDocumentEdit &editor = desk.Edit(referral);
+        editor.findChild<QPlainTextEdit *>("memWComm")->setPlainText("Ring");
+        QVERIFY(Trigger(editor, "cbSend") && Trigger(editor, "btnSave"));
+        QCOMPARE(Stored(referral).tracking.Text("Comment"), "Ring");
+        QCOMPARE(Stored(referral).Head().version, 1);
+        QVERIFY(Stored(referral).Head().signedBy);
+
+        Answers answers;
+        const int sent = desk.Count("MessageOut");
+        TfrmDocumentEdit &again = desk.Edit(referral);
+        QVERIFY(Trigger(again, "cbSend") && again.Save());
+        QCOMPARE(desk.Count("MessageOut"), sent + 1);
+
+        // What a colleague has written meanwhile does not leave unseen.
+        DocumentRows other = Stored(referral);
+        other.document.Set("Comment", "Ändrad");
+        other.document.Post();
+        Ask(&IDocument::SaveDocument, other.document, other.attachments, other.address, other.person);
+        QVERIFY(Trigger(again, "cbSend"));
+        QVERIFY_THROWS_EXCEPTION(FacadeError, again.Save());
+        QCOMPARE(desk.Count("MessageOut"), sent + 1);
+    }
+
+    void aChangedAttachmentIsNotCoveredByTheFormerSignature()
+    {
+        Desk desk;
+        const DataRowID certificate(905);
+        Ask(&IDocument::SignDocument, certificate, 1);
+        TfrmDocumentEdit &editor = desk.Edit(certificate);
+        Choose(editor, 1);
+        QVERIFY(Write(editor, "Ny text") && Trigger(editor, "btnSave"));
+        QCOMPARE(Stored(certificate).Head().version, 2);
+        QVERIFY(!Stored(certificate).Head().signedBy);
+    }
+
+    void whatWaitsOnTheListLeavesWithTheOwnersSave()
+    {
+        Desk desk;
+        const DataRowID referral(904);
+        dynamic_cast<IDRMsgOut &>(*CoDocument::CreateRemote("localhost")).AddToSendList(FrameData()->ticket, referral, "Document to City Clinic");
+        const int sent = desk.Count("MessageOut");
+        TfrmDocumentEdit &editor = desk.Edit(referral);
+        QVERIFY(editor.IsSendChecked() && Type(editor, "memComment", "Brådskar") && Trigger(editor, "btnSave"));
+        QCOMPARE(desk.Count("MessageOut"), sent + 1);
+        QCOMPARE(desk.Count("ToSend WHERE DataRowID = 904"), 0);
+    }
+
+    void theViewShowsTheConfirmationThatWasWrittenFromIt()
+    {
+        Desk desk;
+        auto *const view = desk.Open<TfrmDocumentView>("miDocument;mcView;vsView:903:");
+        view->findChild<QMenu *>("PopupNew")->actions().first()->menu()->actions().first()->trigger();
+        QApplication::processEvents();
+        auto &editor = *qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame());
+        QVERIFY(Write(editor, "Mottaget") && Trigger(editor, "btnSave"));
+        QTRY_COMPARE(view->findChild<TZVTreeList *>("cxTLDoc")->GetFocusedRow()->GetText(0), Stored(desk.Newest()).Head().name);
+        QVERIFY(Stored(DataRowID(902)).Head().confirmed);
+    }
+
+    void aScanWaitsUntilTheUserStartsIt()
+    {
+        const QTemporaryDir noScanners;
+        qputenv("SANE_CONFIG_DIR", noScanners.path().toLocal8Bit());
+        Desk desk;
+        desk.clinic.Run("UPDATE DocType SET InputType = 5 WHERE DocTypeID = 1");
+        const TfrmDocumentEdit *const editor = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, DataRowID(-1), "TemplateId|1"));
+        QVERIFY(editor);
+        QCOMPARE(editor->findChild<QAction *>("btnScan")->toolTip(), "No twainsource installed.");
     }
 
     void signingCopyingAndAnotherPatient()
