@@ -162,7 +162,8 @@ void TakeValues(Recordset &stored, const Recordset &sent, int row, std::span<con
         const int field = sent.FindField(QString(column.name));
         if (field < 0 || column.carries != Carries::Nothing || !qstrcmp(column.name, "AttSize"))
             continue;
-        if (const QVariant value = sent.ValueAt(row, field); value != stored.Value(column.name))
+        const QVariant value = sent.ValueAt(row, field), before = stored.Value(column.name);
+        if (value != before && !(value.toString().isEmpty() && before.toString().isEmpty()))
             SetFieldAsVariant(stored, column.name, value, !value.isValid());
     }
 }
