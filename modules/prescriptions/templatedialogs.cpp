@@ -8,11 +8,21 @@ constexpr int longestName = 150;
 
 bool IsAdministrator() { return FrameData()->adminLevel > 0; }
 
+// A disabled label goes on painting its link as one.
+void ShowLink(QLabel *link, bool isEnabled)
+{
+    link->setEnabled(isEnabled);
+    link->setText(QString(isEnabled ? "<a href=\"#\">%1</a>" : "%1").arg(link->accessibleName().toHtmlEscaped()));
+}
+
 QLabel *Link(const char *name, const QString &caption)
 {
-    auto *const link = new QLabel(QString("<a href=\"#\">%1</a>").arg(caption.toHtmlEscaped()));
+    auto *const link = new QLabel;
     link->setObjectName(name);
+    link->setTextFormat(Qt::RichText);
     link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+    link->setAccessibleName(caption);
+    ShowLink(link, true);
     return link;
 }
 }
@@ -51,10 +61,7 @@ TZVFrameManageTemplate::TZVFrameManageTemplate() : lblUpdateDrugTemplate(Link("l
     QLabel *const lblAddDrugTemplate = Link("lblAddDrugTemplate", tr("Add as new drug template..."));
     setLayout(ui::row(lblAddDrugTemplate, lblUpdateDrugTemplate));
     layout()->setContentsMargins(0, 0, 0, 0);
-    QPalette colours = palette();
-    colours.setColor(QPalette::Disabled, QPalette::Link, Look().quiet);
-    setPalette(colours);
-    lblUpdateDrugTemplate->setEnabled(false);
+    SetTemplate(0, false);
     on(lblAddDrugTemplate, &QLabel::linkActivated, this, [this] { emit StoreTemplate(-1); });
     on(lblUpdateDrugTemplate, &QLabel::linkActivated, this, [this] { emit StoreTemplate(itemID_); });
 }
@@ -62,7 +69,7 @@ TZVFrameManageTemplate::TZVFrameManageTemplate() : lblUpdateDrugTemplate(Link("l
 void TZVFrameManageTemplate::SetTemplate(int itemID, bool isCommon)
 {
     itemID_ = itemID;
-    lblUpdateDrugTemplate->setEnabled(itemID > 0 && (!isCommon || IsAdministrator()));
+    ShowLink(lblUpdateDrugTemplate, itemID > 0 && (!isCommon || IsAdministrator()));
 }
 
 TZVFormPrescEditTemplate::TZVFormPrescEditTemplate(QWidget *owner, const QString &prompt, const QString &name)
@@ -91,8 +98,9 @@ ManageTemplatesDialog::ManageTemplatesDialog(QWidget *owner, const char *name, c
     TreeListFolder->SubTreeList->SetDragMode(false, true);
     TreeListFolder->setMaximumWidth(280);
     TreeListItem->setObjectName("TreeListItem");
+    TreeListItem->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     for (const QString &caption : {tr("Name"), tr("Drug"), tr("Strength"), tr("Form"), tr("Dosage")})
-        TreeListItem->AddColumn(caption, 90).SetAutoWidth(caption == tr("Name") || caption == tr("Dosage"));
+        TreeListItem->AddColumn(caption, 76).SetAutoWidth(caption == tr("Name") || caption == tr("Dosage"));
     TreeListItem->SubTreeList->SetMultiSelect(true);
     TreeListItem->SubTreeList->SetDragMode(true, false);
 

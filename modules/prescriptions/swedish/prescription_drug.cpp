@@ -68,7 +68,8 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
     cbCalculatePeriod->setToolTip(tr("DDD, Defined Daily Dose by WHO Collaborating Centre for Drug Statistics Methodology"));
     MakePackageList();
     SetPage(tr("Prescription"),
-            column(row(Label7, ImagePrescriptionRequired, ImageNarcotica, sbInter, sbPregnant, sbBreastFeed, sbWarning, sbAttention),
+            column(row(Label7, ImagePrescriptionRequired, ImageNarcotica),
+                   row(sbInter, sbPregnant, sbBreastFeed, sbWarning, sbAttention),        // at the left, where no narrow window hides them
                    line(tr("Short dosage:"), dosage->edtDosage, dosage->cbNecessary),
                    line(tr("Dosage:"), dosage->memDosage),
                    line(tr("Treatment period:"), CalendarFrom, CalendarTo, cbExternal)),
