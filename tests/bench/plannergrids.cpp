@@ -1,6 +1,7 @@
 #include "modules/planner/controls/dayplanner.h"
 #include "modules/planner/controls/monthplanner.h"
 #include "modules/planner/data/plannercalls.h"
+#include "modules/planner/planner_data.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
@@ -25,9 +26,13 @@ private slots:
             rows.items.Set("AppStop", start.AddMinutes(2));
             rows.items.Set("Why", "Kontroll");
             rows.items.Post();
+            rows.patients.Append();
+            rows.patients.Set("PatientID", 516);
+            rows.patients.Post();
             SaveAppointment(rows);
         }
         TZVPlannerSource source;
+        source.OnFillItem = TZVplannerData::FillPlanItemTexts;
         TSPDayPlanner planner;
         planner.resize(1200, 700);
         planner.SetSource(&source);
@@ -39,6 +44,9 @@ private slots:
         clock.start();
         planner.RequestData();
         qInfo() << source.Count() << "loaded and laid out in" << clock.elapsed() << "ms";
+        clock.restart();
+        GetAppointments(anna_.resourceID, monday_, monday_.AddDays(13));
+        qInfo() << "the server's part of it is" << clock.elapsed() << "ms";
         planner.SelectItem(source.Items().first());
         // By the clock: QBENCHMARK would book them all again for each of its rounds.
         QApplication::processEvents();

@@ -39,7 +39,8 @@ void TSPBasePlanner::keyPressEvent(QKeyEvent *event)
     } else if (event->matches(QKeySequence::Cut)) {
         emit OnCut();
     } else if (event->matches(QKeySequence::Paste)) {
-        emit OnPaste();
+        if (!event->isAutoRepeat())     // each paste is a booking
+            emit OnPaste();
     } else {
         event->ignore();
     }

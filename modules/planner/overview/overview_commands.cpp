@@ -309,8 +309,16 @@ void TfrmplannerOverView::ClipboardPaste()
 {
     if (!CanPaste().value_or(false))
         return;
-    const Exchange document = TZVFrameData::GetExchangeFromClipboard();
+    Exchange document = TZVFrameData::GetExchangeFromClipboard();
     const bool own = ChildNumber(document, "SourceModuleID") == miPlanner, cut = document.Type() == "ClipBoardCut";
+    if (own && cut) {
+        // It moves as it is now: since it was cut, somebody may have given the time to another patient.
+        TSPPlanItem stored;
+        stored.id = document.Appointment().PrimaryAppointmentID();
+        document = Module().FillAppointmentRequest(&stored, document.Type());
+        if (!document)
+            return;
+    }
     const bool fitted = PrepareAppointmentPaste(document, own);
     if (own && !fitted)
         return QApplication::beep();
@@ -351,11 +359,15 @@ bool TfrmplannerOverView::PrepareAppointmentPaste(const Exchange &document, bool
     const TZVUnit &unit = FrameData()->GetUnit(column.unitID);
     if (!unit)
         return false;
+    const AppointmentDetail first = details.Items(0);
+    const bool alone = DetailResourceKeys(first).size() < 2, allDay = ChildFlag(first, "AllDayEvent");
+    // The other participants have no column at another unit, and in the all-day band a visit would be booked at midnight.
+    if (own && ((!alone && ChildNumber(document.Appointment().Unit(), "ID") != column.unitID.value)
+                || (!allDay && DayPlanner->SelStart().y() == TSPBasePlanner::allDayRow)))
+        return false;
     document.Appointment().Unit().SetID(unit.unitID.value);
     document.Appointment().Unit().SetName(unit.name);
-
-    const AppointmentDetail first = details.Items(0);
-    if (DetailResourceKeys(first).size() < 2) {
+    if (alone) {
         first.User().Clear();
         first.Resource().Clear();
         AddDetailResource(first, column.resourceID);
@@ -370,6 +382,8 @@ bool TfrmplannerOverView::PrepareAppointmentPaste(const Exchange &document, bool
             begins = SlotStartAt(block->StartTime(), block->SlotLength(), start);
             ends = begins.AddMinutes(block->SlotLength());
         }
+        if (allDay)
+            std::tie(begins, ends) = AllDayTimes(start);
         detail.SetStartTime(DateTimeToXML(begins));
         detail.SetEndTime(DateTimeToXML(ends));
         detail.SetArrived(false);

@@ -1,9 +1,12 @@
+#include "controls/dragobject.h"
 #include "core/base/dates.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/unitscache.h"
 #include "modules/planner/overview/planneroverview.h"
 #include "modules/planner/overview/resourceselect.h"
 #include "modules/planner/overview/smalldialogs.h"
+#include "modules/planner/planner_exchange.h"
+#include "modules/planner/waiting/waitingplace.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -38,6 +41,7 @@ struct OpenBook : CaseBooks {
         grid->SetTopRow(grid->RowOf(QTime(hour - 1, 0)));
         QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, At(col, hour, minute));
     }
+    void ClickBand() { QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, grid->CellRect(0, TSPBasePlanner::allDayRow).center()); }
     void MoveMouse(QPoint to)
     {
         QMouseEvent move(QEvent::MouseMove, to, grid->viewport()->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
@@ -175,6 +179,102 @@ private slots:
         QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0));
     }
 
+    void aCutAppointmentMovesAsItIsNow()
+    {
+        OpenBook desk(27);
+        desk.Click(0, 11);
+        desk.Key(Qt::Key_X, Qt::ControlModifier);
+        PlannerRows rows = GetAppointment(karl);
+        rows.patients.Set("PatientID", 515);
+        SaveAppointment(rows);
+        desk.Click(0, 14);
+        desk.Key(Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(StoredStart(karl), June(27, 14));
+        QCOMPARE(GetAppointmentPatientID(karl), PatientID(515));
+    }
+
+    void wholeDaysAndHoursDoNotMix()
+    {
+        OpenBook desk(27);
+        desk.Click(0, 11);
+        desk.Key(Qt::Key_X, Qt::ControlModifier);
+        desk.ClickBand();
+        desk.Key(Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(StoredStart(karl), June(27, 11));
+
+        PlannerRows rows = GetAppointment(karl);
+        rows.items.Set("AppStart", AllDayTimes(June(27)).first);
+        rows.items.Set("AppStop", AllDayTimes(June(27)).second);
+        SaveAppointment(rows);
+        desk.book->Refresh();
+        desk.ClickBand();
+        desk.Key(Qt::Key_X, Qt::ControlModifier);
+        desk.GoTo(28);
+        desk.Click(0, 10);
+        desk.Key(Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(StoredStart(karl), AllDayTimes(June(28)).first);
+    }
+
+    void aRoomIsNotPastedToAnotherUnit()
+    {
+        OpenBook desk(18, "bo");
+        PlannerRows rows = GetAppointment(perWithAnna);
+        rows.items.Set("UserID", 13);
+        SaveAppointment(rows);
+        desk.book->Refresh();
+        auto *const units = desk.book->findChild<QComboBox *>("cmbUnits");
+        units->setCurrentIndex(units->findData(4));
+        emit units->activated(units->currentIndex());
+        desk.Add("Bo Strand");
+        desk.Click(0, 9);
+        desk.Key(Qt::Key_X, Qt::ControlModifier);
+        desk.Click(1, 11);
+        desk.Key(Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(StoredStart(perWithAnna), June(18, 9));
+        desk.Click(0, 11);
+        desk.Key(Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(StoredStart(perWithAnna), June(18, 11));
+    }
+
+    void aWaitingPlaceIsBookedWhereItLands_data()
+    {
+        QTest::addColumn<QString>("place");
+        QTest::addColumn<bool>("pasted");
+        QTest::addColumn<QTime>("at");
+        QTest::addColumn<QString>("booked");
+        QTest::newRow("dropped on a slot") << "2" << false << QTime(8, 50) << "08:40-09:00 2";
+        QTest::newRow("pasted on a slot") << "2" << true << QTime(8, 50) << "08:40-09:00 2";
+        QTest::newRow("until midnight") << "4" << false << QTime(23, 0) << "23:00-00:00 0";
+    }
+    void aWaitingPlaceIsBookedWhereItLands()
+    {
+        QFETCH(QString, place);
+        QFETCH(bool, pasted);
+        QFETCH(QTime, at);
+        OpenBook desk(17);
+        desk.Add("Bo Strand");
+        desk.book->findChild<QAction *>("actSetDayRes10min")->trigger();
+        place = "{0000000C-0000-4000-8000-00000000000" + place + '}';
+        const auto request = PlaceRequest(*desk.book->GetParty(), place);
+        desk.Click(1, at.hour(), at.minute());
+        if (pasted) {
+            TZVFrameData::CopyExchangeToClipboard(request);
+            desk.Key(Qt::Key_V, Qt::ControlModifier);
+        } else {
+            TzvDragObject object;
+            object.SetExchangeNode(request);
+            emit desk.grid->OnDragDrop(object, desk.At(1, at.hour(), at.minute()));
+        }
+        QTRY_VERIFY(desk.active->GetActiveFrame() != desk.book);
+        QVERIFY(desk.active->GetActiveFrame()->Save());
+        QTRY_VERIFY(GetWaitingItem(place).items.Bool("Booked"));
+        const PlannerRows rows = GetAppointment(GetWaitingItem(place).items.Text("TmItemID"));
+        QCOMPARE(rows.items.Int("UserID"), 13);
+        QCOMPARE(rows.patients.Int("PatientID"), GetWaitingItem(place).patients.Int("PatientID"));
+        QTEST(rows.items.Date("AppStart").ToQTime().toString("HH:mm-") + rows.items.Date("AppStop").ToQTime().toString("HH:mm ")
+                  + QString::number(rows.items.Int("TmCodeID")), "booked");
+    }
+
     void buttonsFollowWhatIsInSight()
     {
         OpenBook desk(17, "bo");
@@ -268,6 +368,37 @@ private slots:
         desk.book->Print();
         QCOMPARE(printer.jobs, 4);
         QVERIFY(printer.words.contains("Rum 1") && printer.words.contains("09:00-09:30 Holm, Per") && !printer.words.contains("Provsson"));
+    }
+
+    void theListAccountsForEveryTakenHour()
+    {
+        OpenBook desk(17);
+        const auto book = [](DateTime start, DateTime end, const QString &description, const QString &why, const QList<int> &patients) {
+            PlannerRows rows = NewAppointment();
+            rows.items.Append();
+            rows.items.Set("UnitID", 3);
+            rows.items.Set("UserID", 13);
+            rows.items.Set("AppStart", start);
+            rows.items.Set("AppStop", end);
+            rows.items.Set("Description", description);
+            rows.items.Set("Why", why);
+            rows.items.Set("Todo", why);
+            for (const int patient : patients) {
+                rows.patients.Append();
+                rows.patients.Set("PatientID", patient);
+            }
+            SaveAppointment(rows);
+        };
+        book(June(17, 9), June(17, 10), "Besök", QString("Värk i <båda> knän, ā ø. ").repeated(12), {515, 516});
+        book(AllDayTimes(June(17)).first, AllDayTimes(June(17)).second, "Kurs", {}, {});
+        book(June(17, 11), June(17, 12), "Besök", "Kontroll", {516});
+        desk.Add("Bo Strand");
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        desk.book->Print();
+        for (const char *row : {"All Day Kurs", "09:00-10:00 2 Patients", "14:00-15:00 Hidden content"})
+            QVERIFY2(printer.words.contains(row), qPrintable(printer.words));
+        QVERIFY(!printer.words.contains("Ozols"));
     }
 };
 
