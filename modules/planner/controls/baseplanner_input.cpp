@@ -91,6 +91,10 @@ void TSPBasePlanner::mousePressEvent(QMouseEvent *event)
                 anchor_ = cell;
             SetSelection(anchor_, focus_);
         }
+    } else if (IsValidCell(cell.x(), cell.y()) && !(ShowsCellSelection() && IsCellSelected(cell.x(), cell.y()))) {
+        // "Paste" in the menu books without a question: at the time that was pointed at, not at one chosen earlier.
+        ClearSelectedItems();
+        FocusCell(cell.x(), cell.y());
     }
     emit OnMouseDown(event->button(), pressedAt_);
 }

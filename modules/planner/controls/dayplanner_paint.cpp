@@ -197,7 +197,8 @@ void TSPDayPlanner::PaintItem(QPainter &painter, const TSPDisplayItem &shown, co
             FadeToGrey(painter, band, Lighter(fill));
         else if (!item->ContentHidden())
             painter.fillRect(band, Lighter(fill, band == body ? 0 : 1));
-        PaintTexts(painter, shown, body);
+        if (body.width() > CharWidth() + 5)     // on a crowded day, texts that nobody can see are not laid out
+            PaintTexts(painter, shown, body);
     }
     if (item == HotItem())
         DrawGlow(painter, body);

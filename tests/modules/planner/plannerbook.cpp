@@ -179,7 +179,7 @@ private slots:
         QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0));
     }
 
-    void aCutAppointmentMovesAsItIsNow()
+    void aCutAppointmentMovesAsItIsNowToWhereTheMenuWasOpened()
     {
         OpenBook desk(27);
         desk.Click(0, 11);
@@ -187,8 +187,9 @@ private slots:
         PlannerRows rows = GetAppointment(karl);
         rows.patients.Set("PatientID", 515);
         SaveAppointment(rows);
-        desk.Click(0, 14);
-        desk.Key(Qt::Key_V, Qt::ControlModifier);
+        desk.Click(0, 12);
+        QTest::mouseClick(desk.grid->viewport(), Qt::RightButton, {}, desk.At(0, 14));
+        desk.book->ClipboardPaste();
         QCOMPARE(StoredStart(karl), June(27, 14));
         QCOMPARE(GetAppointmentPatientID(karl), PatientID(515));
     }
