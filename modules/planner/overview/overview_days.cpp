@@ -7,6 +7,20 @@
 
 // What concerns whole days: other working times for one of them, and the lists of the day.
 
+namespace {
+void ShowCodeNumbers(Recordset &appointments)
+{
+    for (; !appointments.Eof(); appointments.Next()) {
+        TZVPatient patient;
+        patient.codeNumber = appointments.Text("CodeNumber");
+        patient.codeNumberType = appointments.Text("CodeNumberType");
+        if (!patient.codeNumber.isEmpty())
+            appointments.Set("CodeNumber", patient.GetCodeNumberText());
+    }
+    appointments.First();
+}
+}
+
 void ClearTemplateRange(TzvTemplatePeriod &day, DateTime start, DateTime end)
 {
     const TSPCustomSource::Update update(day.Source());
@@ -114,6 +128,7 @@ void TfrmplannerOverView::PrintPlanners()
             appointments = GetPrintAppointments(column.resourceID, day);
             if (appointments.IsEmpty())
                 continue;
+            ShowCodeNumbers(appointments);
             if (!manager.Execute())
                 return;
             manager.SetDirectPrint(true);

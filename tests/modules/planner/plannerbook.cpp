@@ -397,7 +397,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         desk.book->Print();
-        for (const char *row : {"All Day Kurs", "09:00-10:00 2 Patients", "14:00-15:00 Hidden content"})
+        for (const char *row : {"All Day Kurs", "09:00-10:00 2 Patients", "Persson, Karl 19510630-T055", "14:00-15:00 Hidden content"})
             QVERIFY2(printer.words.contains(row), qPrintable(printer.words));
         QVERIFY(!printer.words.contains("Ozols"));
     }
