@@ -267,6 +267,15 @@ class Page : public QScrollArea {
 public:
     int widest = pageWidth;
 
+    Page()
+    {
+        // Qt scrolls after Tab only, not after Alt and a letter.
+        on(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
+            if (before && now && isVisible() && isAncestorOf(before) && isAncestorOf(now) && now->visibleRegion().isEmpty())
+                ensureWidgetVisible(now);
+        });
+    }
+
 protected:
     void showEvent(QShowEvent *event) override
     {
@@ -615,6 +624,9 @@ void Refuse(QWidget *field)
     field->setProperty("fault", true);
     field->setFocus();
     field->update();
+    for (QWidget *above = field->parentWidget(); above; above = above->parentWidget())
+        if (auto *const page = qobject_cast<QScrollArea *>(above))
+            page->ensureWidgetVisible(field);
     auto *changes = new Changes;
     changes->setParent(field);
     changes->Watch(field);

@@ -120,6 +120,7 @@ private slots:
         }
         QCOMPARE(numbers, QList({1, 2, 3, 4}));
         QCOMPARE(origins, QList({ids[0], ids[0], ids[0], ids[3]}));
+        QVERIFY(CoSickLeaveLv::CreateRemote("localhost")->GetUserSickLeaves(anna, UnitID(3), UserID(12), Today(), Today(), true).IsEmpty());
     }
 };
 

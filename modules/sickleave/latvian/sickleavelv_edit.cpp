@@ -16,6 +16,15 @@ DateTime DayOf(const TZVDropDownMonthCalendar *field)
     return field->IsDateEmpty() ? EmptyDate : field->GetDate();
 }
 
+// What a typed "+3" or "-3" means; nothing for another text.
+DateTime OffsetDay(const TZVDropDownMonthCalendar &field, DateTime before)
+{
+    const QString text = field.text().trimmed();
+    bool isNumber = false;
+    const int days = text.toInt(&isNumber);
+    return isNumber && !text[0].isDigit() ? (before.IsEmpty() ? Today() : before).AddDays(days) : EmptyDate;
+}
+
 bool IsCurrentEmployment(const Recordset &employer)
 {
     const DateTime from = employer.Date("HiredFrom"), to = employer.Date("HiredTo");
@@ -360,12 +369,8 @@ bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
     if (event->type() == QEvent::KeyPress && lastDates_.contains(object)) {
         auto *const field = static_cast<TZVDropDownMonthCalendar *>(object);
         const int key = static_cast<QKeyEvent *>(event)->key();
-        const QString text = field->text().trimmed();
-        const DateTime before = lastDates_[field];
-        bool isOffset = false;
-        const QDate day = (before.IsEmpty() ? Today() : before).ToQDate().addDays(text.toInt(&isOffset));
-        if ((key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && isOffset && !text[0].isDigit()
-            && (day < field->GetCalendar()->minimumDate() || day > field->GetCalendar()->maximumDate())) {
+        const DateTime before = lastDates_[field], day = OffsetDay(*field, before);
+        if ((key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && !day.IsEmpty() && day != field->GetDate()) {
             field->SetDate(before);
             MessageDlgDefault(tr("Entered date is outside allowed range."), mtWarning, mbOK);
             return true;
@@ -410,6 +415,22 @@ std::optional<QList<int>> TfrmSickLeaveLvEdit::SelectEmployers()
     return dialog.ShowModal() == mrOk ? dialog.Ticked() : QList<int>();
 }
 
+// "Save" does not take the focus, so a day may still stand as it was typed. No day is stored that the user has not seen.
+bool TfrmSickLeaveLvEdit::TakeTypedDates()
+{
+    const DateTime end = DayOf(DateEndDate);
+    for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
+        DateTime typed = OffsetDay(*field, lastDates_[field]);
+        if (field->IsDateEmpty() || (typed.IsEmpty() && !TryParseDate(field->text(), typed)))
+            continue;
+        const bool isAllowed = typed == field->GetDate();
+        field->SetDate(isAllowed ? typed : lastDates_[field]);
+        if (!isAllowed)
+            return ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning);
+    }
+    return end == DayOf(DateEndDate) || ui::Refuse(DateEndDate, tr("Warning: Wrong date period."), mtWarning);
+}
+
 bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)
 {
     const auto goesOn = [](const QString &question) { return MessageDlgHelp(question, mtInformation, mbYes | mbNo, {}, mbNo) == mrYes; };
@@ -436,7 +457,7 @@ bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)
 
 bool TfrmSickLeaveLvEdit::Save()
 {
-    if (!TypedField::Check(this))
+    if (!TypedField::Check(this) || !TakeTypedDates())
         return false;
     const std::optional<QList<int>> employers = IsNew() && IsFormA() && !extended_ ? SelectEmployers() : QList<int>();
     employers_ = employers.value_or(QList<int>());

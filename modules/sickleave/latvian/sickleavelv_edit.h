@@ -42,6 +42,7 @@ private:
     void CopyDiagnosis();
     void SearchChild();
     std::optional<QList<int>> SelectEmployers();        // no list: he has none
+    bool TakeTypedDates();
     bool Validate(bool lacksEmployer);
     void PrintSaved();
     bool IsFormA() const { return forms_->checkedId() == formA; }

@@ -332,14 +332,15 @@ void CertificateForm::SayFull(QWidget *field, int characters)
         MessageDlgDefault(tr("%1 kan innehålla högst %2 tecken.").arg(field->toolTip()).arg(characters), mtWarning, mbOK);
 }
 
-void CertificateForm::ChangedPeriod(const Level &level, TZVDropDownMonthCalendar *field)
+bool CertificateForm::ChangedPeriod(const Level &level, TZVDropDownMonthCalendar *field)
 {
     if (busy_ || field->IsDateEmpty())
-        return;
+        return true;
     const auto refuse = [this, field](const QString &why) {
         field->Clear();                     // first: the box takes the focus, and a field that is left reads its text again
         MessageDlgDefault(why, mtError, mbOK);
         Focus(field);
+        return false;
     };
     const DateTime day = field->GetDate(), from = DayOf(level.from), to = DayOf(level.to);
     const bool isWhole = !from.IsEmpty() && !to.IsEmpty();
@@ -350,6 +351,7 @@ void CertificateForm::ChangedPeriod(const Level &level, TZVDropDownMonthCalendar
         if (&other != &level && !begins.IsEmpty() && !ends.IsEmpty() && (isWhole ? from <= ends && begins <= to : begins <= day && day <= ends))
             return refuse(tr("Felaktigt datum. Perioder överlappar varandra."));
     }
+    return true;
 }
 
 void CertificateForm::Focus(QWidget *field)
@@ -371,6 +373,11 @@ bool CertificateForm::Refuse(QWidget *field, const QString &why)
 
 bool CertificateForm::ValidateCertificate(const CertificateFlags &mandatory, bool sending)
 {
+    // "Save" does not take the focus: a day that stands as it was typed ("240301", "+14") has not met the rules yet.
+    for (const Level &level : levels_)
+        for (TZVDropDownMonthCalendar *const field : {level.from, level.to})
+            if (field->text() != DateToDisplayString(false, DayOf(field)) && !ChangedPeriod(level, field))
+                return false;
     const Certificate c = Get();
     const auto ticked = std::ranges::count_if(levels_, [](const Level &level) { return level.box->isChecked(); });
     const QString noLevel = tr("8.  Alternativ för \"Arbetsförmågan bedöms\".");

@@ -51,7 +51,7 @@ private:
 
     void ChangedData();
     void ChangedMemo(Memo &memo);
-    void ChangedPeriod(const Level &level, TZVDropDownMonthCalendar *field);
+    bool ChangedPeriod(const Level &level, TZVDropDownMonthCalendar *field);       // false: the day was refused
     bool CheckMemoLimits(Memo &memo);
     void SayFull(QWidget *field, int characters);
     void EnableFields();

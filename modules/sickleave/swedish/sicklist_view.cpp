@@ -41,7 +41,7 @@ QString CertificateHtml(const SickList &certificate, bool compressed)
                        .arg(TfrmSickListView::tr("Kommentar:"), certificate.comment.toHtmlEscaped());
     if (certificate.deleted)
         more += QString("<div style=\"position: absolute; width: 514px; top: 50px; font: bold 90px tahoma, sans-serif; color: red; "
-                        "text-align: center;\"><H1 style=\"font-size: inherit\">%1</H1></div>").arg(TfrmSickListView::tr("Deleted"));
+                        "opacity: 0.6; text-align: center;\"><H1 style=\"font-size: inherit\">%1</H1></div>").arg(TfrmSickListView::tr("Deleted"));
     more += QString("<style>@media screen { body, td, .header, .header250, .header400 { background-color: %1; color: %2 } "
                     ".part { border-color: %3 } } body { border-style: none }</style>")
                 .arg(Look().base.name(), Look().text.name(), Look().hairline.name());
@@ -68,7 +68,14 @@ TfrmSickListView::TfrmSickListView(QWidget *parent) : RecordView(parent, tr("Vie
     on(btnToggleView, &QAction::triggered, this, [this] {
         SetCompressed(!compressed_);
         WebBrowser1->ShowHtml(CertificateHtml(shown_, compressed_));
+        WebBrowser1->setFocus();
     });
+}
+
+void TfrmSickListView::InitFrame()
+{
+    RecordView::InitFrame();
+    WebBrowser1->setFocus();        // the arrow keys scroll the page; in the header they would bring an older version
 }
 
 void TfrmSickListView::LoadUserSettings(TRegItem *settings)
@@ -108,10 +115,11 @@ QString TfrmSickListView::PrintedHtml() const
     const TZVPatient &patient = GetParty()->GetPatient();
     const TZVPerson &careGiver = GetParty()->workFor;
     const auto line = [](const QString &caption, const QString &text) { return "<tr><td>" + (caption + ' ' + text).toHtmlEscaped() + "</td></tr>"; };
+    // The head of a table comes again on every page, and a whole certificate takes two.
     return InBody(CertificateHtml(shown_, compressed_),
-                  "<table class=\"zrkheader\">" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name)
+                  "<table class=\"zrkheader\" width=\"100%\"><thead>" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name)
                       + line(tr("Vårdgivare:"), careGiver.name + ", " + careGiver.title)
-                      + line(tr("Enhet:"), FrameData()->GetUnit(FrameData()->unitID).name) + "<tr><td></td></tr></table>", {});
+                      + line(tr("Enhet:"), FrameData()->GetUnit(FrameData()->unitID).name) + "</thead><tr><td>", "</td></tr></table>");
 }
 
 void TfrmSickListView::Print()

@@ -15,6 +15,7 @@ public:
 
     WebView *const WebBrowser1;
 
+    void InitFrame() override;
     void LoadUserSettings(TRegItem *settings) override;
     void Print() override;
     QString PrintedHtml() const;

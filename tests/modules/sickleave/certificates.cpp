@@ -139,6 +139,56 @@ private slots:
         }
     }
 
+    void aDayThatIsStillBeingTypedMeetsTheRulesToo()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        Editor &editor = *Open(desk, 1801);
+        Turn(editor, 1);
+        auto *const last = editor.findChild<QLineEdit *>("ddCalTom25");
+        for (const auto &[typed, refusal] : {std::pair("+5", "Felaktigt datum"), {"070201", "T.o.m-datum"}}) {
+            Answers answers;
+            last->setText(typed);
+            QVERIFY(!editor.Save());
+            QVERIFY2(answers.texts.size() == 1 && answers.texts.first().startsWith(refusal), qPrintable(answers.texts.join('|')));
+        }
+        last->setText("070314");
+        QVERIFY(editor.Save());
+        QCOMPARE(desk.clinic.Load(rcSickList, DataRowID(1801)).Date("EndDate25").ToQDate(), QDate(2007, 3, 14));
+    }
+
+    void aCertificateCountsOnceHoweverManyOfItsLinesAreTicked()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const list = desk.Open<TfrmSickListOverView>("miSickList;mcOverView;-1:");
+        for (const int row : {2, 3, 4})
+            list->TreeList->GetRow(row)->SetChecked(true);
+        Answers answers{mrOk};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList{"Do you want to delete 1 registrations?"});
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass = 140 AND Deleted = 1").toInt(), 1);
+    }
+
+    void theLongestTextsComeWholeOntoThePaper()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        Editor &editor = *Open(desk, 1801);
+        const auto text = [](int size) { return QString("MÖDOSAMT WWW ").repeated(60).left(size - 1) + '.'; };
+        Certificate full = Shown(editor);
+        full.diagnosis = text(180), full.anamnesis = text(235), full.status = text(290), full.limitation = full.workCapacity = text(668);
+        full.diagnosisCode = "M54.5WWWWW", full.workTasks = text(93), full.other = text(230);
+        full.measures.fill({true, text(45)});
+        full.sources.fill("2007-03-01");
+        editor.findChild<CertificateForm *>()->Show(full, {});
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        editor.Print();
+        QVERIFY2(printer.words.contains(full.diagnosisCode) && printer.words.contains(full.other.simplified()), qPrintable(printer.words));
+        QCOMPARE(printer.words.count("19800214-T044"), printer.pages);
+    }
+
     void anExtensionGoesOnWithTheLastLevelAndIsANewRecord()
     {
         CaseBooks desk;
@@ -229,6 +279,17 @@ private slots:
         QCOMPARE(answers.texts.size(), 1);
         QCOMPARE(Shown(damaged).diagnosisCode, "M54.5");
         QVERIFY(!Comment(damaged, "x") && !Trigger(damaged, "btnSign") && !damaged.Save());
+    }
+
+    void aHostileTextIsAnErrorAndNoMore()
+    {
+        const QString head = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>", root = "<sicklist_2007><xslversion>ZRKSickListXSL2007_1</xslversion>";
+        for (const QString &text : {head + root + "<sml>", head + root + QString("<a>").repeated(100'000) + QString("</a>").repeated(100'000) + "</sicklist_2007>",
+                                    head + "<!DOCTYPE a [<!ENTITY x SYSTEM \"/etc/passwd\">]>" + root + "<anamnes>&x;</anamnes></sicklist_2007>"}) {
+            SickList stored;
+            stored.xmlData = text;
+            QVERIFY_THROWS_EXCEPTION(Error, CertificateHtml(stored, false));
+        }
     }
 
     void theViewShowsWhatWasTyped()

@@ -123,6 +123,27 @@ private slots:
         QVERIFY(!Trigger(editor, "Radio11_Pregnancy"));
     }
 
+    void noDayIsStoredThatTheUserHasNotSeen()
+    {
+        CaseBooks desk;
+        desk.Show(517);
+        Editor &editor = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, DataRowID(1814)));
+        const QString outside = "Entered date is outside allowed range.";
+        const std::tuple<const char *, QString, QString> steps[] = {
+            {"DateEndDate", "2024-06-20", outside}, {"DateEndDate", "+3", outside}, {"DateStartDate", "240601", outside},
+            {"DateFirstDay", "240530", "Warning: Wrong date period."}};         // which has moved the end
+        for (const auto &[field, typed, refusal] : steps) {
+            Answers answers;
+            editor.findChild<QLineEdit *>(field)->setText(typed);
+            QVERIFY(!editor.Save());
+            QCOMPARE(answers.texts, QStringList{refusal});
+        }
+        Answers answers{mrYes};
+        editor.findChild<QLineEdit *>("DateEndDate")->setText("-1");
+        QVERIFY(editor.Save());
+        QCOMPARE(Newest(desk).PeriodText(), "2024-06-03 - 2024-06-07");
+    }
+
     void aDeliveryNeedsNoEnd()
     {
         CaseBooks desk;
