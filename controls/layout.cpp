@@ -271,7 +271,8 @@ public:
     {
         // Qt scrolls after Tab only, not after Alt and a letter.
         on(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
-            if (before && now && isVisible() && isAncestorOf(before) && isAncestorOf(now) && now->visibleRegion().isEmpty())
+            if (now && QApplication::keyboardModifiers() & Qt::AltModifier && isVisible() && isAncestorOf(before) && isAncestorOf(now)
+                && now->visibleRegion().isEmpty())
                 ensureWidgetVisible(now);
         });
     }

@@ -48,7 +48,8 @@ public:
                 row.GetCell(i++)->SetText(text);
         }
         setLayout(ui::column(lvRelative, ButtonRow({.helpName = nullptr})));
-        resize(480, 280);
+        resize(580, 280);
+        lvRelative->SetSelectedRow(0);
         on(lvRelative->SubTreeList, &TZVCustomcxTreeList::RowDblClick, OKButton(), &QPushButton::click);
     }
 
@@ -291,6 +292,7 @@ void TfrmSickLeaveLvEdit::Extend()
     const Busy busy(this);
     if (isUsedUp) {
         reize_->Choose(continuation);
+        forms_->button(formB)->setFocus();      // or the focus is passed on, and the page scrolls after it
         forms_->button(formA)->setEnabled(false);
         EnableContinuation(true);
         cxComboContinueLapa->setCurrentIndex(cxComboContinueLapa->findText(sheet.extensionType));

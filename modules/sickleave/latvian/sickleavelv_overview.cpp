@@ -23,6 +23,8 @@ public:
         RadioGotowork->setChecked(true);
         setLayout(ui::column(RadioDisabilityContinues, RadioGotowork, CheckPrint,
                              ButtonRow({.okName = "ButtonOK", .cancelName = "ButtonCancel", .helpName = nullptr})));
+        setMinimumWidth(280);
+        RadioGotowork->setFocus();
     }
 
     QRadioButton *const RadioDisabilityContinues = ui::MakeField<QRadioButton>("RadioDisabilityContinues", TZVSickLeaveLvData::WorkStatusText(swDisabilityContinues));

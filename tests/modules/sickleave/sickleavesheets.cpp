@@ -191,10 +191,7 @@ private slots:
         QApplication::processEvents();
         Editor &editor = *qobject_cast<Editor *>(desk.active->GetActiveFrame());
         QCOMPARE(TextOf(editor, "DateStartDate"), "2024-06-13");
-        AnswerDialog([](QWidget &dialog) {
-            dialog.findChild<TZVTreeList *>("lvRelative")->SetSelectedRow(0);
-            Trigger(dialog, "btnOK");
-        });
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QVERIFY(!Trigger(editor, "RadioLapaA") && Trigger(editor, "Radio10_Inpatient") && Trigger(editor, "ButtonGetChild") && Trigger(editor, "btnSave"));
         QCOMPARE(answers.texts, QStringList({"Only possible to make continuation as Lapa B", "Continuation requires SequenceID and Lapa."}));
         QVERIFY(Type(editor, "cxMaskRegNumber", "4") && Type(editor, "cxComboContinueLapa", "A") && Trigger(editor, "btnSave"));
