@@ -207,13 +207,6 @@ QWebEngineView *WebView::Start(const QUrl &address)
     view_ = new Engine(allowed_, Silent);
     layout()->addWidget(view_);
     setFocusProxy(view_);
-    if (allowed_ == Nothing) {          // the engine keeps Esc to itself, and a text has no use for it
-        auto *const escape = new QShortcut(Qt::Key_Escape, view_);
-        escape->setContext(Qt::WidgetWithChildrenShortcut);
-        on(escape, &QShortcut::activated, this, [this] {
-            QCoreApplication::postEvent(this, new QKeyEvent(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier));
-        });
-    }
     QWebEnginePage *const page = view_->page();
     on(page, &QWebEnginePage::titleChanged, this, &WebView::TitleChange);
     on(page, &QWebEnginePage::linkHovered, this, &WebView::StatusTextChange);
