@@ -151,9 +151,7 @@ void RecordOverviewBase::Sign()
 void RecordOverviewBase::Delete()
 {
     const QList<DataRow> rows = ChosenRows();
-    // A record counts once, however many of the lines below it are ticked.
-    const QString ticked = ListFrame::tr("Do you want to delete %s registrations?").replace("%s", QString::number(rows.size()));
-    if (rows.isEmpty() || !Confirm(ListFrame::tr("Do you want to delete selected registration?"), ticked, deleteButtons))
+    if (rows.isEmpty() || !ConfirmDelete())
         return;
     const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });       // those before a refusal are gone
     for (const DataRow &row : rows) {

@@ -29,6 +29,17 @@ void TfrmSickListOverView::Fill()
     ShowRows(rows);
 }
 
+// The question counts ticks, and a certificate counts once however many of its periods have one.
+void TfrmSickListOverView::Delete()
+{
+    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        if (row->GetLevel() > 1) {
+            row->GetParent()->SetChecked(true);
+            row->SetChecked(false);
+        }
+    RecordOverview::Delete();
+}
+
 void TfrmSickListOverView::Look(const SickList &certificate, TZVTreeListRow &row)
 {
     row.SetExpanded(true);

@@ -12,6 +12,7 @@ public:
 
 protected:
     void Fill() override;
+    void Delete() override;
     void Look(const SickList &certificate, TZVTreeListRow &row) override;
 };
 
