@@ -87,6 +87,7 @@ private slots:
             return;         // the other store lets one write at a time
         SampleClinic clinic;
         const Ticket anna = clinic.Open();
+        clinic.Run("DELETE FROM SettingBranch WHERE Branch = 'dbUser' AND UserID = 12");        // both are to write the first one
         InTheSameMoment(clinic, "INSERT INTO SettingBranch (Branch, UserID) VALUES ('dbUser', 12)", [&] {
             QCOMPARE(ErrorOf([&] { CoFrameSet::CreateRemote("localhost")->SaveBranch(anna, "dbUser", UserID(12), "mine"); }), -1);
         });
