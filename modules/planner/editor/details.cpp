@@ -55,7 +55,6 @@ private:
     {
         return QRegularExpressionValidator(QRegularExpression(durationMask)).validate(text, at);
     }
-    void wheelEvent(QWheelEvent *event) override { hasFocus() ? QAbstractSpinBox::wheelEvent(event) : event->ignore(); }
 };
 
 QString HoursAndMinutes(int minutes)
@@ -92,7 +91,8 @@ TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlanner
     AppDate->SetAllowEmpty(false);
     AppDate->GetCalendar()->SetWeekNumbers(true);
     DateTimePicker1->SetMinutesPerInterval(step);
-    DateTimePicker1->installEventFilter(this);
+    for (QLineEdit *const edit : {DateTimePicker1->lineEdit(), cxMeDuration->lineEdit()})      // the style keeps the wheel from the fields around them
+        edit->installEventFilter(this);
     ui::SetFieldSize(CxEditAllDayCaption, 250);
     UseAutoCorrection(CxEditAllDayCaption);
     TZVplannerData::FillSlotCodeColors(cxColorComboBox1);
@@ -214,15 +214,16 @@ void TfrmEditApointment::Connect()
     OnUser(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, [this] { TakeLinks(appointments_.Checked()); });
 }
 
-bool TfrmEditApointment::eventFilter(QObject *, QEvent *event)
+bool TfrmEditApointment::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() != QEvent::Wheel)
+    if (event->type() != QEvent::Wheel || !appointments_.current || !static_cast<QWidget *>(watched->parent())->hasFocus())
         return false;
-    if (const int turn = static_cast<QWheelEvent *>(event)->angleDelta().y(); turn && DateTimePicker1->hasFocus() && appointments_.current) {
-        const int minutes = MinutesOfDay(Current().start) + (turn > 0 ? step : -step);
-        if (minutes >= 0 && minutes < minutesOfDay)
-            TakeStartTime(MakeTime(0, minutes));
-    }
+    const int turn = static_cast<QWheelEvent *>(event)->angleDelta().y();
+    const int minutes = MinutesOfDay(Current().start) + (turn > 0 ? step : -step);
+    if (turn && watched->parent() == cxMeDuration)
+        StepDuration(turn);
+    else if (turn && minutes >= 0 && minutes < minutesOfDay)
+        TakeStartTime(MakeTime(0, minutes));
     return true;
 }
 
@@ -305,10 +306,10 @@ void TfrmEditApointment::RefreshFromItem()
 
 void TfrmEditApointment::TakeTyped()
 {
-    if (filling_ || !appointments_.current || CheckBox2->isChecked() || DateTimePicker1->GetIsEmpty())
+    if (filling_ || !appointments_.current || CheckBox2->isChecked())
         return;
     // Each step shows all fields anew.
-    const QTime time = DateTimePicker1->GetTime();
+    const QTime time = DateTimePicker1->GetIsEmpty() ? Current().start.ToQTime() : DateTimePicker1->GetTime();
     const QString duration = cxMeDuration->text();
     const bool durationTyped = duration != HoursAndMinutes(Current().Minutes());
     TakeDate();

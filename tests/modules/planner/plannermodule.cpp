@@ -1,5 +1,6 @@
 #include "controls/richtext/richpreview.h"
 #include "modules/planner/controls/dayplanner.h"
+#include "modules/planner/data/plannersettings.h"
 #include "tests/modules/planner/bookingdesk.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
@@ -158,6 +159,23 @@ private slots:
         BookWaitingItem(karlsPlace, karls, {});
         desk.Module().ShowWaitingItemPreview(preview, karlsPlace, true);
         QVERIFY(text().contains("Sjukgymnastik") && text().contains("Persson, Karl") && text().contains("Booked"));
+    }
+
+    void openingTheCaseBookMarksArrivedWhenTheUserWantsIt()
+    {
+        Desk desk;
+        const auto open = [&] {
+            desk.Show(0, 0);
+            desk.Module().ShowAppointment(nullptr, Loaded(persInRoom)->id);
+            auto *const preview = desk.work.GetActiveFrame()->findChild<TfrmPreViewRich *>();
+            preview->OnJump(preview->RichView1, per, QString("Journal:7:%1#").arg(per));
+            return desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE Arrived = 1 AND TmItemLinkID IS NOT NULL").toInt();
+        };
+        QCOMPARE(open(), 0);
+        TZVPlannerSettings settings = Data::GetPlannerSettings();
+        settings.patArrivedOnOpenCaseBook = true;
+        settings.Save();
+        QCOMPARE(open(), 2);
     }
 
     void cardsGoToTheLiving()
