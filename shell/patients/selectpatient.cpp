@@ -53,8 +53,10 @@ TfrmSelectPatient::TfrmSelectPatient(const PatientSelection &start)
     pnlOpenCasebook->setVisible(start_.findPatient && start_.selectCaseBook && casebooks > 0);
     PageControl->setVisible(start_.findPatient);
     lstCaseBook->setVisible(!start_.findPatient);
-    for (QComboBox *const choice : {cmbCaseBook, cmbSelectMacro})
-        choice->setVisible(start_.selectCaseBook);
+    if (!start_.findPatient)
+        cmbCaseBook->setParent(this);       // it only holds the entries of the list, and without a parent it would be a window
+    cmbCaseBook->setVisible(start_.selectCaseBook && start_.findPatient);
+    cmbSelectMacro->setVisible(start_.selectCaseBook);
 
     auto *const act01Preview = new QAction(this);
     act01Preview->setObjectName("act01Preview");
