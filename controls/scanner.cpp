@@ -58,6 +58,23 @@ public:
         SANE_Word value = option->type == SANE_TYPE_FIXED ? SANE_FIX(dots) : dots;
         sane_control_option(handle_, number, SANE_ACTION_SET_VALUE, &value, nullptr);
     }
+    QList<int> Resolutions() const
+    {
+        constexpr int longestList = 50;
+        const SANE_Option_Descriptor *const option = Find(SANE_NAME_SCAN_RESOLUTION).second;
+        QList<int> values;
+        if (option && option->constraint_type == SANE_CONSTRAINT_WORD_LIST) {
+            const SANE_Word *const counted = option->constraint.word_list;
+            values = QList<int>(counted + 1, counted + 1 + counted[0]);
+        } else if (option && option->constraint_type == SANE_CONSTRAINT_RANGE) {
+            const auto [least, most, step] = *option->constraint.range;
+            for (qint64 value = least; step > 0 && (most - least) / step < longestList && value <= most; value += step)
+                values << int(value);
+        }
+        for (int &value : values)
+            value = option->type == SANE_TYPE_FIXED ? int(SANE_UNFIX(value)) : value;
+        return values;
+    }
     SANE_Handle Handle() const { return handle_; }
 
 private:
@@ -98,6 +115,11 @@ QList<ScanSource> ScanSources()
         for (; *devices; ++devices)
             sources << ScanSource{QString::fromLocal8Bit((*devices)->name), QString::fromLocal8Bit((*devices)->vendor) + ' ' + QString::fromLocal8Bit((*devices)->model)};
     return sources;
+}
+
+QList<int> ScanResolutions(const ScanSource &source)
+{
+    return Device(source.name).Resolutions();
 }
 
 QImage Scan(const ScanSource &source, const ScanOptions &options, QWidget *owner)

@@ -6,6 +6,7 @@ struct ScanSource {
     QString caption;                    // vendor and model
 };
 QList<ScanSource> ScanSources();        // none where there is none; asking them takes a moment
+QList<int> ScanResolutions(const ScanSource &source);       // in dots an inch; none where the device takes almost any
 
 struct ScanOptions {
     bool colour = true;                 // else black and white

@@ -32,7 +32,8 @@ std::optional<ImageFile> Read(const QByteArray &bytes)
 
 TZVImgFrame::TZVImgFrame(QWidget *parent)
     : QWidget(parent), cmbImgType(ui::MakeField<QComboBox>("cmbImgType", {}, ui::Wide::LongChoice)), edtAttaName(ui::MakeField<QLineEdit>("edtAttaName")),
-      cxSpinResolution(ui::MakeField<QSpinBox>("cxSpinResolution")), lblZoom(new QLabel), lblPages(new QLabel), pnlLabSource(new QWidget),
+      cxSpinResolution(ui::MakeField<QSpinBox>("cxSpinResolution")), cbResolution(ui::MakeField<QComboBox>("cbResolution", {}, ui::Wide::Date)),
+      lblResolution(new QLabel(tr("&DPI"))), lblZoom(new QLabel), lblPages(new QLabel), pnlLabSource(new QWidget),
       canvas_(new QWidget), ScrollBox1(new QScrollArea)
 {
     using namespace ui;
@@ -52,9 +53,7 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
                   tool("btnHeight", tr("Fit (F)"), "pageheight", [this] { Fit(); }),
                   tool("btnZin", tr("Zoom in (+)"), "zoomin", [this] { SetZoom(std::min(100.0, zoom_ + 0.1)); }),
                   tool("btnZout", tr("Zoom out (-)"), "zoomout", [this] { SetZoom(std::max(std::min(0.1, zoom_), zoom_ - 0.1)); })};
-    auto *const dots = new QLabel(tr("&DPI"));
-    dots->setBuddy(cxSpinResolution);
-    dots->setMargin(4);
+    lblResolution->setMargin(4);
     cxSpinResolution->setRange(50, 2400);
     cxSpinResolution->setSingleStep(50);
     lblZoom->setObjectName("lblZoom");
@@ -63,7 +62,9 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
     lblPages->setMargin(4);
     lblPages->setWordWrap(true);
     bar_ = toolBar({btnScan, btnSource});
-    resolutionGroup_ = {bar_->addWidget(dots), bar_->addWidget(cxSpinResolution)};
+    resolutionCaption_ = bar_->addWidget(lblResolution);
+    resolutionSpin_ = bar_->addWidget(cxSpinResolution);
+    resolutionList_ = bar_->addWidget(cbResolution);
     for (QAction *const button : editTools_ + viewTools_) {
         ui::AddTool(bar_, button);
         static_cast<QToolButton *>(bar_->widgetForAction(button))->setToolButtonStyle(Qt::ToolButtonIconOnly);
@@ -88,6 +89,10 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
     on(edtAttaName, &QLineEdit::textEdited, this, &TZVImgFrame::MarkChanged);
     on(cxSpinResolution, &QSpinBox::valueChanged, this, [this](int dotsPerInch) {
         Resolution = dotsPerInch;
+        emit ResolutionChanged();
+    });
+    on(cbResolution, &QComboBox::currentIndexChanged, this, [this] {
+        Resolution = cbResolution->currentText().toInt();
         emit ResolutionChanged();
     });
 
@@ -122,8 +127,11 @@ void TZVImgFrame::SetImageMode(TZVImageMode mode)
     btnScan->setEnabled(!scans || !sources_.isEmpty());
     btnSource->setVisible(scans);
     btnSource->setEnabled(sources_.size() > 1);
-    for (QAction *const part : resolutionGroup_)
-        part->setVisible(mode == imScanDocument);
+    const bool listed = cbResolution->count() > 1;
+    resolutionCaption_->setVisible(mode == imScanDocument);
+    resolutionSpin_->setVisible(mode == imScanDocument && !listed);
+    resolutionList_->setVisible(mode == imScanDocument && listed);
+    lblResolution->setBuddy(listed ? static_cast<QWidget *>(cbResolution) : cxSpinResolution);
     const QSignalBlocker quiet(cxSpinResolution);
     cxSpinResolution->setValue(qRound(Resolution));
     if (mode != imStoredImage)
@@ -217,9 +225,28 @@ void TZVImgFrame::ChooseSource()
     list->setCurrentIndex(source_);
     int chosen = source_;
     on(list, &QComboBox::currentIndexChanged, list, [&chosen](int index) { chosen = index; });
-    if (AskAbout(this, "ScanSource", tr("Select source"), ui::form(ui::line(tr("&Source"), list))))
-        source_ = chosen;
+    if (!AskAbout(this, "ScanSource", tr("Select source"), ui::form(ui::line(tr("&Source"), list))))
+        return;
+    source_ = chosen;
+    guarded(this, [this] { FillResolutions(); });       // a scanner that is busy now stays chosen
     SetImageMode(mode_);
+}
+
+void TZVImgFrame::FillResolutions()
+{
+    const QSignalBlocker quiet(cbResolution);
+    cbResolution->clear();
+    if (mode_ != imScanDocument)
+        return;
+    const WaitCursor wait;
+    const QList<int> offered = ScanResolutions(sources_[source_]);
+    if (offered.size() < 2)
+        return;
+    for (const int dots : offered)
+        cbResolution->addItem(QString::number(dots));
+    // The file is marked with this value, and is printed in the wrong size if the scanner took another.
+    Resolution = std::ranges::min(offered, {}, [this](int dots) { return std::abs(dots - Resolution); });
+    cbResolution->setCurrentIndex(int(offered.indexOf(int(Resolution))));
 }
 
 std::optional<ImageFile> TZVImgFrame::ScanImage()

@@ -58,6 +58,7 @@ protected:
 private:
     enum class Crop { Idle, Armed, Selecting, Waiting };
     void ChooseSource();
+    void FillResolutions();
     std::optional<ImageFile> ScanImage();
     bool Take(ImageFile file, const QByteArray &read = {});
     bool CheckImageSize(qint64 size) const;
@@ -79,9 +80,11 @@ private:
 
     QToolBar *bar_;
     QAction *btnScan, *btnSource, *btnCrop;
-    QList<QAction *> resolutionGroup_, viewTools_, editTools_;
+    QAction *resolutionCaption_, *resolutionSpin_, *resolutionList_;
+    QList<QAction *> viewTools_, editTools_;
     QSpinBox *const cxSpinResolution;
-    QLabel *const lblZoom, *const lblPages;
+    QComboBox *const cbResolution;
+    QLabel *const lblResolution, *const lblZoom, *const lblPages;
     QWidget *const pnlLabSource, *const canvas_;
     QScrollArea *const ScrollBox1;
     TFrameInk *ink_ = nullptr;

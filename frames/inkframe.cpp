@@ -1,6 +1,7 @@
 #include "frames/inkframe.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
+#include "core/base/msgdialogs.h"
 #include "core/session/framedata.h"
 #include "formats/xml/drawdoc.h"
 
@@ -37,6 +38,21 @@ std::optional<QLineF> Clip(const QLineF &line, const QRectF &box)
             return {};
     return from <= to ? std::optional(QLineF(line.pointAt(from), line.pointAt(to))) : std::nullopt;
 }
+
+// A menu takes the right button as a click, which would untick the layer under it.
+class LayerList : public QMenu {
+public:
+    using QMenu::QMenu;
+
+protected:
+    void mouseReleaseEvent(QMouseEvent *event) override
+    {
+        if (event->button() != Qt::RightButton)
+            return QMenu::mouseReleaseEvent(event);
+        if (actionAt(event->position().toPoint()))
+            findChild<QMenu *>()->popup(event->globalPosition().toPoint());
+    }
+};
 }
 
 void OfferPenColors(QComboBox *list, const QColor &chosen)
@@ -62,7 +78,7 @@ void OfferPenColors(QComboBox *list, const QColor &chosen)
 
 TFrameInk::TFrameInk(const TZVInkSettings &settings, bool editable, QWidget *parent)
     : QToolBar(parent), settings_(settings), editable_(editable), cxColorSelect(ui::MakeField<QComboBox>("cxColorSelect", {}, ui::Wide::Date)),
-      cxSpinWidth(ui::MakeField<QSpinBox>("cxSpinWidth")), cxPopupLayers(new QToolButton), CheckListLayers(new QMenu(this))
+      cxSpinWidth(ui::MakeField<QSpinBox>("cxSpinWidth")), cxPopupLayers(new QToolButton), CheckListLayers(new LayerList(this))
 {
     setIconSize({16, 16});
     setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
@@ -90,15 +106,20 @@ TFrameInk::TFrameInk(const TZVInkSettings &settings, bool editable, QWidget *par
     cxPopupLayers->setPopupMode(QToolButton::InstantPopup);
     layerList_ = addWidget(cxPopupLayers);
     CheckListLayers->setObjectName("CheckListLayers");
-    on(CheckListLayers, &QMenu::triggered, this, [this](const QAction *layer) { cxPopupLayers->setText(layer->text()); });
-    CheckListLayers->setContextMenuPolicy(Qt::CustomContextMenu);
-    on(CheckListLayers, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
-        QMenu menu;
-        menu.addAction(tr("Lock"))->setData(tr("Lock layer?"));
-        menu.addAction(tr("Delete"))->setData(tr("Delete layer?"));
-        if (const QAction *const chosen = menu.exec(CheckListLayers->mapToGlobal(at)))
-            MessageDlgDefault(chosen->data().toString(), mtInformation, mbOK);
+    on(CheckListLayers, &QMenu::triggered, this, [this](const QAction *layer) {
+        if (layer->isCheckable())
+            cxPopupLayers->setText(layer->text());
     });
+    // A stored layer is part of the record: these two only ask.
+    auto *const layerMenu = new QMenu(CheckListLayers);
+    for (const auto &[name, caption, question] : {std::tuple("mnuLock", tr("Lock"), tr("Lock layer?")), {"mnuDeleteLayer", tr("Delete"), tr("Delete layer?")}}) {
+        QAction *const entry = layerMenu->addAction(caption);
+        entry->setObjectName(name);
+        on(entry, &QAction::triggered, this, [this, text = question] {
+            CheckListLayers->close();
+            MessageDlgDefault(text, mtInformation, mbOK);
+        });
+    }
     if (editable) {
         const QString date = DateTimeToXMLDate(Now());
         AddLayer({date, FrameData()->GetUnit(FrameData()->unitID).name, FrameData()->user.initial}, date + ' ' + tr("[New]"));

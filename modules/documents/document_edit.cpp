@@ -208,6 +208,7 @@ void TfrmDocumentEdit::LoadAttachments(bool isCopy)
         const QString type = each.Text("AttachmentType"), name = each.Text("AttachmentName"), data = each.Text("AttachmentData");
         const int id = each.Int("DocAttachmentID"), form = each.Int("DocFormID");
         ++attachmentCount_;
+        const size_t shown = nodes_.size();
         // One that is damaged keeps its row as it is, and does not keep the others from being changed.
         guarded(this, [&] {
             TDocFrame *frame = nullptr;
@@ -228,6 +229,8 @@ void TfrmDocumentEdit::LoadAttachments(bool isCopy)
             if (frame)
                 frame->LoadFromStreamWithData(each.Bytes("Attachment"), type == "T" ? each.Text("Extension") : data);
         });
+        if (isCopy && type != "F" && nodes_.size() == shown)        // of a form the user has been told
+            MessageDlgDefault(tr("The attachment \"%1\" cannot be copied and is left out.").arg(name), mtWarning, mbOK);
     }
 }
 

@@ -96,14 +96,22 @@ private slots:
     void aScannedPageIsOneBitInGroup4()
     {
         QTemporaryDir folder;
-        for (const auto &[name, text] : {std::pair("dll.conf", "test\n"), {"test.conf", "number_of_devices 1\ntest-picture \"Grid\"\n"}}) {
+        for (const auto &[name, text] : {std::pair("dll.conf", "test\n"), {"test.conf", "number_of_devices 2\nresolution_min 100.0\nresolution_max 400.0\nresolution_quant 100.0\ntest-picture \"Grid\"\n"}}) {
             QFile file(folder.filePath(name));
             QVERIFY(file.open(QIODevice::WriteOnly) && file.write(text) > 0);
         }
         qputenv("SANE_CONFIG_DIR", folder.path().toLocal8Bit());
         Frame frame(imScanDocument);
+        frame.Resolution = 180;
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(frame, "btnSource"));
+        auto *const offered = frame.findChild<QComboBox *>("cbResolution");
+        QVERIFY(offered->count() == 4 && offered->currentText() == "200" && frame.Resolution == 200);
+        QTRY_VERIFY(offered->isVisible() && !frame.findChild<QWidget *>("cxSpinResolution")->isVisible());
+        offered->setCurrentIndex(0);
         QVERIFY(Trigger(frame, "btnScan") && frame.IsModified());
         const QByteArray bytes = frame.SaveImageToStream();
+        QCOMPARE(ReadImageFile(bytes).image.dotsPerMeterX(), 3937);
         QVERIFY(bytes.contains(QByteArray("\x03\x01\x03\0\x01\0\0\0\x04\0", 10)));      // tag 259 is 4
         const ImageFile read = ReadImageFile(bytes);
         QVERIFY(read.blackAndWhite && frame.GetFileExtension() == "tif");
@@ -170,6 +178,17 @@ private slots:
         second.Drag({10, 80}, {150, 80});
         QAction *const former = second.findChild<QMenu *>("CheckListLayers")->actions().last();
         QCOMPARE(former->text(), "2024-06-15 AB Norra enheten");
+        {
+            auto *const list = second.findChild<QMenu *>("CheckListLayers");
+            list->popup({});
+            QTest::mouseClick(list, Qt::RightButton, {}, list->actionGeometry(former).center());
+            QMenu *const menu = list->findChild<QMenu *>();
+            QVERIFY(menu->isVisible() && former->isChecked());
+            Answers asked;
+            menu->close();
+            menu->actions().last()->trigger();
+            QCOMPARE(asked.texts, QStringList{"Delete layer?"});
+        }
         former->setChecked(false);
         QCOMPARE(second.Printed().pixelColor(100, 20), Qt::white);
         QVERIFY(Trigger(second, "btnCrop"));

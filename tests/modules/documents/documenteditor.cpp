@@ -232,6 +232,16 @@ private slots:
         QCOMPARE(editor->findChild<QAction *>("btnScan")->toolTip(), "No twainsource installed.");
     }
 
+    void aCopyTellsWhatItLeavesOut()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE DocumentAttachment SET AttachmentType = 'E', Extension = '~X9' WHERE AttachmentName = 'Knä 2'");
+        Answers answers;
+        QVERIFY(desk.New({}, 901).Save());
+        QCOMPARE(answers.texts, QStringList{"The attachment \"Knä 2\" cannot be copied and is left out."});
+        QCOMPARE(Names(desk.Newest()), QStringList{"Knä 1"});
+    }
+
     void signingCopyingAndAnotherPatient()
     {
         Desk desk;
