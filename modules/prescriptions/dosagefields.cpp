@@ -20,7 +20,7 @@ DosageFields::DosageFields(QWidget *form)
         dosageEdited_ = !showing_;
         emit Changed();
     });
-    on(edtDosage, &QLineEdit::returnPressed, this, [this] { Expand(false); });
+    on(edtDosage, &QLineEdit::returnPressed, this, [this] { Expand(); });
     on(memDosage, &QPlainTextEdit::textChanged, this, [this] { emit Changed(); });
     on(cbNecessary, &QCheckBox::toggled, this, &DosageFields::cbNecessaryClick);
 }
@@ -41,10 +41,12 @@ void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool 
     cbNecessary->setChecked(whenNecessary);
 }
 
-// The user has not seen the outcome, so a code that means nothing must not wipe the dosage that he saw.
-void DosageFields::Commit()
+// The user has not seen the outcome. After a code that means nothing, neither the former dosage nor an empty one is what he meant.
+bool DosageFields::Commit()
 {
-    Expand(true);
+    if (edtDosage->text().trimmed().isEmpty())
+        dosageEdited_ = false;
+    return Expand() || ui::Refuse(memDosage, tr("The short dosage %1 is unknown. Write the dosage in words.").arg(edtDosage->text()));
 }
 
 QString DosageFields::Dosage() const
@@ -54,21 +56,23 @@ QString DosageFields::Dosage() const
 
 bool DosageFields::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason)
-        guarded(this, [this] { Expand(false); });
+    if (event->type() != QEvent::FocusOut)
+        return false;
+    // A menu or a question, such as whether to save, does not leave the field.
+    if (const auto reason = static_cast<QFocusEvent *>(event)->reason(); reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason)
+        guarded(this, [this] { Expand(); });
     return false;
 }
 
-void DosageFields::Expand(bool keepUnlessKnown)
+bool DosageFields::Expand()
 {
     if (!std::exchange(dosageEdited_, false) || singular_.isEmpty() || plural_.isEmpty())
-        return;
+        return true;
     const QString text = TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText();
-    if (text.isEmpty() && keepUnlessKnown)
-        return;
     memDosage->setPlainText(text);
     cbNecessaryClick();
     memDosage->moveCursor(QTextCursor::End);
+    return !text.isEmpty();
 }
 
 void DosageFields::cbNecessaryClick()

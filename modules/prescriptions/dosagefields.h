@@ -17,7 +17,7 @@ public:
     bool writesWhenNecessary = true;
 
     void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
-    void Commit();                      // before saving: a tool button leaves the focus in the short dosage
+    bool Commit();                      // before saving: a tool button leaves the focus in the short dosage. False: told as unknown
     QString Dosage() const;
 
 signals:
@@ -27,7 +27,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    void Expand(bool keepUnlessKnown);
+    bool Expand();                      // false: no code fits, and the dosage is empty now
     void cbNecessaryClick();
 
     QString singular_, plural_;

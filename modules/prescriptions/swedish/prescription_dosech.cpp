@@ -67,7 +67,8 @@ void TfrmPrescritionDoseCh::UpdateButtons()
 
 bool TfrmPrescritionDoseCh::Save()
 {
-    dosage_->Commit();
+    if (!dosage_->Commit())
+        return false;
     EditFrameBase::Save();
     Recordset entry = Ask(&IPrescSV::NewPrescription);
     entry.Append();

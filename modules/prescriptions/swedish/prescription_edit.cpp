@@ -588,7 +588,8 @@ void TfrmPrescriptionEdit::ShowInteractions(bool ofThisPatient)
 
 void TfrmPrescriptionEdit::StoreTemplate(Line &line, int itemID)
 {
-    line.Commit();
+    if (!line.Commit())
+        return;
     const TZVPrescTemplate made = line.FillTemplate();
     if (itemID < 1)
         return ManageTemplates(made);

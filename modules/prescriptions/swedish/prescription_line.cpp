@@ -174,10 +174,10 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
 
 // Checking
 
-void TZVPrescriptionBase::Commit()
+bool TZVPrescriptionBase::Commit()
 {
     CommitOpenCells(this);
-    dosage->Commit();
+    return dosage->Commit();
 }
 
 bool TZVPrescriptionBase::Validate()

@@ -53,7 +53,7 @@ public:
     virtual void ShowPregnancy() {}
     virtual void ShowBreastFeeding() {}
 
-    void Commit();                      // takes what is still being typed
+    bool Commit();                      // takes what is still being typed; false: it cannot, and has said so
     bool Validate();                    // tells every fault, one after the other
     void WriteMedicationEntry(Recordset &entry) const;
     void WritePrescriptionLine(Recordset &lines, Recordset &packages) const;        // appends to both

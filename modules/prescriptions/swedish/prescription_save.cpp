@@ -42,8 +42,8 @@ void TfrmPrescriptionEdit::Sign()
 {
     {
         const QScopedValueRollback signing(signing_, true);         // a later save without it does not sign
-        for (Line *const line : lines_)
-            line->Commit();
+        if (!std::ranges::all_of(lines_, &Line::Commit))
+            return;
         if (IsNew() || HasUnsavedChanges()) {
             if (!Save())
                 return;
@@ -65,8 +65,8 @@ void TfrmPrescriptionEdit::Print()
 bool TfrmPrescriptionEdit::ValidateLines()
 {
     const int focused = TreeListDrugArt->GetSelectedRow();
-    for (Line *const line : lines_)
-        line->Commit();
+    if (!std::ranges::all_of(lines_, &Line::Commit))
+        return false;
     for (int i = 0; i < lines_.size(); ++i) {
         FocusLine(i);
         if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate())

@@ -408,6 +408,18 @@ private slots:
                                     << "SIL server connection failed.");
     }
 
+    void anUnknownShortDosageIsNotStoredWithTheFormerDose()
+    {
+        Prescriber desk;
+        for (QWidget *const form : QWidgetList{desk.Edit(1101), desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh")}) {
+            const Answers answers;
+            QVERIFY(Type(*form, "edtDosage", "1½+0+0") && Trigger(*form, "btnSign"));
+            QCOMPARE(answers.texts, QStringList{"The short dosage 1½+0+0 is unknown. Write the dosage in words."});
+            QCOMPARE(form->findChild<QPlainTextEdit *>("memDosage")->toPlainText(), "");
+            QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrescSV").toInt(), 3);
+        }
+    }
+
     void aDoseChangeIsANewEntry()
     {
         Prescriber desk;
