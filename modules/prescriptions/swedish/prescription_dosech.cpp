@@ -56,7 +56,7 @@ void TfrmPrescritionDoseCh::InitFrame()
         SetFieldValue(memComment, entry.comment);
     }
     UpdateButtons();
-    dosage_->edtDosage->setFocus();
+    dosage_->edtDosage->setFocus(Qt::TabFocusReason);       // selected, so that the new code replaces the old
 }
 
 void TfrmPrescritionDoseCh::UpdateButtons()

@@ -225,7 +225,7 @@ void TZVPrescriptionDrug::AfterLoad()
 
 void TZVPrescriptionDrug::FocusFirstField()
 {
-    dosage->edtDosage->setFocus();
+    dosage->edtDosage->setFocus(Qt::TabFocusReason);
 }
 
 // Marks
