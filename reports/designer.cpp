@@ -329,6 +329,7 @@ void TppDesigner::Paste()
             if (report_.findChild<TppComponent *>(one->objectName())) {
                 const std::unique_ptr<TppComponent> fresh(Make(one->metaObject()->className()));
                 one->setObjectName(fresh->objectName());
+                one->userName.clear();      // a filled form stores its values under these names, so no two fields may share one
             }
         component->setParent(isBand ? canvas_->Owner() : band);
         pasted << component;

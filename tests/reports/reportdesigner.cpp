@@ -136,9 +136,12 @@ private slots:
         d.properties->Set("Visible", "True");
         QVERIFY(!d.report.SaveTemplate().contains("Visible"));
 
+        d.properties->Set("UserName", "Dose");
         d.canvas->Select({text});
         QVERIFY(Trigger(*d.designer, "btnCopy") && Trigger(*d.designer, "btnPaste"));
         QCOMPARE(d.report.findChildren<TppDBText *>().size(), 2);
+        QCOMPARE(text->GetUserName(), "Dose");
+        QVERIFY(d.canvas->Selection().first()->GetUserName() != "Dose");
         QVERIFY(Trigger(*d.designer, "btnCut") && Trigger(*d.designer, "btnDelete"));       // the pasted one; a band stays selected
         QCOMPARE(d.report.findChildren<TppDBText *>().size(), 0);
         // Typed and never left: it counts all the same.
