@@ -1,6 +1,7 @@
 #include "modules/prescriptions/aids/aid_edit.h"
 #include "controls/previewslide.h"
 #include "controls/recordheader.h"
+#include "controls/typedfield.h"
 #include "frames/rowcommand.h"
 #include "framework/customsettings.h"
 #include "modules/prescriptions/aids/aid_search.h"
@@ -428,7 +429,7 @@ bool TfrmAidEdit::Save()
     if (lines_.isEmpty() || (!IsNew() && stored_.IsEmpty()))
         return false;
     for (int i = 0; i < lines_.size(); ++i)
-        if (!lines_[i]->Validate(Output(), GetParty()->GetDate().ToQDate())) {
+        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate(Output(), GetParty()->GetDate().ToQDate())) {
             ShowLine(i);
             return false;
         }

@@ -97,7 +97,7 @@ TZVAid::TZVAid(const TZVArticle &given, bool isFree) : TZVAidBase(given, pfAid)
     if (!isFree)
         items << bind("lblDescription", tr("Description:"), &A::package);
     items << QuantityField() << bind("edtConsumption", tr("Consumption / 24 h:"), &A::dd, Wide::Name)
-          << row(Spin("SpinEditRepeat", tr("Dispenses:"), &A::dispenses, 1, 4), new QLabel(tr("times")));
+          << row(Spin("SpinEditRepeat", tr("Dispenses:"), &A::dispenses, 1, 99), new QLabel(tr("times")));     // to be refused: 12 would become 1
     SetForm(tr("Article"), items, isFree ? bind.FieldOf(&A::name) : bind.FieldOf(&A::quantity));
 }
 
@@ -136,6 +136,8 @@ TZVProvision::TZVProvision(const TZVArticle &given, bool isFree) : TZVAidBase(gi
     on(dispenses, &QSpinBox::valueChanged, this, enable);
     on(interval, &QSpinBox::valueChanged, this, [=](int count) {
         FillPeriodUnitCombo(unit, count);
+        if (count == 0)                 // the unit is gone, and its limit with it: 30 days would become 3
+            interval->setMaximum(366);
         takeUnit();
     });
     on(unit, &QComboBox::currentIndexChanged, this, [=] {

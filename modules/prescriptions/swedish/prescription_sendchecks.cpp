@@ -123,6 +123,10 @@ QString CheckSending(const Sending &sending)
 
 bool MayBeSent(const Recordset &head, bool specialForm)
 {
+    if (head.Bool("Deleted")) {         // since the "To send" list was read
+        MessageDlgDefault(Texts::tr("The prescription has been deleted."), mtError, mbOK);
+        return false;
+    }
     const QString faults = CheckSending({head.Get<PatientID>("PatientID"), head.Get<UnitID>("UnitID"), head.Get<UserDataID>("OwnedBy"),
                                          head.Get<AddressID>("AddressID"), head.Int("Fee"), specialForm, specialForm});
     if (!faults.isEmpty())

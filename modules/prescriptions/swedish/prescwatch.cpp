@@ -188,6 +188,14 @@ void TfrmPrescWatchOverView::Ready()
     const QList<Waiting> chosen = Chosen();
     ChangeRows([&] {
         for (const Waiting &waiting : chosen) {
+            // What was telephoned is the version on the screen: a newer one has to stay on the list.
+            const Recordset head = waiting.module == miPrescription ? Ask(&IPrescSVWatch::GetPrescription, waiting.id)[0]
+                                                                    : Ask(&IPrescSVWatch::GetAidPrescription, waiting.id)[0];
+            if (head.Bool("Deleted") || head.Int("Version") != waiting.version) {
+                MessageDlgDefault(tr("The prescription for %1 has been changed or deleted since the list was read. Tell the pharmacy.")
+                                      .arg(FrameData()->LoadPatient(waiting.patient).name), mtWarning, mbOK);
+                continue;
+            }
             Ask(waiting.module == miPrescription ? &IPrescSVWatch::SetPrescriptionReady : &IPrescSVWatch::SetAidPrescriptionReady, waiting.id);
             PostDataRowDeleted(waiting.id);
             if (waiting.wasSigned)

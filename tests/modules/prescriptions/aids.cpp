@@ -100,6 +100,25 @@ private slots:
         QCOMPARE(TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miAidProvisions)).ReadInteger("AidRegister", 0), -1);
     }
 
+    void whatIsMistypedIsRefusedAlsoOnALineBehind()
+    {
+        CaseBooks desk;
+        SampleSil sil(desk.clinic);
+        auto *const edit = desk.Open<TfrmAidEdit>(newAid);
+        QVERIFY(Prescribe(*edit, "provspritg"));
+        auto *const date = Line(*edit).findChild<QWidget *>("CalendarDispense");
+        QTest::keyClicks(date->focusProxy() ? date->focusProxy() : date, "2024-13-45");
+        QVERIFY(Prescribe(*edit, "komp"));
+        auto *const dispenses = Line(*edit).findChild<QSpinBox *>("SpinEditRepeat");
+        Answers answers;
+        QVERIFY(!edit->Save());
+        QVERIFY(answers.texts.size() == 1 && date->isVisible() && Trigger(*edit, "btnDelete"));
+        dispenses->selectAll();
+        QTest::keyClicks(dispenses, "12");
+        QVERIFY(!edit->Save());
+        QCOMPARE(answers.texts.last(), "Max 4 dispenses.");
+    }
+
     void aFailedSendingStoresNothingTwice()
     {
         CaseBooks desk;

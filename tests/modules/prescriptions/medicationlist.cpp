@@ -254,6 +254,9 @@ private slots:
         desk.clinic.Run("DELETE FROM PrescSVFormPackage");
         QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
         QCOMPARE(answers.texts.last(), "No article found");
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1104");
+        QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
+        QCOMPARE(answers.texts.last(), "The prescription has been deleted.");
     }
 
     void telephonedPrescriptionsLeaveTheList_data()
@@ -285,6 +288,36 @@ private slots:
         QCOMPARE(list->TreeList->GetRowCount(), 2);
         QCOMPARE(desk.clinic.Load(11, DataRowID(1104)).Int("SignedBy") > 0, signs);
         QVERIFY(!desk.clinic.Load(280, aid).Bool("Done"));
+    }
+
+    void aPrescriptionChangedMeanwhileStaysOnTheTelephoneList()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T', AddressID = 7");
+        desk.Show(0, 0);
+        auto *const list = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
+        list->TreeList->SetSelectedRow(2);
+        auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionForm, DataRowID(1104));
+        lines.Set("Dosage", "2 tabletter");
+        lines.Post();
+        Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
+        Answers answers;
+        QVERIFY(Trigger(*list, "btnEdit"));
+        QVERIFY(answers.texts.value(0).contains("Persson, Karl") && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
+        QVERIFY(Trigger(*list, "btnEdit"));
+        QCOMPARE(list->TreeList->GetRowCount(), 0);
+    }
+
+    void aSecretarysFormWaitsForThePrescriber()
+    {
+        CaseBooks desk({}, "siv");
+        TZVdaModule *const module = desk.Show(516).GetParty()->FindModule(miPrescription);
+        desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 7");
+        Answers answers;
+        QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
+        QCOMPARE(answers.texts, QStringList("Setting for prescriber type missing.\r\n"));       // Anna's settings count
+        QVERIFY(!SendPrescriptionMessage(DataRowID(1104)) && LastMessage(desk.clinic).isEmpty());
+        QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 1104").toString(), "Prescription form");
     }
 
     void numbersAndIntervals()
