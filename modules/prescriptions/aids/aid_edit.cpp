@@ -322,6 +322,8 @@ void TfrmAidEdit::ShowPage(QWidget *page)
 {
     pnlContainer->setCurrentWidget(page);
     page->setFocus();
+    if (auto *const quantity = qobject_cast<QSpinBox *>(page->focusProxy()))
+        quantity->selectAll();          // a 3 typed before its 1 would order 31
     UpdateButtons();
 }
 

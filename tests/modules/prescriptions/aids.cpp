@@ -109,6 +109,8 @@ private slots:
         auto *const date = Line(*edit).findChild<QWidget *>("CalendarDispense");
         QTest::keyClicks(date->focusProxy() ? date->focusProxy() : date, "2024-13-45");
         QVERIFY(Prescribe(*edit, "komp"));
+        QTest::keyClicks(edit->focusWidget(), "3");
+        QCOMPARE(Line(*edit).findChild<QSpinBox *>("SpinEditQuantity")->value(), 3);
         auto *const dispenses = Line(*edit).findChild<QSpinBox *>("SpinEditRepeat");
         Answers answers;
         QVERIFY(!edit->Save());
