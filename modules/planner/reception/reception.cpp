@@ -25,6 +25,14 @@ QString PatientTextOf(const Recordset &row)
     return TZVplannerData::GetPatientText(patient);
 }
 
+// Somebody else's private appointment can be ticked too. The server would refuse it and leave the rows after it undone.
+std::vector<ReceptionRow> WithoutHidden(std::vector<ReceptionRow> rows)
+{
+    if (!std::ranges::all_of(rows, &ReceptionRow::isHidden))        // then the refusal tells why nothing happens
+        std::erase_if(rows, [](const ReceptionRow &row) { return row.isHidden; });
+    return rows;
+}
+
 template<class ID> QList<ID> As(const QList<int> &numbers)
 {
     QList<ID> ids;
@@ -109,7 +117,7 @@ TfrmplannerReception::TfrmplannerReception(QWidget *parent)
     ReloadAlsoOn(amPrivateUpdate);
     AddTool(ttEdit, WithCurrent([this](const ReceptionRow &row) { Module().EditAppointment(this, row.id); }));
     AddTool("btnView", tr("View"), "view", WithCurrent([this](const ReceptionRow &row) { OpenRow(mcView, vsView, row); }), ttView);
-    AddTool("btnArrived", tr("&Arrived"), "arrived", [this] { ToggleArrived(ChosenRows()); }, ttEdit);
+    AddTool("btnArrived", tr("&Arrived"), "arrived", [this] { ToggleArrived(WithoutHidden(ChosenRows())); }, ttEdit);
     AddTool("btnCancel", tr("&Cancel appointment..."), "discontinue", WithCurrent([this](const ReceptionRow &row) { Cancel(row); }), ttDiscontinue);
     AddTool("btnOpenCaseBook", tr("&Open casebook..."), "casebook", WithCurrent([this](const ReceptionRow &row) { OpenPatient(row); }));
     AddTool("btnMacroRun", tr("Macro"), "macro", WithCurrent([this](const ReceptionRow &row) { RunMacro(row); }));
@@ -282,7 +290,7 @@ void TfrmplannerReception::ToggleArrived(const std::vector<ReceptionRow> &rows)
 
 void TfrmplannerReception::Cancel(const ReceptionRow &selected)
 {
-    const std::vector<ReceptionRow> rows = ChosenRows();
+    const std::vector<ReceptionRow> rows = WithoutHidden(ChosenRows());
     std::optional<int> reason;
     if (!selected.cancelType)
         reason = AskCancelReason(this);
@@ -300,7 +308,7 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
 
 void TfrmplannerReception::DeleteRows(const std::vector<ReceptionRow> &rows)
 {
-    for (const ReceptionRow &row : rows)
+    for (const ReceptionRow &row : WithoutHidden(rows))
         TZVplannerData::DeleteAppointment(row.id);
     PostDataRowNew();
 }

@@ -89,6 +89,30 @@ private slots:
         QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
     }
 
+    void aTickedPrivateAppointmentDoesNotStopTheOthers()
+    {
+        Desk desk;
+        auto *const reception = Reception(desk, 17);
+        QVERIFY(Trigger(*reception, "cBoxShowOnlyWithPat") && Trigger(*reception, "btnUpdate"));
+        TZVTreeList *const list = reception->TreeList;
+        const auto withAllTicked = [&](const char *button) {
+            for (int i = 0; i < list->GetRowCount(); ++i)
+                list->GetRow(i)->SetChecked(true);
+            list->SetSelectedRow(0);
+            return Trigger(*reception, button);
+        };
+        const auto count = [&](const QString &condition) { return desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE " + condition).toInt(); };
+        const int arrived = count("Arrived"), cancelled = Cancelled(desk), readable = list->GetRowCount() - 1;
+        QVERIFY(withAllTicked("btnArrived"));
+        QCOMPARE_GE(count("Arrived"), arrived + readable);
+        ChooseReason();
+        QVERIFY(withAllTicked("btnCancel"));
+        QCOMPARE_GE(Cancelled(desk), cancelled + readable);
+        Answers answers{mrOk};
+        QVERIFY(withAllTicked("btnDelete"));
+        QCOMPARE(Texts(list, 7), QStringList{"Karin Ek"});
+    }
+
     void choicesNarrowTheDayAndAreKept()
     {
         Desk desk;

@@ -163,6 +163,22 @@ private slots:
         QCOMPARE(Names(list), "| Karl Maria | Rita");
     }
 
+    void theListIsPrintedUnlessPlacesAreTicked()
+    {
+        Desk desk;
+        TestPrinter printer;
+        auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY(printer.words.contains("Karl") && printer.words.contains("Maria"));
+        Select(list, "Karl");
+        list->TreeList->GetFocusedRow()->SetChecked(true);
+        Select(list, "Maria");
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY(printer.words.contains("Karl") && !printer.words.contains("Maria"));
+    }
+
     void aBookedOrDeletedPlaceLeavesTheList()
     {
         Desk desk;
