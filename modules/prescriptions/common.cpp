@@ -45,8 +45,9 @@ void FillPeriodUnitCombo(QComboBox *combo, int count)
 
 void SetPeriodMaxValue(const QComboBox *unit, QSpinBox *interval)
 {
-    if (const int chosen = unit->currentData().toInt())
-        interval->setMaximum(chosen == perDay ? 366 : chosen == perWeek ? 52 : 12);
+    // A unit that is gone takes its limit along, or 30 days typed after months would become 3.
+    const int chosen = unit->currentData().toInt();
+    interval->setMaximum(chosen == perMonth ? 12 : chosen == perWeek ? 52 : 366);
 }
 
 bool CheckDispenseWithinYear(int dispensings, int interval, int unit, QDate first)

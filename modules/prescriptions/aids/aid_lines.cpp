@@ -136,8 +136,7 @@ TZVProvision::TZVProvision(const TZVArticle &given, bool isFree) : TZVAidBase(gi
     on(dispenses, &QSpinBox::valueChanged, this, enable);
     on(interval, &QSpinBox::valueChanged, this, [=](int count) {
         FillPeriodUnitCombo(unit, count);
-        if (count == 0)                 // the unit is gone, and its limit with it: 30 days would become 3
-            interval->setMaximum(366);
+        SetPeriodMaxValue(unit, interval);
         takeUnit();
     });
     on(unit, &QComboBox::currentIndexChanged, this, [=] {

@@ -83,7 +83,9 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
         absent->hide();
 
     Watch({CalendarDispense});
-    on(cmbInterval, &QComboBox::currentIndexChanged, this, [this] { SetPeriodMaxValue(cmbInterval, SpinEditRepeatInter); });
+    const auto limitInterval = [this] { SetPeriodMaxValue(cmbInterval, SpinEditRepeatInter); };
+    on(cmbInterval, &QComboBox::currentIndexChanged, this, limitInterval);
+    on(SpinEditRepeatInter, &QSpinBox::valueChanged, this, limitInterval);
     on(cbCalculatePeriod, &QCheckBox::toggled, this, &TZVPrescriptionDrug::CalculatePeriod);
     on(sbInter, &QAbstractButton::clicked, this, [this] { emit ShowInteractions(); });
     on(sbPregnant, &QAbstractButton::clicked, this, [this] { emit ShowFass("pregnancy"); });
