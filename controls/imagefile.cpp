@@ -32,6 +32,16 @@ QImage OnWhite(const QImage &image)
     return white;
 }
 
+// The decoder fills what a cut file lacks with grey and reports success. Segments are skipped whole: a thumbnail has an end of its own.
+bool JpegHasItsEnd(const QByteArray &bytes)
+{
+    const auto at = [&](qsizetype place) { return uchar(bytes[place]); };
+    qsizetype place = 2;
+    while (place + 4 <= bytes.size() && at(place) == 0xFF && at(place + 1) != 0xDA)
+        place += at(place + 1) == 0xFF ? 1 : 2 + at(place + 2) * 256 + at(place + 3);
+    return bytes.indexOf("\xFF\xD9", place) >= 0;
+}
+
 using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
 
 Tiff OpenTiff(QBuffer &buffer, const char *mode)
@@ -151,6 +161,7 @@ ImageFile ReadImageFile(const QByteArray &bytes)
     reader.setAutoTransform(true);      // a camera's note on how it was held is not written again
     const auto format = std::ranges::find_if(qtFormats, [read = reader.format()](const char *name) { return *name && read == name; });
     Need(format != std::end(qtFormats));
+    Need(format - qtFormats != ImageFile::Jpeg || JpegHasItsEnd(bytes));
     ImageFile file{.image = OnWhite(reader.read()), .format = ImageFile::Format(format - qtFormats)};
     if (file.image.isNull())
         throw Error(reader.errorString());

@@ -168,6 +168,58 @@ private slots:
         QCOMPARE(ErrorOf([&] { Save(olof, rows); }), int(erHasLinkedDocuments));
     }
 
+    void aPrivateDraftStaysInItsUnit()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        auto rows = Documents()->GetDocument(anna, referral);
+        rows[0].Set("Draft", true);
+        rows[0].Post();
+        Save(anna, rows);
+        clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = ?", {referral});
+        rows = Documents()->GetDocument(anna, referral);
+        const QByteArray scan = rows[1].Bytes("Attachment");
+        rows[0].Set("Comment", "Ändrad");
+        rows[0].Post();
+        rows[4].Delete();
+        const auto d = Documents();
+        const Ticket olof = clinic.Open(18, 4), siv = clinic.Open(15, 3);
+        const std::function<void()> attempts[] = {
+            [&] { d->GetDocument(olof, referral); }, [&] { d->GetDocumentInfo(olof, referral); }, [&] { d->GetDocumentVersion(olof, referral, 1); },
+            [&] { d->GetDocumentWatch(olof, referral); }, [&] { CoDocWatch::CreateRemote("localhost")->GetDocumentTracking(olof, referral); },
+            [&] { d->GetLinkedDocuments(olof, referral); }, [&] { d->GetParentDocument(olof, referral); }, [&] { Save(olof, rows); },
+            [&] { d->SignDocument(olof, referral, 2); }, [&] { d->SaveDocumentWatch(olof, rows[4]); }, [&] { d->SetHeading(olof, referral, {}); },
+            [&] { d->SetConfirmed(olof, referral, true); }, [&] { d->SetAnswered(olof, referral, true); },
+            [&] { d->SetParentDocument(olof, referral, pictures); }, [&] { d->SetParentDocument(olof, pictures, referral); },
+            [&] { dynamic_cast<IDRMsgOut &>(*d).AddToSendList(olof, referral, "Remiss"); }};
+        for (const auto &attempt : attempts) {
+            const int error = ErrorOf(attempt);
+            QVERIFY2(error == erNoReadAccess || error == erNoWriteAccess || error == erMayNotSign, qPrintable(QString("attempt %1: %2").arg(&attempt - attempts).arg(error)));
+        }
+        for (Recordset list : {d->GetDocumentList(olof, maria, general), d->GetDocumentsWithAttachments(olof, maria, general),
+                               d->GetAttachmentList(olof, maria, general)})
+            QVERIFY(!list.IsEmpty() && !list.Locate("DataRowID", referral));
+        QVERIFY(!d->GetLatestDocuments(olof, maria, general, 50).Locate("DocName", "Remiss"));
+
+        // Nor can its file be named from another document.
+        auto open = d->GetDocument(olof, pictures);
+        open[1] = Recordset(QList<FieldDef>{{"DocAttachmentID", FieldType::Integer}, {"ContentID", FieldType::Integer}, {"Attachment", FieldType::Blob}});
+        open[1].Append();
+        open[1].Set("DocAttachmentID", rows[1].Int("DocAttachmentID"));
+        open[1].Set("ContentID", clinic.Value("SELECT ContentID FROM DocumentAttachment WHERE DataRowID = ?", {referral}).toInt());
+        open[1].Set("Attachment", QVariant(QByteArray("eget")));
+        open[1].Post();
+        Save(olof, open);
+        QCOMPARE(d->GetDocument(olof, pictures)[1].Bytes("Attachment"), "eget");
+
+        // The secretary belongs to its unit.
+        QCOMPARE(d->GetDocument(siv, referral)[1].Bytes("Attachment"), scan);
+        QCOMPARE(ErrorOf([&] { d->SignDocument(siv, referral, 2); }), int(erMayNotSign));
+        Save(siv, rows);
+        const Recordset saved = clinic.Load(rcDocument, referral);
+        QVERIFY(saved.Bool("Private") && saved.Bool("Draft") && saved.Text("Comment") == "Ändrad");
+    }
+
     void aCopyOfTheCasebookCarriesFilesAndLinks()
     {
         QString copy;

@@ -2,6 +2,7 @@
 #include "controls/monthcalendar.h"
 #include "core/facade/drmsgout.h"
 #include "modules/documents/document_edit.h"
+#include "modules/documents/document_overview.h"
 #include "modules/documents/document_view.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
@@ -240,6 +241,92 @@ private slots:
         QVERIFY(desk.New({}, 901).Save());
         QCOMPARE(answers.texts, QStringList{"The attachment \"Knä 2\" cannot be copied and is left out."});
         QCOMPARE(Names(desk.Newest()), QStringList{"Knä 1"});
+    }
+
+    void anotherCasebookComesToTheFrontUnderADialog()
+    {
+        Desk desk;
+        TZVFramesetContainer &marias = *desk.active, &karls = desk.Show(516);
+        desk.GoTo(marias);
+        TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+        QVERIFY(Write(editor, "Om Maria"));
+        TestPrinter printer;
+        AnswerDialog([&](QWidget &dialog) { desk.GoTo(karls), Trigger(dialog, "btnOK"); });
+        editor.Print();
+        QVERIFY2(printer.words.contains("Nilsson") && !printer.words.contains("Persson"), qPrintable(printer.words));
+        desk.GoTo(marias);
+        const Answerer before = SetAnswerer([&](const Question &) { return desk.GoTo(karls), mrYes; });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        QVERIFY(editor.Save() && desk.active == &karls);
+        QCOMPARE(Stored(desk.Newest()).document.Int("PatientID"), 515);
+        QVERIFY(Stored(desk.Newest()).attachments.Bytes("Attachment").startsWith("Om Maria"));
+    }
+
+    void theLongestTextsArePrinted()
+    {
+        Desk desk;
+        const auto full = [](int size) { return QString("Wåāø långtext ").repeated(size).left(size - 4) + "SLUT"; };
+        desk.clinic.Run("UPDATE Document SET DocName = ?, Comment = ?, VComm = ?, Validated = 'A' WHERE DataRowID IN (901, 902)", {full(50), full(900), full(400)});
+        desk.clinic.Run("UPDATE DocumentAttachment SET AttachmentName = ? WHERE DataRowID IN (901, 902)", {full(46) + "NAMN"});
+        desk.clinic.Run("UPDATE DocumentAddress SET Name = ?, Address1 = ?, Address2 = ?, City = ? WHERE DataRowID = 902", {full(100), full(50), full(50), full(50)});
+        desk.clinic.Run("UPDATE DocumentPerson SET Name = ?, Title = ? WHERE DataRowID = 902", {full(100), full(50)});
+        desk.clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID IN (SELECT ContentID FROM DocumentAttachment WHERE DataRowID = 902)",
+                        {(full(6000) + '\n' + QString(300, 'W') + "\nSista raden").toUtf8()});
+        TestPrinter printer;
+        const auto print = [&](int id, int node) {
+            auto *const view = desk.Open<TfrmDocumentView>(QString("miDocument;mcView;vsView:%1:").arg(id));
+            view->findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(node);
+            TestPrinter::Confirm();
+            view->Print();
+            return printer.words;
+        };
+        QVERIFY(print(902, 0).contains(full(900)));
+        QVERIFY(print(902, 1).contains("Sista raden"));
+        QVERIFY(printer.words.contains("NAMN"));
+        QVERIFY(print(901, 1).contains("NAMN"));
+        TestPrinter::Confirm();
+        desk.Open<TfrmDocumentOverView>("miDocument;mcOverView;-1:")->Print();
+        QVERIFY(printer.words.contains(full(900)));
+    }
+
+    void damagedContentIsToldAndKept_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QByteArray>("content");
+        QTest::addColumn<QString>("data");
+        const auto sample = [](int id) {
+            SampleClinic clinic;
+            return clinic.Value("SELECT f.Attachment FROM DocumentContent f JOIN DocumentAttachment t ON t.ContentID = f.ContentID WHERE t.DataRowID = ?", {id}).toByteArray();
+        };
+        const QByteArray jpeg = sample(901), tiff = sample(904), pdf = sample(903);
+        QTest::newRow("half a JPEG") << "I" << jpeg.left(jpeg.size() / 2) << "";
+        QTest::newRow("half a TIFF") << "I" << tiff.left(tiff.size() / 2) << "";
+        QTest::newRow("a JPEG that claims 65000 x 65000") << "I" << QByteArray(jpeg).replace(jpeg.indexOf("\xFF\xC0") + 5, 4, "\xFD\xE8\xFD\xE8") << "";
+        QTest::newRow("half a PDF") << "O" << pdf.left(pdf.size() / 2) << "";
+        QTest::newRow("cut ink") << "I" << jpeg << "<DrawDoc><Ink>AAAA";
+        QTest::newRow("nested ink") << "I" << jpeg << QString("<a>").repeated(100'000);
+        QTest::newRow("cut form") << "F" << QByteArray("\2\0\0\0\xFF\xFF\xFF\x7F\1\0\0\0", 12) << "<AttachmentData><ReportPage><Da";
+    }
+    void damagedContentIsToldAndKept()
+    {
+        QFETCH(QString, type);
+        QFETCH(QByteArray, content);
+        QFETCH(QString, data);
+        Desk desk;
+        const DataRowID id(905);
+        desk.clinic.Run("UPDATE DocumentAttachment SET AttachmentType = ?, AttachmentData = ?, DocFormID = 901 WHERE DataRowID = 905", {type, data});
+        desk.clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID IN (SELECT ContentID FROM DocumentAttachment WHERE DataRowID = 905)", {content});
+        Answers answers;
+        auto *const view = desk.Open<TfrmDocumentView>("miDocument;mcView;vsView:905:");
+        view->findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(1);
+        const auto *const notice = view->findChild<QLabel *>("lblUnreadable");
+        QVERIFY(!answers.texts.isEmpty() || (notice && notice->isVisible()));
+        TfrmDocumentEdit &editor = desk.Edit(id);
+        Choose(editor, 1);
+        Choose(editor, 0);
+        QVERIFY(Type(editor, "memComment", "Skadad") && editor.Save());
+        QCOMPARE(Stored(id).attachments.Bytes("Attachment"), content);
+        QCOMPARE(Stored(id).attachments.Text("AttachmentData"), data);
     }
 
     void signingCopyingAndAnotherPatient()
