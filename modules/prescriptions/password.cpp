@@ -5,13 +5,14 @@
 #include "core/session/ask.h"
 #include <security/pam_appl.h>
 
-TZVCheckPassword::TZVCheckPassword(QWidget *owner) : TZVStoredPosForm(owner, "ZVCheckPassword")
+TZVCheckPassword::TZVCheckPassword(QWidget *owner, SystemCheck system) : TZVStoredPosForm(owner, "ZVCheckPassword"), system_(system)
 {
     using namespace ui;
     setWindowTitle(tr("Confirm password"));
     useStoredSize = false;
     const Recordset names = Ask(&IPrescSV::GetLoginNames);
-    systemName_ = names.Text(names.Text("SSOName").isEmpty() ? "LoginName" : "SSOName");
+    hasSingleSignOn_ = !names.Text("SSOName").isEmpty();
+    systemName_ = names.Text(hasSingleSignOn_ ? "SSOName" : "LoginName");
     auto *const Image1 = new QLabel;
     Image1->setPixmap(Icon("warning").pixmap(32));
     EditUserName = MakeField<QLineEdit>("EditUserName", {}, Wide::LongChoice);
@@ -28,7 +29,10 @@ TZVCheckPassword::TZVCheckPassword(QWidget *owner) : TZVStoredPosForm(owner, "ZV
 bool TZVCheckPassword::Confirm()
 {
     const QString password = EditPassword->text();
-    if (const WaitCursor wait; Ask(&IPrescSV::CheckPassword, EditUserName->text(), password) || ValidateLoginPassword(systemName_, password))
+    const auto byServer = [&] { return Ask(&IPrescSV::CheckPassword, EditUserName->text(), password); };
+    const auto bySystem = [&] { return system_(systemName_, password); };
+    // Each counts the other's password as a failed login, so the one whose password the user is used to is asked first.
+    if (const WaitCursor wait; hasSingleSignOn_ ? bySystem() || byServer() : byServer() || bySystem())
         return true;
     MessageDlgDefault(tr("The password is incorrect. Please retype your password."), mtError, mbOK);
     EditPassword->clear();

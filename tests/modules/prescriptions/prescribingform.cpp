@@ -2,6 +2,7 @@
 #include "controls/richtext/richview.h"
 #include "frames/web/webview.h"
 #include "modules/prescriptions/classmark.h"
+#include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 #include "tests/support/casebooks.h"
@@ -391,6 +392,46 @@ private slots:
         QCOMPARE(printer.jobs, 3);
         QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period:"), qPrintable(printer.words));
         QCOMPARE(desk.Form()[1].RecordCount(), 5);
+    }
+
+    void theLongestTextsFitOnPaper()
+    {
+        const auto filled = [](int length) { return QString("Åtgärd <vid> behov, 1 gång ").repeated(40).left(length - 4) + "SLUT"; };
+        QTimer confirming;
+        connect(&confirming, &QTimer::timeout, this, [] {
+            if (QWidget *const dialog = QApplication::activeModalWidget())
+                Trigger(*dialog, "btnOk") || Trigger(*dialog, "btnOK");
+        });
+        for (const QString drug : {"dol", "sov"}) {
+            Prescriber desk;
+            TestPrinter printer;
+            TfrmPrescriptionEdit &form = *desk.New("Printer");
+            QVERIFY(Type(form, "EditInfo", filled(200)));
+            for (int line = 0; line < (drug == "dol" ? 2 : 1); ++line)
+                QVERIFY(Prescribe(form, drug) && TypeInLine(form, "memDosage", filled(600)));
+            if (drug == "sov")
+                QVERIFY(TypeInLine(form, "edtStrengthStr", filled(50)) && TypeInLine(form, "edtAntStr", filled(50)));
+            confirming.start(5);
+            QVERIFY(form.Save());
+            confirming.stop();
+            QCOMPARE(printer.jobs, 1);
+            for (const QString &text : {desk.Form()[1].Text("Dosage"), desk.Form()[1].Text("QuantityText"), QString("9000012"), QString("900003")})
+                QVERIFY2(printer.words.contains(text), qPrintable(text + " | " + printer.words));
+        }
+    }
+
+    void theSystemsPasswordIsNoFailedLogin()
+    {
+        Prescriber desk;
+        desk.clinic.Run("UPDATE UserAccount SET SSOName = 'aberg' WHERE UserID = 12");
+        const Answers answers;
+        for (const auto &[password, accepted, failures] : {std::tuple("dator", true, 0), {"fel", false, 1}, {"dator", true, 1}, {"prova", true, 0}}) {
+            TZVCheckPassword dialog(nullptr, [](const QString &name, const QString &typed) { return name == "aberg" && typed == "dator"; });
+            dialog.show();
+            QVERIFY(Type(dialog, "EditPassword", password) && Trigger(dialog, "btnOK"));
+            QCOMPARE(!dialog.isVisible(), accepted);
+            QCOMPARE(desk.clinic.Value("SELECT Failures FROM UserAccount WHERE UserID = 12").toInt(), failures);
+        }
     }
 
     void doesNotOpenWithoutSilOrAgainstApoDos()
