@@ -4,8 +4,12 @@
 #include "core/facade/journalexport.h"
 #include "core/facade/prescsvwatch.h"
 #include "formats/messages/zrkmessage.h"
+#include "server/areas/prescriptions.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
+#ifndef Q_MOC_RUN
+#include <future>
+#endif
 
 namespace {
 constexpr PatientID karl(516);
@@ -99,6 +103,35 @@ private slots:
         }
     }
 
+    void ofTwoWhoChangeADoseAtOnceOneIsRefused()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            return;         // the other store lets one write at a time
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        Recordset entry = Drugs()->NewPrescription(anna);
+        entry.Append();
+        for (const auto &[field, value] : QVariantMap{{"PatientID", karl.value}, {"JournalTypeID", 7}, {"UnitID", 3}, {"ShortDosage", "2+0+0"}}.toStdMap())
+            entry.Set(field, value);
+        entry.Set("DataDate", Today());
+        entry.Post();
+        std::promise<void> written;
+        auto first = std::async(std::launch::async, [&] {
+            const auto own = clinic.copy.Open();
+            Call call(*own, anna, miPrescription, Call::Write);
+            SaveDoseChange(call, clinic.server.Class(rcPrescSV), entry, DataRowID(1101));
+            written.set_value();
+            for (const QDeadlineTimer end(3000); !end.hasExpired(); QThread::msleep(10))
+                if (own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
+                    break;
+            call.Commit();
+        });
+        QVERIFY(written.get_future().wait_for(std::chrono::seconds(10)) == std::future_status::ready);
+        QCOMPARE(ErrorOf([&] { ChangeDose(anna, 1101, "3+0+0"); }), erModifyNotLastVersion);
+        first.get();
+        QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(anna, karl, general), "ShortDosage"), "2+0+0|1x3");
+    }
+
     void aChangedFormKeepsItsTagAndItsFormerLines()
     {
         SampleClinic clinic;
@@ -125,13 +158,18 @@ private slots:
 
     void aCopyOfTheCasebookKeepsTheChain()
     {
+        const QString sent = [] {
+            SampleClinic sender;
+            const Ticket anna = sender.Login("anna");
+            ChangeDose(anna, 1101, "2+0+0");
+            sender.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
+            const int message = CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, general, karl, "<i>1</i><i>28</i>", AddressID(5), -1, UnitID(3), {});
+            return sender.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString();
+        }();
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
-        ChangeDose(anna, 1101, "2+0+0");
-        clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
         const auto copies = CoJournalExport::CreateRemote("localhost");
-        const int message = copies->SendCaseBook(anna, general, karl, "<i>1</i><i>28</i>", AddressID(5), -1, UnitID(3), {});
-        const auto body = GetZRKMessage(LoadXMLText(clinic.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString())).Body();
+        const auto body = GetZRKMessage(LoadXMLText(sent)).Body();
         clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 516");
         copies->ImportCasebook(anna, QString::fromLatin1(Inflate(QByteArray::fromBase64(body.ZRKCasebook().Data().toLatin1()))), UnitID(3), general, karl, "City");
 
