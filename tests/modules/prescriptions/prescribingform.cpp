@@ -461,6 +461,20 @@ private slots:
         }
     }
 
+    void aDoseChangedInWordsLosesTheFormerShortDosage()
+    {
+        Prescriber desk;
+        QWidget &words = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
+        QVERIFY(Type(words, "memDosage", "2 tabletter morgon") && Trigger(words, "btnSign"));
+        QCOMPARE(desk.Entry().Text("Dosage"), "2 tabletter morgon");
+        QCOMPARE(desk.Entry().Text("ShortDosage"), "");
+
+        const QString code = Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Text("ShortDosage");
+        QWidget &comment = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
+        QVERIFY(!code.isEmpty() && Type(comment, "memComment", "Till maten") && Trigger(comment, "btnSign"));
+        QCOMPARE(desk.Entry().Text("ShortDosage"), code);
+    }
+
     void aDoseChangeIsANewEntry()
     {
         Prescriber desk;
