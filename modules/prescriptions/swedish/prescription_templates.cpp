@@ -75,10 +75,13 @@ void ExportItems(Recordset items, int parent, const ZRKData::TXMLPrSvTemplateIte
     }
 }
 
-void ImportItems(const ZRKData::TXMLPrSvTemplateItemList &from, int listID, int parent)
+void ImportItems(const ZRKData::TXMLPrSvTemplateItemList &from, int listID, int parent, int depth = 0)
 {
+    constexpr int deepest = 64;         // a file from outside can nest its groups until the stack ends
     const TemplateServer server = SwedishTemplates();
     for (const auto item : from) {
+        if (depth > deepest)
+            throw Error(QCoreApplication::translate("PrescriptionTemplates", "The groups of the template list are nested too deeply."));
         Recordset row = server.NewItem(listID, parent);
         row.Set("Name", item.Name());
         row.Set("Folder", item.HasChild("Folder") && item.Folder());
@@ -96,7 +99,7 @@ void ImportItems(const ZRKData::TXMLPrSvTemplateItemList &from, int listID, int 
         StoreArticles(ReadArticles(item.PrSvArticleData()), row);
         SetFieldAsString(row, "Description", item.Description(), true);
         row.Post();
-        ImportItems(item.PrSvTemplateItem(), listID, server.saveItem(row));
+        ImportItems(item.PrSvTemplateItem(), listID, server.saveItem(row), depth + 1);
     }
 }
 

@@ -101,6 +101,10 @@ private slots:
 
         const QString damaged = QString(file).replace("<Quantity>1", "<Quantity>x");
         QVERIFY_THROWS_EXCEPTION(std::exception, ImportTemplateList(read(damaged).Data().RegPrSvTemplate().Items(0), first.userID));
+        QVERIFY_THROWS_EXCEPTION(std::exception, read(file.chopped(40)));
+        const QString groups = QString("<PrSvTemplateItem><Name>G</Name>").repeated(100000) + QString("</PrSvTemplateItem>").repeated(100000);
+        const QString deep = QString(file).insert(file.indexOf("<PrSvTemplateItem>"), groups);
+        QVERIFY_THROWS_EXCEPTION(std::exception, ImportTemplateList(read(deep).Data().RegPrSvTemplate().Items(0), first.userID));
         QCOMPARE(server.ListsOfUser().size(), 2);
         QCOMPARE(server.ListsOfUser().at(0).listID, first.listID);
 
