@@ -369,6 +369,26 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Wrong type of prescription form output."} + asked + asked);
     }
 
+    void staysWithItsPatientWhenAnotherCasebookComesToTheFront()
+    {
+        Prescriber desk;
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        TZVFramesetContainer &other = desk.Show(desk.clinic.Value("SELECT PatientID FROM Patient WHERE CodeNumber = '19940107T066'").toInt());
+        desk.Show(516);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+        AnswerDialog([&](QWidget &dialog) {
+            desk.GoTo(other);
+            if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
+                dialog.close();
+        });
+        QVERIFY(Trigger(form, "btnSave"));
+        QVERIFY(desk.active == &other && desk.Count("PrescSVForm") == 2);
+        QVERIFY(desk.Form()[0].Int("PatientID") == 516 && desk.Entry().Int("PatientID") == 516);
+        QVERIFY(desk.clinic.Value("SELECT Msg FROM MessageOut WHERE PatientID = 516 ORDER BY MsgOutID DESC").toString().contains("19510630T055"));
+    }
+
     void isStoredOnlyWhenItWasPrinted()
     {
         Prescriber desk;
