@@ -37,6 +37,19 @@ void EditFrameBase::SaveAndClose()
         CloseFrame();
 }
 
+void EditFrameBase::SignAndClose(const std::function<void()> &signStored)
+{
+    if (IsNew() || HasUnsavedChanges()) {
+        const QScopedValueRollback signing(signing_, true);         // a later save without it does not sign
+        if (!Save())
+            return;
+    } else {
+        signStored();
+        PostDataRowSigned(dataRowID);
+    }
+    CloseFrame();
+}
+
 void EditFrameBase::DataChanged()
 {
     TZVSlideFrame::DataChanged();

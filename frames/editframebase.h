@@ -21,9 +21,13 @@ protected:
 
     virtual void UpdateButtons() = 0;
     virtual void SaveAndClose();                        // the button
+    // What is new or changed is signed by its save; an untouched record is signed as it is stored, and gets no new version.
+    void SignAndClose(const std::function<void()> &signStored);
+    bool IsSigning() const { return signing_; }         // the save that is under way
 
 private:
     QWidget *page_ = nullptr;
+    bool signing_ = false;
 };
 
 // Throws for a row of another patient than the party's. "My work" has none, and a row need not have one.

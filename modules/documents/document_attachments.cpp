@@ -361,9 +361,9 @@ void TfrmDocumentEdit::FillDocumentInfo()
     for (const auto &[name, value] : values)
         info_.Set(name, value);
     info_.Post();
-    if (!signing_)
+    if (!IsSigning())
         row.Clear("SignedBy");
-    row.Set("SignedDate", signing_ ? Now() : EmptyDate);
+    row.Set("SignedDate", IsSigning() ? Now() : EmptyDate);
     row.Post();
     TZVReportManager(GetParty()).FillJournalFields(info_, row);
     for (const Node &node : nodes_)

@@ -111,7 +111,7 @@ private:
     AddressID address_{-1};
     int person_ = -1, docType_ = 0, attachmentCount_ = 0;
     SentState sentState_ = ssNeverSent;
-    bool isCopy_ = false, contentChanged_ = false, signing_ = false, hasIdentity_ = false, mayTickSend_ = true;
+    bool isCopy_ = false, contentChanged_ = false, hasIdentity_ = false, mayTickSend_ = true;
 };
 
 // "Select type of attachment"

@@ -70,16 +70,8 @@ void TfrmDocumentEdit::SaveAndClose()
 
 void TfrmDocumentEdit::Sign()
 {
-    if (!CheckFrames())
-        return;
-    if (const QScopedValueRollback signing(signing_, true); IsNew() || HasUnsavedChanges()) {
-        if (!Save())
-            return;
-    } else {
-        Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
-        PostDataRowSigned(dataRowID);
-    }
-    CloseFrame();
+    if (CheckFrames())
+        SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 
 Recordset TfrmDocumentEdit::DocumentRow() const
@@ -96,7 +88,7 @@ Recordset TfrmDocumentEdit::DocumentRow() const
     }
     // Only what differs is written: an answer that has come meanwhile keeps its marks, and a document that is only sent or
     // tracked keeps its version and its signature.
-    if (signing_)
+    if (IsSigning())
         row.Set("SignedBy", GetParty()->workFor.userDataID);
     if (row.Bool("Draft") != cbDraft->isChecked())
         row.Set("Draft", cbDraft->isChecked());
@@ -174,7 +166,7 @@ bool TfrmDocumentEdit::Save()
     if (!Header()->HasAddressName() && !Agrees(tr("Address"), tr("This document ought to be addressed") + ".\r\n" + tr("Save anyway?"), mbCancel))
         return false;
     EditFrameBase::Save();
-    if (!isNew && !contentChanged_ && !sends && !signing_) {
+    if (!isNew && !contentChanged_ && !sends && !IsSigning()) {
         PostDataRowUpdated(dataRowID);
         DataSaved();
         return true;

@@ -284,7 +284,7 @@ void RecordEditBase::WriteHeads()
             rows.Set("DataDate", frmNotatInfo1->GetDataDate());
             rows.Set("UseTime", frmNotatInfo1->GetUseTime());
         }
-        if (signing_)
+        if (IsSigning())
             rows.Set("SignedBy", GetParty()->workFor.userDataID);
         else
             rows.Clear("SignedBy");
@@ -355,17 +355,7 @@ void RecordEditBase::GoOnWith(DataRowID id)
 
 void RecordEditBase::Sign()
 {
-    {
-        const QScopedValueRollback signing(signing_, true);         // a later save without it does not sign
-        if (IsNew() || HasUnsavedChanges()) {
-            if (!Save())
-                return;
-        } else {
-            Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
-            PostDataRowSigned(dataRowID);
-        }
-    }
-    CloseFrame();
+    SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 
 #include "moc_recordedit.cpp"

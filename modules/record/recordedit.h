@@ -19,7 +19,6 @@ protected:
     RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption);
 
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
-    bool IsSigning() const { return signing_; }         // the save that is under way
 
     // In the constructor
     void SetForm(QWidget *page, const QList<QAction *> &tools = {});        // ui::page(...); the tools stand behind Sign
@@ -74,7 +73,6 @@ private:
     TZVTreeList *list_ = nullptr, *source_ = nullptr;
     QPushButton *add_, *remove_;
     QWidget *newRecords_ = nullptr, *details_;
-    bool signing_ = false;
 };
 
 // R is the record of the data class, unless the rows of the editor have further fields.

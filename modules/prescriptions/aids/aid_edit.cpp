@@ -405,7 +405,7 @@ DataRowID TfrmAidEdit::Store()
         head.Set("DataDate", frmNotatInfo1->GetDataDate());
         head.Set("UseTime", frmNotatInfo1->GetUseTime());
     }
-    SetFieldAsVariant(head, "SignedBy", GetParty()->workFor.userDataID.value, !signing_);
+    SetFieldAsVariant(head, "SignedBy", GetParty()->workFor.userDataID.value, !IsSigning());
     SetFieldAsString(head, "Comment", EditInfo->text(), true);
     if (Output() == outTelephone && pharmacy_.value > 0)
         head.Set("AddressID", pharmacy_);
@@ -452,17 +452,7 @@ bool TfrmAidEdit::Save()
 
 void TfrmAidEdit::Sign()
 {
-    {
-        const QScopedValueRollback signing(signing_, true);
-        if (IsNew() || HasUnsavedChanges()) {
-            if (!Save())
-                return;
-        } else {
-            Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
-            PostDataRowSigned(dataRowID);
-        }
-    }
-    CloseFrame();
+    SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 
 void TfrmAidEdit::Print()

@@ -49,7 +49,7 @@ private:
     DataRowID Store();
     void Sign();
 
-    bool provisions_ = false, signing_ = false;
+    bool provisions_ = false;
     SilClient sil_;
     TZVAidSettings settings_;
     std::optional<int> firstRegister_;  // shown at the start, in a form that remembers the user's choice

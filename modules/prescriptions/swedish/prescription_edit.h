@@ -102,7 +102,7 @@ private:
     DrugLineServices services_{};
     QList<Line *> lines_;
     ChosenDrug pageDrug_;                               // whose FASS text or interactions are shown
-    bool checkCurrentPrescriptions_ = false, signing_ = false;
+    bool checkCurrentPrescriptions_ = false;
 
     AddressID telephonePharmacy_, receiver_;
     QString labelLanguage_, deliveryLocation_;

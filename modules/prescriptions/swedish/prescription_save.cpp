@@ -40,19 +40,8 @@ bool TfrmPrescriptionEdit::Save()
 
 void TfrmPrescriptionEdit::Sign()
 {
-    {
-        const QScopedValueRollback signing(signing_, true);         // a later save without it does not sign
-        if (!std::ranges::all_of(lines_, &Line::Commit))
-            return;
-        if (IsNew() || HasUnsavedChanges()) {
-            if (!Save())
-                return;
-        } else {
-            Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
-            PostDataRowSigned(dataRowID);
-        }
-    }
-    CloseFrame();
+    if (std::ranges::all_of(lines_, &Line::Commit))
+        SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 
 void TfrmPrescriptionEdit::Print()
@@ -144,7 +133,7 @@ void TfrmPrescriptionEdit::WriteRowHead(Recordset &row) const
         row.Set("DataDate", frmNotatInfo1->GetDataDate());
         row.Set("UseTime", frmNotatInfo1->GetUseTime());
     }
-    SetFieldAsVariant(row, "SignedBy", GetParty()->workFor.userDataID.value, !signing_);
+    SetFieldAsVariant(row, "SignedBy", GetParty()->workFor.userDataID.value, !IsSigning());
 }
 
 void TfrmPrescriptionEdit::StoreNew()
