@@ -22,6 +22,7 @@
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journalaccesslog.h"
 #include "modules/journal/yellownote_data.h"
+#include "modules/lab/lab_data.h"
 #include "modules/patients/address/address_data.h"
 #include "modules/patients/contact/contact_data.h"
 #include "modules/patients/container_data.h"
@@ -73,6 +74,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVPrescWatchData>();
     RegisterModuleDataClass<TZVWarningData>();
     RegisterModuleDataClass<TZVAttentionData>();
+    RegisterModuleDataClass<TZVLabData>();
     RegisterModuleDataClass<TZVHealthIssuesData>();
     RegisterModuleDataClass<TZVMedicalAdviceData>();
     RegisterModuleDataClass<TZVVaccinationData>();

@@ -429,7 +429,7 @@ const std::vector<ReportLayout::Section> &ReportLayout::SectionsOf(const TppBand
         const double end = subReport ? subReport->Box().bottom() : std::numeric_limits<double>::max();
         for (TppComponent *part : QList(parts)) {
             const QRectF box = part->Box();
-            if (box.top() >= end && box.top() > (subReport ? subReport->Box().top() : 0))
+            if (box.top() >= end - 1e-6 && box.top() > (subReport ? subReport->Box().top() : 0))      // a sum is not exact
                 continue;
             section.parts << part;
             section.grows |= part->Grows();

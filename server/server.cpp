@@ -87,6 +87,7 @@ Server::Server()
     USE(AddDocuments);
 
     // Lab and radiology
+    USE(AddLab);
 
     // Swedish prescriptions and aids
     USE(AddPrescriptionRegisters);

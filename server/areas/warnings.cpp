@@ -84,6 +84,12 @@ Recordset AttentionCodes(Call &call, PatientID patient, CaseBookID caseBook, con
     return Codes(call, attention, patient, caseBook, ", c.Category", " AND ? LIKE '%' || c.Category || '%'", {categories});
 }
 
+Recordset CurrentAttentions(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
+{
+    return Codes(call, attention, patient, caseBook, ", c.Category, c.Text, c.Comment",
+                 " AND r.CancelDataRowID IS NULL AND c.Category IN ? ORDER BY r.DataRowID DESC", {SqlValue::List(categories.split("", Qt::SkipEmptyParts))});
+}
+
 void AddWarnings(Server &server)
 {
     server.Add(warning).Provide<CoWarning, IWarning, WarningServer>();

@@ -34,8 +34,8 @@ public:
         std::map<std::pair<QString, QString>, QVariant> texts;
         for (const auto &key : named)
             texts[key] = std::exchange(fields_[key.first][key.second], amount);
-        const qsizetype left = Faults().size();
         for (const auto &key : named) {
+            const qsizetype left = Faults().size();
             fields_[key.first][key.second] = texts[key];
             if (Faults().size() > left)
                 fields_[key.first][key.second] = amount;

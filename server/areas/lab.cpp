@@ -1,0 +1,404 @@
+#include "server/areas/lab.h"
+#include "core/base/moduleid.h"
+#include "core/facade/lab.h"
+#include "server/areas/warnings.h"
+#include "server/msgout.h"
+
+namespace {
+enum { auLaboratory = 0 };
+
+constexpr TableColumn addressID = Ref(OrNull(Int("AddressID")), "Address"), referredBy = Ref(OrNull(Int("ReferredBy")), "UserData");
+constexpr TableColumn addressColumns[] = {addressID, Text("Name", 100), Text("Address1", 50), Text("Address2", 50), Text("ZipCode", 10), Text("City", 50)};
+constexpr TableColumn medicationColumns[] = {Text("Medication", 100), Text("Dosage", 100), Day("StartDate"), Day("EndDate"), Int("SortOrder")};
+constexpr TableColumn copyToColumns[] = {Text("Name", 100), Text("Receiver", 100), Text("Address1", 50), Text("Address2", 50), Text("ZipCode", 10),
+                                         Text("City", 50), addressID, Int("SortOrder")};
+
+constexpr TableColumn orderColumns[] = {Text("Priority", 1), referredBy, Ref(OrNull(Int("ReplyTo")), "UserData"), Time("RequestedSampleTime"),
+                                        Bool("ToBeWatched"), Text("Tag", 50), Memo("Anamnesis"), Memo("Comment"), Memo("ReferralComment")};
+constexpr TableColumn orderedColumns[] = {Text("Analysis", 50), Text("Specimen", 50), Text("Location", 50), Text("SpecimenCode", 25),
+                                          Text("LocationCode", 25), Text("ExternalCode", 25), Time("SampleTime"), OrNull(Money("Cost"))};
+constexpr TableColumn infoColumns[] = {Text("Name", 100), Text("Code", 25), Text("InfoType", 25), Text("LimitLow", 25), Text("LimitHigh", 25),
+                                       Text("LimitUnit", 25), Text("Value", 250)};
+constexpr ChildTable belowOrder[] = {{"LabOrderAnalysis", "SortOrder", orderedColumns, 0}, {"LabOrderInfo", "InfoNo", infoColumns},
+                                     {"LabOrderAddress", "AddressNo", addressColumns}, {"LabOrderMedication", "MedicationNo", medicationColumns},
+                                     {"LabOrderCopyTo", "CopyToNo", copyToColumns}};
+
+constexpr TableColumn resultColumns[] = {Ref(OrNull(Int("OrderDataRowID")), "DataRow"), Text("LID", 30), Text("Status", 3), Text("Priority", 1),
+                                         referredBy, Memo("Anamnesis"), Memo("Comment"), Memo("ObserversComment")};
+constexpr TableColumn sampleColumns[] = {Time("SampleTime"), Time("ReportedTime"), Text("Specimen", 50), Text("Location", 50), Memo("GroupComment")};
+constexpr TableColumn valueColumns[] = {Int("GroupID"), Text("Analysis", 50), Text("Result", 25), Text("Unit", 25), Text("Range", 25),
+                                        Text("ExternalCode", 25), OrNull(Bool("Pathological")), Text("Status", 1), Memo("AnalysisComment"),
+                                        Memo("ResultText"), Blob("ResultImage"), OrNull(Int("ResultExtID"))};
+// The samples keep the numbers that they come with: the analyses name them.
+constexpr ChildTable belowResult[] = {{"LabResultSample", "GroupID", sampleColumns, 0},
+                                      {.name = "LabResultAnalysis", .key = "AnalysisNo", .columns = valueColumns, .indexes = {"Analysis"}},
+                                      {"LabResultAddress", "AddressNo", addressColumns}, {"LabResultMedication", "MedicationNo", medicationColumns},
+                                      {"LabResultCopyTo", "CopyToNo", copyToColumns}};
+
+void NeedRows(Call &call, const char *table, DataRowID id, int version, ErrorNumber error)
+{
+    if (!call.store.Value(QString("SELECT 1 FROM %1 WHERE DataRowID = ? AND Version = ?").arg(table), {id, version}).isValid())
+        throw ServerError(error);
+}
+
+void CheckOrder(Call &call, DataRowID id, int version)
+{
+    NeedRows(call, "LabOrderAnalysis", id, version, erOrderItemRequired);
+}
+
+// The result would be read as the answer to what was asked about somebody else.
+void RefuseOthersOrder(Call &call, DataRowID result, int version)
+{
+    const Recordset order = call.store.Read(
+        "SELECT o.RecordClass, o.PatientID, r.PatientID AS Own:int FROM LabResult c JOIN DataRow r ON r.DataRowID = c.DataRowID "
+        "JOIN DataRow o ON o.DataRowID = c.OrderDataRowID WHERE c.DataRowID = ? AND c.Version = ?", {result, version});
+    if (order.Int("PatientID") != order.Int("Own"))
+        throw ServerError(erOtherPatientInMessage);
+    if (!order.IsEmpty() && order.Int("RecordClass") != rcLabOrder)
+        throw ServerError(erWrongLinkedDataRow);
+}
+
+void CheckResult(Call &call, DataRowID id, int version)
+{
+    NeedRows(call, "LabResultSample", id, version, erResultGroupRequired);
+    NeedRows(call, "LabResultAnalysis", id, version, erResultItemRequired);
+    // No list or view would show it.
+    if (call.store.Value("SELECT 1 FROM LabResultAnalysis t WHERE t.DataRowID = ? AND t.Version = ? AND NOT EXISTS (SELECT 1 FROM LabResultSample s "
+                         "WHERE s.DataRowID = t.DataRowID AND s.Version = t.Version AND s.GroupID = t.GroupID)", {id, version}).isValid())
+        throw ServerError(erResultGroupRequired);
+    RefuseOthersOrder(call, id, version);
+    // By this number lists and views know that there is more to unfold.
+    call.store.Run("UPDATE LabResultAnalysis SET ResultExtID = AnalysisNo WHERE DataRowID = ? AND Version = ? AND COALESCE(ResultExtID, 0) = 0 "
+                   "AND (ResultText <> '' OR LENGTH(ResultImage) > 0)", {id, version});
+}
+
+constexpr RecordClass labOrder{.number = rcLabOrder, .table = "LabOrder", .columns = orderColumns, .children = belowOrder, .maySave = CheckOrder,
+                               .importing = [](Recordset &row) { row.Set("ToBeWatched", false); }};       // its answer goes to the other clinic
+constexpr RecordClass labResult{.number = rcLabResult, .table = "LabResult", .columns = resultColumns, .children = belowResult,
+                                .indexes = {"OrderDataRowID"}, .maySave = CheckResult};
+
+constexpr TableColumn catalogID = Ref(Int("CatID"), "LabCatalog"), analysisName = Text("Analysis", 50);
+constexpr Table tables[] = {
+    {"LabCatalog", {Key(Int("CatID")), addressID, Text("Name", 50)}},
+    {"LabAnalysis", {Key(catalogID), Key(analysisName), Text("Specimen", 50), Text("SpecimenCode", 25), Text("Unit", 25), Text("ExternalCode", 25),
+                     OrNull(Money("Cost")), Bool("ResultOnly"), Text("InfoURL", 250), Memo("Description")}},
+    {"LabAnalysisLocation", {Key(catalogID), Key(analysisName), Key(Int("SortOrder")), Text("Location", 50), Text("Code", 25)}},
+    {"LabAnalysisCategory", {Key(catalogID), Key(analysisName), Key(Ref(Int("TermID"), "Term"))}},
+    {"LabInfoType", {Key(Int("InfoTypeID")), catalogID, Text("Name", 100), Text("Code", 25), Text("InfoType", 25), Text("LimitLow", 25),
+                     Text("LimitHigh", 25), Text("LimitUnit", 25), Memo("Items")}},
+    {"LabAnalysisInfoType", {Key(catalogID), Key(analysisName), Key(Ref(Int("InfoTypeID"), "LabInfoType"))}},
+    {"LabGroup", {Key(Int("GroupID")), catalogID, Text("Name", 50), Bool("Active"), Bool("OrderGroup"), Bool("ResultGroup"), Memo("Description")}},
+    {"LabGroupMember", {Key(Ref(Int("GroupID"), "LabGroup")), Key(Int("SortOrder")), analysisName}},
+};
+
+const QString who = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate", ofPatient = " JOIN Patient p ON p.PatientID = r.PatientID";
+const QString takesOrders = "EXISTS (SELECT 1 FROM AddressMessageType t JOIN MessageType m ON m.MsgType = t.MsgType WHERE t.AddressID = d.AddressID "
+                            "AND t.MsgType = 'ZRKLabOrder' AND m.Active = 1)";
+
+QString WithLaboratory(const RecordClass &type)
+{
+    return QString(" LEFT JOIN %1Address l ON l.DataRowID = c.DataRowID AND l.Version = c.Version").arg(type.table);
+}
+
+// FROM and WHERE for the results x that answer an order, as far as the caller sees them.
+QString ResultsOf(Call &call, const QString &order, CaseBookID caseBook, SqlValues &values)
+{
+    return " FROM LabResult x JOIN DataRow r ON r.DataRowID = x.DataRowID AND r.LastVersion = x.Version JOIN DataRowVersion y ON y.DataRowID = x.DataRowID "
+           "AND y.Version = x.Version WHERE x.OrderDataRowID = " + order + " AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
+}
+
+// FROM and WHERE for the analyses t of the patient, each with its sample s.
+QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &values)
+{
+    values << patient << labResult.number;
+    return " FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion JOIN LabResultAnalysis t ON "
+           "t.DataRowID = v.DataRowID AND t.Version = v.Version JOIN LabResultSample s ON s.DataRowID = t.DataRowID AND s.Version = t.Version "
+           "AND s.GroupID = t.GroupID WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
+}
+const QString newestValuesFirst = " ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo";
+
+// Rows without a number get those behind the highest one.
+Recordset Numbered(const Recordset &sent, const char *key)
+{
+    Recordset rows = sent.Clone();
+    rows.SetFiltered(false);
+    rows.SetSort({});
+    int last = 0;
+    for (rows.First(); !rows.Eof(); rows.Next())
+        last = std::max(last, rows.Int(key));
+    for (rows.First(); !rows.Eof(); rows.Next())
+        if (rows.Int(key) <= 0) {
+            rows.Set(key, ++last);
+            rows.Post();
+        }
+    return rows;
+}
+
+class LabServer : public SendingServer<ILab, miLab> {
+public:
+    using SendingServer::SendingServer;
+
+    LabRows NewLabOrder(const Ticket &ticket) override { return Get(ticket, labOrder, {}, -1); }
+    LabRows GetLabOrder(const Ticket &ticket, DataRowID row) override { return Get(ticket, labOrder, row, -1); }
+    LabRows GetLabOrderVersion(const Ticket &ticket, DataRowID row, int version) override { return Get(ticket, labOrder, row, version); }
+    DataRowID SaveLabOrder(const Ticket &ticket, const LabRows &order) override
+    {
+        Call call(store, ticket, miLab, Call::Write);
+        Recordset head = order[0].Clone();
+        head.First();
+        if (!head.IsEmpty() && (head.State() == RowState::New || head.Int("DataRowID") <= 0)) {
+            head.Set("ToBeWatched", true);
+            head.Post();
+        }
+        return Save(call, labOrder, head, order, erMultipleLabOrders);
+    }
+    Recordset GetLabOrders(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miLab);
+        DataRowSelect more{.joins = WithLaboratory(labOrder)};
+        more.fields = "l.Name AS AddressName, (SELECT COUNT(*)" + ResultsOf(call, "c.DataRowID", caseBook, more.values) + ") AS ResultCount:int";
+        return DataRows(call).List(labOrder, patient, caseBook, more);
+    }
+
+    LabRows GetLabResult(const Ticket &ticket) override { return Get(ticket, labResult, {}, -1); }
+    LabRows GetLabResultById(const Ticket &ticket, DataRowID row) override { return Get(ticket, labResult, row, -1); }
+    LabRows GetLabResultVersion(const Ticket &ticket, DataRowID row, int version) override { return Get(ticket, labResult, row, version); }
+    DataRowID SaveLabResult(const Ticket &ticket, const LabRows &result) override
+    {
+        Call call(store, ticket, miLab, Call::Write);
+        return Save(call, labResult, result[0], result, erMultipleLabResults);
+    }
+    Recordset GetLabResultList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miLab);
+        return DataRows(call).List(labResult, patient, caseBook,
+            {.fields = "l.Name AS AddressName, s.GroupID, s.SampleTime, s.ReportedTime, s.Specimen, s.Location, s.GroupComment",
+             .joins = "JOIN LabResultSample s ON s.DataRowID = c.DataRowID AND s.Version = c.Version" + WithLaboratory(labResult),
+             .order = "v.DataDate DESC NULLS LAST, r.DataRowID DESC, s.GroupID"});
+    }
+    Recordset GetResultAnalyses(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miLab);
+        const Recordset head = DataRows(call).Get(labResult, row);
+        return store.Read("SELECT t.GroupID, t.Analysis, t.Result, t.Unit, t.Range, t.Pathological, t.Status, t.ExternalCode, t.AnalysisComment, "
+                          "t.ResultExtID FROM LabResultAnalysis t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY t.GroupID, t.AnalysisNo",
+                          {head.Int("DataRowID"), head.Int("Version")});
+    }
+
+    bool IsLabResult(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miLab);
+        return !DataRows(call).Get(labResult, row).IsEmpty();
+    }
+    void SignDataRow(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miLab, Call::Write);
+        const bool isResult = store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt() == rcLabResult;
+        DataRows(call).Sign(isResult ? labResult : labOrder, row, version);
+        call.Commit();
+    }
+    void SignVersion(const Ticket &ticket, DataRowID row, int version) override { SignDataRow(ticket, row, version); }
+    void LinkResultToOrder(const Ticket &ticket, DataRowID order, DataRowID result) override
+    {
+        Call call(store, ticket, miLab, Call::Write);
+        if (order)
+            Existing(call, labOrder, order);
+        RefuseOthersOrder(call, result, ChangeInPlace(call, labResult, result, "OrderDataRowID", order ? SqlValue(order) : nullptr));
+        call.Commit();
+    }
+    Recordset GetResultOrder(const Ticket &ticket, DataRowID result) override
+    {
+        Call call(store, ticket, miLab);
+        SqlValues values{DataRows(call).Get(labResult, result).Int("OrderDataRowID")};
+        return store.Read("SELECT r.DataRowID AS OrderDataRowID FROM DataRow r WHERE r.DataRowID = ? AND r.Deleted = 0 AND "
+                          + DataRows(call).Visible({}, values), values);
+    }
+    Recordset GetOrderResults(const Ticket &ticket, DataRowID order) override
+    {
+        Call call(store, ticket, miLab);
+        SqlValues values{DataRows(call).Get(labOrder, order).Int("DataRowID")};
+        return store.Read("SELECT x.DataRowID" + ResultsOf(call, "?", {}, values) + " ORDER BY y.DataDate NULLS FIRST, x.DataRowID", values);
+    }
+    bool RemoveFromWatch(const Ticket &ticket, DataRowID order, int, bool toBeWatched) override
+    {
+        Call call(store, ticket, miLab, Call::Write);
+        ChangeInPlace(call, labOrder, order, "ToBeWatched", toBeWatched);
+        call.Commit();
+        return true;
+    }
+
+    Recordset GetLabs(const Ticket &ticket, UnitID) override
+    {
+        Call call(store, ticket, miLab);
+        return Alphabetical(store.Read("SELECT d.AddressID, d.Name, d.EID, CASE WHEN " + takesOrders + " THEN 1 ELSE 0 END AS SendEnabled:bool, d.Address1, "
+                                       "d.Address2, d.ZipCode, d.City FROM Address d JOIN AddressUsage u ON u.AddressID = d.AddressID "
+                                       "WHERE u.AddressUsageID = ? AND d.Active = 1 ORDER BY d.AddressID", {int(auLaboratory)}), "Name");
+    }
+    Recordset GetLabCatalogs(const Ticket &ticket, AddressID lab) override
+    {
+        Call call(store, ticket, miLab);
+        return Alphabetical(store.Read("SELECT CatID, Name FROM LabCatalog WHERE AddressID = ? ORDER BY CatID", {lab}), "Name");
+    }
+    bool CheckLabEID(const Ticket &ticket, const QString &eid) override
+    {
+        Call call(store, ticket, miLab);
+        return !eid.isEmpty() && store.Value("SELECT 1 FROM Address d WHERE d.EID = ? AND " + takesOrders, {eid}).isValid();
+    }
+    LabCatalogRows GetLabCatalog(const Ticket &ticket, int catalog) override
+    {
+        Call call(store, ticket, miLab);
+        const auto read = [&](const char *select) { return store.Read(select, {catalog}); };
+        return {Alphabetical(read("SELECT Analysis, Specimen, SpecimenCode, Unit, ExternalCode, Cost, ResultOnly, InfoURL, Description FROM LabAnalysis "
+                                  "WHERE CatID = ?"), "Analysis"),
+                read("SELECT Analysis, Location, Code FROM LabAnalysisLocation WHERE CatID = ? ORDER BY Analysis, SortOrder"),
+                read("SELECT c.Analysis, c.TermID, t.TermName FROM LabAnalysisCategory c JOIN Term t ON t.TermID = c.TermID WHERE c.CatID = ?"),
+                Alphabetical(read("SELECT GroupID, Name, Active, OrderGroup, ResultGroup, Description FROM LabGroup WHERE CatID = ? ORDER BY GroupID"), "Name"),
+                read("SELECT m.GroupID, m.Analysis FROM LabGroupMember m JOIN LabGroup g ON g.GroupID = m.GroupID WHERE g.CatID = ? "
+                     "ORDER BY m.GroupID, m.SortOrder"),
+                read("SELECT InfoTypeID, Name, Code, InfoType, LimitLow, LimitHigh, LimitUnit, Items FROM LabInfoType WHERE CatID = ? ORDER BY InfoTypeID"),
+                read("SELECT Analysis, InfoTypeID FROM LabAnalysisInfoType WHERE CatID = ? ORDER BY Analysis, InfoTypeID")};
+    }
+    Recordset GetLabUsers(const Ticket &ticket, UnitID unit, CaseBookID) override
+    {
+        Call call(store, ticket, miLab);
+        return Alphabetical(store.Read("SELECT u.UserID, d.Name, u.Active FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID "
+                                       "JOIN UserData d ON d.UserDataID = u.UserDataID WHERE x.UnitID = ? ORDER BY u.UserID", {unit}), "Name");
+    }
+    Recordset GetPatientAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &categories) override
+    {
+        Call call(store, ticket, miLab);
+        return CurrentAttentions(call, patient, caseBook, categories);
+    }
+
+    Recordset GetRecentLabEvents(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
+    {
+        Call call(store, ticket, miLab);
+        SqlValues values{patient, labOrder.number, labResult.number};
+        QString select = "SELECT v.DataDate, COALESCE(o.Priority, x.Priority) AS Priority:text1, CASE WHEN x.DataRowID IS NULL THEN 0 ELSE 1 END AS IsResult:int, "
+                         "COALESCE(ol.Name, xl.Name) AS AddressName:text100, COALESCE(ol.Address1, xl.Address1) AS Address1:text50 "
+                         "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion";
+        for (const char *table : {"LabOrder o", "LabOrderAddress ol", "LabResult x", "LabResultAddress xl"})
+            select += QString(" LEFT JOIN %1 ON %2.DataRowID = v.DataRowID AND %2.Version = v.Version").arg(table, QString(table).section(' ', 1));
+        select += " WHERE r.PatientID = ? AND r.RecordClass IN (?, ?) AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
+        return store.Read(select + " ORDER BY v.DataDate DESC NULLS LAST, r.DataRowID DESC LIMIT ?", values << Most(limit));
+    }
+    Recordset GetRecentLabResults(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
+    {
+        Call call(store, ticket, miLab);
+        SqlValues values;
+        const QString from = ValuesOf(call, patient, caseBook, values);
+        return store.Read("SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, t.Pathological, t.ResultExtID" + from + newestValuesFirst + " LIMIT ?",
+                          values << Most(limit));
+    }
+
+    Recordset GetOrderWatchList(const Ticket &ticket, UnitID unit, const QString &endStatuses) override
+    {
+        return OpenOrders(ticket, unit, endStatuses,
+            "r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, v.DataDate, "
+            "v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy, " + who + ", l.AddressID, l.Name AS AddressName, c.Priority, "
+            "c.RequestedSampleTime, rb.UserID AS ReferredBy, rt.UserID AS ReplyTo",
+            ofPatient + WithLaboratory(labOrder) + " LEFT JOIN UserData rb ON rb.UserDataID = c.ReferredBy LEFT JOIN UserData rt ON rt.UserDataID = c.ReplyTo");
+    }
+    Recordset GetUnitOpenOrders(const Ticket &ticket, UnitID unit, const QString &endStatuses) override
+    {
+        return OpenOrders(ticket, unit, endStatuses, "r.OwnerID AS UserID", {});
+    }
+    Recordset GetResultWatchList(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
+    {
+        return ResultsOfDays(ticket, unit, from, to,
+            {.fields = who + ", l.AddressID, l.Name AS AddressName, CASE WHEN EXISTS (SELECT 1 FROM LabResultAnalysis t WHERE t.DataRowID = c.DataRowID "
+                             "AND t.Version = c.Version AND t.Pathological = 1) THEN 1 ELSE 0 END AS PathologicalResult:bool",
+             .joins = ofPatient + WithLaboratory(labResult)});
+    }
+    Recordset GetUnitResultsOfDay(const Ticket &ticket, UnitID unit, DateTime day) override
+    {
+        return ResultsOfDays(ticket, unit, day, day, {.fields = "r.OwnerID AS UserID"});
+    }
+
+private:
+    static int Most(int limit) { return limit > 0 ? limit : std::numeric_limits<int>::max(); }
+
+    LabRows Get(const Ticket &ticket, const RecordClass &type, DataRowID id, int version)
+    {
+        Call call(store, ticket, miLab);
+        DataRows rows(call);
+        LabRows record{rows.GetVersion(type, id, version)};
+        for (int child = 0; child < int(type.children.size()); ++child)
+            record[child + 1] = rows.Children(type, child, id, record[0].Int("Version"));       // somebody may be saving the next one
+        return record;
+    }
+    DataRowID Save(Call &call, const RecordClass &type, const Recordset &head, const LabRows &sent, ErrorNumber several)
+    {
+        DataRows::RefuseMultiple(head, several);
+        QList<Recordset> children(sent.begin() + 1, sent.end());
+        if (children[0].IsOpen())
+            children[0] = Numbered(children[0], type.children[0].key);
+        if (children[2].RecordCount() > 1)
+            throw ServerError(erMultipleAddresses);
+        const DataRowID id = DataRows(call).Save(type, head, children);
+        call.Commit();
+        return id;
+    }
+
+    Recordset Existing(Call &call, const RecordClass &type, DataRowID id)
+    {
+        const Recordset head = DataRows(call).Get(type, id);
+        if (head.IsEmpty())
+            throw ServerError(erDataRowNotFound);
+        if (head.Bool("Deleted"))
+            throw ServerError(erDataRowDeleted);
+        return head;
+    }
+    // What is no part of the documentation makes no new version, and the signature stays. Answers the version that was changed.
+    int ChangeInPlace(Call &call, const RecordClass &type, DataRowID id, const char *column, const SqlValue &value)
+    {
+        call.NeedWrite(Existing(call, type, id).Get<CaseBookID>("JournalTypeID"));
+        // Waits for whoever is saving the next version.
+        const int version = store.Value("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? RETURNING LastVersion", {id}).toInt();
+        store.Run(QString("UPDATE %1 SET %2 = ? WHERE DataRowID = ? AND Version = ?").arg(type.table, column), {value, id, version});
+        store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
+        return version;
+    }
+
+    Recordset OpenOrders(const Ticket &ticket, UnitID unit, const QString &endStatuses, const QString &fields, const QString &joins)
+    {
+        Call call(store, ticket, miLab);
+        call.NeedUnit(unit);
+        SqlValues values;
+        QString select = "SELECT " + fields + ", (SELECT COALESCE(x.Status, '')" + ResultsOf(call, "c.DataRowID", {}, values)
+                         + " ORDER BY y.DataDate DESC NULLS LAST, x.DataRowID DESC LIMIT 1) AS ResultStatus:text3 FROM DataRow r JOIN DataRowVersion v ON "
+                           "v.DataRowID = r.DataRowID AND v.Version = r.LastVersion JOIN LabOrder c ON c.DataRowID = v.DataRowID AND c.Version = v.Version"
+                         + joins + " WHERE r.UnitID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND c.ToBeWatched = 1 AND ";
+        values << unit << labOrder.number;
+        select += DataRows(call).Visible({}, values);
+        select += " AND NOT EXISTS (SELECT 1" + ResultsOf(call, "c.DataRowID", {}, values) + " AND x.Status IN ?)";
+        values << SqlValue::List(endStatuses.split(',', Qt::SkipEmptyParts));
+        return store.Read(select + " ORDER BY v.DataDate DESC NULLS LAST, r.DataRowID DESC", values);
+    }
+    Recordset ResultsOfDays(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, DataRowSelect more)
+    {
+        Call call(store, ticket, miLab);
+        more.where = "v.DataDate >= ? AND v.DataDate < ?";
+        more.values = {from.Day(), to.Day().AddDays(1)};
+        return DataRows(call).ListOfUnit(labResult, unit, more);
+    }
+};
+}
+
+Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from)
+{
+    SqlValues values;
+    QString select = "SELECT t.Result AS Value, COALESCE(s.SampleTime, v.DataDate) AS ItemDate:time" + ValuesOf(call, patient, caseBook, values)
+                     + " AND t.Analysis || '' IN ? AND t.Result <> ''";         // found by the patient, not among everybody's values
+    values << SqlValue::List(analyses);
+    if (!from.IsEmpty()) {
+        select += " AND COALESCE(s.SampleTime, v.DataDate) >= ?";
+        values << from;
+    }
+    return call.store.Read(select + newestValuesFirst + " LIMIT 1", values);
+}
+
+void AddLab(Server &server)
+{
+    server.Add(tables).Add(labOrder).Add(labResult).Provide<CoLab, ILab, LabServer>();
+}

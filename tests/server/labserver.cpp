@@ -1,0 +1,189 @@
+#include "core/base/moduleid.h"
+#include "core/facade/drmsgout.h"
+#include "core/facade/lab.h"
+#include "server/areas/lab.h"
+#include "tests/support/clinic/operations.h"
+#include "tests/support/run/run.h"
+
+namespace {
+const PatientID karl(516), maria(515);
+const CaseBookID general(7);
+const UnitID north(3);
+
+Operations LabOperations()
+{
+    Operations all;
+    all.Add<ILab>(miLab, &ILab::NewLabOrder, &ILab::GetLabOrder, &ILab::GetLabOrderVersion, &ILab::SaveLabOrder, &ILab::GetLabOrders, &ILab::GetLabResult,
+        &ILab::GetLabResultById, &ILab::GetLabResultVersion, &ILab::SaveLabResult, &ILab::GetLabResultList, &ILab::GetResultAnalyses, &ILab::IsLabResult,
+        &ILab::SignDataRow, &ILab::SignVersion, &ILab::LinkResultToOrder, &ILab::GetResultOrder, &ILab::GetOrderResults, &ILab::RemoveFromWatch,
+        &ILab::GetLabs, &ILab::GetLabCatalogs, &ILab::CheckLabEID, &ILab::GetLabCatalog, &ILab::GetLabUsers, &ILab::GetPatientAttentions,
+        &ILab::GetRecentLabEvents, &ILab::GetRecentLabResults, &ILab::GetOrderWatchList, &ILab::GetUnitOpenOrders, &ILab::GetResultWatchList,
+        &ILab::GetUnitResultsOfDay, &IDRMsgOut::CreateMessage, &IDRMsgOut::AddSentVersion, &IDRMsgOut::AddToSendList);
+    return all;
+}
+
+// "1005:-, 1003:PA": the fields of each row, null as "-".
+QString Listed(Recordset rows, const QStringList &fields)
+{
+    QStringList lines;
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        QStringList values;
+        for (const QString &field : fields)
+            values << (rows.IsNull(field) ? "-" : rows.Value(field).toString());
+        lines << values.join(':');
+    }
+    return lines.join(", ");
+}
+
+void AddRow(Recordset &rows, const QVariantMap &fields)
+{
+    rows.Append();
+    for (const QString &name : fields.keys())
+        rows.Set(name, fields[name]);
+    rows.Post();
+}
+
+struct Lab {
+    SampleClinic clinic;
+    const Ticket anna = clinic.Open();
+    const std::shared_ptr<ILab> server = CoLab::CreateRemote("localhost");
+
+    static LabRows Begun(LabRows rows, QVariantMap head, PatientID patient = karl)
+    {
+        head.insert({{"PatientID", patient.value}, {"JournalTypeID", 7}, {"UnitID", 3}, {"DataDate", QVariant::fromValue(Now())}});
+        AddRow(rows[0], head);
+        return rows;
+    }
+    LabRows Result(const QVariantMap &head = {}, PatientID patient = karl)
+    {
+        LabRows rows = Begun(server->GetLabResult(anna), head, patient);
+        AddRow(rows[1], {{"Specimen", "Blod"}});
+        AddRow(rows[2], {{"GroupID", 1}, {"Analysis", "B-Hb"}, {"Result", "130"}});
+        return rows;
+    }
+    QString Tracked() { return Listed(server->GetOrderWatchList(anna, north, labEndStatuses), {"DataRowID", "ResultStatus"}); }
+};
+}
+
+class TestLabServer : public QObject {
+    Q_OBJECT
+
+private slots:
+    void guardsEveryOperation() { QCOMPARE(UnguardedOperations(LabOperations), ""); }
+
+    void tellsNothingOfHiddenRecords()
+    {
+        QCOMPARE(LeakingOperations(LabOperations, [](SampleClinic &clinic) {
+            return AddHiddenRecords(clinic, {rcLabOrder, rcLabResult, rcAttention},
+                                    {{"Analysis", "Hb"}, {"GroupID", 1}, {"SortOrder", 1}, {"Category", "P"}, {"Text", "Gravid"}}, true);
+        }), "");
+    }
+
+    void keepsTheAnalysesOfEachVersionInOrder()
+    {
+        Lab lab;
+        LabRows order = Lab::Begun(lab.server->NewLabOrder(lab.anna), {});
+        QCOMPARE(ErrorOf([&] { lab.server->SaveLabOrder(lab.anna, order); }), erOrderItemRequired);
+        for (const char *name : {"U-Sticka", "B-Hb", "B-Hb"})
+            AddRow(order[1], {{"Analysis", name}});
+        const DataRowID id = lab.server->SaveLabOrder(lab.anna, order);
+        order = lab.server->GetLabOrder(lab.anna, id);
+        QVERIFY(order[0].Bool("ToBeWatched"));
+        DeleteAllRecords(order[1]);
+        for (const char *name : {"P-Glucose", "B-Hb"})
+            AddRow(order[1], {{"Analysis", name}});
+        lab.server->SaveLabOrder(lab.anna, order);
+        QCOMPARE(Listed(lab.server->GetLabOrder(lab.anna, id)[1], {"Analysis"}), "P-Glucose, B-Hb");
+        QCOMPARE(Listed(lab.server->GetLabOrderVersion(lab.anna, id, 1)[1], {"Analysis"}), "U-Sticka, B-Hb, B-Hb");
+        QCOMPARE(ErrorOf([&] { lab.server->SaveLabOrder(lab.anna, order); }), erModifyNotLastVersion);
+    }
+
+    void refusesAResultThatNobodyCouldReadRight()
+    {
+        Lab lab;
+        const auto refusal = [&](const LabRows &rows) { return ErrorOf([&] { lab.server->SaveLabResult(lab.anna, rows); }); };
+        for (const auto [emptied, error] : {std::pair(1, erResultGroupRequired), std::pair(2, erResultItemRequired)}) {
+            LabRows rows = lab.Result();
+            DeleteAllRecords(rows[emptied]);
+            QCOMPARE(refusal(rows), error);
+        }
+        LabRows stray = lab.Result();
+        AddRow(stray[2], {{"GroupID", 2}, {"Analysis", "P-Kalium"}});
+        QCOMPARE(refusal(stray), erResultGroupRequired);
+        QCOMPARE(refusal(lab.Result({{"OrderDataRowID", 1005}}, maria)), erOtherPatientInMessage);
+        QCOMPARE(refusal(lab.Result({{"OrderDataRowID", 1006}})), erWrongLinkedDataRow);
+        const DataRowID marias = lab.server->SaveLabResult(lab.anna, lab.Result({}, maria));
+        QCOMPARE(ErrorOf([&] { lab.server->LinkResultToOrder(lab.anna, DataRowID(1005), marias); }), erOtherPatientInMessage);
+        QVERIFY(lab.server->GetResultOrder(lab.anna, marias).IsEmpty());
+    }
+
+    void marksValuesThatHaveMoreToShow()
+    {
+        Lab lab;
+        LabRows rows = lab.Result();
+        AddRow(rows[2], {{"GroupID", 1}, {"Analysis", "EKG"}, {"ResultImage", QByteArray("picture")}});
+        AddRow(rows[2], {{"GroupID", 1}, {"Analysis", "Diff"}, {"ResultText", "Normal"}});
+        Recordset values = lab.server->GetResultAnalyses(lab.anna, lab.server->SaveLabResult(lab.anna, rows));
+        for (const bool hasMore : {false, true, true}) {
+            QCOMPARE(!values.IsNull("ResultExtID"), hasMore);
+            values.Next();
+        }
+    }
+
+    void tracksAnOrderUntilItsFinalResult()
+    {
+        Lab lab;
+        QCOMPARE(lab.Tracked(), "1005:-, 1003:PA");
+        QCOMPARE(Listed(lab.server->GetOrderWatchList(lab.anna, north, labEndStatuses), {"AddressName", "ReferredBy"}), "West Lab:12, North Lab:12");
+        lab.server->SaveLabResult(lab.anna, lab.Result({{"OrderDataRowID", 1005}}));
+        QCOMPARE(lab.Tracked(), "1005:, 1003:PA");
+        const DataRowID last = lab.server->SaveLabResult(lab.anna, lab.Result({{"OrderDataRowID", 1003}, {"Status", "CO"}}));
+        QCOMPARE(lab.Tracked(), "1005:");
+        LabRows gone = lab.server->GetLabResultById(lab.anna, last);
+        gone[0].Delete();
+        lab.server->SaveLabResult(lab.anna, gone);
+        QCOMPARE(Listed(lab.server->GetUnitOpenOrders(lab.anna, north, labEndStatuses), {"UserID", "ResultStatus"}), "12:, 12:PA");
+        QCOMPARE(Listed(lab.server->GetLabOrders(lab.anna, karl, general), {"DataRowID", "ResultCount"}), "1005:1, 1003:1, 1001:1");
+        QCOMPARE(ErrorOf([&] { lab.server->GetOrderWatchList(lab.clinic.Open(18, 4), north, labEndStatuses); }), erNoAccessToUnit);
+    }
+
+    void linksAndStopsTrackingWithoutANewVersion()
+    {
+        Lab lab;
+        const DataRowID result(1002), order(1005);
+        lab.server->LinkResultToOrder(lab.anna, order, result);
+        QCOMPARE(Listed(lab.server->GetLabResultById(lab.anna, result)[0], {"Version", "SignedBy", "OrderDataRowID"}), "1:100012:1005");
+        QCOMPARE(Listed(lab.server->GetOrderResults(lab.anna, order), {"DataRowID"}), "1002");
+        QCOMPARE(lab.Tracked(), "1003:PA, 1001:-");
+        lab.server->LinkResultToOrder(lab.anna, {}, result);
+        QVERIFY(lab.server->GetResultOrder(lab.anna, result).IsEmpty());
+        lab.server->RemoveFromWatch(lab.anna, order, 1, false);
+        QCOMPARE(lab.Tracked(), "1003:PA, 1001:-");
+        QCOMPARE(lab.server->GetLabOrder(lab.anna, order)[0].Int("Version"), 1);
+
+        lab.clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 3 AND JournalTypeID = 7");
+        QCOMPARE(ErrorOf([&] { lab.server->RemoveFromWatch(lab.anna, DataRowID(1003), 1, false); }), erNoWriteAccess);
+        QCOMPARE(ErrorOf([&] { lab.server->LinkResultToOrder(lab.anna, order, result); }), erNoWriteAccess);
+    }
+
+    void listsResultsByDayAndValuesByAge()
+    {
+        Lab lab;
+        lab.server->SaveLabResult(lab.anna, lab.Result());          // today at 8:05
+        const DateTime tuesday(QDate(2024, 6, 11));
+        QCOMPARE(Listed(lab.server->GetResultWatchList(lab.anna, north, tuesday, Today()), {"AddressName", "PathologicalResult"}),
+                 "-:false, West Lab:true, North Lab:false");
+        QCOMPARE(Listed(lab.server->GetUnitResultsOfDay(lab.anna, north, Today()), {"UserID", "SignedBy"}), "12:-");
+        QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 3), {"Result"}), "130, 98, 88");
+        QCOMPARE(Listed(lab.server->GetRecentLabEvents(lab.anna, karl, general, 4), {"IsResult", "AddressName"}), "1:-, 1:West Lab, 1:North Lab, 0:West Lab");
+        QCOMPARE(Listed(lab.server->GetLabResultList(lab.anna, karl, general), {"Specimen"}), "Blod, Blod, Plasma, Plasma, Blod");
+        Call call(lab.clinic.store, lab.anna, 0);
+        const Recordset creatinine = NewestLabValue(call, karl, general, {"S-Krea", "P-Kreatinin"}, tuesday);
+        QCOMPARE(creatinine.Text("Value"), "88");
+        QCOMPARE(creatinine.Date("ItemDate"), tuesday.AddMinutes(7 * 60 + 45));
+        QVERIFY(NewestLabValue(call, karl, general, {"P-Kreatinin"}, tuesday.AddDays(1)).IsEmpty());
+    }
+};
+
+TEST_CLASS(TestLabServer)
+#include "labserver.moc"
