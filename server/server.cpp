@@ -120,6 +120,8 @@ Server::Server()
     // School health
 
     // Cash register
+    USE(AddEconomyTables);
+    USE(AddEconomy);
 
     // Economy reports
 

@@ -1,0 +1,182 @@
+#include "server/areas/economy/economy.h"
+
+namespace economy {
+namespace {
+// What the newest version of a claim has used up of its agreement.
+qint64 Accumulated(Store &store, int claim)
+{
+    return store.Value("SELECT a.SubComp FROM TrArticleClaim c JOIN TrArticleClaimVersion v ON v.TrArticleClaimID = c.TrArticleClaimID AND v.Version = c.LastVersion "
+                       "JOIN TrArticle a ON a.TrArticleID = v.TrArticleID WHERE c.TrArticleClaimID = ? AND v.Ackumulate = 1", {claim}).toLongLong();
+}
+
+Recordset Accumulate(Store &store, int contract, qint64 amount)
+{
+    if (amount) {
+        store.Run("UPDATE EcContract SET AckReimbursement = AckReimbursement + ? WHERE EcContractID = ?", {amount, contract});
+        store.Run("UPDATE EcContract SET CurrentReimbLevel = CASE "
+                  "WHEN ReimbursementLimit2 > 0 AND AckReimbursement + InitialReimbursement > ReimbursementLimit2 THEN 3 "
+                  "WHEN ReimbursementLimit1 > 0 AND AckReimbursement + InitialReimbursement > ReimbursementLimit1 THEN 2 ELSE 1 END "
+                  "WHERE EcContractID = ? AND ManualLevelShift = 0", {contract});
+    }
+    return store.Read("SELECT EcContractID, CurrentReimbLevel FROM EcContract WHERE EcContractID = ?", {amount ? contract : 0});
+}
+
+Recordset VersionOfLine(Store &store, int line)
+{
+    return store.Read("SELECT v.TrArticleClaimID, v.Version, v.TrClaimBasisID, c.LastVersion, c.EcContractID FROM TrArticleClaimVersion v "
+                      "JOIN TrArticleClaim c ON c.TrArticleClaimID = v.TrArticleClaimID WHERE v.TrArticleID = ?", {line});
+}
+
+void NeedChangeable(const Recordset &version)
+{
+    if (version.Int("Version") != version.Int("LastVersion"))
+        throw ServerError(erClaimNotLastVersion);
+    if (!version.IsNull("TrClaimBasisID"))
+        throw ServerError(erClaimReported);
+}
+
+// Who confirmed first stays.
+void Confirm(Call &call, int line)
+{
+    call.store.Run("UPDATE TrArticleClaimVersion SET ConfirmedBy = ?, Confirmed = ? WHERE TrArticleID = ? AND ConfirmedBy IS NULL", {call.userData, call.now, line});
+}
+
+// The line of a later version is never paid, and is about the patient of the first.
+int NextVersion(Store &store, int claim, int contract, int line)
+{
+    const Recordset now = store.Read(OfClaims("c.LastVersion, c.EcContractID, a.PatientID, x.TrMainID", "c.TrArticleClaimID = ? AND v.Version = c.LastVersion"), {claim});
+    if (now.IsEmpty() || now.Int("EcContractID") != contract)
+        throw ServerError(erPaymentUnchangeable);
+    if (!now.IsNull("TrMainID"))
+        throw ServerError(erClaimPaymentCanceled);
+    const int patient = now.Int("PatientID"), version = now.Int("LastVersion") + 1;
+    if (!store.Run("UPDATE TrArticle SET EditedArticleClaim = 1, PatientID = NULLIF(?, 0) WHERE TrArticleID = ? AND COALESCE(PatientID, ?) = ?",
+                   {patient, line, patient, patient}))
+        throw ServerError(erPaymentUnchangeable);
+    store.Run("UPDATE TrArticleClaim SET LastVersion = ? WHERE TrArticleClaimID = ?", {version, claim});
+    return version;
+}
+}
+
+QString ClaimFields(const QString &cancelled)
+{
+    return QString("v.TrArticleClaimID, v.TrArticleID, a.EcArticleID, a.EcArticleCode, a.ArticleName, v.Version, v.ReimbursementLevel, v.Ackumulate, a.SubComp, "
+                   "a.SubFee, a.SubUnits, CASE WHEN v.NetCompensation = 1 THEN a.SubComp ELSE a.SubComp - a.SubFee END AS ClaimedComp:money, v.NetCompensation, "
+                   "a.OwnedBy, a.EcUnitID, a.EcUnitName, a.PatientID, p.Name AS PatientName, p.CodeNumber, m.TrDate, m.Number, v.Created, a.ArticleDate, "
+                   "v.Preliminary, v.ConfirmedBy, CASE WHEN %1 THEN 1 ELSE 0 END AS Cancelled:int, a.DiagnoseCode").arg(cancelled);
+}
+
+// A claim whose line was never paid is none yet.
+QString OfClaims(const QString &fields, const QString &condition)
+{
+    return QString("SELECT %1 FROM TrArticleClaimVersion v JOIN TrArticleClaim c ON c.TrArticleClaimID = v.TrArticleClaimID "
+                   "JOIN TrArticle a ON a.TrArticleID = v.TrArticleID JOIN TrArticleClaimVersion f ON f.TrArticleClaimID = v.TrArticleClaimID AND f.Version = 1 "
+                   "JOIN TrArticle o ON o.TrArticleID = f.TrArticleID JOIN TrMain m ON m.TrMainID = o.TrMainID JOIN EcContract k ON k.EcContractID = c.EcContractID "
+                   "LEFT JOIN TrMain x ON x.OrgTrMainID = m.TrMainID AND x.CancellationTypeID IS NOT NULL LEFT JOIN Patient p ON p.PatientID = a.PatientID "
+                   "WHERE %2 ORDER BY v.TrArticleClaimID, v.Version").arg(fields, condition);
+}
+
+Recordset NewClaims(Store &store, int contract, DateTime to)
+{
+    const QString ofAgreement = "c.EcContractID = ? AND m.TrDate < ? AND ";
+    // Of a cancelled claim the funder is told the last version that he got, once.
+    const char *const untold = "m.TrMainID IN (SELECT y.OrgTrMainID FROM TrMain y WHERE y.CancellationTypeID > 0) AND v.CancelClaimBasisID IS NULL AND v.Version = "
+                               "(SELECT MAX(w.Version) FROM TrArticleClaimVersion w WHERE w.TrArticleClaimID = v.TrArticleClaimID AND w.TrClaimBasisID IS NOT NULL)";
+    Recordset claims = store.Read(OfClaims(ClaimFields(), ofAgreement + unclaimed), {contract, After(to)});
+    for (Recordset cancelled = store.Read(OfClaims(ClaimFields(), ofAgreement + untold), {contract, After(to)}); !cancelled.Eof(); cancelled.Next()) {
+        QVariantList values;
+        for (int field = 0; field < cancelled.FieldCount(); ++field)
+            values << cancelled.Value(field);
+        claims.AddRow(values);
+    }
+    claims.First();
+    return claims;
+}
+
+std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int contract, int line, int claimID)
+{
+    Store &store = call.store;
+    const SentRow row = Only(claim, erMultipleTrArticles);
+    if (const Recordset known = VersionOfLine(store, line); !known.IsEmpty()) {
+        // A payment that failed is tried again with the lines and claims that it has stored.
+        if (known.Int("TrArticleClaimID") != claimID)
+            throw ServerError(erPaymentUnchangeable);
+        return {claimID, Accumulate(store, contract, 0)};
+    }
+    if (!store.Value("SELECT 1 FROM TrArticle a JOIN EcContract k ON k.EcModuleID = a.EcModuleID "
+                     "WHERE a.TrArticleID = ? AND k.EcContractID = ? AND a.TrMainID IS NULL AND a.DeletedBy IS NULL", {line, contract}).isValid())
+        throw ServerError(erPaymentUnchangeable);
+    const qint64 before = Accumulated(store, claimID);
+    int version = 1;
+    if (claimID > 0) {
+        version = NextVersion(store, claimID, contract, line);
+    } else {
+        claimID = store.NextID("TrArticleClaimID");
+        store.Insert("TrArticleClaim", {{"TrArticleClaimID", claimID}, {"EcContractID", contract}, {"LastVersion", version}});
+    }
+    store.Insert("TrArticleClaimVersion", row.Columns(store, "TrArticleClaimVersion", "ReimbursementLevel, Ackumulate, NetCompensation, Preliminary",
+                                                      {{"TrArticleClaimID", claimID}, {"Version", version}, {"TrArticleID", line}, {"Created", call.now},
+                                                       {"CreatedBy", call.userData}}));
+    if (!row["Preliminary"].toBool() || row.Int("ConfirmedBy") > 0)
+        Confirm(call, line);
+    return {claimID, Accumulate(store, contract, Accumulated(store, claimID) - before)};
+}
+
+Recordset WithdrawClaims(Call &call, const QList<int> &lines)
+{
+    int contract = 0;
+    qint64 amount = 0;
+    for (const int line : lines) {
+        const Recordset version = VersionOfLine(call.store, line);
+        if (version.IsEmpty())
+            continue;
+        if (contract && contract != version.Int("EcContractID"))
+            throw ServerError(erSeveralContracts);
+        contract = version.Int("EcContractID");
+        amount += Accumulated(call.store, version.Int("TrArticleClaimID"));
+    }
+    return Accumulate(call.store, contract, -amount);
+}
+
+void ConfirmClaims(Call &call, const Recordset &claims)
+{
+    for (const SentRow &row : Touched(claims)) {
+        const Recordset version = VersionOfLine(call.store, row.Int("TrArticleID"));
+        if (version.IsEmpty())
+            throw ServerError(erNoRecordAffected, "TrArticleClaimVersion");
+        NeedChangeable(version);
+        if (row.Int("ConfirmedBy") > 0)
+            Confirm(call, row.Int("TrArticleID"));
+    }
+}
+
+void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm)
+{
+    for (const SentRow &row : Touched(rows)) {
+        const int line = row.Int("TrArticleID");
+        NeedChangeable(VersionOfLine(call.store, line));
+        const QString code = row["DiagnoseCode"].toString().trimmed();
+        if (!call.store.Run("UPDATE TrArticle SET DiagnoseCode = NULLIF(?, ''), DiagnoseName = ? WHERE TrArticleID = ?", {code, row["DiagnoseName"].toString(), line}))
+            throw ServerError(erNoRecordAffected, "TrArticle");
+        if (confirm)
+            Confirm(call, line);
+    }
+}
+
+int CreateClaimBasis(Call &call, int contract, DateTime to)
+{
+    Store &store = call.store;
+    int id = 0;
+    for (Recordset claims = NewClaims(store, contract, to); !claims.Eof(); claims.Next()) {
+        if (claims.IsNull("ConfirmedBy"))
+            continue;
+        if (!id) {
+            id = store.NextID("TrClaimBasisID");
+            store.Insert("TrClaimBasis", {{"TrClaimBasisID", id}, {"EcContractID", contract}, {"ToDate", to.Day()}, {"Created", call.now}, {"CreatedBy", call.userData}});
+        }
+        store.Run(QString("UPDATE TrArticleClaimVersion SET %1 = ? WHERE TrArticleID = ?").arg(claims.Int("Cancelled") ? "CancelClaimBasisID" : "TrClaimBasisID"),
+                  {id, claims.Int("TrArticleID")});
+    }
+    return id;
+}
+}

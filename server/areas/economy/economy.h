@@ -1,0 +1,87 @@
+#pragma once
+#include "core/facade/ecclient.h"
+#include "server/call.h"
+
+// What the files of the cash register's server share. The functions that write expect a Writing call.
+namespace economy {
+enum EventType { evOpened = 1, evBalance = 2, evDeficit = 4, evSurplus = 5, evCashTotal = 6, evClosed = 7, evLogOn = 8, evChange = 101 };
+constexpr int cash = 1;     // the kind of payment that lies in the box
+
+// Money is written by one workstation at a time: each of them checks first, and on PostgreSQL both would pass.
+class Writing : public Call {
+public:
+    Writing(Store &store, const Ticket &ticket);
+};
+
+// The fields that a client fills, by table. Nothing else of what it sends is stored.
+namespace sent {
+inline constexpr char article[] = "Name, ShortName, EcArticleCode, EcModuleID, TaxPercentage, Account";
+inline constexpr char articleItem[] = "EcItemID, SortOrder";
+inline constexpr char head[] = "EcModuleID, EcCashRegID, TrDate, CreatedBy, State, City, District, StateCode, CityCode, DistrictCode, ZipCode, "
+                               "PatientID, AddressID, UnitID, EcPaymentType, EcPaymentTypeID, InvoiceStatus1, InvoiceStatus2, TrSessionID, Comment";
+inline constexpr char line[] = "EcModuleID, EcArticleID, EcArticleCode, ArticleName, ArticleDate, CreatedBy, Created, OwnedBy, UnitID, EcUnitID, "
+                               "EcUnitName, PatientID, AddressID, Account, EditedArticleClaim, DiagnoseCode, DiagnoseName";
+inline constexpr char code[] = "CodeSysID, InformationLevel, CodeValue";
+inline constexpr char item[] = "EcItemID, Name, SortOrder, SubFee, SubComp, SubTax, Units, ParentEcItemID";
+inline constexpr char itemCode[] = "EcItemID, CodeSysID, CodeValue";
+inline constexpr char itemFunc[] = "EcItemID, FuncID, FuncValue";
+inline constexpr char event[] = "TrSessionID, EcCashRegID, EventDate, EventType, UserID, Amount";
+inline constexpr char invoiceEvent[] = "TrMainID, Created, CreatedBy, EventType, EventDate, InvoiceStatus, Amount";
+}
+
+// A row that a client has sent, also one that it has deleted.
+struct SentRow {
+    const Recordset *rows;
+    int row;
+
+    RowState State() const { return rows->State(row); }
+    QVariant operator[](const char *field) const;       // invalid where it has no such field
+    int Int(const char *field) const { return (*this)[field].toInt(); }
+    bool Wrote(const char *field) const;
+    SqlColumns Columns(Store &store, const char *table, const char *fields, SqlColumns ours = {}) const;    // ours go before his
+};
+QList<SentRow> Present(const Recordset &rows);          // all but the deleted ones
+QList<SentRow> Touched(const Recordset &rows);          // new, changed and deleted ones
+SentRow Only(const Recordset &rows, ErrorNumber several);
+
+inline DateTime After(DateTime day) { return day >= DateTime(QDate(9999, 12, 31)) ? DateTime(QDate(9999, 12, 31)) : day.Day().AddDays(1); }
+inline DateTime Since(DateTime day) { return day.IsEmpty() ? DateTime(0.0) : day.Day(); }
+
+inline constexpr char pending[] = "a.TrMainID IS NULL AND a.DeletedBy IS NULL AND a.EditedArticleClaim = 0";     // of TrArticle a
+
+// catalog.cpp
+int SaveArticle(Call &call, const Recordset &article, const Recordset &items);
+void AddToCategory(Call &call, int article, int category, int sortOrder);
+void SavePayingParty(Call &call, const Recordset &party);
+
+// sessions.cpp
+void NeedRegister(Call &call, int cashReg);
+Recordset NeedOpenSession(Call &call, int session);     // EcCashRegID, EcModuleID
+int LastSession(Store &store, int cashReg);
+int SaveSession(Call &call, const Recordset &session);
+void SaveEvents(Call &call, const Recordset &events);
+int CreateSummation(Call &call, int module, int cashReg, DateTime to, int type);       // no register: all of the module
+int SaveExportFile(Call &call, int fileExport, int summation, const QString &description, const QString &text);
+
+// payments.cpp
+int SaveLine(Call &call, const IEcClient::NewLine &line);
+int ChangeLines(Call &call, const Recordset &lines);
+void DeleteLines(Call &call, const Recordset &deletions);
+int SavePayment(Call &call, const Recordset &head, const Recordset &lines, const Recordset &relative, const Recordset &codes);
+int SaveRefund(Call &call, const Recordset &head, const Recordset &lines, int payment, TermID type);
+std::tuple<Recordset, int> SaveCancellation(Call &call, const Recordset &head, int payment, TermID type);
+int SaveInvoiceEvents(Call &call, const Recordset &events);
+
+// claims.cpp. The conditions are about v (the version), c (its claim), a (its line), m (the payment) and x (what cancelled that).
+inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArticleID, v.ReimbursementLevel, v.Preliminary, v.Ackumulate, "
+                                         "v.NetCompensation, v.ConfirmedBy, v.Confirmed";
+inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND v.Version = c.LastVersion AND x.TrMainID IS NULL";
+QString ClaimFields(const QString &cancelled = "x.TrMainID IS NOT NULL");
+QString OfClaims(const QString &fields, const QString &condition);
+Recordset NewClaims(Store &store, int contract, DateTime to);
+std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int contract, int line, int claimID);
+Recordset WithdrawClaims(Call &call, const QList<int> &lines);     // [level]
+void ConfirmClaims(Call &call, const Recordset &claims);
+void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm);
+int CreateClaimBasis(Call &call, int contract, DateTime to);
+}

@@ -1,0 +1,189 @@
+#include "server/areas/economy/economy.h"
+
+namespace economy {
+namespace {
+void NeedChanged(int rows)
+{
+    if (!rows)
+        throw ServerError(erPaymentUnchangeable);
+}
+
+QList<int> LinesOf(Store &store, int payment)
+{
+    QList<int> lines;
+    for (Recordset rows = store.Read("SELECT TrArticleID FROM TrArticle WHERE TrMainID = ? ORDER BY TrArticleID", {payment}); !rows.Eof(); rows.Next())
+        lines << rows.Int(0);
+    return lines;
+}
+
+// The head of a payment, refund or cancellation. Register, number, time and cashier are the server's to say.
+int SaveHead(Call &call, const Recordset &head, SqlColumns ours)
+{
+    Store &store = call.store;
+    const SentRow row = Only(head, erMultipleTrMains);
+    if (row.State() != RowState::New)
+        throw ServerError(erPaymentUnchangeable);
+    const Recordset session = NeedOpenSession(call, row.Int("TrSessionID"));
+    if (session.Int("EcCashRegID") != row.Int("EcCashRegID"))
+        throw ServerError(erCashSessionNotFound);
+    const int id = store.NextID("TrMainID"), module = session.Int("EcModuleID");
+    const int number = store.Value("UPDATE EcModule SET LastNumber = LastNumber + 1 WHERE EcModuleID = ? RETURNING LastNumber", {module}).toInt();
+    ours += SqlColumns{{"TrMainID", id}, {"EcModuleID", module}, {"Number", number}, {"TrDate", call.now}, {"CreatedBy", call.userData}};
+    store.Insert("TrMain", row.Columns(store, "TrMain", sent::head, ours));
+    return id;
+}
+
+void SumUp(Store &store, int payment)
+{
+    const auto sum = [](const char *column) { return QString("%1 = (SELECT COALESCE(SUM(a.%1), 0) FROM TrArticle a WHERE a.TrMainID = TrMain.TrMainID)").arg(column); };
+    store.Run(QString("UPDATE TrMain SET %1, %2, %3, %4 WHERE TrMainID = ?").arg(sum("SubFee"), sum("SubComp"), sum("SubTax"), sum("SubUnits")), {payment});
+}
+
+// Only an invoice to a company, which names no patient, gathers the lines of several.
+void Link(Store &store, int payment, const Recordset &lines)
+{
+    const Recordset head = store.Read("SELECT EcModuleID, PatientID FROM TrMain WHERE TrMainID = ?", {payment});
+    const int patient = head.Int("PatientID");
+    for (const SentRow &line : Present(lines))
+        NeedChanged(store.Run(QString("UPDATE TrArticle AS a SET TrMainID = ?, PatientID = COALESCE(a.PatientID, NULLIF(?, 0)) "
+                                      "WHERE a.TrArticleID = ? AND a.EcModuleID = ? AND ? IN (0, COALESCE(a.PatientID, ?)) AND %1").arg(pending),
+                              {payment, patient, line.Int("TrArticleID"), head.Int("EcModuleID"), patient, patient}));
+    SumUp(store, payment);
+}
+
+// A payment that may still be undone, and what its correction takes over from it.
+struct Original {
+    Original(Store &store, int id) : row(store.Read("SELECT m.* FROM TrMain m WHERE m.TrMainID = ?", {id}))
+    {
+        if (row.IsEmpty() || !row.IsNull("CancellationTypeID") || store.Value("SELECT 1 FROM TrMain WHERE OrgTrMainID = ?", {id}).isValid())
+            throw ServerError(erPaymentUnchangeable);
+        columns = {{"OrgTrMainID", id}, {"PatientID", row.Int("PatientID")}, {"AddressID", row.Int("AddressID")}, {"RelativeID", row.Int("RelativeID")},
+                   {"RelativeName", row.Text("RelativeName")}};
+    }
+
+    const Recordset row;
+    SqlColumns columns;
+};
+
+void NeedReason(TermID type)
+{
+    if (!type)      // by it a correction is known from a payment
+        throw ServerError(erNotEnoughParameters);
+}
+
+void CopyNegated(Call &call, int line, int payment)
+{
+    Store &store = call.store;
+    const int copy = store.NextID("TrArticleID");
+    const char *const same = "EcModuleID, EcArticleID, EcUnitID, EcArticleCode, ArticleName, EcUnitName, Account, ArticleDate, OwnedBy, UnitID, PatientID, AddressID";
+    store.Run(QString("INSERT INTO TrArticle (TrArticleID, TrMainID, Created, CreatedBy, SubFee, SubComp, SubTax, SubUnits, %1) "
+                      "SELECT ?, ?, ?, ?, -SubFee, -SubComp, -SubTax, -SubUnits, %1 FROM TrArticle WHERE TrArticleID = ?").arg(same),
+              {copy, payment, call.now, call.userData, line});
+    store.Run("INSERT INTO TrArticleItem (TrArticleID, SortOrder, EcItemID, ParentEcItemID, Name, SubFee, SubComp, SubTax, Units) "
+              "SELECT ?, SortOrder, EcItemID, ParentEcItemID, Name, -SubFee, -SubComp, -SubTax, -Units FROM TrArticleItem WHERE TrArticleID = ?", {copy, line});
+    for (const auto &[table, fields] : {std::pair("TrArticleCode", sent::code + 0), std::pair("TrArticleItemCode", sent::itemCode + 0)})
+        store.Run(QString("INSERT INTO %1 (TrArticleID, %2) SELECT ?, %2 FROM %1 WHERE TrArticleID = ?").arg(table, fields), {copy, line});
+}
+}
+
+int SaveLine(Call &call, const IEcClient::NewLine &line)
+{
+    Store &store = call.store;
+    const SentRow row = Only(line[0], erMultipleTrArticles);
+    const int id = store.NextID("TrArticleID");
+    SqlColumns ours{{"TrArticleID", id}, {"Created", call.now}, {"CreatedBy", call.userData}};
+    if (row["DiagnoseCode"].toString().trimmed().isEmpty())     // claims without a diagnosis are counted by the null
+        ours.emplace_back("DiagnoseCode", nullptr);
+    store.Insert("TrArticle", row.Columns(store, "TrArticle", sent::line, ours));
+    for (const SentRow &item : Present(line[2]))
+        store.Insert("TrArticleItem", item.Columns(store, "TrArticleItem", sent::item, {{"TrArticleID", id}}));
+    const struct {
+        const Recordset &rows;
+        const char *table, *fields;
+    } below[] = {{line[1], "TrArticleCode", sent::code}, {line[3], "TrArticleItemCode", sent::itemCode}, {line[4], "TrArticleItemFunc", sent::itemFunc}};
+    for (const auto &[rows, table, fields] : below)
+        for (const SentRow &one : Present(rows))
+            store.Put(table, one.Columns(store, table, fields, {{"TrArticleID", id}}));
+    const auto sum = [](const char *column) { return QString("(SELECT COALESCE(SUM(i.%1), 0) FROM TrArticleItem i WHERE i.TrArticleID = TrArticle.TrArticleID)").arg(column); };
+    store.Run(QString("UPDATE TrArticle SET SubFee = %1, SubComp = %2, SubTax = %3, SubUnits = %4 WHERE TrArticleID = ?")
+                  .arg(sum("SubFee"), sum("SubComp"), sum("SubTax"), sum("Units")), {id});
+    return id;
+}
+
+int ChangeLines(Call &call, const Recordset &lines)
+{
+    const QList<SentRow> rows = Touched(lines);
+    for (const SentRow &row : rows) {
+        if (row.State() != RowState::Changed)
+            throw ServerError(erPaymentUnchangeable);
+        const auto change = [&](const char *column, const SqlValue &value) {
+            if (row.Wrote(column))
+                NeedChanged(call.store.Run(QString("UPDATE TrArticle AS a SET %1 = ? WHERE a.TrArticleID = ? AND %2").arg(column, pending), {value, row.Int("TrArticleID")}));
+        };
+        change("ArticleDate", SqlValue::Of(Day("ArticleDate"), row["ArticleDate"]));
+        change("AddressID", row.Int("AddressID") > 0 ? SqlValue(row.Int("AddressID")) : SqlValue(nullptr));
+    }
+    return int(rows.size());
+}
+
+void DeleteLines(Call &call, const Recordset &deletions)
+{
+    for (const SentRow &row : Present(deletions)) {
+        const int line = row.Int("TrArticleID");
+        NeedChanged(call.store.Run(QString("UPDATE TrArticle AS a SET DeletedBy = ?, DeletedDate = ? WHERE a.TrArticleID = ? AND %1").arg(pending),
+                                   {call.userData, call.now, line}));
+        WithdrawClaims(call, {line});       // it has one when its payment failed
+    }
+}
+
+int SavePayment(Call &call, const Recordset &head, const Recordset &lines, const Recordset &relative, const Recordset &codes)
+{
+    Store &store = call.store;
+    SqlColumns payer;
+    for (const SentRow &row : Present(relative))
+        payer = {{"RelativeID", row.Int("RelativeID")}, {"RelativeName", row["Name"].toString()}};
+    const int id = SaveHead(call, head, payer);
+    Link(store, id, lines);
+    for (const SentRow &code : Present(codes))
+        store.Put("TrMainCode", code.Columns(store, "TrMainCode", sent::code, {{"TrMainID", id}}));
+    return id;
+}
+
+int SaveRefund(Call &call, const Recordset &head, const Recordset &lines, int payment, TermID type)
+{
+    NeedReason(type);
+    const int id = SaveHead(call, head, Original(call.store, payment).columns + SqlColumns{{"RefundTypeID", type}});
+    Link(call.store, id, lines);
+    return id;
+}
+
+std::tuple<Recordset, int> SaveCancellation(Call &call, const Recordset &head, int payment, TermID type)
+{
+    Store &store = call.store;
+    NeedReason(type);
+    const Original original(store, payment);
+    if (Only(head, erMultipleTrMains).Int("EcCashRegID") != original.row.Int("EcCashRegID"))
+        throw ServerError(erOtherCashRegister);
+    // The client says "cash" of every cancellation; that of a card payment would then empty the box.
+    const int id = SaveHead(call, head, original.columns + SqlColumns{{"CancellationTypeID", type}, {"EcPaymentType", original.row.Int("EcPaymentType")},
+                                                                      {"EcPaymentTypeID", original.row.Int("EcPaymentTypeID")}});
+    const QList<int> lines = LinesOf(store, payment);
+    for (const int line : lines)
+        CopyNegated(call, line, id);
+    store.Run(QString("INSERT INTO TrMainCode (TrMainID, %1) SELECT ?, %1 FROM TrMainCode WHERE TrMainID = ?").arg(sent::code), {id, payment});
+    SumUp(store, id);
+    return {WithdrawClaims(call, lines), id};
+}
+
+int SaveInvoiceEvents(Call &call, const Recordset &events)
+{
+    Store &store = call.store;
+    const QList<SentRow> rows = Present(events);
+    for (const SentRow &row : rows) {
+        NeedRegister(call, store.Value("SELECT EcCashRegID FROM TrMain WHERE TrMainID = ?", {row.Int("TrMainID")}).toInt());
+        store.Insert("TrInvoiceEvent", row.Columns(store, "TrInvoiceEvent", sent::invoiceEvent,
+                                                   {{"TrInvoiceEventID", store.NextID("TrInvoiceEventID")}, {"Created", call.now}, {"CreatedBy", call.userData}}));
+    }
+    return int(rows.size());
+}
+}

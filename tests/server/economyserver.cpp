@@ -1,0 +1,317 @@
+#include "core/base/moduleid.h"
+#include "core/facade/ecadmin.h"
+#include "core/facade/ecreport.h"
+#include "server/areas/economy/economy.h"
+#include "tests/support/clinic/cashier.h"
+#include "tests/support/clinic/operations.h"
+#include "tests/support/run/run.h"
+#ifndef Q_MOC_RUN
+#include <future>
+#endif
+
+namespace {
+const PatientID maria(515), karl(516), janis(517);
+const TermID mistake(24001), annulled(24101);
+enum { cash = 1, invoice = 2, card = 3 };
+
+Operations Economy()
+{
+    using E = IEcClient;
+    Operations all;
+    all.Add<IEcClient>(miEconomy,
+        &E::GetEcModules, &E::GetEcModule, &E::GetCashRegisters, &E::GetCashRegister, &E::GetUnitCashRegisters, &E::GetUserCashRegisters,
+        &E::GetCashRegisterEcUnits, &E::GetModuleEcUnits, &E::GetEcUnitOwners, &E::GetEcUnitUnits, &E::GetPaymentTypes, &E::GetRefundTypes,
+        &E::GetCancellationTypes, &E::GetPriceLevels, &E::GetFeeCalculationList, &E::GetFeeCalculation, &E::GetArticles,
+        &E::GetArticlesNotExcluded, &E::GetItems, &E::GetArticleItems, &E::GetArticleItemPrices, &E::GetArticleCategories,
+        &E::GetCashRegisterCategories, &E::GetCashRegisterArticleCategories, &E::GetStructureArticles, &E::GetStructureArticleLines,
+        &E::GetStructureArticleCategories, &E::NewArticle, &E::GetArticle, &E::SaveArticle, &E::AddArticleToCategory,
+        &E::GetCashRegisterCodes, &E::GetCashRegisterCodeValues, &E::GetPaymentTypeCodeValues, &E::GetArticleCodeValues,
+        &E::GetEcUnitCodeValues, &E::GetOwnerCodeValues, &E::GetUnitCodeValues, &E::GetItemCodes, &E::GetPatient, &E::GetPatientRelatives,
+        &E::GetPatientEcCodes, &E::NewPatientPayingParty, &E::GetPatientPayingParty, &E::SavePatientPayingParty, &E::GetRebateStatus,
+        &E::GetPatientFeeCategories, &E::SaveRebateStatus, &E::GetOpenSession, &E::GetLastSessionID, &E::GetNewSession, &E::GetSession,
+        &E::SaveSession, &E::GetSessionsFrom, &E::GetNewSessionEvents, &E::GetSessionEvents, &E::GetCashRegisterEvents,
+        &E::SaveSessionEvents, &E::GetSessionArticleSums, &E::GetPeriodArticleSums, &E::GetSessionCorrectionTotals,
+        &E::GetSessionNumberRange, &E::NewTrArticle, &E::SaveNewTrArticle, &E::GetTrArticle, &E::SaveTrArticle, &E::GetTrArticleItems,
+        &E::GetTrArticleItemFuncs, &E::GetTrArticleCodeValues, &E::GetTrArticleItemCodeValues, &E::GetTrArticleItemCodes,
+        &E::GetPendingArticles, &E::GetPatientsWithPendingArticles, &E::GetCompanyPendingArticles, &E::NewTrArticleDeletion,
+        &E::SaveTrArticleDeletion, &E::GetNewTransaction, &E::SavePayment, &E::SaveRefund, &E::SaveCancellation, &E::GetNewInvoiceEvent,
+        &E::SaveInvoiceEvent, &E::GetTransaction, &E::GetTransactionNumber, &E::GetTransactionArticles, &E::GetRefund, &E::GetCancellation,
+        &E::GetPatientPayments, &E::GetPatientPaymentArticles, &E::GetCompanyInvoices, &E::GetTransactionList, &E::GetSummationTypes,
+        &E::GetUnsummedSessions, &E::CreateModuleSummation, &E::CreateCashRegisterSummation, &E::GetSummations, &E::GetSummation,
+        &E::GetSummationSessions, &E::GetSummationPaymentTotals, &E::GetSummationRefundTotals, &E::GetSummationCashEvents,
+        &E::GetSummationOpeningSession, &E::GetFileExports, &E::SaveExportFile, &E::GetSummationExportLogs, &E::GetExportLog,
+        &E::GetEcContracts, &E::GetEcContract, &E::GetModuleEcContractsByAddress, &E::GetContractEcUnits, &E::NewTrArticleWithClaim,
+        &E::SaveNewTrArticleWithClaim, &E::SaveTrArticleClaim, &E::GetTrArticleClaimHead, &E::GetTrArticleClaim,
+        &E::GetTrArticleClaimVersion, &E::GetTrArticleClaimVersions, &E::GetTrArticleClaims, &E::GetNewTrArticleClaims,
+        &E::GetUnconfirmedTrArticleClaims, &E::SaveTrArticleClaimConfirmation, &E::GetPatientTrArticleClaims, &E::GetTrArticleForDiagnosis,
+        &E::SaveTrArticleDiagnosis, &E::CreateTrClaimBasis, &E::GetTrClaimBasis, &E::GetTrClaimBases, &E::GetTrClaimBasisClaims);
+    all.Add<IEcAdmin>(miEconomy, &IEcAdmin::GetItemTypes);
+    all.Add<IEcReport>(miEconomy, &IEcReport::GetTransactionLists);
+    return all;
+}
+
+// "1;2|3;4"
+QString Cells(Recordset rows, const QString &fields)
+{
+    QStringList lines;
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        QStringList cells;
+        for (const QString &field : fields.split(' '))
+            cells << rows.Value(field).toString();
+        lines << cells.join(';');
+    }
+    return lines.join('|');
+}
+}
+
+class TestEconomyServer : public QObject {
+    Q_OBJECT
+private slots:
+    void everyOperationAsksWhoCallsAndRuns()
+    {
+        QCOMPARE(UnguardedOperations(Economy), "");
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        for (const Operation &operation : Economy())
+            QVERIFY2(ErrorOf([&] { operation.work(anna, {.number = 1}); }) != erUndefined, qPrintable(operation.name));
+    }
+
+    void moneyIsWrittenOnlyAtOnesOwnRegister()
+    {
+        SampleClinic clinic;
+        Cashier siv(clinic, "siv", 1), bo(clinic, "bo", 1);
+        QCOMPARE(Cells(bo.ec->GetUnitCashRegisters(bo.ticket, UnitID(3)), "EcCashRegName"), "Kassa 2");
+        QCOMPARE(ErrorOf([&] { bo.Open(); }), erInsufficientRights);
+        bo.session = siv.Open();
+        QCOMPARE(ErrorOf([&] { bo.Event(3, -100); }), erInsufficientRights);
+        QCOMPARE(ErrorOf([&] { bo.Pay({7}, maria); }), erInsufficientRights);
+        QCOMPARE(ErrorOf([&] { bo.Cancel(1); }), erInsufficientRights);
+        QCOMPARE(ErrorOf([&] { bo.Close(); }), erInsufficientRights);
+        bo.cashReg = 2;
+        bo.Open();
+        QCOMPARE(ErrorOf([&] { bo.Cancel(1); }), erOtherCashRegister);
+    }
+
+    void theCashIsCarriedOverOnce()
+    {
+        SampleClinic clinic;
+        Cashier siv(clinic, "siv", 1);
+        const int first = siv.Open();
+        QCOMPARE(ErrorOf([&] { siv.Open(); }), erCashSessionOpen);
+        for (const auto &[type, amount] : {std::pair(1, 0.0), {2, 300}, {8, 0}, {8, 0}, {3, -100}, {4, -0.5}, {103, 50}})
+            siv.Event(type, amount);
+        siv.Pay({7}, maria);
+        siv.Pay({siv.Line(karl, 80)}, karl, card);
+        siv.Event(6, 999);
+        QCOMPARE(Cells(siv.ec->GetSessionEvents(siv.ticket, first), "EventType Amount"), "1;0|2;300|8;0|3;-100|4;-0.5|103;50|6;100|7;0");
+        QCOMPARE(ErrorOf([&] { siv.Pay({siv.Line(karl, 80)}, karl); }), erCashSessionClosed);
+        QCOMPARE(ErrorOf([&] { siv.Close(); }), erCashSessionClosed);
+
+        const int second = siv.Open();
+        Recordset stop = siv.ec->GetSession(siv.ticket, first);
+        stop.Set("Stop", Now());
+        stop.Post();
+        siv.ec->SaveSession(siv.ticket, stop);
+        QCOMPARE(Cells(siv.ec->GetSessionEvents(siv.ticket, second), "EventType Amount"), "1;0|2;299.5|101;50");
+        QCOMPARE(Cells(siv.ec->GetSessionsFrom(siv.ticket, 1, Today()), "Diff ClosedByID"), "-0.5;15|0;");
+    }
+
+    void aLineIsPaidOnceAndByItsPatient()
+    {
+        SampleClinic clinic;
+        Cashier siv(clinic, "siv", 1);
+        siv.Open();
+        QCOMPARE(ErrorOf([&] { siv.Pay({7}, karl); }), erPaymentUnchangeable);
+        QCOMPARE(ErrorOf([&] { siv.Pay({7, 7}, maria); }), erPaymentUnchangeable);
+        siv.Delete(8);
+        QCOMPARE(ErrorOf([&] { siv.Pay({8, 9}, {}, invoice, AddressID(21)); }), erPaymentUnchangeable);
+        Recordset line = siv.ec->GetTrArticle(siv.ticket, 7);
+
+        const int payment = siv.Pay({7}, maria), billed = siv.Pay({9}, {}, invoice, AddressID(21));
+        QCOMPARE(Cells(siv.ec->GetTransaction(siv.ticket, payment), "Number SubFee CreatedBy"), "5;100;100015");
+        QCOMPARE(Cells(siv.ec->GetTransaction(siv.ticket, billed), "Number SubFee SubTax"), "6;252.5;50.5");
+        QCOMPARE(Cells(siv.ec->GetPatientPaymentArticles(siv.ticket, 1, janis), "ArticleName AddressID"), "Intyg;21");
+        QVERIFY(siv.ec->GetPatientsWithPendingArticles(siv.ticket, 1).IsEmpty());
+        QCOMPARE(ErrorOf([&] { siv.Pay({7}, maria); }), erPaymentUnchangeable);
+        QCOMPARE(ErrorOf([&] { siv.Delete(7); }), erPaymentUnchangeable);
+        line.Set("AddressID", 21);
+        line.Post();
+        QCOMPARE(ErrorOf([&] { siv.ec->SaveTrArticle(siv.ticket, line); }), erPaymentUnchangeable);
+    }
+
+    void aCorrectionTakesTheMoneyFromWhereItWent()
+    {
+        SampleClinic clinic;
+        Cashier siv(clinic, "siv", 1);
+        const int session = siv.Open(), cancellation = siv.Cancel(2);
+        const auto sum = [&](int kind) { return Cells(siv.ec->GetSessionArticleSums(siv.ticket, session, kind, UserID(15), {}), "SubFee SubTax"); };
+        QCOMPARE(sum(cash), "0;0");
+        QCOMPARE(sum(card), "-252.5;-50.5");
+        for (const int undone : {2, 3, cancellation})
+            QCOMPARE(ErrorOf([&] { siv.Cancel(undone); }), erPaymentUnchangeable);
+        siv.ec->SaveRefund(siv.ticket, siv.Head({}, cash), siv.Links({siv.Line(karl, -300)}), 1, mistake);
+        siv.Cancel(siv.Pay({7}, maria));
+
+        const QString totals = "ccSameSession ccInOtherSession ccByOtherSession rCount rSubFee";
+        QCOMPARE(Cells(siv.ec->GetSessionCorrectionTotals(siv.ticket, session), totals), "1;0;1;1;300");
+        QCOMPARE(Cells(siv.ec->GetSessionCorrectionTotals(siv.ticket, 1), totals), "0;1;0;1;100");
+        QCOMPARE(Cells(siv.ec->GetPatientPayments(siv.ticket, 1, karl),
+                       "Number CancellationTypeID_Canceled CancellationTypeID_CanceledBy RefundTypeID_Refunded RefundTypeID_RefundedBy"),
+                 "1;;;;24001|2;;24101;;|5;24101;;;|6;;;24001;");
+        QCOMPARE(Cells(siv.ec->GetPatientPaymentArticles(siv.ticket, 1, karl), "SubFee"), "300|252.5|-300");
+        const auto [payments, lines] = siv.ec->GetTransactionList(siv.ticket, 1, Today().AddDays(-1), Today().AddDays(-1), 0);
+        QCOMPARE(Cells(payments, "Number Initial"), "1;SN|2;SN|3;SN|4;SN");
+        QCOMPARE(payments.Date("TrDateFloor"), Today().AddDays(-1));
+        QCOMPARE(Cells(lines, "StatusItemName SubFee"), "Vuxen;300|Vuxen;252.5|Vuxen;100|Vuxen;-100");
+    }
+
+    void aSessionIsSummedOnce()
+    {
+        SampleClinic clinic;
+        Cashier siv(clinic, "siv", 1);
+        const auto sum = [&](int day) { return siv.ec->CreateModuleSummation(siv.ticket, 1, Today().AddDays(day), 1); };
+        siv.Open();
+        siv.Pay({7}, maria);
+        QCOMPARE(sum(-2), 0);
+        QCOMPARE(sum(0), 10000);
+        QCOMPARE(Cells(siv.ec->GetSummationPaymentTotals(siv.ticket, 10000), "EcPaymentType SubFee SubTax"), "1;300;0|3;252.5;50.5");
+        QCOMPARE(sum(0), 0);
+        siv.Close();
+        QCOMPARE(siv.ec->CreateCashRegisterSummation(siv.ticket, 2, Today(), 1), 0);
+        QCOMPARE(sum(0), 10001);
+        QCOMPARE(Cells(siv.ec->GetSummationOpeningSession(siv.ticket, 1, 10001, 1), "TrSessionID"), "1");
+        QVERIFY(siv.ec->GetSummationOpeningSession(siv.ticket, 1, 10000, 1).IsEmpty());
+
+        const auto store = [&](int summation) { return siv.ec->SaveExportFile(siv.ticket, 1, summation, "Fil", "a;b"); };
+        QCOMPARE(store(10000), store(10000));
+        QCOMPARE(ErrorOf([&] { store(10002); }), erNoRecordAffected);
+    }
+
+    void aClaimGoesThroughItsVersionsAndBases()
+    {
+        SampleClinic clinic;
+        Cashier karin(clinic, "karin", 3);
+        IEcClient &ec = *karin.ec;
+        const auto used = [&] { return Cells(ec.GetEcContract(karin.ticket, 1), "AckReimbursement CurrentReimbLevel"); };
+        const auto fresh = [&] { return Cells(ec.GetNewTrArticleClaims(karin.ticket, 1, Today()), "TrArticleClaimID Version ClaimedComp Cancelled"); };
+        const auto confirm = [&](int claim, int version) {
+            Recordset row = ec.GetTrArticleClaim(karin.ticket, claim, version);
+            row.Set("ConfirmedBy", 14);
+            row.Post();
+            return ErrorOf([&] { ec.SaveTrArticleClaimConfirmation(karin.ticket, row); });
+        };
+        karin.Open();
+        const auto [line, claim, level] = karin.Claim(janis, 100, 50000, 0, true);
+        QCOMPARE(Cells(level, "EcContractID CurrentReimbLevel"), "1;2");
+        QCOMPARE(fresh(), "1;1;800;0|2;1;500;0");
+        karin.Pay({line}, janis);
+        QCOMPARE(ErrorOf([&] { karin.Claim(maria, 0, 500, 1); }), erPaymentUnchangeable);
+        karin.Claim(karl, 0, 500, 1);
+        QCOMPARE(used(), "74700;2");
+        QCOMPARE(confirm(1, 1), erClaimNotLastVersion);
+        QVERIFY(ec.GetPendingArticles(karin.ticket, 2, karl).IsEmpty());
+        QCOMPARE(Cells(ec.GetPatientTrArticleClaims(karin.ticket, UserID(14), karl), "Version EcContractName EcModuleName"), "2;Region Norr;Avtalet");
+        QVERIFY(ec.GetPatientTrArticleClaims(karin.ticket, UserID(12), karl).IsEmpty());
+
+        QCOMPARE(ec.CreateTrClaimBasis(karin.ticket, 1, Today()), 10000);
+        QCOMPARE(fresh(), QString("%1;1;49900;0").arg(claim));
+        QCOMPARE(ec.CreateTrClaimBasis(karin.ticket, 1, Today()), 0);
+        QCOMPARE(confirm(1, 2), erClaimReported);
+        karin.Claim(karl, 0, 700, 1);
+        karin.Cancel(5);
+        karin.Cancel(ec.GetTrArticle(karin.ticket, line).Int("TrMainID"));
+        QCOMPARE(used(), "24200;1");
+        QCOMPARE(ErrorOf([&] { karin.Claim(karl, 0, 800, 1); }), erClaimPaymentCanceled);
+        QCOMPARE(fresh(), "1;2;500;1");
+        QCOMPARE(ec.CreateTrClaimBasis(karin.ticket, 1, Today()), 10001);
+        QCOMPARE(fresh(), "");
+        QCOMPARE(Cells(ec.GetTrClaimBasisClaims(karin.ticket, 10000), "TrArticleClaimID Cancelled"), "1;0|2;0");
+        QCOMPARE(Cells(ec.GetTrClaimBasisClaims(karin.ticket, 10001), "TrArticleClaimID Cancelled"), "1;1");
+    }
+
+    void aClaimWhosePaymentFailedCountsOnceOrNotAtAll()
+    {
+        SampleClinic clinic;
+        Cashier karin(clinic, "karin", 3);
+        const auto [line, claim, level] = karin.Claim(karl, 0, 800);
+        const Recordset row = karin.ec->GetTrArticleClaim(karin.ticket, claim, 1);
+        QVERIFY(std::get<1>(karin.ec->SaveTrArticleClaim(karin.ticket, row, 1, line, claim)).IsEmpty());
+        QCOMPARE(ErrorOf([&] { karin.ec->SaveTrArticleClaim(karin.ticket, row, 1, line, 0); }), erPaymentUnchangeable);
+        karin.Delete(line);
+        QCOMPARE(Cells(karin.ec->GetEcContract(karin.ticket, 1), "AckReimbursement"), "25000");
+    }
+
+    void articlesAreComposedByThoseWhoMay()
+    {
+        SampleClinic clinic;
+        const auto save = [&](const char *login, const char *code) {
+            const Cashier cashier(clinic, login, 1);
+            auto [article, items] = cashier.ec->NewArticle(cashier.ticket);
+            AppendValues(article, {{"Name", "Ny"}, {"EcModuleID", 1}, {"EcArticleCode", code}});
+            AppendValues(items, {{"EcItemID", 1}, {"SortOrder", 1}});
+            return ErrorOf([&] { cashier.ec->SaveArticle(cashier.ticket, article, items); });
+        };
+        QCOMPARE(save("siv", "Å1"), -1);
+        QCOMPARE(save("siv", "å1"), erArticleExists);
+        clinic.Run("UPDATE EcModule SET Settings = '<S><ShowLiable>true</ShowLiable><AdminLevelForConfigureMode>1</AdminLevelForConfigureMode></S>'");
+        QCOMPARE(save("siv", "2"), erAdminRightsRequired);
+        QCOMPARE(save("nils", "2"), -1);
+    }
+
+    // The faster one has written and waits with his commit until the slower one stands behind him.
+    void ofTwoWorkstationsOneIsFirst()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            return;         // the other store lets one write at a time
+        SampleClinic clinic;
+        Cashier siv(clinic, "siv", 1), anna(clinic, "anna", 1);
+        const auto race = [&](const std::function<void(Call &)> &faster, const std::function<void()> &slower) {
+            std::promise<void> written;
+            auto first = std::async(std::launch::async, [&] {
+                const auto own = clinic.copy.Open();
+                economy::Writing call(*own, siv.ticket);
+                faster(call);
+                written.set_value();
+                for (const QDeadlineTimer end(3000); !end.hasExpired(); QThread::msleep(10))
+                    if (own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
+                        break;
+                call.Commit();
+            });
+            written.get_future().wait_for(std::chrono::seconds(10));
+            const int error = ErrorOf(slower);
+            first.get();
+            return error;
+        };
+        Recordset session = siv.ec->GetNewSession(siv.ticket);
+        AppendValues(session, {{"EcCashRegID", 1}});
+        QCOMPARE(race([&](Call &call) { siv.session = economy::SaveSession(call, session); }, [&] { anna.Open(); }), erCashSessionOpen);
+        anna.session = siv.session;
+
+        const Recordset head = siv.Head(maria, cash), pending = siv.Links({7}), back = siv.Links({siv.Line(karl, -300)});
+        QCOMPARE(race([&](Call &call) { economy::SavePayment(call, head, pending, {}, {}); }, [&] { anna.Pay({7}, maria); }), erPaymentUnchangeable);
+        const Recordset again = anna.Links({anna.Line(karl, -300)});
+        QCOMPARE(race([&](Call &call) { economy::SaveRefund(call, head, back, 1, mistake); },
+                      [&] { anna.ec->SaveRefund(anna.ticket, head, again, 1, mistake); }), erPaymentUnchangeable);
+
+        // A payment that meets the closing is in the next balance, or refused.
+        const Recordset late = siv.Links({siv.Line(maria, 40)});
+        QCOMPARE(race([&](Call &call) { economy::SavePayment(call, head, late, {}, {}); }, [&] { anna.Close(); }), -1);
+        siv.session = anna.Open();
+        QCOMPARE(Cells(anna.ec->GetSessionEvents(anna.ticket, anna.session), "EventType Amount"), "1;0|2;140");
+        const int tooLate = anna.Line(maria, 40);
+        Recordset closing = siv.Events(6, 0);
+        QCOMPARE(race([&](Call &call) { economy::SaveEvents(call, closing); }, [&] { anna.Pay({tooLate}, maria); }), erCashSessionClosed);
+        siv.session = anna.Open();
+        closing = siv.Events(6, 0);
+        QCOMPARE(race([&](Call &call) { economy::SaveEvents(call, closing); }, [&] { anna.Close(); }), erCashSessionClosed);
+
+        int second = -1;
+        race([&](Call &call) { economy::CreateSummation(call, 1, 0, Today(), 1); }, [&] { second = anna.ec->CreateModuleSummation(anna.ticket, 1, Today(), 1); });
+        QCOMPARE(std::exchange(second, -1), 0);
+        race([&](Call &call) { economy::CreateClaimBasis(call, 1, Today()); }, [&] { second = anna.ec->CreateTrClaimBasis(anna.ticket, 1, Today()); });
+        QCOMPARE(second, 0);
+    }
+};
+
+TEST_CLASS(TestEconomyServer)
+#include "economyserver.moc"

@@ -1,0 +1,82 @@
+#pragma once
+#include "core/facade/ecclient.h"
+#include "tests/support/clinic/sampleclinic.h"
+
+inline void AppendValues(Recordset &rows, const QVariantMap &values)
+{
+    rows.Append();
+    for (const auto &[field, value] : values.asKeyValueRange())
+        rows.Set(field, value);
+    rows.Post();
+}
+
+// Somebody at a register of the sample clinic who talks to the server without a client: what a colleague does meanwhile.
+struct Cashier {
+    Cashier(SampleClinic &clinic, const QString &login, int cashReg) : ticket(clinic.Login(login, 3)), cashReg(cashReg) {}
+
+    int Open()
+    {
+        Recordset row = ec->GetNewSession(ticket);
+        AppendValues(row, {{"EcCashRegID", cashReg}});
+        return session = ec->SaveSession(ticket, row);
+    }
+    Recordset Events(int type, double amount) const
+    {
+        Recordset row = ec->GetNewSessionEvents(ticket);
+        AppendValues(row, {{"TrSessionID", session}, {"EventType", type}, {"Amount", amount}});
+        return row;
+    }
+    void Event(int type, double amount) const { ec->SaveSessionEvents(ticket, Events(type, amount)); }
+    void Close() const { Event(6, 0); }
+
+    int Line(PatientID patient, double fee, AddressID payer = {}) const { return ec->SaveNewTrArticle(ticket, NewLine(patient, fee, 0, payer)); }
+    std::tuple<int, int, Recordset> Claim(PatientID patient, double fee, double compensation, int claimID = 0, bool preliminary = false) const
+    {
+        Recordset claim = ec->GetTrArticleClaim(ticket, 0, 0);
+        AppendValues(claim, {{"ReimbursementLevel", 1}, {"Ackumulate", true}, {"Preliminary", preliminary}});
+        return ec->SaveNewTrArticleWithClaim(ticket, NewLine(patient, fee, compensation, {}), claim, 1, claimID);
+    }
+    void Delete(int line) const
+    {
+        Recordset row = ec->NewTrArticleDeletion(ticket);
+        AppendValues(row, {{"TrArticleID", line}});
+        ec->SaveTrArticleDeletion(ticket, row);
+    }
+
+    Recordset Head(PatientID patient, int kind, AddressID payer = {}) const
+    {
+        Recordset head = ec->GetNewTransaction(ticket)[0];
+        AppendValues(head, {{"EcCashRegID", cashReg}, {"TrSessionID", session}, {"PatientID", patient.value}, {"EcPaymentType", kind}, {"AddressID", payer.value}});
+        return head;
+    }
+    Recordset Links(const QList<int> &lines) const
+    {
+        Recordset links = ec->GetNewTransaction(ticket)[1];
+        for (const int line : lines)
+            AppendValues(links, {{"TrArticleID", line}});
+        return links;
+    }
+    int Pay(const QList<int> &lines, PatientID patient, int kind = 1, AddressID payer = {}) const
+    {
+        return ec->SavePayment(ticket, Head(patient, kind, payer), Links(lines), {}, {});
+    }
+    int Cancel(int payment) const { return std::get<int>(ec->SaveCancellation(ticket, Head({}, 1), payment, TermID(24101))); }
+
+    const std::shared_ptr<IEcClient> ec = CoEcClient::CreateRemote("localhost");
+    const Ticket ticket;
+    int cashReg, session = 0;
+
+private:
+    IEcClient::NewLine NewLine(PatientID patient, double fee, double compensation, AddressID payer) const
+    {
+        const bool agreed = cashReg == 3;
+        const int article = agreed ? 302 : 101;
+        const QString name = agreed ? "Återbesök" : "Läkarbesök";
+        IEcClient::NewLine line = ec->NewTrArticle(ticket);
+        AppendValues(line[0], {{"EcModuleID", agreed ? 2 : 1}, {"EcArticleID", article}, {"EcArticleCode", article}, {"ArticleName", name},
+                               {"ArticleDate", QVariant::fromValue(Today())}, {"OwnedBy", 14}, {"EcUnitID", agreed ? 3 : 1},
+                               {"EcUnitName", agreed ? "Ortopedi" : "Mottagningen"}, {"PatientID", patient.value}, {"AddressID", payer.value}});
+        AppendValues(line[2], {{"EcItemID", agreed ? 22 : 1}, {"Name", name}, {"SortOrder", 1}, {"SubFee", fee}, {"SubComp", compensation}});
+        return line;
+    }
+};
