@@ -23,6 +23,7 @@
 #include "modules/journal/journalaccesslog.h"
 #include "modules/journal/yellownote_data.h"
 #include "modules/lab/lab_data.h"
+#include "modules/lab/radiology/kinds.h"
 #include "modules/patients/address/address_data.h"
 #include "modules/patients/contact/contact_data.h"
 #include "modules/patients/container_data.h"
@@ -99,6 +100,7 @@ static void ConnectDialogs()
     TRegNewPatient::dialog = RegisterNewPatient;
     TUpdatePatient::dialog = UpdatePatient;
     FormInputHook = ShowFormInTestWindow;
+    TZVDocumentData::StructuredKinds = RadiologyAndReferralKinds<StructuredKind>();
     MainActions::sendCaseBook = [](PatientID patient) {
         TZVExport dialog(QApplication::activeWindow());
         dialog.SetExportFields({{.patientID = patient}});

@@ -85,6 +85,7 @@ Server::Server()
 
     // Documents
     USE(AddDocuments);
+    USE(AddRadiology);
 
     // Lab and radiology
     USE(AddLab);

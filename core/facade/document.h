@@ -56,6 +56,15 @@ public:
     virtual Recordset GetSystemSetting(const Ticket &ticket, const QString &name) = 0;      // as IFrameSet::GetSetting
     virtual std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;      // as IDiagnose
 
+    virtual Recordset GetRadiologyAddresses(const Ticket &ticket) = 0;                      // AddressID
+    virtual Recordset GetRadiologyCatalogues(const Ticket &ticket, AddressID address) = 0;  // CatID, Name, ReadOnlyItems: the active ones
+    // ItemID, ParentItemID, Folder, Name, Code, Price, Location, Description, InfoURL, RequiredLocation, RequiredCreatinin,
+    // RequiredLengthWeight, MaxCreatininAge (days)
+    virtual Recordset GetCatalogueItems(const Ticket &ticket, int catalogue) = 0;
+    enum PatientValue { pvLength = 1, pvWeight, pvCreatinine };
+    // Value, ItemDate: one row or none
+    virtual Recordset GetLatestPatientValue(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, int kind) = 0;
+
     virtual Recordset GetWatchUsers(const Ticket &ticket, UnitID unit, CaseBookID caseBook) = 0;      // UserID, Name, Active
     virtual Recordset GetDocumentWatch(const Ticket &ticket, DataRowID row) = 0;            // [tracking]
     virtual void SaveDocumentWatch(const Ticket &ticket, const Recordset &tracking) = 0;    // a new, changed or deleted row

@@ -39,7 +39,6 @@ public:
 
 protected:
     void UpdateButtons() override;
-    void SaveAndClose() override;
 
 private:
     // A node of the tree; the first is the header.

@@ -62,15 +62,9 @@ bool TfrmDocumentEdit::CheckFrames()
     return true;
 }
 
-void TfrmDocumentEdit::SaveAndClose()
-{
-    if (CheckFrames())
-        EditFrameBase::SaveAndClose();
-}
-
 void TfrmDocumentEdit::Sign()
 {
-    if (CheckFrames())
+    if (IsNew() || HasUnsavedChanges() || CheckFrames())        // a save checks by itself
         SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 
@@ -153,9 +147,9 @@ void TfrmDocumentEdit::WriteAttachments(Recordset &attachments)
 
 bool TfrmDocumentEdit::Save()
 {
-    if (!Header())
-        return false;
     CommitOpenCells(this);
+    if (!Header() || !CheckFrames())    // also when the casebook is closed and asks whether to save
+        return false;
     const bool sends = cbSend->isChecked(), isNew = IsNew();
     if (sends && sentState_ == ssPreviousVersionSent && !Agrees(tr("Send"), tr("Previous version has been sent") + ".\r\n" + tr("Do You wish to continue?")))
         return false;

@@ -2,6 +2,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/docwatch.h"
 #include "server/areas/diagnoses.h"
+#include "server/areas/radiology.h"
 #include "server/msgout.h"
 #include "server/people.h"
 #include "server/terms.h"
@@ -379,6 +380,27 @@ public:
     {
         Call call(store, ticket, miDocument);
         return PatientDiagnoses(call, patient, caseBook, limit, chronic != 0);
+    }
+
+    Recordset GetRadiologyAddresses(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miDocument);
+        return RadiologyAddresses(store);
+    }
+    Recordset GetRadiologyCatalogues(const Ticket &ticket, AddressID address) override
+    {
+        Call call(store, ticket, miDocument);
+        return RadiologyCatalogues(store, address);
+    }
+    Recordset GetCatalogueItems(const Ticket &ticket, int catalogue) override
+    {
+        Call call(store, ticket, miDocument);
+        return RadiologyItems(store, catalogue);
+    }
+    Recordset GetLatestPatientValue(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, int kind) override
+    {
+        Call call(store, ticket, miDocument);
+        return LatestPatientValue(call, patient, caseBook, from, PatientValue(std::clamp<int>(kind, pvLength, pvCreatinine)));
     }
 
     // Nobody can follow up what his unit may not read.

@@ -23,6 +23,7 @@ Operations OfDocuments()
                &D::GetParentDocument, &D::SetParentDocument, &D::SetHeading, &D::SetConfirmed, &D::SetAnswered, &D::FindMessageDocuments,
                &D::GetDocumentTypes, &D::GetTemplateGroups, &D::GetGroupTemplates, &D::GetCaseBookDocTypes, &D::GetDocTemplate, &D::GetDocForms,
                &D::GetDocForm, &D::GetAddress, &D::GetAddressPerson, &D::GetMessageTypes, &D::GetSystemSetting, &D::GetPatientDiagnoses,
+               &D::GetRadiologyAddresses, &D::GetRadiologyCatalogues, &D::GetCatalogueItems, &D::GetLatestPatientValue,
                &D::GetWatchUsers, &D::GetDocumentWatch, &D::SaveDocumentWatch, &IDRMsgOut::CreateMessage);
     all.Add<IDocWatch>(miDocument, &IDocWatch::GetDocumentTracking);
     all.Add<IDocWatch>(miDocWatch, &IDocWatch::GetDocumentTracking);

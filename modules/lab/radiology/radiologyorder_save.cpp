@@ -1,0 +1,248 @@
+#include "controls/lists/treelist.h"
+#include "controls/monthcalendar.h"
+#include "controls/termeditors.h"
+#include "controls/timepicker.h"
+#include "core/base/dates.h"
+#include "core/facade/document.h"
+#include "core/session/ask.h"
+#include "modules/lab/radiology/radiologyorder_edit.h"
+#include "modules/lab/radiology/structured_views.h"
+
+using namespace ui;
+
+namespace {
+enum { colMedicine, colDosage, colStart, colEnd };
+constexpr int daysOfLatestValue = 30;
+const QString ourCreatinineUnit = "µMol";
+
+DateTime DayOf(const TZVDropDownMonthCalendar *field) { return field->IsDateEmpty() ? EmptyDate : field->GetDate(); }
+
+DateTime TypedDate(const QString &text)
+{
+    DateTime date;
+    return TryParseDate(text, date) ? date : EmptyDate;
+}
+}
+
+QWidget *TZVRadiologyOrder1::MakeInfoPage()
+{
+    MemoReferral = MakeField<QPlainTextEdit>("MemoReferral");
+    MemoReferral->setMinimumHeight(2 * MemoReferral->fontMetrics().lineSpacing() + 12);
+    DatePicker = MakeField<TZVDropDownMonthCalendar>("DatePicker");
+    TimePicker = new TZVTimePicker;
+    TimePicker->setObjectName("TimePicker");
+    TimePicker->SetAllowBlank(true);
+    TimePicker->SetTime({});
+
+    medication_ = new TypedRows("cxTLMedi", "ButtonAddMedi", "ButtonRemoveMedi");
+    TZVTreeList *const list = medication_->List;
+    list->AddColumn(tr("Medicine"), 90).SetAutoWidth(true).SetInput(CellInput::Text);
+    list->AddColumn(tr("Dosage"), 64).SetInput(CellInput::Text);
+    list->AddColumn(tr("Start date"), 84).SetInput(CellInput::Date);
+    list->AddColumn(tr("End date"), 84).SetInput(CellInput::Date);
+    on(list, &TZVTreeList::CellEdited, this, [](TZVTreeListRow *row, int column) {
+        if (column >= colStart)
+            row->GetCell(column)->SetText(DateToDisplayString(false, TypedDate(row->GetText(column))));
+    });
+    diagnoses_ = MakeDiagnosisRows(Party());
+    for (TypedRows *const rows : {medication_, diagnoses_})
+        on(rows, &TypedRows::Changed, this, [this] { SetModified(); });
+
+    cxSpinLength = MakeField<QDoubleSpinBox>("cxSpinLength", {}, Wide::Code);
+    cxSpinWeight = MakeField<QDoubleSpinBox>("cxSpinWeight", {}, Wide::Code);
+    for (QDoubleSpinBox *const measure : {cxSpinLength, cxSpinWeight})
+        measure->setMaximum(999);
+    CheckPregnant = MakeField<QCheckBox>("CheckPregnant", tr("Pregnant"));
+    DateLastMenstruation = MakeField<TZVDropDownMonthCalendar>("DateLastMenstruation");
+    for (QWidget *const field : std::initializer_list<QWidget *>{CheckPregnant, DateLastMenstruation})
+        field->setEnabled(Party().GetPatient().sex == "F");
+    EditKreaValue = MakeField<QLineEdit>("EditKreaValue", {}, Wide::Code);
+    DateKreatinin = MakeField<TZVDropDownMonthCalendar>("DateKreatinin");
+    ButtonGetValues = button("ButtonGetValues", tr("Update"));
+    on(ButtonGetValues, &QPushButton::clicked, this, [this] { FetchPatientValues(pvAll); });
+    Watch({MemoReferral, DatePicker, TimePicker, cxSpinLength, cxSpinWeight, CheckPregnant, DateLastMenstruation, EditKreaValue, DateKreatinin});
+
+    return page(line(tr("Referral comment"), MemoReferral), line(tr("Wanted examination date:"), DatePicker, TimePicker),
+                line(tr("Medication:"), medication_), line(tr("Diagnosis:"), diagnoses_),
+                group(tr("Patient info"), row(line(tr("Length:"), cxSpinLength), new QLabel(tr("cm")), line(tr("Weight:"), cxSpinWeight), new QLabel(tr("kg"))),
+                      row(line(tr("Latest menstruation:"), DateLastMenstruation), CheckPregnant)),
+                group(tr("Latest Creatinin"), row(line(tr("&Value:"), EditKreaValue), new QLabel(ourCreatinineUnit), line(tr("Date:"), DateKreatinin)),
+                      row(ButtonGetValues)));
+}
+
+void TZVRadiologyOrder1::FetchPatientValues(int kinds)
+{
+    const auto latest = [&](int wanted, IDocument::PatientValue kind) {
+        const Recordset rows = kinds & wanted ? AskOfPatient(Party(), &IDocument::GetLatestPatientValue, Now().AddDays(-daysOfLatestValue), kind) : Recordset();
+        return rows.IsOpen() && rows.RecordCount() == 1 ? std::optional(rows) : std::nullopt;
+    };
+    const auto length = latest(pvLengthWeight, IDocument::pvLength), weight = latest(pvLengthWeight, IDocument::pvWeight),
+               creatinine = latest(pvCreatinin, IDocument::pvCreatinine);
+    const int typed = (cxSpinLength->value() > 0 || cxSpinWeight->value() > 0 ? pvLengthWeight : 0) | (EditKreaValue->text().isEmpty() ? 0 : pvCreatinin);
+    if (kinds & typed & ~fetched_
+        && MessageDlgCaption(tr("Patient info"), tr("Update registered values with latest values?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
+    for (const auto &[rows, field] : {std::pair(length, cxSpinLength), {weight, cxSpinWeight}})
+        if (rows && qRound(rows->Double("Value")) > 0)
+            field->setValue(qRound(rows->Double("Value")));
+    if (creatinine && !creatinine->Text("Value").isEmpty())
+        EditKreaValue->setText(creatinine->Text("Value"));
+    if (creatinine && !creatinine->IsNull("ItemDate"))
+        DateKreatinin->SetDate(creatinine->Date("ItemDate").Day());
+    fetched_ |= kinds;
+}
+
+bool TZVRadiologyOrder1::CanSave(QString &message, bool &show)
+{
+    show = false;
+    if (cxTLExam->GetRowCount())
+        return CheckMandatoryFields();
+    MessageDlgDefault(message = tr("Examination required"), mtError, mbOK);
+    return false;
+}
+
+bool TZVRadiologyOrder1::CheckMandatoryFields()
+{
+    const QString location = tr("Location required"), name = tr("Examination name required");
+    const DateTime measured = DayOf(DateKreatinin);
+    QStringList missing;
+    const auto note = [&](bool isMissing, const QString &text) {
+        if (isMissing && !missing.contains(text))
+            missing << text;
+    };
+    for (const RadiologyItem &item : Examinations()) {
+        note(item.requiredLocation && !LocationCodeToIndex(item.location), location);
+        note(item.name.isEmpty(), name);
+        note(item.requiredCreatinin && EditKreaValue->text().isEmpty(), tr("Creatinin required"));
+        note(item.requiredCreatinin && measured.IsEmpty(), tr("Creatinin date missing"));
+        if (item.requiredCreatinin && !measured.IsEmpty() && measured < Now().AddDays(-item.maxCreatininAge))
+            missing << tr("Examination %1. Creatinin date older than %2 days").arg(item.name, QString::number(item.maxCreatininAge));
+        note(item.requiredLengthWeight && (cxSpinLength->value() < 1 || cxSpinWeight->value() < 1), tr("Length and Weight required"));
+    }
+    if (missing.isEmpty()
+        || MessageDlgCaption(tr("Mandatory fields missing"), missing.join("\r\n") + "\r\n\r\n" + tr("Continue anyway?"), mtInformation, mbYes | mbNo, {}, mbNo) == mrYes)
+        return true;
+    const bool isExamination = missing.first() == location || missing.first() == name;
+    PageControl->setCurrentIndex(!isExamination);
+    // The editor shows this attachment after the refusal, and it may be hidden until then.
+    QWidget *const field = isExamination ? static_cast<QWidget *>(cxTLExam) : ButtonGetValues;
+    QTimer::singleShot(0, field, [field] { field->setFocus(); });
+    return false;
+}
+
+std::array<std::pair<const char *, QPlainTextEdit *>, 4> TZVRadiologyOrder1::Memos() const
+{
+    return {{{"Anamnesis", MemoAnamnesis}, {"PreviousExamination", MemoPreviousExam}, {"QuestionAtIssue", MemoQuestion}, {"ReferralComment", MemoReferral}}};
+}
+
+void TZVRadiologyOrder1::Load(const QByteArray &content)
+{
+    const auto order = GetZRKRadiologyOrder(LoadXMLBytes(content));
+    if (order.HasChild("CatID"))
+        ComboLists->setCurrentIndex(ComboLists->findData(order.CatID()));
+    for (const auto &[name, memo] : Memos())
+        memo->setPlainText(ChildText(order, name));
+    CheckUrgent->setChecked(order.Urgent());
+    CheckImagesWanted->setChecked(order.Images());
+    CheckPreliminaryWanted->setChecked(order.PreliminaryAnswer());
+    for (const auto each : order.RequestedExamination()) {
+        RadiologyItem item{.name = each.Name(), .code = each.Code(), .location = each.Location()};
+        // An order that came as a message has nothing of the sender's catalogue.
+        item.requiredLocation = each.HasChild("RequestedLocation") && each.RequestedLocation();
+        item.requiredCreatinin = each.HasChild("RequestedCreatinin") && each.RequestedCreatinin();
+        item.requiredLengthWeight = each.HasChild("RequestedMeasure") && each.RequestedMeasure();
+        if (each.HasChild("MaxCreatininAge"))
+            item.maxCreatininAge = each.MaxCreatininAge();
+        AppendExamination(item);
+    }
+    cxTLExam->SetSelectedRow(0);
+    UpdateTotalCost();
+    const auto shown = [](const QString &date) { return DateToDisplayString(false, ReadAttachmentDate(date)); };
+    for (const auto each : order.Medication())
+        medication_->Append({each.Medication(), each.Doasage(), shown(each.StartDate()), shown(each.EndDate())});
+    for (const auto each : order.Diagnosis())
+        diagnoses_->Append({each.Name(), each.Code()});
+
+    const auto patient = order.PatientInfo();
+    CheckPregnant->setChecked(patient.HasChild("Pregnant") && patient.Pregnant());
+    DateLastMenstruation->SetDate(ReadAttachmentDate(patient.LastMenstruation()));
+    cxSpinLength->setValue(patient.HasChild("Length") ? patient.Length() : 0);
+    cxSpinWeight->setValue(patient.HasChild("Weight") ? patient.Weight() : 0);
+    SetFieldValue(EditKreaValue, patient.Creatinin().Value());
+    DateKreatinin->SetDate(ReadAttachmentDate(patient.Creatinin().Date()));
+    if (const QString text = order.RequestedExaminationDate(); !text.isEmpty()) {
+        const DateTime wanted = XMLToDateTime(text);
+        DatePicker->SetDate(wanted.Value() < 1 ? EmptyDate : wanted.Day());
+        TimePicker->SetTime(wanted == wanted.Day() ? QTime() : wanted.ToQTime());
+    }
+}
+
+// Paper has every row as it stands, and the unit that the form shows.
+RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) const
+{
+    const auto order = NewZRKRadiologyOrder();
+    order.OwnerDocument().SetEncoding("UTF-8");
+    if (ComboLists->currentData().isValid())
+        order.SetCatID(ComboLists->currentData().toInt());
+    for (const auto &[name, memo] : Memos())
+        if (const QString text = FieldText(memo); !text.isEmpty())
+            order.Child(name).SetNodeText(text);
+    order.SetUrgent(CheckUrgent->isChecked());
+    order.SetImages(CheckImagesWanted->isChecked());
+    order.SetPreliminaryAnswer(CheckPreliminaryWanted->isChecked());
+
+    const auto patient = order.PatientInfo();
+    patient.SetPregnant(CheckPregnant->isChecked());
+    if (!DateLastMenstruation->IsDateEmpty())
+        patient.SetLastMenstruation(AttachmentDateText(DayOf(DateLastMenstruation)));
+    cxSpinLength->interpretText();
+    cxSpinWeight->interpretText();
+    if (cxSpinLength->value() > 0)
+        patient.SetLength(float(cxSpinLength->value()));
+    if (cxSpinWeight->value() > 0)
+        patient.SetWeight(float(cxSpinWeight->value()));
+    if (!EditKreaValue->text().isEmpty())
+        patient.Creatinin().SetValue(EditKreaValue->text());
+    if (forPaper)
+        patient.Creatinin().SetUnit(ourCreatinineUnit);
+    if (!DateKreatinin->IsDateEmpty())
+        patient.Creatinin().SetDate(AttachmentDateText(DayOf(DateKreatinin)));
+
+    for (const RadiologyItem &item : Examinations())
+        if (forPaper || !item.name.isEmpty()) {
+            const auto examination = order.RequestedExamination().Add();
+            examination.SetName(item.name);
+            examination.SetCode(item.code);
+            examination.SetLocation(item.location);
+            examination.SetRequestedLocation(item.requiredLocation);
+            examination.SetRequestedCreatinin(item.requiredCreatinin);
+            examination.SetMaxCreatininAge(item.maxCreatininAge);
+            examination.SetRequestedMeasure(item.requiredLengthWeight);
+        }
+    for (const QStringList &row : diagnoses_->Rows())
+        if (forPaper || !row.join("").isEmpty()) {
+            const auto diagnosis = order.Diagnosis().Add();
+            diagnosis.SetName(row[0]);
+            diagnosis.SetCode(row[1]);
+        }
+    for (const QStringList &row : medication_->Rows())
+        if (forPaper || !row[colMedicine].isEmpty()) {
+            const auto medication = order.Medication().Add();
+            medication.SetMedication(row[colMedicine]);
+            medication.SetDoasage(row[colDosage]);
+            medication.SetStartDate(AttachmentDateText(TypedDate(row[colStart])));
+            medication.SetEndDate(AttachmentDateText(TypedDate(row[colEnd])));
+        }
+    const DateTime wanted(DatePicker->IsDateEmpty() ? DateTime(0.0).ToQDate() : DatePicker->GetDate().ToQDate(), TimePicker->GetTime());
+    if (wanted.Value() > 0)
+        order.SetRequestedExaminationDate(DateTimeToXML(wanted));
+    return order;
+}
+
+void TZVRadiologyOrder1::Print()
+{
+    QStringList costs;
+    for (const RadiologyItem &item : Examinations())
+        costs << (item.price ? MoneyText(*item.price) : QString());
+    PrintRadiologyOrder(*this, Written(true), costs);
+}

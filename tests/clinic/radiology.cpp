@@ -1,0 +1,245 @@
+#include "controls/basics.h"
+#include "controls/lists/treelist.h"
+#include "controls/monthcalendar.h"
+#include "controls/richtext/richpreview.h"
+#include "formats/messages/zrkmessage.h"
+#include "modules/documents/document_edit.h"
+#include "modules/documents/document_view.h"
+#include "modules/lab/radiology/kinds.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+constexpr int karl = 516, maria = 515;
+constexpr AddressID cityClinic(1), radiologyUnit(9);
+constexpr DataRowID wristOrder(1011), wristResult(1012), referral(1013), answer(1014);
+
+struct Desk : CaseBooks {
+    explicit Desk(int patient = karl) { Show(patient); }
+
+    template<class Frame> Frame &New(const QString &kind, AddressID to = {})
+    {
+        editor = Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, DataRowID(-1), "DisChooseBox|True"));
+        editor->findChild<TDocHeader *>()->cbxOut->setChecked(true);
+        AnswerDialog([kind](QWidget &dialog) {
+            auto *const list = dialog.findChild<TZVTreeList *>("cxTLAtt");
+            list->SetSelectedRow(list->FindRow(0, kind));
+            Trigger(dialog, "btnOK");
+        });
+        Trigger(*editor, "btnNewAtta");
+        if (to)
+            editor->SetAddressID(to);
+        return *editor->findChild<Frame *>();
+    }
+    template<class Frame> Frame &Edit(DataRowID id)
+    {
+        editor = Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcEdit, vsEdit, id));
+        editor->findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(1);
+        return *editor->findChild<Frame *>();
+    }
+    StructuredView &View(DataRowID id)
+    {
+        auto *const view = Open<TfrmDocumentView>(OpenFrameText(miDocument, mcView, vsView, id));
+        view->findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(1);
+        return *view->findChild<StructuredView *>();
+    }
+    DataRowID Newest() { return DataRowID(clinic.Value("SELECT MAX(DataRowID) FROM Document").toInt()); }
+    QString Stored(DataRowID id) { return QString::fromUtf8(Ask(&IDocument::GetDocument, id)[1].Bytes("Attachment")); }
+    void Replace(DataRowID id, const QString &from, const QString &to)
+    {
+        clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID = ?", {Stored(id).replace(from, to).toUtf8(), id.value});
+    }
+    TXMLNode LastBody()
+    {
+        const QString text = clinic.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = (SELECT MAX(MsgOutID) FROM MessageOut)").toString();
+        return GetZRKMessage(LoadXMLText(text)).Body().ChildNodes().Items(0);
+    }
+    TfrmDocumentEdit *editor = nullptr;
+};
+
+TZVTreeList &List(QWidget &frame, const char *name) { return *frame.findChild<TZVTreeList *>(name); }
+QString Text(StructuredView &view) { return view.PreView->RichView1->toPlainText().simplified(); }
+
+bool Pick(TZVRadiologyOrder1 &order, const QString &examination)
+{
+    return Type(order, "EditFilter", examination) && Trigger(order, "sbtnAddExamFromList");
+}
+
+QString Printed(TDocFrame &frame)
+{
+    TestPrinter printer;
+    TestPrinter::Confirm();
+    frame.Print();
+    return printer.words;
+}
+}
+
+class TestRadiology : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVDocumentData>();
+        TZVDocumentData::StructuredKinds = RadiologyAndReferralKinds<StructuredKind>();
+    }
+
+    void anOrderTakesTheCreatinineAndGoesOutWithoutItsCatalogue()
+    {
+        Desk desk;
+        Answers answers;
+        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        QCOMPARE(order.GetAllowedAddressIDs(), QList{radiologyUnit});
+        QCOMPARE(order.findChild<QComboBox *>("ComboLists")->currentText(), "Röntgen");
+        QVERIFY(!Trigger(*desk.editor, "btnNewAtta") && !Trigger(*desk.editor, "cbSend"));
+        QVERIFY(!Pick(order, "o'b") && !Pick(order, "Skelett") && Pick(order, "kontrast"));
+        desk.editor->SetAddressID(cityClinic);
+        QCOMPARE(answers.texts, QStringList{"Order is edited, changing address not allowed"});
+
+        order.findChild<QTabWidget *>("PageControl")->setCurrentIndex(1);
+        QCOMPARE(order.findChild<QLineEdit *>("EditKreaValue")->text(), "88");
+        QVERIFY(!Trigger(order, "CheckPregnant"));
+        order.findChild<QDoubleSpinBox *>("cxSpinLength")->setValue(72.3);
+        QVERIFY(Trigger(order, "ButtonAddMedi"));
+        QTest::keyClicks(QApplication::focusWidget(), "Metformin <500>");           // the cell stays open
+        const QString paper = Printed(order);
+        for (const char *const text : {"Buk med kontrast", "88 µMol", "72 cm", "Metformin <500>", "Röntgen Norr"})
+            QVERIFY2(paper.contains(text), text);
+
+        desk.editor->findChild<QCheckBox *>("cbSend")->setChecked(true);
+        QVERIFY(desk.editor->Save());
+        const auto sent = desk.LastBody().As<ZRKMessage::TXMLZRKRadiologyOrder>();
+        QCOMPARE(sent.NodeName(), "ZRKRadiologyOrder");
+        QVERIFY(!sent.HasChild("CatID") && !sent.HasChild("Attachment"));
+        QCOMPARE(sent.RequestedExamination().Items(0).Name(), "Buk med kontrast");
+        QCOMPARE(sent.Medication().Items(0).Medication(), "Metformin <500>");
+        QCOMPARE(sent.PatientInfo().Creatinin().Date(), "2024-06-11");
+        QCOMPARE(sent.PatientInfo().Child("Length").NodeText().replace(',', '.'), "72.3000030517578");
+        QCOMPARE(desk.editor->findChild<QDoubleSpinBox *>("cxSpinLength")->value(), 72.3);
+    }
+
+    void whatAnExaminationNeedsIsAskedFor()
+    {
+        Desk desk(maria);
+        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        Answers answers;
+        const DataRowID before = desk.Newest();
+        QVERIFY(!desk.editor->Save());
+        QVERIFY(Pick(order, "Handled") && Pick(order, "Handled") && Pick(order, "Buk") && Trigger(*desk.editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList({"Examination required", "Location required\r\nCreatinin required\r\nCreatinin date missing\r\n\r\nContinue anyway?"}));
+        QCOMPARE(desk.Newest(), before);
+        QTRY_COMPARE(order.focusWidget(), List(order, "cxTLExam").SubTreeList);
+
+        order.findChild<QTabWidget *>("PageControl")->setCurrentIndex(1);
+        QVERIFY(Type(order, "EditKreaValue", "70") && Trigger(order, "CheckPregnant"));
+        order.findChild<TZVDropDownMonthCalendar *>("DateKreatinin")->SetDate(Today().AddDays(-90));
+        Answers anyway{mrYes};
+        QVERIFY(desk.editor->Save());
+        QVERIFY(anyway.texts.first().contains("Examination Buk med kontrast. Creatinin date older than 90 days"));
+        QVERIFY(Text(desk.View(desk.Newest())).contains("Pregnant: True"));
+    }
+
+    void aTypedCreatinineIsOnlyReplacedWhenTheUserAgrees()
+    {
+        Desk desk;
+        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        auto *const value = order.findChild<QLineEdit *>("EditKreaValue");
+        value->setText("140");
+        Answers answers{mrNo, mrYes};
+        QVERIFY(Pick(order, "Buk"));
+        QCOMPARE(value->text(), "140");
+        QVERIFY(Pick(order, "Buk"));
+        QCOMPARE(value->text(), "88");
+        const auto latest = [](int patient, DateTime from) {
+            return Ask(&IDocument::GetLatestPatientValue, PatientID(patient), CaseBookID(7), from, IDocument::pvCreatinine).RecordCount();
+        };
+        QCOMPARE(latest(karl, Today()) + latest(maria, Today().AddDays(-30)), 0);
+    }
+
+    void aChangedSideAloneIsStored()
+    {
+        Desk desk;
+        Answers answers;
+        desk.Replace(wristOrder, ">false</Pregnant>", ">true</Pregnant>");
+        TZVTreeList &list = List(desk.Edit<TZVRadiologyOrder1>(wristOrder), "cxTLExam");
+        QVERIFY(!desk.editor->HasUnsavedChanges() && list.EditCell(list.GetRow(0), 2));
+        list.findChild<QComboBox *>()->setCurrentText("Right");
+        QVERIFY(desk.editor->Save());
+        QCOMPARE(List(*desk.editor, "cxTLExam").GetRow(0)->GetText(2), "Right");
+        StructuredView &view = desk.View(wristOrder);
+        QVERIFY(Text(view).contains("Pregnant: True"));
+        QVERIFY(Printed(view).contains("Handled 637 Right"));
+    }
+
+    void aResultKeepsEachTextAtItsNode()
+    {
+        Desk desk;
+        Answers answers{mrOk, mrYes};
+        auto &result = desk.New<TZVRadiologyResult>("Radiology result", radiologyUnit);
+        QCOMPARE(result.GetAllowedAttachmentKinds(), akImageFile);
+        TZVTreeList &tree = List(result, "cxTLExam");
+        const auto write = [&](int node, const char *field, const QString &text) { return tree.SetSelectedRow(node), Type(result, field, text); };
+        QVERIFY(!Type(result, "edtExName", "x") && Trigger(result, "btnAdd") && write(0, "edtExName", "Thorax") && write(0, "memExComment", "Sittande"));
+        QVERIFY(write(1, "edtMethodName", "Slätröntgen") && Trigger(result, "btnAdd") && write(2, "edtFindingName", "Infiltrat"));
+        QVERIFY(write(4, "edtFindingName", "Emboli") && Type(result, "cmbStatus", "Partial results") && !desk.editor->Save());
+        QCOMPARE(answers.texts, QStringList{"Save not allowed, data is missing"});
+        QVERIFY(Type(result, "edtMethodName", "DT"));
+        tree.SetSelectedRow(0);
+        QVERIFY(Trigger(result, "btnAdd") && Type(result, "edtExName", "Fel") && write(6, "edtMethodName", "Fel"));
+        tree.SetSelectedRow(5);
+        QVERIFY(Trigger(result, "btnRemove"));
+        const QString paper = Printed(result);
+        QVERIFY(paper.contains("Slätröntgen Infiltrat") && paper.contains("DT Emboli") && paper.contains("Sittande"));
+        QVERIFY(desk.editor->Save());
+        QCOMPARE(Text(desk.View(desk.Newest())),
+                 "Examination: Thorax, None Sittande Method: Slätröntgen Findings: Infiltrat Method: DT Findings: Emboli Status: Partial results");
+    }
+
+    void savingKeepsWhatTheEditorCannotChange()
+    {
+        Desk desk;
+        Answers answers;
+        for (const DataRowID id : {wristResult, answer})
+            desk.Replace(id, ">CO<", ">ZZ<");
+        auto &result = desk.Edit<TZVRadiologyResult>(wristResult);
+        QCOMPARE(result.findChild<TZVHyperLinkLabel *>()->GetCaption(), "Bilder");
+        QVERIFY(Type(result, "memExComment", "Ny") && desk.editor->Save());
+        QVERIFY(desk.Stored(wristResult).contains("<Comment>Ny</Comment><ExamninationReference>&lt;a href"));
+        QVERIFY(Type(desk.Edit<TZVGenRefAnswer>(answer), "MemoAnswer", "Nytt") && desk.editor->Save());
+        for (const DataRowID id : {wristResult, answer})
+            QVERIFY(desk.Stored(id).contains("<Status>ZZ</Status>"));
+    }
+
+    void referralsAndAnswers()
+    {
+        Desk desk;
+        Answers answers;
+        StructuredView &view = desk.View(referral);
+        QVERIFY(Text(view).startsWith("Urgent! Question at issue:"));
+        QVERIFY(Printed(view).contains("Bröstsmärta R07.4"));
+
+        desk.New<TZVGenRefOrder>("General referral", cityClinic);
+        desk.editor->findChild<QCheckBox *>("cbSend")->setChecked(true);
+        QVERIFY(desk.editor->Save());
+        QCOMPARE(desk.LastBody().NodeName(), "ZRKGeneralReferral");
+
+        auto &reply = desk.New<TZVGenRefAnswer>("General referral, answer", cityClinic);
+        QVERIFY(Type(reply, "MemoQuestion", "Astma?") && !Trigger(*desk.editor, "cbSend") && !desk.editor->Save());
+        QCOMPARE(answers.texts, QStringList{"Field Answer can not be empty."});
+        QVERIFY(Type(reply, "MemoAnswer", "Nej") && desk.editor->findChild<QCheckBox *>("cbSend")->isEnabled());
+        QVERIFY(Printed(reply).contains("Answer Nej"));
+
+        desk.Replace(referral, "<Urgent>true</Urgent>", "");
+        TZVTreeList &diagnoses = List(desk.Edit<TZVGenRefOrder>(referral), "cxTLDia");
+        QVERIFY(diagnoses.EditCell(diagnoses.GetRow(0), 1));
+        QTest::keyClicks(QApplication::focusWidget(), "I20");
+        QVERIFY(desk.editor->Save());
+        QVERIFY(desk.Stored(referral).contains("<Urgent>false</Urgent><Diagnosis><Name>Bröstsmärta</Name><Code>I20</Code>"));
+    }
+};
+
+TEST_CLASS(TestRadiology)
+#include "radiology.moc"
