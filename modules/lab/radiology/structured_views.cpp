@@ -6,7 +6,7 @@
 #include "modules/lab/lab_codes.h"
 
 namespace {
-using enum FieldType;
+constexpr FieldType String = FieldType::String, Memo = FieldType::Memo, Integer = FieldType::Integer, Boolean = FieldType::Boolean;
 
 Recordset Table(const QList<FieldDef> &fields, const QList<QVariantList> &rows)
 {
@@ -20,7 +20,7 @@ Recordset Table(const QList<FieldDef> &fields, const QList<QVariantList> &rows)
 QVariant DateValue(DateTime date) { return date.IsEmpty() ? QVariant() : QVariant::fromValue(date); }
 QVariant DateOf(const TXMLNode &node, const char *name) { return DateValue(ReadAttachmentDate(ChildText(node, name))); }
 QString MemoOf(const TXMLNode &node, const char *name) { return NormalizeLineBreaks(ChildText(node, name)); }
-QString StatusText(const TXMLNode &node) { return CoEdifactCodes::Create().GetNameOfValue(ChildText(node, "Status").trimmed()); }
+QString StatusText(const TXMLNode &node) { return CoEdifactCodes::TextOf(ChildText(node, "Status")); }
 
 DateTime WantedDate(const TXMLNode &order)
 {
@@ -180,7 +180,7 @@ void TFrameRadOrderView::Show(const QByteArray &content)
         AddTable(tr("Diagnosis:"), rows, {80, 20});
     addText(tr("Referral comment"), "ReferralComment");
     AddPatientInfo();
-    if (const ::DateTime wanted = WantedDate(order_); !wanted.IsEmpty())
+    if (const DateTime wanted = WantedDate(order_); !wanted.IsEmpty())
         PreView->AddTextRow(tr("Requested examinationdate:"), wanted.Value() < 1 ? TimeToShortString(wanted) : DateToDisplayString(true, wanted));
 }
 
