@@ -6,6 +6,9 @@
 #include "modules/lab/lab_mini.h"
 #include "modules/lab/lab_settings.h"
 #include "modules/lab/order/order_overview.h"
+#include "modules/lab/result/lab_view.h"
+#include "modules/lab/result/result_overview.h"
+#include "modules/lab/tracking/lab_watch.h"
 #include "modules/record/sending.h"
 
 namespace {
@@ -85,15 +88,19 @@ QWidget *TZVLabData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &co
     if (ContainerKind() == ckMyWork) {
         switch (kind) {
         case mcMini: return new TfrmLabWatch(parent);
+        case mcCustom1: return new TfrmLabOrderWatch(parent);
+        case mcCustom2: return new TfrmLabResultWatch(parent);
         default: return nullptr;
         }
     }
     switch (kind) {
     case mcMini:
         return new TfrmLabMini(parent);
+    case mcView:
+        return new TfrmLabView(parent);
     case mcOverView:
         if (has("Results"))
-            return nullptr;
+            return new TfrmLabResultOverView(parent);
         return new TfrmLabOrderOverView(parent);
     default:
         return nullptr;

@@ -44,6 +44,8 @@ public:
     bool PrintLabOrder(const RecordRows &order, bool direct = false);       // also one that is not stored
     bool PrintOrderList(const RecordRows &orders);
 
+    // The view has the whole address, and the additional information.
+    void LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich &preview, bool isView = false);
     static void BuildAnalysisTable(const std::vector<TAnaResultRec> &analyses, RichWriter writer, bool deleted);
 
 protected:
@@ -51,7 +53,6 @@ protected:
     void WriteEntry(const RecordRows &record, IDataRow &entry) override;
 
 private:
-    void LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich &preview);
     void LoadResultPreview(const LabResult &result, TfrmDataRowPreViewRich &preview);
     void OrderRowPreview(const LabOrder &order, IDataRow &entry);
     void ResultRowPreview(const LabResult &result, IDataRow &entry);

@@ -49,11 +49,11 @@ void TZVLabData::WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &
         LoadOrderPreview(LabOrder::Read(record), preview);
 }
 
-void TZVLabData::LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich &preview)
+void TZVLabData::LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich &preview, bool isView)
 {
     preview.SetCaption(tr("Lab order"));
     if (order.lab)
-        preview.AddTextRow(tr("To:"), order.lab->Text());
+        preview.AddTextRow(tr("To:"), isView ? order.lab->Lines() : order.lab->Text());
     if (const SentState sent = GetSentState(order.id, order.version); sent.state != SentState::none) {
         const QString what = sent.state == SentState::thisVersion ? tr("This order has been sent") : tr("Previous version has been sent");
         preview.AddTextRow(tr("Sent:"), what + " (" + DateTimeToShortString(sent.time) + ')');
@@ -68,6 +68,11 @@ void TZVLabData::LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich 
     preview.AddTextRow(tr("Analysis:"), lines.join("\r\n"));
     AddUnlessEmpty(preview, tr("Referral comment:"), order.referralComment);
     AddUnlessEmpty(preview, tr("Anamnesis:"), order.anamnesis);
+    lines.clear();
+    for (const TZVAddInfoType &info : order.info)
+        if (isView && !info.name.isEmpty())
+            lines << JoinFilled({info.name, info.DisplayValue()}, ": ");
+    AddUnlessEmpty(preview, tr("Add. Info:"), lines.join("\r\n"));
     AddUnlessEmpty(preview, tr("Medication:"), MedicationText(order.medication));
     preview.AddTextRow(tr("Referred by:"), NameOf(order.referredBy));
     preview.AddTextRow(tr("Reply to:"), NameOf(order.replyTo));

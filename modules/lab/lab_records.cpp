@@ -29,6 +29,11 @@ QString LabAddress::Text() const
     return JoinFilled({name, address1});
 }
 
+QString LabAddress::Lines() const
+{
+    return JoinFilled({name, address1, address2, JoinFilled({zipCode.trimmed(), city.trimmed()}, "  ")}, "\r\n");
+}
+
 QString TZVAddInfoType::DisplayValue() const
 {
     return GetKind() != YesNo ? value : value == "True" ? tr("Yes") : value == "False" ? tr("No") : QString();
@@ -134,6 +139,6 @@ QString CopyToText(const std::vector<LabCopyTo> &receivers)
 {
     QStringList texts;
     for (const LabCopyTo &to : receivers)
-        texts << JoinFilled({JoinFilled({to.name, to.receiver}), to.address1, to.address2, JoinFilled({to.zipCode.trimmed(), to.city.trimmed()}, "  ")}, "\r\n");
+        texts << LabAddress{to.addressID, JoinFilled({to.name, to.receiver}), to.address1, to.address2, to.zipCode, to.city}.Lines();
     return texts.join("\r\n\r\n");
 }

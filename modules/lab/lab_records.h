@@ -27,6 +27,7 @@ struct LabAddress {
     QString name, address1, address2, zipCode, city;
 
     QString Text() const;                               // "North Lab, Norra vägen 20"
+    QString Lines() const;                              // as on an envelope
     static constexpr auto Fields()
     {
         using A = LabAddress;

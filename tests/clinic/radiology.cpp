@@ -104,7 +104,7 @@ private slots:
         QVERIFY(!Trigger(order, "CheckPregnant"));
         order.findChild<QDoubleSpinBox *>("cxSpinLength")->setValue(72.3);
         QVERIFY(Trigger(order, "ButtonAddMedi"));
-        QTest::keyClicks(QApplication::focusWidget(), "Metformin <500>");           // the cell stays open
+        QTest::keyClicks(desk.editor->focusWidget(), "Metformin <500>");           // the cell stays open
         const QString paper = Printed(order);
         for (const char *const text : {"Buk med kontrast", "88 µMol", "72 cm", "Metformin <500>", "Röntgen Norr"})
             QVERIFY2(paper.contains(text), text);
@@ -235,7 +235,7 @@ private slots:
         desk.Replace(referral, "<Urgent>true</Urgent>", "");
         TZVTreeList &diagnoses = List(desk.Edit<TZVGenRefOrder>(referral), "cxTLDia");
         QVERIFY(diagnoses.EditCell(diagnoses.GetRow(0), 1));
-        QTest::keyClicks(QApplication::focusWidget(), "I20");
+        QTest::keyClicks(desk.editor->focusWidget(), "I20");
         QVERIFY(desk.editor->Save());
         QVERIFY(desk.Stored(referral).contains("<Urgent>false</Urgent><Diagnosis><Name>Bröstsmärta</Name><Code>I20</Code>"));
     }

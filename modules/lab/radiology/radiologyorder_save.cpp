@@ -141,7 +141,7 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
     if (order.HasChild("CatID"))
         ComboLists->setCurrentIndex(ComboLists->findData(order.CatID()));
     for (const auto &[name, memo] : Memos())
-        memo->setPlainText(ChildText(order, name));
+        memo->setPlainText(OptionalText(order, name));
     CheckUrgent->setChecked(order.Urgent());
     CheckImagesWanted->setChecked(order.Images());
     CheckPreliminaryWanted->setChecked(order.PreliminaryAnswer());

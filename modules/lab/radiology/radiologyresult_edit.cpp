@@ -155,8 +155,8 @@ void TZVRadiologyResult::Load(const QByteArray &content)
     const auto result = GetZRKRadiologyResult(LoadXMLBytes(content));
     cmbStatus->SetCode(result.Status());
     const auto named = [](TZVTreeListRow *node, const TXMLNode &from) {
-        node->GetCell(colName)->SetText(ChildText(from, "Name"));
-        node->GetCell(colCode)->SetText(ChildText(from, "Code"));
+        node->GetCell(colName)->SetText(OptionalText(from, "Name"));
+        node->GetCell(colCode)->SetText(OptionalText(from, "Code"));
         return node;
     };
     for (const auto examination : result.PerformedExamination()) {

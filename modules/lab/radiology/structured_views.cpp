@@ -18,13 +18,13 @@ Recordset Table(const QList<FieldDef> &fields, const QList<QVariantList> &rows)
 }
 
 QVariant DateValue(DateTime date) { return date.IsEmpty() ? QVariant() : QVariant::fromValue(date); }
-QVariant DateOf(const TXMLNode &node, const char *name) { return DateValue(ReadAttachmentDate(ChildText(node, name))); }
-QString MemoOf(const TXMLNode &node, const char *name) { return NormalizeLineBreaks(ChildText(node, name)); }
-QString StatusText(const TXMLNode &node) { return CoEdifactCodes::TextOf(ChildText(node, "Status")); }
+QVariant DateOf(const TXMLNode &node, const char *name) { return DateValue(ReadAttachmentDate(OptionalText(node, name))); }
+QString MemoOf(const TXMLNode &node, const char *name) { return NormalizeLineBreaks(OptionalText(node, name)); }
+QString StatusText(const TXMLNode &node) { return CoEdifactCodes::TextOf(OptionalText(node, "Status")); }
 
 DateTime WantedDate(const TXMLNode &order)
 {
-    const QString text = ChildText(order, "RequestedExaminationDate");
+    const QString text = OptionalText(order, "RequestedExaminationDate");
     return text.isEmpty() ? EmptyDate : XMLToDateTime(text);
 }
 
@@ -36,24 +36,24 @@ QString LocationText(const QString &code)
 
 QString NameAndCode(const TXMLNode &node)
 {
-    return ChildText(node, "Name") + (node.HasChild("Code") ? ", " + ChildText(node, "Code") : QString());
+    return OptionalText(node, "Name") + (node.HasChild("Code") ? ", " + OptionalText(node, "Code") : QString());
 }
 }
 
-QString ChildText(const TXMLNode &node, const char *name)
+QString OptionalText(const TXMLNode &node, const char *name)
 {
     return node.HasChild(name) ? node.Child(name).NodeText() : QString();
 }
 
 bool IsUrgentReferral(const GeneralReferral::TXMLZRKGeneralReferral &referral)
 {
-    return !ChildText(referral, "Urgent").trimmed().isEmpty() && referral.Urgent();
+    return !OptionalText(referral, "Urgent").trimmed().isEmpty() && referral.Urgent();
 }
 
 void PrintRadiologyOrder(const StructuredFrame &frame, const RadiologyOrder::TXMLRadiologyOrder &order, const QStringList &costs)
 {
     const auto patient = order.PatientInfo();
-    const auto measure = [&](const char *name) { return patient.HasChild(name) ? QVariant(qRound(XMLValue<float>(ChildText(patient, name)))) : QVariant(); };
+    const auto measure = [&](const char *name) { return patient.HasChild(name) ? QVariant(qRound(XMLValue<float>(OptionalText(patient, name)))) : QVariant(); };
     const Recordset info = Table(
         {{"Anamnesis", Memo}, {"PrevExam", Memo}, {"Question", Memo}, {"PrelResult", Boolean}, {"Urgent", Boolean}, {"ImgWanted", Boolean},
          {"WantedDate", FieldType::DateTime}, {"ReferralComm", Memo}, {"PatLength", Integer}, {"PatWeight", Integer}, {"PatLastMenstr", FieldType::DateTime},
@@ -61,7 +61,7 @@ void PrintRadiologyOrder(const StructuredFrame &frame, const RadiologyOrder::TXM
         {{MemoOf(order, "Anamnesis"), MemoOf(order, "PreviousExamination"), MemoOf(order, "QuestionAtIssue"), order.PreliminaryAnswer(), order.Urgent(),
           order.Images(), DateValue(WantedDate(order).Value() < 1 ? EmptyDate : WantedDate(order)), MemoOf(order, "ReferralComment"), measure("Length"),
           measure("Weight"), DateOf(patient, "LastMenstruation"), patient.HasChild("Pregnant") ? patient.Pregnant() : QVariant(),
-          ChildText(patient.Creatinin(), "Value"), ChildText(patient.Creatinin(), "Unit"), DateOf(patient.Creatinin(), "Date"),
+          OptionalText(patient.Creatinin(), "Value"), OptionalText(patient.Creatinin(), "Unit"), DateOf(patient.Creatinin(), "Date"),
           WantedDate(order).Value() < 1 ? TimeToShortString(WantedDate(order))
                                         : DateToDisplayString(WantedDate(order) != WantedDate(order).Day(), WantedDate(order))}});
     QList<QVariantList> examinations, medication, diagnoses;
@@ -84,7 +84,7 @@ void PrintRadiologyResult(const StructuredFrame &frame, const RadiologyResult::T
     QList<QVariantList> findings;
     for (const auto examination : result.PerformedExamination()) {
         const auto add = [&](const TXMLNode &method, const TXMLNode &finding) {
-            const auto text = [](const TXMLNode &node, const char *name) { return node ? ChildText(node, name) : QString(); };
+            const auto text = [](const TXMLNode &node, const char *name) { return node ? OptionalText(node, name) : QString(); };
             findings << QVariantList{text(examination, "Name"), text(examination, "Code"), text(method, "Name"), text(method, "Code"), text(finding, "Name"),
                                      text(finding, "Code"), LocationText(text(examination, "Location")), DateOf(examination, "Date"),
                                      MemoOf(examination, "Comment"), text(examination, "ExamninationReference")};
@@ -143,7 +143,7 @@ void TFrameRadOrderView::Show(const QByteArray &content)
 {
     order_ = GetZRKRadiologyOrder(LoadXMLBytes(content));
     const auto addText = [this](const QString &label, const char *name) {
-        if (const QString text = ChildText(order_, name); !text.isEmpty())
+        if (const QString text = OptionalText(order_, name); !text.isEmpty())
             PreView->AddTextRow(label, text);
     };
     QList<QStringList> rows{{tr("Name"), tr("Code"), tr("Location")}};
@@ -205,7 +205,7 @@ void TFrameRadOrderView::AddPatientInfo()
         pregnancy << tr("Last menstruation: ") + patient.LastMenstruation();
     for (const auto &[name, caption] : {std::pair("Value", tr("Value: ")), {"Unit", tr("Unit: ")}, {"Date", tr("Date: ")}})
         if (patient.HasChild("Creatinin") && patient.Creatinin().HasChild(name))
-            creatinine << caption + ChildText(patient.Creatinin(), name);
+            creatinine << caption + OptionalText(patient.Creatinin(), name);
     AddTable(tr("Patient info:"), {{tr("Measure"), tr("Pregnancy"), tr("Last Creatinin")}, {measure.join('\n'), pregnancy.join('\n'), creatinine.join('\n')}},
              {29, 42, 29});
 }
@@ -254,7 +254,7 @@ void TFrameGenRefView::Show(const QByteArray &content)
     const TXMLDocument document = LoadXMLBytes(content);
     const auto add = [&](const QString &label, const char *name) {
         if (document.DocumentElement().HasChild(name))
-            PreView->AddTextRow(label, ChildText(document.DocumentElement(), name));
+            PreView->AddTextRow(label, OptionalText(document.DocumentElement(), name));
     };
     if (!IsReferral) {
         answer_ = GetZRKGeneralReferralAnswer(document);

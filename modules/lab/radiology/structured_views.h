@@ -11,7 +11,7 @@ void PrintGeneralReferral(const StructuredFrame &frame, const GeneralReferral::T
 void PrintGeneralReferralAnswer(const StructuredFrame &frame, const GeneralReferral::TXMLZRKGeneralReferralAnswer &answer);
 
 // The text of a child that may be absent. The typed accessors would add it.
-QString ChildText(const TXMLNode &node, const char *name);
+QString OptionalText(const TXMLNode &node, const char *name);
 bool IsUrgentReferral(const GeneralReferral::TXMLZRKGeneralReferral &referral);
 
 class TFrameRadOrderView : public StructuredView {

@@ -1,0 +1,225 @@
+#include "modules/lab/result/result_view.h"
+#include "controls/cursors.h"
+#include "controls/imagefile.h"
+#include "controls/layout.h"
+#include "controls/richtext/richpreview.h"
+#include "controls/style.h"
+#include "core/base/text.h"
+#include "frames/editframebase.h"
+#include "modules/lab/lab_codes.h"
+#include "modules/lab/lab_data.h"
+#include "modules/record/printedrows.h"
+
+namespace {
+constexpr int keyStep = 15;
+constexpr QSize roomOnPaper{640, 800};
+}
+
+// The screen has labels beside the values. Paper has no tables in tables, and nothing to click.
+struct TViewResult::Sheet {
+    bool isPaper;
+    std::function<RichWriter(const QString &label)> row;
+    std::function<void(const QString &label, const QString &text)> text;
+};
+
+TViewResult::TViewResult(TZVParty *party, DataRowID id, int version) : PreView(new TfrmDataRowPreViewRich(this)), party_(party)
+{
+    const RecordRows rows = FromLabRows(Ask(&ILab::GetLabResultVersion, id, version));
+    CheckPatientOfRow(*party, rows);
+    head_ = rows;
+    setLayout(ui::areas(PreView));
+    if (rows.IsEmpty()) {
+        PreView->hide();
+        return;
+    }
+    result_ = LabResult::Read(rows);
+    PreView->OnJump = [this](TRichView *, int attachment, const QString &) { Jump(attachment); };
+    PreView->RichView1->installEventFilter(this);
+    PreView->RichView1->viewport()->installEventFilter(this);
+    Load();
+}
+
+void TViewResult::Load()
+{
+    PreView->BeginUpdate();
+    PreView->SetImage(Icon("labresult"));
+    PreView->SetCaption(tr("View labresult"));
+    PreView->LoadDataRowInfo(head_);
+    Write({false, [this](const QString &label) { return PreView->AddTableRow(label); },
+           [this](const QString &label, const QString &text) { PreView->AddTextRow(label, text); }});
+    PreView->EndUpdate();
+}
+
+void TViewResult::Write(const Sheet &sheet) const
+{
+    const auto unlessEmpty = [&](const QString &label, const QString &text) {
+        if (!text.isEmpty())
+            sheet.text(label, text);
+    };
+    if (result_.lab)
+        sheet.text(tr("From:"), result_.lab->Lines());
+    sheet.text(tr("Priority:"), result_.IsUrgent() ? tr("Urgent") : tr("Routine"));
+    if (!result_.status.trimmed().isEmpty())
+        sheet.text(tr("Status:"), CoEdifactCodes::TextOf(result_.status));
+    int attachment = 0;
+    for (const TSampleResultRec &sample : result_.samples) {
+        sheet.text(tr("Sample:"), sample.Text());
+        unlessEmpty(tr("Group Comment:"), sample.groupComment);
+        for (const TAnaResultRec &analysis : sample.analyses)
+            WriteAnalysis(sheet, analysis, attachment);
+    }
+    unlessEmpty(tr("Obs. Comment:"), result_.observersComment);
+    unlessEmpty(tr("Anamnesis:"), result_.anamnesis);
+    unlessEmpty(tr("Medication:"), MedicationText(result_.medication));
+    sheet.text(tr("Referred by:"), FrameData()->GetUser(result_.referredBy).name);
+    unlessEmpty(tr("Copy to:"), CopyToText(result_.copyTo));
+    unlessEmpty(tr("Comment:"), result_.comment);
+}
+
+void TViewResult::WriteAnalysis(const Sheet &sheet, const TAnaResultRec &analysis, int &attachment) const
+{
+    const int style = analysis.IsPathological() ? rtHighLight : rtText;
+    const RichTable table = sheet.row(tr("Analysis:")).AddTable(1, 3);
+    table.SetWidths(QList<QTextLength>(3, QTextLength(QTextLength::FixedLength, 150)));
+    table.SetSpacing(3, 0);
+    table.SetBorder(1, Look().grid);
+    table.Cell(0, 0).AddText(analysis.IsPathological() ? '*' + analysis.analysis : analysis.analysis, style);
+    table.Cell(0, 1).AddText(JoinFilled({analysis.result, analysis.unit}, " "), style);
+    table.Cell(0, 2).AddText(analysis.range.isEmpty() ? QString() : '(' + analysis.range + ')', style);
+
+    const auto attach = [&](const QString &folded, const std::function<void(RichWriter &)> &show) {
+        const int tag = analysis.resultExtID ? ++attachment : -1;
+        const bool isOpen = tag > 0 && !folded_.contains(tag);
+        RichWriter writer = sheet.row({});
+        if (!sheet.isPaper)
+            writer.AddText(isOpen ? tr("Less..") : folded, rtLink, rpText, tag);
+        else if (!isOpen)
+            writer.AddText(folded);
+        if (isOpen)
+            show(writer);
+    };
+    if (!analysis.resultText.isEmpty())
+        attach(tr("More... See attached text."), [&](RichWriter &writer) { writer.AddText(analysis.resultText, rtMonoSpace); });
+    if (!analysis.resultImage.isEmpty())
+        attach(tr("More... See attached image."), [&](RichWriter &writer) {
+            try {
+                QImage picture = ReadImageFile(analysis.resultImage).image;
+                if (sheet.isPaper)
+                    picture.setDevicePixelRatio(std::max({1.0, double(picture.width()) / roomOnPaper.width(), double(picture.height()) / roomOnPaper.height()}));
+                writer.AddPicture(picture, rpText);
+            } catch (const Error &) {
+                writer.AddText(tr("The image cannot be shown."));
+            }
+        });
+    if (!analysis.analysisComment.isEmpty())
+        sheet.row({}).AddText(analysis.analysisComment, style);
+}
+
+void TViewResult::Jump(int attachment)
+{
+    if (attachment < 1)
+        return;
+    if (!folded_.remove(attachment))
+        folded_ << attachment;
+    QScrollArea *const box = ScrollBox();
+    const int top = box ? box->verticalScrollBar()->value() : 0;
+    Load();
+    PreView->RichView1->setFocus();
+    if (box)                            // when the page has taken its new height
+        QTimer::singleShot(0, box, [box, top] { box->verticalScrollBar()->setValue(top); });
+}
+
+QScrollArea *TViewResult::ScrollBox() const
+{
+    for (QWidget *above = parentWidget(); above; above = above->parentWidget())
+        if (auto *const box = qobject_cast<QScrollArea *>(above))
+            return box;
+    return nullptr;
+}
+
+// The page scrolls up and down, the text sideways when an image is wider than the page.
+bool TViewResult::eventFilter(QObject *, QEvent *event)
+{
+    const bool isMouse = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseMove;
+    if ((!isMouse && event->type() != QEvent::KeyPress) || !ScrollBox())
+        return false;
+    QScrollBar *const across = PreView->RichView1->horizontalScrollBar(), *const down = ScrollBox()->verticalScrollBar();
+    QPoint step;
+    if (isMouse) {
+        const auto *const mouse = static_cast<QMouseEvent *>(event);
+        const QPoint at = mouse->globalPosition().toPoint(), before = std::exchange(grabbed_, at);
+        if (event->type() == QEvent::MouseButtonPress || !(mouse->buttons() & Qt::LeftButton) || !(across->maximum() || down->maximum()))
+            return false;
+        PreView->RichView1->viewport()->setCursor(CursorOf(crDrawHand));
+        step = before - at;
+    } else {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        step = keyStep * QPoint((key == Qt::Key_Right) - (key == Qt::Key_Left), (key == Qt::Key_Down) - (key == Qt::Key_Up));
+    }
+    across->setValue(across->value() + step.x());
+    down->setValue(down->value() + step.y());
+    return isMouse || !step.isNull();
+}
+
+bool TViewResult::Print(bool direct)
+{
+    if (head_.IsEmpty())
+        return false;
+    RichDocument paper;
+    Write({true, [&](const QString &) { return paper.Writer(); }, [&](const QString &label, const QString &text) {
+        paper.Writer().AddText(label + ' ', rtTitle10Bold);
+        paper.Writer().AddText(text, rtText, text.contains('\n') ? rpText : -1);
+    }});
+    Recordset fields(QList<FieldDef>{{"Result", FieldType::Blob}});
+    fields.AddRow({paper.SaveRTF()});
+    TZVReportManager manager(party_, "Lab_ResultCard1");
+    const Recordset printed = PrintedRows(manager, fields, head_);
+    manager.AddMainDataSet("Lab_Result", printed);
+    manager.SetDirectPrint(direct);
+    manager.SetKeepLastReport(true);
+    return manager.Execute();
+}
+
+void OfferResultModes(QToolBar *bar, QAction *button, const char *simpleName, const char *fullName, const std::function<void(QString)> &open)
+{
+    auto *const menu = new QMenu(bar);
+    for (const bool simple : {true, false}) {
+        QAction *const mode = menu->addAction(simple ? TViewResult::tr("Simple mode") : TViewResult::tr("Full mode"));
+        mode->setObjectName(simple ? simpleName : fullName);
+        on(mode, &QAction::triggered, menu, [open, simple] { open(TZVLabData::results + QString(simple ? ":Simple|True" : "")); });
+    }
+    button->setMenu(menu);
+    static_cast<QToolButton *>(bar->widgetForAction(button))->setPopupMode(QToolButton::InstantPopup);
+}
+
+bool HasTimeSerie()
+{
+    return std::ranges::any_of(FrameData()->GetFirstContainerModules(), [](const TZVdaModule *module) { return module->GetModuleID() == miTimeSerie; });
+}
+
+QString AnalysisNamesXml(QStringList names)
+{
+    for (QString &name : names)
+        name = "<a>" + EscapeXML(name.trimmed()) + "</a>\r\n";
+    names.sort(Qt::CaseInsensitive);
+    names.removeDuplicates();
+    return names.join(QString());
+}
+
+QString AnalysisNamesXml(DataRowID result)
+{
+    QStringList names;
+    for (Recordset each = Ask(&ILab::GetResultAnalyses, result); !each.Eof(); each.Next())
+        names << each.Text("Analysis");
+    return AnalysisNamesXml(names);
+}
+
+void OpenTimeSerie(TZVModuleFrame &frame, const QString &namesXml)
+{
+    TZVParamList parameters;
+    parameters.SetValue("FromLab", namesXml);
+    if (!namesXml.isEmpty())
+        frame.ExecuteCommand(OpenFrameText(miTimeSerie, mcOverView, vsNone, DataRowID(-1), parameters.GetText()));
+}
+
+#include "moc_result_view.cpp"
