@@ -19,7 +19,6 @@ TZVTreeList *MakeCatalogueList(const char *name)
     list->setObjectName(name);
     list->AddColumn({}, 120).SetAutoWidth(true);
     list->SubTreeList->setHeaderHidden(true);
-    list->setMinimumHeight(84);
     return list;
 }
 
@@ -64,10 +63,11 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
     lblCost = MakeField<QLabel>("lblCost");
     memDescription = MakeField<QPlainTextEdit>("memDescription");
     memDescription->setReadOnly(true);
-    memDescription->setFixedHeight(3 * memDescription->fontMetrics().lineSpacing() + 12);
+    memDescription->setFixedHeight(2 * memDescription->fontMetrics().lineSpacing() + 12);
     HyperLbl = new TZVHyperLinkLabel;
     HyperLbl->setObjectName("HyperLbl");
-    HyperLbl->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    HyperLbl->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    HyperLbl->setMinimumWidth(int(Wide::Code));
     sbtnAddExamFromList = button("sbtnAddExamFromList", ">>");
     sbtnAddExamFromList->setMaximumWidth(40);
 
@@ -88,6 +88,7 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
     MemoPreviousExam = MakeField<QPlainTextEdit>("MemoPreviousExam");
     for (QPlainTextEdit *const memo : {MemoAnamnesis, MemoQuestion, MemoPreviousExam})
         memo->setFixedHeight(2 * memo->fontMetrics().lineSpacing() + 12);
+    ShareHeight({cxTreeExam1, cxTreeExam2, cxTLExam}, 4);
     CheckPreliminaryWanted = MakeField<QCheckBox>("CheckPreliminaryWanted", tr("Preliminar&y result"));
     CheckImagesWanted = MakeField<QCheckBox>("CheckImagesWanted", tr("Images &wanted"));
     CheckUrgent = MakeField<QCheckBox>("CheckUrgent", tr("&Urgent"));
@@ -130,7 +131,10 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
 
     auto *const lists = new QHBoxLayout;
     lists->setSpacing(8);
-    lists->addLayout(column(PageExaminations, row(line(tr("Cost:"), lblCost), line(tr("Info:"), HyperLbl)), line(tr("Description:"), memDescription)), 1);
+    auto *const catalogue = new QWidget;                // its captions are not as wide as those of the page
+    catalogue->setLayout(column(PageExaminations, row(line(tr("Cost:"), lblCost), line(tr("Info:"), HyperLbl)), line(tr("Description:"), memDescription)));
+    catalogue->layout()->setContentsMargins({});
+    lists->addWidget(catalogue, 1);
     lists->addWidget(sbtnAddExamFromList);
     lists->addLayout(column(above(tr("Se&lected examinations:"), cxTLExam), row(ButtonExamNew, ButtonExamRemove), line(tr("Total cost:"), cxTotalCost)), 1);
     return ForPicking(page(line(tr("&Catalog:"), ComboLists), lists, line(tr("Ana&mnesis:"), MemoAnamnesis), line(tr("&Question at issue:"), MemoQuestion),

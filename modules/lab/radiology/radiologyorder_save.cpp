@@ -27,7 +27,7 @@ DateTime TypedDate(const QString &text)
 QWidget *TZVRadiologyOrder1::MakeInfoPage()
 {
     MemoReferral = MakeField<QPlainTextEdit>("MemoReferral");
-    MemoReferral->setMinimumHeight(2 * MemoReferral->fontMetrics().lineSpacing() + 12);
+    ShareHeight({MemoReferral}, 2);
     DatePicker = MakeField<TZVDropDownMonthCalendar>("DatePicker");
     TimePicker = new TZVTimePicker;
     TimePicker->setObjectName("TimePicker");
@@ -62,12 +62,13 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
     on(ButtonGetValues, &QPushButton::clicked, this, [this] { FetchPatientValues(pvAll); });
     Watch({MemoReferral, DatePicker, TimePicker, cxSpinLength, cxSpinWeight, CheckPregnant, DateLastMenstruation, EditKreaValue, DateKreatinin});
 
+    const auto unit = [](const QString &text) { return new QLabel(text); };
     return page(line(tr("Referral comment"), MemoReferral), line(tr("Wanted examination date:"), DatePicker, TimePicker),
                 line(tr("Medication:"), medication_), line(tr("Diagnosis:"), diagnoses_),
-                group(tr("Patient info"), row(line(tr("Length:"), cxSpinLength), new QLabel(tr("cm")), line(tr("Weight:"), cxSpinWeight), new QLabel(tr("kg"))),
-                      row(line(tr("Latest menstruation:"), DateLastMenstruation), CheckPregnant)),
-                group(tr("Latest Creatinin"), row(line(tr("&Value:"), EditKreaValue), new QLabel(ourCreatinineUnit), line(tr("Date:"), DateKreatinin)),
-                      row(ButtonGetValues)));
+                group(tr("Patient info"), row(line(tr("Length:"), cxSpinLength, unit(tr("cm"))), line(tr("Weight:"), cxSpinWeight, unit(tr("kg")))),
+                      line(tr("Latest menstruation:"), DateLastMenstruation, CheckPregnant)),
+                group(tr("Latest Creatinin"), line(tr("&Value:"), EditKreaValue, unit(ourCreatinineUnit)),
+                      line(tr("Date:"), DateKreatinin, ButtonGetValues)));
 }
 
 void TZVRadiologyOrder1::FetchPatientValues(int kinds)

@@ -40,9 +40,11 @@ TZVRadiologyResult::TZVRadiologyResult(QWidget *owner, TZVParty *party)
 {
     lblRadRes->setObjectName("lblRadRes");
     lblRadRes->setWordWrap(true);
+    lblRadRes->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     HyperLbl->setObjectName("HyperLbl");
     cxTLExam->setObjectName("cxTLExam");
-    cxTLExam->setMinimumHeight(124);
+    ShareHeight({cxTLExam}, 6);
+    ShareHeight({memMedOpinion}, 3);
     cxTLExam->SubTreeList->SetSortByHeader(false);
     cxTLExam->AddColumn(tr("Name"), 160).SetAutoWidth(true);
     cxTLExam->AddColumn(tr("Code"), 70);

@@ -12,9 +12,11 @@ TZVGenRefOrder::TZVGenRefOrder(QWidget *owner, TZVParty *party)
 {
     lblGenRef->setObjectName("lblGenRef");
     lblGenRef->setWordWrap(true);
+    lblGenRef->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setLayout(areas(page(lblGenRef, line(tr("Question at issue:"), MemoQuestion), CheckUrgent, line(tr("Anamnesis:"), MemoAnamnesis),
                          line(tr("Previous examination:"), MemoPreviousExam), line(tr("Diagnosis:"), diagnoses_), line(tr("Referral comment:"), MemoReferral))));
     setFocusProxy(MemoQuestion);
+    ShareHeight({MemoQuestion, MemoAnamnesis, MemoPreviousExam, MemoReferral}, 3);
     Watch({MemoQuestion, MemoAnamnesis, MemoPreviousExam, MemoReferral, CheckUrgent});
     on(diagnoses_, &TypedRows::Changed, this, [this] { SetModified(); });
 }
@@ -63,8 +65,10 @@ TZVGenRefAnswer::TZVGenRefAnswer(QWidget *owner, TZVParty *party)
 {
     lblGenRef->setObjectName("lblGenRef");
     lblGenRef->setWordWrap(true);
+    lblGenRef->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setLayout(areas(page(lblGenRef, line(tr("Question at issue:"), MemoQuestion), line(tr("Answer:"), MemoAnswer), line(tr("Status:"), cmbStatus))));
     setFocusProxy(MemoQuestion);
+    ShareHeight({MemoQuestion, MemoAnswer}, 3);
     Watch({MemoQuestion, MemoAnswer, cmbStatus});
 }
 

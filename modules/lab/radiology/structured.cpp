@@ -86,6 +86,16 @@ void StructuredEditor::Watch(std::initializer_list<QWidget *> fields)
         changes_.Watch(field);
 }
 
+void StructuredEditor::ShareHeight(std::initializer_list<QWidget *> fields, int leastLines)
+{
+    for (QWidget *const field : fields) {
+        field->setMinimumHeight(leastLines * field->fontMetrics().lineSpacing() + 12);
+        QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+        policy.setVerticalStretch(1);
+        field->setSizePolicy(policy);
+    }
+}
+
 void StructuredEditor::OpenLink(const TZVHyperLinkLabel &link) const
 {
     TZVURLMacroCommand page;

@@ -53,6 +53,7 @@ protected:
     bool IsFilling() const { return filling_; }
     [[nodiscard]] auto Filling() { return QScopedValueRollback(filling_, true); }       // what changes meanwhile is not the user's
     void Watch(std::initializer_list<QWidget *> fields);
+    static void ShareHeight(std::initializer_list<QWidget *> fields, int leastLines);       // the page then scrolls only when it must
     void OpenLink(const TZVHyperLinkLabel &link) const;
     static QString WithAddress(const QString &heading, const QString &address);
 
