@@ -113,7 +113,7 @@ TfrmLabOrderWatch::TfrmLabOrderWatch(QWidget *parent)
                    {{"Days", tr("Days"), 40, &Row::days, [](const Row &r) { return r.days < 0 ? '+' + QString::number(-r.days) : QString::number(r.days); }}}),
       SpinEditThreshold(MakeField<QSpinBox>("SpinEditThreshold"))
 {
-    helpContext = 4012;
+    helpContext = 4014;
     Rows->headings = {{tr("Not answered"), true, true}, {tr("Partly answered"), true, true}, {tr("Future orders"), true, true}};
     AddTool("btnRemove", tr("&Remove from tracking"), "tracking", [this] { RemoveFromWatch(); }, ttView);
     SpinEditThreshold->setRange(1, 9999);
