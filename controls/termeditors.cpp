@@ -32,11 +32,12 @@ void SetMask(QLineEdit *edit, const QString &mask, const QString &text)
 class ValueChoice : public QComboBox {
 public:
     using QComboBox::QComboBox;
-    QString Text() const { return currentIndex() < 0 && !isEditable() ? placeholderText() : currentText(); }
+    QStringList marks;
+    QString Text() const { return currentIndex() < 0 && !isEditable() ? placeholderText() : marks.value(currentIndex(), currentText()); }
     void SetText(const QString &text)
     {
         setPlaceholderText(isEditable() ? QString() : text);
-        setCurrentIndex(findText(text));
+        setCurrentIndex(marks.isEmpty() ? findText(text) : int(marks.indexOf(text)));
         if (isEditable()) {
             setEditText(text);
             lineEdit()->selectAll();
@@ -217,6 +218,9 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
     case CellInput::SingleValue: {
         auto *choice = new ValueChoice(parent);
         choice->addItems(input.values);
+        choice->marks = input.marks;
+        if (!input.marks.isEmpty())                     // its cell is only as wide as a mark
+            choice->setMinimumWidth(choice->sizeHint().width());
         if (!input.freeText)
             return watch(choice, &QComboBox::currentIndexChanged);
         choice->setEditable(true);

@@ -8,6 +8,7 @@ struct CellInput {
     Kind kind = Text;
     QString mask;                                       // a regular expression, of Mask
     QStringList values;                                 // to choose from
+    QStringList marks;                                  // of SingleValue: what the cell holds for each value, where not the value itself
     int maxLength = 32767;                              // 0: no limit either
     bool freeText = false;                              // of SingleValue: another value can be typed
     bool readOnly = false;                              // of Memo: it opens to be read

@@ -5,7 +5,9 @@
 #include "formats/messages/zrkmessage.h"
 #include "modules/lab/lab_mini.h"
 #include "modules/lab/lab_settings.h"
+#include "modules/lab/order/order_edit.h"
 #include "modules/lab/order/order_overview.h"
+#include "modules/lab/quick/quickresult_edit.h"
 #include "modules/lab/result/lab_view.h"
 #include "modules/lab/result/result_overview.h"
 #include "modules/lab/tracking/lab_watch.h"
@@ -102,6 +104,17 @@ QWidget *TZVLabData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &co
         if (has("Results"))
             return new TfrmLabResultOverView(parent);
         return new TfrmLabOrderOverView(parent);
+    case mcNew:
+    case mcEdit: {
+        // The casebook that is read, and the lists of other modules, do not know which kind of record they ask for.
+        const DataRowID id = command.param.GetDataRowID();
+        if (!has("Results") && !(kind == mcEdit && id && Ask(&ILab::IsLabResult, id)))
+            return new TfrmLabOrderEdit(parent);
+        const bool userHasChosen = kind == mcNew ? has("DataRowId") || has("FromOverView") : !has("FromWatch");
+        if (userHasChosen ? has("Simple") : TZVLabSettings::Load().simpleResultMode)
+            return new TfrmQuickResultEdit(parent);
+        return nullptr;
+    }
     default:
         return nullptr;
     }

@@ -21,6 +21,7 @@ TZVLabSettingsFrame::TZVLabSettingsFrame(QWidget *parent) : RecordSettings(paren
 {
     using namespace ui;
     using S = TZVLabSettings;
+    helpContext = 4006;
     auto *const cmbResView = MakeField<QComboBox>("cmbResView", {}, Wide::LongChoice);
     auto *const spExpand = MakeField<QSpinBox>("spExpand", {}, Wide::Number);
     cmbResView->addItems({tr("Result"), tr("Results by sample")});

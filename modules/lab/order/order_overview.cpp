@@ -31,6 +31,7 @@ int SignedImage(const Order &order)
 
 TfrmLabOrderOverView::TfrmLabOrderOverView(QWidget *parent) : RecordOverview(parent, tr("Lab orders"))
 {
+    helpContext = 4001;
     SetColumns(OrderColumns([this](const ListedLabOrder &row) { return SignImage(row); }));
     ShowSlidePanel(ui::column(DateOrder("rdoDateDesc", "rdoDateAscending"), ui::stretch()));
 

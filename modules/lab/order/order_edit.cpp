@@ -1,0 +1,343 @@
+#include "modules/lab/order/order_edit.h"
+#include "controls/monthcalendar.h"
+#include "controls/pickpage.h"
+#include "controls/termeditors.h"
+#include "controls/timepicker.h"
+#include "controls/typedfield.h"
+#include "core/base/dates.h"
+#include "core/facade/drmsgout.h"
+#include "modules/lab/catalogpage.h"
+#include "modules/lab/lab_codes.h"
+#include "modules/lab/lab_settings.h"
+#include "modules/lab/order/order_analyses.h"
+
+using namespace ui;
+
+namespace {
+QLabel *Remark(const char *name)
+{
+    auto *const label = new QLabel;
+    label->setObjectName(name);
+    return label;
+}
+
+void SetWarning(QWidget *widget, bool on)
+{
+    QPalette palette;
+    if (on)
+        palette.setColor(widget->foregroundRole(), Look().warning);
+    widget->setPalette(palette);
+}
+}
+
+TfrmLabOrderEdit::TfrmLabOrderEdit(QWidget *parent)
+    : LabEdit(parent, LabCatalog::forOrders, tr("New lab order"), tr("Edit lab order")), catalogPage_(new LabCatalogPage(catalog, true)),
+      ordered_(new LabOrderedPage(catalog)), addInfo_(new LabAddInfoPage(catalog)), copyTo_(new LabCopyToPage),
+      AdvGrMedi(new LabMedicationGrid(tr("Start date"), tr("End date"))), cmbPriority(new CodeComboBox("cmbPriority", CoExamCodes::PriorityCodes())),
+      cmbReferredBy(new LabUserBox("cmbReferredBy")), cmbReplyTo(new LabUserBox("cmbReplyTo")),
+      ddcWantedDate(MakeField<TZVDropDownMonthCalendar>("ddcWantedDate")), tpWantedTime(new TZVTimePicker), btnAddAna(button("btnAddAna", ">>")),
+      btnRemoveAna(button("btnRemoveAna", "<<")), sbAttention(button("sbAttention", {})), cbSend(MakeField<QCheckBox>("cbSend", tr("Se&nd"))),
+      cbPrint(MakeField<QCheckBox>("cbPrint", tr("Print"))), lblSentstatus(Remark("lblSentstatus")), lblSentDate(Remark("lblSentDate")),
+      lblOrderId(Remark("lblOrderId"))
+{
+    helpContext = 4002;
+    SetCanPrint(true);
+    tpWantedTime->setObjectName("tpWantedTime");
+    tpWantedTime->SetAllowBlank(true);
+    sbAttention->setIcon(Icon("attention"));
+    SetWarning(sbAttention, true);
+    SetForm(ForPicking(page(row(line(tr("Laboratory:"), cmbLab), line(tr("Priority:"), cmbPriority), stretch()),
+                            row(line(tr("Referred by:"), cmbReferredBy), line(tr("Reply to:"), cmbReplyTo), sbAttention, stretch()),
+                            TwoLines(bind_("memComment", tr("Comment:"), &LabOrder::comment)), MakeWorkPanel())));
+    for (const ui::Tool &tool : QList<ui::Tool>{nullptr, cbSend, cbPrint, nullptr, lblOrderId, lblSentstatus, lblSentDate}) {
+        ui::AddTool(ToolBar(), tool);
+        if (auto *const label = qobject_cast<QLabel *>(tool.widget))
+            label->setIndent(8);
+    }
+    cbSend->setEnabled(false);
+    ConnectPages();
+}
+
+QWidget *TfrmLabOrderEdit::MakeWorkPanel()
+{
+    const auto memo = [this](const char *name, const QString &caption, auto member) {
+        QWidget *const field = bind_(name, {}, member).widget;
+        field->setMinimumHeight(2 * 24);
+        return above(caption, field);
+    };
+    AdvGrMedi->setMinimumHeight(24 + 3 * 20);
+    pgcOrder->setObjectName("pgcOrder");
+    pgcOrder->addTab(ordered_, tr("S&elected analyses"));
+    pgcOrder->addTab(addInfo_, tr("Additional info"));
+    pgcOrder->addTab(TabPage(column(CompactForm({line(tr("Requested sample time:"), ddcWantedDate, tpWantedTime)}),
+                                    memo("memAnamnes", tr("Anamnesis:"), &LabOrder::anamnesis), above(tr("Medication:"), AdvGrMedi),
+                                    memo("memObsComment", tr("Referral comment:"), &LabOrder::referralComment))), tr("Anamnesis, medication e.d."));
+    pgcOrder->addTab(copyTo_, tr("Copy to"));
+    pgcOrder->setTabVisible(pgcOrder->indexOf(addInfo_), false);
+    btnAddAna->setToolTip(tr("Add"));
+    btnRemoveAna->setToolTip(tr("Remove"));
+    for (QPushButton *const arrow : {btnAddAna, btnRemoveAna})
+        arrow->setFixedWidth(36);
+    auto *const panel = new QWidget;
+    auto *const halves = new QHBoxLayout(panel);
+    QLayout *const arrows = column(stretch(), btnAddAna, btnRemoveAna, stretch());
+    for (QLayout *const box : {arrows, static_cast<QLayout *>(halves)})
+        box->setContentsMargins(0, 0, 0, 0);
+    halves->addWidget(catalogPage_, 2);
+    halves->addLayout(arrows);
+    halves->addWidget(pgcOrder, 3);
+    panel->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    return panel;
+}
+
+void TfrmLabOrderEdit::ConnectPages()
+{
+    const auto changed = [this] { DataChanged(); };
+    bind_.OnChanged(this, changed);
+    for (const QComboBox *const box : std::initializer_list<QComboBox *>{cmbPriority, cmbReferredBy, cmbReplyTo})
+        on(box, &QComboBox::currentIndexChanged, this, changed);
+    on(ddcWantedDate, &QLineEdit::textChanged, this, changed);
+    on(tpWantedTime, &TZVTimePicker::Change, this, changed);
+    on(AdvGrMedi, &TZVTreeList::Modified, this, changed);
+    on(copyTo_, &LabCopyToPage::Modified, this, changed);
+    on(ordered_, &LabOrderedPage::Modified, this, changed);
+    on(addInfo_, &LabAddInfoPage::Modified, this, changed);
+
+    on(btnAddAna, &QPushButton::clicked, catalogPage_, &LabCatalogPage::Add);
+    on(btnRemoveAna, &QPushButton::clicked, ordered_, &LabOrderedPage::RemoveAnalysis);
+    on(catalogPage_, &LabCatalogPage::ChoiceChanged, this, [this] { btnAddAna->setEnabled(catalogPage_->CanAdd()); });
+    on(catalogPage_, &LabCatalogPage::OpenCommand, this, [this](const QString &command) { ExecuteCommand(command); });
+    on(catalogPage_, &LabCatalogPage::Picked, this, [this](const TAnaCataRec &analysis) {
+        ordered_->AddAnalysis(analysis);
+        addInfo_->AddInfoTypesForAnalysis(analysis);
+    });
+    on(ordered_, &LabOrderedPage::Gone, addInfo_, &LabAddInfoPage::RemoveAnalysisFromAddInfo);
+    on(addInfo_, &LabAddInfoPage::RowsChanged, this, [this] {
+        const int tab = pgcOrder->indexOf(addInfo_);
+        const bool asks = !addInfo_->Rows().empty();
+        if (!asks && pgcOrder->currentIndex() == tab)
+            pgcOrder->setCurrentWidget(ordered_);
+        pgcOrder->setTabIcon(tab, asks ? Icon("info") : QIcon());
+        if (pgcOrder->isTabVisible(tab) != asks)
+            pgcOrder->setTabVisible(tab, asks);
+    });
+    on(pgcOrder, &QTabWidget::currentChanged, this, [this] {
+        if (pgcOrder->currentWidget() == ordered_ && IsIdle())
+            ordered_->setFocus();
+    });
+    on(cbSend, &QCheckBox::toggled, this, &TfrmLabOrderEdit::cbSendClick);
+    on(sbAttention, &QPushButton::clicked, this, [this] { ExecuteCommand(OpenFrameText(miAttention, mcOverView)); });
+}
+
+void TfrmLabOrderEdit::InitFrame()
+{
+    LabEdit::InitFrame();
+    if (catalogPage_->isEnabled())
+        catalogPage_->setFocus();
+    if (!order_.id)
+        return;
+    if (sent_.state == sent_.thisVersion)
+        MessageDlgDefault(tr("This order has been sent."), mtInformation, mbOK);
+    const auto messages = std::dynamic_pointer_cast<IDRMsgOut>(CoLab::CreateRemote(FrameData()->host));
+    if (cbSend->isEnabled() && !messages->GetPendingMessages(FrameData()->ticket, order_.id).IsEmpty())
+        cbSend->setChecked(true);
+}
+
+void TfrmLabOrderEdit::FillChoices()
+{
+    cmbReferredBy->LoadUsers(*GetParty());
+    cmbReplyTo->LoadUsers(*GetParty());
+    cbPrint->setChecked(IsNew() && TZVLabSettings::Load().savePrint);
+    ShowAttentions();
+}
+
+void TfrmLabOrderEdit::ShowAttentions()
+{
+    Recordset attentions = Module().OfPatient(&ILab::GetPatientAttentions, "BP");
+    QStringList hints;
+    if (attentions.Locate("Category", QVariant("B")))
+        hints << tr("Contagious blood");
+    if (attentions.Locate("Category", QVariant("P")))
+        hints << tr("Pregnancy");
+    sbAttention->setToolTip(hints.join('\n'));
+    sbAttention->setText(hints.join(", "));
+    sbAttention->setVisible(!hints.isEmpty());
+}
+
+void TfrmLabOrderEdit::Open()
+{
+    order_ = LabOrder::Read(rows);
+    onlySendChanged_ = true;
+    bind_.Show(order_);
+    copyTo_->Show(rows.children[lcCopyTo]);
+    if (!LoadLabs(IsNew() ? nullptr : &order_, {tr("No Labs"), tr("No analysis-registers"), mtError}) || IsNew())
+        return;
+    lblOrderId->setText(tr("Order Id:") + ' ' + QString::number(order_.id.value));
+    ShowSentStatus();
+    cmbPriority->SetCode(order_.priority);
+    cmbReferredBy->SelectUser(order_.referredBy);
+    cmbReplyTo->SelectUser(order_.replyTo);
+    const DateTime wanted = order_.requestedSampleTime;
+    ddcWantedDate->SetDate(wanted.Day());
+    tpWantedTime->SetTime(wanted == wanted.Day() ? QTime() : wanted.ToQTime());
+    AdvGrMedi->Show(order_.medication);
+    ordered_->Show(order_.analyses);
+    addInfo_->Show(order_.info);
+    addInfo_->TieToCatalog(order_.analyses);
+}
+
+void TfrmLabOrderEdit::ShowSentStatus()
+{
+    sent_ = TZVLabData::GetSentState(order_.id, order_.version);
+    const bool isSent = sent_.state == sent_.thisVersion;
+    lblSentstatus->setText(isSent ? tr("This order has been sent.") : sent_.state == sent_.otherVersion ? tr("Previous version has been sent.") : QString());
+    lblSentDate->setText(DateTimeToShortString(sent_.time));
+    SetWarning(lblSentstatus, isSent);
+    SetWarning(lblSentDate, isSent);
+}
+
+void TfrmLabOrderEdit::ShowCatalog()
+{
+    catalogPage_->setEnabled(HasCatalog());
+    catalogPage_->ShowCatalog();
+    addInfo_->TieToCatalog(ordered_->Analyses());
+    cbSend->setEnabled(ChosenLab().sendEnabled);
+    if (!cbSend->isEnabled() || (IsNew() && TZVLabSettings::Load().saveSend))
+        cbSend->setChecked(cbSend->isEnabled());
+}
+
+bool TfrmLabOrderEdit::HasAnalyses() const
+{
+    return !ordered_->Analyses().empty();
+}
+
+void TfrmLabOrderEdit::DropAnalyses()
+{
+    ordered_->Show({});
+    addInfo_->Show({});
+    pgcOrder->setCurrentWidget(ordered_);
+    UpdateButtons();
+}
+
+void TfrmLabOrderEdit::UpdateButtons()
+{
+    LabEdit::UpdateButtons();
+    btnRemoveAna->setEnabled(HasAnalyses());
+}
+
+void TfrmLabOrderEdit::DataChanged()
+{
+    onlySendChanged_ &= !IsIdle();
+    LabEdit::DataChanged();
+}
+
+// An order is sent by saving it, so the tick alone is something to save.
+void TfrmLabOrderEdit::cbSendClick()
+{
+    if (cbSend->isChecked())
+        LabEdit::DataChanged();
+    else if (onlySendChanged_ && IsIdle())
+        DataSaved();
+}
+
+bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
+{
+    if (!cmbReferredBy->GetUser() || !cmbReplyTo->GetUser())
+        return Refuse(cmbReferredBy->GetUser() ? cmbReplyTo : cmbReferredBy, tr("Referred by / Reply to not stated."), mtInformation);
+    if (!HasAnalyses())
+        return MessageDlgDefault(tr("Analysis required"), mtInformation, mbOK), false;
+    if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
+        return false;
+    if (cbSend->isChecked() && sent_.state == sent_.otherVersion
+        && MessageDlgCaption(tr("Send"), tr("Previous version has been sent.") + '\n' + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return false;
+    if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })
+        && MessageDlgHelp(tr("There is empty additional info. Save anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {
+        pgcOrder->setCurrentWidget(addInfo_);
+        addInfo_->setFocus();
+        return false;
+    }
+    QStringList withoutCode;
+    for (const OrderedAnalysis &one : ordered_->Analyses())
+        if (one.externalCode.isEmpty())
+            withoutCode << one.analysis;
+    if (!cbSend->isChecked() || withoutCode.isEmpty())
+        return true;
+    MessageDlgDefault(tr("Analysis code is missing for ") + '\n' + withoutCode.join(", ") + '\n' + tr("which is required for sending order."), mtInformation, mbOK);
+    return false;
+}
+
+void TfrmLabOrderEdit::Write(RecordRows &copy)
+{
+    LabOrder order = order_;
+    bind_.Read(order);
+    order.priority = cmbPriority->GetCode();
+    order.referredBy = cmbReferredBy->GetUser();
+    order.replyTo = cmbReplyTo->GetUser();
+    order.requestedSampleTime = ddcWantedDate->IsDateEmpty() ? EmptyDate : DateTime(ddcWantedDate->GetDate().ToQDate(), tpWantedTime->GetTime());
+    ToRow(order, copy);
+    copy.children[lcOrdered] = Rewritten(copy.children[lcOrdered], ordered_->Analyses());
+    copy.children[lcInfo] = Rewritten(copy.children[lcInfo], addInfo_->Rows());
+    copy.children[lcMedication] = Rewritten(copy.children[lcMedication], AdvGrMedi->Read());
+    copy.children[lcCopyTo] = Rewritten(copy.children[lcCopyTo], copyTo_->Read());
+}
+
+bool TfrmLabOrderEdit::Save()
+{
+    return HasUnsavedChanges() && LabEdit::Save();
+}
+
+void TfrmLabOrderEdit::SaveAndClose()
+{
+    const QScopedValueRollback byButton(byButton_, true);
+    LabEdit::SaveAndClose();
+}
+
+void TfrmLabOrderEdit::Sign()
+{
+    const QScopedValueRollback byButton(byButton_, true);
+    SignAndClose([this] {
+        Module().SignRow(order_.id, order_.version);
+        guarded(this, [this] { PrintIfWanted(); });     // it is signed, whatever the printer does
+    });
+}
+
+void TfrmLabOrderEdit::Stored(DataRowID id)
+{
+    if (cbSend->isChecked()) {
+        auto failed = qScopeGuard([this] { cbSendClick(); });       // the tick is still to be saved
+        Module().ProcessDataRow(id);
+        failed.dismiss();
+        cbSend->setChecked(false);
+        ShowSentStatus();
+    }
+    PrintIfWanted();
+}
+
+void TfrmLabOrderEdit::PrintIfWanted()
+{
+    if (byButton_ && cbPrint->isChecked())
+        Module().PrintLabOrder(Module().GetRow(dataRowID));
+}
+
+void TfrmLabOrderEdit::Print()
+{
+    TypedField::Require(this);
+    CommitOpenCells(this);
+    if (!HasUnsavedChanges() || !CheckOrder(true))
+        return;
+    TZVFrame::Save();                                   // asks for the day of a new record
+    RecordRows unsaved = Edited();
+    if (IsNew()) {
+        Module().WriteHead(unsaved);
+    } else if (frmNotatInfo1->GetChanged()) {
+        unsaved.Set("OwnedBy", frmNotatInfo1->GetLiableID());
+        unsaved.Set("DataDate", frmNotatInfo1->GetDataDate());
+        unsaved.Set("UseTime", frmNotatInfo1->GetUseTime());
+    }
+    unsaved.Clear("SignedBy");                          // nobody has signed what it says now
+    unsaved.Post();
+    Module().PrintLabOrder(unsaved);
+}
+
+#include "moc_order_edit.cpp"

@@ -1,0 +1,349 @@
+#include "controls/lists/minigrids.h"
+#include "controls/navigator.h"
+#include "controls/richtext/richpreview.h"
+#include "formats/messages/zrkmessage.h"
+#include "modules/lab/lab_mini.h"
+#include "modules/lab/lab_settings.h"
+#include "modules/lab/order/order_edit.h"
+#include "modules/lab/order/order_overview.h"
+#include "tests/support/labdesk.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+
+using namespace lab;
+
+namespace {
+enum { tabAnalyses, tabInfo, tabAnamnesis, tabCopyTo };
+
+TfrmLabOrderEdit &NewOrder(CaseBooks &desk)
+{
+    return *desk.Open<TfrmLabOrderEdit>("miLab;mcNew;vsNew:-1:");
+}
+
+TfrmLabOrderEdit &EditOrder(CaseBooks &desk, DataRowID id)
+{
+    return *desk.Open<TfrmLabOrderEdit>(QString("miLab;mcEdit;vsEdit:%1:").arg(id.value));
+}
+
+bool Add(QWidget &edit, const QStringList &analyses)
+{
+    TZVTreeList &offered = List(edit, "dbgAnalysis");
+    return std::ranges::all_of(analyses, [&](const QString &name) {
+        offered.SetSelectedRow(offered.FindRow(0, name));
+        return offered.FindRow(0, name) >= 0 && Trigger(edit, "btnAddAna");
+    });
+}
+
+bool Remove(QWidget &edit, const QString &analysis)
+{
+    TZVTreeList &selected = List(edit, "cxTlOrderItem");
+    selected.SetSelectedRow(selected.FindRow(1, analysis));
+    return Trigger(edit, "btnRemoveAna");
+}
+
+QStringList Selected(QWidget &edit) { return Lines(List(edit, "cxTlOrderItem"), {1}); }
+QTabWidget &Tabs(QWidget &edit) { return *edit.findChild<QTabWidget *>("pgcOrder"); }
+QString Label(QWidget &frame, const char *name) { return frame.findChild<QLabel *>(name)->text(); }
+TZVLabData &Module(CaseBooks &desk) { return static_cast<TZVLabData &>(*desk.active->FindModule(miLab)); }
+int Messages(CaseBooks &desk) { return desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKLabOrder'").toInt(); }
+
+QString Preview(CaseBooks &desk, DataRowID id)
+{
+    TfrmDataRowPreViewRich preview;
+    Module(desk).FillPreview(preview, id);
+    return preview.RichView1->toPlainText().simplified();
+}
+
+QStringList MiniLines(CaseBooks &desk, const QString &command)
+{
+    const std::unique_ptr<QWidget> mini(Module(desk).CreateModuleFrame(nullptr, TZVOpenModuleCommand(command)));
+    mini->resize(300, 100);
+    static_cast<TZVMiniFrame &>(*mini).LoadData();
+    auto *const grid = mini->findChild<TZVMiniStringGrid *>();
+    QStringList lines;
+    for (int row = 0; row < grid->GetRowCount(); ++row)
+        lines << (grid->GetCell(0, row)->GetText() + ' ' + grid->GetCell(1, row)->GetText() + ' ' + grid->GetCell(2, row)->GetText()).simplified();
+    return lines;
+}
+}
+
+class TestLabOrders : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVLabData>(); }
+
+    void findsAnalysesOfTheLaboratory()
+    {
+        CaseBooks desk;
+        auto &edit = NewOrder(desk);
+        const auto *const labs = edit.findChild<QComboBox *>("cmbLab");
+        QCOMPARE(QStringList({labs->itemText(0), labs->itemText(1), labs->itemText(2), labs->itemText(3)}),
+                 QStringList({"North Lab - Clinical", "North Lab - Micro", "West Lab", ""}));
+        const auto offered = [&] { return Lines(List(edit, "dbgAnalysis"), {0}).join(';'); };
+        for (const auto &[text, found] : {std::pair("gluc", "fP-Glucose;P-Glucose"), {"o'b", ""}, {"eGFR", ""}, {"%", ""}}) {
+            QVERIFY(Type(edit, "edtFind", text));
+            QCOMPARE(offered(), found);
+        }
+        QVERIFY(!Trigger(edit, "btnAddAna"));
+        QVERIFY(Type(edit, "edtFind", "calc"));
+        QTRY_COMPARE(Label(edit, "lblCode"), "4004");       // its name has a comma
+        QVERIFY(Type(edit, "edtFind", "") && Type(edit, "cmbSelCategory", "Hematologi"));
+        QCOMPARE(offered(), "B-Hb");
+        QVERIFY(Type(edit, "cmbSelCategory", "Klinisk kemi") && Type(edit, "cmbSelSpeci", "Urin"));
+        QCOMPARE(offered(), "U-Sticka");
+        edit.findChild<QTabWidget *>("pgcAnaCat")->setCurrentIndex(1);
+        QVERIFY(Trigger(edit, "btnAddAna"));
+        QCOMPARE(Selected(edit), QStringList({"P-Glucose", "U-Sticka"}));
+    }
+
+    void goesToTheLaboratoryThatIsShown()
+    {
+        CaseBooks desk;
+        auto &edit = NewOrder(desk);
+        QVERIFY(Add(edit, {"P-Glucose", "P-Glucose"}));
+        QCOMPARE(Label(edit, "lblTotal"), MoneyText(Amount(80)));
+        QVERIFY(Remove(edit, "P-Glucose"));
+        QCOMPARE(Label(edit, "lblTotal"), MoneyText(Amount(40)));
+        Answers answers{mrNo, mrNo, mrYes};
+        for (const char *const before : {"North Lab - Clinical", "North Lab - Micro"}) {
+            QVERIFY(Type(edit, "cmbLab", before) && Type(edit, "cmbLab", "West Lab"));
+            QCOMPARE(edit.findChild<QComboBox *>("cmbLab")->currentText(), before);
+            QCOMPARE(Selected(edit), QStringList{"P-Glucose"});
+        }
+        QVERIFY(Type(edit, "cmbLab", "West Lab"));
+        QCOMPARE(answers.texts, QStringList(3, "All analyses will be deleted. Continue?"));
+        QCOMPARE(Label(edit, "lblTotal"), "");
+        QVERIFY(Add(edit, {"B-Hb"}) && Trigger(edit, "btnSave"));
+        QCOMPARE(Order(Newest(desk)).lab->Text(), "West Lab, Västra allén 6");
+        QCOMPARE(NewOrder(desk).findChild<QComboBox *>("cmbLab")->currentText(), "West Lab");
+    }
+
+    void keepsAnswersWhileTheirAnalysisStays()
+    {
+        CaseBooks desk;
+        auto &edit = NewOrder(desk);
+        QVERIFY(!Tabs(edit).isTabVisible(tabInfo));
+        QVERIFY(Add(edit, {"fP-Glucose", "fP-Glucose", "B-Hb"}));
+        Answers answers{mrNo};
+        QVERIFY(!edit.Save());
+        QCOMPARE(answers.texts, QStringList{"There is empty additional info. Save anyway ?"});
+        QCOMPARE(Tabs(edit).currentIndex(), tabInfo);
+        QVERIFY(Enter(List(edit, "StrGrAddInfo"), 0, 1, "Yes") && Trigger(edit, "btnSave"));
+        QCOMPARE(Order(Newest(desk)).info.at(0).value, "True");
+
+        auto &stored = EditOrder(desk, Newest(desk));
+        QVERIFY(Remove(stored, "B-Hb") && Remove(stored, "fP-Glucose"));
+        QCOMPARE(Lines(List(stored, "StrGrAddInfo"), {0, 1}), QStringList{"Fasting|Yes"});
+        QVERIFY(Remove(stored, "fP-Glucose"));
+        QVERIFY(!Tabs(stored).isTabVisible(tabInfo));
+    }
+
+    void asksAboutANumberBeyondAGivenLimit_data()
+    {
+        QTest::addColumn<QString>("low");
+        QTest::addColumn<QString>("high");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("kept");
+        QTest::newRow("no limits") << "" << "" << "12" << "12";
+        QTest::newRow("inside") << "1" << "10" << "5" << "5";
+        QTest::newRow("above") << "1" << "10" << "12" << "";
+        QTest::newRow("only a lower limit") << "0,5" << "" << "12" << "12";
+        QTest::newRow("below") << "0,5" << "" << "0" << "";
+    }
+    void asksAboutANumberBeyondAGivenLimit()
+    {
+        QFETCH(QString, low);
+        QFETCH(QString, high);
+        QFETCH(QString, typed);
+        QFETCH(QString, kept);
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE LabInfoType SET InfoType = 'V', LimitLow = ?, LimitHigh = ?", {low, high});
+        auto &edit = NewOrder(desk);
+        Answers answers;
+        TZVTreeList &info = List(edit, "StrGrAddInfo");
+        QVERIFY(Add(edit, {"fP-Glucose"}) && Enter(info, 0, 1, typed));
+        info.CommitCell();
+        QCOMPARE(answers.texts.size(), kept.isEmpty());
+        QCOMPARE(Lines(info, {1}), QStringList{kept});
+    }
+
+    void aRefusedSignatureStoresNothingAndSignsNothingLater()
+    {
+        CaseBooks desk;
+        auto &edit = NewOrder(desk);
+        const DataRowID before = Newest(desk);
+        Answers answers;
+        TZVTreeList &drugs = List(edit, "AdvGrMedi");
+        QVERIFY(Type(edit, "memComment", "Brådskar") && Trigger(edit, "btnSave"));
+        QVERIFY(Add(edit, {"U-Sticka", "P-Glucose"}) && Enter(drugs, 0, 0, "Warprov") && Enter(drugs, 0, 2, "2024-06-10") && Enter(drugs, 0, 3, "2024-06-31"));
+        drugs.CommitCell();
+        QVERIFY(Trigger(edit, "btnSign") && Enter(drugs, 0, 3, "2024-06-01") && Trigger(edit, "btnSign"));
+        QVERIFY(Enter(drugs, 0, 3, "2024-06-20") && Trigger(edit, "cbSend") && Trigger(edit, "btnSign"));
+        QCOMPARE(answers.texts, QStringList({"Analysis required", "'2024-06-31' is not a valid date", "End date i earlier than start date.\nDo You wish to continue?",
+                                             "Analysis code is missing for \nU-Sticka\nwhich is required for sending order."}));
+        QCOMPARE(Newest(desk), before);
+        QVERIFY(Trigger(edit, "cbSend") && Trigger(edit, "btnSave"));
+        const LabOrder order = Order(Newest(desk));
+        QVERIFY(!order.signedBy);
+        QCOMPARE(MedicationText(order.medication), "Warprov from 2024-06-10 to 2024-06-20");
+        QCOMPARE(Messages(desk), 0);
+    }
+
+    void sendsAndPrintsAllOfTheOrder()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        auto &edit = NewOrder(desk);
+        QCOMPARE(edit.findChild<QWidget *>("sbAttention")->toolTip(), "Pregnancy");
+        QVERIFY(Add(edit, {"fP-Glucose", "B-Hb"}) && Enter(List(edit, "cxTlOrderItem"), 1, 3, "Ven") && Enter(List(edit, "StrGrAddInfo"), 0, 1, "No"));
+        QVERIFY(Enter(List(edit, "AdvGrMedi"), 0, 0, "Järn <100 mg>") && Enter(List(edit, "AdvGrMedi"), 0, 2, "2024-05-01"));
+        QVERIFY(Type(edit, "ddcWantedDate", "2024-06-17") && Type(edit, "memAnamnes", "Yrsel & trötthet") && Type(edit, "cmbPriority", "Urgent"));
+        edit.findChild<QComboBox *>("tpWantedTime")->setEditText("07:30");
+        Tabs(edit).setCurrentIndex(tabCopyTo);
+        QVERIFY(Type(edit, "edtCTName", "MVC Norr") && Type(edit, "edtCTZip", "111 11") && Type(edit, "cmbReplyTo", "Karin Ek"));
+        QTest::keyClick(List(edit, "cxtlCopyTo").SubTreeList, Qt::Key_Down);
+        QVERIFY(Type(edit, "edtCTName", "Fel") && Type(edit, "edtCTZip", "999 99") && Trigger(edit, "btnCopyToRem"));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        QVERIFY(Trigger(edit, "cbSend") && Trigger(edit, "cbPrint") && Trigger(edit, "btnSign"));
+
+        const DataRowID id = Newest(desk);
+        const QString xml = desk.clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKLabOrder' AND PatientID = 515 AND ToAddressID = 2").toString();
+        const auto sent = GetZRKMessage(LoadXMLText(xml)).Body().ZRKLabOrder();
+        QCOMPARE(sent.OurRef(), QString::number(id.value));
+        QVERIFY(sent.Pregnant() && xml.contains("<ContagiousBlood>false<"));
+        QCOMPARE(sent.Priority() + sent.RequestedSampleTime(), "S2024-06-17T07:30:00.000");
+        QCOMPARE(sent.CopyTo().Count(), 1);
+        QCOMPARE(sent.CopyTo().Items(0).Zipcode(), "111 11");
+        QCOMPARE(sent.Medication().Items(0).Medication(), "Järn <100 mg>");
+        QVERIFY(!xml.contains("EndDate"));
+        QCOMPARE(sent.AdditionalInfo().Items(0).Value(), "False");
+        QCOMPARE(sent.Analysis().Items(1).AnalysisCode() + sent.Analysis().Items(1).LocationCode(), "4005VEN");
+        for (const char *const text : {"Nilsson, Maria", "Urgent", "2024-06-17 07:30", "B-Hb 4005 Blod Ven", "Fasting: No", "Järn <100 mg> from 2024-05-01",
+                                       "MVC Norr, 111 11", "Reply to Karin Ek", "Yrsel & trötthet"})
+            QVERIFY2(printer.words.contains(text), text);
+        QVERIFY(Preview(desk, id).contains("Sent: This order has been sent (2024-06-15 08:05)"));
+
+        Answers answers;
+        auto &again = EditOrder(desk, id);
+        QCOMPARE(answers.texts, QStringList{"This order has been sent."});
+        QVERIFY(Trigger(again, "cbSend") && again.HasUnsavedChanges() && Trigger(again, "cbSend") && !again.HasUnsavedChanges());
+        QVERIFY(Remove(again, "B-Hb") && again.Save());
+        QVERIFY(Preview(desk, id).contains("Previous version has been sent"));
+        QVERIFY(Trigger(again, "cbSend") && !again.Save());
+        QCOMPARE(answers.texts.last(), "Previous version has been sent.\nDo You wish to continue?");
+        QCOMPARE(Messages(desk), 1);
+    }
+
+    void anOrderThatCouldNotBeSentIsNotStoredTwice()
+    {
+        CaseBooks desk;
+        auto &edit = NewOrder(desk);
+        QVERIFY(Add(edit, {"P-Glucose"}) && Trigger(edit, "cbSend"));
+        desk.clinic.Run("UPDATE MessageType SET Active = 0");
+        QCOMPARE(ErrorOf([&] { edit.Save(); }), erMessageTypeInactive);
+        const DataRowID id = Newest(desk);
+        QVERIFY(!Type(edit, "cmbLab", "West Lab"));
+        desk.clinic.Run("UPDATE MessageType SET Active = 1");
+        QVERIFY(Trigger(edit, "btnSave"));
+        QCOMPARE(Newest(desk), id);
+        QCOMPARE(Messages(desk), 1);
+    }
+
+    void whatSomebodyElseMustSendOnlyWaits()
+    {
+        CaseBooks desk({}, "bo");
+        desk.Show(516);
+        QVERIFY(!Module(desk).ProcessDataRow(DataRowID(1005)));
+        QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 1005").toString(), "Lab order to West Lab");
+        QCOMPARE(Messages(desk), 0);
+        QVERIFY(EditOrder(desk, DataRowID(1005)).findChild<QCheckBox *>("cbSend")->isChecked());
+    }
+
+    void printingLeavesNoTraceInTheSave()
+    {
+        CaseBooks desk;
+        desk.clinic.Add(rcAttention, {{"Category", "B"}, {"Text", "Hepatit B"}}, 516);
+        desk.clinic.Run("UPDATE LabOrder SET Priority = 'Z' WHERE DataRowID = 1001");
+        auto &edit = EditOrder(desk, DataRowID(1001));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        QVERIFY(Add(edit, {"U-Sticka"}) && Type(edit, "memComment", "Ska bort"));
+        edit.Print();
+        QVERIFY(printer.words.contains("U-Sticka") && printer.words.contains("Ska bort") && printer.words.contains("Contagious blood Yes Hepatit B"));
+        QCOMPARE(Order(DataRowID(1001)).version, 1);
+        QVERIFY(Remove(edit, "U-Sticka") && Type(edit, "memComment", "") && Trigger(edit, "btnSave"));
+        const LabOrder order = Order(DataRowID(1001));
+        QCOMPARE(QString("%1 %2 %3 %4").arg(order.version).arg(order.analyses.size()).arg(order.priority, order.comment), "2 2 Z ");
+    }
+
+    void opensNoOrderOfAnotherPatient()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        for (const char *const command : {"miLab;mcEdit;vsEdit:1001:", "miLab;mcNew;vsNew:-1:Results|True:DataRowId|1001:Simple|True"}) {
+            const std::unique_ptr<QWidget> edit(Module(desk).CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString(command))));
+            QVERIFY_THROWS_EXCEPTION(Error, static_cast<TZVFrame &>(*edit).InitFrame());
+        }
+    }
+
+    void listsSignsPrintsAndDeletes()
+    {
+        CaseBooks desk;
+        auto &list = *desk.Open<TfrmLabOrderOverView>("miLab;mcOverView;-1:Results| ");
+        QCOMPARE(Lines(*list.TreeList, {0, 2}), QStringList({"2024-06-10|West Lab", "2024-06-05|North Lab", "2024-05-20|North Lab"}));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        list.Print();
+        QVERIFY(printer.words.contains("North Lab Routine 1 Anna Berg Anna Berg") && printer.words.contains("Inför röntgen med kontrast."));
+        for (const int row : {1, 2})
+            list.TreeList->GetRow(row)->SetChecked(true);
+        TestPrinter::Confirm();
+        list.Print();
+        QCOMPARE(printer.jobs, 3);
+        QVERIFY(Trigger(list, "btnSign"));
+        QVERIFY(Order(DataRowID(1001)).signedBy && Order(DataRowID(1003)).signedBy && !Order(DataRowID(1005)).signedBy);
+        Answers answers{mrOk};
+        QVERIFY(Trigger(list, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList{"Do you want to delete 2 registrations?"});
+        QCOMPARE(Lines(*list.TreeList, {2}), QStringList{"West Lab"});
+
+        TZVOrderLinc dialog(&list, Module(desk));
+        AnswerDialog([](QWidget &shown) { Trigger(shown, "btnOk"); });
+        QCOMPARE(dialog.ShowModal(), mrOk);
+        QCOMPARE(dialog.SelectedOrderID, DataRowID(1005));
+    }
+
+    void previewsAndMinisMarkWhatIsPathological()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        QVERIFY(Preview(desk, DataRowID(1002)).contains("Sample: 2024-05-21 08:10 Plasma Analysis: *P-Glucose 7,9 mmol/l (4,0-6,0) See attached text."));
+        QCOMPARE(MiniLines(desk, "miLab;mcMini;1").mid(0, 3).last(), "2024-06-10 Order to West Lab, Västra allén 6");
+        QCOMPARE(MiniLines(desk, "miLab;mcMini;2").mid(0, 2), QStringList({"2024-06-13 *B-Hb 98 g/l", "2024-06-11 P-Kreatinin 88 µmol/l"}));
+        desk.Show(0, 0);
+        SetNow(DateTime(QDate(2024, 6, 13), QTime(15, 0)));
+        QCOMPARE(MiniLines(desk, "miLab;mcMini;"), QStringList({"Results today: 1 (1)", "Unattested: 1 (1)", "Orders unanswered: 2 (2)", "Partly answered: 1"}));
+    }
+
+    void settingsDecideHowANewOrderBegins()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        const std::unique_ptr<QWidget> page(Module(desk).CreateModuleFrame(nullptr, TZVOpenModuleCommand(miLab, mcSettings)));
+        auto &settings = static_cast<TZVSettingsFrame &>(*page);
+        settings.LoadSettings();
+        QVERIFY(!page->findChild<QWidget *>("spExpand")->isEnabled());
+        QVERIFY(Type(*page, "cmbResView", "Results by sample") && Trigger(*page, "cbxSaveSend") && Trigger(*page, "rdbGroups"));
+        QVERIFY(page->findChild<QWidget *>("spExpand")->isEnabled());
+        settings.SaveSettings();
+        QCOMPARE(TZVLabSettings::Load().defaResView, TZVLabSettings::bySample);
+        auto &edit = NewOrder(desk);
+        QVERIFY(edit.findChild<QCheckBox *>("cbSend")->isChecked() && !edit.HasUnsavedChanges());
+        QCOMPARE(edit.findChild<QTabWidget *>("pgcAnaCat")->currentIndex(), 1);
+    }
+};
+
+TEST_CLASS(TestLabOrders)
+#include "laborders.moc"
