@@ -13,11 +13,14 @@ LabCatalogPage::LabCatalogPage(const LabCatalog &catalog, bool withInformation)
       found_(dbgAnalysis, {Column<Found>("Analysis", tr("Analysis"), 100, &Found::analysis).AutoWidth(), {"Specimen", tr("Specimen"), 75, &Found::specimen}},
              &Found::place)
 {
-    for (QComboBox *const filter : {cmbSelCategory, cmbSelSpeci})
+    for (QComboBox *const filter : {cmbSelCategory, cmbSelSpeci}) {
         filter->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        filter->setMinimumWidth(64);
+    }
     pgcAnaCat->setObjectName("pgcAnaCat");
-    pgcAnaCat->addTab(TabPage(column(CompactForm({CaptionedField(edtFind, tr("F&ind:")), CaptionedField(cmbSelCategory, tr("Category:")),
-                                                  CaptionedField(cmbSelSpeci, tr("Specimen:"))}), dbgAnalysis)), tr("&Analyses and examinations"));
+    pgcAnaCat->addTab(TabPage(column(CompactForm({CaptionedField(edtFind, tr("F&ind:")),
+                                                  line(tr("Category:"), cmbSelCategory, line(tr("Specimen:"), cmbSelSpeci))}), dbgAnalysis)),
+                      tr("&Analyses and examinations"));
     pgcAnaCat->addTab(TabPage(column(twAnaGroups)), tr("G&roups"));
     setLayout(areas(pgcAnaCat));
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
@@ -49,12 +52,12 @@ LabCatalogPage::LabCatalogPage(const LabCatalog &catalog, bool withInformation)
 
 void LabCatalogPage::AddInformation()
 {
-    lblCode = MakeField<QLabel>("lblCode");
-    lblCost = MakeField<QLabel>("lblCost");
+    lblCode = OneLine("lblCode");
+    lblCost = OneLine("lblCost");
     lblDescription = MakeField<QLabel>("lblDescription");
     HyperLbl = new TZVHyperLinkLabel;
     HyperLbl->setObjectName("HyperLbl");
-    HyperLbl->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    HyperLbl->setMinimumWidth(1);
     auto *const panel = new QScrollArea;
     panel->setFrameShape(QFrame::NoFrame);
     panel->setFocusPolicy(Qt::NoFocus);

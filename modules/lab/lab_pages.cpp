@@ -58,7 +58,7 @@ QLabel *OneLine(const char *name)
 {
     auto *const label = MakeField<QLabel>(name);
     label->setWordWrap(false);
-    label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    label->setMinimumWidth(1);
     return label;
 }
 

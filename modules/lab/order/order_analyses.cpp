@@ -40,7 +40,7 @@ LabOrderedPage::LabOrderedPage(const LabCatalog &catalog)
     : catalog_(catalog), lblItemCost(OneLine("lblItemCost")), lblTotal(OneLine("lblTotal"))
 {
     cxTlOrderItem->AddColumn({}, 26).SetImages(&ImageModule2().Common_Images16);
-    cxTlOrderItem->AddColumn(tr("Analysis"), 140).SetAutoWidth(true);
+    cxTlOrderItem->AddColumn(tr("Analysis"), 100).SetAutoWidth(true);
     cxTlOrderItem->AddColumn(tr("Specimen"), 90);
     cxTlOrderItem->AddColumn(tr("Location"), 110).SetInput(CellInput::SingleValue);
     cxTlOrderItem->OnCanEdit = [this](const TZVTreeListRow *row, int, CellInput &input) {

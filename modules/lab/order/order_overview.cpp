@@ -1,6 +1,7 @@
 #include "modules/lab/order/order_overview.h"
 #include "controls/richtext/richpreview.h"
 #include "modules/lab/lab_codes.h"
+#include "modules/lab/result/result_view.h"
 
 namespace {
 using Order = ListedLabOrder;
@@ -35,26 +36,10 @@ TfrmLabOrderOverView::TfrmLabOrderOverView(QWidget *parent) : RecordOverview(par
     SetColumns(OrderColumns([this](const ListedLabOrder &row) { return SignImage(row); }));
     ShowSlidePanel(ui::column(DateOrder("rdoDateDesc", "rdoDateAscending"), ui::stretch()));
 
-    auto *const menu = new QMenu(this);
-    menu->setObjectName("PopupNewResult");
-    for (const bool simple : {true, false}) {
-        QAction *const mode = menu->addAction(simple ? tr("Simple mode") : tr("Full mode"));
-        mode->setObjectName(simple ? "mitSimple" : "mitFull");
-        on(mode, &QAction::triggered, this, [this, simple] { NewResult(simple); });
-    }
-    QAction *const newResult = AddTool("btnNewResult", tr("New res&ult"), "labresult", [] {}, ttNew, "btnDelete");
-    newResult->setMenu(menu);
-    if (auto *const button = qobject_cast<QToolButton *>(ToolBar()->widgetForAction(newResult)))
-        button->setPopupMode(QToolButton::InstantPopup);
-}
-
-void TfrmLabOrderOverView::NewResult(bool simple)
-{
-    TZVParamList parameters(TZVLabData::results);
-    parameters.Add("DataRowId", QString::number(Current() ? Current()->id.value : -1));
-    if (simple)
-        parameters.Add("Simple", "True");
-    OpenFrame(mcNew, vsNew, DataRowID(-1), parameters.GetText());
+    OfferResultModes(ToolBar(), AddTool("btnNewResult", tr("New res&ult"), "labresult", [] {}, ttNew, "btnDelete"), "mitSimple", "mitFull",
+                     [this](const QString &mode) {
+        OpenFrame(mcNew, vsNew, DataRowID(-1), mode + QString(":DataRowId|%1").arg(Current() ? Current()->id.value : -1));
+    });
 }
 
 void TfrmLabOrderOverView::Print()
