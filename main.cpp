@@ -30,6 +30,7 @@
 #include "modules/patients/patients_data.h"
 #include "modules/planner/planner_data.h"
 #include "modules/prescriptions/aids/aid_data.h"
+#include "modules/prescriptions/danish/prescdk_data.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/prescriptions/swedish/prescwatch.h"
 #include "modules/reports/reportplugin_data.h"
@@ -71,6 +72,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVKontaktData>();
     RegisterModuleDataClass<TZVDiagnoseData>();
     RegisterModuleDataClass<TZVPrescriptionData>();
+    RegisterModuleDataClass<TZVPrescriptionDkData>();
     RegisterModuleDataClass<TZVAidData>();
     RegisterModuleDataClass<TZVPrescWatchData>();
     RegisterModuleDataClass<TZVWarningData>();

@@ -49,7 +49,7 @@ constexpr NamedList<M2> newer[] = {
     {"Prescription_EditImages12", 12, &M2::Prescription_EditImages12, "nointeraction interaction"},
     {"Prescription_EditImages16", 16, &M2::Prescription_EditImages16, "narcotic addictive traffic prescriptionform star transfer advisedagainst"},
     {"Prescription_EditImages22", 22, &M2::Prescription_EditImages22, "pregnancy lactation interaction traffic"},
-    {"PrescriptionDk_OverviewImages", 16, &M2::PrescriptionDk_OverviewImages, "provision"},
+    {"PrescriptionDk_OverviewImages", 16, &M2::PrescriptionDk_OverviewImages, "dosedispensed house print outbox"},
     {"DocWatch_Action16", 16, &M2::DocWatch_Action16, "tracking"},
 };
 

@@ -97,6 +97,7 @@ Server::Server()
     USE(AddPrescSVWatch);
 
     // Danish and international prescriptions
+    USE(AddPrescDk);
 
     // Planner
     USE(AddPlanner);

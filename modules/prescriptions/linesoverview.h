@@ -57,6 +57,7 @@ protected:
         return rows;
     }
     QString CaptionOf(const DataRow &row) const override { return ShownText(row.dataDate.ToQDate()); }
+    virtual void SignRecord(const DataRow &row) { Module().SignRow(row.id, row.version); }
     void Sign() override                                // where the sign state stands
     {
         QList<DataRow> rows;
@@ -65,7 +66,7 @@ protected:
                 rows << *row;
         ChangeRows([&] {
             for (const DataRow &row : rows) {
-                Module().SignRow(row.id, row.version);
+                SignRecord(row);
                 PostDataRowSigned(row.id);
                 if (row.cancelRow)
                     PostDataRowSigned(row.cancelRow);

@@ -4,7 +4,7 @@
 #include "shell/printing/reportmanager.h"
 
 PaperFormsDialog::PaperFormsDialog(QWidget *owner, const char *name, int help, TModuleID settings, const QList<PaperPrinter> &printers,
-                                   const QList<PaperForm> &forms)
+                                   const QList<PaperForm> &forms, QWidget *option)
     : TZVStoredPosForm(owner, name), settings_(settings), printers_(printers), forms_(forms)
 {
     using namespace ui;
@@ -23,7 +23,11 @@ PaperFormsDialog::PaperFormsDialog(QWidget *owner, const char *name, int help, T
     }
     EditInfo = MakeField<QLineEdit>("EditInfo", {}, Wide::Name);
     cbxSaveOpt = MakeField<QCheckBox>("cbxSaveOpt", tr("Save settings"));
-    setLayout(column(group(tr("Select printer:"), rows), form(line(tr("Special information:"), EditInfo), cbxSaveOpt), ButtonRow({.okName = "btnOk"})));
+    QFormLayout *const options = form(line(tr("Special information:"), EditInfo));
+    if (option)
+        AddRow(options, option);
+    AddRow(options, cbxSaveOpt);
+    setLayout(column(group(tr("Select printer:"), rows), options, ButtonRow({.okName = "btnOk"})));
     on(EditInfo, &QLineEdit::textChanged, this, [this](const QString &text) {
         header.Set("PrescribersComment", text);
         header.Post();
@@ -36,7 +40,7 @@ bool PaperFormsDialog::Execute()
         return false;
     const QStringList installed = Printers().names();
     if (installed.isEmpty()) {
-        MessageDlgDefault(tr("No Printers installed"), mtWarning, mbOK);
+        MessageDlgDefault(tr("No Printers installed"), noPrinters, mbOK);
         return false;
     }
     const TZVCustomSettings stored(FrameData()->settings.get(), LocalSettingsPath(settings_));
@@ -83,8 +87,8 @@ bool PaperFormsDialog::PrintAll()
         const QString printer = boxes_[form->printer]->currentText();
         TZVReportManager manager(party, form->reportItem);
         manager.SetPrinterName(printer.isEmpty() ? Printers().standard() : printer);
-        manager.AddMainDataSet("Prescription", rows);
-        manager.AddXDataset("PrescriptionSet", header);
+        manager.AddMainDataSet(linesName, rows);
+        manager.AddXDataset(headerName, header);
         if (!(printed = manager.Execute()))
             break;
     }

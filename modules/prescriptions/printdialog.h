@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/moduleid.h"
+#include "core/base/msgdialogs.h"
 #include "core/base/recordset.h"
 #include "framework/storedposform.h"
 
@@ -35,7 +36,9 @@ public:
 
 protected:
     PaperFormsDialog(QWidget *owner, const char *name, int helpContext, TModuleID settings, const QList<PaperPrinter> &printers,
-                     const QList<PaperForm> &forms);
+                     const QList<PaperForm> &forms, QWidget *option = nullptr);
+    QString linesName = "Prescription", headerName = "PrescriptionSet";         // by which the printouts know them
+    TMsgDlgType noPrinters = mtWarning;
 
 private:
     bool PrintAll();

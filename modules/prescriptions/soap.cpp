@@ -143,13 +143,14 @@ struct HttpAnswer {
     QString error;
 };
 
-HttpAnswer Post(const QString &address, const QByteArray &body, std::chrono::milliseconds connectLimit, std::chrono::milliseconds timeLimit)
+HttpAnswer Post(const QString &address, const QString &action, const QByteArray &body,
+                std::chrono::milliseconds connectLimit, std::chrono::milliseconds timeLimit)
 {
     QNetworkRequest request{QUrl(address.trimmed())};
     if (!request.url().scheme().startsWith("http"))
         return {.error = QCoreApplication::translate("Soap", "This is no web address.")};
     request.setHeader(QNetworkRequest::ContentTypeHeader, "text/xml; charset=utf-8");
-    request.setRawHeader("SOAPAction", "\"\"");
+    request.setRawHeader("SOAPAction", '"' + action.toUtf8() + '"');
     QEventLoop loop;
     QNetworkAccessManager network;
     QNetworkReply *const reply = network.post(request, body);
@@ -199,8 +200,9 @@ SoapValue ReadSoapMessage(const QByteArray &envelope)
 SoapValue SoapClient::Call(const QString &operation, std::vector<SoapValue> parameters) const
 {
     const QByteArray call = WriteSoapMessage({.name = operation, .children = std::move(parameters)}, namespaces_);
+    const QString action = namespaces_.namesAction ? namespaces_.operations + operation : QString();
     HttpAnswer answer;
-    const std::unique_ptr<QThread> thread(QThread::create([&] { answer = Post(address_, call, connectLimit, timeLimit); }));
+    const std::unique_ptr<QThread> thread(QThread::create([&] { answer = Post(address_, action, call, connectLimit, timeLimit); }));
     thread->start();
     thread->wait();
     constexpr int faultStatus = 500;

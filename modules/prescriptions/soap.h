@@ -27,6 +27,7 @@ public:
 
 struct SoapNamespaces {
     QString operations, types;
+    bool namesAction = false;           // "SOAPAction" is the namespace and the operation; else it is empty
 };
 
 // The call or the answer: an element named after the operation, with the parameters or the result below it.

@@ -15,7 +15,8 @@ SoapService::SoapService(const SoapNamespaces &namespaces) : namespaces_(namespa
             const qsizetype head = request.indexOf("\r\n\r\n");
             if (head < 0 || request.size() - head - 4 < lengthLine.match(QString::fromLatin1(request.left(head))).captured(1).toInt())
                 return;
-            socket->write(Answer(socket->readAll().mid(head + 4)));
+            const QByteArray path = request.left(head).split(' ').value(1);
+            socket->write(mounted_.value(path, this)->Answer(socket->readAll().mid(head + 4)));
             socket->disconnectFromHost();
         });
     });

@@ -8,6 +8,7 @@ public:
     explicit SoapService(const SoapNamespaces &namespaces);
 
     bool Listen(int port);                              // 0: a free one
+    void Mount(const QByteArray &path, const SoapService *other) { mounted_[path] = other; }        // it answers there, on this port
     int Port() const { return server_.serverPort(); }
 
     // Offer("getDrugByDrugId", [](QString id) { return ...; }): the parameters after the last that it takes are passed over.
@@ -30,5 +31,6 @@ private:
 
     const SoapNamespaces namespaces_;
     QHash<QString, std::function<SoapValue(const SoapValue &)>> operations_;
+    QHash<QByteArray, const SoapService *> mounted_;
     QTcpServer server_;
 };

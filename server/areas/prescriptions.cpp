@@ -39,11 +39,11 @@ Recordset DrugServiceSettings(Store &store, const char *name)
     return store.Read("SELECT URLList, Randomize FROM DrugService WHERE Name = ?", {name});
 }
 
-Recordset SendSettings(Call &call, UserID user, UnitID unit)
+Recordset SendSettings(Call &call, UserID user, UnitID unit, const QString &codeName)
 {
     call.NeedUnit(unit);
     const auto server = SystemSetting(call.store, "Server");
-    return call.store.Read("SELECT u.Code AS PrescriberCode, n.Code AS WorkPlaceCode, s.BankGiroCode, s.PlusGiroCode, s.CentralPharmacyList, "
+    return call.store.Read("SELECT u.Code AS " + codeName + ", n.Code AS WorkPlaceCode, s.BankGiroCode, s.PlusGiroCode, s.CentralPharmacyList, "
                            "s.DelegatePharmacyList, s.PasswordRequired FROM PrescSetting s "
                            "LEFT JOIN Code u ON u.OwnerKind = 'U' AND u.OwnerID = ? AND u.TermID = ? "
                            "LEFT JOIN Code n ON n.OwnerKind = 'N' AND n.OwnerID = s.UnitID AND n.TermID = ? WHERE s.UnitID = ?",
@@ -131,6 +131,14 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
         values << more.limit;
     }
     return call.store.Read(select, values);
+}
+
+void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version)
+{
+    if (call.store.Value(QString("SELECT 1 FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID JOIN DataRow e ON e.DataRowID = l.PrescDataRowID "
+                                 "WHERE l.DataRowID = ? AND l.Version = ? AND (e.PatientID <> r.PatientID OR e.RecordClass <> ?)").arg(lineTable),
+                         {id, version, entryClass}).isValid())
+        throw ServerError(erWrongLinkedDataRow);
 }
 
 // The pharmacy knows a changed prescription by it.

@@ -6,7 +6,7 @@
 void NeedOneOf(Call &call, std::initializer_list<int> modules);         // for an operation that several modules use
 Recordset DosageCodes(Store &store);                                    // ShortDosage, MaskText; the first match counts
 Recordset DrugServiceSettings(Store &store, const char *name);          // URLList, Randomize
-Recordset SendSettings(Call &call, UserID user, UnitID unit);           // [send settings] of prescsv.h
+Recordset SendSettings(Call &call, UserID user, UnitID unit, const QString &codeName = "PrescriberCode");       // [send settings] of prescsv.h
 
 // Entries of a medication list, whose class has OriginDataRowID and ChangesDataRowID.
 // DoseChangedDataRowID, DoseChangedDate, DoseChangedBy; "dr" is the DataRow of the entry that has changed the dosage.
@@ -20,6 +20,7 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
 QString ChildFields(const ChildTable &table);                           // of t, without DataRowID and Version
 
 // Forms and aid prescriptions
+void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version);     // in maySave
 void GiveTag(Call &call, const char *table, DataRowID id, int version);         // in maySave
 void MarkDone(Recordset &row);                                          // when imported: nobody telephones it in again
 extern const RecordClass prescSVForm, aidProv;

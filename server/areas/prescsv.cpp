@@ -35,10 +35,7 @@ constexpr RecordClass prescSV{.number = rcPrescSV, .table = "PrescSV", .canceled
 void CheckForm(Call &call, DataRowID id, int version)
 {
     GiveTag(call, "PrescSVForm", id, version);
-    if (call.store.Value("SELECT 1 FROM PrescSVFormLine l JOIN DataRow r ON r.DataRowID = l.DataRowID JOIN DataRow e ON e.DataRowID = "
-                         "l.PrescDataRowID WHERE l.DataRowID = ? AND l.Version = ? AND (e.PatientID <> r.PatientID OR e.RecordClass <> ?)",
-                         {id, version, prescSV.number}).isValid())
-        throw ServerError(erWrongLinkedDataRow);
+    NeedOwnEntries(call, "PrescSVFormLine", rcPrescSV, id, version);
 }
 
 constexpr Table tables[] = {

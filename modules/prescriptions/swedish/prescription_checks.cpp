@@ -5,19 +5,12 @@
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/interactionpage.h"
 
-namespace {
-bool AnyInForce(Recordset rows, const std::function<bool(const Recordset &)> &fits)
+PrescribingChecks::PrescribingChecks(const TZVParty &party, const SilClient &sil)
+    : PatientCautions([&party] { return AskOfPatient(party, &IPrescSV::GetWarningATCCodes); },
+                      [&party] { return AskOfPatient(party, &IPrescSV::GetAttentionATCCodes); },
+                      [&party] { return IsFertileAgeWoman(party.GetPatient().sex, party.GetPatient().birthDate); }),
+      sil_(sil)
 {
-    for (rows.First(); !rows.Eof(); rows.Next())
-        if (!rows.Int("CancelDataRowID") && fits(rows))
-            return true;
-    return false;
-}
-
-bool Conflicts(const Recordset &row, const QStringList &atcCodes)
-{
-    return std::ranges::any_of(atcCodes, [&](const QString &code) { return SameAtcPrefix(code, row.Text("ATCCode")); });
-}
 }
 
 bool PrescribingChecks::MayPrescribe(const QString &drugID, const TZVInteractionList *taken)
@@ -47,31 +40,6 @@ bool PrescribingChecks::MayPrescribe(const QString &drugID, const TZVInteraction
     return similar.isEmpty()
            || goesOn(tr("The patient got %1 preparations with similar ATC-code:").arg(similar.size()) + "\r\n" + similar.join("") + "\r\n"
                          + tr("The preparations got same ATC-code in the first 3 positions (%1)").arg(group), mtConfirmation);
-}
-
-bool PrescribingChecks::HasWarning(const QStringList &atcCodes)
-{
-    if (!warnings_.IsOpen())
-        warnings_ = AskOfPatient(party_, &IPrescSV::GetWarningATCCodes);
-    return AnyInForce(warnings_, [&](const Recordset &row) { return Conflicts(row, atcCodes); });
-}
-
-const Recordset &PrescribingChecks::Attentions()
-{
-    if (!attentions_.IsOpen())
-        attentions_ = AskOfPatient(party_, &IPrescSV::GetAttentionATCCodes);
-    return attentions_;
-}
-
-bool PrescribingChecks::HasAttention(const QStringList &atcCodes)
-{
-    return AnyInForce(Attentions(), [&](const Recordset &row) { return row.Text("Category") == "A" && Conflicts(row, atcCodes); });
-}
-
-bool PrescribingChecks::FertileWomanHas(const QString &category)
-{
-    return IsFertileAgeWoman(party_.GetPatient().sex, party_.GetPatient().birthDate)
-           && AnyInForce(Attentions(), [&](const Recordset &row) { return row.Text("Category") == category; });
 }
 
 QString PrescribingChecks::GetLactationText(const QString &group)

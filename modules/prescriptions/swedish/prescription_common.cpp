@@ -9,18 +9,12 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(PrescriptionSvCommon)
 };
 std::optional<QStringList> silUrls;
-const QStringList deliveryTypes{"N", "P", "T", "E"};
 }
 
 bool LoadSilUrlList(bool showWarning)
 {
-    if (!silUrls) {
-        const Recordset settings = Ask(&IPrescSV::GetSilSettings);
-        QStringList urls = settings.Text("URLList").split(QRegularExpression("\\s+"), Qt::SkipEmptyParts);
-        if (settings.Bool("Randomize") && urls.size() > 1)      // so that the workstations do not all ask the same one
-            std::rotate(urls.begin(), urls.begin() + QRandomGenerator::global()->bounded(urls.size()), urls.end());
-        silUrls = urls;
-    }
+    if (!silUrls)
+        silUrls = DrugServiceUrls(Ask(&IPrescSV::GetSilSettings));
     if (silUrls->isEmpty() && showWarning)
         MessageDlgDefault(Texts::tr("SIL server-settings not found."), mtWarning, mbOK);
     return !silUrls->isEmpty();
@@ -88,16 +82,6 @@ void FillOutputTypeCombo(QComboBox *combo, int mode)
     combo->addItem(Texts::tr("Telephone prescription"), outTelephone);
     if (mode < 2)
         combo->addItem(Texts::tr("e-Prescription"), outElectronic);
-}
-
-OutputType DeliveryTypeToOutputType(const QString &code)
-{
-    return OutputType(std::max(qsizetype(0), deliveryTypes.indexOf(code)));
-}
-
-QString OutputTypeToDeliveryType(int outputType)
-{
-    return deliveryTypes.value(outputType, "N");
 }
 
 QString FormTypeCode(int lineType, const QString &otherwise)

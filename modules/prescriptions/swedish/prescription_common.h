@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/namevalue.h"
 #include "modules/prescriptions/common.h"
+#include "modules/prescriptions/medication.h"
 #include "modules/prescriptions/swedish/sil.h"
 
 // What the Swedish prescriptions and the aids share.
@@ -13,11 +14,7 @@ void ShowSilInfo(const SilDB2 &sil);
 QString GetAssortmentCodeByArticleNo(const SilClient &sil, const QString &articleNo);       // empty without client or article
 QString PackSizeText(const sil::DrugArticle &article);      // "2x30 "; the caller adds the unit
 
-// The index of an item of the combo box, and its data
-enum OutputType { outNone = 0, outPrinter, outTelephone, outElectronic };
 void FillOutputTypeCombo(QComboBox *combo, int mode);       // 2: without "e-Prescription"
-OutputType DeliveryTypeToOutputType(const QString &code);
-QString OutputTypeToDeliveryType(int outputType);
 
 QString FormTypeCode(int lineType, const QString &otherwise = {});      // 0 "P" ordinary form, 1 "S" special form
 

@@ -1,6 +1,6 @@
 #include "modules/prescriptions/swedish/prescription_data.h"
-#include "controls/navigator.h"
 #include "controls/richtext/richview.h"
+#include "frames/patientstyles.h"
 #include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "modules/prescriptions/swedish/prescription_edit.h"
@@ -10,37 +10,28 @@
 #include "shell/definedmacros.h"
 
 TZVPrescriptionData::TZVPrescriptionData(QObject *container)
-    : RecordModuleBase(container, module, {.name = "Prescription", .icon = "prescription", .caption = tr("Prescription (SV)"),
-                                           .newHint = tr("Prescription"), .overview = tr("Overview"), .overviewHint = tr("Prescription"),
-                                           .overviewMenu = tr("Prescription (SV)"), .overviewFrame = Make<TfrmPrescriptionOverView>,
-                                           .editFrame = Make<TfrmPrescriptionEdit>,
-                                           .viewFrame = Make<TfrmPrescriptionView>, .miniFrame = Make<TfrmPrescriptionMini>,
-                                           .settingsFrame = Make<TZVPrescriptionSettingsFrame>})
+    : MedicationModule(container, module,
+                       {.name = "Prescription", .icon = "prescription", .caption = tr("Prescription (SV)"), .newHint = tr("Prescription"),
+                        .overview = tr("Overview"), .overviewHint = tr("Prescription"), .overviewMenu = tr("Prescription (SV)"),
+                        .overviewFrame = Make<TfrmPrescriptionOverView>, .editFrame = Make<TfrmPrescriptionEdit>,
+                        .viewFrame = Make<TfrmPrescriptionView>, .miniFrame = Make<TfrmPrescriptionMini>,
+                        .settingsFrame = Make<TZVPrescriptionSettingsFrame>},
+                       Make<TfrmPrescritionDoseCh>)
 {
+    entryCaption = tr("Prescription");
+    formCaption = tr("Prescription form");
     overviewMenu->menuAction()->setObjectName("act00PrescriptionSV");
-    overviewMenu->addAction(AddAction("act07ViewGraphPrescription", "catOverView", tr("Graph"), tr("Prescription graph"), Icon("chart"),
-                                      [this] { OpenFrame(mcOverView, vsNone, DataRowID(-1), "graph"); }));
+    OfferGraph("act07ViewGraphPrescription", tr("Prescription graph"), Make<TfrmPrescriptionGraphView>, mcOverView, vsNone, "graph");
 }
 
 QWidget *TZVPrescriptionData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target)
 {
-    const QString parameters = command.param.GetParamText();
     switch (command.GetFrameKind()) {
-    case mcOverView:
-        if (parameters == "graph")
-            return new TfrmPrescriptionGraphView(parent);
-        break;
     case mcNew:
         // Who writes one prescription after the other may have forgotten to open the next patient.
         if (TZVPrescriptionSettings::Load().lastPrescriptionPatID == GetParty()->GetPatient().patientID
             && MessageDlgDefault(tr("The patient you are about to prescribe for is the same as previous patient. Do you want to continue ?"),
                                  mtConfirmation, mbYes | mbNo) != mrYes)
-            return nullptr;
-        break;
-    case mcEdit:
-        if (parameters == "DoseCh")
-            return new TfrmPrescritionDoseCh(parent);
-        if (parameters != "Edit")
             return nullptr;
         break;
     case mcPatientPreView:
@@ -49,13 +40,7 @@ QWidget *TZVPrescriptionData::CreateFrame(QWidget *parent, const TZVOpenModuleCo
     case mcPatAttributes: return new TfrmPrescriptionPatientAttributes(parent);
     default: break;
     }
-    return RecordModuleBase::CreateFrame(parent, command, target);
-}
-
-QString TZVPrescriptionData::GetCaption(const QString &commandText) const
-{
-    const bool isGraph = !commandText.isEmpty() && TZVOpenModuleCommand(commandText).param.GetParamText() == "graph";
-    return isGraph ? Info().caption + '-' + tr("Graph") : Info().caption;
+    return MedicationModule::CreateFrame(parent, command, target);
 }
 
 QIcon TZVPrescriptionData::GetImage(const QString &parameters) const
@@ -66,17 +51,6 @@ QIcon TZVPrescriptionData::GetImage(const QString &parameters) const
 void TZVPrescriptionData::GetMiniOptions(int, TMiniInfo &info)
 {
     info.options = {"1; " + tr("Current prescriptions"), "2; " + tr("Prescription forms")};
-}
-
-void TZVPrescriptionData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
-{
-    navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
-}
-
-void TZVPrescriptionData::GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands)
-{
-    RecordModuleBase::GetModuleCommands(containerKind, caseBook, commands);
-    commands.GetItem(AddModuleMenuCommand(commands, tr("Graph"), mcOverView)).command.param.SetParamText("graph");
 }
 
 // Also when no frame is open to ask for it anew.
@@ -159,50 +133,48 @@ void TZVPrescriptionData::DiscontinueRow(DataRowID id, int version, const QStrin
     Ask(&IPrescSV::DiscontinuePrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
 }
 
-void TZVPrescriptionData::PrintPrescriptions(const QString &reportItem, const Recordset &entries)
+RecordRows TZVPrescriptionData::NewForm()
 {
-    using enum FieldType;
-    const auto nameOf = [](UserDataID id) {
-        const TZVPerson user = id ? FrameData()->GetUser(id) : TZVPerson();
-        return user.title.trimmed().isEmpty() ? user.name : user.name + ", " + user.title;
-    };
-    TZVReportManager manager(GetParty(), reportItem);
-    Recordset rows{QList<FieldDef>()}, comment(QList<FieldDef>{{"Comment", Memo}}), source = entries;
-    TZVReportManager::AddJournalFieldDefs(rows);
-    QStringList copied;
-    for (const FieldDef &field : QList<FieldDef>{
-             {"Name", String, 150}, {"StrengthStr", String, 52}, {"Form", String, 200}, {"FormCode", String, 10}, {"Dosage", Memo},
-             {"ShortDosage", String, 20}, {"StartDate", DateTime}, {"EndDate", DateTime}, {"WhenNecessary", Boolean}, {"ATCCode", String, 23},
-             {"Comment", Memo}, {"Canceledby", Integer}, {"CanceledByName", String, 50}, {"CanceledDate", DateTime}, {"DoseChangedBy", Integer},
-             {"DoseChangedByName", String, 50}, {"DoseChangedDate", DateTime}, {"Sort", Integer}}) {
-        rows.AddField(field);
-        if (source.HasField(field.name))
-            copied << field.name;
+    const auto [head, lines, packages] = Ask(&IPrescSV::NewPrescriptionForm);
+    return {head, {lines, packages}};
+}
+
+// Cancel prints the list without one.
+std::optional<QString> TZVPrescriptionData::AskPrintComment()
+{
+    TZVFormPrComm dialog(QApplication::activeWindow(), 1013);
+    return dialog.ShowModal() == mrOk ? dialog.GetComment() : QString();
+}
+
+std::pair<QString, QString> TZVPrescriptionData::CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const
+{
+    const QString texts = PackageTexts(packages, line, 2).join(' ');
+    return {line.name + ' ' + line.strength + (texts.isEmpty() ? "" : ", " + texts), line.strengthText};
+}
+
+void TZVPrescriptionData::WritePatientPreview(TRichView &view)
+{
+    const Recordset row = Ask(&IPrescSV::GetPatientAttributes, GetParty()->GetPatient().patientID);
+    if (row.IsEmpty())
+        return;
+    const auto info = FromRow<PrescPatientInfo>(row);
+    RichWriter text = view.Writer();
+    text.AddText(tr("Prescription info (SV)"), ptHeading, ppHeading);
+    if (info.apoDos) {
+        text.AddPicture(Icon("prescription").pixmap(16).toImage(), ppLine);
+        text.AddText("  " + tr("APODOS"), ptText, -1);
     }
-    for (source.First(); !source.Eof(); source.Next()) {
-        const auto entry = FromRow<PrescEntry>(source);
-        // On paper what ends today has ended: the patient reads it at home.
-        const bool ended = entry.IsStopped() || (entry.endDate.isValid() && entry.endDate <= Today().ToQDate());
-        rows.Append();
-        CopyFieldValues(rows, source, copied);
-        rows.Set("StrengthStr", StrengthText(entry.strength, entry.strengthUnit, entry.strengthNum));
-        rows.Set("CanceledByName", nameOf(entry.canceledBy));
-        rows.Set("DoseChangedByName", nameOf(entry.doseChangedBy));
-        rows.Set("Sort", (ended ? 3 : 0) + (entry.whenNecessary ? 2 : entry.endDate.isValid() ? 3 : 1));
-        rows.Post();
-        manager.FillJournalFields(rows, source);
+    if (!info.deliveryLocation.isEmpty())
+        text.AddText(tr("Delivery location: ") + info.deliveryLocation, ptText, ppLine);
+    if (!info.information.isEmpty())
+        text.AddText(tr("Information: ") + info.information, ptText, ppLine);
+    if (!info.language.trimmed().isEmpty())
+        text.AddText(tr("Language: ") + LanguageCodes().GetNameOfValue(info.language), ptText, ppLine);
+    if (info.pharmacyID.value > 0) {
+        text.AddText(tr("Local pharmacy:"), ptText, ppLine);
+        for (const QString &line : PharmacyLines(info.pharmacyID))
+            text.AddText("  " + line, ptText, ppLine);
     }
-    if (reportItem == "Prescription_List2") {
-        TZVFormPrComm dialog(QApplication::activeWindow(), 1013);
-        comment.AddRow({dialog.ShowModal() == mrOk ? dialog.GetComment() : QString()});
-        comment.First();
-        manager.AddXDataset("Comment", comment);
-        rows.SetFilter("Sort < 4");
-        rows.SetFiltered(true);
-    }
-    rows.SetSort("Sort ASC, DataDate DESC");
-    manager.AddMainDataSet("Prescriptions", rows);
-    manager.Execute();
 }
 
 #include "moc_prescription_data.cpp"

@@ -18,45 +18,21 @@ constexpr int infoImage = 23;           // of Common_Images16
 bool OccursIn(const QString &code, const QString &codes) { return !code.isEmpty() && codes.contains(code); }
 bool HasBenefitPrice(const sil::DrugArticle &article) { return article.lfnPriceAupExclMoms || article.lfnPriceAupPrescription; }
 
-QLabel *StatusImage(const char *name)
-{
-    auto *const image = new QLabel;
-    image->setObjectName(name);
-    image->hide();
-    return image;
-}
-
 void ShowImage(QLabel *image, PrescriptionImage picture, const QString &hint)
 {
     image->setPixmap(ImageModule2().Prescription_EditImages16.Get(picture).pixmap(20));
     image->setToolTip(hint);
     image->show();
 }
-
-QToolButton *ModuleButton(const char *name, const char *icon, TModuleID module)
-{
-    auto *const button = new QToolButton;
-    button->setObjectName(name);
-    button->setIcon(Icon(icon));
-    button->setIconSize({24, 24});
-    button->setAutoRaise(true);
-    button->setToolTip(FrameData()->GetModuleCaption(module));
-    button->hide();
-    return button;
-}
-}
-
-double StrengthOf(float strengthNumeric)
-{
-    return QString::number(strengthNumeric, 'g', 7).toDouble();
 }
 
 TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineServices &services, const sil::Drug &silDrug, const QString &nplID)
     : TZVPrescriptionBase(setup, "cbPrescForm"), silDrug(silDrug), services_(services), nplID_(nplID), Label7(title({})),
       ImagePrescriptionRequired(StatusImage("ImagePrescriptionRequired")), ImageNarcotica(StatusImage("ImageNarcotica")),
       sbInter(new ClassMark("sbInter", ClassMark::Interaction)), sbPregnant(new ClassMark("sbPregnant", ClassMark::Pregnancy)),
-      sbBreastFeed(new ClassMark("sbBreastFeed", ClassMark::Lactation)), sbWarning(ModuleButton("sbWarning", "warning", miWarning)),
-      sbAttention(ModuleButton("sbAttention", "attention", miAttention)), TreeListArticle(new TZVTreeList),
+      sbBreastFeed(new ClassMark("sbBreastFeed", ClassMark::Lactation)),
+      sbWarning(MarkButton("sbWarning", Icon("warning"), FrameData()->GetModuleCaption(miWarning))),
+      sbAttention(MarkButton("sbAttention", Icon("attention"), FrameData()->GetModuleCaption(miAttention))), TreeListArticle(new TZVTreeList),
       cbCalculatePeriod(MakeField<QCheckBox>("cbCalculatePeriod", tr("Calculate treatment period using DDD"))),
       CalendarDispense(MakeField<TZVDropDownMonthCalendar>("CalendarDispense"))
 {

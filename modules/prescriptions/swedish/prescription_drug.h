@@ -37,11 +37,6 @@ public:
     void ShowBreastFeeding() override;
     TZVPrescTemplate FillTemplate() const override;
 
-signals:
-    void ShowInteractions();
-    void ShowFass(const QString &anchor);
-    void OpenOverview(TModuleID module);
-
 protected:
     Faults FindFaults() const override;
     virtual Faults FormFaults() const { return DispensingFaults() + InstructionFaults(); }
@@ -84,5 +79,3 @@ public:
 protected:
     Faults FormFaults() const override;
 };
-
-double StrengthOf(float strengthNumeric);       // 0.1 as it was written, not as 32 bits hold it

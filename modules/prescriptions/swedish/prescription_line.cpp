@@ -1,27 +1,12 @@
 #include "modules/prescriptions/swedish/prescription_line.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/monthcalendar.h"
-#include "controls/termeditors.h"
 #include "modules/prescriptions/dosagefields.h"
-#include <ranges>
 
 using namespace ui;
 
 namespace {
 constexpr int longestInstruction = 254;
-
-TZVDropDownMonthCalendar *DateField(const char *name, QDate date = {})
-{
-    auto *const field = MakeField<TZVDropDownMonthCalendar>(name);
-    field->SetAllowEmpty(!date.isValid());
-    field->SetDate(date);
-    return field;
-}
-
-QDate DateOf(const TZVDropDownMonthCalendar *field)
-{
-    return field->IsDateEmpty() ? QDate() : field->GetDate().ToQDate();
-}
 }
 
 PrescLineType FreeLineTypeOf(const QString &articleNo)
@@ -30,101 +15,32 @@ PrescLineType FreeLineTypeOf(const QString &articleNo)
 }
 
 TZVPrescriptionBase::TZVPrescriptionBase(const LineSetup &setup, const char *onFormName)
-    : LineType(setup.type), Origin(setup.origin), startDate(setup.startDate), dosage(new DosageFields(this)),
-      CalendarFrom(DateField("CalendarFrom", Today().ToQDate())), CalendarTo(DateField("CalendarTo")),
-      CalendarValidTo(DateField("CalendarValidTo", startDate.addYears(1))), cbExternal(MakeField<QCheckBox>("cbExternal", tr("External prescription"))),
-      cbPrescForm(MakeField<QCheckBox>(onFormName, tr("Prescription form"))), cbStartPackage(MakeField<QCheckBox>("cbStartPackage", tr("Start package"))),
-      cbExchange(MakeField<QCheckBox>("cbExchange", tr("Not interchangeable"))), SpinEditRepeat(MakeField<QSpinBox>("SpinEditRepeat")),
-      SpinEditRepeatInter(MakeField<QSpinBox>("SpinEditRepeatInter")), cmbInterval(MakeField<QComboBox>("cmbInterval", {}, Wide::Code)),
-      edtStrengthStr(MakeField<QLineEdit>("edtStrengthStr")), edtAmountStr(MakeField<QLineEdit>("edtAmountStr")), memComment(ShortMemo("memComment")),
-      ZVFrameManageTemplate1(new TZVFrameManageTemplate), formRenew_(Origin == loCopiedCurrent)
+    : FormLine(setup.origin, setup.startDate, onFormName, "cbExchange"), LineType(setup.type), dosage(new DosageFields(this)),
+      CalendarValidTo(DateField("CalendarValidTo", startDate.addYears(1))), cbStartPackage(MakeField<QCheckBox>("cbStartPackage", tr("Start package"))),
+      edtStrengthStr(MakeField<QLineEdit>("edtStrengthStr")), edtAmountStr(MakeField<QLineEdit>("edtAmountStr")),
+      ZVFrameManageTemplate1(new TZVFrameManageTemplate)
 {
     ZVFrameManageTemplate1->setObjectName("ZVFrameManageTemplate1");
-    cbPrescForm->setChecked(true);
-    SpinEditRepeat->setRange(1, 99);
-    SpinEditRepeat->installEventFilter(this);
-    SpinEditRepeatInter->setRange(0, 366);
     for (QLineEdit *const words : {edtStrengthStr, edtAmountStr})
         SetFieldSize(words, 50);
-    Watch({CalendarFrom, CalendarTo, CalendarValidTo, cbExternal, cbPrescForm, cbStartPackage, cbExchange, SpinEditRepeat, SpinEditRepeatInter,
-           cmbInterval, edtStrengthStr, edtAmountStr, memComment});
-    on(dosage, &DosageFields::Changed, this, &TZVPrescriptionBase::RaiseModified);
-    on(SpinEditRepeat, &QSpinBox::valueChanged, this, [this] { EnableDispensing(SpinEditRepeat->isEnabled()); });
-    on(SpinEditRepeatInter, &QSpinBox::valueChanged, this, [this](int interval) { FillPeriodUnitCombo(cmbInterval, interval); });
-    on(cbExternal, &QCheckBox::toggled, this, [this](bool isExternal) {
-        cbPrescForm->setChecked(false);
-        cbPrescForm->setEnabled(!isExternal);
-    });
+    Watch({CalendarValidTo, cbStartPackage, edtStrengthStr, edtAmountStr});
+    on(dosage, &DosageFields::Changed, this, [this] { RaiseModified(); });
     on(ZVFrameManageTemplate1, &TZVFrameManageTemplate::StoreTemplate, this, [this](int itemID) { emit StoreTemplate(itemID); });
 }
 
 void TZVPrescriptionBase::SetPage(const QString &caption, QLayout *prescription, QLayout *form)
 {
-    auto *const GroupBoxDrug = new QGroupBox(caption);
-    GroupBoxDrug->setObjectName("GroupBoxDrug");
-    auto *const GroupBoxForm = new QGroupBox;
-    GroupBoxForm->setObjectName("GroupBoxForm");
-    for (const auto &[box, contents] : {std::pair{GroupBoxDrug, prescription}, {GroupBoxForm, form}}) {
-        contents->setContentsMargins(0, 0, 0, 0);
-        box->setLayout(contents);
-    }
-    setLayout(areas(page(areas(GroupBoxDrug), cbPrescForm, areas(GroupBoxForm), line(tr("Comment:"), memComment), ZVFrameManageTemplate1, stretch())));
-    on(cbPrescForm, &QCheckBox::toggled, GroupBoxForm, &QWidget::setVisible);
-    EnableDispensing(true);
-}
-
-void TZVPrescriptionBase::Watch(const QList<QWidget *> &fields)
-{
-    auto *const changes = new Changes;
-    changes->setParent(this);
-    for (QWidget *const field : fields)
-        changes->Watch(field);
-    on(changes, &Changes::Changed, this, &TZVPrescriptionBase::RaiseModified);
-}
-
-void TZVPrescriptionBase::RaiseModified()
-{
-    if (Ready)
-        emit Modified();
-}
-
-bool TZVPrescriptionBase::eventFilter(QObject *object, QEvent *event)
-{
-    if (object == SpinEditRepeat && event->type() == QEvent::FocusOut && !SpinEditRepeat->hasAcceptableInput()
-        && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason)
-        QTimer::singleShot(0, this, [this] { Refuse(SpinEditRepeat, wrongDispensings); });
-    return false;
-}
-
-void TZVPrescriptionBase::Enable(QWidget *field, bool on)
-{
-    field->setEnabled(on);
-    if (QLabel *const caption = CaptionOf(field))
-        caption->setEnabled(on);
+    FormLine::SetPage(caption, prescription, form, ZVFrameManageTemplate1);
 }
 
 void TZVPrescriptionBase::EnableDispensing(bool on)
 {
-    for (QWidget *const field : QWidgetList{SpinEditRepeat, cbStartPackage, cbExchange, CalendarValidTo})
+    FormLine::EnableDispensing(on);
+    for (QWidget *const field : QWidgetList{cbStartPackage, cbExchange, CalendarValidTo})
         Enable(field, on);
-    for (QWidget *const field : QWidgetList{SpinEditRepeatInter, cmbInterval})
-        Enable(field, on && SpinEditRepeat->value() > 1);
-}
-
-int TZVPrescriptionBase::Dispensings() const
-{
-    return SpinEditRepeat->hasAcceptableInput() ? SpinEditRepeat->value() : 0;
 }
 
 // Filling
-
-void TZVPrescriptionBase::ShowDispensing(int dispensings, int interval, const QString &unitLetter)
-{
-    SpinEditRepeat->setValue(dispensings);
-    SetFieldValue(SpinEditRepeatInter, interval);
-    if (const PeriodUnit unit = PeriodUnitOf(unitLetter))
-        cmbInterval->setCurrentIndex(cmbInterval->findData(int(unit)));
-}
 
 void TZVPrescriptionBase::ShowTemplate(const TZVPrescTemplate &from)
 {
@@ -140,61 +56,28 @@ void TZVPrescriptionBase::ShowTemplate(const TZVPrescTemplate &from)
 
 void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
 {
-    const auto &[storedDrug, entry, line, packages] = stored;
-    drug = storedDrug;
+    const PrescFormLine &line = stored.line;
+    FormLine::ShowStored(stored);
     ZVFrameManageTemplate1->hide();
-    dosage->Show(drug.shortDosage, drug.dosage, Origin == loEntry && entry.whenNecessary);
-    SetFieldValue(memComment, drug.comment);
-    if (Origin == loEntry) {
-        CalendarFrom->SetAllowEmpty(!entry.startDate.isValid());        // a dose change may have left none
-        CalendarFrom->SetDate(entry.startDate);
-        CalendarTo->SetDate(entry.endDate);
-        cbExternal->setChecked(entry.external);
-        cbPrescForm->setChecked(false);
-        cbPrescForm->hide();
-    }
+    dosage->Show(drug.shortDosage, drug.dosage, Origin == loEntry && stored.entry.whenNecessary);
     if (Origin == loFormLine || Origin == loCopiedCurrent) {            // its entry is there already, and stays as it is
-        for (QWidget *const field : QWidgetList{dosage->cbNecessary, CalendarFrom, CalendarTo, cbExternal})
-            field->hide();
-        MedicationEntryID = Origin == loFormLine ? line.entry : entry.id;
+        dosage->cbNecessary->hide();
+        HidePeriod();
     }
     if (Origin == loFormLine || Origin == loCopiedLine) {
-        ShowDispensing(line.iteration, line.iterationInterval, line.iterationIntervalPeriod);
         cbStartPackage->setChecked(line.startPackage);
-        cbExchange->setChecked(line.substitute);
         SetFieldValue(edtStrengthStr, line.strengthText);
         SetFieldValue(edtAmountStr, line.quantityText);
     }
-    if (Origin == loFormLine) {
-        cbPrescForm->hide();
+    if (Origin == loFormLine)
         CalendarValidTo->SetDate(line.validPeriod);
-        formRenew_ = line.formRenew;
-    }
 }
 
 // Checking
 
 bool TZVPrescriptionBase::Commit()
 {
-    CommitOpenCells(this);
-    return dosage->Commit();
-}
-
-bool TZVPrescriptionBase::Validate()
-{
-    const Faults faults = FindFaults();
-    for (const Fault &fault : faults)
-        MessageDlgDefault(fault.text, mtWarning, mbOK);
-    for (const Fault &fault : faults | std::views::reverse)         // the first keeps the focus
-        Refuse(fault.field);
-    return faults.isEmpty();
-}
-
-TZVPrescriptionBase::Faults TZVPrescriptionBase::PeriodFaults() const
-{
-    if (const QDate end = DateOf(CalendarTo); end.isValid() && !CalendarTo->isHidden() && DateOf(CalendarFrom) > end)
-        return {{tr("Invalid treatement period."), CalendarTo}};
-    return {};
+    return FormLine::Commit() && dosage->Commit();
 }
 
 TZVPrescriptionBase::Faults TZVPrescriptionBase::ValidityFaults() const
@@ -262,7 +145,7 @@ void TZVPrescriptionBase::WritePrescriptionLine(Recordset &lines, Recordset &pac
         lines.Set("QuantityText", edtAmountStr->text());
     }
     lines.Set("FormType", FormTypeCode(IsSpecial() ? ltDrugX : ltDrug));
-    lines.Set("FormRenew", formRenew_);
+    lines.Set("FormRenew", formRenew);
     lines.Post();
     for (const PrescPackage &package : Packages(sortOrder)) {
         packages.Append();

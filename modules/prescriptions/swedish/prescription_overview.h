@@ -1,21 +1,10 @@
 #pragma once
 #include "modules/prescriptions/graph.h"
-#include "modules/prescriptions/linesoverview.h"
+#include "modules/prescriptions/medicationlist.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/record/recordmini.h"
-#include "modules/record/recordview.h"
 
-// An entry of the medication list, or a line of a form.
-struct PrescListRow : DataRow {
-    QString kind;                       // as in the copy list
-    int sortOrder = -1;
-    QString group, name, shortDosage, dosage, from, comment;
-    QDate endDate;
-    bool external = false, doseChanged = false, isFirst = true;
-};
-
-// The medication list, and below it the lines of the forms that were written.
-class TfrmPrescriptionOverView : public LinesOverview<TZVPrescriptionData, PrescListRow> {
+class TfrmPrescriptionOverView : public OfModule<TZVPrescriptionData, MedicationOverview> {
     Q_OBJECT
 
 public:
@@ -23,26 +12,16 @@ public:
 
     void InitFrame() override;
     void PrivateUpdate(int value) override;
-    void Print() override;
 
 private:
-    using Row = PrescListRow;
-
-    Row RowOf(const PrescEntry &entry) const;
     void Look(const Row &record, TZVTreeListRow &row) override;
     void ShowRows(const RecordRows &entries) override;
-    void UpdateButtons() override;
-    void DiscontinueDrug();
-    void NewForm();
 
     const QStringList kinds_{tr("Continuous"), tr("When necessary"), tr("Temporary - time limited")};
-    const QString expired_ = tr("Expired"), forms_ = tr("Prescription forms");
     QAction *apoDos_;
-    QComboBox *cbxPrints;
-    bool hasEntries_ = false;
 };
 
-class TfrmPrescriptionView : public RecordView {
+class TfrmPrescriptionView : public OfModule<TZVPrescriptionData, MedicationView> {
     Q_OBJECT
 
 public:
@@ -50,12 +29,8 @@ public:
 
     void InitFrame() override;
     void PrivateUpdate(int value) override;
-    void Print() override {}
 
 private:
-    TZVPrescriptionData &Module() const { return static_cast<TZVPrescriptionData &>(RecordView::Module()); }
-    void ShowVersion(int version) override;
-
     QAction *apoDos_;
 };
 

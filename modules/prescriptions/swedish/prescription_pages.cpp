@@ -27,14 +27,7 @@ TZVPrescriptionSettings TZVPrescriptionSettings::Load()
 
 TZVPrescriptionSettings TZVPrescriptionSettings::Of(UserDataID prescriber, UnitID unit)
 {
-    TZVFrameData &session = *FrameData();
-    const UserID user = session.GetUser(prescriber).userID;
-    if (user == session.user.userID)
-        return Load();
-    if (!user)
-        return {};
-    const auto branch = LoadSettingsForUser({session.host, session.ticket, user, unit}, ModuleSettingsPath(miPrescription), false);
-    return TZVCustomSettings(branch.get()).Read<TZVPrescriptionSettings>();
+    return TZVCustomSettings(GetPrescriberSettingsNode(prescriber, unit, miPrescription).get()).Read<TZVPrescriptionSettings>();
 }
 
 void TZVPrescriptionSettings::Save() const

@@ -1,44 +1,5 @@
 #pragma once
-#include "modules/record/datarow.h"
-
-// What an entry of the medication list and a line of a form both say of their drug.
-struct PrescDrug {
-    QString name, strengthUnit, strength, form, formCode, dosage, shortDosage, atcCode, comment, drugID, nplID;
-    double strengthNum = 0;
-
-    static constexpr auto DrugFields()
-    {
-        using R = PrescDrug;
-        return std::tuple{
-            Field{"Name", &R::name}, Field{"StrengthNum", &R::strengthNum}, Field{"StrengthUnit", &R::strengthUnit},
-            Field{"Strength", &R::strength}, Field{"Form", &R::form}, Field{"FormCode", &R::formCode}, Field{"Dosage", &R::dosage},
-            Field{"ShortDosage", &R::shortDosage}, Field{"ATCCode", &R::atcCode}, Field{"Comment", &R::comment},
-            Field{"DrugID", &R::drugID}, Field{"NplID", &R::nplID}};
-    }
-};
-
-// An entry of the medication list.
-struct PrescEntry : DataRow, PrescDrug {
-    QDate startDate, endDate;
-    bool whenNecessary = false, external = false;
-    DataRowID origin;                   // the first entry of its chain of dose changes
-    DataRowID doseChangedRow;           // the entry that has changed its dosage, with day and owner; the server's to say
-    DateTime doseChangedDate;
-    UserDataID doseChangedBy;
-
-    bool IsStopped() const { return IsDiscontinued() || doseChangedRow; }
-    bool IsCurrent() const { return !IsStopped() && (!endDate.isValid() || endDate >= Today().ToQDate()); }
-
-    static constexpr auto Fields()
-    {
-        using R = PrescEntry;
-        return std::tuple_cat(DrugFields(), std::tuple{
-            Field{"StartDate", &R::startDate}, Field{"EndDate", &R::endDate}, Field{"WhenNecessary", &R::whenNecessary},
-            Field{"ExternalPrescription", &R::external}, Field{"OriginDataRowID", &R::origin},
-            Field{"DoseChangedDataRowID", &R::doseChangedRow}, Field{"DoseChangedDate", &R::doseChangedDate},
-            Field{"DoseChangedBy", &R::doseChangedBy}});
-    }
-};
+#include "modules/prescriptions/medication.h"
 
 // The head of a prescription form.
 struct PrescForm : DataRow {
@@ -56,45 +17,6 @@ struct PrescForm : DataRow {
     }
 };
 
-// Of DataRow it has what its recordset has: id and version, in the list of a patient's forms all.
-struct PrescFormLine : DataRow, PrescDrug {
-    int sortOrder = 0;
-    DataRowID entry;
-    int iteration = 0, iterationInterval = 0;
-    QString iterationIntervalPeriod;
-    bool substitute = false;            // despite its name: not interchangeable
-    bool startPackage = false, formRenew = false;
-    QDate validPeriod, dispenseBefore;
-    QString strengthText, quantityText, formType;
-
-    static constexpr auto Fields()
-    {
-        using R = PrescFormLine;
-        return std::tuple_cat(DrugFields(), std::tuple{
-            Field{"SortOrder", &R::sortOrder}, Field{"PrescDataRowID", &R::entry}, Field{"Iteration", &R::iteration},
-            Field{"IterationInterval", &R::iterationInterval}, Field{"IterationIntervalPeriod", &R::iterationIntervalPeriod},
-            Field{"Substitute", &R::substitute}, Field{"StartPackage", &R::startPackage}, Field{"ValidPeriod", &R::validPeriod},
-            Field{"DispenseBefore", &R::dispenseBefore}, Field{"StrengthText", &R::strengthText}, Field{"QuantityText", &R::quantityText},
-            Field{"FormType", &R::formType}, Field{"FormRenew", &R::formRenew}});
-    }
-};
-
-struct PrescPackage {
-    DataRowID form;
-    int sortOrder = 0;                  // of its line
-    QString articleNo, nplPackID, package;
-    int quantity = 0;
-    bool benefit = false;
-
-    static constexpr auto CommonFields() { return std::tuple{Field{"DataRowID", &PrescPackage::form}}; }
-    static constexpr auto Fields()
-    {
-        using R = PrescPackage;
-        return std::tuple{Field{"SortOrder", &R::sortOrder}, Field{"ArticleNo", &R::articleNo}, Field{"NplPackID", &R::nplPackID},
-                          Field{"Package", &R::package}, Field{"Quantity", &R::quantity}, Field{"Benefit", &R::benefit}};
-    }
-};
-
 // What the pharmacy is told of a patient.
 struct PrescPatientInfo {
     bool apoDos = false;
@@ -108,14 +30,3 @@ struct PrescPatientInfo {
                           Field{"Language", &R::language}, Field{"PharmacyID", &R::pharmacyID}};
     }
 };
-
-// "2x20 st" of each package of a line; below the least quantity only "20 st".
-inline QStringList PackageTexts(const std::vector<PrescPackage> &packages, const PrescFormLine &line, int leastQuantity)
-{
-    QStringList texts;
-    for (const PrescPackage &package : packages)
-        if (package.form == line.id && package.sortOrder == line.sortOrder)
-            texts << (package.quantity < leastQuantity ? package.package : QString("%1x%2").arg(package.quantity).arg(package.package));
-    texts.removeAll(QString());
-    return texts;
-}

@@ -3,7 +3,6 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
-#include "frames/atcpicker.h"
 #include "framework/customsettings.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/swedish/prescription_checks.h"
@@ -49,7 +48,15 @@ TZVPrescriptionSearch::TZVPrescriptionSearch(const SilClient &sil, PrescribingCh
 {
     setObjectName("PageControl1");
     setDocumentMode(true);
-    addTab(MakeSearchPage(), tr("Search in SIL"));
+    addTab(MakeSearchPage(shortestSearch, "PreViewSlideSearch"), tr("Search in SIL"));
+    cbSearchArticle->setChecked(TZVPrescriptionSettings::Load().showArticles);
+    cxTreeList->AddColumn(tr("Name"), 140).SetAutoWidth(true);
+    cxTreeList->AddColumn(tr("Strength"), 100);
+    cxTreeList->AddColumn(tr("Form"), 110).SetAutoWidth(true);
+    cxTreeList->AddColumn(tr("Manufacturer"), 120);
+    cxTreeList->AddColumn({}, 26);
+    cxTreeList->AddColumn({}, 26);
+    cxTreeList->AddColumn(tr("Price"), 66).SetAlignment(1);
     addTab(MakeTemplatePage(), tr("Drug templates"));
     TimerNodeChange.setSingleShot(true);
     TimerNodeChange.setInterval(500);
@@ -62,74 +69,6 @@ TZVPrescriptionSearch::TZVPrescriptionSearch(const SilClient &sil, PrescribingCh
     if (TZVPrescriptionSettings::Load().selectedSearchTab == 1)
         setCurrentIndex(1);
     FocusMoved();
-}
-
-TZVPreViewSlide *TZVPrescriptionSearch::MakeStrip(const char *name, TfrmPreViewRich *preview)
-{
-    preview->Head->hide();
-    auto *const strip = new TZVPreViewSlide(ScrollPreview(preview));
-    strip->setObjectName(name);
-    strip->SetAutoHeight(35, 80);
-    on(strip, &TZVPreViewSlide::ChangeState, this, &TZVPrescriptionSearch::FocusMoved);
-    return strip;
-}
-
-QWidget *TZVPrescriptionSearch::MakeSearchPage()
-{
-    using Grid = TZVCustomcxTreeList;
-    SearchTextDrug = MakeField<QLineEdit>("SearchTextDrug");
-    QPushButton *const btnSearchDrug = button("btnSearchDrug", tr("Search")), *const btnAtcDrug = button("btnAtcDrug", tr("ATC..."));
-    btnSearchDrug->setEnabled(false);
-    cbSearchArticle = MakeField<QCheckBox>("cbSearchArticle", tr("Show articles"));
-    cbSearchArticle->setChecked(TZVPrescriptionSettings::Load().showArticles);
-    btnSameAtcDrug = button("btnSameAtcDrug", tr("Same ATC"));
-    btnInterCh = new QToolButton;
-    btnInterCh->setObjectName("btnInterCh");
-    btnInterCh->setText(tr("Interchangeable"));
-    btnInterCh->setPopupMode(QToolButton::MenuButtonPopup);
-    btnInterCh->setMenu(new QMenu(btnInterCh));
-    auto *const kinds = new QActionGroup(btnInterCh);
-    for (QAction *const kind : {miSubstance = action("miSubstance", tr("Substance")), miForm = action("miForm", tr("Form")), action("miStrength", tr("Strength"))}) {
-        kind->setParent(kinds);
-        kind->setCheckable(true);
-        btnInterCh->menu()->addAction(kinds->addAction(kind));
-    }
-    miSubstance->setChecked(true);
-
-    cxTreeList = new TZVTreeList;
-    cxTreeList->setObjectName("cxTreeList");
-    cxTreeList->SetImages(&ImageModule2().Prescription_EditImages16);
-    cxTreeList->AddColumn(tr("Name"), 140).SetAutoWidth(true);
-    cxTreeList->AddColumn(tr("Strength"), 100);
-    cxTreeList->AddColumn(tr("Form"), 110).SetAutoWidth(true);
-    cxTreeList->AddColumn(tr("Manufacturer"), 120);
-    cxTreeList->AddColumn({}, 26);
-    cxTreeList->AddColumn({}, 26);
-    cxTreeList->AddColumn(tr("Price"), 66).SetAlignment(1);
-    RichViewSearch = new TfrmPreViewRich;
-    PreViewSlideSearch = MakeStrip("PreViewSlideSearch", RichViewSearch);
-
-    auto *const top = new QWidget, *const tsSearch = new QWidget;
-    top->setLayout(column(line(tr("&Text:"), SearchTextDrug, btnSearchDrug, btnAtcDrug), row(cbSearchArticle, btnSameAtcDrug, btnInterCh)));
-    top->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    tsSearch->setLayout(areas(top, cxTreeList, PreViewSlideSearch));
-
-    on(SearchTextDrug, &QLineEdit::textChanged, this, [btnSearchDrug](const QString &text) { btnSearchDrug->setEnabled(text.size() >= shortestSearch); });
-    on(SearchTextDrug, &QLineEdit::returnPressed, btnSearchDrug, &QPushButton::click);
-    on(btnSearchDrug, &QPushButton::clicked, this, [this] { Search(); });
-    on(btnAtcDrug, &QPushButton::clicked, this, &TZVPrescriptionSearch::btnAtcDrugClick);
-    on(btnSameAtcDrug, &QPushButton::clicked, this, &TZVPrescriptionSearch::btnSameAtcDrugClick);
-    on(btnInterCh, &QToolButton::clicked, this, [this] { Search(GetSelected().drugID); });
-    on(cxTreeList->SubTreeList, &Grid::Expanding, this, &TZVPrescriptionSearch::cxTreeListExpanding);
-    on(cxTreeList->SubTreeList, &Grid::FocusedNodeChanged, this, &TZVPrescriptionSearch::FocusMoved);
-    on(cxTreeList->SubTreeList, &Grid::RowDblClick, this, &TZVPrescriptionSearch::Prescribe);
-    on(cxTreeList->SubTreeList, &Grid::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        Prescribe();
-    });
-    return tsSearch;
 }
 
 QWidget *TZVPrescriptionSearch::MakeTemplatePage()
@@ -303,21 +242,12 @@ void TZVPrescriptionSearch::cxTreeListExpanding(TZVTreeListRow *row)
     }
 }
 
-void TZVPrescriptionSearch::btnAtcDrugClick()
-{
-    TfrmATC dialog(this);
-    dialog.SetSession(FrameData()->ticket);
-    dialog.SetServerName(FrameData()->host);
-    if (dialog.ShowModal() == mrOk)
-        SearchTextDrug->setText(dialog.GetATCCode());
-}
-
 void TZVPrescriptionSearch::btnSameAtcDrugClick()
 {
     const QString drugID = GetSelected().drugID;
     if (const auto atcs = drugID.isEmpty() ? QList<sil::Atc>() : sil_->getAtcsByDrugId(drugID); !atcs.isEmpty()) {
         SearchTextDrug->setText(atcs[0].atcCode);
-        Search();
+        Search({});
     }
 }
 

@@ -1,13 +1,10 @@
 #pragma once
+#include "modules/prescriptions/drugsearch.h"
 #include "modules/prescriptions/swedish/sil.h"
 
 class PrescribingChecks;
 class TemplatePicker;
-class TfrmPreViewRich;
 class TRegItem;
-class TZVPreViewSlide;
-class TZVTreeList;
-class TZVTreeListRow;
 
 // A drug as one maker sells it, and perhaps one of its packages.
 struct ChosenDrug {
@@ -15,7 +12,7 @@ struct ChosenDrug {
 };
 
 // Where the prescriber finds a drug: in SIL, or among the templates.
-class TZVPrescriptionSearch : public QTabWidget {
+class TZVPrescriptionSearch : public QTabWidget, public DrugSearch {
     Q_OBJECT
 
 public:
@@ -23,7 +20,7 @@ public:
 
     ChosenDrug GetSelected() const;                     // on the page in front; empty for none
     bool CanPrescribe() const;
-    void Prescribe();
+    void Prescribe() override;
     void FocusFirstField();
     void ReloadTemplates();
     void LoadLocalSettings(TRegItem *node);
@@ -36,32 +33,24 @@ signals:
     void SelectionChanged();
 
 private:
-    QWidget *MakeSearchPage();
     QWidget *MakeTemplatePage();
-    TZVPreViewSlide *MakeStrip(const char *name, TfrmPreViewRich *preview);
+    QString FocusedDrugID() const override { return GetSelected().drugID; }
     bool ShowsTemplates() const { return currentIndex() == 1; }
-    void Search(const QString &interchangeDrugID = {});
+    void Search(const QString &interchangeDrugID) override;
     QList<sil::Drug> InterchangeableWith(const QString &drugID) const;
     void FillByDistributedDrugs(const QList<sil::Drug> &drugs);
     void FillByArticles(const QList<sil::Drug> &drugs, const QList<sil::DrugArticle> &articles);
-    void cxTreeListExpanding(TZVTreeListRow *row);
-    void btnAtcDrugClick();
-    void btnSameAtcDrugClick();
-    void FocusMoved();
+    void cxTreeListExpanding(TZVTreeListRow *row) override;
+    void btnSameAtcDrugClick() override;
+    void FocusMoved() override;
     void PreviewDrug();
     void PreviewTemplate();
 
     const SilClient sil_;
     PrescribingChecks &checks_;
-    QLineEdit *SearchTextDrug;
-    QCheckBox *cbSearchArticle;
-    QPushButton *btnSameAtcDrug;
-    QToolButton *btnInterCh;
-    QAction *miSubstance, *miForm;
-    TZVTreeList *cxTreeList;
     TemplatePicker *templates_;
-    TfrmPreViewRich *RichViewSearch, *RichViewTemplate;
-    TZVPreViewSlide *PreViewSlideSearch, *PreViewSlideTemplate;
+    TfrmPreViewRich *RichViewTemplate;
+    TZVPreViewSlide *PreViewSlideTemplate;
     QTimer TimerNodeChange;
     QHash<QString, bool> recommended_;                  // of the templates' drugs
 };

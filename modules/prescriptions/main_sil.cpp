@@ -1,8 +1,10 @@
+#include "modules/prescriptions/danish/drugdb.h"
+#include "modules/prescriptions/danish/qvrweb.h"
 #include "modules/prescriptions/swedish/silsample.h"
 #include <csignal>
 #include <sys/prctl.h>
 
-// zrk-sil [PORT]: the drug service of the sample clinic. It ends with the program that has started it.
+// zrk-sil [PORT]: the Swedish and the Danish drug service of the sample clinic. It ends with the program that has started it.
 int main(int argc, char *argv[])
 {
     prctl(PR_SET_PDEATHSIG, SIGTERM);
@@ -16,6 +18,10 @@ int main(int argc, char *argv[])
     const SilSample sample;
     SoapService service(sil::Namespaces());
     sample.OfferAt(service);
+    const DrugDatabase workbook = MakeQVRDummy({});
+    SoapService danish(qvrweb::Namespaces());
+    qvrweb::OfferAt(danish, *workbook);
+    service.Mount(qvrweb::endpointPath, &danish);
     // Several sample clinics on one computer share the port: the next one takes over when the first ends.
     while (!service.Listen(port))
         QThread::sleep(1);

@@ -1,0 +1,27 @@
+#pragma once
+#include "core/base/recordset.h"
+
+// The patient's warnings and attentions, as far as they bear on drugs. They are read when first asked for.
+class PatientCautions {
+public:
+    using Read = std::function<Recordset()>;            // ATCCode, CancelDataRowID; of attentions also Category
+    PatientCautions(Read warnings, Read attentions, std::function<bool()> mayBearChildren)
+        : readWarnings_(std::move(warnings)), readAttentions_(std::move(attentions)), mayBearChildren_(std::move(mayBearChildren))
+    {
+    }
+
+    bool HasWarning(const QStringList &atcCodes);
+    bool HasAttention(const QStringList &atcCodes);
+    bool IsPregnant() { return FertileWomanHas("P"); }
+    bool IsBreastFeeding() { return FertileWomanHas("L"); }
+    void ForgetWarnings() { warnings_.Close(); }
+    void ForgetAttentions() { attentions_.Close(); }
+
+private:
+    const Recordset &Attentions();
+    bool FertileWomanHas(const QString &category);
+
+    const Read readWarnings_, readAttentions_;
+    const std::function<bool()> mayBearChildren_;
+    Recordset warnings_, attentions_;
+};

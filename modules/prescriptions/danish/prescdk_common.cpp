@@ -1,0 +1,136 @@
+#include "modules/prescriptions/danish/prescdk_common.h"
+#include "controls/layout.h"
+#include "core/base/files.h"
+#include "core/facade/prescdk.h"
+#include "core/session/ask.h"
+#include "framework/customsettings.h"
+#include "modules/prescriptions/common.h"
+#include "modules/prescriptions/medication.h"
+
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(PrescriptionDkCommon)
+};
+std::optional<QStringList> QvrUrlList;
+QString CurrentQvrUrl;
+
+TZVCustomSettings SettingsNode()
+{
+    return {FrameData()->settings.get(), ModuleSettingsPath(miPrescriptionDk)};
+}
+
+DrugDatabase ConnectQvrUrl(const QString &url)
+{
+    const WaitCursor wait;
+    const bool isWorkbook = !url.compare("QVR.xls", Qt::CaseInsensitive) || url.startsWith("QVR.xls//", Qt::CaseInsensitive);
+    const DrugDatabase database = isWorkbook ? MakeQVRDummy(url.mid(9, 2000)) : MakeQVRObj(url);
+    CurrentQvrUrl = url;
+    return database;
+}
+}
+
+// Nothing is asked of a service here, so the first address is the one.
+DrugDatabase ConnectQvr()
+{
+    if (!QvrUrlList)
+        QvrUrlList = DrugServiceUrls(Ask(&IPrescDk::GetQvrSettings));
+    if (!QvrUrlList->isEmpty())
+        return ConnectQvrUrl(QvrUrlList->first());
+    MessageDlgDefault(Texts::tr("QVR server-settings not found."), mtError, mbOK);
+    MessageDlgDefault(Texts::tr("QVR server connection failed."), mtError, mbOK);
+    return {};
+}
+
+void ForgetQvrUrls()
+{
+    QvrUrlList.reset();
+}
+
+void ShowQvrInfo(qvrWebSoap &database)
+{
+    const auto version = database.getQVRVersion();
+    if (!version)
+        return;
+    const QUrl url(CurrentQvrUrl);
+    const QStringList lines{Texts::tr("QVR Url :"), "  " + (url.userInfo().isEmpty() ? CurrentQvrUrl : url.toString(QUrl::RemoveUserInfo)), {},
+                            Texts::tr("Id version : ") + version->VersionId, Texts::tr("QVR version : ") + version->VersionQVR,
+                            Texts::tr("LMS version : ") + version->VersionLMS, Texts::tr("Euro version : ") + version->VersionEuro,
+                            Texts::tr("HK version : ") + version->VersionHK, {}};
+    MessageDlgDefault(lines.join("\r\n"), mtInformation, mbOK);
+}
+
+bool IsLimitedMode()
+{
+    return !QFileInfo::exists(FindFile(QCoreApplication::applicationDirPath() + '/', "LimitPrescriptionDk.not"));
+}
+
+void FillOutputTypeComboDk(QComboBox *combo, bool noElectronic)
+{
+    combo->clear();
+    combo->addItem(Texts::tr("None"), int(outNone));
+    combo->addItem(Texts::tr("Printer"), int(outPrinter));
+    if (!noElectronic)
+        combo->addItem(Texts::tr("e-Prescription"), int(outElectronic));
+}
+
+bool IsWomanOfChildbearingAge(const QString &sex, DateTime birthDate)
+{
+    return birthDate.IsEmpty() ? sex == "F" : IsFertileAgeWoman(sex, birthDate);
+}
+
+QString FindForbiddenChars(const QString &text)
+{
+    return QString("$@[\\]{}|£½¼¤").removeIf([&](QChar forbidden) { return !text.contains(forbidden); });
+}
+
+TZVPrescriptionDkSettings TZVPrescriptionDkSettings::Load()
+{
+    return SettingsNode().Read<TZVPrescriptionDkSettings>();
+}
+
+TZVPrescriptionDkSettings TZVPrescriptionDkSettings::Of(UserDataID prescriber, UnitID unit)
+{
+    return TZVCustomSettings(GetPrescriberSettingsNode(prescriber, unit, miPrescriptionDk).get()).Read<TZVPrescriptionDkSettings>();
+}
+
+void TZVPrescriptionDkSettings::Save() const
+{
+    SettingsNode().Write(*this);
+}
+
+PatternBox::PatternBox(const char *name)
+{
+    setObjectName(name);
+    setEditable(true);
+    setInsertPolicy(NoInsert);
+    setCompleter(nullptr);              // "1 tablet" must not become the pattern that begins so
+    setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+}
+
+void PatternBox::Offer(const QList<qvr::DosagePattern> &patterns)
+{
+    for (const qvr::DosagePattern &pattern : patterns)
+        addItem(pattern.DosageText, pattern.DosageId);
+    setCurrentIndex(count() == 1 ? 0 : -1);
+}
+
+void PatternBox::Offer(const QList<qvr::IndicationPattern> &patterns)
+{
+    for (const qvr::IndicationPattern &pattern : patterns)
+        addItem(pattern.IndicationText, pattern.IndicationId);
+    setCurrentIndex(count() == 1 ? 0 : -1);
+}
+
+void PatternBox::Show(const QString &text, const QVariant &code)
+{
+    const int index = code.isValid() ? findData(code.toInt()) : -1;
+    setCurrentIndex(itemText(index) == text ? index : -1);
+    ui::SetFieldValue(lineEdit(), text);
+}
+
+void PatternBox::Write(Recordset &row, const QString &field) const
+{
+    row.Set(field, currentText());
+    SetFieldAsVariant(row, QString(field + "Code"), currentData(), currentIndex() < 0 || itemText(currentIndex()) != currentText());
+}

@@ -1,0 +1,116 @@
+#include "modules/prescriptions/danish/prescdk_data.h"
+#include "controls/richtext/richpreview.h"
+#include "modules/prescriptions/danish/prescdk_edit.h"
+#include "modules/prescriptions/danish/prescdk_overview.h"
+#include "modules/prescriptions/dialogs.h"
+
+TZVPrescriptionDkData::TZVPrescriptionDkData(QObject *container)
+    : MedicationModule(container, module,
+                       {.name = "PrescriptionDk", .icon = "prescription", .caption = tr("Prescription (DK)"), .newHint = tr("Prescription (DK)"),
+                        .overview = tr("Overview"), .overviewHint = tr("Prescription (DK)"), .overviewMenu = tr("Prescription (DK)"),
+                        .overviewFrame = Make<TfrmPrescriptionDkOverView>, .editFrame = Make<TfrmPrescriptionDkEdit>,
+                        .viewFrame = Make<TfrmPrescriptionDkView>, .miniFrame = Make<TfrmPrescriptionDkMini>,
+                        .settingsFrame = Make<TZVPrescriptionDkSettingsFrame>},
+                       Make<TfrmPrescriptionDkDoseChange>)
+{
+    entryCaption = tr("Prescription (DK)");
+    formCaption = tr("Prescription form (DK)");
+    overviewMenu->menuAction()->setObjectName("act00PrescriptionDK");
+    OfferGraph("act07ViewGraphPrescriptionDk", tr("Prescription graph (DK)"), Make<TfrmPrescriptionDkGraphView>, mcCustom1, vsView, "Graph");
+}
+
+void TZVPrescriptionDkData::GetMiniOptions(int, TMiniInfo &info)
+{
+    info.options = {"1; " + tr("Current prescriptions (DK)"), "2; " + tr("Prescription forms (DK)")};
+}
+
+const Recordset &TZVPrescriptionDkData::GetPatientInfoData()
+{
+    if (!patientInfo_.IsOpen())
+        patientInfo_ = Ask(&IPrescDk::GetPatientPrescriptionInfo, GetParty()->GetPatient().patientID);
+    return patientInfo_;
+}
+
+void TZVPrescriptionDkData::EditPrescDkPatientInfo(QWidget *owner)
+{
+    using namespace ui;
+    const PatientID patient = GetParty()->GetPatient().patientID;
+    TZVStoredPosForm dialog(owner, "ZVPrescDkPatientInfo");
+    dialog.setWindowTitle(tr("Patient settings"));
+    dialog.helpContext = HelpContext(27014);
+    auto *const edtInfo = MakeField<QLineEdit>("edtInfo", {}, Wide::Name);
+    auto *const cmbReciver = MakeField<QComboBox>("cmbReciver", {}, Wide::Name);
+    const auto save = [=] {
+        Recordset row = Ask(&IPrescDk::GetPatientPrescriptionInfo, patient);
+        row.IsEmpty() ? row.Append() : row.Edit();
+        row.Set("PatientID", patient);
+        row.Set("Information", edtInfo->text());
+        SetFieldAsVariant(row, "AddressID", cmbReciver->currentData(), cmbReciver->currentIndex() < 1);
+        row.Post();
+        Ask(&IPrescDk::SavePatientInfo, row);
+        return true;
+    };
+    dialog.setLayout(column(line(tr("Information:"), edtInfo), line(tr("Default receiver:"), cmbReciver), dialog.ButtonRow({.onOK = save})));
+    const Recordset info = Ask(&IPrescDk::GetPatientPrescriptionInfo, patient);
+    SetFieldSize(edtInfo, 50);
+    SetFieldValue(edtInfo, info.Text("Information"));
+    cmbReciver->addItem({}, -1);
+    FillPharmacies(cmbReciver);
+    cmbReciver->setCurrentIndex(std::max(0, cmbReciver->findData(info.Int("AddressID"))));
+    edtInfo->setFocus();
+    if (dialog.ShowModal() != mrOk)
+        return;
+    patientInfo_.Close();
+    PostPrivateUpdate(puPatientInfo);
+}
+
+bool TZVPrescriptionDkData::ProcessDataRow(DataRowID id)
+{
+    return SendPrescriptionDk(id, true);
+}
+
+RecordRows TZVPrescriptionDkData::NewForm()
+{
+    const auto [head, lines, packages] = Ask(&IPrescDk::NewPrescriptionSet);
+    return {head, {lines, packages}};
+}
+
+RecordRows TZVPrescriptionDkData::GetRow(DataRowID id, int version)
+{
+    if (Ask(&IPrescDk::IsPrescription, id))
+        return Ask(&IPrescDk::GetPrescriptionVersion, id, version);
+    const auto [head, lines, packages] = Ask(&IPrescDk::GetPrescriptionFormVersion, id, version);
+    return {head, {lines, packages}};
+}
+
+DataRowID TZVPrescriptionDkData::SaveRows(const RecordRows &rows)
+{
+    return IsForm(rows) ? Ask(&IPrescDk::SavePrescriptionSet, rows, rows.children[0], rows.children[1]) : Ask(&IPrescDk::SavePrescription, rows);
+}
+
+void TZVPrescriptionDkData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
+{
+    Ask(&IPrescDk::DiscontinuePrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
+}
+
+std::optional<QString> TZVPrescriptionDkData::AskPrintComment()
+{
+    TZVFormPrComm dialog(QApplication::activeWindow(), 27013);
+    return dialog.ShowModal() == mrOk ? std::optional(dialog.GetComment()) : std::nullopt;
+}
+
+std::pair<QString, QString> TZVPrescriptionDkData::CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &) const
+{
+    return {line.name + ' ' + line.strength, line.strength};
+}
+
+void TZVPrescriptionDkData::WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView)
+{
+    if (!inView)
+        return MedicationModule::WriteDispensing(line, preview, inView);
+    AddUnlessEmpty(preview, tr("Strength text"), line.strength);
+    preview.AddTextRow(tr("Dispenses:"), DispensingText(line, inView) + (line.substitute ? ", " + tr("Not interchangeable") : QString()));
+    preview.AddTextRow(tr("Interchangeable"), line.substitute ? tr("No") : tr("Yes"));
+}
+
+#include "moc_prescdk_data.cpp"

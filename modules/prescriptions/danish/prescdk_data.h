@@ -1,0 +1,36 @@
+#pragma once
+#include "core/facade/prescdk.h"
+#include "modules/prescriptions/medicationmodule.h"
+
+// The Danish prescriptions. A form is called a set here.
+class TZVPrescriptionDkData : public MedicationModule {
+    Q_OBJECT
+
+public:
+    static constexpr ModuleInfo module{miPrescriptionDk, mfMini | mfSettings | mfCaseBook | mfSendQueue};
+    explicit TZVPrescriptionDkData(QObject *container);
+
+    const Recordset &GetPatientInfoData();              // read once, and again when it has been edited
+    void EditPrescDkPatientInfo(QWidget *owner);
+
+    void GetMiniOptions(int containerKind, TMiniInfo &info) override;
+    QSize GetMiniSize(const QString &) const override { return {420, 100}; }
+    bool ProcessDataRow(DataRowID id) override;
+
+    Recordset NewEntry() override { return Ask(&IPrescDk::NewPrescription); }
+    RecordRows NewForm() override;
+    RecordRows GetRows() override { return OfPatient(&IPrescDk::GetPrescriptions); }
+    RecordRows GetRow(DataRowID id, int version = -1) override;
+    DataRowID SaveRows(const RecordRows &rows) override;
+    void SignRow(DataRowID id, int version) override { Ask(&IPrescDk::SignPrescription, id, version); }
+    void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
+
+private:
+    Recordset GetDosageHistory(DataRowID entry) override { return OfPatient(&IPrescDk::GetDoseChanges, entry); }
+    Recordset GetFormsOfPrescription(DataRowID origin) override { return OfPatient(&IPrescDk::GetFormsOfPrescription, origin); }
+    std::optional<QString> AskPrintComment() override;
+    std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &) const override;
+    void WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView) override;
+
+    Recordset patientInfo_;
+};

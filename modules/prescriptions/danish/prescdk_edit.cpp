@@ -1,0 +1,305 @@
+#include "modules/prescriptions/danish/prescdk_edit.h"
+#include "controls/monthcalendar.h"
+
+using namespace ui;
+
+TfrmPrescriptionDkEdit::TfrmPrescriptionDkEdit(QWidget *parent) : OfModule(parent, tr("New Prescription (DK)"), tr("Pharmacy:"))
+{
+    helpContext = 27002;
+    editCaption = tr("Edit Prescription (DK)");
+    closesWithoutDrug = true;
+    AddTool("btnPrescribe", tr("Prescribe"), "prescription", [this] { search_->Prescribe(); });
+    AddTool("btnFree", tr("Precscribe Free"), "new", [this] {
+        if (CheckFreeAllowed())
+            AddNewLine(std::make_unique<TZVPrescriptionDkFree>(loNew, StartDate(loNew)));
+    });
+    AddLineTools();
+    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().EditPrescDkPatientInfo(this); });
+    AddTool("btnQVRVersion", tr("QVR Version"), "info", [this] { ShowQvrInfo(*services_.database); });
+    for (const char *const tool : {"btnFass", "btnInter"})
+        Tool(tool)->setVisible(!IsLimitedMode());
+}
+
+bool TfrmPrescriptionDkEdit::MakePages()
+{
+    const DrugDatabase database = ConnectQvr();
+    if (!database)
+        return false;
+    cautions = &cautions_.emplace([this] { return Module().OfPatient(&IPrescDk::GetWarnings); },
+                                  [this] { return Module().OfPatient(&IPrescDk::GetAttentions); },
+                                  [this] { return IsWomanOfChildbearingAge(GetParty()->GetPatient().sex, GetParty()->GetPatient().birthDate); });
+    services_ = {database, new TZVPrescriptionDkInteraction(database, Module().OfPatient(&IPrescDk::GetCurrentPrescriptions)), cautions};
+    pnlContainer->addWidget(services_.interaction);
+    pnlContainer->addWidget(fass_ = new TZVPrescriptionDkFass(database));
+    pnlContainer->addWidget(searchPage = search_ = new TZVPrescriptionDkSearch(database));
+    on(search_, &TZVPrescriptionDkSearch::DrugChosen, this, &TfrmPrescriptionDkEdit::AddDrugFromSearch);
+    on(search_, &TZVPrescriptionDkSearch::SelectionChanged, this, [this] { UpdateButtons(); });
+    return true;
+}
+
+void TfrmPrescriptionDkEdit::TakeSettings()
+{
+    const auto settings = TZVPrescriptionDkSettings::Load();
+    cbShowPSettings->setChecked(settings.showPrinterSettings);
+    cmbOutput->setCurrentIndex(std::clamp(settings.outputType, 0, cmbOutput->count() - 1));
+}
+
+// A stored set keeps what it said.
+void TfrmPrescriptionDkEdit::TakePatientDefaults()
+{
+    if (!IsNew())
+        return;
+    const Busy busy(this);
+    const Recordset &info = Module().GetPatientInfoData();
+    EditInfo->setText(info.Text("Information"));
+    ShowPharmacy(info.Get<AddressID>("AddressID"));
+}
+
+void TfrmPrescriptionDkEdit::LoadLocalSettings(TRegItem *settings)
+{
+    if (search_)
+        search_->LoadLocalSettings(settings);
+}
+
+void TfrmPrescriptionDkEdit::SaveLocalSettings(TRegItem *settings)
+{
+    if (search_)
+        search_->SaveLocalSettings(settings);
+}
+
+void TfrmPrescriptionDkEdit::UpdateButtons()
+{
+    FormEditor::UpdateButtons();
+    if (search_ && !qobject_cast<FormLine *>(pnlContainer->currentWidget()))
+        for (const char *const tool : {"btnSave", "btnSign", "btnDelete"})
+            Tool(tool)->setEnabled(false);
+}
+
+// Lines
+
+void TfrmPrescriptionDkEdit::ShowFormHead(const Recordset &head)
+{
+    ShowPharmacy(head.Get<AddressID>("AddressID"));
+    delivery_ = {head.Text("DeliveryCode"), head.Text("DeliveryLocationType"), head.Text("DeliveryLocation"), head.Bool("DoseSchemeCopy")};
+}
+
+std::shared_ptr<IDRMsgOut> TfrmPrescriptionDkEdit::MsgOut() const
+{
+    return std::dynamic_pointer_cast<IDRMsgOut>(CoPrescDk::CreateRemote(FrameData()->host));
+}
+
+std::unique_ptr<FormLine> TfrmPrescriptionDkEdit::MakeStoredLine(const StoredLine &stored, PrescLineOrigin origin)
+{
+    if (stored.drug.drugID.isEmpty()) {
+        auto line = std::make_unique<TZVPrescriptionDkFree>(origin, StartDate(origin));
+        line->LoadFreeFromRecord(stored);
+        return line;
+    }
+    std::optional<qvr::Drug> drug;
+    try {
+        drug = services_.database->getDrugByDrugId(stored.drug.drugID);
+    } catch (const qvr::DrugNotFound &) {       // the user is told its name instead
+    }
+    if (!drug)
+        return nullptr;
+    auto line = std::make_unique<TZVPrescriptionDkDrug>(origin, StartDate(origin), services_, *drug);
+    line->LoadFromRecord(stored);
+    return line;
+}
+
+void TfrmPrescriptionDkEdit::AddDrugFromSearch(const QString &drugID, const QString &articleNo)
+{
+    const std::optional<qvr::Drug> drug = services_.database->getDrugByDrugId(drugID);
+    if (!drug)
+        throw Error(tr("DrugId '%1' not found!").arg(drugID));
+    cautions->ForgetWarnings();         // one that was written at another workstation since the last drug has sent no message
+    cautions->ForgetAttentions();
+    auto line = std::make_unique<TZVPrescriptionDkDrug>(loNew, StartDate(loNew), services_, *drug);
+    line->NewFromDrug(articleNo);
+    AddNewLine(std::move(line));
+}
+
+// Pages
+
+QString TfrmPrescriptionDkEdit::DrugInFront() const
+{
+    const QWidget *const page = pnlContainer->currentWidget();
+    if (!Tool("btnFass")->isVisible())          // limited mode: the marks of a line lead nowhere
+        return {};
+    if (page == search_)
+        return search_->FocusedDrugID();
+    if (page == fass_ || page == services_.interaction)
+        return pageDrug_;
+    return FocusedLine() ? FocusedLine()->Drug().drugID : QString();
+}
+
+void TfrmPrescriptionDkEdit::ShowFass(const QString &anchor)
+{
+    const QString drugID = DrugInFront();
+    if (drugID.isEmpty() || !fass_->Load(drugID, anchor))
+        return;
+    pageDrug_ = drugID;
+    ShowPage(fass_);
+}
+
+void TfrmPrescriptionDkEdit::ShowInteractions(bool ofThisPatient)
+{
+    const QString drugID = DrugInFront();
+    if (drugID.isEmpty())
+        return;
+    services_.interaction->Check(drugID, ofThisPatient);
+    pageDrug_ = drugID;
+    ShowPage(services_.interaction);
+}
+
+// Paper and message
+
+QList<const TZVPrescriptionDkBase *> TfrmPrescriptionDkEdit::FormLines() const
+{
+    QList<const TZVPrescriptionDkBase *> lines;
+    for (const FormLine *const line : LinesOnForm())
+        lines << static_cast<const TZVPrescriptionDkBase *>(line);
+    return lines;
+}
+
+void TfrmPrescriptionDkEdit::Print()
+{
+    if (Output() == outPrinter && ValidateLines() && !LinesOnForm().isEmpty())
+        PrintForm();
+}
+
+// Narcotics, dose-dispensed drugs and all others do not share a page.
+bool TfrmPrescriptionDkEdit::PrintForm()
+{
+    constexpr int rowsOfPage = 3;
+    Recordset rows = PrescDkPrintRows();
+    for (const int group : {0, 1, 2}) {
+        for (const TZVPrescriptionDkBase *const line : FormLines())
+            if (group == (line->IsNarcotic() ? 0 : line->IsDosdispense() ? 1 : 2))
+                line->AddPrintRow(rows);
+        if (group < 2)
+            PadPrintRows(rows, (rowsOfPage - rows.RecordCount() % rowsOfPage) % rowsOfPage);
+    }
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        rows.Set("FormPage", (rows.RecNo() - 1) / rowsOfPage + 1);
+        rows.Post();
+    }
+    TZVFormPrescDkPrint dialog(this, GetParty(), EditInfo->text());
+    dialog.lines = rows;
+    dialog.alwaysShow = cbShowPSettings->isChecked();
+    return dialog.Execute();
+}
+
+bool TfrmPrescriptionDkEdit::ChooseReceiver()
+{
+    if (!ValidatePrescriptionDk(FrameData()->unitID, GetParty()->workFor.userDataID))
+        return false;
+    TZVPrescDkSend::Request request{.comment = EditInfo->text(), .delivery = delivery_};
+    for (const TZVPrescriptionDkBase *const line : FormLines()) {
+        request.names << line->DisplayName();
+        request.hasDosdispense |= line->IsDosdispense();
+    }
+    request.printReminder = [this] {
+        Recordset rows = PrescDkPrintRows();
+        for (const FormLine *const line : LinesOnForm())
+            line->AddPrintRow(rows);
+        rows.First();
+        return PrintReminder(GetParty(), "PrescriptionDk_Reminder", rows);
+    };
+    TZVPrescDkSend dialog(this, GetParty()->GetPatient().patientID, request);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    receiver_ = dialog.Receiver();
+    delivery_ = dialog.Delivery();
+    EditInfo->setText(dialog.Comment());
+    return true;
+}
+
+void TfrmPrescriptionDkEdit::WriteFormHead(Recordset &head) const
+{
+    if (const auto version = services_.database->getQVRVersion())
+        head.Set("LmsDbVersion", version->VersionLMS);
+    if (!isReceiverChosen && !IsNew())
+        return;
+    const DkDelivery delivery = isReceiverChosen ? delivery_ : DkDelivery();
+    SetFieldAsVariant(head, "AddressID", receiver_.value, !isReceiverChosen);
+    SetFieldAsString(head, "DeliveryCode", delivery.code, true);
+    SetFieldAsString(head, "DeliveryLocationType", delivery.locationType, true);
+    SetFieldAsString(head, "DeliveryLocation", delivery.location, true);
+    head.Set("DoseSchemeCopy", delivery.doseSchemeCopy);
+}
+
+// Dose change
+
+TfrmPrescriptionDkDoseChange::TfrmPrescriptionDkDoseChange(QWidget *parent)
+    : OfModule(parent, tr("Change dosage")), lblName(MakeField<QLabel>("lblName")), cmbDosage(new PatternBox("cmbDosage")),
+      CalendarFrom(MakeField<TZVDropDownMonthCalendar>("CalendarFrom")), CalendarTo(MakeField<TZVDropDownMonthCalendar>("CalendarTo")),
+      memComment(MakeField<QPlainTextEdit>("memComment"))
+{
+    helpContext = 27009;
+    SetPage(page(line(tr("Prescription:"), lblName),
+                 line(tr("Dosage:"), cmbDosage),
+                 line(tr("Treatment periode:"), CalendarFrom, CalendarTo),
+                 line(tr("Comment:"), memComment)));
+    AddTool(ttSign, [this] { SignAndClose({}); });
+    // Without another dosage there is nothing to save.
+    on(cmbDosage, &QComboBox::editTextChanged, this, [this](const QString &text) {
+        if (IsIdle())
+            text.compare(old_.Text("Dosage"), Qt::CaseInsensitive) ? DataChanged() : DataSaved();
+    });
+}
+
+void TfrmPrescriptionDkDoseChange::InitFrame()
+{
+    if (IsNew())
+        old_ = Ask(&IPrescDk::GetPrescription, dataRowID);
+    if (old_.IsEmpty())
+        return CloseFrame();
+    Module().CheckPatient(old_);
+    EditFrameBase::InitFrame();
+    {
+        const Busy busy(this);
+        const auto entry = KnownOfRow<PrescEntry>(old_);
+        if (const DrugDatabase database = entry.drugID.isEmpty() ? nullptr : ConnectQvr())
+            cmbDosage->Offer(database->getDosagePattern(entry.drugID));
+        lblName->setText(DrugDisplayName(entry.name, entry.strength, entry.strengthUnit, entry.strengthNum) + ' ' + entry.form);
+        cmbDosage->setCurrentIndex(cmbDosage->findText(entry.dosage, Qt::MatchFixedString));
+        if (cmbDosage->currentIndex() < 0)
+            cmbDosage->setEditText(entry.dosage);
+        CalendarFrom->SetDate(entry.startDate);
+        CalendarTo->SetDate(entry.endDate);
+        SetFieldValue(memComment, entry.comment);
+    }
+    UpdateButtons();
+    cmbDosage->setFocus(Qt::TabFocusReason);
+}
+
+void TfrmPrescriptionDkDoseChange::UpdateButtons()
+{
+    if (GetParty())
+        GetParty()->UpdateNoteToolBar(ToolBar(), nullptr, GetModuleID(), viewState, HasUnsavedChanges());
+}
+
+bool TfrmPrescriptionDkDoseChange::Save()
+{
+    EditFrameBase::Save();
+    Recordset entry = Module().NewEntry();
+    entry.Append();
+    CopyFieldValues(entry, old_, {"Name", "Strength", "StrengthNum", "StrengthUnit", "Form", "FormCode", "Indication", "IndicationCode", "ATCCode",
+                                  "DrugID", "ExternalPrescription", "OriginDataRowID", "PrescStatus", "Dosdispense"});
+    Module().WriteHead(entry);
+    if (IsSigning())
+        entry.Set("SignedBy", GetParty()->workFor.userDataID);
+    cmbDosage->Write(entry, "Dosage");
+    entry.Set("StartDate", CalendarFrom->IsDateEmpty() ? EmptyDate : CalendarFrom->GetDate());
+    entry.Set("EndDate", CalendarTo->IsDateEmpty() ? EmptyDate : CalendarTo->GetDate());
+    entry.Set("Comment", FieldText(memComment));
+    entry.Post();
+    Ask(&IPrescDk::ChangeDosage, entry, dataRowID);
+    PostDataRowNew();
+    PostDataRowUpdated(dataRowID);
+    DataSaved();
+    return true;
+}
+
+#include "moc_prescdk_edit.cpp"

@@ -1,0 +1,72 @@
+#pragma once
+#include "modules/prescriptions/cautions.h"
+#include "modules/prescriptions/danish/prescdk_data.h"
+#include "modules/prescriptions/danish/prescdk_lines.h"
+#include "modules/prescriptions/danish/prescdk_search.h"
+#include "modules/prescriptions/danish/prescdk_send.h"
+#include "modules/prescriptions/formeditor.h"
+
+// The Danish form.
+class TfrmPrescriptionDkEdit : public OfModule<TZVPrescriptionDkData, FormEditor> {
+    Q_OBJECT
+
+public:
+    explicit TfrmPrescriptionDkEdit(QWidget *parent = nullptr);
+    ~TfrmPrescriptionDkEdit() override { DeletePages(); }
+
+    void Print() override;
+    void LoadLocalSettings(TRegItem *settings) override;
+    void SaveLocalSettings(TRegItem *settings) override;
+
+private:
+    bool MakePages() override;
+    void FillOutputs(bool withElectronic) override { FillOutputTypeComboDk(cmbOutput, !withElectronic); }
+    void TakeSettings() override;
+    void TakePatientDefaults() override;
+    void ShowFormHead(const Recordset &head) override;
+    std::unique_ptr<FormLine> MakeStoredLine(const StoredLine &stored, PrescLineOrigin origin) override;
+    std::shared_ptr<IDRMsgOut> MsgOut() const override;
+    void AddDrugFromSearch(const QString &drugID, const QString &articleNo);
+
+    void UpdateButtons() override;
+    bool CanPrescribe() const override { return !search_->FocusedDrugID().isEmpty(); }
+    void FocusPage(QWidget *page) override { page->setFocus(Qt::TabFocusReason); }
+    TZVInteractionList &DrugList() override { return services_.interaction->DrugList; }
+    QString DrugInFront() const;
+    void ShowFass(const QString &anchor) override;
+    void ShowInteractions(bool ofThisPatient) override;
+
+    QList<const TZVPrescriptionDkBase *> FormLines() const;
+    bool PrintForm() override;
+    bool ChooseReceiver() override;
+    void WriteFormHead(Recordset &head) const override;
+    void SendForm(DataRowID form) override { SendPrescriptionDk(form, false); }
+
+    TZVPrescriptionDkSearch *search_ = nullptr;
+    TZVPrescriptionDkFass *fass_ = nullptr;
+    std::optional<PatientCautions> cautions_;
+    DkLineServices services_{};
+    QString pageDrug_;                                  // whose FASS text or interactions are shown
+    AddressID receiver_;
+    DkDelivery delivery_;
+};
+
+// Another dosage of a drug that the patient takes, without a new form. It becomes a new prescription in place of the old one.
+class TfrmPrescriptionDkDoseChange : public OfModule<TZVPrescriptionDkData, EditFrameBase> {
+    Q_OBJECT
+
+public:
+    explicit TfrmPrescriptionDkDoseChange(QWidget *parent = nullptr);
+
+    void InitFrame() override;
+    bool Save() override;
+
+private:
+    void UpdateButtons() override;
+
+    QLabel *const lblName;
+    PatternBox *const cmbDosage;
+    TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;
+    QPlainTextEdit *const memComment;
+    Recordset old_;
+};

@@ -1,0 +1,183 @@
+#include "modules/prescriptions/danish/prescdk_overview.h"
+#include "core/base/text.h"
+#include "core/facade/prescsv.h"
+
+using namespace ui;
+
+namespace {
+enum OverviewImage { oiNone = -1, oiDosdispense, oiExternal, oiPrinted, oiElectronic };
+enum OverviewColumn { colTo = 1, colDosage = 3 };
+
+// By the set that they belong to: a patient of many years has hundreds.
+std::map<DataRowID, std::vector<PrescPackage>> PackagesOfSets(const Recordset &rows)
+{
+    std::map<DataRowID, std::vector<PrescPackage>> packages;
+    for (const PrescPackage &package : KnownOfRows<PrescPackage>(rows))
+        packages[package.form].push_back(package);
+    return packages;
+}
+}
+
+TfrmPrescriptionDkOverView::TfrmPrescriptionDkOverView(QWidget *parent)
+    : MedicationOverview(parent, tr("Prescriptions (DK)"), 27001, "PrescriptionDk_ListAll", "PrescriptionDk_ListCurrent")
+{
+    const ImageList *const images = &ImageModule2().PrescriptionDk_OverviewImages;
+    const auto noText = [](const Row &) { return QString(); };
+    SetColumns({{"From", tr("From"), 124, &Row::from},
+                {"To", tr("To"), 62, &Row::endDate},
+                {"Name", tr("Medicine name"), 150, &Row::name},
+                {"Dosage", tr("Dosage"), 145, &Row::dosage},
+                {"Consumed", tr("Consumed"), 62, &Row::consumed},
+                {"Indication", tr("Indication"), 100, &Row::indication},
+                Column<Row>("Output", {}, 22, &Row::deliveryType, noText).Images(images, [](const Row &row) {
+                    return row.external ? oiExternal : row.deliveryType == "P" ? oiPrinted : row.deliveryType == "E" ? oiElectronic : oiNone;
+                }),
+                Column<Row>("Dosdispense", {}, 22, &Row::dosdispense, noText).Images(images, [](const Row &row) { return row.dosdispense ? oiDosdispense : oiNone; }),
+                InitColumn(),
+                SignColumn(),
+                Column<Row>("Comment", tr("Status/Comment"), 130, &Row::comment).AutoWidth()});
+    SetHeadings(kinds_);
+}
+
+void TfrmPrescriptionDkOverView::Look(const Row &record, TZVTreeListRow &row)
+{
+    if (record.doseChanged)
+        for (const int column : {colTo, colDosage})
+            row.GetCell(column)->GetFont().strikeOut = true;
+}
+
+// A prescription stays current past its end, until somebody discontinues it.
+void TfrmPrescriptionDkOverView::ShowRows(const RecordRows &entries)
+{
+    std::vector<Row> rows;
+    Recordset stored = entries;
+    stored.First();
+    for (const PrescEntry &entry : KnownOfRows<PrescEntry>(entries)) {
+        Row &row = rows.emplace_back(RowOf(entry, !entry.IsStopped(), kinds_[stored.Int("PrescStatus") != 0]));
+        row.consumed = ShownText(entry.startDate.addDays(10));
+        row.indication = entry.indication;
+        row.dosdispense = stored.Bool("Dosdispense");
+        stored.Next();
+    }
+    auto [lines, packageRows] = Module().OfPatient(&IPrescDk::GetPrescriptionSets);
+    auto packages = PackagesOfSets(packageRows);
+    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines)) {
+        Row &row = AddRowOf(line, rows);
+        row.from = row.isFirst ? ShownText(line.dataDate.ToQDate()) : QString();
+        row.dosage = PackageTexts(packages[line.id], line, 1).join(", ");
+        row.indication = line.iteration > 1 ? tr("Dispenses: ") + QString::number(line.iteration) : QString();
+        row.deliveryType = lines.Text("DeliveryType");
+        lines.Next();
+    }
+    Rows->Load(std::move(rows));
+}
+
+void TfrmPrescriptionDkOverView::SignRecord(const DataRow &row)
+{
+    Ask(&IPrescSV::SignPrescription, row.id, row.version);
+}
+
+std::vector<GraphEntry> TfrmPrescriptionDkGraphView::Load()
+{
+    std::vector<GraphEntry> entries;
+    for (const PrescEntry &e : KnownOfRows<PrescEntry>(AskOfPatient(*GetParty(), &IPrescDk::GetPrescriptions)))
+        entries.push_back({e.name, e.form + ", " + StrengthText(e.strength, e.strengthUnit, e.strengthNum), e.dosage, e.dataDate.ToQDate(),
+                           e.startDate, e.endDate, e.canceledDate.ToQDate(), e.doseChangedDate.ToQDate()});
+    return entries;
+}
+
+QList<MiniGroup> TfrmPrescriptionDkMini::Load(int limit)
+{
+    MiniGroup group{.widths = {70, 350}};
+    const auto add = [&](const DataRow &row, const PrescDrug &drug, const QStringList &more) {
+        if (limit <= 0 || group.rows.size() < limit)
+            group.rows << QStringList{ShownText(row.dataDate.ToQDate()),
+                                      (QStringList{drug.name + ' ' + drug.strength, ReplaceLineBreaks(drug.dosage, " ")} + more).join(", ")};
+    };
+    if (const int option = MiniOption().toInt(); option == 1) {
+        setWindowTitle(tr("Current prescriptions (DK)"));
+        for (const PrescEntry &entry : KnownOfRows<PrescEntry>(Module().OfPatient(&IPrescDk::GetCurrentPrescriptions)))
+            add(entry, entry, {});
+    } else if (option == 2) {
+        setWindowTitle(tr("Prescription forms (DK)"));
+        const auto [lines, packageRows] = Module().OfPatient(&IPrescDk::GetPrescriptionSets);
+        auto packages = PackagesOfSets(packageRows);
+        for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines))
+            add(line, line, PackageTexts(packages[line.id], line, 1));
+    }
+    return {group};
+}
+
+TZVPrescriptionDkSettingsFrame::TZVPrescriptionDkSettingsFrame(QWidget *parent)
+    : RecordSettings(parent, tr("Prescription (DK)")), cmbOutPut(MakeField<QComboBox>("cmbOutPut", {}, Wide::LongChoice)),
+      cmbPrescriberType(MakeField<QComboBox>("cmbPrescriberType", {}, Wide::LongChoice)), lblPrescCode(MakeField<QLabel>("lblPrescCode")),
+      lblWorkCode(MakeField<QLabel>("lblWorkCode"))
+{
+    using S = TZVPrescriptionDkSettings;
+    pages_[0]->setLayout(MakeColumn({
+        MakeGroup(tr("Default output"), {row(cmbOutPut, stretch()), bind("cbShowPSettings", tr("Show printer settings"), &S::showPrinterSettings)}),
+        group(tr("Search"), bind("cbShowArticles", tr("Show articles"), &S::showArticles)),
+        MakeGroup(tr("e-Prescription"), {line(tr("Prescriber type:"), cmbPrescriberType), line(tr("AuthorizationId:"), lblPrescCode),
+                                         line(tr("Workplace code:"), lblWorkCode), bind("cbReminder", tr("Print reminder"), &S::msgReminder)}),
+        stretch()}));
+    for (const char *const whenNecessary : {"cxColorCombo2", "cxColorCombo5"})
+        graph_->findChild<QWidget *>(whenNecessary)->hide();
+    setLayout(areas(pages_[0], pages_[1], pages_[2]));
+    subPages = 3;
+    ShowPage(0);
+
+    FillOutputTypeComboDk(cmbOutPut, false);
+    // The pharmacy's own categories, which no translation changes.
+    for (const auto &[name, code] : {std::pair("", ""), {"Læge", "PHY"}, {"Tandlæge", "DEN"}})
+        cmbPrescriberType->addItem(name, QString(code));
+    for (QComboBox *const box : {cmbOutPut, cmbPrescriberType})
+        on(box, &QComboBox::currentIndexChanged, this, [this] { SetModified(); });
+    on(graph_, &GraphSettingsPage::Changed, this, [this] { SetModified(); });
+}
+
+QString TZVPrescriptionDkSettingsFrame::GetPageCaption(int index) const
+{
+    return QStringList{tr("Prescribe"), tr("Graph"), tr("e-Prescription")}.value(index);
+}
+
+void TZVPrescriptionDkSettingsFrame::ShowPage(int index)
+{
+    if (index < 0 || index >= pages_.size())
+        throw Error(tr("Index out of range"));
+    for (int i = 0; i < pages_.size(); ++i)
+        pages_[i]->setVisible(i == index);
+    helpContext = std::array{27006, 27007, 28008}[index];
+}
+
+void TZVPrescriptionDkSettingsFrame::LoadSettings()
+{
+    if (IsLoaded())
+        return;
+    const auto settings = TZVPrescriptionDkSettings::Load();
+    cmbOutPut->setCurrentIndex(settings.outputType);
+    cmbPrescriberType->setCurrentIndex(cmbPrescriberType->findData(settings.prescriberType));
+    graph_->Show(settings);
+    const Recordset codes = Ask(&IPrescDk::GetSendSettings, FrameData()->user.userID, FrameData()->unitID);
+    lblPrescCode->setText(codes.Text("AuthorizationID"));
+    lblWorkCode->setText(codes.Text("WorkPlaceCode"));
+    RecordSettings::LoadSettings();
+}
+
+// A stored value that no list could offer stays as it is.
+void TZVPrescriptionDkSettingsFrame::SaveSettings()
+{
+    if (!IsModified())
+        return;
+    auto settings = TZVPrescriptionDkSettings::Load();
+    bind.Read(settings);
+    graph_->Read(settings);
+    if (cmbOutPut->currentIndex() >= 0)
+        settings.outputType = cmbOutPut->currentIndex();
+    if (cmbPrescriberType->currentIndex() >= 0)
+        settings.prescriberType = cmbPrescriberType->currentData().toString();
+    settings.Save();
+    SetModified(false);
+    PostPrivateUpdate(puSettings);
+}
+
+#include "moc_prescdk_overview.cpp"

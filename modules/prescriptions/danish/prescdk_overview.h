@@ -1,0 +1,66 @@
+#pragma once
+#include "modules/prescriptions/danish/prescdk_common.h"
+#include "modules/prescriptions/danish/prescdk_data.h"
+#include "modules/prescriptions/graph.h"
+#include "modules/prescriptions/medicationlist.h"
+#include "modules/record/recordmini.h"
+#include "modules/record/recordsettings.h"
+
+class TfrmPrescriptionDkOverView : public MedicationOverview {
+    Q_OBJECT
+
+public:
+    explicit TfrmPrescriptionDkOverView(QWidget *parent);
+
+private:
+    void Look(const Row &record, TZVTreeListRow &row) override;
+    void ShowRows(const RecordRows &entries) override;
+    void SignRecord(const DataRow &row) override;
+
+    const QStringList kinds_{tr("Continuous"), tr("Temporary - time limited")};
+};
+
+class TfrmPrescriptionDkView : public MedicationView {
+    Q_OBJECT
+
+public:
+    explicit TfrmPrescriptionDkView(QWidget *parent) : MedicationView(parent, 27004) {}
+};
+
+class TfrmPrescriptionDkGraphView : public MedicationGraph {
+    Q_OBJECT
+
+public:
+    explicit TfrmPrescriptionDkGraphView(QWidget *parent) : MedicationGraph(parent, tr("Prescriptions, graph (DK)"), 27010) {}
+
+private:
+    std::vector<GraphEntry> Load() override;
+};
+
+class TfrmPrescriptionDkMini : public RecordMini<TZVPrescriptionDkData> {
+    Q_OBJECT
+
+public:
+    explicit TfrmPrescriptionDkMini(QWidget *parent) : RecordMini(parent, tr("Prescriptions (DK)")) { helpContext = 27001; }
+
+private:
+    QList<MiniGroup> Load(int limit) override;
+};
+
+class TZVPrescriptionDkSettingsFrame : public RecordSettings<TZVPrescriptionDkSettings> {
+    Q_OBJECT
+
+public:
+    explicit TZVPrescriptionDkSettingsFrame(QWidget *parent);
+
+    QString GetPageCaption(int index) const override;
+    void ShowPage(int index) override;
+    void LoadSettings() override;
+    void SaveSettings() override;
+
+private:
+    GraphSettingsPage *const graph_ = new GraphSettingsPage;
+    const QWidgetList pages_{new QWidget, graph_, new QWidget};
+    QComboBox *const cmbOutPut, *const cmbPrescriberType;
+    QLabel *const lblPrescCode, *const lblWorkCode;
+};

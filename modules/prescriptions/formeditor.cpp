@@ -1,0 +1,405 @@
+#include "modules/prescriptions/formeditor.h"
+#include "controls/imagelists.h"
+#include "controls/lists/treelist.h"
+#include "controls/recordheader.h"
+#include "frames/addressformlist.h"
+#include "modules/prescriptions/cautions.h"
+#include "modules/prescriptions/interactionpage.h"
+
+using namespace ui;
+
+static constexpr int interactionImage = 1;
+
+FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &pharmacyCaption)
+    : OfModule(parent, caption), pnlContainer(new QStackedWidget), TreeListDrugArt(new TZVTreeList),
+      EditInfo(MakeField<QLineEdit>("EditInfo")), cxCurrencyAmount(MakeField<QLineEdit>("cxCurrencyAmount")),
+      lblPharmacy(MakeField<QLabel>("lblPharmacy")), cmbOutput(MakeField<QComboBox>("cmbOutput")),
+      cbShowPSettings(MakeField<QCheckBox>("cbShowPSettings", tr("Show printer settings"))), frmNotatInfo1(new TfrmNotatInfo)
+{
+    using Grid = TZVCustomcxTreeList;
+    SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
+    pnlContainer->setObjectName("pnlContainer");
+    pnlContainer->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    pnlContainer->addWidget(new QWidget);               // in front when there is nothing to show
+    TreeListDrugArt->setObjectName("TreeListDrugArt");
+    TreeListDrugArt->AddColumn({}, 100).SetAutoWidth(true).SetImages(&ImageModule2().Prescription_EditImages12);
+    TreeListDrugArt->SubTreeList->setHeaderHidden(true);
+    cxCurrencyAmount->setReadOnly(true);
+    cxCurrencyAmount->setFocusPolicy(Qt::ClickFocus);
+    cxCurrencyAmount->setAlignment(Qt::AlignRight);
+    frmNotatInfo1->setObjectName("frmNotatInfo1");
+    frmNotatInfo1->SetOnChange([this] { DataChanged(); });
+
+    auto *const pnlDrugs = new QWidget, *const pnlBack = new QWidget;
+    pnlDrugs->setLayout(column(group(tr("&Prescribed medicine"),
+                                     TreeListDrugArt,
+                                     line(tr("Cost:"), cxCurrencyAmount),
+                                     above(tr("Information:"), EditInfo),
+                                     above(pharmacyCaption, lblPharmacy),
+                                     above(tr("Prescription form output:"), cmbOutput),
+                                     areas(cbShowPSettings))));
+    pnlDrugs->setFixedWidth(std::max(240, pnlDrugs->minimumSizeHint().width()));
+    auto *const halves = new QHBoxLayout(pnlBack);
+    halves->setContentsMargins(0, 0, 0, 0);
+    halves->setSpacing(0);
+    halves->addWidget(pnlContainer, 1);
+    halves->addWidget(pnlDrugs);
+    SetPage(pnlBack);
+    layout()->addWidget(frmNotatInfo1);
+    AddTool(ttSign, [this] { Sign(); });
+    ToolBar()->addSeparator();
+    AddTool("btnSearch", tr("See&k"), "find", [this] { ShowPage(searchPage); });
+
+    const auto showFocused = [this] {
+        if (FormLine *const line = FocusedLine(); line && IsIdle())
+            ShowPage(line);
+    };
+    on(TreeListDrugArt->SubTreeList, &Grid::Enter, this, showFocused);
+    on(TreeListDrugArt->SubTreeList, &Grid::FocusedNodeChanged, this, showFocused);
+    on(TreeListDrugArt->SubTreeList, &Grid::KeyDown, this, [this](QKeyEvent *key) {
+        if (key->key() != Qt::Key_Delete || !IsNew())
+            return;
+        key->accept();
+        btnDeleteClick();
+    });
+    on(cmbOutput, &QComboBox::currentIndexChanged, this, &FormEditor::cmbOutputChange);
+    on(EditInfo, &QLineEdit::textChanged, this, [this] {
+        if (!lines_.isEmpty())
+            DataChanged();
+    });
+}
+
+// The pages ask the country's checks, also while they lose the focus.
+void FormEditor::DeletePages()
+{
+    BeginBusy();
+    TreeListDrugArt->SubTreeList->disconnect(this);
+    for (QObject *const page : pnlContainer->children())
+        page->disconnect(this);
+    delete pnlContainer;
+}
+
+void FormEditor::AddLineTools()
+{
+    AddTool("btnFass", tr("&FASS"), "document", [this] { ShowFass({}); });
+    AddTool("btnInter", tr("&Interaction"), "interaction", [this] { ShowInteractions(false); });
+    AddTool("btnDelete", tr("Delete"), "delete", [this] { btnDeleteClick(); });
+    ToolBar()->addSeparator();
+}
+
+void FormEditor::InitFrame()
+{
+    if (viewState != vsEdit)
+        viewState = vsNew;
+    // Also a form that does not open takes them: else they would turn up in the next one.
+    const TCopyPrescList copies = IsNew() ? std::exchange(Module().CopyList, {}) : TCopyPrescList();
+    if (!MakePages())
+        return CloseFrame();
+    EditFrameBase::InitFrame();
+    frmNotatInfo1->SetParty(GetParty());
+    FillOutputs(true);
+    TakeSettings();
+    cmbOutputChange();
+    TakePatientDefaults();
+    ShowCost();
+    if (!IsNew())
+        return LoadForEditing();
+    frmNotatInfo1->hide();
+    ShowPage(searchPage);
+    if (TZVModuleParamCommand(GetCommandParams()).GetParamText() == "NewFormCopy")
+        NewFormCopy(copies);
+}
+
+void FormEditor::PrivateUpdate(int value)
+{
+    EditFrameBase::PrivateUpdate(value);
+    if (value == puPatientInfo && searchPage)
+        TakePatientDefaults();
+}
+
+void FormEditor::ShowPharmacy(AddressID pharmacy)
+{
+    lblPharmacy->setText(pharmacy ? TZVAddressFormList(this).GetAddressField(pharmacy, "Name") : QString());
+    lblPharmacy->setToolTip(lblPharmacy->text().toHtmlEscaped());
+}
+
+bool FormEditor::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    if (command.GetViewState() != vsNew)
+        return EditFrameBase::MatchesCommand(command);
+    if (!IsNew() || !searchPage || command.GetParamText() == "DoseCh")
+        return false;
+    NewFormCopy(std::exchange(Module().CopyList, {}));
+    return true;
+}
+
+void FormEditor::UpdateButtons()
+{
+    if (!searchPage)
+        return;
+    GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    const bool searches = pnlContainer->currentWidget() == searchPage;
+    Tool("btnSearch")->setEnabled(!searches);
+    Tool("btnPrescribe")->setEnabled(searches && CanPrescribe());
+    Tool("btnDelete")->setEnabled(IsNew() && !lines_.isEmpty());
+}
+
+void FormEditor::Notify(int message, TModuleID sender, int value)
+{
+    EditFrameBase::Notify(message, sender, value);
+    if (!cautions || (message != amDataRowUpdated && message != amDataRowNew && message != amDataRowDeleted))
+        return;
+    if (sender == miWarning) {
+        cautions->ForgetWarnings();
+        for (FormLine *const line : lines_)
+            line->ShowWarningButton();
+    } else if (sender == miAttention) {
+        cautions->ForgetAttentions();
+        for (FormLine *const line : lines_) {
+            line->ShowBreastFeeding();
+            line->ShowPregnancy();
+            line->ShowAttentionButton();
+        }
+    }
+}
+
+void FormEditor::LoadForEditing()
+{
+    stored_ = Module().GetRow(dataRowID);
+    if (stored_.IsEmpty())
+        return CloseFrame();
+    Module().CheckPatient(stored_);
+    setWindowTitle(editCaption);
+    for (const char *const tool : {"btnSearch", "btnPrescribe", "btnFree"})
+        Tool(tool)->setVisible(false);
+    frmNotatInfo1->LoadFromRecordset(stored_);
+    UpdateButtons();
+    const bool isForm = Module().IsForm(stored_);
+    cxCurrencyAmount->hide();
+    if (isForm) {
+        const Busy busy(this);
+        cmbOutput->setCurrentIndex(std::max(0, cmbOutput->findData(int(DeliveryTypeToOutputType(stored_.Text("DeliveryType"))))));
+        cmbOutput->setEnabled(false);
+        SetFieldValue(EditInfo, stored_.Text("PrescribersComment"));
+        ShowFormHead(stored_);
+        sentState_ = CheckSentVersion(dataRowID, stored_.Int("Version"), *MsgOut());
+    } else {
+        for (QWidget *const field : QWidgetList{EditInfo, lblPharmacy, cmbOutput, cbShowPSettings})
+            field->hide();
+    }
+    if (sentState_ == snThisVersion)
+        MessageDlgDefault(tr("This prescriptionset has been sent."), mtInformation, mbOK);
+    if (!LoadLines(stored_, -1, isForm ? loFormLine : loEntry) && closesWithoutDrug)
+        return CloseFrame();
+    LinesChanged();
+    FocusLine(lines_.size() - 1);
+}
+
+void FormEditor::NewFormCopy(const TCopyPrescList &copies)
+{
+    guarded(this, [&] {         // those before a failure stay, and are checked like all others
+        for (const auto &[id, sortOrder, kind] : copies) {
+            const RecordRows record = Module().GetRow(id);
+            Module().CheckPatient(record);
+            if (!record.IsEmpty() && !LoadLines(record, sortOrder, Module().IsForm(record) ? loCopiedLine : kind == "A" ? loCopiedCurrent : loCopiedExpired))
+                break;
+        }
+    });
+    missingDrug_.reset();
+    if (copies.isEmpty() || lines_.isEmpty())
+        return;
+    DataChanged();
+    FocusLine(lines_.size() - 1);
+    LinesChanged();
+}
+
+bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin)
+{
+    QList<StoredLine> all;
+    if (!Module().IsForm(record)) {
+        const auto entry = KnownOfRow<PrescEntry>(record);
+        all << StoredLine{record, entry, entry};
+    } else {
+        Recordset row = record.children[0];
+        for (row.First(); !row.Eof(); row.Next()) {
+            const auto line = KnownOfRow<PrescFormLine>(row);
+            auto packages = KnownOfRows<PrescPackage>(record.children[1]);
+            std::erase_if(packages, [&](const PrescPackage &package) { return package.sortOrder != line.sortOrder; });
+            if (sortOrder <= 0 || line.sortOrder == sortOrder)
+                all << StoredLine{row, line, {}, line, packages};
+        }
+    }
+    for (const StoredLine &stored : all) {
+        missingDrug_ = stored.drug.name;
+        std::unique_ptr<FormLine> line = MakeStoredLine(stored, origin);
+        if (!line) {
+            SayDrugNotFound(stored.drug.name);
+            return false;
+        }
+        if (line->IsFreeText() && IsNew())
+            GiveUpElectronic(stored.drug.name);
+        AddLine(std::move(line));
+    }
+    missingDrug_.reset();
+    return true;
+}
+
+QDate FormEditor::StartDate(PrescLineOrigin origin) const
+{
+    return (origin == loFormLine ? stored_.Date("DataDate") : GetParty()->GetDate()).ToQDate();
+}
+
+void FormEditor::SayDrugNotFound(const QString &name)
+{
+    MessageDlgDefault(tr("Drug %1 not found.").arg(name), mtError, mbOK);
+}
+
+// Only a line that is filled to the end gets here: one at which the drug service has failed leaves nothing behind.
+void FormEditor::AddLine(std::unique_ptr<FormLine> made)
+{
+    made->AfterLoad();
+    FormLine *const line = made.release();
+    pnlContainer->addWidget(line);
+    lines_ << line;
+    TreeListDrugArt->AddRow();
+    line->SetOutputType(Output());
+    line->Ready = true;
+    on(line, &FormLine::Modified, this, [this] { DataChanged(); });
+    on(line, &FormLine::LinesChanged, this, &FormEditor::ShowCost);
+    on(line, &FormLine::NameChanged, this, &FormEditor::ShowLineList);
+    on(line, &FormLine::ShowInteractions, this, [this] { ShowInteractions(true); });
+    on(line, &FormLine::ShowFass, this, &FormEditor::ShowFass);
+    on(line, &FormLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
+    ShowLineList();
+    OfferOutputs();
+}
+
+void FormEditor::AddNewLine(std::unique_ptr<FormLine> line)
+{
+    // A drug that could not be checked against the others is not added: it would look as if nothing spoke against it.
+    line->CheckInteractions();
+    AddLine(std::move(line));
+    DataChanged();
+    FocusLine(lines_.size() - 1);
+    lines_.last()->FocusFirstField();
+    LinesChanged();
+}
+
+bool FormEditor::CheckFreeAllowed()
+{
+    const bool isAllowed = Output() != outElectronic || lines_.isEmpty();
+    if (!isAllowed)
+        MessageDlgDefault(tr("Wrong type of prescription form output."), mtWarning, mbOK);
+    return isAllowed;
+}
+
+void FormEditor::btnDeleteClick()
+{
+    FormLine *const line = FocusedLine();
+    if (!line)
+        return;
+    const int index = lines_.indexOf(line);
+    if (!line->Drug().drugID.isEmpty())
+        DrugList().Remove(line->Drug().drugID);
+    if (line->Origin != loCopiedCurrent && line->MedicationEntryID)
+        entriesOfDeletedLines_ << line->MedicationEntryID;
+    {
+        const Busy busy(this);
+        TreeListDrugArt->setFocus();
+        TreeListDrugArt->DeleteRow(index);
+        delete lines_.takeAt(index);
+    }
+    OfferOutputs();
+    if (lines_.isEmpty()) {
+        ShowPage(searchPage);
+        DataSaved();
+    } else {
+        FocusLine(std::max(0, index - 1));
+    }
+    LinesChanged();
+}
+
+void FormEditor::LinesChanged()
+{
+    ShowCost();
+    for (FormLine *const line : lines_)
+        line->CheckInteractions();
+    ShowLineList();
+}
+
+void FormEditor::ShowLineList()
+{
+    for (int i = 0; i < lines_.size(); ++i) {
+        TZVTreeListCell &cell = *TreeListDrugArt->GetCell(0, i);
+        cell.SetText(lines_[i]->DisplayName().isEmpty() ? tr("[New]") : lines_[i]->DisplayName());
+        cell.SetImageIndex(lines_[i]->HasInteraction() ? interactionImage : -1);
+    }
+}
+
+void FormEditor::ShowCost()
+{
+    Amount cost;
+    for (const FormLine *const line : lines_)
+        cost += line->GetLineCost();
+    cxCurrencyAmount->setText(MoneyText(cost));
+}
+
+FormLine *FormEditor::FocusedLine() const
+{
+    return lines_.value(TreeListDrugArt->GetSelectedRow());
+}
+
+QList<FormLine *> FormEditor::LinesOnForm() const
+{
+    QList<FormLine *> onForm = lines_;
+    onForm.removeIf([](const FormLine *line) { return !line->OnForm(); });
+    return onForm;
+}
+
+void FormEditor::FocusLine(int index)
+{
+    TreeListDrugArt->SetSelectedRow(index);
+    if (FormLine *const line = lines_.value(index))
+        ShowPage(line);
+}
+
+void FormEditor::OfferOutputs()
+{
+    if (!IsNew())
+        return;
+    {
+        const QSignalBlocker quiet(cmbOutput);
+        const int output = std::max(0, cmbOutput->currentIndex());
+        FillOutputs(std::ranges::none_of(lines_, &FormLine::IsFreeText));
+        cmbOutput->setCurrentIndex(std::min(output, cmbOutput->count() - 1));
+    }
+    cmbOutputChange();
+}
+
+void FormEditor::GiveUpElectronic(const QString &freeTextDrug)
+{
+    if (Output() != outElectronic)
+        return;
+    MessageDlgDefault(tr("Selected form output can not be used for prescription: %1").arg(freeTextDrug), mtWarning, mbOK);
+    cmbOutput->setCurrentIndex(outNone);
+}
+
+void FormEditor::cmbOutputChange()
+{
+    for (FormLine *const line : lines_)
+        line->SetOutputType(Output());
+    SetCanPrint(Output() == outPrinter);
+}
+
+void FormEditor::ShowPage(QWidget *page)
+{
+    // The focus of a page that goes would pass on to the list, and that brings its own line to the front.
+    if (page != pnlContainer->currentWidget() && pnlContainer->isAncestorOf(focusWidget()))
+        setFocus();
+    pnlContainer->setCurrentWidget(page);
+    if (!qobject_cast<FormLine *>(page))
+        FocusPage(page);
+    UpdateButtons();
+}
+
+#include "moc_formeditor.cpp"

@@ -1,0 +1,108 @@
+#pragma once
+#include "frames/editframebase.h"
+#include "modules/prescriptions/formline.h"
+#include "modules/prescriptions/medicationmodule.h"
+
+class PatientCautions;
+class TfrmNotatInfo;
+class TZVInteractionList;
+class TZVTreeList;
+
+// Where a prescription form is written, or a stored form or entry is changed. At the left stands one page at a time: a drug line, the
+// search, FASS or the interactions; at the right the lines and where the form goes. Saving is in formsaving.cpp.
+class FormEditor : public OfModule<MedicationModule, EditFrameBase> {
+    Q_OBJECT
+
+public:
+    void InitFrame() override;
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
+    bool Save() override;
+    void PrivateUpdate(int value) override;
+    void Notify(int message, TModuleID sender, int value) override;
+
+protected:
+    // The country adds "btnPrescribe" and "btnFree", then calls AddLineTools.
+    FormEditor(QWidget *parent, const QString &caption, const QString &pharmacyCaption);
+    void AddLineTools();
+    void DeletePages();                                 // first in the country's destructor
+    QString editCaption;
+    bool closesWithoutDrug = false;                     // when the service no longer knows one of a stored record; else it cannot be saved
+
+    // Opening
+    virtual bool MakePages() = 0;                       // also sets searchPage and cautions; false: the form does not open
+    virtual void FillOutputs(bool withElectronic) = 0;
+    virtual void TakeSettings() = 0;
+    virtual void TakePatientDefaults() = 0;             // again when they have changed
+    virtual void ShowFormHead(const Recordset &head) = 0;
+    virtual std::unique_ptr<FormLine> MakeStoredLine(const StoredLine &stored, PrescLineOrigin origin) = 0;     // none: its drug is unknown
+    virtual std::shared_ptr<IDRMsgOut> MsgOut() const = 0;
+
+    // Pages
+    virtual bool CanPrescribe() const = 0;
+    virtual void FocusPage(QWidget *page) = 0;          // that is no line
+    virtual void ShowFass(const QString &anchor) = 0;
+    virtual void ShowInteractions(bool ofThisPatient) = 0;
+    virtual TZVInteractionList &DrugList() = 0;
+
+    // Saving. Nothing is stored when one of the first two answers false.
+    virtual bool PrintForm() = 0;
+    virtual bool ChooseReceiver() = 0;
+    virtual void WriteFormHead(Recordset &head) const = 0;      // of a new form it may hold what an earlier attempt has stored
+    virtual void StoredNew() {}
+    virtual void SendForm(DataRowID form) = 0;
+
+    void UpdateButtons() override;
+    void ShowPage(QWidget *page);
+    void ShowPharmacy(AddressID pharmacy);
+    QDate StartDate(PrescLineOrigin origin) const;
+    void AddNewLine(std::unique_ptr<FormLine> line);
+    bool CheckFreeAllowed();
+    void GiveUpElectronic(const QString &freeTextDrug);
+    FormLine *FocusedLine() const;
+    int LineCount() const { return int(lines_.size()); }
+    QList<FormLine *> LinesOnForm() const;
+    int Output() const { return cmbOutput->currentData().toInt(); }
+    bool ValidateLines();
+
+    QStackedWidget *const pnlContainer;
+    TZVTreeList *const TreeListDrugArt;
+    QLineEdit *const EditInfo, *const cxCurrencyAmount;
+    QLabel *const lblPharmacy;
+    QComboBox *const cmbOutput;
+    QCheckBox *const cbShowPSettings;
+    TfrmNotatInfo *const frmNotatInfo1;
+    QWidget *searchPage = nullptr;
+    PatientCautions *cautions = nullptr;
+    bool isReceiverChosen = false;                      // for the save that is under way
+
+private:
+    void LoadForEditing();
+    void NewFormCopy(const TCopyPrescList &copies);
+    bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
+    void SayDrugNotFound(const QString &name);
+
+    void AddLine(std::unique_ptr<FormLine> line);
+    void btnDeleteClick();
+    void LinesChanged();
+    void ShowLineList();
+    void ShowCost();
+    void FocusLine(int index);
+    void OfferOutputs();
+    void cmbOutputChange();
+
+    void Sign();
+    bool IsToBeSent();
+    void WriteRowHead(Recordset &row) const;
+    void StoreNew();
+    void StoreChanged();
+    DataRowID StoreForm(Recordset &head, Recordset lines, Recordset packages);
+
+    QList<FormLine *> lines_;
+    RecordRows stored_;                                 // what is edited
+    SentVersion sentState_ = snNever;
+    std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here
+
+    // What a new form has stored already. A save that fails half-way is repeated on these rows.
+    DataRowID storedForm_;
+    QList<DataRowID> entriesOfDeletedLines_;
+};

@@ -1,0 +1,182 @@
+#include "modules/prescriptions/formline.h"
+#include "controls/monthcalendar.h"
+#include "controls/termeditors.h"
+#include "modules/prescriptions/dosagefields.h"
+#include <ranges>
+
+using namespace ui;
+
+FormLine::FormLine(PrescLineOrigin origin, QDate startDate, const char *onFormName, const char *exchangeName)
+    : Origin(origin), startDate(startDate), formRenew(origin == loCopiedCurrent), CalendarFrom(DateField("CalendarFrom", Today().ToQDate())),
+      CalendarTo(DateField("CalendarTo")), cbExternal(MakeField<QCheckBox>("cbExternal", tr("External prescription"))),
+      cbPrescForm(MakeField<QCheckBox>(onFormName, tr("Prescription form"))), cbExchange(MakeField<QCheckBox>(exchangeName, tr("Not interchangeable"))),
+      SpinEditRepeat(MakeField<QSpinBox>("SpinEditRepeat")), SpinEditRepeatInter(MakeField<QSpinBox>("SpinEditRepeatInter")),
+      cmbInterval(MakeField<QComboBox>("cmbInterval", {}, Wide::Code)), memComment(ShortMemo("memComment"))
+{
+    cbPrescForm->setChecked(true);
+    SpinEditRepeat->setRange(1, 99);
+    SpinEditRepeat->installEventFilter(this);
+    SpinEditRepeatInter->setRange(0, 366);
+    Watch({CalendarFrom, CalendarTo, cbExternal, cbPrescForm, cbExchange, SpinEditRepeat, SpinEditRepeatInter, cmbInterval, memComment});
+    on(SpinEditRepeat, &QSpinBox::valueChanged, this, [this] { FormLine::EnableDispensing(SpinEditRepeat->isEnabled()); });
+    on(SpinEditRepeatInter, &QSpinBox::valueChanged, this, [this](int interval) { FillPeriodUnitCombo(cmbInterval, interval); });
+    on(cbExternal, &QCheckBox::toggled, this, [this](bool isExternal) {
+        cbPrescForm->setChecked(false);
+        cbPrescForm->setEnabled(!isExternal);
+    });
+}
+
+TZVDropDownMonthCalendar *FormLine::DateField(const char *name, QDate date)
+{
+    auto *const field = MakeField<TZVDropDownMonthCalendar>(name);
+    field->SetAllowEmpty(!date.isValid());
+    field->SetDate(date);
+    return field;
+}
+
+QDate FormLine::DateOf(const TZVDropDownMonthCalendar *field)
+{
+    return field->IsDateEmpty() ? QDate() : field->GetDate().ToQDate();
+}
+
+QLabel *FormLine::StatusImage(const char *name)
+{
+    auto *const image = new QLabel;
+    image->setObjectName(name);
+    image->hide();
+    return image;
+}
+
+QToolButton *FormLine::MarkButton(const char *name, const QIcon &icon, const QString &hint)
+{
+    auto *const button = new QToolButton;
+    button->setObjectName(name);
+    button->setIcon(icon);
+    button->setIconSize({24, 24});
+    button->setAutoRaise(true);
+    button->setToolTip(hint);
+    button->hide();
+    return button;
+}
+
+void FormLine::SetPage(const QString &caption, QLayout *prescription, QLayout *form, QWidget *last)
+{
+    auto *const GroupBoxDrug = new QGroupBox(caption);
+    GroupBoxDrug->setObjectName("GroupBoxDrug");
+    auto *const GroupBoxForm = new QGroupBox;
+    GroupBoxForm->setObjectName("GroupBoxForm");
+    for (const auto &[box, contents] : {std::pair{GroupBoxDrug, prescription}, {GroupBoxForm, form}}) {
+        contents->setContentsMargins(0, 0, 0, 0);
+        box->setLayout(contents);
+    }
+    setLayout(areas(page(areas(GroupBoxDrug), cbPrescForm, areas(GroupBoxForm), line(tr("Comment:"), memComment), last ? last : new QWidget, stretch())));
+    on(cbPrescForm, &QCheckBox::toggled, GroupBoxForm, &QWidget::setVisible);
+    EnableDispensing(true);
+}
+
+void FormLine::Watch(const QList<QWidget *> &fields)
+{
+    auto *const changes = new Changes;
+    changes->setParent(this);
+    for (QWidget *const field : fields)
+        changes->Watch(field);
+    on(changes, &Changes::Changed, this, &FormLine::RaiseModified);
+}
+
+void FormLine::RaiseModified()
+{
+    if (Ready)
+        emit Modified();
+}
+
+bool FormLine::eventFilter(QObject *object, QEvent *event)
+{
+    if (object == SpinEditRepeat && event->type() == QEvent::FocusOut && !SpinEditRepeat->hasAcceptableInput()
+        && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason)
+        QTimer::singleShot(0, this, [this] { Refuse(SpinEditRepeat, wrongDispensings); });
+    return false;
+}
+
+void FormLine::Enable(QWidget *field, bool on)
+{
+    field->setEnabled(on);
+    if (QLabel *const caption = CaptionOf(field))
+        caption->setEnabled(on);
+}
+
+int FormLine::Dispensings() const
+{
+    return SpinEditRepeat->hasAcceptableInput() ? SpinEditRepeat->value() : 0;
+}
+
+void FormLine::ShowDispensing(int dispensings, int interval, const QString &unitLetter)
+{
+    SetFieldValue(SpinEditRepeat, std::max(dispensings, 1));
+    SetFieldValue(SpinEditRepeatInter, interval);
+    if (const PeriodUnit unit = PeriodUnitOf(unitLetter))
+        cmbInterval->setCurrentIndex(cmbInterval->findData(int(unit)));
+}
+
+bool FormLine::Validate()
+{
+    const Faults faults = FindFaults();
+    for (const Fault &fault : faults)
+        MessageDlgDefault(fault.text, mtWarning, mbOK);
+    for (const Fault &fault : faults | std::views::reverse)         // the first keeps the focus
+        Refuse(fault.field);
+    return faults.isEmpty();
+}
+
+FormLine::Faults FormLine::PeriodFaults() const
+{
+    if (const QDate end = DateOf(CalendarTo); end.isValid() && !CalendarTo->isHidden() && DateOf(CalendarFrom) > end)
+        return {{tr("Invalid treatement period."), CalendarTo}};
+    return {};
+}
+
+void FormLine::EnableDispensing(bool on)
+{
+    Enable(SpinEditRepeat, on);
+    for (QWidget *const field : QWidgetList{SpinEditRepeatInter, cmbInterval})
+        Enable(field, on && SpinEditRepeat->value() > 1);
+}
+
+void FormLine::ShowStored(const StoredLine &stored)
+{
+    const PrescEntry &entry = stored.entry;
+    const PrescFormLine &line = stored.line;
+    drug = stored.drug;
+    SetFieldValue(memComment, drug.comment);
+    if (Origin == loEntry) {
+        CalendarFrom->SetAllowEmpty(!entry.startDate.isValid());        // a dose change may have left none
+        CalendarFrom->SetDate(entry.startDate);
+        CalendarTo->SetDate(entry.endDate);
+        cbExternal->setChecked(entry.external);
+        cbPrescForm->setChecked(false);
+        cbPrescForm->hide();
+    }
+    if (Origin == loFormLine || Origin == loCopiedCurrent)
+        MedicationEntryID = Origin == loFormLine ? line.entry : entry.id;
+    if (Origin == loFormLine || Origin == loCopiedLine) {
+        ShowDispensing(line.iteration, line.iterationInterval, line.iterationIntervalPeriod);
+        cbExchange->setChecked(line.substitute);
+    }
+    if (Origin == loFormLine) {
+        cbPrescForm->hide();
+        formRenew = line.formRenew;
+    }
+}
+
+void FormLine::HidePeriod()
+{
+    for (QWidget *const field : QWidgetList{CalendarFrom, CalendarTo, cbExternal})
+        field->hide();
+}
+
+bool FormLine::Commit()
+{
+    CommitOpenCells(this);
+    return true;
+}
+
+#include "moc_formline.cpp"

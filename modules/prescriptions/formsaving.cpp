@@ -1,0 +1,133 @@
+#include "controls/lists/treelist.h"
+#include "controls/recordheader.h"
+#include "controls/typedfield.h"
+#include "modules/prescriptions/formeditor.h"
+
+bool FormEditor::Save()
+{
+    if (missingDrug_) {         // saving would delete the lines that are not here
+        SayDrugNotFound(*missingDrug_);
+        return false;
+    }
+    if (lines_.isEmpty() || !ValidateLines())
+        return false;
+    const bool hasForm = !LinesOnForm().isEmpty();
+    const bool prints = hasForm && Output() == outPrinter
+                        && (IsNew() || MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) == mrYes);
+    const bool sends = hasForm && Output() == outElectronic && IsToBeSent();
+    isReceiverChosen = false;
+    if ((prints && !PrintForm()) || (sends && !(isReceiverChosen = ChooseReceiver())))
+        return false;
+
+    EditFrameBase::Save();
+    {
+        // The lists learn of it also when only a part was stored, or the sending fails.
+        const auto announce = qScopeGuard([this] {
+            if (!IsNew())
+                PostDataRowUpdated(dataRowID);
+            else if (storedForm_ || std::ranges::any_of(lines_, [](const FormLine *line) { return line->Origin != loCopiedCurrent && line->MedicationEntryID; }))
+                PostDataRowNew();
+        });
+        IsNew() ? StoreNew() : StoreChanged();
+        if (sends)
+            SendForm(IsNew() ? storedForm_ : dataRowID);
+    }
+    DataSaved();
+    return true;
+}
+
+void FormEditor::Sign()
+{
+    if (std::ranges::all_of(lines_, &FormLine::Commit))
+        SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
+}
+
+// Each line is in front while its faults are told.
+bool FormEditor::ValidateLines()
+{
+    const int focused = TreeListDrugArt->GetSelectedRow();
+    if (!std::ranges::all_of(lines_, &FormLine::Commit))
+        return false;
+    for (int i = 0; i < lines_.size(); ++i) {
+        FocusLine(i);
+        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate())
+            return false;
+    }
+    FocusLine(focused);
+    return true;
+}
+
+bool FormEditor::IsToBeSent()
+{
+    return sentState_ == snNever
+           || MessageDlgDefault(sentState_ == snThisVersion ? tr("Would you like to send modified prescriptions ?")
+                                                            : tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version ?"),
+                                mtConfirmation, mbYes | mbNo) == mrYes;
+}
+
+void FormEditor::WriteRowHead(Recordset &row) const
+{
+    if (row.IsEmpty()) {
+        row.Append();
+        Module().WriteHead(row);
+    } else if (!IsNew() && frmNotatInfo1->GetChanged()) {
+        row.Set("OwnedBy", frmNotatInfo1->GetLiableID());
+        row.Set("DataDate", frmNotatInfo1->GetDataDate());
+        row.Set("UseTime", frmNotatInfo1->GetUseTime());
+    }
+    SetFieldAsVariant(row, "SignedBy", GetParty()->workFor.userDataID.value, !IsSigning());
+}
+
+void FormEditor::StoreNew()
+{
+    const WaitCursor wait;
+    for (FormLine *const line : lines_) {
+        if (line->Origin == loCopiedCurrent)
+            continue;
+        Recordset entry = line->MedicationEntryID ? Recordset(Module().GetRow(line->MedicationEntryID)) : Module().NewEntry();
+        WriteRowHead(entry);
+        line->WriteMedicationEntry(entry);
+        line->MedicationEntryID = Module().SaveRows(entry);
+    }
+    if (!LinesOnForm().isEmpty()) {
+        RecordRows form = storedForm_ ? Module().GetRow(storedForm_) : Module().NewForm();
+        WriteRowHead(form);
+        form.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
+        storedForm_ = StoreForm(form, form.children[0], form.children[1]);
+    } else if (storedForm_) {
+        Module().DeleteRow(storedForm_);
+        PostDataRowDeleted(std::exchange(storedForm_, {}));
+    }
+    while (!entriesOfDeletedLines_.isEmpty()) {
+        Module().DeleteRow(entriesOfDeletedLines_.last());
+        PostDataRowDeleted(entriesOfDeletedLines_.takeLast());
+    }
+    StoredNew();
+}
+
+// On the version that was opened: the server refuses it when somebody else has stored a newer one.
+void FormEditor::StoreChanged()
+{
+    Recordset head = stored_.Clone();
+    WriteRowHead(head);
+    if (Module().IsForm(stored_)) {
+        StoreForm(head, stored_.children[0].Clone(), stored_.children[1].Clone());
+    } else {
+        lines_[0]->WriteMedicationEntry(head);
+        Module().SaveRows(head);
+    }
+    stored_ = Module().GetRow(dataRowID);
+    frmNotatInfo1->LoadFromRecordset(stored_);
+}
+
+DataRowID FormEditor::StoreForm(Recordset &head, Recordset lines, Recordset packages)
+{
+    SetFieldAsString(head, "PrescribersComment", EditInfo->text(), true);
+    WriteFormHead(head);
+    head.Post();
+    DeleteAllRecords(lines);
+    DeleteAllRecords(packages);
+    for (const FormLine *const line : LinesOnForm())
+        line->WritePrescriptionLine(lines, packages);
+    return Module().SaveRows({head, {lines, packages}});
+}

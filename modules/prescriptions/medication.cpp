@@ -1,0 +1,37 @@
+#include "modules/prescriptions/medication.h"
+#include "core/session/framedata.h"
+#include "framework/customsettings.h"
+
+static const QStringList deliveryTypes{"N", "P", "T", "E"};
+
+OutputType DeliveryTypeToOutputType(const QString &code)
+{
+    return OutputType(std::max(qsizetype(0), deliveryTypes.indexOf(code)));
+}
+
+QString OutputTypeToDeliveryType(int outputType)
+{
+    return deliveryTypes.value(outputType, "N");
+}
+
+QStringList DrugServiceUrls(const Recordset &settings)
+{
+    QStringList urls = settings.Text("URLList").trimmed().split(QRegularExpression("\\s*[\r\n]\\s*"), Qt::SkipEmptyParts);
+    if (settings.Bool("Randomize") && urls.size() > 1)      // so that the workstations do not all ask the same one
+        std::rotate(urls.begin(), urls.begin() + QRandomGenerator::global()->bounded(urls.size()), urls.end());
+    return urls;
+}
+
+std::unique_ptr<TRegItem> GetPrescriberSettingsNode(UserDataID prescriber, UnitID unit, TModuleID module)
+{
+    TZVFrameData &session = *FrameData();
+    const UserID user = session.GetUser(prescriber).userID;
+    if (user == session.user.userID)
+        return session.settings->CloneItem(ModuleSettingsPath(module));
+    return user ? LoadSettingsForUser({session.host, session.ticket, user, unit}, ModuleSettingsPath(module), false) : nullptr;
+}
+
+double StrengthOf(float strengthNumeric)
+{
+    return QString::number(strengthNumeric, 'g', 7).toDouble();
+}

@@ -1,0 +1,116 @@
+#pragma once
+#include "core/base/moduleid.h"
+#include "modules/record/datarow.h"
+
+// The records of the Swedish and the Danish prescriptions.
+
+// What an entry of the medication list and a line of a form both say of their drug.
+struct PrescDrug {
+    QString name, strengthUnit, strength, form, formCode, dosage, shortDosage, atcCode, comment, drugID, nplID;
+    double strengthNum = 0;
+    QString indication;
+
+    static constexpr auto DrugFields()
+    {
+        using R = PrescDrug;
+        return std::tuple{
+            Field{"Name", &R::name}, Field{"StrengthNum", &R::strengthNum}, Field{"StrengthUnit", &R::strengthUnit},
+            Field{"Strength", &R::strength}, Field{"Form", &R::form}, Field{"FormCode", &R::formCode}, Field{"Dosage", &R::dosage},
+            Field{"ShortDosage", &R::shortDosage}, Field{"ATCCode", &R::atcCode}, Field{"Comment", &R::comment},
+            Field{"DrugID", &R::drugID}, Field{"NplID", &R::nplID}, Field{"Indication", &R::indication}};
+    }
+};
+
+// An entry of the medication list.
+struct PrescEntry : DataRow, PrescDrug {
+    QDate startDate, endDate;
+    bool whenNecessary = false, external = false;
+    DataRowID origin;                   // the first entry of its chain of dose changes
+    DataRowID doseChangedRow;           // the entry that has changed its dosage, with day and owner; the server's to say
+    DateTime doseChangedDate;
+    UserDataID doseChangedBy;
+
+    bool IsStopped() const { return IsDiscontinued() || doseChangedRow; }
+    bool IsCurrent() const { return !IsStopped() && (!endDate.isValid() || endDate >= Today().ToQDate()); }
+
+    static constexpr auto Fields()
+    {
+        using R = PrescEntry;
+        return std::tuple_cat(DrugFields(), std::tuple{
+            Field{"StartDate", &R::startDate}, Field{"EndDate", &R::endDate}, Field{"WhenNecessary", &R::whenNecessary},
+            Field{"ExternalPrescription", &R::external}, Field{"OriginDataRowID", &R::origin},
+            Field{"DoseChangedDataRowID", &R::doseChangedRow}, Field{"DoseChangedDate", &R::doseChangedDate},
+            Field{"DoseChangedBy", &R::doseChangedBy}});
+    }
+};
+
+// Of DataRow it has what its recordset has: id and version, in the list of a patient's forms all.
+struct PrescFormLine : DataRow, PrescDrug {
+    int sortOrder = 0;
+    DataRowID entry;
+    int iteration = 0, iterationInterval = 0;
+    QString iterationIntervalPeriod;
+    bool substitute = false;            // despite its name: not interchangeable
+    bool startPackage = false, formRenew = false;
+    QDate validPeriod, dispenseBefore;
+    QString strengthText, quantityText, formType;
+
+    static constexpr auto Fields()
+    {
+        using R = PrescFormLine;
+        return std::tuple_cat(DrugFields(), std::tuple{
+            Field{"SortOrder", &R::sortOrder}, Field{"PrescDataRowID", &R::entry}, Field{"Iteration", &R::iteration},
+            Field{"IterationInterval", &R::iterationInterval}, Field{"IterationIntervalPeriod", &R::iterationIntervalPeriod},
+            Field{"Substitute", &R::substitute}, Field{"StartPackage", &R::startPackage}, Field{"ValidPeriod", &R::validPeriod},
+            Field{"DispenseBefore", &R::dispenseBefore}, Field{"StrengthText", &R::strengthText}, Field{"QuantityText", &R::quantityText},
+            Field{"FormType", &R::formType}, Field{"FormRenew", &R::formRenew}});
+    }
+};
+
+struct PrescPackage {
+    DataRowID form;
+    int sortOrder = 0;                  // of its line
+    QString articleNo, nplPackID, package;
+    int quantity = 0;
+    bool benefit = false;
+
+    static constexpr auto CommonFields() { return std::tuple{Field{"DataRowID", &PrescPackage::form}}; }
+    static constexpr auto Fields()
+    {
+        using R = PrescPackage;
+        return std::tuple{Field{"SortOrder", &R::sortOrder}, Field{"ArticleNo", &R::articleNo}, Field{"NplPackID", &R::nplPackID},
+                          Field{"Package", &R::package}, Field{"Quantity", &R::quantity}, Field{"Benefit", &R::benefit}};
+    }
+};
+
+// Each country's tables lack some of these fields; they stay empty.
+template<class R> std::vector<R> KnownOfRows(const Recordset &rows, bool currentOnly = false)
+{
+    struct Lenient : R {};
+    const auto read = FromRows<Lenient>(rows, currentOnly);
+    return {read.begin(), read.end()};
+}
+template<class R> R KnownOfRow(const Recordset &rows) { return KnownOfRows<R>(rows, true).front(); }
+
+// "2x20 st" of each package of a line; below the least quantity only "20 st".
+inline QStringList PackageTexts(const std::vector<PrescPackage> &packages, const PrescFormLine &line, int leastQuantity)
+{
+    QStringList texts;
+    for (const PrescPackage &package : packages)
+        if (package.form == line.id && package.sortOrder == line.sortOrder)
+            texts << (package.quantity < leastQuantity ? package.package : QString("%1x%2").arg(package.quantity).arg(package.package));
+    texts.removeAll(QString());
+    return texts;
+}
+
+// Where a form goes: the data of the items of a combo box.
+enum OutputType { outNone = 0, outPrinter, outTelephone, outElectronic };
+OutputType DeliveryTypeToOutputType(const QString &code);
+QString OutputTypeToDeliveryType(int outputType);
+
+// Of [URLList, Randomize], in the order in which they are to be tried.
+QStringList DrugServiceUrls(const Recordset &settings);
+// A copy of the module's settings of a prescriber, who need not be the one who is logged in. None for a user who is unknown here.
+class TRegItem;
+std::unique_ptr<TRegItem> GetPrescriberSettingsNode(UserDataID prescriber, UnitID unit, TModuleID module);
+double StrengthOf(float strengthNumeric);       // 0.1 as it was written, not as 32 bits hold it

@@ -1,0 +1,143 @@
+#include "modules/prescriptions/medicationlist.h"
+#include "controls/recordheader.h"
+#include "controls/richtext/richpreview.h"
+#include "frames/rowcommand.h"
+#include "modules/prescriptions/dialogs.h"
+
+MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList)
+    : LinesOverview(parent, caption)
+{
+    using namespace ui;
+    helpContext = help;
+    OfferEdit([](const Row &) { return "Edit"; });
+    AddTool("btnNewForm", tr("New form/Copy"), "prescriptionform", [this] { NewForm(); }, ttNewFromSelected, "btnSign");
+    AddTool("btnDoseCh", tr("Change dosage"), "replace", [this] {
+        if (const DataRow *const row = CurrentRow())
+            OpenFrame(mcEdit, vsNew, row->id, "DoseCh");
+    }, ttNewFromSelected, "btnSign");
+    AddTool("btnDiscont", tr("Discontinue..."), "discontinue", [this] { DiscontinueDrug(); }, ttDiscontinue, "btnSign");
+    AddTool("btnGraph", tr("Graph"), "chart", [this] { Module().OpenGraph(); }, ttNone, "btnSign");
+
+    cbxPrints = MakeField<QComboBox>("cbxPrints");
+    cbxPrints->addItem(tr("All prescriptions"), allList);
+    cbxPrints->addItem(tr("Current prescriptions"), currentList);
+    cbxPrints->setCurrentIndex(0);
+    ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"), group(tr("Printouts"), cbxPrints), stretch()));
+}
+
+void MedicationOverview::SetHeadings(const QStringList &kinds)
+{
+    Rows->group = [](const Row &row) { return row.group; };
+    for (const QString &kind : kinds)
+        Rows->headings.push_back({kind, true, true});
+    Rows->headings.push_back({expired_, false, true});
+    for (const QString &kind : kinds)
+        Rows->headings.push_back({expired_ + '\n' + kind, true, true});
+    Rows->headings.push_back({forms_, false, true});
+}
+
+MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, bool isCurrent, const QString &kind) const
+{
+    const auto note = [](const QString &what, DateTime date, UserDataID user) {
+        return QString("%1 %2 %3 %4/ ").arg(what, ShownText(date.ToQDate()), tr("by"), InitialsOf(user));
+    };
+    Row row{entry};
+    row.kind = isCurrent ? "A" : "E";
+    row.group = isCurrent ? kind : expired_ + '\n' + kind;
+    row.name = entry.name + ' ' + entry.strength;
+    row.shortDosage = entry.shortDosage;
+    row.dosage = entry.dosage;
+    row.from = ShownText(entry.startDate);
+    row.endDate = entry.endDate;
+    row.external = entry.external;
+    row.doseChanged = bool(entry.doseChangedRow);
+    row.comment = entry.comment;
+    if (row.doseChanged)
+        row.comment.prepend(note(tr("Dosage changed"), entry.doseChangedDate, entry.doseChangedBy));
+    if (entry.IsDiscontinued())
+        row.comment.prepend(note(tr("Discontinued"), entry.canceledDate, entry.canceledBy));
+    return row;
+}
+
+MedicationOverview::Row &MedicationOverview::AddRowOf(const PrescFormLine &line, std::vector<Row> &rows) const
+{
+    Row row{line};
+    row.kind = "F";
+    row.sortOrder = line.sortOrder;
+    row.group = forms_;
+    row.name = line.name + ' ' + line.strength;
+    row.comment = line.comment;
+    row.isFirst = rows.empty() || rows.back().id != line.id;
+    return rows.emplace_back(row);
+}
+
+void MedicationOverview::UpdateButtons()
+{
+    RecordOverviewBase::UpdateButtons();
+    Tool("btnGraph")->setEnabled(!Rows->Records().empty() && Rows->Records().front().kind != "F");
+    if (const Row *const row = Rows->Current(); !row || row->kind != "A")
+        for (const char *const name : {"btnDiscont", "btnDoseCh"})
+            Tool(name)->setEnabled(false);
+}
+
+void MedicationOverview::DiscontinueDrug()
+{
+    if (!Rows->Current())
+        return;
+    const Row row = *Rows->Current();           // the list may be loaded again behind the dialog
+    TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, row.from, helpContext + 10);
+    if (dialog.ShowModal() != mrOk)
+        return;
+    ChangeRows([&] {
+        Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {});
+        PostDataRowNew();
+        PostDataRowUpdated(row.id);
+    });
+}
+
+void MedicationOverview::NewForm()
+{
+    Module().CopyList.clear();
+    for (const Row *const row : Rows->Chosen())
+        Module().CopyList << TPrescCopyRec{row->id, row->sortOrder, row->kind};
+    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        row->SetChecked(false);
+    if (!Module().CopyList.isEmpty())
+        OpenFrame(mcNew, vsNew, DataRowID(-1), "NewFormCopy");
+}
+
+void MedicationOverview::Print()
+{
+    Module().PrintPrescriptions(cbxPrints->currentData().toString(), cbxPrints->currentIndex() == 1);
+}
+
+MedicationView::MedicationView(QWidget *parent, int help) : RecordView(parent, tr("View Prescription"))
+{
+    helpContext = help;
+    QAction *const edit = findChild<QAction *>("btnEdit");
+    edit->disconnect(this);             // the module has two editors, and must be told which
+    on(edit, &QAction::triggered, this, [this] { ReplaceFrame(*this, OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID, "Edit")); });
+}
+
+void MedicationView::InitFrame()
+{
+    RecordView::InitFrame();
+    SetCanPrint(false);
+}
+
+void MedicationView::ShowVersion(int version)
+{
+    const RecordRows record = Module().GetRow(dataRowID, version);
+    Module().CheckPatient(record);
+    {
+        PreView->BeginUpdate();
+        const auto end = qScopeGuard([this] { PreView->EndUpdate(); });
+        PreView->LoadDataRowInfo(record);
+        Module().WriteRecord(record, *PreView, true);
+    }
+    frmNotatInfo1->LoadFromRecordset(record);
+    dataRowID = frmNotatInfo1->GetDataRowID();          // asked for by the row that discontinued it, it has another
+    UpdateButtons();
+}
+
+#include "moc_medicationlist.cpp"

@@ -1,0 +1,54 @@
+#pragma once
+#include "modules/prescriptions/linesoverview.h"
+#include "modules/prescriptions/medicationmodule.h"
+#include "modules/record/recordview.h"
+
+// An entry of the medication list, or a line of a form.
+struct PrescListRow : DataRow {
+    QString kind;                       // as in the copy list
+    int sortOrder = -1;
+    QString group, name, shortDosage, dosage, from, comment;
+    QDate endDate;
+    bool external = false, doseChanged = false, isFirst = true;
+    QString consumed, indication, deliveryType;         // in the Danish list
+    bool dosdispense = false;
+};
+
+// The medication list, and below it the lines of the forms that were written. A module gives the columns and loads the rows, entries first.
+class MedicationOverview : public LinesOverview<MedicationModule, PrescListRow> {
+    Q_OBJECT
+
+public:
+    void Print() override;
+
+protected:
+    using Row = PrescListRow;
+    MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList);
+
+    void SetHeadings(const QStringList &kinds);         // of treatment; after the columns
+    Row RowOf(const PrescEntry &entry, bool isCurrent, const QString &kind) const;
+    Row &AddRowOf(const PrescFormLine &line, std::vector<Row> &rows) const;
+    void UpdateButtons() override;
+
+private:
+    void DiscontinueDrug();
+    void NewForm();
+
+    const QString expired_ = tr("Expired"), forms_ = tr("Prescription forms");
+    QComboBox *cbxPrints;
+};
+
+class MedicationView : public RecordView {
+    Q_OBJECT
+
+public:
+    void InitFrame() override;
+    void Print() override {}
+
+protected:
+    MedicationView(QWidget *parent, int help);
+
+private:
+    MedicationModule &Module() const { return static_cast<MedicationModule &>(RecordView::Module()); }
+    void ShowVersion(int version) override;
+};

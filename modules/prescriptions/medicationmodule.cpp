@@ -1,0 +1,96 @@
+#include "modules/prescriptions/medicationmodule.h"
+#include "controls/navigator.h"
+#include "controls/style.h"
+
+MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)
+    : RecordModuleBase(container, module, info), doseChangeFrame_(doseChangeFrame)
+{
+}
+
+void MedicationModule::OfferGraph(const char *action, const QString &hint, MakeFrame frame, TModuleClass kind, TViewState state,
+                                  const QString &parameter)
+{
+    graphFrame_ = frame;
+    graphKind_ = kind;
+    graphParameter_ = parameter;
+    graphState_ = state;
+    overviewMenu->addAction(AddAction(action, "catOverView", tr("Graph"), hint, Icon("chart"), [this] { OpenGraph(); }));
+}
+
+QWidget *MedicationModule::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target)
+{
+    const QString parameters = command.param.GetParamText();
+    const TModuleClass kind = command.GetFrameKind();
+    if (kind == graphKind_ && (kind != mcOverView || parameters == graphParameter_))
+        return graphFrame_(parent);
+    if (kind == mcEdit && parameters != "Edit")
+        return parameters == "DoseCh" ? doseChangeFrame_(parent) : nullptr;
+    return RecordModuleBase::CreateFrame(parent, command, target);
+}
+
+void MedicationModule::GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands)
+{
+    RecordModuleBase::GetModuleCommands(containerKind, caseBook, commands);
+    commands.GetItem(AddModuleMenuCommand(commands, tr("Graph"), graphKind_)).command.param.SetParamText(graphParameter_);
+}
+
+QString MedicationModule::GetCaption(const QString &commandText) const
+{
+    const bool isGraph = !commandText.isEmpty() && TZVOpenModuleCommand(commandText).param.GetParamText() == graphParameter_;
+    return isGraph ? Info().caption + '-' + tr("Graph") : Info().caption;
+}
+
+void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
+{
+    navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
+}
+
+void MedicationModule::PrintPrescriptions(const QString &reportItem, bool currentOnly)
+{
+    using enum FieldType;
+    const auto nameOf = [](UserDataID id) {
+        const TZVPerson user = id ? FrameData()->GetUser(id) : TZVPerson();
+        return user.title.trimmed().isEmpty() ? user.name : user.name + ", " + user.title;
+    };
+    TZVReportManager manager(GetParty(), reportItem);
+    Recordset rows{QList<FieldDef>()}, comment(QList<FieldDef>{{"Comment", Memo}}), source = GetRows();
+    TZVReportManager::AddJournalFieldDefs(rows);
+    QStringList copied;
+    for (const FieldDef &field : QList<FieldDef>{
+             {"Name", String, 150}, {"StrengthStr", String, 52}, {"Form", String, 200}, {"FormCode", String, 10}, {"Dosage", Memo},
+             {"ShortDosage", String, 20}, {"StartDate", DateTime}, {"EndDate", DateTime}, {"WhenNecessary", Boolean}, {"ATCCode", String, 23},
+             {"Comment", Memo}, {"Canceledby", Integer}, {"CanceledByName", String, 50}, {"CanceledDate", DateTime}, {"DoseChangedBy", Integer},
+             {"DoseChangedByName", String, 50}, {"DoseChangedDate", DateTime}, {"Sort", Integer}}) {
+        rows.AddField(field);
+        if (source.HasField(field.name))
+            copied << field.name;
+    }
+    for (source.First(); !source.Eof(); source.Next()) {
+        const auto entry = KnownOfRow<PrescEntry>(source);
+        // On paper what ends today has ended: the patient reads it at home.
+        const bool ended = entry.IsStopped() || (entry.endDate.isValid() && entry.endDate <= Today().ToQDate());
+        rows.Append();
+        CopyFieldValues(rows, source, copied);
+        rows.Set("StrengthStr", StrengthText(entry.strength, entry.strengthUnit, entry.strengthNum));
+        rows.Set("CanceledByName", nameOf(entry.canceledBy));
+        rows.Set("DoseChangedByName", nameOf(entry.doseChangedBy));
+        rows.Set("Sort", (ended ? 3 : 0) + (entry.whenNecessary ? 2 : entry.endDate.isValid() ? 3 : 1));
+        rows.Post();
+        manager.FillJournalFields(rows, source);
+    }
+    if (currentOnly) {
+        const std::optional<QString> text = AskPrintComment();
+        if (!text)
+            return;
+        comment.AddRow({*text});
+        comment.First();
+        manager.AddXDataset("Comment", comment);
+        rows.SetFilter("Sort < 4");
+        rows.SetFiltered(true);
+    }
+    rows.SetSort("Sort ASC, DataDate DESC");
+    manager.AddMainDataSet("Prescriptions", rows);
+    manager.Execute();
+}
+
+#include "moc_medicationmodule.cpp"

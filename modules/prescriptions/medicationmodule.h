@@ -1,0 +1,55 @@
+#pragma once
+#include "modules/prescriptions/common.h"
+#include "modules/prescriptions/medication.h"
+#include "modules/record/recordmodule.h"
+
+// The data class of the Swedish and of the Danish prescriptions. Their records are of two kinds: entries of the medication list, and
+// forms. GetRows gives the entries, GetRow either kind; a form has its lines and packages as children.
+class MedicationModule : public RecordModuleBase {
+    Q_OBJECT
+
+public:
+    TCopyPrescList CopyList;            // the overview fills it, the form that takes it empties it
+
+    static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
+    virtual Recordset NewEntry() = 0;                   // neither has rows
+    virtual RecordRows NewForm() = 0;
+    void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
+    void PrintPrescriptions(const QString &reportItem, bool currentOnly);
+    void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }
+
+    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
+    QString GetCaption(const QString &commandText = {}) const override;
+    void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
+    void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
+
+protected:
+    MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame);
+
+    // In the constructor
+    void OfferGraph(const char *action, const QString &hint, MakeFrame frame, TModuleClass kind, TViewState state, const QString &parameter);
+    QString entryCaption, formCaption;
+
+    virtual Recordset GetDosageHistory(DataRowID entry) = 0;
+    virtual Recordset GetFormsOfPrescription(DataRowID origin) = 0;
+    virtual std::optional<QString> AskPrintComment() = 0;               // none: nothing is printed
+    // Of a line in the casebook that is read: its heading, and its "Strength text"
+    virtual std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const = 0;
+    virtual void WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView);
+    static QString DispensingText(const PrescFormLine &line, bool inView);
+
+    void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override { WriteRecord(record, preview, false); }
+    void WriteEntry(const RecordRows &record, IDataRow &entry) override;
+
+private:
+    void WriteForm(const RecordRows &form, TfrmDataRowPreViewRich &preview, bool inView);
+    void WriteHistory(const PrescEntry &entry, TfrmDataRowPreViewRich &preview);
+    void WriteFormEntry(const RecordRows &form, IDataRow &entry);
+    static QString PeriodText(const PrescEntry &entry, bool tellsExternal);
+
+    const MakeFrame doseChangeFrame_;
+    MakeFrame graphFrame_;
+    TModuleClass graphKind_;
+    TViewState graphState_;
+    QString graphParameter_;
+};

@@ -1,0 +1,183 @@
+#include "core/base/moduleid.h"
+#include "core/facade/prescdk.h"
+#include "server/areas/prescriptions.h"
+#include "server/areas/warnings.h"
+#include "server/msgout.h"
+#include "server/people.h"
+
+namespace {
+// The codes come from the drug database: the store does not check them.
+#define DRUG \
+    Text("Name", 150), Text("Strength", 52), Real("StrengthNum"), Text("StrengthUnit", 20), Text("Form", 200), Text("FormCode", 10), \
+    Text("ATCCode", 23), Text("DrugID", 20), Memo("Dosage"), OrNull(Int("DosageCode")), Text("Indication", 100), OrNull(Int("IndicationCode")), \
+    Bool("Dosdispense"), Memo("Comment")
+constexpr TableColumn Entry(const char *name) { return Ref(OrNull(Int(name)), "DataRow"); }
+
+constexpr TableColumn prescriptionColumns[] = {DRUG, Day("StartDate"), Day("EndDate"), Int("PrescStatus"), Bool("ExternalPrescription"),
+                                               Entry("OriginDataRowID"), Entry("ChangesDataRowID")};
+constexpr TableColumn setColumns[] = {Text("DeliveryType", 1), Text("DeliveryCode", 1), Text("DeliveryLocationType", 1), Text("DeliveryLocation", 250),
+                                      Bool("DoseSchemeCopy"), Ref(OrNull(Int("AddressID")), "Address"), Memo("PrescribersComment"),
+                                      Text("LmsDbVersion", 20)};
+constexpr TableColumn lineColumns[] = {DRUG, Entry("PrescDataRowID"), Int("Iteration"), Int("IterationInterval"), Text("IterationIntervalPeriod", 1),
+                                       Int("Substitute"), Bool("Benefit"), Bool("FormRenew"), Bool("Narcotic"), Text("Distributor", 100)};
+#undef DRUG
+constexpr TableColumn packageColumns[] = {Int("SortOrder"), Text("ArticleNo", 10), Text("Package", 200), Int("Quantity")};
+constexpr ChildTable belowSet[] = {{"PrescDkSetLine", "SortOrder", lineColumns, 0, {"PrescDataRowID"}},
+                                   {"PrescDkSetPackage", "PackageNo", packageColumns}};
+
+constexpr RecordClass prescDk{.number = rcPrescDk, .table = "PrescDk", .canceledError = erPrescriptionCanceled, .columns = prescriptionColumns,
+                              .indexes = {"OriginDataRowID", "ChangesDataRowID"},
+                              .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "PrescDk", id); },
+                              .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "PrescDk", id, version); }};
+constexpr RecordClass prescDkSet{.number = rcPrescDkSet, .table = "PrescDkSet", .columns = setColumns, .children = belowSet,
+                                 .maySave = [](Call &call, DataRowID id, int version) { NeedOwnEntries(call, "PrescDkSetLine", rcPrescDk, id, version); }};
+
+constexpr Table tables[] = {
+    {"PrescDkPatient", {Key(Ref(Int("PatientID"), "Patient"), 0), Text("Information", 50), Ref(OrNull(Int("AddressID")), "Address")}},
+};
+
+class PrescDkServer : public SendingServer<IPrescDk, miPrescriptionDk> {
+public:
+    using SendingServer::SendingServer;
+
+    Recordset GetQvrSettings(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        return DrugServiceSettings(store, "DK");
+    }
+
+    Recordset NewPrescription(const Ticket &ticket) override { return GetPrescription(ticket, {}); }
+    Recordset GetPrescription(const Ticket &ticket, DataRowID row) override { return GetPrescriptionVersion(ticket, row, -1); }
+    Recordset GetPrescriptionVersion(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        return DataRows(call).GetVersion(prescDk, row, version, WithDoseChange(prescDk.table));
+    }
+    Recordset GetPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return List(ticket, patient, caseBook); }
+    Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        return List(ticket, patient, caseBook, "r.CancelDataRowID IS NULL AND dr.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate >= ?)",
+                    {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
+    }
+    DataRowID SavePrescription(const Ticket &ticket, const Recordset &prescription) override
+    {
+        Call call(store, ticket, miPrescriptionDk, Call::Write);
+        call.Alone(prescDk.table);
+        DataRows::RefuseMultiple(prescription, erMultiplePrescriptions);
+        const DataRowID id = DataRows(call).Save(prescDk, prescription);
+        call.Commit();
+        return id;
+    }
+    void DiscontinuePrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
+    {
+        Call call(store, ticket, miPrescriptionDk, Call::Write);
+        call.Alone(prescDk.table);
+        DataRows(call).Cancel(prescDk, row, version, by, date, comment);
+        call.Commit();
+    }
+    DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed) override
+    {
+        Call call(store, ticket, miPrescriptionDk, Call::Write);
+        const DataRowID id = SaveDoseChange(call, prescDk, prescription, changed);
+        call.Commit();
+        return id;
+    }
+    void SignPrescription(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miPrescriptionDk, Call::Write);
+        DataRows(call).Sign(ClassOf(row) == rcPrescDkSet ? prescDkSet : prescDk, row, version);
+        call.Commit();
+    }
+    bool IsPrescription(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        DataRows(call).NeedVisible(row);
+        return ClassOf(row) == rcPrescDk;
+    }
+    Recordset GetDoseChanges(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID row) override
+    {
+        return List(ticket, patient, caseBook, "c.OriginDataRowID IN (SELECT o.OriginDataRowID FROM PrescDk o WHERE o.DataRowID = ?)", {row});
+    }
+    Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        return WarningCodes(call, patient, caseBook);
+    }
+    Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        return AttentionCodes(call, patient, caseBook, "APL");
+    }
+
+    Set NewPrescriptionSet(const Ticket &ticket) override { return GetPrescriptionSet(ticket, {}); }
+    Set GetPrescriptionSet(const Ticket &ticket, DataRowID row) override { return GetPrescriptionFormVersion(ticket, row, -1); }
+    Set GetPrescriptionFormVersion(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        DataRows rows(call);
+        const Recordset set = rows.GetVersion(prescDkSet, row, version);
+        return {set, rows.Children(prescDkSet, 0, row, set.Int("Version")), rows.Children(prescDkSet, 1, row, set.Int("Version"))};
+    }
+    Lines GetPrescriptionSets(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        return {RowsBelow(call, prescDkSet, 0, patient, caseBook, {.fields = "c.DeliveryType, " + ChildFields(belowSet[0])}),
+                RowsBelow(call, prescDkSet, 1, patient, caseBook, {.fields = ChildFields(belowSet[1])})};
+    }
+    DataRowID SavePrescriptionSet(const Ticket &ticket, const Recordset &set, const Recordset &lines, const Recordset &packages) override
+    {
+        Call call(store, ticket, miPrescriptionDk, Call::Write);
+        DataRows::RefuseMultiple(set, erMultiplePrescriptionForms);
+        const DataRowID id = DataRows(call).Save(prescDkSet, set, {lines, packages});
+        call.Commit();
+        return id;
+    }
+    Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        return RowsBelow(call, prescDkSet, 0, patient, caseBook,
+                         {.fields = "t.Dosage, t.Iteration, t.IterationInterval, t.IterationIntervalPeriod",
+                          .where = "t.PrescDataRowID IN (SELECT e.DataRowID FROM PrescDk e WHERE e.OriginDataRowID = ?)", .values = {origin}});
+    }
+
+    Recordset GetPatientPrescriptionInfo(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        return store.Read("SELECT p.* FROM PrescDkPatient p WHERE p.PatientID = ?", {patient});
+    }
+    void SavePatientInfo(const Ticket &ticket, const Recordset &info) override
+    {
+        Call call(store, ticket, miPrescriptionDk, Call::Write);
+        if (const int patient = OwnerOf(info, "PatientID", erPatientMissing, erMultiplePatients))
+            call.Apply("PrescDkPatient", info, {{"PatientID", patient}});
+        call.Commit();
+    }
+    // Open to everybody: Danish billing asks it too.
+    Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
+    {
+        Call call(store, ticket, 0);
+        return AddressesTaking(store, messageType, WithoutEID::Listed);
+    }
+    Recordset GetSendSettings(const Ticket &ticket, UserID user, UnitID unit) override
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        return SendSettings(call, user, unit, "AuthorizationID");
+    }
+
+private:
+    Recordset List(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &where = {}, const SqlValues &values = {})
+    {
+        Call call(store, ticket, miPrescriptionDk);
+        DataRowSelect select = WithDoseChange(prescDk.table);
+        select.where = where;
+        select.values = values;
+        return DataRows(call).List(prescDk, patient, caseBook, select);
+    }
+    int ClassOf(DataRowID row) { return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt(); }
+};
+}
+
+void AddPrescDk(Server &server)
+{
+    server.Add(tables).Add(prescDk).Add(prescDkSet).Provide<CoPrescDk, IPrescDk, PrescDkServer>();
+}

@@ -1,0 +1,148 @@
+#include "modules/prescriptions/danish/qvrweb.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/prescribingdk.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include <QTcpServer>
+#include <QTcpSocket>
+#ifndef Q_MOC_RUN
+#include <future>
+#endif
+
+namespace {
+QString Names(const QList<qvr::Drug> &drugs)
+{
+    QStringList names;
+    for (const qvr::Drug &drug : drugs)
+        names << drug.TradeName;
+    return names.join('|');
+}
+
+struct SampleService {
+    SampleService()
+    {
+        process.start(QCoreApplication::applicationDirPath() + "/zrk-sil", {"0"});
+        process.waitForReadyRead();
+        address = "http://127.0.0.1:" + process.readAll().trimmed().split(':').last() + qvrweb::endpointPath;
+    }
+    ~SampleService() { Stop(); }
+    void Stop()
+    {
+        process.kill();
+        process.waitForFinished();
+    }
+    QProcess process;
+    QString address;
+};
+}
+
+class TestDanishDrugs : public QObject {
+    Q_OBJECT
+
+private slots:
+    void bothSourcesKnowTheSample_data()
+    {
+        QTest::addColumn<bool>("isService");
+        QTest::newRow("workbook") << false;
+        QTest::newRow("service") << true;
+    }
+    void bothSourcesKnowTheSample()
+    {
+        QFETCH(bool, isService);
+        const Answers told;
+        const SampleService service;
+        const DrugDatabase source = isService ? MakeQVRObj(service.address) : MakeQVRDummy({});
+        QCOMPARE(source->getQVRVersion()->VersionLMS, "LMS 2024-06");
+        QCOMPARE(Names(source->getDrugsByTradeName("DOL%")), "Dolprov|Dolprov Forte");
+        QCOMPARE(Names(source->getDrugsByAtcCode("N05BA01")), "Lugnprov|Lugnprov Forte");
+        const qvr::Drug dolprov = *source->getDrugByDrugId("12");           // Morprov, 123, stands before it
+        QVERIFY(dolprov.TradeName == "Dolprov" && dolprov.AtcCode == "N02BE01" && dolprov.StrengthNumeric == 500);
+        QVERIFY(dolprov.DosDispensable && dolprov.BenefitClause && !dolprov.Narcotic && source->getDrugByDrugId("123")->Narcotic);
+        QCOMPARE(source->getArticlesByQVRDrugID("12").size(), 3);
+        const QList<qvr::Article> packages = source->PackagesOf("12");
+        QVERIFY(packages.size() == 2 && packages[1].ArticleNo == 501202 && packages[1].PackageSizeText == "20 stk." && packages[1].PriceTotal == 20.25);
+        QCOMPARE(source->getArticlesByTradeName("lugn%").size() + source->getArticlesByAtcCode("J01%").size(), 4);
+        QCOMPARE(source->getDosagePattern("12").size(), 2);
+        QCOMPARE(source->getIndicationPattern("123").value(0).IndicationText, "mod stærke smerter");
+        if (isService)
+            QVERIFY_THROWS_EXCEPTION(qvr::DrugNotFound, source->getDrugByDrugId("1"));
+        else
+            QVERIFY(!source->getDrugByDrugId("1"));
+        QCOMPARE(told.texts, QStringList());
+    }
+
+    void aServiceThatIsGoneIsToldAndTimed()
+    {
+        QFile log(QCoreApplication::applicationDirPath() + "/QVR_FunctionTimes.txt");
+        QVERIFY(log.open(QFile::ReadWrite | QFile::Truncate | QFile::Unbuffered));
+        const auto remove = qScopeGuard([&] { log.remove(); });
+        const Answers told;
+        SampleService service;
+        DrugDatabase source = MakeQVRObj(service.address);
+        source->getQVRVersion();
+        service.Stop();
+        QVERIFY(source->getDrugsByAtcCode("N%").isEmpty() && !source->getDrugByDrugId("12"));
+        QCOMPARE(told.texts.size(), 2);
+        QVERIFY(told.texts[1].startsWith("Exception on call to QVR webservice!\r\n\r\nQVR-method:  getDrugsByDrugId\r\n\r\nError:  The drug service"));
+        source.reset();
+        QCOMPARE(QString(log.readAll()).remove(QRegularExpression("\t[0-9.,]+\r")),
+                 "FunctionName\tTime (s)\r\nGetqvrWebSoap\nQVRVersion\ngetDrugsByAtcCode\ngetDrugByDrugId\n");
+    }
+
+    void theServiceIsAskedInItsOwnWords()
+    {
+        QByteArray request;
+        std::promise<int> port;
+        auto served = std::async(std::launch::async, [&] {
+            QTcpServer server;
+            server.listen(QHostAddress::LocalHost);
+            port.set_value(server.serverPort());
+            server.waitForNewConnection(5000);
+            QTcpSocket *const socket = server.nextPendingConnection();
+            while (!request.contains("</soapenv:Envelope>") && socket->waitForReadyRead(5000))
+                request += socket->readAll();
+            socket->write("HTTP/1.0 200 OK\r\n\r\n<Envelope><Body><r><list><i href='#a'/><i href='#a'/></list></r>"
+                          "<Drug id='a'><QVRDrugID>7</QVRDrugID><TradeName>Twice</TradeName></Drug></Body></Envelope>");
+            socket->waitForBytesWritten();
+            socket->close();
+        });
+        QCOMPARE(Names(MakeQVRObj(QString("http://127.0.0.1:%1/").arg(port.get_future().get()))->getDrugsByAtcCode("N%")), "Twice");
+        served.get();
+        QVERIFY(request.contains("/ws/qvrWeb/getDrugsByATCCode\"\r\n") && request.contains(">N%</sATCCode>"));
+    }
+
+    void aWorkbookOfTheClinicsOwn()
+    {
+        QStringList drugs{"Id"};
+        for (int i = 0; i < 301; ++i)
+            drugs << QString("7%1|Many|||2.5").arg(i);
+        drugs << "7|Own|||2,5||2.5" << "8|Unreadable|||two" << "" << "9|Below the end";
+        const QTemporaryDir folder;
+        CaseBooks desk;
+        const auto forget = qScopeGuard(ForgetQvrUrls);
+        desk.clinic.Run("UPDATE DrugService SET URLList = ? WHERE Name = 'DK'", {QString("qvr.XLS//" + MakeWorkbook(folder, {{"Drugs", drugs}}))});
+        QStringList errors;
+        SetErrorHandler([&](QObject *, std::exception_ptr error) {
+            try {
+                std::rethrow_exception(error);
+            } catch (const Error &caught) {
+                errors << caught.Text();
+            }
+        });
+        const auto restore = qScopeGuard([] { SetErrorHandler({}); });
+        const DrugDatabase source = ConnectQvr();
+        QCOMPARE(source->getDrugsByTradeName("many%").size(), 300);
+        QCOMPARE(source->getDrugsByDrugIdList({"7"}).first().TradeName, "Own");
+        QCOMPARE(source->getDrugByDrugId("7")->StrengthNumeric, 2.5f);
+        QVERIFY(!source->getDrugByDrugId("9") && errors.isEmpty());
+        QVERIFY(!source->getDrugByDrugId("8") && source->PackagesOf("7").isEmpty());
+        QVERIFY(errors.size() == 2 && errors[0].contains("two") && errors[1].endsWith("Could not find worksheet Articles"));
+        QVERIFY_THROWS_EXCEPTION(Error, source->getQVRVersion());
+        QVERIFY_THROWS_EXCEPTION(Error, MakeQVRDummy(folder.filePath("Drugs.txt")));
+        QVERIFY(QFile::resize(folder.filePath("my drugs.xls"), 3000));
+        QVERIFY_THROWS_EXCEPTION(Error, MakeQVRDummy(folder.filePath("my drugs.xls")));
+    }
+};
+
+TEST_CLASS(TestDanishDrugs)
+#include "danishdrugs.moc"

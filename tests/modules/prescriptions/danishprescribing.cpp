@@ -1,0 +1,359 @@
+#include "controls/richtext/richpreview.h"
+#include "formats/messages/zrkmessage.h"
+#include "frames/web/webview.h"
+#include "modules/prescriptions/danish/prescdk_overview.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/prescribingdk.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+
+namespace {
+struct Laege : CaseBooks {
+    using CaseBooks::CaseBooks;
+    Answers unexpected;
+    ~Laege() { QCOMPARE(unexpected.texts, QStringList()); }
+
+    TfrmPrescriptionDkEdit *New(const QString &output = "None")
+    {
+        auto *const form = Open<TfrmPrescriptionDkEdit>(newPrescriptionDk);
+        return form && Type(*form, "cmbOutput", output) ? form : nullptr;
+    }
+    TfrmPrescriptionDkEdit *Edit(int id) { return Open<TfrmPrescriptionDkEdit>(QString("miPrescriptionDk;mcEdit;vsEdit:%1:Edit").arg(id)); }
+    TfrmPrescriptionDkOverView *List() { return Open<TfrmPrescriptionDkOverView>("miPrescriptionDk;mcOverView;-1:"); }
+    QWidget *Front()
+    {
+        QApplication::processEvents();
+        return active->GetActiveFrame();
+    }
+    void BePrescriber()
+    {
+        auto settings = TZVPrescriptionDkSettings::Load();
+        settings.prescriberType = "PHY";
+        settings.Save();
+    }
+    int Count(const QString &table) { return clinic.Value("SELECT COUNT(DISTINCT DataRowID) FROM " + table).toInt(); }
+    int Newest(const QString &table) { return clinic.Value("SELECT MAX(DataRowID) FROM " + table).toInt(); }
+    IPrescDk::Set Set(int id = 0) { return Ask(&IPrescDk::GetPrescriptionSet, DataRowID(id ? id : Newest("PrescDkSet"))); }
+    Recordset Entry(int id = 0) { return Ask(&IPrescDk::GetPrescription, DataRowID(id ? id : Newest("PrescDk"))); }
+    int Messages() { return clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE Msg LIKE '%ZRKPrescriptionDk%'").toInt(); }
+    auto Message()
+    {
+        return GetZRKMessage(LoadXMLText(clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString())).Body().ZRKPrescriptionDk();
+    }
+};
+
+QString Joined(Recordset rows, const char *field)
+{
+    QStringList texts;
+    for (rows.First(); !rows.Eof(); rows.Next())
+        texts << rows.Text(field);
+    return texts.join('|');
+}
+
+QString Joined(QWidget &form, const char *list, int column)
+{
+    QStringList texts;
+    for (const TZVTreeListRow *row = form.findChild<TZVTreeList *>(list)->GetRow(0); row; row = row->GetNext())
+        texts << row->GetText(column);
+    return texts.join('|');
+}
+
+TZVTreeListRow *RowOf(QWidget &overview, const QString &text, int column = 2)
+{
+    auto *const list = overview.findChild<TZVTreeList *>("TreeList");
+    list->FullExpand();
+    list->SetSelectedRow(list->FindRow(column, text));
+    return list->GetRow(list->FindRow(column, text));
+}
+
+bool InLine(QWidget &form, const char *name, const QString &text) { return Type(PageInFront(form), name, text); }
+bool IsShown(QWidget &form, const char *name) { return !PageInFront(form).findChild<QWidget *>(name)->isHidden(); }
+bool IsOn(QWidget &form, const char *tool) { return form.findChild<QAction *>(tool)->isEnabled(); }
+}
+
+class TestDanishPrescribing : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVPrescriptionDkData>(); }
+
+    void drugsAreFoundPrescribedAndStored()
+    {
+        Laege desk;
+        QWidget &form = *desk.New();
+        QVERIFY(SearchDrugDk(form, "N05BA"));
+        QCOMPARE(Joined(form, "cxTreeList", 0), "Lugnprov|Lugnprov Forte");
+        QVERIFY(PrescribeDk(form, "dol"));
+        QCOMPARE(Joined(form, "cxTreeList", 2), "500 mg|100 stk.|20 stk.|1 g");
+        QVERIFY(TypeQuantity(form, 0, "2") && TypeQuantity(form, 1, "1") && InLine(form, "SpinEditRepeat", "3"));
+        QVERIFY(Trigger(PageInFront(form), "cbxDosdispense"));
+        QCOMPARE(ReadAmount(form.findChild<QLineEdit *>("cxCurrencyAmount")->text()), Amount(221.25));
+        PageInFront(form).findChild<QComboBox *>("cmbDosage")->setCurrentIndex(1);
+
+        QVERIFY(SearchDrugDk(form, "pen") && !IsOn(form, "btnSave") && PrescribeDk(form, "pen"));
+        QCOMPARE(PageInFront(form).findChild<QComboBox *>("cmbDosage")->currentText(), "1 tablet 3 gange daglig");
+        QVERIFY(InLine(form, "cmbDosage", "1 tablet\n") && InLine(form, "SpinEditRepeat", "2") && InLine(form, "SpinEditRepeatInter", "180"));
+        QVERIFY(Trigger(PageInFront(form), "cbxExchange") && TypeQuantity(form, 0, "4") && Trigger(form, "btnSign"));
+
+        auto [head, lines, packages] = desk.Set();
+        QVERIFY(head.Text("DeliveryType") == "N" && head.Text("LmsDbVersion") == "LMS 2024-06" && head.Int("SignedBy"));
+        QCOMPARE(Joined(lines, "Dosage"), "2 tabletter 4 gange daglig|1 tablet");
+        QCOMPARE(Joined(lines, "DosageCode"), "107|");
+        QCOMPARE(Joined(lines, "Iteration") + ' ' + Joined(lines, "IterationIntervalPeriod") + ' ' + Joined(lines, "Substitute"), "1|2 |D 0|2");
+        QCOMPARE(Joined(packages, "ArticleNo") + ' ' + Joined(packages, "Quantity"), "501201|501202|503101 2|1|4");
+        const Recordset dolprov = desk.Entry(lines.Int("PrescDataRowID"));
+        QVERIFY(dolprov.Bool("Dosdispense") && dolprov.Int("PatientID") == 516 && dolprov.Int("SignedBy"));
+        QCOMPARE(dolprov.Date("EndDate").ToQDate(), QDate(2026, 6, 15));
+
+        // Opened and saved, neither loses what it does not show.
+        QWidget &entry = *desk.Edit(dolprov.Int("DataRowID"));
+        QVERIFY(!IsOn(entry, "btnSave") && Trigger(entry, "rbnTemporary") && Trigger(entry, "btnSave"));
+        const Recordset edited = desk.Entry(dolprov.Int("DataRowID"));
+        QVERIFY(edited.Int("PrescStatus") == 1 && edited.Bool("Dosdispense") && edited.Int("DosageCode") == 107);
+        QWidget &set = *desk.Edit(head.Int("DataRowID"));
+        QVERIFY(Type(set, "EditInfo", "Haster") && Trigger(set, "btnSave"));
+        const Recordset saved = desk.Set()[1];
+        QCOMPARE(saved.Int("Version"), 2);
+        for (const FieldDef &field : lines.Fields())
+            if (const QByteArray name = field.name.toLatin1(); name != "Version")
+                QCOMPARE(field.name + Joined(saved, name), field.name + Joined(lines, name));
+    }
+
+    void refusesALine_data()
+    {
+        QTest::addColumn<int>("package");
+        QTest::addColumn<QStringList>("typed");
+        QTest::addColumn<QStringList>("told");
+        QTest::newRow("nothing") << -1 << QStringList{"CalendarTo=2024-01-01"}
+                                 << QStringList{"Invalid treatement period.", "No package selected.", "Instruction for use misssing."};
+        QTest::newRow("characters") << 0 << QStringList{"cmbDosage=1|2", "cmbIndication=½ |$|"}
+                                    << QStringList{"Dosage includes not allowed character (|).", "Indication includes not allowed character ($|½)."};
+        QTest::newRow("too long") << 0 << QStringList{"cmbDosage=1", "cbxDosdispense", "CalendarTo=2026-06-16"}
+                                  << QStringList{"If dosdispensed the treatment period can be maximum 2 years."};
+        QTest::newRow("no prescriber") << 0 << QStringList{"cmbDosage=1"} << QStringList{"Setting for prescriber type missing.\r\n"};
+    }
+    void refusesALine()
+    {
+        QFETCH(int, package);
+        QFETCH(QStringList, typed);
+        QFETCH(QStringList, told);
+        Laege desk;
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(PrescribeDk(form, "dol", package));
+        for (const QString &step : typed) {
+            const QByteArray name = step.section('=', 0, 0).toLatin1();
+            QVERIFY(step.contains('=') ? InLine(form, name, step.section('=', 1)) : Trigger(PageInFront(form), name));
+        }
+        const Answers answers;
+        QVERIFY(Trigger(form, "btnSave"));
+        QCOMPARE(answers.texts, told);
+        QCOMPARE(desk.Count("PrescDkSet"), 1);
+    }
+
+    void aFormGoesToThePharmacy()
+    {
+        Laege desk;
+        desk.BePrescriber();
+        TestPrinter printer;
+        QWidget &form = *desk.New("e-Prescription");
+        const QString information(50, 'i');
+        AnswerDialog([&](QWidget &d) { Type(d, "edtInfo", information), Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); });
+        QVERIFY(Trigger(form, "btnPatInfo"));
+        QTRY_COMPARE(form.findChild<QLabel *>("lblPharmacy")->text(), "Apoteket Norr");
+        for (const char *const drug : {"pen", "mor", "dol"})
+            QVERIFY(PrescribeDk(form, drug) && InLine(form, "cmbDosage", "1 <daglig>"));
+        QVERIFY(Trigger(PageInFront(form), "cbxDosdispense"));
+        const auto send = [](QWidget &d) {
+            Trigger(d, "rbByPost"), Trigger(d, "rbOtherAddress"), Type(d, "edDeliverToName", "Søren"), Type(d, "edDeliverToCity", "Århus");
+            if (!d.findChild<QCheckBox *>("cbxWantCopy")->isChecked()) {
+                Trigger(d, "cbxWantCopy"), Trigger(d, "cbReminder");
+                TestPrinter::Confirm();
+            }
+            Trigger(d, "btnOK");
+        };
+
+        // The first attempt fails after all is stored.
+        desk.clinic.Run("UPDATE Address SET EID = '' WHERE AddressID = 7");
+        AnswerDialog(send);
+        QVERIFY_THROWS_EXCEPTION(FacadeError, static_cast<TZVFrame &>(form).Save());
+        QVERIFY(printer.words.contains("This is no prescription") && printer.words.contains("Morprov 10 mg"));
+        desk.clinic.Run("UPDATE Address SET EID = 'ZRK-7' WHERE AddressID = 7");
+        AnswerDialog(send);
+        QVERIFY(Trigger(form, "btnSave"));
+        QVERIFY(desk.Count("PrescDkSet") == 2 && desk.Count("PrescDk") == 8 && desk.Messages() == 1);
+
+        const auto body = desk.Message();
+        QVERIFY(body.DeliveryType() == "P" && body.DeliveryLocation().Type() == "O" && body.DoseSchemeCopy());
+        QCOMPARE(body.DeliveryLocation().Address().remove('\r'), "Søren\n\n\nÅrhus");
+        QCOMPARE(body.PrescribersComment(), information);
+        QCOMPARE(body.PrescriberDk().ID() + body.PrescriberDk().AuthorizationID() + body.PrescriberDk().Type(), "9000039000012PHY");
+        QStringList items;
+        for (const auto item : body.ItemDk())
+            for (const auto package : item.PackageDk())
+                items << item.Name() + ' ' + package.ProductID() + ' ' + item.Dosage();
+        QCOMPARE(items.join('|'), "Penprov 503101 1 <daglig>|Morprov 512301 1 <daglig>|Dolprov 501201 1 <daglig>");
+
+        const Answers answers{mrOk, mrNo};
+        QWidget &again = *desk.Edit(desk.Newest("PrescDkSet"));
+        AnswerDialog([](QWidget &d) { Type(d, "edtInfo", "Other"), Trigger(d, "btnOK"); });
+        QVERIFY(Trigger(again, "btnPatInfo"));
+        QApplication::processEvents();
+        QVERIFY(InLine(again, "cmbDosage", "2") && Trigger(again, "btnSave"));
+        QCOMPARE(answers.texts, (QStringList{"This prescriptionset has been sent.", "Would you like to send modified prescriptions ?"}));
+        QVERIFY(desk.Messages() == 1 && desk.Set()[0].Text("PrescribersComment") == information && desk.Set()[0].Text("DeliveryCode") == "P");
+    }
+
+    void aNarcoticHasItsPageAlone()
+    {
+        Laege desk;
+        TestPrinter printer;
+        QWidget &form = *desk.New("Printer");
+        QVERIFY(PrescribeDk(form, "dol") && InLine(form, "cmbDosage", QString("2 tabletter ved smerter. ").repeated(8) + "Slut") && TypeQuantity(form, 1, "2"));
+        QVERIFY(PrescribeDk(form, "mor") && Type(form, "EditInfo", "Haster"));
+        QVERIFY(Trigger(form, "btnFree") && InLine(form, "edtName", "Salve") && InLine(form, "edtQuantity", "1 tube"));
+        AnswerDialog([](QWidget &d) { Trigger(d, "btnCancel"); });
+        QVERIFY(Trigger(form, "btnSave"));
+        QVERIFY(desk.Count("PrescDk") == 5 && !printer.jobs);
+        AnswerDialog([](QWidget &d) { Trigger(d, "cbxWantCopy"), TestPrinter::Confirm(), Trigger(d, "btnOk"); });
+        QVERIFY(Trigger(form, "btnSave"));
+        QVERIFY(printer.jobs == 1 && printer.pages == 2);
+        QVERIFY2(printer.words.contains(QRegularExpression("Wants copy Yes.*Morprov.*(- ){20}.*9000012.*Haster.*Dolprov.*Slut.*20 stk. x 2.*Salve.*1 tube.*900003")),
+                 qPrintable(printer.words));
+        QCOMPARE(Joined(desk.Set()[1], "Name") + ' ' + Joined(desk.Set()[2], "ArticleNo"), "Dolprov|Morprov|Salve 501201|501202|512301|3");
+    }
+
+    void freeTextCannotBeSent()
+    {
+        Laege desk;
+        const Answers answers;
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(PrescribeDk(form, "dol") && Trigger(form, "btnFree") && Trigger(form, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList{"Wrong type of prescription form output."});
+        QVERIFY(Trigger(form, "btnFree") && !Type(form, "cmbOutput", "e-Prescription"));
+        QVERIFY(Trigger(form, "btnDelete") && Type(form, "cmbOutput", "e-Prescription") && Type(form, "cmbOutput", "None"));
+
+        QVERIFY(Trigger(form, "btnFree") && InLine(form, "edtName", "Salve") && InLine(form, "edtStrength", "1 %") && Trigger(form, "btnSave"));
+        desk.clinic.Run("UPDATE PrescDkSetLine SET Iteration = 2, IterationInterval = 180, IterationIntervalPeriod = 'D' WHERE Name = 'Salve'");
+        QWidget &set = *desk.Edit(desk.Newest("PrescDkSet"));
+        QVERIFY(InLine(set, "edtDosage", "Tyndt") && Trigger(set, "btnSave"));
+        QCOMPARE(desk.Set()[1].Int("IterationInterval"), 180);
+        QWidget &entry = *desk.Edit(desk.Newest("PrescDk"));
+        QVERIFY(InLine(entry, "edtStrength", "") && Trigger(entry, "btnSave"));
+        QCOMPARE(desk.Entry().Text("Name") + desk.Entry().Text("Strength"), "Salve");
+    }
+
+    void aWarningShowsAtItsDrug()
+    {
+        Laege desk;
+        desk.Show(514);
+        QWidget &form = *desk.New();
+        QVERIFY(PrescribeDk(form, "dol") && !IsShown(form, "sbWarning"));
+        QVERIFY(PrescribeDk(form, "pen") && IsShown(form, "sbWarning"));
+        desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = DataRowID WHERE PatientID = 514 AND RecordClass = 30");
+        PostAppMessage({amDataRowUpdated, miWarning, 0, desk.active->GetParty()->Key(), PatientID(514)});
+        QTRY_VERIFY(!IsShown(form, "sbWarning"));
+    }
+
+    void renewsAndCopies()
+    {
+        Laege desk;
+        QWidget &stored = *desk.Edit(1203);             // takes no copies
+        QWidget &list = *desk.List();
+        RowOf(list, "Dolprov 500 mg")->SetChecked(true);
+        RowOf(list, "Penprov 800 mg")->SetChecked(true);
+        QVERIFY(Trigger(list, "btnNewForm"));
+        QWidget &form = *desk.Front();
+        QVERIFY(&form != &stored && Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1"));
+        FocusLine(form, 0);
+        QVERIFY(TypeQuantity(form, 1, "1") && Trigger(form, "btnSave"));
+        const int set = desk.Newest("PrescDkSet");
+        QCOMPARE(desk.Count("PrescDk"), 6);
+        QVERIFY(desk.Entry().Date("StartDate") == Today() && desk.Entry().Int("PrescStatus") == 1 && desk.Entry().Int("IndicationCode") == 204);
+        QCOMPARE(Joined(desk.Set()[1], "PrescDataRowID"), QString("1204|%1").arg(desk.Newest("PrescDk")));
+
+        // One of its packages leaves the market, and a colleague saves first.
+        desk.clinic.Run("UPDATE PrescDkSetPackage SET ArticleNo = '999' WHERE ArticleNo = '501202'");
+        QWidget &edit = *desk.Edit(set);
+        QVERIFY(Type(edit, "EditInfo", "Haster") && Trigger(edit, "btnSave"));
+        QVERIFY(desk.Set()[1].Bool("FormRenew") && Joined(desk.Set()[2], "ArticleNo") == "999|503101");
+        TfrmPrescriptionDkEdit &late = *desk.Edit(set);
+        auto [head, lines, packages] = desk.Set();
+        head.Set("PrescribersComment", "Colleague");
+        head.Post();
+        Ask(&IPrescDk::SavePrescriptionSet, head, lines, packages);
+        QVERIFY(Type(late, "EditInfo", "Mine"));
+        QCOMPARE(ErrorOf([&] { late.Save(); }), erModifyNotLastVersion);
+
+        desk.clinic.Run("UPDATE PrescDk SET DrugID = '1' WHERE DataRowID = 1204");
+        const Answers answers;
+        const QPointer<QWidget> unknown = desk.Edit(1204);
+        QVERIFY(!unknown || unknown == &late || unknown == &stored);
+        QCOMPARE(answers.texts, QStringList{"Drug Dolprov not found."});
+    }
+
+    void aDosageIsChangedAndADrugDiscontinued()
+    {
+        Laege desk;
+        desk.New();                                     // must not take the command
+        QWidget &list = *desk.List();
+        QVERIFY(RowOf(list, "1 tablet daglig", 3) && Trigger(list, "btnDoseCh"));
+        QWidget &change = *desk.Front();
+        QVERIFY(Type(change, "cmbDosage", "x") && IsOn(change, "btnSave") && Type(change, "cmbDosage", "1 tablet daglig") && !IsOn(change, "btnSave"));
+        QVERIFY(Type(change, "cmbDosage", "½ tablet daglig") && Trigger(change, "btnSave"));
+        QVERIFY(desk.Entry().IsNull("DosageCode") && desk.Entry().Int("IndicationCode") == 206 && desk.Entry().IsNull("SignedBy"));
+        desk.List();
+        QTRY_VERIFY(RowOf(list, "½ tablet daglig", 3));
+        TZVTreeListRow *const old = RowOf(list, "1 tablet daglig", 3);
+        QVERIFY(old->GetParent()->GetParent()->GetText(0).startsWith("Expired") && old->GetCell(3)->GetFont().strikeOut && !IsOn(list, "btnDoseCh"));
+
+        QVERIFY(RowOf(list, "Dolprov 500 mg"));
+        AnswerDialog([](QWidget &d) { Trigger(d, "btnOK"); });
+        QVERIFY(Trigger(list, "btnDiscont"));
+        QVERIFY(desk.Entry(1204).Int("CancelDataRowID") && desk.Entry(1204).Text("Comment").contains("rygsmerter.\r\nHøjst"));
+
+        QTRY_VERIFY(RowOf(list, "½ tablet daglig", 3) && Trigger(list, "btnSign"));
+        const int changed = desk.clinic.Value("SELECT MAX(DataRowID) FROM PrescDk WHERE Name = 'Lugnprov'").toInt();
+        QVERIFY(desk.Entry(changed).Int("SignedBy"));
+        QWidget &view = *desk.Open<TfrmPrescriptionDkView>(QString("miPrescriptionDk;mcView;vsView:%1:").arg(changed));
+        const QString text = view.findChild<TfrmDataRowPreViewRich *>()->RichView1->toPlainText().simplified();
+        QVERIFY2(text.contains(QRegularExpression("Dosage history.*AB 1 tablet daglig.*2 gange.*3 gange.*Prescription forms.*Dispenses: 3, interval 4 W")),
+                 qPrintable(text));
+    }
+
+    void printsItsLists()
+    {
+        Laege desk;
+        TestPrinter printer;
+        TfrmPrescriptionDkOverView &list = *desk.List();
+        TestPrinter::Confirm();
+        list.Print();
+        QVERIFY(printer.words.contains("Penprov") && printer.words.contains("Dosage changed"));
+        list.findChild<QComboBox *>("cbxPrints")->setCurrentIndex(1);
+        AnswerDialog([](QWidget &d) { Trigger(d, "btnCancel"); });
+        list.Print();
+        QCOMPARE(printer.jobs, 1);
+        AnswerDialog([](QWidget &d) { Type(d, "memComment", "Husk blodprøve"), TestPrinter::Confirm(), Trigger(d, "btnOk"); });
+        list.Print();
+        QVERIFY(printer.words.contains("Dolprov") && !printer.words.contains("Penprov") && printer.words.contains("Husk blodprøve"));
+    }
+
+    void aFileBesideTheProgramOffersMore()
+    {
+        Laege desk;
+        QWidget &limited = *desk.New();
+        QVERIFY(PrescribeDk(limited, "mor") && !Trigger(limited, "btnFass") && Trigger(limited, "imgInter") && IsOn(limited, "btnSave"));
+        QFile file(QCoreApplication::applicationDirPath() + "/LimitPrescriptionDk.not");
+        QVERIFY(file.open(QFile::WriteOnly));
+        desk.Show(515);
+        QWidget &form = *desk.New();
+        file.remove();
+        QVERIFY(SearchDrugDk(form, "lugnprov f") && Trigger(form, "btnSameAtcDrug"));
+        QCOMPARE(Joined(form, "cxTreeList", 0), "Lugnprov|Lugnprov Forte");
+        QVERIFY(Trigger(form, "btnInter") && form.findChild<TRichView *>("rvDrug")->toPlainText().contains("Lugnprov"));
+        QVERIFY(Trigger(form, "btnFass") && form.findChild<WebView *>()->GetText().contains("opdigtet lægemiddel"));
+    }
+};
+
+TEST_CLASS(TestDanishPrescribing)
+#include "danishprescribing.moc"
