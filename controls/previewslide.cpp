@@ -104,5 +104,5 @@ void TZVPreViewSlide::paintEvent(QPaintEvent *)
     painter.fillRect(QRect(0, title - 1, width(), 1), look.hairline);
     painter.setFont(TextFont(TextStyle::Bold));
     painter.setPen(look.quiet);
-    painter.drawText(head.adjusted(8, 0, -32, 0), Qt::AlignLeft | Qt::AlignVCenter, tr("Preview"));
+    painter.drawText(head.adjusted(8, 0, -32, 0), Qt::AlignLeft | Qt::AlignVCenter, windowTitle().isEmpty() ? tr("Preview") : windowTitle());
 }
