@@ -18,6 +18,8 @@
 #include "modules/diagnoses/warning/warning_data.h"
 #include "modules/documents/docform.h"
 #include "modules/documents/document_data.h"
+#include "modules/economy/module/economy_data.h"
+#include "modules/economy/module/economyza_data.h"
 #include "modules/journal/bookmemo_data.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journalaccesslog.h"
@@ -94,6 +96,8 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVReportPluginData>();
     RegisterModuleDataClass<TZVAddressData>();
     RegisterModuleDataClass<TZVplannerData>();
+    RegisterModuleDataClass<TZVEconomyData>();
+    RegisterModuleDataClass<TZVEconomyZAData>();
 }
 
 // Dialogs of modules that the main window opens.

@@ -1,0 +1,480 @@
+#include "modules/economy/cashregister/articlepanel.h"
+#include "controls/layout.h"
+#include "controls/previewslide.h"
+#include "controls/richtext/richview.h"
+#include "modules/economy/cashregister/unitchooser.h"
+#include "modules/economy/dialogs/itemdialogs.h"
+#include "modules/economy/session/ecsession.h"
+
+namespace {
+enum ArticleColumn { acShortName, acCode, acName, acFee };
+enum ItemColumn { icName, icFee };
+constexpr int itemNameWidth = 100, itemFeeWidth = 80;
+
+template<class W> W *Named(const char *name)
+{
+    auto *const widget = new W;
+    widget->setObjectName(name);
+    return widget;
+}
+
+QList<Column<EcArticle>> ArticleColumns()
+{
+    return {{"ShortName", EcArticlePanel::tr("ID"), 60, &EcArticle::shortName},
+            {"EcArticleCode", EcArticlePanel::tr("Article no"), 75, &EcArticle::ecArticleCode},
+            Column<EcArticle>("Name", EcArticlePanel::tr("Article"), 100, &EcArticle::listName).AutoWidth(),
+            {"Fee", EcArticlePanel::tr("Fee"), 85, &EcArticle::fee}};
+}
+
+bool IsEnter(const QKeyEvent *event)
+{
+    return event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+}
+
+void SelectSomeRow(TZVTreeList *list)
+{
+    if (list->GetSelectedRow() < 0)
+        list->SelectFirstRow();
+}
+}
+
+// A digit begins a search for the code, anything else one for the name.
+bool EcArticlePanel::Search::Type(const QKeyEvent *event)
+{
+    const QString text = event->text();
+    const bool back = event->key() == Qt::Key_Backspace || text == ",";
+    if (event->modifiers() & (Qt::ControlModifier | Qt::AltModifier) || (!back && (text.isEmpty() || !text[0].isPrint() || QString("*+-/").contains(text))))
+        return false;
+    QString &typed = !code.isEmpty() || (!back && name.isEmpty() && text[0].isDigit()) ? code : name;
+    if (back)
+        typed.chop(1);
+    else
+        typed += text;
+    return true;
+}
+
+bool EcArticlePanel::Search::Accepts(const QString &rowName, const std::optional<QString> &rowCode) const
+{
+    return (code.isEmpty() || !rowCode || rowCode->trimmed().startsWith(code, Qt::CaseInsensitive)) && rowName.contains(name, Qt::CaseInsensitive);
+}
+
+void EcArticlePanel::Search::Show() const
+{
+    label->setText(IsSet() ? tr("Search: ") + (code.isEmpty() ? name : code) : QString());
+}
+
+EcArticlePanel::EcArticlePanel(EcCatalogue &catalogue, TThisEcSession &session, const IXMLEcModuleCommonSettings &settings,
+                               const EcRegisterOptions &options, const EcUnitChooser *units)
+    : choice(catalogue, session), ComboBoxEcCategory(ui::MakeField<QComboBox>("ComboBoxEcCategory")), PanelItemList(Named<QWidget>("PanelItemList")),
+      MenuArticleLists(new QMenu(tr("Article list"), this)), catalogue_(catalogue), session_(session), settings_(settings), options_(options),
+      units_(units), cxGridArticle(Named<TZVTreeList>("cxGridArticle")), cxGridFavorite(Named<TZVTreeList>("cxGridFavorite")),
+      cxGridStructureArticle(Named<TZVTreeList>("cxGridStructureArticle")), cxGridFilter(Named<TZVTreeList>("cxGridFilter")),
+      articles_(cxGridArticle, ArticleColumns(), &EcArticle::ecArticleID), favorites_(cxGridFavorite, ArticleColumns(), &EcArticle::ecArticleID),
+      structures_(cxGridStructureArticle, {Column<EcStructureArticle>("Name", tr("Name"), 100, &EcStructureArticle::name).AutoWidth()},
+                  &EcStructureArticle::ecStructureArticleID),
+      items_(cxGridFilter, {Column<EcItem>("Name", tr("Menu item"), itemNameWidth, &EcItem::ecItemName).AutoWidth(),
+                            {"Fee", tr("Fee"), itemFeeWidth, &EcItem::fee}}, &EcItem::ecItemID),
+      RichViewPreviewArticle(Named<TRichView>("RichViewPreviewArticle")), RichViewPreviewStructArticle(Named<TRichView>("RichViewPreviewStructArticle")),
+      RichViewSelectedItem(Named<TRichView>("RichViewSelectedItem")), ZVPreViewSlideArticle(new TZVPreViewSlide(RichViewPreviewArticle)),
+      ZVPreViewSlideStructArticle(new TZVPreViewSlide(RichViewPreviewStructArticle)), ZVPreViewSlideFavoriteArticles(new TZVPreViewSlide(cxGridFavorite)),
+      itemListHeader_(new QLabel(tr("Item list for:"))), selectItemsForm_(new TFormSelectArticleItems(this)),
+      CheckBoxPrelClaim(ui::MakeField<QCheckBox>("CheckBoxPrelClaim", tr("Preliminary claim"))),
+      search_{.label = ui::MakeField<QLabel>("LabelSearch")}, structSearch_{.label = ui::MakeField<QLabel>("LabelSearchStrArt")}
+{
+    setObjectName("PageControlArticleType");
+    addTab(ArticlePage(), tr("&Articles (*)"));
+    addTab(StructurePage(), tr("Combine&d articles"));
+    MakeFavorites();
+    MakeItemList();
+    on(this, &QTabWidget::currentChanged, this, [this](int page) {
+        cxGridFilter->setEnabled(page == 0);
+        ShowItemStep();
+    });
+    on(ComboBoxEcCategory, &QComboBox::activated, this, [this] {
+        ApplyCategory();
+        FocusArticleList();
+    });
+    ComboBoxEcCategory->installEventFilter(this);
+}
+
+QWidget *EcArticlePanel::ArticlePage()
+{
+    auto *const page = new QWidget;
+    QLayout *const top = ui::row(search_.label, ui::stretch(), CheckBoxPrelClaim);
+    top->setContentsMargins(8, 2, 8, 2);
+    page->setLayout(ui::areas(top, ZVPreViewSlideFavoriteArticles, cxGridArticle, ZVPreViewSlideArticle));
+    ZVPreViewSlideArticle->setObjectName("ZVPreViewSlideArticle");
+    ZVPreViewSlideArticle->PreViewButton->setToolTip(tr("Show article items"));
+    on(ZVPreViewSlideArticle, &TZVPreViewSlide::ChangeState, this, &EcArticlePanel::ShowArticlePreview);
+    on(cxGridArticle->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &EcArticlePanel::ShowArticlePreview);
+    on(cxGridArticle->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, &EcArticlePanel::ArticleKey);
+    on(cxGridArticle->SubTreeList, &TZVCustomcxTreeList::DblClick, this, [this] {
+        if (!options_.configureMode)
+            Take(articles_, false, true);
+    });
+    return page;
+}
+
+QWidget *EcArticlePanel::StructurePage()
+{
+    auto *const page = new QWidget;
+    QLayout *const top = ui::row(structSearch_.label, ui::stretch());
+    top->setContentsMargins(8, 2, 8, 2);
+    page->setLayout(ui::areas(top, cxGridStructureArticle, ZVPreViewSlideStructArticle));
+    ZVPreViewSlideStructArticle->setObjectName("ZVPreViewSlideStructArticle");
+    const TZVCustomcxTreeList *const grid = cxGridStructureArticle->SubTreeList;
+    on(ZVPreViewSlideStructArticle, &TZVPreViewSlide::ChangeState, this, &EcArticlePanel::ShowStructurePreview);
+    on(grid, &TZVCustomcxTreeList::FocusedNodeChanged, this, &EcArticlePanel::ShowStructurePreview);
+    on(grid, &TZVCustomcxTreeList::KeyDown, this, &EcArticlePanel::StructureKey);
+    on(grid, &TZVCustomcxTreeList::DblClick, this, [this] {
+        if (!options_.configureMode)
+            AddCurrentStructure();
+    });
+    on(grid, &TZVCustomcxTreeList::Enter, this, [this] {
+        if (!structSearch_.IsSet())
+            return;
+        structSearch_.name = structSearch_.code = QString();
+        RefreshStructureFilter();
+    });
+    return page;
+}
+
+bool EcArticlePanel::eventFilter(QObject *object, QEvent *event)
+{
+    if (object == ComboBoxEcCategory && event->type() == QEvent::FocusIn && ComboBoxEcCategory->count() > 1) {
+        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason == Qt::TabFocusReason || reason == Qt::ShortcutFocusReason)
+            QTimer::singleShot(0, ComboBoxEcCategory, &QComboBox::showPopup);
+    }
+    return QTabWidget::eventFilter(object, event);
+}
+
+void EcArticlePanel::FillArticleLists()
+{
+    const auto add = [this](const QString &name, const QString &shown, int category) {
+        const int index = ComboBoxEcCategory->count(), number = index + 1;
+        ComboBoxEcCategory->addItem(QString("%1.%2 Ctrl+%1").arg(QString::number(number), shown), category);
+        if (number > 9)
+            return;
+        QAction *const action = MenuArticleLists->addAction(QString(name).replace('&', "&&"));
+        action->setObjectName(QString("ActionArtList%1").arg(number));
+        action->setShortcut(QKeySequence(QString("Ctrl+%1").arg(number)));
+        action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
+        on(action, &QAction::triggered, this, [this, index] {
+            if (ComboBoxEcCategory->currentIndex() == index)
+                return;
+            ComboBoxEcCategory->setCurrentIndex(index);
+            ApplyCategory();
+            FocusArticleList();
+        });
+    };
+    add(tr("All"), tr("All"), 0);
+    for (Recordset rows = catalogue_.categories; !rows.Eof(); rows.Next()) {
+        const QString name = rows.Text("Name").trimmed();
+        if (const int id = rows.Int("EcCategoryID"); rows.Bool("Active") || id == units_->CurrentEcUnit().ecCategoryID)
+            add(name, rows.Bool("Active") ? name : '[' + name + ']', id);
+    }
+    TZVVarArray stored;
+    TZVEconomySettings::Node(session_.ecModuleID).ReadStrings("FavoriteArticleList", stored);
+    for (const QVariant &id : stored)
+        if (catalogue_.Article(id.toInt()) && !favoriteIDs_.contains(id.toInt()))
+            favoriteIDs_ << id.toInt();
+}
+
+void EcArticlePanel::ApplyEcUnit()
+{
+    if (const int index = ComboBoxEcCategory->findData(units_->CurrentEcUnit().ecCategoryID); index >= 0)
+        ComboBoxEcCategory->setCurrentIndex(index);
+    ApplyCategory(true);
+}
+
+void EcArticlePanel::ApplyCategory(bool again)
+{
+    const int category = ComboBoxEcCategory->currentData().toInt();
+    const bool changed = std::exchange(category_, category) != category;
+    if (changed) {
+        search_.name = search_.code = structSearch_.name = structSearch_.code = QString();
+        fixedArticleID_ = 0;
+        ResetItemSelection();
+    }
+    if (changed || again) {
+        RefreshArticleFilter();
+        RefreshStructureFilter();
+        ShowItemStep();
+    }
+}
+
+void EcArticlePanel::ApplyLayout()
+{
+    cxGridArticle->GetColumn(acShortName)->SetVisible(settings_.ShowSearcCodeInArticleList());
+    cxGridArticle->GetColumn(acCode)->SetVisible(settings_.ShowArticleCodeInArticleList());
+    cxGridArticle->GetColumn(acFee)->SetVisible(settings_.ShowFeeInArticleList());
+    cxGridArticle->SubTreeList->SetIncSearch(options_.enableIncSearch ? int(acName) : -1);
+    AlignFavoriteColumns();
+    itemListHeader_->setVisible(settings_.ShowItemList());
+    setTabVisible(1, !session_.claimEditMode);
+    CheckBoxPrelClaim->setVisible(IsSwePrivate(settings_) && !session_.claimEditMode);
+    if (options_.preliminaryClaimAsDefault && !session_.claimEditMode)
+        CheckBoxPrelClaim->setChecked(true);
+    ShowItemStep();
+}
+
+namespace {
+struct StoredWidth {
+    const char *name;
+    bool ofItems;
+    int column, least;
+};
+constexpr StoredWidth storedWidths[] = {
+    {"ItemListNameColWidth", true, icName, 30}, {"ItemListFeeColWidth", true, icFee, 20},
+    {"ArticleListShortNameColWidth", false, acShortName, 20}, {"ArticleListArticleCodeColWidth", false, acCode, 20},
+    {"ArticleListNameColWidth", false, acName, 20}, {"ArticleListFeeColWidth", false, acFee, 20}};
+}
+
+void EcArticlePanel::LoadSizes(const TZVCustomSettings &node)
+{
+    for (const StoredWidth &stored : storedWidths)
+        if (const int width = node.ReadInteger(stored.name, -1); width >= 0)
+            (stored.ofItems ? cxGridFilter : cxGridArticle)->GetColumn(stored.column)->SetWidth(std::max(width, stored.least));
+    favoriteHeight_ = node.ReadInteger("FavoriteSlideHeight", 30);
+    ZVPreViewSlideFavoriteArticles->SetAutoHeight(favoriteHeight_, 80);
+    ZVPreViewSlideFavoriteArticles->PreViewButton->SetMiniMized(!node.ReadBool("FavoriteArtSlideExpanded", false) || favoriteIDs_.isEmpty());
+}
+
+void EcArticlePanel::SaveSizes(const TZVCustomSettings &node) const
+{
+    for (const StoredWidth &stored : storedWidths)
+        if (const TZVTreeListColumn *const column = (stored.ofItems ? cxGridFilter : cxGridArticle)->GetColumn(stored.column); column->GetVisible())
+            node.WriteInteger(stored.name, column->GetWidth());
+    const bool expanded = !ZVPreViewSlideFavoriteArticles->PreViewButton->GetMiniMized();
+    const double share = double(ZVPreViewSlideFavoriteArticles->height()) / std::max(widget(0)->height(), 1);
+    node.WriteInteger("FavoriteSlideHeight", expanded ? qRound(share * 100) : favoriteHeight_);
+    node.WriteBool("FavoriteArtSlideExpanded", expanded);
+}
+
+void EcArticlePanel::RestoreDefaultSizes()
+{
+    cxGridFilter->GetColumn(icName)->SetWidth(itemNameWidth);
+    cxGridFilter->GetColumn(icFee)->SetWidth(itemFeeWidth);
+}
+
+void EcArticlePanel::TogglePreview()
+{
+    ZVPreViewSlideArticle->PreViewButton->SetMiniMized(!ZVPreViewSlideArticle->PreViewButton->GetMiniMized());
+}
+
+void EcArticlePanel::FocusArticleList()
+{
+    const bool favorites = !favorites_.Records().empty() && !ZVPreViewSlideFavoriteArticles->PreViewButton->GetMiniMized();
+    (currentIndex() ? cxGridStructureArticle : favorites ? cxGridFavorite : cxGridArticle)->SubTreeList->setFocus();
+}
+
+bool EcArticlePanel::Offers(const EcArticle &article) const
+{
+    return (!fixedArticleID_ || article.ecArticleID == fixedArticleID_) && units_->OffersArticle(article.extFilterValue, article.compLevel.value_or(0));
+}
+
+void EcArticlePanel::RefreshArticleFilter()
+{
+    QString EcArticle::*const code = settings_.ShowSearcCodeInArticleList()     ? &EcArticle::shortName
+                                     : settings_.ShowArticleCodeInArticleList() ? &EcArticle::ecArticleCode : nullptr;
+    const auto hasChosenItems = [this](const EcArticle &article) {
+        const auto first = choice.items.cbegin();
+        return std::all_of(first, first + std::min(choice.items.size(), article.itemIDs.size()),
+                           [&](const TSelectedItem &item) { return article.itemIDs.contains(item.ecItemID); });
+    };
+    std::vector<EcArticle> listed;
+    for (const EcArticle *article : catalogue_.Articles(category_))
+        if (search_.Accepts(article->listName, code ? std::optional(article->*code) : std::nullopt) && hasChosenItems(*article) && Offers(*article))
+            listed.push_back(*article);
+    // Enter takes the current row: when that has gone, it is the best match and not some neighbour.
+    const int current = articles_.Current() ? articles_.Current()->ecArticleID : 0;
+    articles_.Load(std::move(listed));
+    if (!articles_.Current() || articles_.Current()->ecArticleID != current)
+        cxGridArticle->SelectFirstRow();
+    search_.Show();
+    ShowArticlePreview();
+    RefreshFavorites();
+}
+
+void EcArticlePanel::RefreshStructureFilter()
+{
+    std::vector<EcStructureArticle> listed = catalogue_.StructureArticles(category_);
+    std::erase_if(listed, [this](const EcStructureArticle &one) { return !structSearch_.Accepts(one.name, QString::number(one.ecStructureArticleID)); });
+    structures_.Load(std::move(listed));
+    SelectSomeRow(cxGridStructureArticle);
+    structSearch_.Show();
+    ShowStructurePreview();
+}
+
+void EcArticlePanel::ResetItemSelection()
+{
+    choice.Clear();
+    fromFavorites_ = false;
+    selectMultiple = settings_.SelectMultipleArticlesDefault() && !session_.claimEditMode;
+}
+
+void EcArticlePanel::ResetSelectionAndSearch()
+{
+    search_.name = search_.code = structSearch_.name = structSearch_.code = QString();
+    fixedArticleID_ = 0;
+    clearNameSearchOnType_ = false;
+    ResetItemSelection();
+    ApplyCategory(true);
+}
+
+void EcArticlePanel::SetNameSearch(const QString &name)
+{
+    search_.name = name;
+    clearNameSearchOnType_ = !name.isEmpty();
+    RefreshArticleFilter();
+    ShowItemStep();
+}
+
+void EcArticlePanel::ClearNameSearchIfMarked()
+{
+    if (clearNameSearchOnType_ && !search_.name.isEmpty())
+        ResetSelectionAndSearch();
+}
+
+EcArticlePanel::Added EcArticlePanel::Take(const RowModel<EcArticle> &from, bool collect, bool pay)
+{
+    if (!from.Current())
+        return Refused;
+    // A claim has no list of collected lines: its one article is saved at once.
+    if (session_.claimEditMode)
+        collect = false, pay = true;
+    selectMultiple |= collect;
+    const bool collecting = selectMultiple;
+    if (choice.items.isEmpty())
+        fromFavorites_ = &from == &favorites_;
+    const Added added = OnAddArticle(EcArticle(*from.Current()), false);
+    if (added == Done && pay && !collecting)
+        OnRegister(false);
+    else if (added == NeedsItems)
+        ShowItemSelection();
+    return added;
+}
+
+EcArticlePanel::Added EcArticlePanel::AddCurrentArticle(bool collect)
+{
+    return Take(articles_, collect, false);
+}
+
+bool EcArticlePanel::AddCurrentStructure()
+{
+    return structures_.Current() && OnAddStructure(EcStructureArticle(*structures_.Current()));
+}
+
+std::function<void()> EcArticlePanel::Collector(const QWidget *control)
+{
+    if (cxGridArticle->isAncestorOf(control))
+        return [this] { AddCurrentArticle(true); };
+    if (cxGridStructureArticle->isAncestorOf(control))
+        return [this] { AddCurrentStructure(); };
+    return {};
+}
+
+// True when the key is used up.
+bool EcArticlePanel::CommonKey(QKeyEvent *event, TZVTreeList *list, TZVPreViewSlide *preview)
+{
+    const int key = event->key();
+    if (key == Qt::Key_Asterisk) {
+        if (list == cxGridFavorite)
+            cxGridArticle->SubTreeList->setFocus();
+        else if (list != cxGridFilter && settings_.ShowItemList() && cxGridFilter->isEnabled())
+            cxGridFilter->SubTreeList->setFocus();
+        else
+            FocusArticleList();
+    } else if (preview && event->modifiers() & Qt::KeypadModifier && (key == Qt::Key_Plus || key == Qt::Key_Minus)) {
+        preview->PreViewButton->SetMiniMized(key == Qt::Key_Minus);
+    } else {
+        return false;
+    }
+    event->accept();
+    return true;
+}
+
+void EcArticlePanel::ArticleKey(QKeyEvent *event)
+{
+    if (CommonKey(event, cxGridArticle, ZVPreViewSlideArticle) || options_.configureMode)
+        return;
+    if (IsEnter(event) || event->key() == Qt::Key_Insert) {
+        event->accept();
+        Take(articles_, !IsEnter(event), IsEnter(event));
+        return;
+    }
+    Search typed = search_;
+    if (clearNameSearchOnType_)
+        typed.name.clear();
+    if (!typed.Type(event))
+        return;
+    if (options_.enableIncSearch) {             // the list looks for the name by itself
+        if (clearNameSearchOnType_)
+            SetNameSearch({});
+        return;
+    }
+    event->accept();
+    clearNameSearchOnType_ = false;
+    search_ = typed;
+    RefreshArticleFilter();
+    ShowItemStep();
+}
+
+void EcArticlePanel::StructureKey(QKeyEvent *event)
+{
+    if (CommonKey(event, cxGridStructureArticle, ZVPreViewSlideStructArticle) || options_.configureMode)
+        return;
+    if (IsEnter(event) || event->key() == Qt::Key_Insert) {
+        event->accept();
+        if (AddCurrentStructure() && IsEnter(event))
+            OnRegister(false);
+    } else if (structSearch_.Type(event)) {
+        event->accept();
+        RefreshStructureFilter();
+    }
+}
+
+void EcArticlePanel::ShowRows(TRichView *view, const QList<QStringList> &rows, const QList<int> &headings)
+{
+    view->Clear();
+    if (rows.isEmpty())
+        return;
+    const int columns = int(rows.first().size());
+    const RichTable table = view->Writer().AddTable(int(rows.size()), columns);
+    table.SetBorder(0, {});
+    QList<QTextLength> widths(columns, QTextLength(QTextLength::PercentageLength, 60.0 / (columns - 1)));
+    widths.last() = QTextLength(QTextLength::PercentageLength, 40);
+    table.SetWidths(widths);
+    for (int row = 0; row < rows.size(); ++row)
+        for (int column = 0; column < columns; ++column)
+            table.Cell(row, column).AddText(rows[row][column], headings.contains(row) ? rtTitle10Bold : rtText, column == columns - 1 ? rpRightAlign : rpDefault);
+}
+
+void EcArticlePanel::ShowArticlePreview()
+{
+    QList<QStringList> rows;
+    if (const EcArticle *const article = articles_.Current(); article && !ZVPreViewSlideArticle->PreViewButton->GetMiniMized())
+        for (const int id : article->itemIDs)
+            if (const EcItem *const item = catalogue_.Item(id))
+                rows.append({item->ecItemTypeName, item->ecItemName, MoneyText(item->fee)});
+    ShowRows(RichViewPreviewArticle, rows);
+}
+
+void EcArticlePanel::ShowStructurePreview()
+{
+    QList<QStringList> rows;
+    QList<int> headings;
+    if (const EcStructureArticle *const combined = structures_.Current(); combined && !ZVPreViewSlideStructArticle->PreViewButton->GetMiniMized())
+        for (const EcStructureArticle::Line &line : combined->lines) {
+            const EcArticle article = catalogue_.Article(line.ecArticleID) ? *catalogue_.Article(line.ecArticleID) : EcArticle();
+            headings << int(rows.size());
+            rows.append({QString::number(article.ecArticleID), article.name, {}});
+            for (const int id : article.itemIDs)
+                if (const EcItem *const item = catalogue_.Item(id))
+                    rows.append({{}, item->ecItemName, MoneyText(item->fee)});
+        }
+    ShowRows(RichViewPreviewStructArticle, rows, headings);
+}
+
+#include "moc_articlepanel.cpp"

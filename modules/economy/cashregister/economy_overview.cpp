@@ -1,0 +1,653 @@
+#include "modules/economy/cashregister/economy_overview.h"
+#include "controls/layout.h"
+#include "controls/richtext/richview.h"
+#include "core/base/convert.h"
+#include "core/base/dates.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "framework/macrocommand.h"
+#include "modules/economy/accounting/accounting.h"
+#include "modules/economy/accounting/sessionlist.h"
+#include "modules/economy/cashregister/patientarea.h"
+#include "modules/economy/cashregister/unitchooser.h"
+#include "modules/economy/module/economy_data.h"
+
+namespace {
+constexpr int leastSummaryHeight = 200;
+
+QWidget *Holder(QLayout *layout = ui::areas())
+{
+    auto *const widget = new QWidget;
+    widget->setLayout(layout);
+    return widget;
+}
+
+QWidget *Panel(QLayout *layout)
+{
+    layout->setContentsMargins(8, 8, 8, 8);
+    return Holder(layout);
+}
+
+QSplitter *Splitter(Qt::Orientation way, const QList<QWidget *> &parts)
+{
+    auto *const splitter = new QSplitter(way);
+    splitter->setChildrenCollapsible(false);
+    for (QWidget *const part : parts)
+        splitter->addWidget(part);
+    return splitter;
+}
+
+int Number(const TZVParamList &params, const char *name)
+{
+    return params.GetValue(name).trimmed().toInt();
+}
+
+// Commands name a user by either of his numbers.
+UserID UserOf(int number)
+{
+    return AnyUserID(UserDataID(number)).IsUserData() ? FrameData()->GetUser(UserDataID(number)).userID : UserID(number);
+}
+}
+
+TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
+    : TZVSlideFrame(parent), units_(new EcUnitChooser(session_, settings_)), articles_(new EcArticlePanel(catalogue_, session_, settings_, options_, units_)),
+      patient_(new EcPatientArea(this, session_, settings_, units_, Hooks())), cxGridNewReceipt(new TZVTreeList),
+      lines_(cxGridNewReceipt,
+             {Column<TTrArticle>("ArticleName", tr("Article"), 100, &TTrArticle::articleName,
+                                 [](const TTrArticle &line) { return (line.ecArticleCode.trimmed() + ' ' + line.articleName).trimmed(); }).AutoWidth(),
+              {"Fee", tr("Fee"), 80, &TTrArticle::fee},
+              {"Compensation", tr("Reimb."), 80, &TTrArticle::compensation},
+              {"ArticleDate", tr("Visit date"), 80, &TTrArticle::articleDate},
+              Column<TTrArticle>("PayingPart", {}, 56, &TTrArticle::payingPart,
+                                 [](const TTrArticle &line) { return line.payingPart == ppOther ? tr("Other") : tr("Patient"); }).ByText()},
+             &TTrArticle::articleIndex)
+{
+    setWindowTitle(tr("Cash register"));
+    helpContext = 113001;
+    PageControl1 = new QTabWidget;
+    PageControl1->setObjectName("PageControl1");
+    PageControl1->setDocumentMode(true);
+    PageControl1->addTab(MainPage(), tr("New payment"));
+    PageControl1->addTab(Holder(), tr("Accounting"));
+    PageControl1->addTab(Holder(), tr("Payment list"));
+    PageControl1->hide();
+    SetWorkSpace(ui::toolBar({}), PageControl1);
+    MakeTools();
+
+    CheckBoxEnablePositionChange = ui::MakeField<QCheckBox>("CheckBoxEnablePositionChange", tr("Enable position changes"));
+    CheckBoxEnablePositionChange->setToolTip(tr("Enables you to change the length of the lists"));
+    QPushButton *const defaults = ui::button("ButtonDefaultLayout", tr("Restore default sizes"));
+    PanelSlideSettingMain = ui::group(tr("Interface option"), CheckBoxEnablePositionChange, defaults);
+    PanelSlideListSetting = Holder();
+    PanelSlideListSetting->hide();
+    ShowSlidePanel(ui::column(PanelSlideSettingMain, PanelSlideListSetting, ui::stretch()));
+    ZVSlidePanel->SetOpenWidth(260);
+    const auto allowMoving = [this](bool allowed) {
+        for (const QSplitter *splitter : {columns_, middle_, right_})
+            for (int i = 1; i < splitter->count(); ++i)
+                splitter->handle(i)->setEnabled(allowed);
+    };
+    allowMoving(false);
+    on(CheckBoxEnablePositionChange, &QCheckBox::toggled, this, allowMoving);
+    on(defaults, &QPushButton::clicked, this, [this] {
+        options_.leftPanelWidth = options_.middlePanelWidth = -1;
+        articles_->RestoreDefaultSizes();
+        ApplyLayout();
+    });
+
+    PopupMenu1 = new QMenu(this);
+    ActionAddArtToNewReceipt = PopupMenu1->addAction(tr("Add to new receipt"));
+    ActionAddArtToNewReceipt->setObjectName("ActionAddArtToNewReceipt");
+    PopupMenu1->addMenu(articles_->MenuArticleLists);
+    on(ActionAddArtToNewReceipt, &QAction::triggered, this, [this] { collect_(); });
+
+    articles_->OnAddArticle = [this](const EcArticle &article, bool keepChoice) { return AddArticle(article, keepChoice); };
+    articles_->OnAddStructure = [this](const EcStructureArticle &combined) { return AddStructureArticle(combined); };
+    articles_->OnRegister = [this](bool fromItemChoice) { RegisterNewPayment(fromItemChoice); };
+    articles_->OnCheckResponsible = [this] { return CheckResponsible(); };
+    articles_->OnEscape = [this] { Escape(); };
+    on(units_, &EcUnitChooser::Done, articles_, &EcArticlePanel::FocusArticleList);
+    on(units_, &EcUnitChooser::Applied, this, [this] {
+        articles_->ApplyEcUnit();
+        UpdateToolButtons();
+    });
+    on(patient_->ButtonGroupRegistration, &QPushButton::clicked, this, &TfrmeconomyOverView::ButtonGroupRegistrationClick);
+    on(PageControl1, &QTabWidget::currentChanged, this, &TfrmeconomyOverView::PageControl1Change);
+}
+
+// The panels refer to the session, the settings and the catalogue, which would be gone before them.
+TfrmeconomyOverView::~TfrmeconomyOverView()
+{
+    PageControl1->disconnect(this);
+    articles_->disconnect(articles_);
+    delete articles_->PanelItemList;
+    delete PageControl1;
+}
+
+EcRegisterHooks TfrmeconomyOverView::Hooks()
+{
+    return {
+        .newPayment = [this] { return articleArray_.get(); },
+        .discardPayment = [this] {
+            DiscardNewPayment();
+            articles_->ResetItemSelection();
+            articles_->AskForItems(0);
+        },
+        .removeStoredLines = [this] { RemoveLines([](const TTrArticle &line) { return line.stored; }); },
+        .addPending = [this](int trArticleID, int ecArticleID, int payingPart) { AddPendingArticle(trArticleID, ecArticleID, payingPart); },
+        .registerPayment = [this] { RegisterNewPayment(false); },
+        .payingPartOf = [this](int ecArticleID) {
+            const EcArticle *const article = catalogue_.Article(ecArticleID);
+            return article ? std::optional(article->payingPart) : std::nullopt;
+        },
+        .moduleItems = [this] { return catalogue_.moduleItems; },
+        .nameSearch = [this] { return articles_->NameSearch(); },
+        .setNameSearch = [this](const QString &name) { articles_->SetNameSearch(name); },
+        .showsSimpleArticles = [this] { return articles_->currentIndex() == 0; },
+        .clearNameSearchIfMarked = [this] { articles_->ClearNameSearchIfMarked(); },
+        .focusStartControl = [this] { FocusStartControl(); },
+        .updateToolButtons = [this] { UpdateToolButtons(); },
+        .paymentCorrected = [this] {
+            ShowCaption();
+            SetCanRefresh(PageControl1->currentIndex() == PaymentListPage);
+        },
+        .openCompanyInvoice = [this](int trMainID, AddressID company) { OpenCompanyInvoice(trMainID, company); }};
+}
+
+void TfrmeconomyOverView::MakeTools()
+{
+    AddTool("btnAvbryt", tr("&Close"), "close", [this] { CloseFrame(); });
+    AddTool("ToolButtonStartDialogue", tr("&Start"), "play", [this] { patient_->StartDialogue(true); });
+    AddTool("ToolButtonSessionHistory", tr("Session history"), "clock", [this] { OpenEconomyFrame("SessionHistory", {{"SessionID", "0"}}); });
+    AddTool("ToolButtonReports", tr("Reports"), "report", [this] { OpenCustomerReports(0); });
+    AddTool("ToolButtonCompanyOverview", tr("Company list"), "company", [this] { OpenEconomyFrame("CompanyOverview"); });
+    AddTool("ToolButtonViewCompany", tr("View Company invoice"), "view", [this] { OpenCompanyInvoice(0, {}); });
+    AddTool("ToolButtonOpenClaimBasis", tr("Open Claim basis"), "document", [this] {
+        ExecuteCommand(EconomyCommand("ClaimBasisView", {{"EcModuleID", QString::number(session_.ecModuleID)},
+                                                         {"EcContractID", QString::number(units_->CurrentEcUnit().ecContractID)},
+                                                         {"EcModuleName", session_.ecModuleName}}));
+    });
+    AddTool("ToolButtonOpenCaseBook", tr("Open casebook"), "casebook", [this] {
+        TZVMacroCommand step;
+        step.journal.SetPartyID(CaseBookID(-1));
+        step.journal.SetCaseBookID(session_.patientID);
+        ExecuteCommand(step.GetText());
+    })->setVisible(false);
+    AddTool("ToolButtonHotKeyGuide", tr("Hot key guide"), "key", [] { TFormHotKeys().ShowModal(); });
+    AddTool("ToolButtonAddByItem", tr("Select ite&m"), "choice", [this] { articles_->ShowItemSelection(); });
+    AddTool("ToolButtonAgreement", tr("A&greement"), "sign", [this] { units_->SelectAgreement(); });
+    AddTool("btnSettings", tr("Settings..."), "settings", [this] {
+        TZVParamList params;
+        params.Add("EcModuleID", QString::number(session_.ecModuleID));
+        params.Add("EcModuleName", session_.ecModuleName.trimmed());
+        params.Add("ReqAdminLevel", QString::number(settings_.AdminLevelForConfigureMode()));
+        ShowSettings(params.GetText());
+    });
+}
+
+QWidget *TfrmeconomyOverView::MainPage()
+{
+    QPushButton *const visitDate = ui::button("BitBtn1", tr("Visit date"));
+    visitDate->setIcon(Icon("calendar"));
+    on(visitDate, &QPushButton::clicked, this, [this] {
+        TFormVisitdate dialog(session_.GetVisitDate());
+        if (dialog.ShowModal() == mrOk)     // "today" must not turn into yesterday in a register that stays open overnight
+            session_.visitDate = dialog.GetDate().Day() == Today() ? EmptyDate : dialog.GetDate().Day();
+        ShowVisitDate();
+    });
+    LabelVisitDate = ui::MakeField<QLabel>("LabelVisitDate");
+    RichViewOriginalClaim = new TRichView;
+    RichViewOriginalClaim->setObjectName("RichViewOriginalClaim");
+    RichViewOriginalClaim->hide();
+    PanelPaymentSummary = PaymentSummary();
+    lowerMiddle_ = Holder(ui::areas(PanelPaymentSummary, RichViewOriginalClaim));
+    upperRight_ = Holder();
+    lowerRight_ = Holder();
+    lowerMiddle_->setMinimumHeight(leastSummaryHeight);
+    lowerRight_->setMinimumHeight(leastSummaryHeight);
+    middle_ = Splitter(Qt::Vertical, {articles_, lowerMiddle_});
+    right_ = Splitter(Qt::Vertical, {upperRight_, lowerRight_});
+    middle_->setStretchFactor(0, 1);
+    right_->setStretchFactor(0, 1);
+
+    ui::AddRow(units_->findChild<QFormLayout *>(), ui::line(tr("Article &list:"), articles_->ComboBoxEcCategory));
+    QVBoxLayout *const left = ui::areas(Panel(ui::areas(units_)), patient_);
+    left->setStretch(1, 1);
+    columns_ = Splitter(Qt::Horizontal, {Holder(left), middle_, right_});
+    columns_->setStretchFactor(1, 1);
+
+    auto *const top = new QHBoxLayout;
+    top->addWidget(visitDate);
+    top->addWidget(LabelVisitDate);
+    top->addSpacing(16);
+    top->addWidget(units_->LabelSelectedContract, 1);
+    top->addStretch();
+    QVBoxLayout *const page = ui::areas(Panel(top), columns_);
+    page->setStretch(1, 1);
+    return Holder(page);
+}
+
+void TfrmeconomyOverView::InitFrame()
+{
+    TZVSlideFrame::InitFrame();
+    articles_->choice.party = GetParty();
+    if (!Open())
+        return CloseFrame();
+    Events().SetOnReceiveString([this](TModuleID, const QString &text) { WhenNoDialog([this, text] { patient_->PatientTextPayload(text); }); });
+    ShowVisitDate();
+    ShowCaption();
+    UpdateNewPaymentPanel();
+    UpdateToolButtons();
+    PageControl1->show();
+    opened_ = patient_->opened = true;
+    // The page has its size, and may take the focus, only when the container has shown it.
+    QTimer::singleShot(0, this, [this] {
+        ApplySizes();
+        FocusStartControl();
+    });
+}
+
+bool TfrmeconomyOverView::Open()
+{
+    const TZVModuleParamCommand command(GetCommandParams());
+    const TZVParamList &params = command.params;
+    if (!session_.LoadFromCommand(command))
+        return false;
+    session_.claimEditMode = params.GetValue("EcCashRegID").isEmpty();
+    if (session_.claimEditMode && params.GetValue("TrArticleClaimID").isEmpty())
+        return false;
+    const auto &registers = TZVEconomyData::CashRegisterList();
+    if (!session_.claimEditMode && std::ranges::none_of(registers, [this](const TModuleAndCashRegItem &one) {
+            return one.ecCashRegID == session_.ecCashRegID && one.ecModuleID == session_.ecModuleID;
+        })) {
+        MessageDlgCaption(tr("Open cash register"), tr("You do not have access to selected cash register %1 at current unit.").arg(session_.ecCashRegName.trimmed()),
+                          mtInformation, mbOK, {}, mbOK);
+        return false;
+    }
+    session_.userID = FrameData()->user.userID;
+    settings_ = LoadEcModuleCommonSettings(session_.ecModuleID);
+    patientDialogueOfModule_ = settings_.OpenPatientDialogueOnReset();
+    whoAndWhereOfModule_ = settings_.OpenWhoAndWhereDialogueOnReset();
+    ReadOptions();
+    const UserID workFor = GetParty() ? GetParty()->workFor.userID : UserID();
+    units_->liableUserID = settings_.SetUserAsLiableIfInList() && workFor ? workFor : session_.userID;
+    if (!units_->Load() || !catalogue_.Load(session_.ecModuleID, session_.ecCashRegID) || !FindFeeArticles())
+        return false;
+
+    articles_->FillArticleLists();
+    PageControl1->widget(NewPaymentPage)->addActions(articles_->MenuArticleLists->actions());
+    if (const int agreement = units_->CurrentEcUnit().ecContractID; agreement > 0)
+        units_->ApplyAgreementUnits(agreement);
+    units_->ApplyEcUnit();
+    articles_->LoadSizes(TZVEconomySettings::Node(session_.ecModuleID));
+    ApplyLayout();
+    patient_->ClearPatientCard();
+    if (const PatientID patient(Number(params, "EcPatientID")); patient)
+        patient_->ShowPatient(patient);
+    patient_->ShowCompany();
+    patient_->patientDialogPending = !session_.patientID;
+
+    if (!session_.claimEditMode) {
+        session_.OpenSession(session_.userID);
+        return true;
+    }
+    PageControl1->setTabText(NewPaymentPage, tr("Change claim"));
+    PageControl1->setTabVisible(AccountingPage, false);
+    PageControl1->setTabVisible(PaymentListPage, false);
+    Tool("btnAvbryt")->setVisible(false);
+    return LoadClaimFromCommand(params);
+}
+
+bool TfrmeconomyOverView::FindFeeArticles()
+{
+    const auto find = [this](int function, int &ecArticleID, const QString &missing) {
+        const EcArticle *const article = catalogue_.ArticleWithFunction(function);
+        if (article)
+            ecArticleID = article->ecArticleID;
+        else
+            MessageDlgCaption(tr("Cash register"), missing, mtError, mbOK, {}, mbOK);
+        return article != nullptr;
+    };
+    if (settings_.EcFeeCalculate() == 1) {
+        for (Recordset list = Ask(&IEcClient::GetFeeCalculationList, session_.ecModuleID); !list.Eof(); list.Next()) {
+            const Recordset rule = Ask(&IEcClient::GetFeeCalculation, list.Int("EcFeeCalculateID"));
+            if (!ADOEcFeeCalculate.IsOpen())
+                CopyDataSetStructure(rule, ADOEcFeeCalculate);
+            ADOEcFeeCalculate.Append();
+            CopyFieldValues(ADOEcFeeCalculate, rule, {"EcFeeCalculateID", "Name", "Expr", "ExprVar", "VAT", "FeeIncludesVAT"});
+            ADOEcFeeCalculate.Post();
+        }
+        if (ADOEcFeeCalculate.IsEmpty())
+            return TellTableEmpty("ADOEcFeeCalculate"), false;
+        ADOEcFeeCalculate.First();
+        if (!find(ifCalculatedFee, feeCalcArticleID_, tr("Article for fee calculation not found.")))
+            return false;
+    }
+    return !settings_.EnableEditableFee() || find(ifEditableFee, editableFeeArticleID_, tr("Article for editable fee not found."));
+}
+
+bool TfrmeconomyOverView::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    if (!opened_)
+        return false;
+    const TZVParamList params = command.params;
+    PatientID patient(Number(params, "EcPatientID"));
+    bool matches = false;
+    if (!params.GetValue("ModuleOrigin").trimmed().isEmpty()) {
+        patient = PatientID(Number(params, "PatientID"));
+        matches = Number(params, "ModuleOrigin") == miPlanner && patient && !session_.claimEditMode;
+        if (const int user = Number(params, "UserID"); user > 0 && settings_.SetUserAsLiableIfInList())
+            units_->SelectCareProvider(units_->liableUserID = UserOf(user));
+    } else if (params.GetValue("Name").trimmed() == "CashRegister" && Number(params, "EcModuleID") == session_.ecModuleID) {
+        matches = session_.claimEditMode ? Number(params, "TrArticleClaimID") > 0 : Number(params, "EcCashRegID") == session_.ecCashRegID;
+    }
+    if (!matches)
+        return false;
+
+    // After the container has brought the frame to the front: the questions are about what it shows, and may close it.
+    QTimer::singleShot(0, this, [this, params, patient] {
+        WhenNoDialog([this, params, patient] {
+            if (PageControl1->currentIndex() != NewPaymentPage)
+                PageControl1->setCurrentIndex(NewPaymentPage);
+            else if (!session_.claimEditMode && !OpenSessionIfClosed())
+                CloseFrame();
+            if (!owner.close)
+                return;
+            if (session_.claimEditMode)
+                DropNewPayment();
+            patient_->ChangePatient(patient);
+            if (session_.claimEditMode && !LoadClaimFromCommand(params))
+                CloseFrame();
+        });
+    });
+    return true;
+}
+
+// A dialog of the register works on the new payment and its patient: what comes from outside waits until it is answered.
+void TfrmeconomyOverView::WhenNoDialog(const std::function<void()> &work)
+{
+    if (QApplication::activeModalWidget())
+        QTimer::singleShot(100, this, [this, work] { WhenNoDialog(work); });
+    else
+        guarded(this, work);
+}
+
+void TfrmeconomyOverView::ReadOptions()
+{
+    static_cast<TZVEconomySettings &>(options_) = TZVEconomySettings::Load(session_.ecModuleID);
+    const int needed = settings_.AdminLevelForConfigureMode(), level = FrameData()->adminLevel;
+    options_.configureMode &= !session_.claimEditMode && (needed == 0 || level == 2 || (needed == 1 && level == 1));
+    const bool selling = !options_.configureMode;
+    options_.filterItemList = selling && settings_.FilterItemList();
+    options_.saveArtWithOutQ = selling && settings_.SaveArtWithOutQ();
+    settings_.SetOpenWhoAndWhereDialogueOnReset(selling && whoAndWhereOfModule_);
+    const int own = options_.openPatientDialogueOnReset;
+    settings_.SetOpenPatientDialogueOnReset(own == options_.Open || (own != options_.DoNotOpen && selling && patientDialogueOfModule_));
+}
+
+void TfrmeconomyOverView::LoadFrameSettings()
+{
+    if (articleArray_ && MessageDlgCaption(tr("Refresh"), tr("Do you want to cancel current regsitration ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
+    SaveSizes();
+    const bool filtered = options_.filterItemList;
+    ReadOptions();
+    DiscardNewPayment();
+    ApplyLayout();
+    if (filtered != options_.filterItemList)
+        Escape();
+    SetCanRefresh(false);
+}
+
+void TfrmeconomyOverView::PrivateUpdate(int value)
+{
+    TZVSlideFrame::PrivateUpdate(value);
+    if (opened_)
+        WhenNoDialog([this] { LoadFrameSettings(); });
+}
+
+void TfrmeconomyOverView::SaveLocalSettings(TRegItem *settings)
+{
+    TZVSlideFrame::SaveLocalSettings(settings);
+    if (opened_)
+        SaveSizes();
+}
+
+void TfrmeconomyOverView::SaveSizes()
+{
+    const TZVCustomSettings node = TZVEconomySettings::Node(session_.ecModuleID);
+    node.WriteInteger("LeftPanelWidth", std::max(columns_->widget(0)->width(), 50));
+    node.WriteInteger("MiddlePanelWidth", std::max(middle_->width(), 50));
+    if (!lowerMiddle_->isHidden())
+        node.WriteInteger("ArticleListHeight", std::max(articles_->height(), 50));
+    if (settings_.ShowItemList())
+        node.WriteInteger("ItemListHeight", upperRight_->height());
+    articles_->SaveSizes(node);
+}
+
+void TfrmeconomyOverView::ApplyLayout()
+{
+    const bool claims = IsSwePrivate(settings_), itemList = settings_.ShowItemList(), onTheRight = options_.paymentSummaryOnLowerRight;
+    Tool("ToolButtonAddByItem")->setVisible(!itemList);
+    for (const char *name : {"ToolButtonViewCompany", "ToolButtonCompanyOverview"})
+        Tool(name)->setVisible(!claims);
+    for (const char *name : {"ToolButtonOpenClaimBasis", "ToolButtonAgreement"})
+        Tool(name)->setVisible(claims);
+    units_->LabelSelectedContract->setVisible(claims);
+    cxGridNewReceipt->GetColumn(2)->SetVisible(claims);
+    ButtonRegister->setVisible(!options_.configureMode);
+    LabelNewReceiptTotal->setText(options_.configureMode ? tr("Added articles") : tr("New pa&yment"));
+
+    QLayout *const lower = (onTheRight ? lowerRight_ : lowerMiddle_)->layout();
+    lower->addWidget(PanelPaymentSummary);
+    lower->addWidget(RichViewOriginalClaim);
+    RichViewOriginalClaim->setVisible(session_.claimEditMode);
+    if (itemList)
+        upperRight_->layout()->addWidget(articles_->PanelItemList);
+    lowerMiddle_->setVisible(!onTheRight);
+    lowerRight_->setVisible(onTheRight);
+    upperRight_->setVisible(itemList);
+    right_->setVisible(itemList || onTheRight);
+
+    units_->ApplyLayout();
+    patient_->ApplyLayout();
+    articles_->ApplyLayout();
+    UpdateNewPaymentPanel();
+    ApplySizes();
+}
+
+void TfrmeconomyOverView::ApplySizes()
+{
+    const auto stored = [](int size, int least, int standard) { return size > least ? size : standard; };
+    const int width = columns_->width(), height = columns_->height();
+    const int right = right_->isHidden() ? 0 : options_.paymentSummaryOnLowerRight ? width * 35 / 100 : width * 20 / 100;
+    const int left = stored(options_.leftPanelWidth, 80, std::max(width * 36 / 100, columns_->widget(0)->minimumSizeHint().width()));
+    const int middle = stored(options_.middlePanelWidth, 80, width - left - right);
+    columns_->setSizes({left, middle, std::max(width - left - middle, 1)});
+    for (const auto &[splitter, size] : {std::pair(middle_, options_.articleListHeight), std::pair(right_, options_.itemListHeight)}) {
+        const int upper = std::min(stored(size, 100, height * 6 / 10), height - leastSummaryHeight);
+        splitter->setSizes({upper, height - upper});
+    }
+}
+
+void TfrmeconomyOverView::ShowCaption()
+{
+    const QString state = session_.claimEditMode ? " - " + tr("Edit of claim")
+                                                 : " / " + session_.ecCashRegName.trimmed() + ' ' + (session_.sessionOpen ? tr("Open") : tr("Closed"));
+    setWindowTitle(tr("Cash register") + " - " + session_.ecModuleName.trimmed() + state);
+}
+
+void TfrmeconomyOverView::ShowVisitDate()
+{
+    const bool today = session_.GetVisitDate().Day() == Today();
+    LabelVisitDate->setText(today ? tr("Today") : DateToDisplayString(false, session_.GetVisitDate()));
+    LabelVisitDate->setFont(TextFont(today ? TextStyle::Normal : TextStyle::Bold));
+    QPalette colours = LabelVisitDate->palette();
+    colours.setColor(LabelVisitDate->foregroundRole(), today ? Look().text : Look().warning);
+    LabelVisitDate->setPalette(colours);
+}
+
+void TfrmeconomyOverView::UpdateToolButtons()
+{
+    Tool("ToolButtonOpenCaseBook")->setEnabled(bool(session_.patientID));
+    Tool("ToolButtonViewCompany")->setEnabled(bool(session_.addressID));
+    Tool("ToolButtonOpenClaimBasis")->setEnabled(units_->HasAgreement());
+}
+
+void TfrmeconomyOverView::FocusStartControl()
+{
+    if (!units_->TakeStartFocus())
+        articles_->FocusArticleList();
+}
+
+void TfrmeconomyOverView::Escape()
+{
+    articles_->ResetSelectionAndSearch();
+    patient_->StartDialogue(false);
+}
+
+void TfrmeconomyOverView::EscapePressed(bool &handled)
+{
+    handled = PageControl1->currentIndex() == NewPaymentPage;
+    if (handled)
+        Escape();
+}
+
+void TfrmeconomyOverView::PageControl1Change()
+{
+    if (session_.claimEditMode)
+        return;
+    if (!accounting_) {
+        accounting_ = new TFrameAccounting(session_.ecCashRegID, session_.ecCashRegName, true, session_.ecModuleID, session_.ecModuleName);
+        accounting_->OnSessionClosed = [this] {
+            session_.sessionOpen = false;
+            ShowCaption();
+        };
+        accounting_->OnDefinedReport = [this](int, const QString &, int trSessionID, const QString &, int) { OpenCustomerReports(trSessionID); };
+        PageControl1->widget(AccountingPage)->layout()->addWidget(accounting_);
+        sessionList_ = new TFrameSessionList(session_.ecModuleID, GetParty(), settings_);
+        sessionList_->Handlers = patient_->Handlers();
+        PageControl1->widget(PaymentListPage)->layout()->addWidget(sessionList_);
+        PanelSlideListSetting->layout()->addWidget(sessionList_->PanelListSettings);
+    }
+    const int page = PageControl1->currentIndex();
+    PanelSlideSettingMain->setVisible(page == NewPaymentPage);
+    PanelSlideListSetting->setVisible(page == PaymentListPage);
+    SetCanPrint(page == PaymentListPage);
+    SetCanRefresh(false);
+    if (page == NewPaymentPage)
+        return OpenSessionIfClosed() ? FocusStartControl() : CloseFrame();
+
+    const WaitCursor wait;
+    session_.IsSessionStillOpen();
+    ShowCaption();
+    if (page == AccountingPage)
+        accounting_->LoadSession(session_.trSessionID, session_.ecCashRegID);
+    else
+        LoadPaymentList();
+}
+
+void TfrmeconomyOverView::LoadPaymentList()
+{
+    sessionList_->LoadList({.trSessionID = session_.trSessionID, .ecCashRegID = session_.ecCashRegID, .cashRegName = session_.ecCashRegName});
+}
+
+// False when the session is closed and the user leaves it so.
+bool TfrmeconomyOverView::OpenSessionIfClosed()
+{
+    if (!session_.IsSessionStillOpen()) {
+        ShowCaption();
+        if (MessageDlgCaption(tr("Open cash register"), tr("Selected cash register is closed. Do you want to open new session?"), mtConfirmation,
+                              mbYes | mbNo, {}, mbYes) == mrYes)
+            session_.OpenSession(session_.userID);
+    }
+    ShowCaption();
+    return session_.sessionOpen;
+}
+
+void TfrmeconomyOverView::Refresh()
+{
+    if (PageControl1->currentIndex() == NewPaymentPage)
+        LoadFrameSettings();
+    else if (PageControl1->currentIndex() == PaymentListPage)
+        LoadPaymentList();
+    SetCanRefresh(false);
+}
+
+void TfrmeconomyOverView::Print()
+{
+    if (PageControl1->currentIndex() == PaymentListPage)
+        sessionList_->PrintList();
+}
+
+QMenu *TfrmeconomyOverView::GetPopupMenu(QWidget *sender)
+{
+    if (PageControl1->currentIndex() != NewPaymentPage)
+        return PageControl1->currentIndex() == PaymentListPage ? sessionList_->PopupMenu : nullptr;
+    collect_ = articles_->Collector(sender);
+    if (patient_->ZVTreeListPendingArticle->isAncestorOf(sender))
+        collect_ = [this] { patient_->AddPendingToPayment(); };
+    ActionAddArtToNewReceipt->setEnabled(bool(collect_));
+    return PopupMenu1;
+}
+
+void TfrmeconomyOverView::OpenEconomyFrame(const QString &name, const QList<std::pair<QString, QString>> &further)
+{
+    const QList<std::pair<QString, QString>> own{{"EcModuleID", QString::number(session_.ecModuleID)}, {"EcModuleName", session_.ecModuleName},
+                                                 {"EcCashRegID", QString::number(session_.ecCashRegID)}, {"EcCashRegName", session_.ecCashRegName}};
+    ExecuteCommand(EconomyCommand(name, own + further));
+}
+
+void TfrmeconomyOverView::OpenCustomerReports(int trSessionID)
+{
+    QList<std::pair<QString, QString>> params;
+    if (trSessionID > 0)
+        params.append({"TrSessionID", QString::number(trSessionID)});
+    OpenEconomyFrame("CustReports", params);
+}
+
+void TfrmeconomyOverView::OpenCompanyInvoice(int trMainID, AddressID company)
+{
+    TThisEcSession payer = session_;
+    payer.SetPayingParty(company, false);
+    QList<std::pair<QString, QString>> params{{"AddressName", payer.addressName}, {"SessionID", QString::number(session_.trSessionID)},
+                                              {"AddressID", QString::number(payer.addressID.value)}};
+    if (trMainID > 0)
+        params.append({"TrMainID", QString::number(trMainID)});
+    OpenEconomyFrame("CompanyInvoice", params);
+}
+
+bool TfrmeconomyOverView::LoadClaimFromCommand(const TZVParamList &params)
+{
+    const auto amount = [&](const char *name) { return ReadAmount(params.GetValue(name)); };
+    claim_ = {VarToInt(params.GetValue("EcContractID")), VarToInt(params.GetValue("TrArticleClaimID")), amount("Fee").value_or(Amount())};
+    TTrArticle original;
+    original.ecUnitID = VarToInt(params.GetValue("EcUnitID"));
+    original.ecUnitName = units_->EcUnitName(original.ecUnitID);
+    original.ownedBy = UserDataID(Number(params, "OwnedByID"));
+    original.ecArticleCode = params.GetValue("EcArticleCode");
+    original.articleName = params.GetValue("EcArticleName");
+    original.fee = claim_.fee;
+    ShowClaim(tr("Original claim"), original, amount("ClaimedComp").value_or(Amount()));
+    const double day = params.GetValue("VisitDate").replace(',', '.').toDouble();
+    session_.visitDate = day > 0 ? DateTime(day).Day() : EmptyDate;
+    ShowVisitDate();
+    if (units_->KeepAgreement(claim_.ecContractID, original.ecUnitID, UserOf(original.ownedBy.value)))
+        return true;
+    MessageDlgCaption(tr("Edit of claim"), tr("There are no active specialties connected to current agreement"), mtError, mbOK, {}, mbOK);
+    return false;
+}
+
+void TfrmeconomyOverView::ShowClaim(const QString &title, const TTrArticle &line, Amount claimed)
+{
+    RichViewOriginalClaim->Clear();
+    RichWriter text = RichViewOriginalClaim->Writer();
+    text.AddText(title, rtTitle10Bold);
+    text.AddText({});
+    for (const auto &[caption, value] : {std::pair(tr("Article no"), line.ecArticleCode), {tr("Article"), line.articleName},
+                                         {tr("Claimed amount"), MoneyText(claimed, 2)}, {tr("Fee"), MoneyText(line.fee, 2)},
+                                         {tr("Resp. care provider"), GetUserName(line.ownedBy)}, {tr("Specialty"), line.ecUnitName}})
+        text.AddText(caption + ": " + value);
+}
+
+#include "moc_economy_overview.cpp"

@@ -1,0 +1,261 @@
+#include "modules/economy/cashregister/itemchoice.h"
+#include "core/facade/ecclient.h"
+#include "core/facade/errors.h"
+#include "core/session/ask.h"
+#include "modules/economy/dialogs/itemdialogs.h"
+#include "modules/economy/session/ecsession.h"
+
+namespace {
+constexpr int lastInCategory = 99999;
+
+Amount AmountOf(const TSelectedItem &item, const QString &tag)
+{
+    return ReadAmount(ExtractTaggedText(item.primFuncPara, "<" + tag + ">", "</" + tag + ">")).value_or(Amount());
+}
+
+void SetFee(TSelectedItem &item, Amount fee, Amount before)
+{
+    item.fee = item.replaceFee ? fee - before : fee;
+}
+}
+
+bool EcItemChoice::Has(int ecItemID) const
+{
+    return std::ranges::find(items, ecItemID, &TSelectedItem::ecItemID) != items.end();
+}
+
+int EcItemChoice::NextStep() const
+{
+    return items.isEmpty() ? 0 : catalogue_.StepNumber(items.last().ecItemTypeID);
+}
+
+Amount EcItemChoice::FeeTotal() const
+{
+    Amount total;
+    for (const TSelectedItem &item : items + subItems)
+        total += item.fee;
+    return total;
+}
+
+void EcItemChoice::RemoveLast()
+{
+    const int id = items.takeLast().ecItemID;
+    subItems.removeIf([id](const TSelectedItem &sub) { return sub.parentEcItemID == id; });
+}
+
+bool EcItemChoice::AddSelectedItem(TSelectedItem item, Amount compUnitPrice)
+{
+    const Amount before = FeeTotal();
+    item.compensation += compUnitPrice * item.units;
+    if (items.size() >= catalogue_.steps.size() || !ApplyItemFunction(item, before))
+        return false;
+    item.feeTotal = before + item.fee;
+    item.compensationTotal = item.compensation + (items.isEmpty() ? Amount() : items.last().compensationTotal);
+    items << item;
+    if (item.subEcItemTypeID > 0 && !ChooseSubItems()) {
+        RemoveLast();
+        return false;
+    }
+    items.last().feeTotal = FeeTotal();
+    return true;
+}
+
+bool EcItemChoice::ApplyItemFunction(TSelectedItem &item, Amount before)
+{
+    switch (std::max(item.primaryFunction, 0)) {
+    case ifNone:
+        SetFee(item, item.fee, before);
+        break;
+    case ifFreePass:
+        return EditFreePass(item, before);
+    case ifFreeFeeAndText:
+        return EditFreeFeeAndText(item, item.fee, before);
+    case ifDeduction: {
+        TFormDeduction dialog(item.ecItemName);
+        if (dialog.ShowModal() != mrOk)
+            return false;
+        item.fee = -dialog.EditDeduction->Value();
+        break;
+    }
+    case ifFreeOfCharge:
+        item.fee = -before;
+        break;
+    case ifKilometres:
+        return EditKmReimbursement(item);
+    case ifTravel: {
+        Amount reimbursement;
+        if (!ShowTravelReimbursementDialog(item.ecItemName, AmountOf(item, "T"), reimbursement))
+            return false;
+        item.fee = -reimbursement;
+        break;
+    }
+    }
+    return true;
+}
+
+bool EcItemChoice::ChooseSubItems()
+{
+    const TSelectedItem main = items.last();
+    const qsizetype count = subItems.size();
+    Recordset type = catalogue_.itemTypes;
+    const int mode = type.Locate("EcItemTypeID", main.subEcItemTypeID) ? type.Int("Type") : 0;
+    if (!SelectSubItems(main.subEcItemTypeID, main.ecItemID, main.ecItemName, mode, items, subItems, catalogue_.itemTypes, catalogue_.moduleItems))
+        return false;
+    if (subItems.size() == count || subItems.last().primaryFunction != ifFreeFeeAndText)
+        return true;
+    const Amount before = FeeTotal() - subItems.last().fee;
+    return EditFreeFeeAndText(subItems.last(), catalogue_.Item(subItems.last().ecItemID)->fee, before);
+}
+
+bool EcItemChoice::EditFreeFeeAndText(TSelectedItem &item, Amount proposed, Amount before)
+{
+    TFormFreeFeeAndText dialog(item.ecItemName, proposed);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    item.extraText = dialog.EditText->text();
+    SetFee(item, dialog.EditAmount->Value(), before);
+    return true;
+}
+
+bool EcItemChoice::EditKmReimbursement(TSelectedItem &item)
+{
+    Amount reimbursement;
+    int kilometres = 0;
+    if (!ShowKmReimbursementDialog(item.ecItemName, AmountOf(item, "T"), AmountOf(item, "A"), reimbursement, kilometres))
+        return false;
+    if (ExtractTaggedText(item.primFuncPara, "<S>", "</S>") == "1")
+        item.fee = -reimbursement;
+    else
+        item.compensation = reimbursement;
+    item.extraText = QString::number(kilometres);
+    return true;
+}
+
+bool EcItemChoice::EditFreePass(TSelectedItem &item, Amount before)
+{
+    const QString name = item.ecItemName.trimmed(), tag = ExtractTaggedText(item.primFuncPara, "<I>", "</I>");
+    const auto tagged = std::ranges::find(catalogue_.items, tag, &EcItem::tag);
+    const int passItem = tag.isEmpty() || tagged == catalogue_.items.end() ? item.ecItemID : tagged->ecItemID;
+    TFormFreePass dialog(name, item.primFuncPara);
+    dialog.EditRemainingFee->SetValue(item.fee);
+
+    Recordset existing;
+    const DateTime day = (party && !party->GetDate().IsEmpty() ? party->GetDate() : Today()).Day();
+    for (Recordset rows = session_.patientID ? Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID) : Recordset(); !rows.Eof(); rows.Next())
+        if (rows.Int("EcItemID") == passItem && rows.Date("ValidFrom").Day() <= day && (rows.IsNull("ValidTo") || rows.Date("ValidTo") >= day)) {
+            existing = rows;
+            dialog.EditNumber->setText(rows.Text("Data"));
+            if (!rows.IsNull("ValidFrom"))
+                dialog.CalendarFrom->SetDate(rows.Date("ValidFrom"));
+            dialog.CalendarTo->SetDate(rows.Date("ValidTo"));
+            break;
+        }
+    if (dialog.ShowModal() != mrOk)
+        return false;
+
+    const QDate to = dialog.CalendarTo->GetDate().ToQDate();        // none gives 0 for year, month and day
+    item.extraText = "N:" + dialog.EditNumber->text().trimmed() + QString("TY:%1TM:%2TD:%3").arg(to.year()).arg(to.month()).arg(to.day());
+    if (const Amount remaining = dialog.EditRemainingFee->Value(); dialog.EditLimit->Value() > Amount() && before < remaining)
+        item.fee = {};
+    else
+        SetFee(item, remaining, before);
+    return !session_.patientID || StoreFreePass(dialog, name, passItem, existing);
+}
+
+bool EcItemChoice::StoreFreePass(const TFormFreePass &dialog, const QString &name, int ecItemID, Recordset rows)
+{
+    const QString number = dialog.EditNumber->text();
+    const DateTime from = dialog.CalendarFrom->GetDate(), to = dialog.CalendarTo->GetDate();
+    bool issueNew = !rows.IsOpen();
+    if (!issueNew) {
+        const QString old = rows.Text("Data");
+        if (old == number && rows.Date("ValidFrom") == from && rows.Date("ValidTo") == to)
+            return true;
+        if (old.trimmed() != number.trimmed()) {
+            const TModalResult answer = MessageDlgCaption(name, tr("Do you want to issue a new %1?\r\nChoose Yes for new, No to alter existing %2.").arg(name, old),
+                                                          mtConfirmation, mbYes | mbNo | mbCancel, {}, mbYes);
+            if (answer == mrCancel)
+                return false;
+            issueNew = answer == mrYes;
+        }
+    }
+    if (issueNew) {
+        rows = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, PatientID());
+        rows.Append();
+        rows.Set("EcModuleID", session_.ecModuleID);
+        SetFieldAsVariant(rows, "EcCashRegID", session_.ecCashRegID, !session_.ecCashRegID);
+        rows.Set("Created", Today());
+        rows.Set("CreatedBy", FrameData()->user.userDataID);
+        rows.Set("PatientID", session_.patientID);
+        rows.Set("FuncID", int(ifFreePass));
+        rows.Set("EcItemID", ecItemID);
+        rows.Set("New", dialog.CheckBoxIssueNew->isChecked());
+    }
+    rows.Set("Data", number);
+    rows.Set("ValidFrom", from);
+    rows.Set("ValidTo", to);
+    rows.Post();
+    Ask(&IEcClient::SaveRebateStatus, rows);
+    session_.patientRebates = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID);
+    return true;
+}
+
+int EcItemChoice::ComposeArticleFromItems(bool withoutQuestion, int category)
+{
+    TFormNewEcArticle::Article article;
+    Recordset shown(QList<FieldDef>{{"EcItemTypeName", FieldType::String, 50}, {"EcItemName", FieldType::String, 50}, {"Fee", FieldType::Currency}});
+    auto [head, links] = Ask(&IEcClient::NewArticle);
+    for (const TSelectedItem &chosen : items) {
+        const EcItem *const item = catalogue_.Item(chosen.ecItemID);
+        if (!item) {
+            MessageDlgDefault(tr("Fel i ecitem.."), mtWarning, mbOK);
+            continue;
+        }
+        article.name += item->ecItemName.left(std::max<qsizetype>(14 - items.size(), 3)) + ' ';
+        article.taxPercentage = item->taxPercentage;
+        shown.AddRow({item->ecItemTypeName, item->ecItemName, item->fee});
+        const int sortOrder = links.RecordCount() + 1;
+        links.Append();
+        links.Set("EcItemID", item->ecItemID);
+        links.Set("SortOrder", sortOrder);
+        links.Post();
+    }
+
+    TFormNewEcArticle dialog(shown, article.taxPercentage);
+    head.Append();
+    int id = 0;
+    while (!id) {
+        if (!withoutQuestion) {
+            if (dialog.ShowModal() != mrOk)
+                return 0;
+            article = dialog.Result();
+        }
+        head.Set("Name", article.name.left(50));
+        head.Set("ShortName", article.shortName);
+        head.Set("EcArticleCode", article.ecArticleCode);
+        head.Set("EcModuleID", session_.ecModuleID);
+        head.Set("TaxPercentage", article.taxPercentage);
+        head.Set("Account", article.account);
+        head.Post();
+        try {
+            id = Ask(&IEcClient::SaveArticle, head, links);
+        } catch (const FacadeError &error) {
+            if (withoutQuestion || error.Number() != erArticleExists)
+                throw;
+            MessageDlgDefault(error.Text(), mtError, mbOK);     // the dialog comes back with what was typed
+        }
+    }
+    // The article exists now, and must be listed whatever else fails.
+    guarded(nullptr, [&] {
+        if (article.addToCategory && category > 0)
+            Ask(&IEcClient::AddArticleToCategory, id, category, lastInCategory);
+        if (article.ecArticleCode.isEmpty()) {
+            auto [stored, storedLinks] = Ask(&IEcClient::GetArticle, id);
+            stored.Set("EcArticleCode", QString::number(id));
+            stored.Post();
+            Ask(&IEcClient::SaveArticle, stored, storedLinks);
+        }
+    });
+    catalogue_.LoadArticles();
+    return id;
+}

@@ -1,0 +1,479 @@
+#include "modules/economy/cashregister/patientarea.h"
+#include "controls/imagelists.h"
+#include "controls/layout.h"
+#include "core/base/convert.h"
+#include "core/base/dates.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "frames/addressformlist.h"
+#include "framework/moduleframe.h"
+#include "modules/economy/cashregister/unitchooser.h"
+#include "modules/economy/dialogs/linklabel.h"
+#include "modules/economy/dialogs/selectdialogs.h"
+#include "modules/economy/fees/feedialogs.h"
+#include "modules/economy/session/articlearray.h"
+#include "modules/economy/session/ecsession.h"
+#include "shell/definedmacros.h"
+#include "shell/patients/getpatient.h"
+
+using namespace ui;
+
+namespace {
+enum EconomyImage { imCompany, imPatient, imAlert = 3 };
+enum StatusColumn { scName, scInfo };
+
+QString Lines(QStringList lines)
+{
+    lines.removeIf([](const QString &line) { return line.trimmed().isEmpty(); });
+    return lines.join('\n');
+}
+
+// No line for an empty text.
+void ShowText(QLabel *label, const QString &text)
+{
+    label->setText(text);
+    label->setVisible(!text.isEmpty());
+}
+
+QScrollArea *NarrowPage(QVBoxLayout *contents)
+{
+    auto *const inner = new QWidget;
+    contents->setContentsMargins(8, 8, 8, 8);
+    inner->setLayout(contents);
+    auto *const page = new QScrollArea;
+    page->setFrameShape(QFrame::NoFrame);
+    page->setFocusPolicy(Qt::NoFocus);
+    page->setWidgetResizable(true);
+    page->setWidget(inner);
+    inner->setBackgroundRole(QPalette::Base);
+    return page;
+}
+}
+
+EcPatientArea::EcPatientArea(TZVModuleFrame *frame, TThisEcSession &session, const IXMLEcModuleCommonSettings &settings, EcUnitChooser *units,
+                             const EcRegisterHooks &hooks)
+    : ButtonGroupRegistration(button("ButtonGroupRegistration", tr("Group"))), ZVTreeListPendingArticle(new TZVTreeList), frame_(frame), session_(session),
+      settings_(settings), units_(units), hooks_(hooks)
+{
+    setObjectName("PageControlPatientStuff");
+    setElideMode(Qt::ElideRight);
+    addTab(patientPage_ = PatientPage(), tr("Patient"));
+    addTab(previousPage_ = PreviousPage(), tr("Previ&ous registrations"));
+    addTab(pendingPage_ = PendingPage(), tr("P&ending article"));
+    addTab(presetPage_ = PresetPage(), tr("Patient info"));
+    ShowCard();
+    ShowCompany();
+    ShowPresets();
+    on(this, &QTabWidget::currentChanged, this, &EcPatientArea::RefreshPage);
+}
+
+QPushButton *EcPatientArea::Button(const char *name, const QString &caption, const std::function<void()> &handler)
+{
+    QPushButton *const made = button(name, caption);
+    on(made, &QPushButton::clicked, this, [handler] { handler(); });
+    return made;
+}
+
+void EcPatientArea::EnableButtons(std::initializer_list<const char *> names, bool on)
+{
+    for (const char *name : names)
+        findChild<QPushButton *>(name)->setEnabled(on);
+}
+
+QWidget *EcPatientArea::PatientPage()
+{
+    LabelPatientName = MakeField<QLabel>("LabelPatientName");
+    LabelPersonalId = MakeField<QLabel>("LabelPersonalId");
+    LabelAddress = MakeField<QLabel>("LabelAddress");
+    LabelCareOf = MakeField<QLabel>("LabelCareOf");
+    LabelPhone = MakeField<QLabel>("LabelPhone");
+    LabelCompanyName = MakeField<QLabel>("LabelCompanyName");
+    on(LabelPatientName, &QLabel::linkActivated, this, [this] { ViewPatientInfo(session_.patientID); });
+    on(LabelCompanyName, &QLabel::linkActivated, this, [this] { hooks_.openCompanyInvoice(0, {}); });
+    const auto picture = [this](const char *name, int image) {
+        auto *const label = new QLabel;
+        label->setObjectName(name);
+        label->setPixmap(ZVImageModule().Economy_16.Get(image).pixmap(24));
+        label->setAlignment(Qt::AlignTop);
+        label->installEventFilter(this);
+        return label;
+    };
+    QPushButton *const patient = Button("ButtonOpenPatient", tr("&Patient"), [this] {
+        SelectPatient();
+        StartDialogue(false);
+    });
+    QVBoxLayout *const card = areas(LabelPatientName, LabelPersonalId, LabelCareOf, LabelAddress, LabelPhone);
+
+    cxGridPatientRebate = new TZVTreeList;
+    cxGridPatientRebate->setObjectName("cxGridPatientRebate");
+    cxGridPatientRebate->AddColumn({}, 120).SetAutoWidth(true).SetImages(&ZVImageModule().Economy_16);
+    cxGridPatientRebate->AddColumn({}, 120);
+    cxGridPatientRebate->SubTreeList->setHeaderHidden(true);
+    on(cxGridPatientRebate->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] { ApplyStatusFilter(true); });
+    GroupBoxRebateInfo = group(tr("Patient status"), cxGridPatientRebate, row(Button("ButtonEditRebate", tr("Edit"), [this] { EditRebates(); })));
+    GroupBoxRebateInfo->setObjectName("GroupBoxRebateInfo");
+    GroupBoxRebateInfo->hide();
+
+    return NarrowPage(column(
+        group(tr("Patient information"), row(picture("ImagePatient", imPatient), card),
+              row(patient, Button("ButtonClosePatient", tr("Clear"), [this] { ClearPatient(false); }), ButtonGroupRegistration),
+              row(picture("ImageCompany", imCompany), LabelCompanyName),
+              row(Button("ButtonOpenCompany", tr("Company"), [this] { ChooseCompany(); }), Button("ButtonCloseCompany", tr("Clear"), [this] { ClearCompany(); }))),
+        GroupBoxRebateInfo, stretch()));
+}
+
+bool EcPatientArea::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonDblClick && object->objectName().startsWith("Image"))
+        if (auto *const opens = findChild<QPushButton *>(object->objectName().replace("Image", "ButtonOpen")); opens->isVisible())
+            opens->click();
+    return QTabWidget::eventFilter(object, event);
+}
+
+QWidget *EcPatientArea::PresetPage()
+{
+    LabelPresetCompany = MakeField<QLabel>("LabelPresetCompany");
+    LabelPresetRelative = MakeField<QLabel>("LabelPresetRelative");
+    on(LabelPresetCompany, &QLabel::linkActivated, this, [this] { hooks_.openCompanyInvoice(0, {}); });
+    QPushButton *const relative = Button("ButtonSelectPresetRelative", tr("Select relative"), [this] {
+        if (SelectRelative())
+            SavePresetPayingParty({}, session_.relativeID);
+        ShowPresets();
+    });
+    return NarrowPage(column(
+        group(tr("Other paying party"), above(tr("Company"), LabelPresetCompany),
+              row(Button("ButtonSelectPresetCompany", tr("Select company"), [this] { SelectPresetCompany(); }),
+                  Button("ButtonClearPresetCompany", tr("Clear"), [this] { ClearPreset(true); })),
+              above(tr("Relative"), LabelPresetRelative), row(relative, Button("ButtonClearPresetRelative", tr("Clear"), [this] { ClearPreset(false); }))),
+        stretch()));
+}
+
+void EcPatientArea::ApplyLayout()
+{
+    const bool claim = session_.claimEditMode;
+    setTabVisible(indexOf(previousPage_), !claim);
+    setTabVisible(indexOf(pendingPage_), !claim && !settings_.DisableSaveOnlyArticle());
+    setTabVisible(indexOf(presetPage_), !claim);
+    for (const char *name : {"ButtonOpenPatient", "ButtonClosePatient", "ButtonGroupRegistration"})
+        findChild<QPushButton *>(name)->setVisible(!claim);
+    cxGridPrevRegistrations->GetColumn(reimbursementColumn)->SetVisible(IsSwePrivate(settings_));
+    ShowPatientStatus();
+}
+
+// The patient
+
+bool EcPatientArea::SelectPatient()
+{
+    TGetPatientInterfaceImplementor choice;
+    choice.SetFindPatient(true);
+    choice.SetSelectCaseBook(false);
+    if (!choice.Execute() || choice.GetPatientIDs().isEmpty())
+        return false;
+    hooks_.removeStoredLines();
+    ShowPatient(choice.GetPatientIDs().first());
+    return true;
+}
+
+void EcPatientArea::ShowPatient(PatientID patient)
+{
+    hooks_.clearNameSearchIfMarked();
+    if (!ShowPatientIdentity(patient))
+        return;
+    ShowPatientStatus();
+    if (settings_.CheckForPendingArticle() && isTabVisible(indexOf(pendingPage_)) && !session_.claimEditMode) {
+        ADOPendingArticle = Ask(&IEcClient::GetPendingArticles, session_.ecModuleID, session_.patientID);
+        const QSignalBlocker quiet(this);       // the page would read them again
+        setCurrentWidget(ADOPendingArticle.IsEmpty() ? patientPage_ : pendingPage_);
+        ShowPendingArticles();
+        if (!ADOPendingArticle.IsEmpty())
+            return;
+    } else {
+        RefreshPage();
+    }
+    hooks_.focusStartControl();
+}
+
+bool EcPatientArea::ShowPatientIdentity(PatientID patient)
+{
+    // The patient before has left the session, whatever happens now: he must not stay on the card.
+    try {
+        session_.LoadPatient(patient, settings_.ChildStatusUnderAge(), settings_.ElderlyStatusOverAge(), settings_.PatientCodesRequired(),
+                             settings_.AgeLimitByYearOfBirth());
+    } catch (...) {
+        ClearPatient(patientDialogPending);
+        throw;
+    }
+    if (!session_.patientID) {
+        ClearPatient(patientDialogPending);
+        ViewPatientInfo(patient);
+        return false;
+    }
+    ShowCard();
+    patientDialogPending = false;
+    if (session_.claimEditMode)
+        return true;
+    if (TArticleArray *const payment = hooks_.newPayment())
+        payment->patientID = session_.patientID;
+    ShowPresets();
+    ShowCompany();
+    hooks_.updateToolButtons();
+    units_->ApplyAgreementOfAddress(session_.addressID);
+    return true;
+}
+
+void EcPatientArea::ShowCard()
+{
+    if (!session_.patientID)
+        return ClearPatientCard();
+    SetLinkText(LabelPatientName, session_.patientName);
+    LabelPatientName->setFont(TextFont(TextStyle::Title));
+    ShowText(LabelPersonalId, session_.personalId);
+    ShowText(LabelCareOf, session_.careOf.trimmed().isEmpty() ? QString() : tr("C/O:") + ' ' + session_.careOf);
+    ShowText(LabelAddress, Lines({session_.address1, QString(session_.zipCode + ' ' + session_.city).trimmed()}));
+    ShowText(LabelPhone, session_.phoneNumber);
+}
+
+void EcPatientArea::ClearPatientCard()
+{
+    SetLinkText(LabelPatientName, {});
+    LabelPatientName->setFont(TextFont(TextStyle::Normal));
+    LabelPatientName->setText(tr("Patient not selected"));
+    for (QLabel *const label : {LabelPersonalId, LabelCareOf, LabelAddress, LabelPhone})
+        ShowText(label, {});
+}
+
+void EcPatientArea::ClearPatient(bool pending)
+{
+    session_.ClearPatient();
+    ClearPatientCard();
+    if (!session_.claimEditMode) {
+        ShowPresets();
+        ShowCompany();
+        hooks_.removeStoredLines();
+        if (TArticleArray *const payment = hooks_.newPayment())
+            payment->patientID = {};
+        setCurrentWidget(patientPage_);         // the lists are read when their pages are shown again
+        hooks_.updateToolButtons();
+    }
+    ShowPatientStatus();
+    patientDialogPending = pending;
+    hooks_.clearNameSearchIfMarked();
+}
+
+void EcPatientArea::ChangePatient(PatientID patient)
+{
+    if (patient == session_.patientID || (!patient && !session_.patientID))
+        return;
+    if (hooks_.newPayment()) {
+        if (MessageDlgCaption(tr("New payment"), tr("Do you want to cancel current?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+            return;
+        hooks_.discardPayment();
+    }
+    if (patient)
+        ShowPatient(patient);
+    else
+        ClearPatient(false);
+    StartDialogue(false);
+}
+
+void EcPatientArea::PatientTextPayload(const QString &text)
+{
+    // Behind a dialog a payment may be half registered: it stays with its patient.
+    if (!text.contains("PATIENTID|", Qt::CaseInsensitive) || QApplication::activeModalWidget() || session_.claimEditMode)
+        return;
+    if (const QString number = text.section('|', 1).left(100); !number.isEmpty())
+        if (const PatientID patient(VarToInt(number)); patient)
+            ChangePatient(patient);
+}
+
+void EcPatientArea::ViewPatientInfo(PatientID patient)
+{
+    TZVViewPatientInfoMacroCommand command;
+    command.patientID = patient;
+    if (patient)
+        frame_->ExecuteCommand(command.GetCommandText());
+}
+
+void EcPatientArea::StartDialogue(bool force)
+{
+    if (session_.claimEditMode || !opened)
+        return;
+    if (patientDialogPending && (force || settings_.OpenPatientDialogueOnReset()))
+        SelectPatient();
+    if ((force || (settings_.OpenWhoAndWhereDialogueOnReset() && !patientDialogPending && !whoAndWhereDone)) && units_->AskWhoAndWhere())
+        whoAndWhereDone = true;
+    else if (!ZVTreeListPendingArticle->SubTreeList->hasFocus() || currentWidget() != pendingPage_)     // what is pending comes first
+        hooks_.focusStartControl();
+}
+
+// Who pays
+
+bool EcPatientArea::ChooseCompanyAddress(bool preset)
+{
+    TZVAddressFormList addresses(this);
+    if (addresses.ShowModal() != mrOk || !addresses.ChosenAddressID)
+        return false;
+    if (preset)
+        SavePresetPayingParty(addresses.ChosenAddressID, 0);
+    session_.SetPayingParty(addresses.ChosenAddressID, preset);
+    return true;
+}
+
+void EcPatientArea::ChooseCompany()
+{
+    ChooseCompanyAddress(false);
+    ShowCompany();
+    hooks_.updateToolButtons();
+    units_->ApplyAgreementOfAddress(session_.addressID);
+}
+
+void EcPatientArea::ClearCompany()
+{
+    session_.ClearPayingParty();
+    ShowCompany();
+    hooks_.updateToolButtons();
+    units_->ApplyAgreementOfAddress({});
+}
+
+void EcPatientArea::ShowCompany()
+{
+    SetLinkText(LabelCompanyName, session_.addressName);
+}
+
+void EcPatientArea::SelectPresetCompany()
+{
+    if (!ChooseCompanyAddress(true))
+        return;
+    ShowPresets();
+    ShowCompany();
+    hooks_.updateToolButtons();
+    units_->ApplyAgreementOfAddress(session_.addressID);
+}
+
+bool EcPatientArea::SelectRelative()
+{
+    Recordset relatives = Ask(&IEcClient::GetPatientRelatives, session_.patientID);
+    if (relatives.IsEmpty()) {
+        MessageDlgCaption(tr("Select relative"), tr("No relative found for current patient."), mtInformation, mbOK, {}, mbOK);
+        return false;
+    }
+    if (relatives.RecordCount() > 1) {
+        TFormSelectRelative dialog(relatives);
+        if (dialog.ShowModal() != mrOk)
+            return false;
+        relatives = dialog.Current();
+    }
+    session_.SetRelative(relatives.Int("RelativeID"));
+    return session_.relativeID > 0;
+}
+
+// Compared with what is stored: the session may have the same payer for this one payment only.
+void EcPatientArea::SavePresetPayingParty(AddressID address, int relative)
+{
+    Recordset preset = Ask(&IEcClient::GetPatientPayingParty, session_.patientID);
+    if (address ? preset.Get<AddressID>("AddressID") == address : preset.Int("RelativeID") == relative)
+        return;
+    if (preset.IsEmpty()) {
+        preset = Ask(&IEcClient::NewPatientPayingParty);
+        preset.Append();
+        preset.Set("PatientID", session_.patientID);
+    }
+    preset.Set(address ? "AddressID" : "RelativeID", address ? address.value : relative);
+    preset.Post();
+    Ask(&IEcClient::SavePatientPayingParty, preset);
+}
+
+void EcPatientArea::ClearPreset(bool company)
+{
+    Recordset preset = Ask(&IEcClient::GetPatientPayingParty, session_.patientID);
+    if (preset.IsEmpty())
+        return;
+    preset.Clear(company ? "AddressID" : "RelativeID");
+    preset.Post();
+    Ask(&IEcClient::SavePatientPayingParty, preset);
+    if (!company)
+        session_.ClearRelative();
+    else if (session_.payingPartyFromPatient)
+        ClearCompany();
+    ShowPresets();
+}
+
+void EcPatientArea::ShowPresets()
+{
+    const bool preset = session_.payingPartyFromPatient && session_.addressID;
+    SetLinkText(LabelPresetCompany, preset ? session_.addressName : QString());
+    if (preset)
+        LabelPresetCompany->setText(LabelPresetCompany->text() + "<br>" + Lines({session_.addressAddress1, session_.addressAddress2}).toHtmlEscaped().replace('\n', "<br>"));
+    LabelPresetRelative->setText(Lines({session_.relativeName, session_.relativeAddress1, QString(session_.relativeZipCode + ' ' + session_.relativeCity).trimmed(),
+                                        session_.relativePhoneNumber}));
+    EnableButtons({"ButtonSelectPresetCompany", "ButtonClearPresetCompany", "ButtonSelectPresetRelative", "ButtonClearPresetRelative"}, bool(session_.patientID));
+}
+
+// What bears on the patient's fees
+
+void EcPatientArea::ShowPatientStatus()
+{
+    cxGridPatientRebate->Clear();
+    const auto add = [this](const QString &name, const QString &info, bool alert, bool steersArticles = false) {
+        TZVTreeListRow *const row = cxGridPatientRebate->AddRow(0, false, name);
+        row->GetCell(scName)->SetImageIndex(alert ? imAlert : -1);
+        row->GetCell(scInfo)->SetText(info);
+        row->SetTag(steersArticles);
+    };
+    QSet<int> listed;
+    if (session_.patientID) {
+        if (const QString age = AgeStatusText(); !age.isEmpty())
+            add(age, {}, true);
+        Recordset items = hooks_.moduleItems(), rebates = session_.patientRebates, codes = session_.patientEcCodes;
+        for (rebates.First(); !rebates.Eof(); rebates.Next()) {
+            const int item = rebates.Int("EcItemID");
+            const DateTime to = rebates.Date("ValidTo");
+            if (listed.contains(item) || (!to.IsEmpty() && to < Today()) || !items.IsOpen() || !items.Locate("EcItemID", item))
+                continue;
+            listed << item;
+            const QString marks = items.Text("PrimFuncPara");
+            add(items.Text("EcItemName"), to.IsEmpty() ? QString() : tr("To") + ": " + DateToDisplayString(false, to),
+                marks.contains("AlertLevel|1", Qt::CaseInsensitive), marks.contains("Filter|Y", Qt::CaseInsensitive));
+        }
+        for (codes.First(); !codes.Eof(); codes.Next())
+            if (!codes.Text("Code").isEmpty())
+                add(codes.Text("TermName"), codes.Text("Code"), codes.Bool("Alert"));
+    }
+    const int rows = cxGridPatientRebate->GetRowCount();
+    cxGridPatientRebate->setFixedHeight(rows * std::max(20, cxGridPatientRebate->SubTreeList->sizeHintForRow(0)) + 6);
+    GroupBoxRebateInfo->setVisible(rows);
+    EnableButtons({"ButtonEditRebate"}, !listed.isEmpty());
+    ApplyStatusFilter(false);
+}
+
+QString EcPatientArea::AgeStatusText() const
+{
+    return QString(session_.ageStatus == ageChild ? settings_.ChildStatusFilterString() : session_.ageStatus == ageElderly ? settings_.ElderlyStatusFilterString() : QString()).trimmed();
+}
+
+void EcPatientArea::ApplyStatusFilter(bool byDoubleClick)
+{
+    if (!session_.patientID)
+        return;
+    QString search = !byDoubleClick && settings_.FilterOnAgeStatus() ? AgeStatusText() : QString();
+    if (search.isEmpty() && hooks_.showsSimpleArticles()) {
+        const TZVTreeListRow *row = byDoubleClick ? cxGridPatientRebate->GetFocusedRow() : nullptr;
+        for (int i = 0; !row && i < cxGridPatientRebate->GetRowCount(); ++i)
+            row = cxGridPatientRebate->GetRow(i)->GetTag() ? cxGridPatientRebate->GetRow(i) : nullptr;
+        search = row ? row->GetText(scName).trimmed() : QString();
+    }
+    if (!search.isEmpty() || (byDoubleClick && !hooks_.nameSearch().isEmpty()))
+        hooks_.setNameSearch(search);
+}
+
+void EcPatientArea::EditRebates()
+{
+    const PatientID patient = session_.patientID;
+    const Recordset rebates = Ask(&IEcClient::GetPatientFeeCategories, patient, session_.ecModuleID);
+    if (rebates.IsEmpty() || TFormEditPatientRebate(rebates).ShowModal() != mrOk)
+        return;
+    Ask(&IEcClient::SaveRebateStatus, rebates);
+    ShowPatient(patient);
+}
+
+#include "moc_patientarea.cpp"

@@ -1,0 +1,384 @@
+// What the patient has paid before, and what is still to be paid.
+#include "modules/economy/cashregister/patientarea.h"
+#include "controls/layout.h"
+#include "controls/previewslide.h"
+#include "controls/richtext/richview.h"
+#include "core/base/dates.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "framework/moduleframe.h"
+#include "modules/economy/cashregister/unitchooser.h"
+#include "modules/economy/claims/claimhelpers.h"
+#include "modules/economy/dialogs/smalldialogs.h"
+#include "modules/economy/fees/feedialogs.h"
+#include "modules/economy/session/articlearray.h"
+#include "modules/economy/session/ecsession.h"
+#include "shell/printing/reportmanager.h"
+
+using namespace ui;
+
+namespace {
+enum PreviousColumn { pcStatus, pcDate, pcCompany = 5, pcArticle };
+enum PendingColumn { pnDate, pnArticle, pnFee, pnInit, pnCompany };
+
+constexpr const char *corrections[] = {"CancellationTypeID_CanceledBy", "CancellationTypeID_Canceled", "RefundTypeID_RefundedBy", "RefundTypeID_Refunded"};
+constexpr const char *correctionMarks[] = {"C", "CT", "R", "RT"};
+
+// The patient's lines of one payment.
+struct PaidLines {
+    QString firstName;
+    QList<DateTime> dates;
+    Amount fee;
+    AddressID company;                  // of an invoice that is not made out to the patient
+
+    QString Name() const { return dates.size() > 1 ? firstName + " (" + QString::number(dates.size()) + ')' : firstName; }
+};
+
+std::map<int, PaidLines> LinesByPayment(Recordset rows)
+{
+    std::map<int, PaidLines> payments;
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        PaidLines &lines = payments[rows.Int("TrMainID")];
+        if (lines.dates.isEmpty())
+            lines.firstName = rows.Text("ArticleName").trimmed();
+        lines.dates << rows.Date("ArticleDate").Day();
+        lines.fee += rows.Get<Amount>("SubFee");
+        lines.company = rows.Get<AddressID>("AddressID");
+    }
+    return payments;
+}
+
+Recordset ShownReceiptList(Recordset payments, const std::map<int, PaidLines> &paid)
+{
+    using enum FieldType;
+    Recordset list({{"TrMainID", Integer}, {"VisitDate", DateTime}, {"SubFee", Currency}, {"SubComp", Currency}, {"PaymentType"}, {"Status"}, {"PayingParty"},
+                    {"ArticleName"}, {"EcPaymentType", Integer}, {"AddressID", Integer}, {"HighLiteDate", Boolean}, {"HighLiteArticle", Boolean}});
+    for (const char *correction : corrections)
+        list.AddField({correction, Integer});
+    const auto append = [&](int trMainID, AddressID company) {
+        list.Append();
+        list.Set("TrMainID", trMainID);
+        list.Set("AddressID", company);
+        list.Set("PayingParty", company ? "C" : "");
+    };
+    const QStringList kinds{{}, EcPatientArea::tr("Cash"), EcPatientArea::tr("Inv"), EcPatientArea::tr("Card"), EcPatientArea::tr("InvB")};
+    for (payments.First(); !payments.Eof(); payments.Next()) {
+        const bool cancels = payments.Int("CancellationTypeID_Canceled") > 0, refunds = payments.Int("RefundTypeID_Refunded") > 0;
+        if (cancels && payments.Int("AddressID") > 0)
+            continue;
+        append(payments.Int("TrMainID"), payments.Get<AddressID>("AddressID"));
+        const ::DateTime day = payments.Date("TrDate").Day();
+        list.Set("VisitDate", day);
+        if (!cancels)
+            CopyFieldValues(list, payments, {"SubFee", "SubComp"});
+        list.Set("EcPaymentType", payments.Int("EcPaymentType"));
+        list.Set("PaymentType", kinds.value(payments.Int("EcPaymentType")));
+        for (int i = int(std::size(corrections)) - 1; i >= 0; --i)
+            if (payments.Int(corrections[i]) > 0) {
+                list.Set(corrections[i], payments.Int(corrections[i]));
+                list.Set("Status", correctionMarks[i]);
+            }
+        if (const auto found = paid.find(payments.Int("TrMainID")); found != paid.end()) {
+            const PaidLines &lines = found->second;
+            list.Set("VisitDate", lines.dates.first());
+            list.Set("ArticleName", lines.Name());
+            list.Set("HighLiteDate", lines.dates.count(day) != lines.dates.size());
+            list.Set("HighLiteArticle", lines.dates.size() > 1);
+        }
+        if (cancels || refunds)
+            list.Set("ArticleName", cancels ? EcPatientArea::tr("Cancellation") : EcPatientArea::tr("Refunding"));
+        list.Post();
+    }
+    for (const auto &[trMainID, lines] : paid)
+        if (lines.company) {
+            append(trMainID, lines.company);
+            list.Set("VisitDate", lines.dates.first());
+            list.Set("SubFee", lines.fee);
+            list.Set("ArticleName", lines.Name());
+            list.Post();
+        }
+    list.SetSort("VisitDate DESC, TrMainID DESC");
+    return list;
+}
+
+QWidget *ListPage(QWidget *list, QWidget *strip, const Item &buttons)
+{
+    auto *const page = new QWidget;
+    buttons.layout->setContentsMargins(8, 8, 8, 8);
+    QVBoxLayout *const all = strip ? areas(list, strip, buttons) : areas(list, buttons);
+    all->setStretch(0, 1);
+    page->setLayout(all);
+    return page;
+}
+}
+
+void EcPatientArea::RefreshPage()
+{
+    if (currentWidget() == previousPage_)
+        BuildPreviousRegistrations();
+    else if (currentWidget() == pendingPage_)
+        LoadPendingArticles();
+    else if (currentWidget() == presetPage_)
+        ShowPresets();
+}
+
+QWidget *EcPatientArea::PreviousPage()
+{
+    cxGridPrevRegistrations = new DataGrid("cxGridPrevRegistrations", {
+        {"Status", {}, 30}, {"VisitDate", tr("Date"), 82}, {"SubFee", tr("Fee"), 76}, {"SubComp", tr("Reimb."), 76}, {"PaymentType", tr("Type"), 44},
+        {"PayingParty", tr("Company"), 30}, {"ArticleName", tr("Article"), 0}});
+    on(cxGridPrevRegistrations->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] {
+        const Recordset payment = cxGridPrevRegistrations->Current();
+        if (const auto company = payment.Get<AddressID>("AddressID"))
+            hooks_.openCompanyInvoice(payment.Int("TrMainID"), company);
+        else
+            ViewPayment();
+    });
+    return ListPage(cxGridPrevRegistrations, nullptr, row(Button("ButtonShowReceipt", tr("View payment"), [this] { ViewPayment(); }),
+                                                          Button("ButtonPrintPaymentList", tr("Print list"), [this] { PrintPaymentList(); })));
+}
+
+void EcPatientArea::BuildPreviousRegistrations()
+{
+    const int current = cxGridPrevRegistrations->HasRecords() ? cxGridPrevRegistrations->Current().Int("TrMainID") : 0;
+    cxGridPrevRegistrations->Show(ADOShownReceiptList = {});        // nothing of another patient stays when the server fails
+    EnableButtons({"ButtonShowReceipt", "ButtonPrintPaymentList"}, false);
+    if (!session_.patientID)
+        return;
+    ADOShownReceiptList = ShownReceiptList(Ask(&IEcClient::GetPatientPayments, session_.ecModuleID, session_.patientID),
+                                           LinesByPayment(Ask(&IEcClient::GetPatientPaymentArticles, session_.ecModuleID, session_.patientID)));
+    cxGridPrevRegistrations->Show(ADOShownReceiptList);
+    cxGridPrevRegistrations->Locate("TrMainID", current);
+    const QColor highLight = Look().warning;
+    for (int i = 0; i < cxGridPrevRegistrations->GetRowCount(); ++i) {
+        TZVTreeListRow *const row = cxGridPrevRegistrations->GetRow(i);
+        ADOShownReceiptList.MoveTo(row->GetData());
+        row->GetCell(pcStatus)->GetFont().bold = row->GetCell(pcCompany)->GetFont().bold = true;
+        if (ADOShownReceiptList.Bool("HighLiteDate"))
+            row->GetCell(pcDate)->GetFont().color = highLight;
+        if (ADOShownReceiptList.Bool("HighLiteArticle"))
+            row->GetCell(pcArticle)->GetFont().color = highLight;
+    }
+    EnableButtons({"ButtonShowReceipt", "ButtonPrintPaymentList"}, !ADOShownReceiptList.IsEmpty());
+}
+
+void EcPatientArea::ViewPayment()
+{
+    ShowTransaction(cxGridPrevRegistrations->Current().Int("TrMainID"), frame_->GetParty(), session_.ecCashRegName, Handlers(), &settings_);
+}
+
+ReceiptHandlers EcPatientArea::Handlers()
+{
+    return {
+        .OnRefund = [this](int trMainID, int ecPaymentType, PatientID patient) {
+            const bool done = RefundPayment(trMainID, ecPaymentType, patient, session_, frame_->GetParty());
+            if (done)
+                PaymentCorrected();
+            return done;
+        },
+        .OnCancel = [this](int trMainID, int ecCashRegID, int trSessionID, PatientID patient) {
+            Recordset level;
+            const bool done = CancelPayment(ecCashRegID, trSessionID, trMainID, patient, session_, frame_->GetParty(),
+                                            settings_.AllowCancelationInClosedSession(), level);
+            if (done) {
+                PaymentCorrected();
+                guarded(this, [&] { units_->UpdateReimbursementLevels(level); });
+            }
+            return done;
+        },
+        .OnViewClaim = [this](int trArticleClaimID) { frame_->ExecuteCommand(BuildClaimViewCommand(trArticleClaimID)); }};
+}
+
+// It is stored: a list that cannot be read again must not make it look undone.
+void EcPatientArea::PaymentCorrected()
+{
+    guarded(this, [this] {
+        hooks_.paymentCorrected();
+        if (currentWidget() == previousPage_)
+            BuildPreviousRegistrations();
+    });
+}
+
+void EcPatientArea::PrintPaymentList()
+{
+    const PatientID patient = session_.patientID;
+    TFormEcPrintPayments dialog(ADOShownReceiptList);
+    if (dialog.ShowModal() != mrOk)
+        return;
+    const Recordset payments = dialog.Checked();
+    if (payments.IsEmpty())
+        return;
+    TZVReportManager manager(frame_->GetParty(), "Economy_PatientPaymentList");
+    manager.SetPatientID(patient);
+    manager.AddMainDataSet("PaymentList", payments);
+    manager.Execute();
+}
+
+QWidget *EcPatientArea::PendingPage()
+{
+    TZVTreeList *const list = ZVTreeListPendingArticle;
+    list->setObjectName("ZVTreeListPendingArticle");
+    list->SetOptions(tgoChecked);
+    list->AddColumn(tr("Date"), 104);
+    list->AddColumn(tr("Article"), 110).SetAutoWidth(true);
+    list->AddColumn(tr("Fee"), 76).SetAlignment(1);
+    list->AddColumn(tr("Init"), 35);
+    list->AddColumn(tr("Company"), 15);
+    list->SubTreeList->SetSortByHeader(false);
+    RichViewPreviewPendingArticle = new TRichView;
+    RichViewPreviewPendingArticle->setObjectName("RichViewPreviewPendingArticle");
+    ZVPreViewSlidePendingArticle = new TZVPreViewSlide(RichViewPreviewPendingArticle);
+    ZVPreViewSlidePendingArticle->setObjectName("ZVPreViewSlidePendingArticle");
+    const auto pay = [this] {
+        AddPendingToPayment();
+        hooks_.registerPayment();
+    };
+    on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, pay);
+    on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [pay](QKeyEvent *key) {
+        if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
+            key->accept();
+            pay();
+        }
+    });
+    on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &EcPatientArea::ShowPendingPreview);
+    on(ZVPreViewSlidePendingArticle, &TZVPreViewSlide::ChangeState, this, &EcPatientArea::ShowPendingPreview);
+    return ListPage(list, ZVPreViewSlidePendingArticle,
+                    row(Button("ButtonAddToPayment", tr("Add to payment"), [this] { AddPendingToPayment(); }),
+                        Button("ButtonDelete", tr("Delete"), [this] { DeletePendingArticles(); }),
+                        Button("ButtonEditPendArtDate", tr("Edit date"), [this] { EditPendingDate(); })));
+}
+
+void EcPatientArea::LoadPendingArticles()
+{
+    const auto show = qScopeGuard([this] { guarded(this, [this] { ShowPendingArticles(); }); });
+    ADOPendingArticle.Close();          // nothing of another patient stays when the server fails
+    if (session_.patientID)
+        ADOPendingArticle = Ask(&IEcClient::GetPendingArticles, session_.ecModuleID, session_.patientID);
+}
+
+void EcPatientArea::ShowPendingArticles()
+{
+    TZVTreeList *const list = ZVTreeListPendingArticle;
+    list->Clear();
+    Recordset rows = ADOPendingArticle;
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        TZVTreeListRow *const row = list->AddRow(0, false, DateToDisplayString(false, rows.Date("ArticleDate")));
+        row->SetTag(rows.Int("TrArticleID"));
+        row->GetCell(pnArticle)->SetText(QString(rows.Text("EcArticleCode").trimmed() + ' ' + rows.Text("ArticleName")).trimmed());
+        row->GetCell(pnFee)->SetText(MoneyText(rows.Get<Amount>("SubFee")));
+        row->GetCell(pnInit)->SetText(rows.Text("OwnedByInit"));
+        row->GetCell(pnCompany)->SetText(hooks_.payingPartOf(rows.Int("EcArticleID")) == ppOther ? "C" : "");
+    }
+    MarkPendingInPayment();
+    list->SelectFirstRow();
+    if (list->HasRecords() && currentWidget() == pendingPage_)
+        list->setFocus();
+    ZVPreViewSlidePendingArticle->PreViewButton->SetMiniMized(false);
+    EnableButtons({"ButtonAddToPayment", "ButtonDelete", "ButtonEditPendArtDate"}, list->HasRecords());
+}
+
+void EcPatientArea::MarkPendingInPayment()
+{
+    TArticleArray *const payment = hooks_.newPayment();
+    for (int i = 0; i < ZVTreeListPendingArticle->GetRowCount(); ++i) {
+        TZVTreeListRow *const row = ZVTreeListPendingArticle->GetRow(i);
+        const bool taken = payment && payment->FindArticle(row->GetTag());
+        if (taken)
+            row->SetChecked(false);
+        row->SetCanCheck(!taken);
+        row->GetFont().color = taken ? Look().quiet : QColor();
+    }
+}
+
+void EcPatientArea::ShowPendingPreview()
+{
+    RichViewPreviewPendingArticle->Clear();
+    const TZVTreeListRow *const row = ZVTreeListPendingArticle->GetFocusedRow();
+    Recordset line = ADOPendingArticle;
+    if (!row || !line.IsOpen() || !line.Locate("TrArticleID", row->GetTag()))
+        return;
+    const bool claimed = IsSwePrivate(settings_);
+    const RichTable table = RichViewPreviewPendingArticle->Writer().AddTable(claimed ? 4 : 3, 3);
+    table.SetWidths({QTextLength(QTextLength::PercentageLength, 55), QTextLength(QTextLength::PercentageLength, 18), QTextLength(QTextLength::PercentageLength, 27)});
+    table.SetSpacing(0, 0);
+    const auto amount = [&](int at, const QString &label, Amount value) {
+        table.Cell(at, 1).AddText(label, rtText, rpDefault);
+        table.Cell(at, 2).AddText(MoneyText(value), rtText, rpRightAlign);
+    };
+    table.Cell(0, 0).AddText(row->GetText(pnArticle), rtTitle10Bold, rpDefault);
+    table.Cell(1, 0).AddText(line.Text("EcUnitName").trimmed(), rtText, rpDefault);
+    amount(1, tr("Fee:"), line.Get<Amount>("SubFee"));
+    if (const QString owner = line.Text("OwnedByName").trimmed(); !owner.isEmpty())
+        table.Cell(2, 0).AddText(tr("Care prov") + ": " + owner, rtText, rpDefault);
+    if (claimed) {
+        amount(2, tr("Reimb:"), line.Get<Amount>("SubComp"));
+        amount(3, tr("Claim:"), line.Get<Amount>("SubComp") - line.Get<Amount>("SubFee"));
+    }
+}
+
+// The ticked rows, else the selected one; never one that is in the new payment.
+std::vector<TZVTreeListRow *> EcPatientArea::ChosenPending() const
+{
+    std::vector<TZVTreeListRow *> rows = ZVTreeListPendingArticle->GetCheckedRows();
+    if (rows.empty() && ZVTreeListPendingArticle->GetFocusedRow())
+        rows = {ZVTreeListPendingArticle->GetFocusedRow()};
+    TArticleArray *const payment = hooks_.newPayment();
+    std::erase_if(rows, [&](const TZVTreeListRow *row) { return payment && payment->FindArticle(row->GetTag()); });
+    return rows;
+}
+
+void EcPatientArea::AddPendingToPayment()
+{
+    if (currentWidget() != pendingPage_ || !ZVTreeListPendingArticle->HasRecords())
+        return;
+    std::vector<std::array<int, 3>> lines;
+    for (const TZVTreeListRow *const row : ChosenPending())
+        if (ADOPendingArticle.Locate("TrArticleID", row->GetTag()))
+            lines.push_back({row->GetTag(), ADOPendingArticle.Int("EcArticleID"), row->GetText(pnCompany).isEmpty() ? ppPatient : ppOther});
+    for (const auto &[trArticleID, ecArticleID, payingPart] : lines)
+        hooks_.addPending(trArticleID, ecArticleID, payingPart);
+    MarkPendingInPayment();
+    setCurrentWidget(patientPage_);
+}
+
+void EcPatientArea::DeletePendingArticles()
+{
+    QList<int> lines;
+    for (const TZVTreeListRow *const row : ChosenPending())
+        lines << row->GetTag();
+    const QString caption = tr("Delete pending article");
+    if (lines.isEmpty() || MessageDlgCaption(caption, tr("Do you want to delete selected article(s)?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
+    const auto reload = qScopeGuard([this] { guarded(this, [this] { LoadPendingArticles(); }); });
+    for (const int line : lines) {
+        Recordset deletion = Ask(&IEcClient::NewTrArticleDeletion);
+        deletion.Append();
+        deletion.Set("TrArticleID", line);
+        deletion.Set("DeletedBy", FrameData()->user.userDataID);
+        deletion.Set("DeletedDate", Now());
+        deletion.Post();
+        TellIfOvertaken(caption, [&] { Ask(&IEcClient::SaveTrArticleDeletion, deletion); });
+    }
+}
+
+void EcPatientArea::EditPendingDate()
+{
+    const TZVTreeListRow *const row = ZVTreeListPendingArticle->GetFocusedRow();
+    if (!row || !ADOPendingArticle.Locate("TrArticleID", row->GetTag()))
+        return;
+    const int trArticleID = row->GetTag();
+    TFormVisitdate dialog(ADOPendingArticle.IsNull("ArticleDate") ? Today() : ADOPendingArticle.Date("ArticleDate"));
+    if (dialog.ShowModal() == mrOk) {
+        Recordset line = Ask(&IEcClient::GetTrArticle, trArticleID);
+        line.Set("ArticleDate", dialog.GetDate());
+        line.Post();
+        if (TellIfOvertaken(dialog.windowTitle(), [&] { Ask(&IEcClient::SaveTrArticle, line); }) && hooks_.newPayment())
+            if (TTrArticle *const taken = hooks_.newPayment()->FindArticle(trArticleID))
+                taken->articleDate = dialog.GetDate();          // its receipt is printed from there
+        LoadPendingArticles();
+    }
+    for (int i = 0; i < ZVTreeListPendingArticle->GetRowCount(); ++i)
+        if (ZVTreeListPendingArticle->GetRow(i)->GetTag() == trArticleID)
+            ZVTreeListPendingArticle->SetSelectedRow(i);
+    ZVTreeListPendingArticle->setFocus();
+}

@@ -1,0 +1,292 @@
+// How the new payment is paid: payer by payer, or by each member of a group.
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "modules/economy/cashregister/economy_overview.h"
+#include "modules/economy/cashregister/patientarea.h"
+#include "modules/economy/cashregister/unitchooser.h"
+#include "modules/economy/dialogs/smalldialogs.h"
+#include "modules/economy/fees/feedialogs.h"
+#include "modules/economy/session/trmain.h"
+
+void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
+{
+    if (options_.configureMode || !articleArray_)
+        return;
+    bool registered = false;
+    PartResult result = Registered;
+    for (const int part : {ppPatient, ppOther}) {
+        if (result != Registered || !articleArray_ || !articleArray_->HasPayingPart(part))
+            continue;
+        result = RegisterPart(part);
+        if (result == Registered) {
+            // At once: whatever happens to the other payer's part, these lines must not be paid again.
+            RemoveLines([part](const TTrArticle &line) { return line.payingPart == part; });
+            registered = true;
+            patient_->RefreshPage();
+        } else if (result == Cancelled && (part == ppPatient || fromItemChoice)) {
+            settings_.ShowItemList() && !registered ? articles_->StepBack() : articles_->ResetSelectionAndSearch();
+        }
+    }
+    if (result == Cancelled)
+        return;
+    if (registered) {
+        patient_->patientDialogPending = true;
+        patient_->whoAndWhereDone = false;
+        if (settings_.ClosePatientAfterPayment() && session_.patientID)
+            patient_->ClearPatient(true);
+    }
+    DropNewPayment();
+}
+
+TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart)
+{
+    NewPayment().addressID = {};
+    if (session_.claimEditMode)
+        return SaveClaimVersion(payingPart);
+    if (payingPart == ppOther && articleArray_->fromStructureArticle && settings_.AutoSaveOthersPartOfStrArticle()) {
+        if (!session_.addressID)
+            SelectCompanyForPayment();
+        if (session_.addressID) {
+            articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), ppOther, session_.addressID, true);
+            return Registered;
+        }
+    }
+
+    const int before = articleArray_->lastArticleIndex;
+    const bool fromStructure = articleArray_->fromStructureArticle;
+    PartResult result = Cancelled;
+    const auto tidy = qScopeGuard([&] {
+        if (articleArray_)
+            articleArray_->fromStructureArticle = fromStructure;
+        if (result != Registered)
+            guarded(this, [&] { RemoveLinesAfter(before); });
+    });
+    if (settings_.EcFeeCalculate() == 1 && payingPart == ppPatient && !FeeCalculation(payingPart))
+        return Cancelled;
+    if (!TellIfOvertaken(tr("New payment"), [&] { result = AskAndStore(payingPart, before); }))
+        RemoveLinesPaidElsewhere();
+    return result;
+}
+
+TfrmeconomyOverView::PartResult TfrmeconomyOverView::SaveClaimVersion(int payingPart)
+{
+    const TTrArticle &line = articleArray_->articles.front();
+    const auto dropped = qScopeGuard([this] { DiscardNewPayment(); });     // also after an error: nobody would see the line
+    if (MessageDlgCaption(tr("Save new version of claim"), tr("Do you want to save new version of current claim?"), mtConfirmation, mbOK | mbCancel, {}, mbOK) == mrOk
+        && TellIfOvertaken(tr("Edit of claim"), [&] { articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), payingPart, {}, false); })) {
+        claim_.modified = true;
+        claim_.trArticleClaimID = 0;
+        ShowClaim(tr("New version saved"), line, line.GetClaimAmount());
+    }
+    return Dropped;
+}
+
+TfrmeconomyOverView::PartResult TfrmeconomyOverView::AskAndStore(int payingPart, int lastOwnLine)
+{
+    const EcArticle *const editableFee = catalogue_.Article(editableFeeArticleID_);
+    TFormPaymentType dialog(this);
+    dialog.OnGetCompany = [this] { return SelectCompanyForPayment(); };
+    dialog.OnGetArticle = [this](int ecArticleID) { return ArticleAmounts(ecArticleID); };
+    dialog.OnGetRelative = [this] {
+        patient_->SelectRelative();
+        return session_.relativeName;
+    };
+    dialog.Setup(*articleArray_, payingPart, options_.noPrintOutAsDefault, settings_.EnableCompanyInvoiceFromCashreg(),
+                 editableFee ? editableFee->name : QString(), settings_, catalogue_.paymentTypes, session_);
+    Terms terms;
+    if (const TModalResult answer = AskPaymentType(dialog, terms); answer != mrOk)
+        return answer == mrAbort ? Dropped : Cancelled;
+    if (terms.type.type < 0 || terms.type.type > pkInvoiceBasis || terms.type.ecPaymentTypeID < 1) {
+        MessageDlgDefault(tr("Errouneous paymenttype: ") + terms.type.name, mtWarning, mbOK);
+        return Cancelled;
+    }
+
+    if (terms.mode == TFormPaymentType::SaveOnly) {
+        RemoveLinesAfter(lastOwnLine);    // the fee is worked out when they are paid
+    } else {
+        if (!OpenSessionIfClosed())
+            return Cancelled;
+        if (const EcArticle *const charge = catalogue_.Article(terms.type.ecArticleID); charge && !charge->itemIDs.isEmpty()) {
+            EcArticle unclaimed = *charge;
+            unclaimed.compLevel.reset();
+            if (!AddWholeArticle(unclaimed, payingPart, 0))
+                return Cancelled;
+        }
+        if (const Amount total = dialog.AdjustedFee(); editableFee && total > Amount())
+            if (!AddFeeArticle(editableFeeArticleID_, editableFee->name, total - articleArray_->GetFeeSum(payingPart), payingPart))
+                return Cancelled;
+    }
+    return Store(session_, terms, payingPart) ? Registered : Cancelled;
+}
+
+// Where the items name the payment type, a Yes is enough.
+TModalResult TfrmeconomyOverView::AskPaymentType(TFormPaymentType &dialog, Terms &terms)
+{
+    if (articleArray_->DeterminePaymentType(catalogue_.paymentTypes) && dialog.SelectPaymentType(articleArray_->paymentTypeID)) {
+        const TModalResult answer = MessageDlgCaption(tr("Confirm payment"), tr("Do you want to confirm payment with payment type %1 ?").arg(dialog.Current().name.trimmed()),
+                                                      mtConfirmation, mbYes | mbNo | mbCancel, {}, mbYes);
+        if (answer != mrNo) {
+            terms = TermsOf(dialog);
+            terms.mode = articleArray_->receiptRequired ? TFormPaymentType::Register : TFormPaymentType::RegisterWithoutPrinting;
+            return answer == mrYes ? mrOk : mrAbort;
+        }
+    }
+    const TModalResult answer = dialog.ShowModal();
+    terms = TermsOf(dialog);
+    if (answer == mrOk && terms.mode == TFormPaymentType::Register)
+        terms.printerName = SelectPrinter(terms.type.type, dialog.CheckBoxShowPrinterSettings->isChecked());
+    return answer;
+}
+
+TfrmeconomyOverView::Terms TfrmeconomyOverView::TermsOf(const TFormPaymentType &dialog) const
+{
+    return {dialog.Current(), dialog.RegisterMode, dialog.RadioButtonPayingParty->isChecked() ? session_.addressID : AddressID(),
+            dialog.RadioButtonRelative->isChecked() ? session_.relativeID : 0};
+}
+
+// False when the payment was refused with a message.
+bool TfrmeconomyOverView::Store(const TThisEcSession &session, const Terms &terms, int payingPart)
+{
+    articleArray_->patientID = session.patientID;
+    if (terms.mode == TFormPaymentType::SaveOnly) {
+        articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), payingPart, terms.company, true);
+        return true;
+    }
+    const auto payment = TTrMain::CreatePayment(session, FrameData()->user.userDataID, terms.company, terms.relativeID, terms.type.ecPaymentTypeID,
+                                                terms.type.type, articleArray_.get(), GetParty(),
+                                                terms.mode == TFormPaymentType::Register ? terms.type.reportDefID : noPrintOut, terms.printerName, terms.type.name);
+    payment->SetClaimSavedHandler([this](const Recordset &level) { guarded(this, [&] { units_->UpdateReimbursementLevels(level); }); });
+    return payment->Save(payingPart) > 0;
+}
+
+// False when the user does not want to go on.
+bool TfrmeconomyOverView::FeeCalculation(int payingPart)
+{
+    if (payingPart != ppPatient)
+        return false;
+    Amount reimbursement;
+    for (const TTrArticle &line : articleArray_->articles)
+        if (line.payingPart == payingPart)
+            reimbursement += line.compensation;
+    TFormFeeCalculate dialog(ADOEcFeeCalculate, articleArray_->GetFeeSum(payingPart), reimbursement);
+    if (const TModalResult answer = dialog.ShowModal(); answer != mrOk)
+        return answer == TFormFeeCalculate::mrSkip;
+    const CalculatedFee chosen = dialog.Current();
+    return AddFeeArticle(feeCalcArticleID_, '"' + chosen.name + '"', chosen.fee, payingPart, chosen.vatRate);
+}
+
+// The lines behind that one belonged to an attempt that came to nothing. The next attempt adds its own.
+void TfrmeconomyOverView::RemoveLinesAfter(int lastArticleIndex)
+{
+    QList<int> stored;
+    RemoveLines([&](const TTrArticle &line) {
+        if (line.articleIndex > lastArticleIndex && line.stored)
+            stored << line.trArticleID;
+        return line.articleIndex > lastArticleIndex;
+    });
+    DeleteStoredArticles(stored);
+}
+
+// A colleague may have paid or deleted a pending article that stands here too.
+void TfrmeconomyOverView::RemoveLinesPaidElsewhere()
+{
+    RemoveLines([](const TTrArticle &line) {
+        const Recordset row = line.stored ? Ask(&IEcClient::GetTrArticle, line.trArticleID) : Recordset();
+        return line.stored && (row.Int("TrMainID") > 0 || row.Int("DeletedBy") > 0);
+    });
+    session_.IsSessionStillOpen();
+    ShowCaption();
+    patient_->RefreshPage();
+}
+
+TFormPaymentType::ArticlePrice TfrmeconomyOverView::ArticleAmounts(int ecArticleID) const
+{
+    const EcArticle *const article = catalogue_.Article(ecArticleID);
+    if (!article)
+        return {};
+    return {article->fee, article->compensation, GetVatPart(article->fee, article->taxPercentage), article->name, article->ecArticleCode};
+}
+
+QString TfrmeconomyOverView::SelectCompanyForPayment()
+{
+    patient_->ChooseCompany();
+    return session_.addressName;
+}
+
+void TfrmeconomyOverView::ButtonGroupRegistrationClick()
+{
+    if (session_.patientID)
+        patient_->ClearPatient(false);
+    session_.noPatientAccepted = true;
+    if (!articleArray_ && articles_->AddCurrentArticle(true) == EcArticlePanel::NeedsItems)
+        return;
+    if (articleArray_ && articleArray_->HasPayingPart(ppPatient) && articleArray_->HasPayingPart(ppOther)) {
+        MessageDlgCaption(tr("New payment"), tr("Combined articles with another paying party can not be part of group registration."), mtInformation, mbOK, {}, mbOK);
+        return;
+    }
+    if (articleArray_)
+        RegisterGroup();
+    patient_->ClearPatient(false);
+    patient_->patientDialogPending = true;
+    patient_->whoAndWhereDone = false;
+}
+
+void TfrmeconomyOverView::RegisterGroup()
+{
+    TFormGroupRegistration group(this);
+    if (group.ShowModal() != mrOk)
+        return;
+    const int part = articleArray_->HasPayingPart(ppPatient) ? ppPatient : ppOther, before = articleArray_->lastArticleIndex;
+    if (settings_.EcFeeCalculate() == 1 && !FeeCalculation(part))
+        return DropNewPayment();
+    TFormPaymentType dialog(this);
+    dialog.HideRelative();
+    dialog.OnGetCompany = [this] { return SelectCompanyForPayment(); };
+    dialog.Setup(*articleArray_, part, false, settings_.EnableCompanyInvoiceFromCashreg(), {}, settings_, catalogue_.paymentTypes, session_);
+    const TModalResult answer = dialog.ShowModal();
+    if (answer == mrAbort)
+        return DropNewPayment();
+    const Terms terms = TermsOf(dialog);
+    if (answer != mrOk || terms.mode == TFormPaymentType::SaveOnly)
+        RemoveLinesAfter(before);
+    if (answer != mrOk)
+        return;
+    if (terms.mode != TFormPaymentType::SaveOnly && !OpenSessionIfClosed())
+        return RemoveLinesAfter(before);
+
+    // Each member gets lines of his own, made from these.
+    const std::list<TTrArticle> pattern = articleArray_->articles;
+    QStringList registered, leftOut;
+    bool complete = false;
+    guarded(this, [&] {
+        complete = TellIfOvertaken(tr("Group registration"), [&] {
+            for (const TFormGroupRegistration::Member &member : group.Members()) {
+                articleArray_->articles = pattern;
+                articleArray_->addressID = {};
+                for (TTrArticle &line : articleArray_->articles) {
+                    line.articleDate = member.visitDate.Day();
+                    line.created = Now();
+                }
+                TThisEcSession own = session_;
+                own.LoadPatient(member.patientID, settings_.ChildStatusUnderAge(), settings_.ElderlyStatusOverAge(), settings_.PatientCodesRequired(),
+                                settings_.AgeLimitByYearOfBirth());
+                (own.patientID && Store(own, terms, part) ? registered : leftOut) << member.name;
+            }
+        });
+    });
+    const auto tell = [](const QString &text, const QStringList &names) {
+        if (!names.isEmpty())
+            MessageDlgCaption(tr("Group registration"), text + "\n\n" + names.join('\n'), mtWarning, mbOK, {}, mbOK);
+    };
+    tell(tr("These patients were not registered:"), leftOut);
+    if (complete)
+        return DropNewPayment();
+
+    tell(tr("The registration was interrupted. These patients are already registered:"), registered);
+    QList<int> unpaid;
+    for (const TTrArticle &line : std::exchange(articleArray_->articles, pattern))
+        if (line.stored && Ask(&IEcClient::GetTrArticle, line.trArticleID).Int("TrMainID") < 1)
+            unpaid << line.trArticleID;
+    RemoveLinesAfter(before);
+    DeleteStoredArticles(unpaid);
+}

@@ -1,0 +1,289 @@
+#include "modules/economy/cashregister/unitchooser.h"
+#include "controls/layout.h"
+#include "controls/style.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "frames/addressformlist.h"
+#include "modules/economy/dialogs/selectdialogs.h"
+#include "modules/economy/dialogs/whoandwhere.h"
+#include "modules/economy/session/economyfunctions.h"
+#include "modules/economy/session/ecsession.h"
+
+using namespace ui;
+
+namespace {
+const Amount nearLimit(50000);
+
+// An empty entry, then those of the cash-register unit. The only one is taken where one must be chosen.
+void FillChooser(QComboBox *chooser, Recordset rows, const char *key, int ecUnitID, int wanted, bool mandatory)
+{
+    chooser->clear();
+    chooser->addItem(QString(), 0);
+    for (rows.First(); !rows.Eof(); rows.Next())
+        if (rows.Int("EcUnitID") == ecUnitID)
+            chooser->addItem(rows.Text("Name"), rows.Int(key));
+    const int found = std::max(0, chooser->findData(wanted));
+    chooser->setCurrentIndex(!found && mandatory && chooser->count() == 2 ? 1 : found);
+}
+}
+
+EcUnitChooser::EcUnitChooser(const TThisEcSession &session, const IXMLEcModuleCommonSettings &settings)
+    : cxComboBoxLiable(MakeField<QComboBox>("cxComboBoxLiable")), ComboBoxZRKUnit(MakeField<QComboBox>("ComboBoxZRKUnit")),
+      cxComboBoxEcUnit(MakeField<QComboBox>("cxComboBoxEcUnit")), LabelSelectedContract(MakeField<QLabel>("LabelSelectedContract")), session_(session),
+      settings_(settings)
+{
+    QVBoxLayout *const all = column(line(tr("Cash register unit"), cxComboBoxEcUnit), line(tr("Resp. care pro&vider:"), cxComboBoxLiable),
+                                    line(tr("ZRK U&nit:"), ComboBoxZRKUnit));
+    all->setContentsMargins(0, 0, 0, 0);
+    setLayout(all);
+    LabelSelectedContract->setParent(this);
+    for (QComboBox *const chooser : {cxComboBoxEcUnit, cxComboBoxLiable, ComboBoxZRKUnit}) {
+        chooser->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        chooser->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        chooser->installEventFilter(this);
+        if (chooser != cxComboBoxEcUnit)
+            chooser->view()->installEventFilter(this);
+    }
+    for (QHBoxLayout *const row : all->findChildren<QHBoxLayout *>())
+        row->setStretch(0, 1000);
+    on(cxComboBoxEcUnit, &QComboBox::currentIndexChanged, this, [this] { ApplyEcUnit(); });
+    on(new QShortcut(Qt::ALT | Qt::Key_1, this), &QShortcut::activated, this, [this] { cxComboBoxEcUnit->setFocus(Qt::ShortcutFocusReason); });
+}
+
+bool EcUnitChooser::eventFilter(QObject *object, QEvent *event)
+{
+    auto *const chooser = qobject_cast<QComboBox *>(object);
+    if (!chooser && event->type() == QEvent::Hide && isVisible())
+        QTimer::singleShot(0, this, &EcUnitChooser::Done);
+    if (!chooser || event->type() != QEvent::FocusIn || chooser->count() < 2 || (chooser == cxComboBoxEcUnit && session_.claimEditMode))
+        return false;
+    // A click opens the list by itself, and the focus that comes back from a list or a dialog must not open it again.
+    const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+    if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason || reason == Qt::ShortcutFocusReason)
+        QTimer::singleShot(0, chooser, [chooser] {
+            if (chooser->hasFocus())
+                chooser->showPopup();
+        });
+    return false;
+}
+
+bool EcUnitChooser::LoadAgreements()
+{
+    ADOEcContract = Ask(&IEcClient::GetEcContracts, session_.ecModuleID);
+    if (ADOEcContract.IsEmpty())
+        TellTableEmpty("ADOEcContract");
+    return !ADOEcContract.IsEmpty();
+}
+
+bool EcUnitChooser::Load()
+{
+    if (IsSwePrivate(settings_) && !LoadAgreements())
+        return false;
+    ADOEcUnit = session_.claimEditMode ? Recordset() : Ask(&IEcClient::GetCashRegisterEcUnits, session_.ecCashRegID);
+    if (ADOEcUnit.IsEmpty())
+        ADOEcUnit = Ask(&IEcClient::GetModuleEcUnits, session_.ecModuleID);
+    if (ADOEcUnit.IsEmpty()) {
+        MessageDlgDefault(tr("Cash register units not found!"), mtWarning, mbOK);
+        return false;
+    }
+    Recordset priceLevels = Ask(&IEcClient::GetPriceLevels, session_.ecModuleID);
+    all_.clear();
+    for (ADOEcUnit.First(); !ADOEcUnit.Eof(); ADOEcUnit.Next()) {
+        const QString name = ADOEcUnit.Text("EcUnitName"), agreementName = ADOEcUnit.Text("EcContractName").trimmed();
+        TEcUnitComboListObejct unit{.text = agreementName.isEmpty() ? name : name.trimmed() + " - " + agreementName, .ecUnitID = ADOEcUnit.Int("EcUnitID"),
+                                    .ecCategoryID = ADOEcUnit.Int("EcCategoryID"), .extFilterValue = ADOEcUnit.Text("ExtFilterValue")};
+        if (priceLevels.Locate("EcPriceLevelID", ADOEcUnit.Int("EcPriceLevelID")))
+            unit.compUnitPrice = priceLevels.Get<Amount>("CompUnitPrice");
+        if (const Recordset agreement = Agreement(ADOEcUnit.Int("EcContractID")); agreement.IsOpen()) {
+            unit.ecContractID = agreement.Int("EcContractID");
+            unit.currentReimbLevel = agreement.Int("CurrentReimbLevel");
+        }
+        all_ << unit;
+    }
+    ShowUnits(all_, 0);
+    ADOEcUnitOwner = Ask(&IEcClient::GetEcUnitOwners, session_.ecModuleID);
+    ADOEcUnitUnit = Ask(&IEcClient::GetEcUnitUnits, session_.ecModuleID);
+    return true;
+}
+
+void EcUnitChooser::ShowUnits(const QList<TEcUnitComboListObejct> &units, int ecUnitID)
+{
+    const QSignalBlocker quiet(cxComboBoxEcUnit);
+    units_ = units;
+    cxComboBoxEcUnit->clear();
+    for (const TEcUnitComboListObejct &unit : units)
+        cxComboBoxEcUnit->addItem(unit.text, unit.ecUnitID);
+    cxComboBoxEcUnit->setCurrentIndex(std::max(0, cxComboBoxEcUnit->findData(ecUnitID)));
+}
+
+bool EcUnitChooser::KeepAgreement(int ecContractID, int ecUnitID, UserID careProvider)
+{
+    if (!Load())
+        return false;
+    all_.removeIf([&](const TEcUnitComboListObejct &unit) { return unit.ecContractID != ecContractID; });
+    ShowUnits(all_, ecUnitID);
+    if (!all_.isEmpty())
+        ApplyEcUnit(careProvider);
+    return !all_.isEmpty();
+}
+
+void EcUnitChooser::ApplyLayout()
+{
+    CaptionOf(cxComboBoxEcUnit)->setText(FormatCashRegisterUnitName(settings_.EcUnitCaption()).replace('&', "&&") + ':');
+    cxComboBoxLiable->setVisible(settings_.ShowLiable());
+    ComboBoxZRKUnit->setVisible(settings_.ShowZRKUnit());
+    LabelSelectedContract->setVisible(IsSwePrivate(settings_));
+}
+
+bool EcUnitChooser::TakeStartFocus()
+{
+    const bool takes = settings_.OpenEcUnitCombo() && cxComboBoxEcUnit->count() > 1;
+    if (takes)
+        cxComboBoxEcUnit->setFocus(Qt::ShortcutFocusReason);
+    return takes;
+}
+
+void EcUnitChooser::ApplyEcUnit(UserID careProvider, UnitID unit)
+{
+    if (!careProvider && settings_.SetUserAsLiableIfInList())
+        careProvider = liableUserID;
+    if (!unit)
+        unit = settings_.ResetAndPopZRKUnit() ? FrameData()->unitID : CurrentOrganisationalUnit();
+    const int ecUnitID = CurrentEcUnit().ecUnitID;
+    FillChooser(cxComboBoxLiable, ADOEcUnitOwner, "UserID", ecUnitID, careProvider.value, settings_.CareLiableIsMandatory());
+    FillChooser(ComboBoxZRKUnit, ADOEcUnitUnit, "UnitID", ecUnitID, unit.value, settings_.ZRKUnitIsMandatory());
+    if (IsSwePrivate(settings_))
+        ShowAgreement();
+    emit Applied();
+}
+
+void EcUnitChooser::ShowAgreement()
+{
+    const Recordset agreement = Agreement(CurrentEcUnit().ecContractID);
+    QString text = tr("No agreement");
+    QColor signal;
+    if (agreement.IsOpen()) {
+        text = agreement.Text("Name").trimmed();
+        if (const auto address = agreement.Get<AddressID>("AddressID"))
+            if (const QString name = TZVAddressFormList(this).GetAddressField(address, "Name").trimmed(); !name.isEmpty())
+                text += " (" + name + ')';
+        const int level = agreement.Int("CurrentReimbLevel");
+        text += "   " + tr("Reimb level") + ": " + QString::number(level);
+        const Amount first = agreement.Get<Amount>("ReimbursementLimit1"), second = agreement.Get<Amount>("ReimbursementLimit2");
+        const Amount limit = level == 1 && first > Amount() ? first : level == 1 || level == 2 ? second : Amount();
+        if (limit > Amount()) {
+            const Amount left = limit - agreement.Get<Amount>("InitialReimbursement") - agreement.Get<Amount>("AckReimbursement");
+            text += "  " + tr("Amount left to limit") + ": " + MoneyText(left, 2);
+            signal = left < Amount() ? Look().warning : left && left < nearLimit ? QColorConstants::Svg::navy : QColor();
+        } else if (level != 3) {
+            text += "  " + tr("No limit");
+        }
+    }
+    QPalette colours;
+    if (signal.isValid())
+        colours.setColor(QPalette::WindowText, signal);
+    LabelSelectedContract->setPalette(colours);
+    LabelSelectedContract->setFont(TextFont(signal.isValid() ? TextStyle::Bold : TextStyle::Normal));
+    LabelSelectedContract->setText(tr("Agreement") + ": " + text);
+}
+
+void EcUnitChooser::SelectCareProvider(UserID user)
+{
+    cxComboBoxLiable->setCurrentIndex(std::max(0, cxComboBoxLiable->findData(user.value)));
+}
+
+void EcUnitChooser::UpdateReimbursementLevels(const Recordset &level)
+{
+    if (level.IsEmpty())
+        return;
+    LoadAgreements();
+    for (QList<TEcUnitComboListObejct> *const units : {&all_, &units_})
+        for (TEcUnitComboListObejct &unit : *units)
+            if (unit.ecContractID == level.Int("EcContractID"))
+                unit.currentReimbLevel = level.Int("CurrentReimbLevel");
+    ApplyEcUnit();
+}
+
+bool EcUnitChooser::FollowsAddress() const
+{
+    return IsSwePrivate(settings_) && settings_.SetEcContractByAddressID() == 1;
+}
+
+void EcUnitChooser::SelectAgreement()
+{
+    if (int chosen = 0; SelectEcContract(session_.ecModuleID, chosen) && chosen > 0 && chosen != CurrentEcUnit().ecContractID)
+        ApplyAgreementUnits(chosen);
+}
+
+void EcUnitChooser::ApplyAgreementOfAddress(AddressID address)
+{
+    if (!FollowsAddress())
+        return;
+    const Recordset agreements = address ? Ask(&IEcClient::GetModuleEcContractsByAddress, session_.ecModuleID, address) : Recordset();
+    int chosen = agreements.RecordCount() == 1 ? agreements.Int("EcContractID") : 0;
+    if (agreements.RecordCount() > 1)
+        SelectEcContract(session_.ecModuleID, chosen, address);
+    ApplyAgreementUnits(chosen);
+}
+
+void EcUnitChooser::ApplyAgreementUnits(int ecContractID)
+{
+    if (FollowsAddress())
+        RebuildEcUnitList(ecContractID > 0 ? Ask(&IEcClient::GetContractEcUnits, ecContractID) : Recordset());
+}
+
+void EcUnitChooser::RebuildEcUnitList(Recordset ofAgreement)
+{
+    QList<TEcUnitComboListObejct> units, without;
+    for (const TEcUnitComboListObejct &unit : std::as_const(all_))
+        if (ofAgreement.IsOpen() && ofAgreement.Locate("EcUnitID", unit.ecUnitID))
+            units << unit;
+        else if (!unit.ecContractID)
+            without << unit;
+    units << without;
+    ShowUnits(units.isEmpty() ? all_ : units, CurrentEcUnit().ecUnitID);
+    ApplyEcUnit();
+}
+
+bool EcUnitChooser::AskWhoAndWhere()
+{
+    Recordset ecUnits({{"EcUnitName", FieldType::String, 50}, {"EcUnitID", FieldType::Integer}});
+    for (const TEcUnitComboListObejct &unit : std::as_const(units_))
+        ecUnits.AddRow({unit.text, unit.ecUnitID});
+    const std::optional<WhoAndWhere> chosen = SelectWhoAndWhere(settings_, ecUnits, ADOEcUnitOwner, ADOEcUnitUnit, liableUserID);
+    if (chosen) {
+        ShowUnits(units_, chosen->ecUnitID);
+        ApplyEcUnit(chosen->careProvider, chosen->unit);
+    }
+    return chosen.has_value();
+}
+
+UserDataID EcUnitChooser::CurrentCareProvider() const
+{
+    const UserID user(cxComboBoxLiable->currentData().toInt());
+    return user ? FrameData()->GetUserByUserID(user).userDataID : UserDataID();
+}
+
+QString EcUnitChooser::EcUnitName(int ecUnitID) const
+{
+    Recordset units = ADOEcUnit;
+    return units.IsOpen() && units.Locate("EcUnitID", ecUnitID) ? units.Text("EcUnitName") : QString();
+}
+
+Recordset EcUnitChooser::Agreement(int ecContractID) const
+{
+    Recordset agreements = ADOEcContract;
+    return agreements.IsOpen() && agreements.Locate("EcContractID", ecContractID) ? agreements : Recordset();
+}
+
+bool EcUnitChooser::OffersArticle(const QString &extFilterValue, int compLevel) const
+{
+    if (units_.isEmpty())
+        return true;
+    const TEcUnitComboListObejct &unit = units_[std::max(0, cxComboBoxEcUnit->currentIndex())];
+    const QStringView wanted = QStringView(unit.extFilterValue).trimmed();
+    return (wanted.isEmpty() || wanted.compare(QStringView(extFilterValue).trimmed(), Qt::CaseInsensitive) == 0)
+        && (unit.currentReimbLevel < 1 || unit.currentReimbLevel == compLevel);
+}
+
+#include "moc_unitchooser.cpp"

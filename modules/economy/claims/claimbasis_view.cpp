@@ -1,0 +1,338 @@
+#include "modules/economy/claims/claimbasis_view.h"
+#include "controls/layout.h"
+#include "core/base/dates.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "formats/xml/ecclaimbasis.h"
+#include "frames/addressformlist.h"
+#include "modules/economy/dialogs/selectdialogs.h"
+#include "modules/economy/dialogs/smalldialogs.h"
+#include "modules/economy/session/economyfunctions.h"
+#include "modules/economy/session/ecprint.h"
+
+namespace {
+using G = ClaimGrid;
+enum { askForDiagnoses = 1, needDiagnoses = 2 };
+}
+
+TfrmEcClaimBasisView::TfrmEcClaimBasisView(QWidget *parent)
+    : EconomyFrame(parent, tr("Claim basis"), 113003), RichViewClaimBasisHeader(FiguresView("RichViewClaimBasisHeader")), PanelClaimBasisSettings(new QWidget),
+      to_(DayField("ZVDropDownMonthCalendarToDate", 0)), CheckBoxCreateFile(ui::MakeField<QCheckBox>("CheckBoxCreateFile", tr("Create file(s)"))),
+      grid_(new G({{G::ID}, {G::Cancelled}, {G::Preliminary}, {G::Owner}, {G::Specialty}, {G::Code}, {G::Article}, {G::Version}, {G::Level}, {G::Ack}, {G::NoAck},
+                   {G::Net}, {G::Fee}, {G::Claimed}, {G::Units}, {G::PaymentDate}, {G::Number}, {G::Patient}, {G::CodeNumber}, {G::Created}, {G::Diagnosis}}))
+{
+    using namespace ui;
+    SetCanPrint(true);
+    PanelClaimBasisSettings->setObjectName("PanelClaimBasisSettings");
+    PanelClaimBasisSettings->setLayout(column(group(tr("Claim basis settings"), line(tr("Include up to:"), to_, CheckBoxCreateFile))));
+    SetContents(areas(RichViewClaimBasisHeader, PanelClaimBasisSettings, grid_));
+    AddTool("btnCreateFiles", tr("Create file(s)"), "export", [this] { CreateFiles(); });
+    AddTool("btnEdit", tr("&Edit"), "edit", [this] { EditClaim(); });
+    AddTool("btnView", tr("&View "), "view", [this] {
+        if (const std::optional<EcClaim> claim = grid_->Current())
+            ExecuteCommand(BuildClaimViewCommand(claim->id, claim->version, claim->cancelled));
+    });
+    AddTool("btnCreateClaimBasis", tr("Create claim basis"), "new", [this] { CreateClaimBasis(); });
+    AddTool("btnConfirmClaim", tr("Confirm claim"), "done", [this] {
+        if (const std::optional<EcClaim> claim = grid_->Current()) {
+            ConfirmClaim(claim->id, claim->version);
+            Refresh();
+        }
+    });
+    AddTool("btnDiagnosis", tr("Edit/View diagnosis"), "diagnosis", [this] { EditDiagnosis(); });
+    AddTool("btnGroupByOwner", tr("Group by care prov"), "people", [this] { grid_->GroupBy(G::Owner); });
+    AddTool("btnExportXML", tr("Export to XML"), "save", [this] { ExportClaimBasisToXML({}); });
+    on(to_, &TZVDropDownMonthCalendar::EditValueChanged, this, &EconomyFrame::Refresh);
+    on(grid_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmEcClaimBasisView::UpdateButtons);
+    OnChoose(grid_, [this] { EditClaim(); });
+}
+
+bool TfrmEcClaimBasisView::Begin()
+{
+    basis_ = Param("TrClaimBasisID").toInt();
+    contract_ = Param("EcContractID").toInt();
+    if (!NeedModule() || (contract_ < 1 && basis_ < 1 && !SelectEcContract(session.ecModuleID, contract_)))
+        return false;
+    const bool hasFiles = !Ask(&IEcClient::GetFileExports, session.ecModuleID).IsEmpty();
+    CheckBoxCreateFile->setEnabled(hasFiles);
+    CheckBoxCreateFile->setChecked(hasFiles);
+    Tool("btnCreateFiles")->setVisible(hasFiles);
+    settings_ = LoadEcModuleCommonSettings(session.ecModuleID);
+    {
+        const WaitCursor wait;
+        Load();
+    }
+    if (grid_->Claims().empty())
+        Tell(tr("Confirm claim basis"), tr("No new claims found."), mtError);
+    return !grid_->Claims().empty();
+}
+
+bool TfrmEcClaimBasisView::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    if (command.params.GetValue("Name") != "ClaimBasisView" || command.params.GetValue("TrClaimBasisID").trimmed() != QString::number(basis_))
+        return false;
+    const WaitCursor wait;
+    BuildHeader();
+    return true;
+}
+
+void TfrmEcClaimBasisView::Load()
+{
+    const bool isNew = basis_ < 1;
+    setWindowTitle(isNew ? tr("Claim basis") + " - " + tr("New") : QString("%1 (%2)").arg(tr("Claim basis")).arg(basis_));
+    PanelClaimBasisSettings->setVisible(isNew);
+    Tool("btnCreateClaimBasis")->setVisible(isNew);
+    Tool("btnDiagnosis")->setVisible(isNew && settings_.AddDiagnosisToArticle() > 0);
+    created_ = Today();
+    creator_ = FrameData()->user.name;
+    if (!isNew) {
+        const Recordset head = Ask(&IEcClient::GetTrClaimBasis, basis_);
+        created_ = head.Date("Created");
+        creator_ = GetUserName(head.Get<UserDataID>("CreatedBy"));
+        contract_ = head.Int("EcContractID");
+    }
+    grid_->Show(FromRows<EcClaim>(isNew ? Ask(&IEcClient::GetNewTrArticleClaims, contract_, to_->GetDate()) : Ask(&IEcClient::GetTrClaimBasisClaims, basis_)));
+    grid_->SetVisible(G::Units, ClaimTotals(grid_->Claims(), true).unitsTotal > 0);
+    grid_->SetVisible(G::Net, std::ranges::any_of(grid_->Claims(), &EcClaim::net));
+    BuildHeader();
+    UpdateButtons();
+}
+
+QString TfrmEcClaimBasisView::Funder() const
+{
+    return TZVAddressFormList().GetAddressField(agreement_.Get<AddressID>("AddressID"), "Name");
+}
+
+void TfrmEcClaimBasisView::BuildHeader()
+{
+    agreement_ = Ask(&IEcClient::GetEcContract, contract_);
+    const bool isNew = basis_ < 1;
+    const TClaimTotals totals = ClaimTotals(grid_->Claims(), true);
+    const ClaimPrintDataSets occurring = BuildClaimPrintDataSets(grid_->Claims(), true);
+    const auto day = [](DateTime date) { return DateToDisplayString(false, date); };
+
+    QStringList info = isNew ? QStringList{tr("New claim basis")} : QStringList{QString("# %1").arg(basis_), session.ecModuleName, day(created_), creator_};
+    info << QString() << tr("Occuring specialties:") << occurring.specialties << QString() << tr("Occuring care providers:") << occurring.careProviders;
+
+    QList<FigureLine> agreement{{tr("ID:"), agreement_.Text("AgreementID")}, {tr("Name:"), agreement_.Text("Name")}};
+    if (agreement_.Int("AddressID") > 0)
+        agreement.append({tr("Responsible for funding:"), Funder()});
+    if (Amount accumulated; isNew) {
+        agreement.append({tr("Current reimb level:"), QString::number(GetCurrentReimbursementLevel(agreement_, accumulated))});
+        agreement.append({tr("Ack reimbursement:"), MoneyText(accumulated, 2)});
+    }
+
+    QList<FigureLine> summary{{tr("Count:"), QString::number(totals.claimCount)},
+                              {tr("Reimb (Ackumulate):"), MoneyText(totals.ackumulatedReimb, 2)},
+                              {tr("Reimb (No ack):"), MoneyText(totals.notAckumulatedReimb, 2)},
+                              {tr("Claim total:"), MoneyText(totals.claimTotal, 2)}};
+    if (totals.unitsTotal > 0)
+        summary.append({tr("Units:"), FixedText(Amount(totals.unitsTotal))});
+    if (!isNew && totals.claimCount)
+        summary.append({tr("Period"), day(totals.firstCreated) + " - " + day(totals.lastCreated)});
+    if (totals.cancelledCount)
+        summary.append({tr("Retroactive cancellations:"), QString::number(totals.cancelledCount)});
+
+    RichViewClaimBasisHeader->Clear();
+    const RichTable table = RichViewClaimBasisHeader->Writer().AddTable(2, 3);
+    table.SetWidths({QTextLength(QTextLength::FixedLength, 200), QTextLength(QTextLength::FixedLength, 350), QTextLength(QTextLength::FixedLength, 350)});
+    table.SetSpacing(3, 4);
+    for (int column = 0; const QString &heading : {tr("Info"), tr("Agreement"), tr("Claim basis summary")})
+        AddFigureHeading(table, 0, column++, heading);
+    table.Cell(1, 0).AddText(info.join('\n'));
+    AddFigureLines(table.Cell(1, 1), agreement, rpText);
+    AddFigureLines(table.Cell(1, 2), summary);
+}
+
+void TfrmEcClaimBasisView::UpdateButtons()
+{
+    const std::optional<EcClaim> claim = grid_->Current();
+    Tool("btnCreateFiles")->setEnabled(basis_ > 0);     // the plug-ins know a basis by its number
+    Tool("btnDiagnosis")->setEnabled(claim.has_value());
+    Tool("btnConfirmClaim")->setEnabled(claim && claim->IsUnconfirmed());
+    Tool("btnEdit")->setEnabled(claim && !claim->cancelled);
+}
+
+void TfrmEcClaimBasisView::CreateClaimBasis()
+{
+    const DateTime to = to_->GetDate();
+    if (!Confirm(tr("Confirm claim basis"), tr("Creating claim basis including claims up to %1. Do you want to proceed?").arg(DateToDisplayString(false, to))))
+        return;
+    Refresh();      // claims and diagnoses may have come since the list was read, and all of them go into the basis
+    if (!MayLackDiagnoses(to) || !ConfirmAll(to))
+        return;
+    basis_ = Ask(&IEcClient::CreateTrClaimBasis, contract_, to);
+    Refresh();
+    if (basis_ < 1)     // a colleague has taken them
+        return Tell(tr("Confirm claim basis"), tr("No new claims found."), mtError);
+    if (settings_.ExportEcClaimBasisToDefaultXML())     // a folder that is gone is told, and the basis is printed all the same
+        guarded(this, [this] { ExportClaimBasisToXML(settings_.EcClaimBasisDefaultXMLPath()); });
+    Print();
+    if (CheckBoxCreateFile->isChecked())
+        CreateFiles();
+}
+
+bool TfrmEcClaimBasisView::MayLackDiagnoses(DateTime to) const
+{
+    // One that was cancelled after it was claimed can get none any more.
+    const auto lacking = std::ranges::count_if(grid_->Claims(), [&](const EcClaim &c) { return c.paid.Day() <= to && c.diagnoseCode.isEmpty() && !c.cancelled; });
+    const int level = lacking ? settings_.DiagnosisRequiredLevel() : 0;
+    if (level == askForDiagnoses)
+        return Confirm(tr("New claim basis"), tr("There are %1 claims without diagnoses. Do you want to continue anyway?").arg(lacking));
+    if (level == needDiagnoses)
+        Tell(tr("New claim basis"),
+             tr("There are %1 claims without diagnoses. You have to add diagnoses to \r\nthese claims before you can create this claim basis").arg(lacking));
+    return level != needDiagnoses;
+}
+
+bool TfrmEcClaimBasisView::ConfirmAll(DateTime to)
+{
+    Recordset claims = Ask(&IEcClient::GetUnconfirmedTrArticleClaims, contract_, to);
+    if (claims.IsEmpty())
+        return true;
+    if (!Confirm(tr("New claim basis"), tr("%1 claims has not been confirmed. Do you want to confirm them all and continue?").arg(claims.RecordCount())))
+        return false;
+    for (; !claims.Eof(); claims.Next()) {
+        claims.Set("ConfirmedBy", FrameData()->user.userDataID);
+        claims.Set("Confirmed", Now());
+        claims.Post();
+    }
+    if (TellIfOvertaken(tr("New claim basis"), [&] { Ask(&IEcClient::SaveTrArticleClaimConfirmation, claims); }))
+        return true;
+    Refresh();
+    return false;
+}
+
+void TfrmEcClaimBasisView::EditDiagnosis()
+{
+    const std::optional<EcClaim> claim = grid_->Current();
+    if (!claim)
+        return;
+    // As it is now: its care provider may have given it one since the list was read.
+    const Recordset diagnosis = Ask(&IEcClient::GetTrArticleForDiagnosis, claim->trArticleID);
+    if (!diagnosis.IsNull("DiagnoseCode") && claim->ownedBy && FrameData()->GetUser(claim->ownedBy).userID != FrameData()->user.userID)
+        return Tell(tr("View claim diagnosis"), tr("Only the responsible care provider can view the claim diagnosis."));
+    TZVCustomSettings userSettings = TZVEconomySettings::Node(session.ecModuleID);
+    const QString shortList = userSettings.ReadString("DiagnoseList", {});
+    TFormEcSelectDiagnose dialog;
+    dialog.SetShortList(shortList);
+    dialog.EditDiagnosisCode->setText(diagnosis.Text("DiagnoseCode"));
+    dialog.EditDiagnoseText->setText(diagnosis.Text("DiagnoseName"));
+    if (dialog.ShowModal() != mrOk)
+        return;
+    if (dialog.GetShortList() != shortList)
+        userSettings.WriteString("DiagnoseList", dialog.GetShortList());
+    SaveClaimDiagnosis(claim->trArticleID, dialog.EditDiagnosisCode->text(), dialog.EditDiagnoseText->text());
+    Refresh();
+}
+
+void TfrmEcClaimBasisView::EditClaim()
+{
+    if (const std::optional<EcClaim> claim = grid_->Current(); claim && !claim->cancelled)
+        if (const QString command = EditClaimCommand(*claim, session.ecModuleID); !command.isEmpty())
+            ExecuteCommand(command);
+}
+
+void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)
+{
+    if (fileName.isEmpty()) {
+        QFileDialog dialog(this, {}, {}, "*.xml (*.xml)");
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        dialog.setDefaultSuffix("xml");
+        if (!dialog.exec())
+            return;
+        fileName = dialog.selectedFiles().first();
+    }
+    const auto basis = NewECCLAIM_BASIS();
+    basis.OwnerDocument().SetEncoding("UTF-8");
+    basis.SetEcClaimBasisID(basis_);
+    basis.SetCreatedDate(DateTimeToXML(created_));
+    basis.SetAgreementName(agreement_.Text("Name"));
+    basis.SetAgreementID(agreement_.Int("AgreementID"));
+    basis.SetAgreementCode(agreement_.Text("AgreementCode"));
+    if (agreement_.Int("AddressID") > 0)
+        basis.SetResponsibleForFunding(Funder());
+    for (const EcClaim &claim : grid_->Claims()) {
+        const auto element = basis.Claims().Add();
+        element.SetClaimID(claim.id);
+        element.SetCareProvider(GetUserName(claim.ownedBy));
+        element.SetSpecialty(claim.ecUnitName);
+        element.SetArticleCode(claim.articleCode);
+        element.SetArticleName(claim.articleName);
+        element.SetVersion(claim.version);
+        element.SetReimbursementLevel(claim.level);
+        if (claim.ackumulate)
+            element.SetReimbursementAckumulated(claim.reimbursement.ToDouble());
+        else
+            element.SetReimbursementNotAckumulated(claim.reimbursement.ToDouble());
+        element.SetFee(claim.fee.ToDouble());
+        element.SetClaim((claim.reimbursement - claim.fee).ToDouble());
+        element.SetUnits(claim.units);
+        element.SetPaymentDate(DateTimeToXML(claim.paid));
+        element.SetPaymentNumber(claim.number);
+        element.SetPatientName(claim.patientName);
+        element.SetPatientCodeNumber(claim.codeNumber);
+        element.SetCreatedDate(DateTimeToXML(claim.created));
+        element.SetDiagnosisCode(claim.diagnoseCode);
+    }
+    basis.OwnerDocument().SaveToFile(fileName);
+}
+
+void TfrmEcClaimBasisView::Print()
+{
+    TFormSelectClaimBasisPrintOut dialog(this);
+    if (dialog.ShowModal() != mrOk)
+        return;
+    QList<int> units;
+    QHash<int, EcClaims> claims;
+    for (const EcClaim &claim : grid_->Claims()) {
+        const int unit = settings_.GroupClaimBasisPrintOutByEcUnitID() ? claim.ecUnitID : 0;
+        if (!claims.contains(unit))
+            units << unit;
+        claims[unit].push_back(claim);
+    }
+    for (const int unit : units)
+        PrintClaims(claims[unit], dialog.CheckBoxSummary->isChecked(), dialog.CheckBoxList->isChecked());
+}
+
+void TfrmEcClaimBasisView::PrintClaims(const EcClaims &claims, bool summary, bool list)
+{
+    ClaimPrintDataSets sets = BuildClaimPrintDataSets(claims, true);
+    Recordset header = ClaimPrintHeader(session.ecModuleName, created_, creator_, agreement_, ClaimTotals(grid_->Claims(), true),
+                                        {{"TrClaimBasisID", FieldType::Integer}, {"OccuringSpecialties", FieldType::String, 200},
+                                         {"OccuringCareProviders", FieldType::String, 200}, {"CurrentReimbursementLevel", FieldType::Integer},
+                                         {"TotalAckumulatedReimbursement", FieldType::Currency}, {"NewVersionsSent", FieldType::Integer}});
+    header.Set("TrClaimBasisID", basis_);
+    header.Set("OccuringSpecialties", sets.specialties.join(", "));
+    header.Set("OccuringCareProviders", sets.careProviders.join(", "));
+    header.Set("CurrentReimbursementLevel", agreement_.Int("CurrentReimbLevel"));
+    header.Set("TotalAckumulatedReimbursement", agreement_.Get<Amount>("AckReimbursement"));
+    header.Set("NewVersionsSent", sets.newVersionCount);
+    header.Post();
+    const auto print = [&](const char *report, const char *order) {
+        sets.claimList.SetSort(order);
+        EcReportManager manager(GetParty(), report, {});
+        manager.AddXDataset("HeaderInformation", header);
+        manager.AddXDataset("CancelledClaimsInPrevClaimBasis", sets.cancelledClaims);
+        manager.AddMainDataSet("ClaimList", sets.claimList);
+        manager.Execute();
+    };
+    if (summary && settings_.GroupClaimBasisPrintOutByEcUnitID())
+        print("Economy_ClaimBasis_GroupEcUnit", "EcUnitID ASC, ArticleCode ASC");
+    else if (summary)
+        print("Economy_ClaimBasis", "ArticleCode ASC");
+    if (list)
+        print("Economy_ClaimBasisList", "");
+}
+
+TFormSelectClaimBasisPrintOut::TFormSelectClaimBasisPrintOut(QWidget *owner)
+    : TZVStoredPosForm(owner, "FormSelectClaimBasisPrintOut"), CheckBoxSummary(ui::MakeField<QCheckBox>("CheckBoxSummary", tr("&Summary of claims"))),
+      CheckBoxList(ui::MakeField<QCheckBox>("CheckBoxList", tr("&List of claims")))
+{
+    setWindowTitle(tr("Print claim basis"));
+    helpContext = HelpContext(113003);
+    CheckBoxSummary->setChecked(true);
+    setLayout(ui::column(ui::group(tr("Select print out type"), CheckBoxSummary, CheckBoxList), ButtonRow()));
+}
+
+#include "moc_claimbasis_view.cpp"

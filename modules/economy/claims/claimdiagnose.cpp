@@ -1,0 +1,82 @@
+#include "modules/economy/claims/claimdiagnose.h"
+#include "controls/layout.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "modules/economy/session/economyfunctions.h"
+
+TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims)
+    : TZVStoredPosForm(nullptr, "FormClaimDiagnoseAndConfirm"), cxComboBoxDiagnoses(ui::MakeField<QComboBox>("cxComboBoxDiagnoses", {}, ui::Wide::Page)),
+      cxGridClaims(new DataGrid("cxGridClaims", {{"ArticleDate", tr("Visit date"), 90}, {"EcArticleCode", tr("Art no"), 60}, {"ArticleName", tr("Article"), 0},
+                                                 {"EcContractName", tr("Agreement"), 130}, {"EcModuleName", tr("Economy application"), 130}})),
+      CheckBoxConfirmed(ui::MakeField<QCheckBox>("CheckBoxConfirmed", tr("&Confirm claim")))
+{
+    setWindowTitle(tr("Add diagnosis / Confim claim"));
+    helpContext = HelpContext(113042);
+    auto *const label = new QLabel(tr("Select clai&m:"));
+    label->setBuddy(cxGridClaims);
+    setLayout(ui::column(ui::line(tr("&Diagnosis:"), cxComboBoxDiagnoses), label, cxGridClaims, CheckBoxConfirmed, ButtonRow()));
+    if (!PositionRestored())
+        resize(640, 320);
+    for (const Diagnosis &diagnosis : diagnoses)
+        cxComboBoxDiagnoses->addItem(diagnosis.code + ' ' + diagnosis.name);
+    cxComboBoxDiagnoses->setCurrentIndex(0);
+    cxComboBoxDiagnoses->installEventFilter(this);
+    cxComboBoxDiagnoses->view()->installEventFilter(this);
+    const auto showConfirmed = [this] {
+        const bool confirmed = !cxGridClaims->Current().IsNull("Confirmed");
+        CheckBoxConfirmed->setChecked(confirmed);
+        CheckBoxConfirmed->setEnabled(!confirmed);
+    };
+    cxGridClaims->Show(claims);
+    showConfirmed();
+    on(cxGridClaims->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, showConfirmed);
+}
+
+void TFormClaimDiagnoseAndConfirm::showEvent(QShowEvent *event)
+{
+    TZVStoredPosForm::showEvent(event);
+    if (cxComboBoxDiagnoses->count() == 1)
+        return GoToClaims();
+    // Enter must not take the first of several unseen.
+    OKButton()->setDefault(false);
+    cxComboBoxDiagnoses->setFocus();
+    QTimer::singleShot(0, cxComboBoxDiagnoses, &QComboBox::showPopup);
+}
+
+bool TFormClaimDiagnoseAndConfirm::eventFilter(QObject *object, QEvent *event)
+{
+    // The list that has dropped down takes its Enter already when it is asked about shortcuts.
+    const bool inList = object == cxComboBoxDiagnoses->view();
+    if ((inList || object == cxComboBoxDiagnoses) && event->type() == (inList ? QEvent::ShortcutOverride : QEvent::KeyPress))
+        if (const int key = static_cast<QKeyEvent *>(event)->key(); key == Qt::Key_Return || key == Qt::Key_Enter) {
+            QTimer::singleShot(0, this, &TFormClaimDiagnoseAndConfirm::GoToClaims);
+            return !inList;
+        }
+    return TZVStoredPosForm::eventFilter(object, event);
+}
+
+void TFormClaimDiagnoseAndConfirm::GoToClaims()
+{
+    cxGridClaims->setFocus();
+    OKButton()->setDefault(true);
+}
+
+void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosis> &diagnoses)
+{
+    if (diagnoses.isEmpty())
+        return;
+    const Recordset claims = Ask(&IEcClient::GetPatientTrArticleClaims, FrameData()->user.userID, patient);
+    if (claims.IsEmpty())
+        return;
+    TFormClaimDiagnoseAndConfirm dialog(diagnoses, claims);
+    if (dialog.ShowModal() != mrOk || dialog.cxComboBoxDiagnoses->currentIndex() < 0 || !dialog.cxGridClaims->GetFocusedRow())
+        return;
+    const Diagnosis &chosen = diagnoses[dialog.cxComboBoxDiagnoses->currentIndex()];
+    Recordset claim = dialog.cxGridClaims->Current();
+    claim.Set("DiagnoseCode", chosen.code);
+    claim.Set("DiagnoseName", chosen.name);
+    claim.Post();
+    TellIfOvertaken(dialog.windowTitle(), [&] { Ask(&IEcClient::SaveTrArticleDiagnosis, claim, dialog.CheckBoxConfirmed->isChecked()); });
+}
+
+#include "moc_claimdiagnose.cpp"

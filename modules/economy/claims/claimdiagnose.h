@@ -1,0 +1,27 @@
+#pragma once
+#include "framework/storedposform.h"
+#include "modules/economy/dialogs/datagrid.h"
+
+// Which of the diagnoses that were just saved goes to which of the patient's claims.
+class TFormClaimDiagnoseAndConfirm : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    struct Diagnosis {
+        QString code, name;
+    };
+    // Asks when the user has claims for the patient, and stores his answer.
+    static void Offer(PatientID patient, const QList<Diagnosis> &diagnoses);
+
+protected:
+    void showEvent(QShowEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims);
+    void GoToClaims();
+
+    QComboBox *const cxComboBoxDiagnoses;
+    DataGrid *const cxGridClaims;
+    QCheckBox *const CheckBoxConfirmed;
+};

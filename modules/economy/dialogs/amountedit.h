@@ -1,0 +1,13 @@
+#pragma once
+#include "core/base/amount.h"
+
+// A sum of money, typed with a comma or a point. An empty field is 0.
+class AmountEdit : public QLineEdit {
+    Q_OBJECT
+
+public:
+    explicit AmountEdit(const char *name);
+
+    Amount Value() const { return ReadAmount(text()).value_or(Amount()); }
+    void SetValue(Amount amount) { setText(AmountEditText(amount)); }
+};

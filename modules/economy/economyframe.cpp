@@ -1,0 +1,150 @@
+#include "modules/economy/economyframe.h"
+#include "controls/layout.h"
+#include "core/base/dates.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "modules/economy/module/economy_data.h"
+#include "modules/economy/session/economyfunctions.h"
+#include "modules/economy/settings/ecsettings.h"
+#include "shell/definedmacros.h"
+
+EconomyFrame::EconomyFrame(QWidget *parent, const QString &caption, int help) : TZVSlideFrame(parent)
+{
+    setWindowTitle(caption);
+    helpContext = help;
+    SetCanRefresh(true);
+}
+
+void EconomyFrame::SetContents(QLayout *contents)
+{
+    auto *const workSpace = new QWidget;
+    workSpace->setLayout(contents);
+    SetWorkSpace(ui::toolBar({}), workSpace);
+    AddTool("btnAvbryt", tr("Close"), "close", [this] { CloseFrame(); });
+    ToolBar()->addSeparator();
+    AddTool("btnSettings", tr("Se&ttings..."), "settings", [this] {
+        TZVParamList params;
+        params.Add("EcModuleID", QString::number(session.ecModuleID));
+        params.Add("EcModuleName", session.ecModuleName.trimmed());
+        params.Add("ReqAdminLevel", QString::number(LoadEcModuleCommonSettings(session.ecModuleID).AdminLevelForConfigureMode()));
+        ShowSettings(params.GetText());
+    });
+}
+
+QPushButton *EconomyFrame::UpdateButton()
+{
+    QPushButton *const button = ui::button("ButtonUpdate", tr("Update"));
+    on(button, &QPushButton::clicked, this, &EconomyFrame::Refresh);
+    return button;
+}
+
+void EconomyFrame::OnChoose(TZVTreeList *list, const std::function<void()> &handler)
+{
+    setFocusProxy(list);
+    on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [handler] { handler(); });
+    on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [handler](QKeyEvent *key) {
+        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
+            return;
+        key->accept();
+        handler();
+    });
+}
+
+void EconomyFrame::InitFrame()
+{
+    TZVSlideFrame::InitFrame();
+    session.ecModuleID = Param("EcModuleID").toInt();
+    session.ecModuleName = Param("EcModuleName");
+    if (session.ecModuleID > 0 && session.ecModuleName.isEmpty())
+        session.ecModuleName = Ask(&IEcClient::GetEcModule, session.ecModuleID).Text("Name");
+    begun_ = Begin();
+    if (!begun_)
+        CloseFrame();
+}
+
+void EconomyFrame::Refresh()
+{
+    if (!begun_)        // messages come in while it still asks what to show
+        return;
+    const WaitCursor wait;
+    Load();
+}
+
+QString EconomyFrame::Param(const char *name) const
+{
+    return TZVModuleParamCommand(GetCommandParams()).params.GetValue(name).trimmed();
+}
+
+void EconomyFrame::Open(const QString &name, const Parameters &parameters, TModuleClass kind, TViewState state)
+{
+    const Parameters module{{"EcModuleID", QString::number(session.ecModuleID)}, {"EcModuleName", session.ecModuleName}};
+    ExecuteCommand(EconomyCommand(name, module + parameters, kind, state));
+}
+
+void EconomyFrame::OpenSessionReport(const TZVTreeListRow *row)
+{
+    if (row && row->GetRowKind() != rkGroup)
+        Open("SessionReport", {{"EcCashRegID", row->GetText(stcCashRegID)}, {"EcCashRegName", row->GetText(stcCashRegName)}, {"SessionID", row->GetText(stcSession)}});
+}
+
+void EconomyFrame::RunFileExports(int number, const QString &buttonState)
+{
+    for (Recordset exports = Ask(&IEcClient::GetFileExports, session.ecModuleID); !exports.Eof(); exports.Next()) {
+        TZVRunReportMacroCommand command;
+        command.SetDllID(QUuid(exports.Text("PluginReportID")));
+        command.SetRunParam(number);
+        command.SetButtonState(buttonState);
+        ExecuteCommand(command.GetCommandText());
+    }
+}
+
+void EconomyFrame::Tell(const QString &caption, const QString &text, TMsgDlgType type)
+{
+    MessageDlgCaption(caption, text, type, mbOK, {}, mbOK);
+}
+
+bool EconomyFrame::Confirm(const QString &caption, const QString &question)
+{
+    return MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes;
+}
+
+TZVDropDownMonthCalendar *EconomyFrame::DayField(const char *name, int daysAgo)
+{
+    auto *const field = ui::MakeField<TZVDropDownMonthCalendar>(name);
+    field->SetDate(Today().AddDays(-daysAgo));
+    // What is summed or claimed goes by the last whole day: the field must show no other.
+    field->OnValidate = [field](DateTime &date, QString &text) {
+        if (field->IsDateEmpty())
+            text = DateToDisplayString(false, date);
+    };
+    return field;
+}
+
+TRichView *FiguresView(const char *name)
+{
+    auto *const view = new TRichView;
+    view->setObjectName(name);
+    view->setFrameShape(QFrame::NoFrame);
+    on(view->Document().documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, view, [view](const QSizeF &size) {
+        view->setFixedHeight(std::min(int(size.height()) + 4, 18 * view->fontMetrics().lineSpacing()));
+    });
+    return view;
+}
+
+void AddFigureHeading(const RichTable &table, int row, int column, const QString &text)
+{
+    table.SetColor(row, column, Look().heading);
+    table.Cell(row, column).AddText(text, rtTitle10Bold);
+}
+
+void AddFigureLines(RichWriter cell, const QList<FigureLine> &lines, int valuePara)
+{
+    const RichTable table = cell.AddTable(int(lines.size()), 2);
+    table.SetWidths({QTextLength(QTextLength::PercentageLength, 56), QTextLength(QTextLength::PercentageLength, 44)});
+    for (int row = 0; const FigureLine &line : lines) {
+        table.Cell(row, 0).AddText(line.label, line.style);
+        table.Cell(row++, 1).AddText(line.value, line.style, valuePara);
+    }
+}
+
+#include "moc_economyframe.cpp"

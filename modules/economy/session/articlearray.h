@@ -1,0 +1,29 @@
+#pragma once
+#include "modules/economy/session/trarticle.h"
+
+// The lines of a new receipt, or of a stored payment or refund.
+class TArticleArray {
+public:
+    std::list<TTrArticle> articles;     // in the order they were added; a line stays where it is
+    ClaimSavedHandler OnClaimSaved;
+    int lastArticleIndex = 0;
+    PatientID patientID;
+    AddressID addressID;
+    int paymentTypeID = -1;             // after DeterminePaymentType
+    bool receiptRequired = false;
+    bool fromStructureArticle = false;
+    TEcItemTypeNameArr itemTypeNames;
+    int ecContractID = 0;
+    QString diagnoseCode, diagnoseName; // for the lines that follow
+
+    TTrArticle &AddArticle(TTrArticle line = {});
+    TTrArticle &AddStoredArticle(int trArticleID, int payingPart);      // reads it; the caller sets its claim
+    void DeleteArticle(int articleIndex);
+    TTrArticle *FindArticle(int trArticleID);
+
+    int Count() const { return int(articles.size()); }
+    bool HasPayingPart(int payingPart) const;
+    Amount GetFeeSum(int payingPart) const;
+    bool DeterminePaymentType(Recordset paymentTypes);                  // true: the items of all lines name the same one
+    void SaveArticles(bool print, int payingPart, AddressID address, bool addressOnly);
+};

@@ -1,0 +1,287 @@
+#include "modules/economy/session/ecsession.h"
+#include "core/base/convert.h"
+#include "core/facade/address.h"
+#include "core/facade/ecclient.h"
+#include "core/facade/editpatient.h"
+#include "core/facade/errors.h"
+#include "core/session/ask.h"
+#include "core/session/codenumber.h"
+#include "framework/modulecommand.h"
+#include "modules/economy/dialogs/selectdialogs.h"
+
+namespace {
+constexpr int userJoined = 8;
+
+// The server carries the cash of the last session over.
+void StartSession(int ecCashRegID)
+{
+    Recordset session = Ask(&IEcClient::GetNewSession);
+    session.Append();
+    session.Set("Start", Now());
+    session.Set("EcCashRegID", ecCashRegID);
+    session.Post();
+    Ask(&IEcClient::SaveSession, session);
+}
+
+void JoinSession(int trSessionID, int ecCashRegID, UserID user)
+{
+    if (Ask(&IEcClient::GetSessionEvents, trSessionID).Locate("UserID;EventType", QVariantList{user.value, userJoined}))
+        return;
+    Recordset event = Ask(&IEcClient::GetNewSessionEvents);
+    event.Append();
+    event.Set("TrSessionID", trSessionID);
+    event.Set("EcCashRegID", ecCashRegID);
+    event.Set("EventDate", Now());
+    event.Set("EventType", userJoined);
+    event.Set("UserID", user);
+    event.Set("Amount", 0);
+    event.Post();
+    Ask(&IEcClient::SaveSessionEvents, event);
+}
+
+// Afterwards the rows stand on the chosen one.
+template<class Dialog> bool ChooseRow(Recordset &rows, const QString &caption, const QString &noRows)
+{
+    if (rows.IsEmpty()) {
+        MessageDlgCaption(caption, noRows, mtError, mbOK, {}, mbOK);
+        return false;
+    }
+    rows.First();
+    if (rows.RecordCount() == 1)
+        return true;
+    Dialog dialog(rows);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    rows = dialog.Current();
+    return true;
+}
+
+void TakeModule(TThisEcSession &session, const Recordset &row)
+{
+    session.ecModuleID = row.Int("EcModuleID");
+    session.ecModuleName = row.Text("EcModuleName");
+    session.userID = FrameData()->user.userID;
+    session.cashRegisterCodes = Ask(&IEcClient::GetCashRegisterCodes, session.ecModuleID);
+}
+}
+
+DateTime TThisEcSession::GetVisitDate() const
+{
+    return visitDate.IsEmpty() ? Today() : visitDate;
+}
+
+void TThisEcSession::OpenSession(UserID user)
+{
+    // A colleague may open or close the session between two of these calls: then the next round joins what is open by then.
+    for (int round = 1;; ++round)
+        try {
+            if (!std::get<int>(Ask(&IEcClient::GetOpenSession, ecCashRegID)))
+                StartSession(ecCashRegID);
+            const auto [start, id] = Ask(&IEcClient::GetOpenSession, ecCashRegID);
+            if (!id)
+                throw ServerError(erCashSessionClosed);
+            JoinSession(id, ecCashRegID, user);
+            trSessionID = id;
+            sessionStart = start;
+            sessionOpen = true;
+            return;
+        } catch (const FacadeError &error) {
+            if (round == 3 || (error.Number() != erCashSessionOpen && error.Number() != erCashSessionClosed))
+                throw;
+        }
+}
+
+bool TThisEcSession::IsSessionStillOpen()
+{
+    const int open = std::get<int>(Ask(&IEcClient::GetOpenSession, ecCashRegID));
+    if (open && open != trSessionID)
+        OpenSession(FrameData()->user.userID);
+    return sessionOpen = open > 0;
+}
+
+bool TThisEcSession::LoadFromCommand(const TZVModuleParamCommand &command)
+{
+    const auto take = [&](const char *name, int &field) {
+        if (const QString text = command.params.GetValue(name).trimmed(); !text.isEmpty())
+            field = VarToInt(text);
+    };
+    take("AddressID", addressID.value);
+    take("EcModuleID", ecModuleID);
+    take("EcCashRegID", ecCashRegID);
+    take("SessionID", trSessionID);
+    if (const QString name = command.params.GetValue("AddressName"); !name.isEmpty())
+        addressName = name;
+    ecModuleName = command.params.GetValue("EcModuleName");
+    ecCashRegName = command.params.GetValue("EcCashRegName");
+    if (ecModuleID <= 0)
+        return false;
+    cashRegisterCodes = Ask(&IEcClient::GetCashRegisterCodes, ecModuleID);
+    return true;
+}
+
+void TThisEcSession::LoadPatient(PatientID id, int childStatusUnderAge, int elderlyStatusOverAge, int patientCodesRequired, bool ageLimitByYearOfBirth)
+{
+    ClearPatient();
+    Recordset home = Ask(&IEditPatient::GetPatientAddresses, id);
+    home.SetOnFilterRecord([](const Recordset &row) { return row.Bool("Domiciled"); });
+    home.SetFiltered(true);
+    if (patientCodesRequired == 1 && (home.Text("StateCode").isEmpty() || home.Text("DistrictCode").isEmpty())) {
+        MessageDlgCaption(QObject::tr("Get patient"), QObject::tr("Selected patient lacks the mandatory state code and/or district code"),
+                          mtInformation, mbOK, {}, mbOK);
+        return;
+    }
+    const Recordset patient = Ask(&IEcClient::GetPatient, id);
+    if (patient.IsEmpty())
+        return;
+    const Recordset preset = Ask(&IEcClient::GetPatientPayingParty, id);
+    patientRebates = Ask(&IEcClient::GetRebateStatus, ecModuleID, id);
+    patientEcCodes = Ask(&IEcClient::GetPatientEcCodes, ecModuleID, id);
+
+    address1 = home.Text("Address1");
+    address2 = home.Text("Address2");
+    zipCode = home.Text("ZipCode");
+    city = home.Text("City");
+    state = home.Text("State");
+    district = home.Text("District");
+    cityCode = home.Text("CityCode");
+    stateCode = home.Text("StateCode");
+    districtCode = home.Text("DistrictCode");
+    careOf = home.Text("CareOf");
+
+    const DateTime birth = patient.Date("BirthDate");
+    patientID = patient.Get<PatientID>("PatientID");
+    patientName = patient.Text("Name");
+    codeNumberType = patient.Text("CodeNumberType");
+    phoneNumber = patient.Text("PhoneNumber");
+    personalId = FormatCodeNumber(patient.Text("CodeNumber"), codeNumberType, birth);
+    SetRelative(preset.Int("RelativeID"));
+    SetPayingParty(preset.Get<AddressID>("AddressID"), true);
+
+    if (birth.IsEmpty())
+        return;
+    const int age = ageLimitByYearOfBirth ? Today().ToQDate().year() - birth.ToQDate().year() : int((Now() - birth) / 365.25);
+    if (childStatusUnderAge > 0 && age <= childStatusUnderAge)
+        ageStatus = ageChild;
+    if (elderlyStatusOverAge > 0 && age >= elderlyStatusOverAge)
+        ageStatus = ageElderly;
+}
+
+void TThisEcSession::SetRelative(int relative)
+{
+    ClearRelative();
+    if (relative < 1)
+        return;
+    Recordset row = Ask(&IEcClient::GetPatientRelatives, patientID);
+    if (!row.Locate("RelativeID", relative))
+        return;
+    relativeID = relative;
+    relativeName = row.Text("Name");
+    relativeAddress1 = row.Text("Address1");
+    relativeAddress2 = row.Text("Address2");
+    relativeZipCode = row.Text("ZipCode");
+    relativeCity = row.Text("City");
+    relativeState = row.Text("State");
+    relativeCountry = row.Text("Country");
+    relativeCareOf = row.Text("CareOf");
+    relativePhoneNumber = row.Text("PhoneNumber");
+}
+
+void TThisEcSession::SetPayingParty(AddressID address, bool fromPatient)
+{
+    if (!address)
+        return;
+    const Recordset row = Ask(&IAddress::GetAddress, address);
+    addressID = row.Get<AddressID>("AddressID");
+    addressName = row.Text("Name");
+    addressState = row.Text("State");
+    addressCity = row.Text("City");
+    addressZipCode = row.Text("ZipCode");
+    addressAddress1 = row.Text("Address1");
+    addressAddress2 = row.Text("Address2");
+    addressCountry = row.Text("Country");
+    addressPhoneNumber = row.Text("PhoneNumber");
+    payingPartyFromPatient = fromPatient;
+}
+
+void TThisEcSession::ClearPatient()
+{
+    patientID = {};
+    patientName = personalId = codeNumberType = state = stateCode = country = city = cityCode = district = districtCode = zipCode = address1
+        = address2 = phoneNumber = careOf = QString();
+    patientRebates = patientEcCodes = Recordset();
+    ageStatus = ageNone;
+    noPatientAccepted = false;
+    ClearRelative();
+    if (payingPartyFromPatient)
+        ClearPayingParty();
+}
+
+void TThisEcSession::ClearRelative()
+{
+    relativeID = 0;
+    relativeName = relativeState = relativeCountry = relativeCity = relativeZipCode = relativeAddress1 = relativeAddress2 = relativePhoneNumber
+        = relativeCareOf = QString();
+}
+
+void TThisEcSession::ClearPayingParty()
+{
+    addressID = {};
+    addressName = addressState = addressCountry = addressCity = addressZipCode = addressAddress1 = addressAddress2 = addressPhoneNumber = QString();
+    payingPartyFromPatient = false;
+}
+
+void ClearCashRegister(TThisEcSession &session)
+{
+    session.ecCashRegID = session.trSessionID = 0;
+    session.ecCashRegName.clear();
+    session.sessionOpen = false;
+}
+
+bool SelectCashRegister(TThisEcSession &session, int preselectCashRegID)
+{
+    Recordset rows;
+    if (preselectCashRegID > 0) {       // that one or none, wherever it stands
+        rows = Ask(&IEcClient::GetUserCashRegisters, FrameData()->user.userID);
+        if (!rows.Locate("EcCashRegID", preselectCashRegID))
+            return false;
+    } else {
+        rows = Ask(&IEcClient::GetUnitCashRegisters, FrameData()->unitID);
+        rows.SetOnFilterRecord([module = session.ecModuleID](const Recordset &row) { return module < 1 || row.Int("EcModuleID") == module; });
+        rows.SetFiltered(true);
+        if (!ChooseRow<TFormOpenCashRegister>(rows, QObject::tr("Open cash register"), QObject::tr("No cash registers available on current unit or to current user")))
+            return false;
+    }
+    TakeModule(session, rows);
+    session.ecCashRegID = rows.Int("EcCashRegID");
+    session.ecCashRegName = rows.Text("EcCashRegName");
+    return true;
+}
+
+bool SelectEcModule(TThisEcSession &session)
+{
+    Recordset all = Ask(&IEcClient::GetUnitCashRegisters, FrameData()->unitID), modules(all.Fields());
+    for (; !all.Eof(); all.Next())
+        if (!modules.Locate("EcModuleID", all.Int("EcModuleID"))) {
+            modules.Append();
+            CopyFieldValues(modules, all, {"EcModuleID", "EcModuleName", "EcCashRegID", "EcCashRegName"});
+            modules.Post();
+        }
+    if (!ChooseRow<TFormSelectEcModule>(modules, QObject::tr("Open economy application"),
+                                        QObject::tr("No economy application available on current unit or to current user")))
+        return false;
+    TakeModule(session, modules);
+    return true;
+}
+
+bool SelectSummationType(int ecModuleID, int &ecSummationTypeID, QString &name, int &mode)
+{
+    Recordset types = Ask(&IEcClient::GetSummationTypes, ecModuleID);
+    types.SetOnFilterRecord([](const Recordset &row) { return row.Bool("Active"); });
+    types.SetFiltered(true);
+    if (!ChooseRow<TFormSelectEcSummationType>(types, QObject::tr("New summation"), QObject::tr("No summation types found")))
+        return false;
+    ecSummationTypeID = types.Int("EcSummationTypeID");
+    name = types.Text("Name");
+    mode = types.Int("Mode");
+    return true;
+}

@@ -1,0 +1,321 @@
+#include "modules/economy/session/trarticle.h"
+#include "core/base/guarded.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "core/session/codenumber.h"
+#include "modules/economy/session/ecprint.h"
+
+QString GetSelectedItemDisplayName(const TSelectedItem &item)
+{
+    return item.primaryFunction == ifFreeFeeAndText && !item.extraText.trimmed().isEmpty() ? '"' + item.extraText + '"' : item.ecItemName;
+}
+
+bool CopiesCodes(Recordset codeDefinitions, const char *column)
+{
+    if (!codeDefinitions.IsOpen())
+        return false;
+    for (codeDefinitions.First(); !codeDefinitions.Eof(); codeDefinitions.Next())
+        if (const QString rule = codeDefinitions.Text(column); !rule.isEmpty() && QString("M:O").contains(rule))
+            return true;
+    return false;
+}
+
+void AppendCodes(Recordset &codes, Recordset values, EcInformationLevel level)
+{
+    for (; !values.Eof(); values.Next()) {
+        codes.Append();
+        CopyFieldValues(codes, values, {"CodeSysID", "CodeValue"});
+        codes.Set("InformationLevel", int(level));
+        codes.Post();
+    }
+}
+
+void DeleteStoredArticles(const QList<int> &trArticleIDs)
+{
+    for (const int id : trArticleIDs) {
+        Recordset rows = Ask(&IEcClient::NewTrArticleDeletion);
+        rows.Append();
+        rows.Set("TrArticleID", id);
+        rows.Set("DeletedBy", FrameData()->user.userDataID);
+        rows.Set("DeletedDate", Now());
+        rows.Post();
+        Ask(&IEcClient::SaveTrArticleDeletion, rows);
+    }
+}
+
+TTrArticle TTrArticle::CreateStored(int trArticleID, int payingPart)
+{
+    TTrArticle line;
+    line.payingPart = payingPart;
+    line.LoadFromRow(Ask(&IEcClient::GetTrArticle, trArticleID));
+    return line;
+}
+
+void TTrArticle::LoadFromRow(const Recordset &row)
+{
+    stored = true;
+    trArticleID = row.Int("TrArticleID");
+    trArticleClaimID = row.Int("TrArticleClaimID");
+    trMainID = row.Int("TrMainID");
+    ecModuleID = row.Int("EcModuleID");
+    ecArticleID = row.Int("EcArticleID");
+    ecUnitID = row.Int("EcUnitID");
+    articleName = row.Text("ArticleName");
+    ecArticleCode = row.Text("EcArticleCode");
+    ecUnitName = row.Text("EcUnitName");
+    account = row.Text("Account");
+    createdBy = row.Get<UserDataID>("CreatedBy");
+    ownedBy = row.Get<UserDataID>("OwnedBy");
+    unitID = row.Get<UnitID>("UnitID");
+    patientID = row.Get<PatientID>("PatientID");
+    addressID = row.Get<AddressID>("AddressID");
+    created = row.Date("Created");
+    articleDate = row.Date("ArticleDate");
+
+    itemData = Ask(&IEcClient::GetTrArticleItems, trArticleID);
+    fee = compensation = tax = {};
+    units = 0;
+    for (Recordset items = itemData; !items.Eof(); items.Next()) {
+        fee += items.Get<Amount>("SubFee");
+        compensation += items.Get<Amount>("SubComp");
+        tax += items.Get<Amount>("SubTax");
+        units += items.Double("Units");
+        if (items.Bool("IsStatus")) {
+            status = items.Text("Name");
+            statusType = items.Text("EcItemTypeName");
+        }
+    }
+    if (addressID && patientID) {
+        const Recordset patient = Ask(&IEcClient::GetPatient, patientID);
+        patientInfo = FormatCodeNumber(patient.Text("CodeNumber"), patient.Text("CodeNumberType"), patient.Date("BirthDate")) + ' ' + patient.Text("Name");
+    }
+}
+
+// Each main item, with its sub-items behind it.
+TArrSelectedItem TTrArticle::AllItems() const
+{
+    TArrSelectedItem all;
+    for (const TSelectedItem &item : mainItems) {
+        all << item;
+        std::ranges::copy_if(subItems, std::back_inserter(all), [&](const TSelectedItem &sub) { return sub.parentEcItemID == item.ecItemID; });
+    }
+    return all;
+}
+
+void TTrArticle::SetItems(const TArrSelectedItem &main, const TArrSelectedItem &sub)
+{
+    mainItems = main;
+    subItems = sub;
+    fee = compensation = tax = {};
+    units = 0;
+    for (const TSelectedItem &item : AllItems()) {
+        fee += item.fee;
+        compensation += item.compensation;
+        tax += GetVatPart(item.fee, taxPercentage);
+        units += item.units;
+    }
+}
+
+void TTrArticle::SetCodeFlags(const Recordset &codeDefinitions)
+{
+    useArticleCodes_ = CopiesCodes(codeDefinitions, "EcArticleCode");
+    useOwnerCodes_ = CopiesCodes(codeDefinitions, "EcOwnerCode");
+    useEcUnitCodes_ = CopiesCodes(codeDefinitions, "EcUnitCode");
+    useUnitCodes_ = CopiesCodes(codeDefinitions, "EcZRKUnitCode");
+}
+
+void TTrArticle::Save(bool print, PatientID patient, AddressID address, bool addressOnly)
+{
+    if (!stored) {
+        StoreNew(patient, address, addressOnly);
+        if (print)
+            guarded(nullptr, [this] { PrintSingleArticle(); });     // the line is stored, whatever the printer does
+    } else if (addressOnly && address != addressID) {
+        Recordset row = Ask(&IEcClient::GetTrArticle, trArticleID);
+        SetFieldAsVariant(row, "AddressID", address.value, !address);
+        row.Post();
+        Ask(&IEcClient::SaveTrArticle, row);
+        addressID = address;
+    } else if (!addressOnly && ecContractID > 0 && !trArticleClaimID) {     // a payment that is tried again has claimed it already
+        StoreClaim();
+    }
+}
+
+void TTrArticle::WriteArticle(Recordset &rows, PatientID patient, AddressID address) const
+{
+    rows.Append();
+    rows.Set("EcModuleID", ecModuleID);
+    rows.Set("EcArticleID", ecArticleID);
+    rows.Set("EcArticleCode", ecArticleCode);
+    rows.Set("ArticleName", articleName);
+    rows.Set("ArticleDate", articleDate);
+    rows.Set("CreatedBy", createdBy);
+    rows.Set("Created", created);
+    rows.Set("EcUnitID", ecUnitID);
+    rows.Set("EcUnitName", ecUnitName);
+    SetIfAny(rows, "OwnedBy", ownedBy.value);
+    SetIfAny(rows, "UnitID", unitID.value);
+    SetIfAny(rows, "PatientID", patient.value);
+    SetIfAny(rows, "AddressID", address.value);
+}
+
+void TTrArticle::WriteCodes(Recordset &rows) const
+{
+    if (useOwnerCodes_ && ownedBy)
+        AppendCodes(rows, Ask(&IEcClient::GetOwnerCodeValues, FrameData()->GetUser(ownedBy).userID, ecModuleID), ilOwner);
+    if (useEcUnitCodes_)
+        AppendCodes(rows, Ask(&IEcClient::GetEcUnitCodeValues, ecUnitID, ecModuleID), ilEcUnit);
+    if (useArticleCodes_)
+        AppendCodes(rows, Ask(&IEcClient::GetArticleCodeValues, ecArticleID), ilArticle);
+    if (useUnitCodes_)
+        AppendCodes(rows, Ask(&IEcClient::GetUnitCodeValues, unitID, ecModuleID), ilUnit);
+}
+
+void TTrArticle::WriteItems(Recordset &items, Recordset &codes, Recordset &functions) const
+{
+    int sortOrder = 0;
+    for (const TSelectedItem &item : AllItems()) {
+        items.Append();
+        items.Set("EcItemID", item.ecItemID);
+        items.Set("Name", GetSelectedItemDisplayName(item).left(nameSize));
+        items.Set("SortOrder", ++sortOrder);
+        items.Set("SubFee", item.fee);
+        items.Set("SubComp", item.compensation);
+        items.Set("SubTax", GetVatPart(item.fee, taxPercentage));
+        items.Set("Units", item.units);
+        SetIfAny(items, "ParentEcItemID", item.parentEcItemID);
+        items.Post();
+
+        // A sub-item may stand under several items; its codes are stored once.
+        if (Recordset source = itemCodeSource; source.IsOpen() && !codes.Locate("EcItemID", item.ecItemID) && source.Locate("EcItemID", item.ecItemID))
+            for (; !source.Eof() && source.Int("EcItemID") == item.ecItemID; source.Next()) {
+                codes.Append();
+                CopyFieldValues(codes, source, {"EcItemID", "CodeSysID", "CodeValue"});
+                codes.Post();
+            }
+    }
+    for (const TSelectedItem &item : mainItems)
+        for (const auto &[function, value] : {std::pair(item.primaryFunction, item.extraText), std::pair(item.secondaryFunction, item.secExtraText)})
+            if (function > 0 && !value.trimmed().isEmpty()) {
+                functions.Append();
+                functions.Set("EcItemID", item.ecItemID);
+                functions.Set("FuncID", function);
+                functions.Set("FuncValue", value);
+                functions.Post();
+            }
+}
+
+void TTrArticle::WriteClaim(Recordset &rows) const
+{
+    rows.Append();
+    SetIfAny(rows, "TrArticleID", trArticleID);
+    rows.Set("ReimbursementLevel", reimbursementLevel);
+    rows.Set("Preliminary", preliminary);
+    rows.Set("Ackumulate", ackumulate);
+    rows.Set("NetCompensation", netCompensation);
+    if (!preliminary) {
+        rows.Set("ConfirmedBy", FrameData()->user.userDataID);
+        rows.Set("Confirmed", Now());
+    }
+    rows.Post();
+}
+
+void TTrArticle::StoreNew(PatientID patient, AddressID address, bool noClaim)
+{
+    const WaitCursor wait;
+    auto [line, claim] = Ask(&IEcClient::NewTrArticleWithClaim);
+    auto &[article, codes, items, itemCodes, functions] = line;
+    WriteArticle(article, patient, address);
+    SetFieldAsString(article, "Account", account.trimmed(), true);
+    article.Set("EditedArticleClaim", editedArticleClaim);
+    if (!diagnoseCode.isEmpty()) {
+        article.Set("DiagnoseCode", diagnoseCode);
+        article.Set("DiagnoseName", diagnoseName);
+    }
+    article.Post();
+    WriteCodes(codes);
+    WriteItems(items, itemCodes, functions);
+
+    Recordset level;
+    if (ecContractID < 1 || noClaim) {
+        trArticleID = Ask(&IEcClient::SaveNewTrArticle, line);
+    } else {
+        WriteClaim(claim);
+        std::tie(trArticleID, trArticleClaimID, level) = Ask(&IEcClient::SaveNewTrArticleWithClaim, line, claim, ecContractID, trArticleClaimID);
+    }
+    stored = true;
+    patientID = patient;
+    addressID = address;
+    for (const TSelectedItem &item : mainItems)
+        if (item.ecItemTypeID == statusEcItemTypeID) {
+            status = item.ecItemName;
+            statusType = item.ecItemTypeName;
+        }
+    if (OnClaimSaved && !level.IsEmpty())
+        OnClaimSaved(level);
+}
+
+void TTrArticle::StoreClaim()
+{
+    Recordset claim = Ask(&IEcClient::GetTrArticleClaim, 0, 0), level;
+    WriteClaim(claim);
+    std::tie(trArticleClaimID, level) = Ask(&IEcClient::SaveTrArticleClaim, claim, ecContractID, trArticleID, trArticleClaimID);
+    if (OnClaimSaved && !level.IsEmpty())
+        OnClaimSaved(level);
+}
+
+// The patient gets his money back; what the agreement reimburses stays.
+int TTrArticle::StoreReversal(PatientID patient, AddressID address) const
+{
+    IEcClient::NewLine line = Ask(&IEcClient::NewTrArticle);
+    auto &[article, codes, items, itemCodes, functions] = line;
+    WriteArticle(article, patient, address);
+    article.Post();
+    Recordset paid = itemData;
+    for (paid.First(); !paid.Eof(); paid.Next()) {
+        items.Append();
+        CopyFieldValues(items, paid, {"EcItemID", "Name", "SortOrder", "ParentEcItemID"});
+        items.Set("SubFee", -paid.Get<Amount>("SubFee"));
+        items.Set("SubTax", -paid.Get<Amount>("SubTax"));
+        items.Set("SubComp", 0);
+        items.Set("Units", 0);
+        items.Post();
+    }
+    return Ask(&IEcClient::SaveNewTrArticle, line);
+}
+
+Recordset TTrArticle::PrintRows()
+{
+    using enum FieldType;
+    return Recordset(QList<FieldDef>{
+        {"EcArticleID", Integer}, {"EcArticleCode", String, 15}, {"EcUnitName", String, 50}, {"ArticleName", String, 50}, {"Subfee", Currency},
+        {"SubComp", Currency}, {"SubTax", Currency}, {"Units", Double}, {"Account", String, 10}, {"OwnerName", String, 50},
+        {"PatientInfo", String, 50}, {"StatusType", String, 50}, {"Status", String, 50}, {"VisitDate", DateTime}});
+}
+
+void TTrArticle::AppendPrintRow(Recordset &rows) const
+{
+    const QVariantList values{ecArticleID, ecArticleCode, ecUnitName, articleName, fee, compensation, tax, units, account, GetUserName(ownedBy),
+                              patientInfo, statusType, status};
+    rows.Append();
+    for (int field = 0; field < values.size(); ++field)
+        rows.Set(field, values[field]);
+    rows.Set("VisitDate", articleDate);
+}
+
+void TTrArticle::PrintSingleArticle() const
+{
+    const Recordset payer = FillPayingParty(nullptr, patientID, addressID, 0).Rows();
+    Recordset article = PrintRows();
+    article.AddField({"CreatedBy", FieldType::String, 50});
+    article.AddField({"CreatedByInit", FieldType::String, 10});
+    AppendPrintRow(article);
+    article.Set("CreatedBy", GetUserName(createdBy));
+    article.Set("CreatedByInit", FrameData()->GetUser(createdBy).initial);
+    article.Post();
+
+    EcReportManager manager(party, "Economy_SingleArticle", patientID);
+    manager.AddXDataset("Liable_for_payment", payer);
+    manager.AddMainDataSet("Article", article);
+    manager.Execute();
+}

@@ -1,0 +1,337 @@
+#include "modules/economy/session/trmain.h"
+#include "core/base/dates.h"
+#include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "modules/economy/session/ecprint.h"
+#include "modules/economy/session/ecsession.h"
+
+namespace {
+constexpr char newInvoice[] = "N";
+}
+
+QString VisitDateText(const QList<DateTime> &dates)
+{
+    if (std::ranges::any_of(dates, [&](DateTime date) { return date.Day() != dates.first().Day(); }))
+        return QObject::tr("Visit date differs between articles");
+    return DateToDisplayString(false, dates.value(0));
+}
+
+void TTrMainCustom::Begin(const TThisEcSession &session, TZVParty *ownParty)
+{
+    ecModuleID = session.ecModuleID;
+    ecCashRegID = session.ecCashRegID;
+    ecCashRegName = session.ecCashRegName;
+    trSessionID = session.trSessionID;
+    createdBy = FrameData()->user.userDataID;
+    unitID = FrameData()->unitID;
+    trDate = Now();
+    party = ownParty;
+}
+
+void TTrMainCustom::ReadHead(const Recordset &head)
+{
+    isCopy = true;
+    trMainID = head.Int("TrMainID");
+    ecModuleID = head.Int("EcModuleID");
+    ecCashRegID = head.Int("EcCashRegID");
+    trSessionID = head.Int("TrSessionID");
+    number = head.Int("Number");
+    trDate = head.Date("TrDate");
+    createdBy = head.Get<UserDataID>("CreatedBy");
+    ecPaymentType = head.Int("EcPaymentType");
+    patientID = head.Get<PatientID>("PatientID");
+    addressID = head.Get<AddressID>("AddressID");
+    unitID = head.Get<UnitID>("UnitID");
+    comment = head.Text("Comment");
+    if (const Recordset cashReg = Ask(&IEcClient::GetCashRegister, ecCashRegID); !cashReg.IsEmpty())
+        ecCashRegName = cashReg.Text("Name");
+}
+
+void TTrMainCustom::AppendHead(Recordset &head)
+{
+    trDate = Now();
+    head.Append();
+    head.Set("EcModuleID", ecModuleID);
+    head.Set("EcCashRegID", ecCashRegID);
+    head.Set("TrSessionID", trSessionID);
+    head.Set("TrDate", trDate);
+    head.Set("CreatedBy", createdBy);
+    head.Set("EcPaymentType", ecPaymentType);
+    SetIfAny(head, "PatientID", patientID.value);
+    SetIfAny(head, "AddressID", addressID.value);
+    SetIfAny(head, "UnitID", unitID.value);
+    SetFieldAsString(head, "Comment", comment, true);
+}
+
+Recordset TTrMainCustom::PrintHead(const QList<FieldDef> &further) const
+{
+    using enum FieldType;
+    Recordset head(QList<FieldDef>{{"EcCashRegID", Integer}, {"EcCashRegName", String, 50}, {"TrDate", DateTime}, {"CreatedBy", String, 50},
+                                   {"CreatedByInit", String, 10}, {"Nummber", Integer}, {"SessionID", String, 50}, {"Comment", Memo},
+                                   {"Copy", Boolean}} + further);
+    head.Append();
+    head.Set("EcCashRegID", ecCashRegID);
+    head.Set("EcCashRegName", ecCashRegName);
+    head.Set("TrDate", trDate);
+    head.Set("CreatedBy", GetUserName(createdBy));
+    head.Set("CreatedByInit", FrameData()->GetUser(createdBy).initial);
+    head.Set("Nummber", number);
+    head.Set("SessionID", QString::number(trSessionID));
+    head.Set("Comment", comment);
+    head.Set("Copy", isCopy);
+    return head;
+}
+
+void TTrMainCustom::PrintWith(TZVReportManager &manager) const
+{
+    manager.unitID = unitID;
+    if (reportDefID < 1) {
+        manager.Execute();
+    } else {
+        manager.SetDirectPrint(true);
+        manager.PrintReportDef(reportDefID, manager.reportName);
+    }
+}
+
+// The money has changed hands. A caller that heard of an error now would let the cashier try again.
+void TTrMainCustom::AfterStoring(bool print)
+{
+    guarded(nullptr, [&] {
+        number = Ask(&IEcClient::GetTransactionNumber, trMainID).Int("Number");
+        if (print && reportDefID >= 0)
+            Print();
+    });
+}
+
+std::unique_ptr<TTrMain> TTrMain::CreatePayment(const TThisEcSession &session, UserDataID createdBy, AddressID address, int relativeID,
+                                                int ecPaymentTypeID, int ecPaymentType, TArticleArray *articles, TZVParty *party,
+                                                int reportDefID, const QString &printerName, const QString &paymentName)
+{
+    auto payment = std::make_unique<TTrMain>();
+    TTrMain &p = *payment;
+    p.Begin(session, party);
+    p.createdBy = createdBy;
+    p.patientID = session.patientID;
+    p.addressID = address;
+    p.relativeID = relativeID;
+    p.ecPaymentTypeID = ecPaymentTypeID;
+    p.ecPaymentType = ecPaymentType;
+    if (articles)
+        p.articles = articles;
+    p.reportDefID = reportDefID;
+    p.printerName = printerName;
+    p.paymentName = paymentName;
+    p.city = session.city;
+    p.zipCode = session.zipCode;
+    p.state = session.state;
+    p.district = session.district;
+    p.cityCode = session.cityCode;
+    p.stateCode = session.stateCode;
+    p.districtCode = session.districtCode;
+    p.relativeName = session.relativeName;
+    p.liablePayer = FillPayingParty(&session, session.patientID, address, relativeID);
+    p.addressName = address ? p.liablePayer.name : session.addressName;
+    p.copyCashRegCodes_ = CopiesCodes(session.cashRegisterCodes, "EcCashRegCode");
+    p.copyPaymentTypeCodes_ = CopiesCodes(session.cashRegisterCodes, "EcPaymentTypeCode");
+    return payment;
+}
+
+void TTrMain::SetClaimSavedHandler(const ClaimSavedHandler &handler)
+{
+    for (TTrArticle &line : articles->articles)
+        line.OnClaimSaved = handler;
+}
+
+int TTrMain::Save(int payingPart)
+{
+    if ((ecPaymentType == pkInvoice || ecPaymentType == pkInvoiceBasis) && !patientID && !addressID && relativeID < 1) {
+        MessageDlgCaption(QObject::tr("New invoice"), QObject::tr("An  invoice or invoice basis must have a liable payer."), mtInformation, mbOK, {}, mbOK);
+        return -1;
+    }
+    {
+        const WaitCursor wait;
+        auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
+        AppendHead(head);
+        for (const auto &[field, text] : {std::pair("State", state), {"City", city}, {"District", district}, {"StateCode", stateCode},
+                                          {"CityCode", cityCode}, {"DistrictCode", districtCode}, {"ZipCode", zipCode}})
+            head.Set(field, text);
+        SetIfAny(head, "EcPaymentTypeID", ecPaymentTypeID);
+        if (ecPaymentType == pkInvoice) {
+            head.Set("InvoiceStatus1", invoiceStatus1 = newInvoice);
+            head.Set("InvoiceStatus2", invoiceStatus2 = newInvoice);
+        }
+        head.Post();
+
+        paidPart_ = payingPart;
+        articles->addressID = addressID;
+        articles->SaveArticles(false, payingPart, addressID, false);
+        for (const TTrArticle &line : articles->articles) {
+            if (line.payingPart != payingPart)
+                continue;
+            links.Append();
+            links.Set("TrArticleID", line.trArticleID);
+            links.Post();
+            subFee += line.fee;
+            subComp += line.compensation;
+            subTax += line.tax;
+            subUnits += line.units;
+        }
+        if (relativeID > 0) {
+            relative.Append();
+            relative.Set("RelativeID", relativeID);
+            relative.Set("Name", relativeName);
+            relative.Post();
+        }
+        if (copyCashRegCodes_)
+            AppendCodes(codes, Ask(&IEcClient::GetCashRegisterCodeValues, ecCashRegID), ilCashRegister);
+        if (copyPaymentTypeCodes_)
+            AppendCodes(codes, Ask(&IEcClient::GetPaymentTypeCodeValues, ecPaymentTypeID), ilPaymentType);
+        trMainID = Ask(&IEcClient::SavePayment, head, links, relative, codes);
+    }
+    if (ecPaymentType == pkInvoice)
+        guarded(nullptr, [this] { SaveInvoiceEvent(); });
+    AfterStoring(true);
+    return trMainID;
+}
+
+void TTrMain::SaveInvoiceEvent() const
+{
+    Recordset event = Ask(&IEcClient::GetNewInvoiceEvent);
+    event.Append();
+    event.Set("TrMainID", trMainID);
+    event.Set("Created", Now());
+    event.Set("CreatedBy", createdBy);
+    event.Set("EventType", newInvoice);
+    event.Set("EventDate", trDate.Day());
+    event.Set("InvoiceStatus", newInvoice);
+    event.Set("Amount", subFee);
+    event.Post();
+    Ask(&IEcClient::SaveInvoiceEvent, event);
+}
+
+bool TTrMain::Load(int id)
+{
+    const Recordset head = Ask(&IEcClient::GetTransaction, id);
+    if (head.RecordCount() != 1)
+        return false;
+    ReadHead(head);
+    ecPaymentTypeID = head.Int("EcPaymentTypeID");
+    invoiceStatus1 = head.Text("InvoiceStatus1");
+    invoiceStatus2 = head.Text("InvoiceStatus2");
+    zipCode = head.Text("ZipCode");
+    state = head.Text("State");
+    city = head.Text("City");
+    cancellationTypeID_CanceledBy = head.Int("CancellationTypeID_CanceledBy");
+    cancellationTypeID_Canceled = head.Int("CancellationTypeID_Canceled");
+    refundTypeID_RefundedBy = head.Int("RefundTypeID_RefundedBy");
+    refundTypeID_Refunded = head.Int("RefundTypeID_Refunded");
+    subFee = head.Get<Amount>("SubFee");
+    subComp = head.Get<Amount>("SubComp");
+    subTax = head.Get<Amount>("SubTax");
+    subUnits = head.Double("SubUnits");
+    relativeID = head.Int("RelativeID");
+    relativeName = head.Text("RelativeName");
+
+    articles = &(ownArticles_ = {});
+    articles->patientID = patientID;
+    articles->addressID = addressID;
+    for (Recordset lines = Ask(&IEcClient::GetTransactionArticles, id); !lines.Eof(); lines.Next())
+        articles->AddArticle().LoadFromRow(lines);
+    return true;
+}
+
+// Beside the usual fields each type of item has two: the item's name, and what was entered for it.
+Recordset TTrMain::PrintArticles(const std::vector<const TTrArticle *> &lines) const
+{
+    Recordset rows = TTrArticle::PrintRows();
+    QHash<int, int> fieldOfType;
+    const auto addType = [&](int type, const QString &name) {
+        if (fieldOfType.contains(type) || name.isEmpty() || rows.HasField(name) || rows.HasField(QString(name + "Details")))
+            return;
+        fieldOfType[type] = rows.FieldCount();
+        rows.AddField({name, FieldType::String, 50});
+        rows.AddField({name + "Details", FieldType::String, 50});
+    };
+    for (const TEcItemTypeNameInfo &type : articles->itemTypeNames)
+        addType(type.ecItemTypeID, type.name);
+    if (isCopy)
+        for (const TTrArticle *line : lines)
+            for (Recordset items = line->itemData; !items.Eof(); items.Next())
+                addType(items.Int("EcItemTypeID"), items.Text("EcItemTypeName"));
+
+    for (const TTrArticle *line : lines) {
+        line->AppendPrintRow(rows);
+        Recordset functions = Ask(&IEcClient::GetTrArticleItemFuncs, line->trArticleID);
+        for (Recordset items = Ask(&IEcClient::GetTrArticleItems, line->trArticleID); !items.Eof(); items.Next()) {
+            const int field = fieldOfType.value(items.Int("EcItemTypeID"));
+            if (!field)
+                continue;
+            rows.Set(field, items.Text("Name"));
+            if (functions.Locate("EcItemID", items.Int("EcItemID")))
+                rows.Set(field + 1, FormatItemFunctionValue(functions.Int("FuncID"), functions.Text("FuncValue")));
+        }
+        rows.Post();
+    }
+    return rows;
+}
+
+TPayingParty TTrMain::PayerToPrint() const
+{
+    TPayingParty payer = liablePayer;
+    if (payer.address1.trimmed().isEmpty()) {
+        if (addressID)
+            payer = FillPayingParty(nullptr, {}, addressID, 0);
+        else if (relativeID > 0)
+            if (Recordset r = Ask(&IEcClient::GetPatientRelatives, patientID); r.Locate("RelativeID", relativeID))
+                payer = {QObject::tr("Relative"), r.Text("Name"), r.Text("Address1"), r.Text("Address2"), r.Text("ZipCode"), r.Text("City"),
+                         r.Text("State"), r.Text("Country"), r.Text("CareOf")};
+    }
+    payer.careOf = payer.careOf.trimmed().isEmpty() ? " " : QObject::tr("C/O") + ' ' + payer.careOf;
+    return payer;
+}
+
+void TTrMain::Print()
+{
+    std::vector<const TTrArticle *> lines;
+    QList<DateTime> dates;
+    QSet<UserID> owners;
+    for (const TTrArticle &line : articles->articles) {
+        if (paidPart_ && line.payingPart != *paidPart_)
+            continue;           // the other payer gets a receipt of his own
+        lines.push_back(&line);
+        dates << line.articleDate;
+        if (line.ownedBy)
+            owners << FrameData()->GetUser(line.ownedBy).userID;
+    }
+    std::ranges::sort(dates);
+
+    using enum FieldType;
+    Recordset head = PrintHead({{"ZipCode", String, 30}, {"City", String, 50}, {"State", String, 50}, {"EcPaymentType", String, 50},
+                                {"EcPaymentItem", String, 50}, {"AddressName", String, 50}, {"FirstArticleDate", DateTime},
+                                {"LastArticleDate", DateTime}, {"VisitDateStr", String, 50}});
+    head.Set("ZipCode", zipCode);
+    head.Set("City", city);
+    head.Set("State", state);
+    head.Set("EcPaymentType", PaymentKindName(ecPaymentType));
+    head.Set("EcPaymentItem", paymentName);
+    head.Set("AddressName", addressName);
+    head.Set("FirstArticleDate", dates.value(0));
+    head.Set("LastArticleDate", dates.value(dates.size() - 1));
+    head.Set("VisitDateStr", VisitDateText(dates));
+    head.Post();
+    const Recordset payer = PayerToPrint().Rows(), rows = PrintArticles(lines);
+
+    const QMap<int, QString> items{{pkCash, "Economy_card"}, {pkCard, "Economy_card"}, {pkInvoice, "Economy_Invoice"}, {pkInvoiceBasis, "Economy_InvoiceBasis"}};
+    EcReportManager manager(party, items.value(ecPaymentType), patientID);
+    manager.SetAddressID(addressID);
+    if (owners.size() == 1)
+        manager.careliableID = *owners.begin();
+    manager.AddXDataset("Payment_Main", head);
+    manager.AddXDataset("Liable_for_payment", payer);
+    manager.AddMainDataSet("Payment_Articles", rows);
+    manager.SetPrinterName(printerName);
+    manager.SetDirectPrint(true);
+    PrintWith(manager);
+}

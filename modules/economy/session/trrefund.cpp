@@ -1,0 +1,195 @@
+#include "modules/economy/session/trrefund.h"
+#include "core/facade/ecclient.h"
+#include "core/session/ask.h"
+#include "modules/economy/dialogs/selectdialogs.h"
+#include "modules/economy/session/ecprint.h"
+
+namespace {
+struct Reason {
+    int typeID;
+    QString typeName, comment;
+    bool print;
+};
+
+std::optional<Reason> AskReason(const Recordset &types, const QString &prompt, const QString &caption, const QString &noTypes)
+{
+    if (types.IsEmpty()) {
+        MessageDlgCaption(caption, noTypes, mtError, mbOK, {}, mbOK);
+        return {};
+    }
+    TFormCancelAndRefundType dialog(prompt, types);
+    if (dialog.ShowModal() != mrOk)
+        return {};
+    return Reason{dialog.Current().Int("TermID"), dialog.Current().Text("TermName"), dialog.Comment(), !dialog.NoPrintOut};
+}
+}
+
+TTrRefund::TTrRefund(const TThisEcSession &session, const TTrMain &payment, int refundKind, TZVParty *ownParty)
+    : orgTrMainID(payment.trMainID), payment_(&payment)
+{
+    Begin(session, ownParty);
+    patientID = payment.patientID;
+    addressID = payment.addressID;
+    relativeID = payment.relativeID;
+    ecPaymentType = refundKind;
+    liablePayer = FillPayingParty(nullptr, patientID, addressID, relativeID);
+}
+
+bool TTrRefund::Save()
+{
+    const auto reason = AskReason(Ask(&IEcClient::GetRefundTypes), QObject::tr("Select refund type"), QObject::tr("Refund"),
+                                  QObject::tr("No refund types were found. Refund can not be executed."));
+    if (!reason)
+        return false;
+    refundTypeID = reason->typeID;
+    refundTypeName = reason->typeName;
+    comment = reason->comment;
+    if (!TellIfOvertaken(QObject::tr("Refund"), [this] { Store(); }))
+        return false;
+    AfterStoring(reason->print);
+    return true;
+}
+
+void TTrRefund::Store()
+{
+    const WaitCursor wait;
+    QList<int> reversals;
+    try {
+        auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
+        for (const TTrArticle &line : payment_->articles->articles) {
+            reversals << line.StoreReversal(patientID, addressID);
+            subTax += articles->AddStoredArticle(reversals.last(), addressID ? ppOther : ppPatient).tax;
+            links.Append();
+            links.Set("TrArticleID", reversals.last());
+            links.Post();
+        }
+        AppendHead(head);
+        head.Post();
+        trMainID = Ask(&IEcClient::SaveRefund, head, links, orgTrMainID, TermID(refundTypeID));
+    } catch (...) {
+        guarded(nullptr, [&] { DeleteStoredArticles(reversals); });
+        throw;
+    }
+}
+
+int TTrRefund::GetOriginalNumber() const
+{
+    const Recordset row = Ask(&IEcClient::GetTransactionNumber, orgTrMainID);
+    return row.RecordCount() == 1 ? row.Int("Number") : -1;
+}
+
+bool TTrRefund::Load(int id)
+{
+    const Recordset refund = Ask(&IEcClient::GetRefund, id);
+    if (refund.RecordCount() != 1 || !TTrMain::Load(id))
+        return false;
+    orgTrMainID = refund.Int("OrgTrMainID");
+    refundTypeID = refund.Int("RefundTypeID");
+    if (Recordset types = Ask(&IEcClient::GetRefundTypes); types.Locate("TermID", refundTypeID))
+        refundTypeName = types.Text("TermName");
+    if (addressID)
+        liablePayer = FillPayingParty(nullptr, {}, addressID, 0);
+    return true;
+}
+
+void TTrRefund::Print()
+{
+    using enum FieldType;
+    Recordset head = PrintHead({{"ZipCode", String, 30}, {"City", String, 50}, {"State", String, 50}, {"Tax", Currency}, {"EcPaymentType", String, 50},
+                                {"RefundTypeName", String, 50}, {"AddressName", String, 50}, {"OriginalNummber", Integer}});
+    head.Set("ZipCode", zipCode);
+    head.Set("City", city);
+    head.Set("State", state);
+    head.Set("Tax", subTax);
+    head.Set("EcPaymentType", PaymentKindName(ecPaymentType));
+    head.Set("RefundTypeName", refundTypeName);
+    head.Set("AddressName", addressID ? liablePayer.name : QString());
+    head.Set("OriginalNummber", GetOriginalNumber());
+    head.Post();
+    Recordset rows = TTrArticle::PrintRows();
+    for (const TTrArticle &line : articles->articles) {
+        line.AppendPrintRow(rows);
+        rows.Post();
+    }
+    const Recordset payer = liablePayer.Rows();
+
+    EcReportManager manager(party, "Economy_RefundCard", patientID);
+    manager.AddXDataset("Payment_Main", head);
+    manager.AddXDataset("Liable_for_payment", payer);
+    manager.AddMainDataSet("Payment_Articles", rows);
+    PrintWith(manager);
+}
+
+TTrCancellation::TTrCancellation(const TThisEcSession &session, PatientID patient, int original, TZVParty *ownParty) : orgTrMainID(original)
+{
+    Begin(session, ownParty);
+    patientID = patient;
+    ecPaymentType = pkCash;             // the server takes that of the payment
+    LoadOriginal();
+}
+
+void TTrCancellation::LoadOriginal()
+{
+    const Recordset head = Ask(&IEcClient::GetTransaction, orgTrMainID);
+    originalSubFee = head.Get<Amount>("SubFee");
+    originalNumber = head.Int("Number");
+    addressID = head.Get<AddressID>("AddressID");
+    QStringList names;
+    QList<DateTime> dates;
+    for (Recordset lines = Ask(&IEcClient::GetTransactionArticles, orgTrMainID); !lines.Eof(); lines.Next()) {
+        names << lines.Text("ArticleName").trimmed();
+        dates << lines.Date("ArticleDate");
+    }
+    articleNames = names.join(", ");
+    visitDateText = VisitDateText(dates);
+}
+
+bool TTrCancellation::Save(Recordset &level)
+{
+    const auto reason = AskReason(Ask(&IEcClient::GetCancellationTypes), QObject::tr("Select cancellation type"), QObject::tr("Cancellation"),
+                                  QObject::tr("No cancellation types were found. Cancellation could not be executed."));
+    if (!reason)
+        return false;
+    cancellationTypeID = reason->typeID;
+    cancellationTypeName = reason->typeName;
+    comment = reason->comment;
+    const bool stored = TellIfOvertaken(QObject::tr("Cancellation"), [&] {
+        const WaitCursor wait;
+        Recordset head = Ask(&IEcClient::GetNewTransaction)[0];
+        AppendHead(head);
+        head.Post();
+        std::tie(level, trMainID) = Ask(&IEcClient::SaveCancellation, head, orgTrMainID, TermID(cancellationTypeID));
+    });
+    if (stored)
+        AfterStoring(reason->print);
+    return stored;
+}
+
+bool TTrCancellation::Load(int id, const QString &cashRegName, TZVParty *ownParty)
+{
+    const Recordset head = Ask(&IEcClient::GetTransaction, id), cancellation = Ask(&IEcClient::GetCancellation, id);
+    if (head.RecordCount() != 1 || cancellation.RecordCount() != 1)
+        return false;
+    ecCashRegName = cashRegName;
+    party = ownParty;
+    ReadHead(head);
+    orgTrMainID = cancellation.Int("OrgTrMainID");
+    cancellationTypeID = cancellation.Int("CancellationTypeID");
+    LoadOriginal();
+    return true;
+}
+
+void TTrCancellation::Print()
+{
+    using enum FieldType;
+    Recordset head = PrintHead({{"OriginalNummber", Integer}, {"VisitDateStr", String, 50}, {"Articles", String, 500}, {"SubFee", Currency}});
+    head.Set("OriginalNummber", originalNumber);
+    head.Set("VisitDateStr", visitDateText);
+    head.Set("Articles", articleNames);
+    head.Set("SubFee", originalSubFee);
+    head.Post();
+
+    EcReportManager manager(party, "Economy_CancellationCard", patientID);
+    manager.AddXDataset("Payment_Main", head);
+    PrintWith(manager);
+}

@@ -1,0 +1,473 @@
+#include "controls/previewslide.h"
+#include "modules/economy/cashregister/patientarea.h"
+#include "modules/economy/dialogs/itemdialogs.h"
+#include "modules/economy/dialogs/smalldialogs.h"
+#include "modules/economy/fees/feedialogs.h"
+#include "tests/modules/economy/registerdesk.h"
+#include "tests/support/run/run.h"
+
+namespace {
+using Desk = RegisterDesk;
+constexpr int karl = 516, maria = 515, janis = 517;
+const Desk::Step pay = Desk::Press("ButtonRegister"), payQuietly = Desk::Press("ButtonNoPrint");
+
+Desk::Step PayBy(int type, const Desk::Step &press = payQuietly)
+{
+    return [=](QWidget &dialog) {
+        static_cast<TFormPaymentType &>(dialog).SelectPaymentType(type);
+        press(dialog);
+    };
+}
+
+Desk::Step Enter(const char *field, const QString &text)
+{
+    return [=](QWidget &dialog) {
+        Type(dialog, field, text);
+        Desk::OK(dialog);
+    };
+}
+
+Desk::Step Members(const QList<int> &patients)
+{
+    return [=](QWidget &dialog) {
+        for (const int patient : patients)
+            static_cast<TFormGroupRegistration &>(dialog).AddPatient(PatientID(patient));
+        Desk::OK(dialog);
+    };
+}
+
+double Fee(const Recordset &payment)
+{
+    return payment.Double("SubFee");
+}
+
+// An item of the step "Ålder", and an article "Prov" of "Läkarbesök" (300.00) and that item.
+void AddArticleWith(Desk &d, const QString &columns, const QString &values)
+{
+    d.desk.clinic.Run("INSERT INTO EcItem (EcItemID, EcItemTypeID, EcItemName, Active, " + columns + ") VALUES (50, 2, 'Tillägg', 1, " + values + ")");
+    d.desk.clinic.Run("INSERT INTO EcArticle (EcArticleID, EcModuleID, Name, EcArticleCode, Active) VALUES (150, 1, 'Prov', 'Px', 1)");
+    d.desk.clinic.Run("INSERT INTO EcArticleItem (EcArticleID, EcItemID, SortOrder) VALUES (150, 1, 1), (150, 50, 2)");
+}
+}
+
+class TestCashRegister : public QObject {
+    Q_OBJECT
+
+private slots:
+    void takesAPaymentAndPrintsItsReceipt()
+    {
+        Desk d;
+        QVERIFY(d.Open(karl));
+        QCOMPARE(d.frame->windowTitle(), "Cash register - Kassan / Kassa 1 Open");
+        d.Expect({pay});
+        d.Article("Intyg");
+        const Recordset payment = d.Last();
+        QCOMPARE(payment.Int("Number"), 5);
+        QCOMPARE(payment.Int("PatientID"), karl);
+        QCOMPARE(Fee(payment), 252.5);
+        QCOMPARE(payment.Double("SubTax"), 50.5);
+        for (const char *text : {"Receipt", "Persson, Karl", "Number 5", "103 Intyg, Vuxen", "Total: 252,50", "Of which VAT: 50,50"})
+            QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
+        QCOMPARE(d.Lines(), QStringList());
+    }
+
+    void refusesARegisterThatIsNotTheUsers()
+    {
+        Desk d;
+        const Answers answers;
+        QVERIFY(!d.Open(karl, 2));
+        QCOMPARE(answers.texts, QStringList{"You do not have access to selected cash register Kassa 2 at current unit."});
+        QCOMPARE(d.Count("TrSession"), 2);
+    }
+
+    void searchesAsTheCashierTypes_data()
+    {
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QStringList>("listed");
+        QTest::newRow("a code") << "103" << QStringList{"Intyg"};
+        QTest::newRow("taken back") << "103," << QStringList{"Intyg", "Läkarbesök", "Läkarbesök barn", "Provtagning", "Resa"};
+        QTest::newRow("part of a name") << "BARN" << QStringList{"Läkarbesök barn"};
+        QTest::newRow("digits behind a letter are of the name") << "i1" << QStringList();
+        QTest::newRow("signs are passed over") << "2+-/" << QStringList{"Hälsokontroll"};
+    }
+    void searchesAsTheCashierTypes()
+    {
+        QFETCH(QString, keys);
+        QFETCH(QStringList, listed);
+        Desk d;
+        d.Open(karl);
+        QTest::keyClicks(d.List("cxGridArticle")->SubTreeList, keys);
+        QStringList names = d.Texts("cxGridArticle", 2);
+        names.sort();
+        QCOMPARE(names, listed);
+        QTest::keyClick(d.List("cxGridArticle")->SubTreeList, Qt::Key_Escape);
+        QCOMPARE(d.List("cxGridArticle")->GetRowCount(), 6);
+    }
+
+    void findsAnArticleByItsItems()
+    {
+        Desk d;
+        d.Open(karl);
+        d.Expect({payQuietly, payQuietly});
+        d.Item("Intyg");                // the only item of the next step is taken by itself
+        QCOMPARE(Fee(d.Last()), 252.5);
+        d.Item("Läkarbesök");
+        QCOMPARE(d.Texts("cxGridFilter", 0).size(), 2);
+        QTest::keyClick(d.List("cxGridFilter")->SubTreeList, Qt::Key_Backspace);
+        d.Item("Läkarbesök");
+        d.Item("Barn");
+        QCOMPARE(d.NewPayments(), 2);
+        QCOMPARE(Fee(d.Last()), 0);
+        QCOMPARE(d.printer.jobs, 0);
+    }
+
+    void asksForTheItemsThatAnArticleLeavesOpen()
+    {
+        Desk d;
+        d.desk.clinic.Run("DELETE FROM EcArticleItem WHERE EcArticleID = 104 AND EcItemID = 11");
+        d.Set("ShowItemList", "false");
+        d.Open(karl);
+        d.Expect({[&](QWidget &) { d.Item("Barn"); }, payQuietly});
+        d.Article("Provtagning ..");
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(d.Count("TrArticle WHERE TrMainID > 6 AND ArticleName = 'Provtagning' AND SubFee = 0"), 1);
+    }
+
+    void itemFunctionsMakeTheFee_data()
+    {
+        QTest::addColumn<QString>("item");      // Fee, ReplaceFee, PrimaryFunction, PrimFuncPara
+        QTest::addColumn<QString>("field");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<double>("fee");
+        QTest::addColumn<double>("compensation");
+        QTest::newRow("replacing") << "5000000, 1, 0, ''" << "" << "" << 500.0 << 0.0;
+        QTest::newRow("free fee") << "0, 0, 2, ''" << "EditAmount" << "12,50" << 312.5 << 0.0;
+        QTest::newRow("deduction") << "0, 0, 3, ''" << "EditDeduction" << "40" << 260.0 << 0.0;
+        QTest::newRow("kilometres deducted") << "0, 0, 5, '<A>2.50</A><T>20.00</T><S>1</S>'" << "EditKm" << "12" << 290.0 << 0.0;
+        QTest::newRow("kilometres reimbursed") << "0, 0, 5, '<a>2,50</a><t>20</t>'" << "EditKm" << "12" << 300.0 << 10.0;
+        QTest::newRow("travel") << "0, 0, 6, '<T>20.00</T>'" << "EditAmount" << "65" << 255.0 << 0.0;
+        QTest::newRow("what remains to a limit") << "0, 1, 1, '<F>900</F>'" << "EditAckumulated" << "780" << 120.0 << 0.0;
+        QTest::newRow("far below the limit") << "0, 1, 1, '<F>900</F>'" << "EditAckumulated" << "100" << 300.0 << 0.0;
+    }
+    void itemFunctionsMakeTheFee()
+    {
+        QFETCH(QString, item);
+        QFETCH(QString, field);
+        QFETCH(QString, typed);
+        QFETCH(double, fee);
+        QFETCH(double, compensation);
+        Desk d;
+        AddArticleWith(d, "Fee, ReplaceFee, PrimaryFunction, PrimFuncPara", item);
+        d.Open(karl);
+        const QByteArray name = field.toUtf8();
+        if (!field.isEmpty()) {
+            d.Expect({Desk::Cancel});
+            d.Article("Prov", Qt::Key_Insert);
+            QCOMPARE(d.Lines(), QStringList());
+            d.Expect({Enter(name.constData(), typed)});
+        }
+        d.Article("Prov", Qt::Key_Insert);
+        QCOMPARE(d.Texts("cxGridNewReceipt", 1), QStringList{MoneyText(Amount(fee))});
+        d.Expect({payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), fee);
+        QCOMPARE(d.Last().Double("SubComp"), compensation);
+    }
+
+    void aFreePassIsStoredOnce()
+    {
+        Desk d;
+        AddArticleWith(d, "ReplaceFee, PrimaryFunction, PrimFuncPara", "1, 1, 'NumberMode|M'");
+        d.Open(karl);
+        d.Expect({Enter("EditNumber", "FK-1"), Desk::OK, Enter("EditNumber", "FK-2"), payQuietly});
+        d.Article("Prov", Qt::Key_Insert);
+        d.Article("Prov", Qt::Key_Insert);
+        const Answers alter{mrNo};
+        d.Article("Prov");
+        QCOMPARE(alter.texts.size(), 1);
+        QCOMPARE(d.Count("TrRebateStatus WHERE EcItemID = 50"), 1);
+        QCOMPARE(d.Count("TrRebateStatus WHERE EcItemID = 50 AND Data = 'FK-2' AND PatientID = 516"), 1);
+        QCOMPARE(d.Count("TrArticleItemFunc WHERE FuncValue = 'N:FK-1TY:0TM:0TD:0'"), 2);
+    }
+
+    void composesAnArticleThatDoesNotExist()
+    {
+        Desk d;
+        d.Set("AddingArtDuringRegistration");
+        d.Set("FilterItemList", "false");
+        d.Open(karl);
+        d.Item("Intyg");
+        d.Expect({Enter("EditName", "Intyg barn"), payQuietly});
+        d.Item("Barn");
+        QCOMPARE(d.Count("EcArticle WHERE Name = 'Intyg barn' AND EcArticleCode = CAST(EcArticleID AS TEXT)"), 1);
+        QCOMPARE(d.Count("TrArticle WHERE ArticleName = 'Intyg barn' AND TrMainID > 6"), 1);
+        QVERIFY(d.Texts("cxGridArticle", 2).contains("Intyg barn"));
+    }
+
+    void eachPayerPaysHisOwnPart()
+    {
+        Desk d;
+        d.Set("EnableCompanyInvoiceFromCashreg");
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {janis});
+        d.Open(janis);
+        d.Article("Läkarbesök", Qt::Key_Insert);
+        d.Article("Hälsokontroll", Qt::Key_Insert);
+        d.Expect({pay, Desk::Cancel});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 300);
+        QVERIFY(d.Last().IsNull("AddressID"));
+        QVERIFY(!d.printer.words.contains("Hälsokontroll"));
+        QCOMPARE(d.Lines(), QStringList{"201 Hälsokontroll"});
+
+        for (const auto &[type, title] : {std::pair(3, "Invoice Siv"), {4, "Invoice basis Siv"}}) {
+            d.Expect({PayBy(type, pay)});
+            type == 3 ? void(Trigger(*d.frame, "ButtonRegister")) : d.Article("Hälsokontroll");
+            QCOMPARE(Fee(d.Last()), 900);
+            QCOMPARE(d.Last().Int("AddressID"), 21);
+            QVERIFY2(d.printer.words.contains(title) && d.printer.words.contains("Payer Byggbolaget"), qPrintable(d.printer.words));
+        }
+        QCOMPARE(d.Count("TrInvoiceEvent WHERE Amount = 9000000 AND EventDate IS NOT NULL"), 1);
+    }
+
+    void aCombinedArticleLeavesTheOthersPartForTheInvoice()
+    {
+        Desk d;
+        d.Set("AutoSaveOthersPartOfStrArticle");
+        d.Set("PrintSaveOnlyArticle");
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
+        d.desk.clinic.Run("INSERT INTO EcStructureArticle (EcStructureArticleID, EcModuleID, Name) VALUES (1, 1, 'Paket')");
+        d.desk.clinic.Run("INSERT INTO EcStructureArticleLine (EcStructureArticleID, SortOrder, EcArticleID, PayingPart) VALUES (1, 1, 103, 1), (1, 2, 104, 0)");
+        d.desk.clinic.Run("UPDATE EcPaymentType SET EcArticleID = 101 WHERE EcPaymentTypeID = 2");
+        d.Open(karl);
+        d.frame->findChild<EcArticlePanel *>()->setCurrentIndex(1);
+        d.Expect({PayBy(2)});
+        d.Key("cxGridStructureArticle", 0, "Paket", Qt::Key_Return);
+        QCOMPARE(d.seen.size(), 1);
+        QCOMPARE(Fee(d.Last()), 400);   // with the charge of the payment type
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND AddressID = 21 AND EcArticleID = 103 AND TrMainID IS NULL"), 1);
+        QVERIFY2(d.printer.words.contains("103 Intyg") && d.printer.words.contains("Byggbolaget"), qPrintable(d.printer.words));
+    }
+
+    void itemsThatNameThePaymentTypeNeedOnlyAYes()
+    {
+        Desk d;
+        AddArticleWith(d, "SecondaryFunction, SecFuncPara", "98, 'K'");
+        d.desk.clinic.Run("UPDATE EcPaymentType SET Tag = 'K' WHERE EcPaymentTypeID = 2");
+        d.Open(karl);
+        const Answers answers{mrYes};
+        d.Article("Prov");
+        QCOMPARE(answers.texts, QStringList{"Do you want to confirm payment with payment type Kort ?"});
+        QCOMPARE(d.Last().Int("EcPaymentType"), 3);
+        QCOMPARE(d.printer.jobs + d.seen.size(), 0);
+        d.Article("Intyg", Qt::Key_Insert);     // a line without a type in front of it
+        d.Article("Prov");
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(d.seen.size(), 1);
+    }
+
+    void aRefusedInvoiceKeepsTheLinesWithoutItsCharge()
+    {
+        Desk d;
+        d.desk.clinic.Run("UPDATE EcPaymentType SET EcArticleID = 104 WHERE EcPaymentTypeID = 3");
+        d.Open(0);
+        const Answers answers{mrYes};
+        d.Expect({PayBy(3)});
+        d.Article("Intyg");
+        QCOMPARE(answers.texts, (QStringList{"No patient selected. Do you want to continue?", "An  invoice or invoice basis must have a liable payer."}));
+        QCOMPARE(d.Lines(), QStringList{"103 Intyg"});
+        QCOMPARE(d.Count("TrArticle"), 9);
+    }
+
+    void aReceiptWithoutPatientDoesNotNameThatOfTheCasebook()
+    {
+        Desk d("anna");
+        d.desk.Show(karl);
+        d.Open(0);
+        const Answers answers{mrYes};
+        d.Expect({pay});
+        d.Article("Intyg");
+        QCOMPARE(d.printer.jobs, 1);
+        QVERIFY(!d.printer.words.contains("Persson"));
+    }
+
+    void aFailingPrinterTakesNoMoneyTwice()
+    {
+        Desk d;
+        d.Open(karl);
+        d.desk.clinic.Run("ALTER TABLE ReportDef RENAME TO Gone");
+        const Desk::Errors errors;
+        d.Expect({pay});
+        d.Article("Intyg");
+        QCOMPARE(errors.count, 1);
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(d.Lines(), QStringList());
+    }
+
+    void aFailedPaymentCanBeTriedAgain()
+    {
+        Desk d("karin");
+        d.Open(karl, 3);
+        const auto fee = [](QWidget &dialog) { Desk::OK(dialog); };
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+        const Desk::Errors errors;
+        d.Expect({Enter("EditDiagnosisCode", "J45.1"), fee, payQuietly, fee, Desk::Cancel, fee, payQuietly});
+        d.Article("Nybesök");
+        QCOMPARE(errors.count, 1);
+        d.desk.clinic.Run("DROP TRIGGER Fails");
+        for (int attempt = 0; attempt < 2; ++attempt) {
+            QCOMPARE(d.Lines(), QStringList{"301 Nybesök"});
+            QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        }
+        QCOMPARE(Fee(d.Last()), 100);
+        QCOMPARE(d.Last().Double("SubComp"), 800);
+        QCOMPARE(d.Count("TrArticle WHERE EcModuleID = 2 AND TrMainID IS NULL AND DeletedBy IS NULL"), 0);
+        QCOMPARE(d.Count("TrArticle WHERE TrMainID > 6 AND DiagnoseCode = 'J45.1'"), 2);
+        QCOMPARE(d.desk.clinic.Value("SELECT AckReimbursement FROM EcContract").toLongLong(), Amount(25800).Count());
+    }
+
+    void aPaymentGoesIntoTheSessionThatIsOpenNow()
+    {
+        Desk d;
+        d.Open(karl);
+        Cashier anna(d.desk.clinic, "anna", 1);
+        anna.session = 10000;
+        anna.Close();
+        const Answers answers{mrNo, mrYes};
+        d.Expect({payQuietly, payQuietly, payQuietly});
+        d.Article("Intyg");
+        QCOMPARE(d.NewPayments(), 0);
+        QVERIFY(d.frame->windowTitle().endsWith("Closed"));
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.Last().Int("TrSessionID"), ++anna.session);
+        anna.Close();
+        anna.Open();
+        d.Article("Intyg");
+        QCOMPARE(d.Last().Int("TrSessionID"), anna.session);
+        QCOMPARE(answers.texts.size(), 2);
+    }
+
+    void aPendingArticleIsPaidOnce()
+    {
+        Desk d;
+        d.Open(maria);
+        Cashier anna(d.desk.clinic, "anna", 2);
+        anna.Open();
+        d.frame->findChild<EcPatientArea *>()->AddPendingToPayment();
+        d.Article("Intyg", Qt::Key_Insert);
+        QCOMPARE(d.Lines().size(), 2);
+        anna.Pay({7}, PatientID(maria));
+        const Answers told;
+        d.Expect({payQuietly, payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(told.texts.size(), 1);
+        QCOMPARE(d.Lines(), QStringList{"103 Intyg"});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 252.5);
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 515 AND TrMainID IS NULL"), 0);
+    }
+
+    void anotherPatientWaitsUntilTheDialogIsAnswered()
+    {
+        Desk d;
+        const TfrmeconomyOverView *const first = d.Open(karl);
+        const Answers none;
+        d.Expect({[&](QWidget &dialog) {
+            d.Open(maria);
+            QTest::qWait(150);
+            payQuietly(dialog);
+        }});
+        d.Article("Intyg");
+        QCOMPARE(d.frame, first);
+        QCOMPARE(d.Last().Int("PatientID"), karl);
+        QTRY_VERIFY(d.frame->findChild<QLabel *>("LabelPatientName")->text().contains("Nilsson"));
+        QCOMPARE(none.texts, QStringList());
+    }
+
+    void aGroupGetsOnePaymentEach()
+    {
+        Desk d;
+        d.Open(karl);
+        d.Article("Provtagning", Qt::Key_Insert);
+        d.Expect({Members({601, 602, 603}), payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(d.Count("TrMain m JOIN TrArticle a ON a.TrMainID = m.TrMainID AND a.PatientID = m.PatientID WHERE m.PatientID IN (601, 602, 603)"), 3);
+        QCOMPARE(d.NewPayments(), 3);
+        QCOMPARE(d.printer.jobs, 0);
+        QCOMPARE(d.Lines(), QStringList());
+    }
+
+    void anInterruptedGroupNamesWhoIsRegistered()
+    {
+        Desk d;
+        d.Open(karl);
+        d.Article("Provtagning", Qt::Key_Insert);
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain WHEN NEW.PatientID = 602 BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+        const Desk::Errors errors;
+        const Answers told;
+        d.Expect({Members({601, 602, 603}), payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(told.texts, QStringList{"The registration was interrupted. These patients are already registered:\n\nProvsson, Agnes"});
+        QCOMPARE(d.Count("TrArticle WHERE PatientID > 601 AND DeletedBy IS NULL"), 0);
+        QCOMPARE(d.Lines(), QStringList{"104 Provtagning"});
+    }
+
+    void aRefusedMemberGetsNoPayment()
+    {
+        Desk d;
+        d.Set("PatientCodesRequired", "1");
+        d.Open(0);
+        const Answers answers{mrYes};
+        d.Article("Provtagning", Qt::Key_Insert);
+        d.Expect({Members({601}), payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(d.NewPayments(), 0);
+        QVERIFY(answers.texts.last().endsWith("Provsson, Agnes"));
+    }
+
+    void aClaimGetsOneNewVersion()
+    {
+        Desk d("karin");
+        QVERIFY(d.Open(karl, 0, {{"TrArticleClaimID", "1"}, {"EcContractID", "1"}, {"EcUnitID", "3"}, {"EcArticleID", "301"}, {"Fee", "0.00"},
+                                 {"VisitDate", "45456.0"}}));
+        const Answers answers{mrOk};
+        d.Expect({Enter("EditDiagnosisCode", "M17")});
+        d.Article("Återbesök", Qt::Key_Insert);
+        QCOMPARE(d.Count("TrArticleClaim WHERE TrArticleClaimID = 1 AND LastVersion = 2"), 1);
+        const Recordset version = CoEcClient::CreateRemote("localhost")->GetTrArticleClaimVersion(FrameData()->ticket, 1, 2);
+        QCOMPARE(version.Double("ClaimedComp"), 500);
+        QCOMPARE(version.Date("ArticleDate").ToQDate(), QDate(2024, 6, 13));
+        QVERIFY(d.frame->findChild<TRichView *>("RichViewOriginalClaim")->toPlainText().startsWith("New version saved"));
+        d.Article("Nybesök");
+        QCOMPARE(answers.texts.last(), "You can only make one claim modification at the time");
+        QCOMPARE(d.NewPayments(), 0);
+    }
+
+    void favouritesKeepTheirOrder()
+    {
+        Desk d;
+        d.Open(karl);
+        const auto drag = [&](const char *from, const QString &name, int onto) {
+            bool allow = true;
+            d.List(from)->SetSelectedRow(int(d.Texts(from, 2).indexOf(name)));
+            emit d.List(from)->SubTreeList->StartDrag(allow);
+            emit d.List("cxGridFavorite")->SubTreeList->DragDrop(nullptr, d.List("cxGridFavorite")->GetRow(onto));
+        };
+        for (const char *name : {"Intyg", "Resa", "Provtagning", "Läkarbesök", "Hälsokontroll"})
+            drag("cxGridArticle", name, -1);
+        drag("cxGridFavorite", "Läkarbesök", 1);
+        drag("cxGridArticle", "Intyg", 4);
+        d.frame->CloseFrame();
+        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        d.Open(karl);
+        QCOMPARE(d.Texts("cxGridFavorite", 2), (QStringList{"Läkarbesök", "Resa", "Provtagning", "Hälsokontroll", "Intyg"}));
+        const Answers yes{mrOk};
+        d.Key("cxGridFavorite", 2, "Resa", Qt::Key_Delete);
+        QCOMPARE(d.List("cxGridFavorite")->GetRowCount(), 4);
+        d.Expect({payQuietly});
+        d.Key("cxGridFavorite", 2, "Provtagning", Qt::Key_Return);
+        QCOMPARE(Fee(d.Last()), 100);
+    }
+};
+
+TEST_CLASS(TestCashRegister)
+#include "cashregister.moc"

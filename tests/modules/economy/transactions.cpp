@@ -1,0 +1,167 @@
+#include "core/base/dates.h"
+#include "modules/economy/session/corrections.h"
+#include "modules/economy/session/trrefund.h"
+#include "tests/modules/economy/registerdesk.h"
+#include "tests/support/run/run.h"
+
+namespace {
+using Desk = RegisterDesk;
+const PatientID karl(516);
+
+TThisEcSession At(int cashReg)
+{
+    TThisEcSession session;
+    SelectCashRegister(session, cashReg);
+    session.OpenSession(session.userID);
+    return session;
+}
+}
+
+class TestTransactions : public QObject {
+    Q_OBJECT
+
+private slots:
+    void vatIsRoundedForEachItem()
+    {
+        TTrArticle line;
+        line.taxPercentage = 12;
+        line.SetItems({{.ecItemID = 1, .fee = Amount(10)}, {.ecItemID = 2, .fee = Amount(10)}},
+                      {{.ecItemID = 3, .fee = Amount(10), .parentEcItemID = 2}, {.ecItemID = 4, .fee = Amount(99), .parentEcItemID = 7}});
+        QCOMPARE(line.fee.Count(), 300000);
+        QCOMPARE(line.tax.Count(), 32142);
+    }
+
+    void aReceiptTellsOfFreePassesAndJourneys()
+    {
+        QCOMPARE(FormatItemFunctionValue(ifFreePass, "N:FK-TY:1TY:2011TM:3TD:9"), "FK-TY:1 To: " + DateToDisplayString(false, QDate(2011, 3, 9)));
+        QCOMPARE(FormatItemFunctionValue(ifFreePass, "N:FK-1TY:0TM:0TD:0"), "FK-1");
+        QCOMPARE(FormatItemFunctionValue(ifKilometres, " 12"), "12 km");
+    }
+
+    void eachUserJoinsASessionOnce()
+    {
+        Desk d("anna");
+        Cashier bo(d.desk.clinic, "bo", 2);
+        bo.Open();
+        QCOMPARE(At(2).trSessionID, bo.session);
+        At(2);
+        QCOMPARE(d.Count("TrSessionEvent WHERE EcCashRegID = 2 AND EventType = 8 AND UserID = 12"), 1);
+    }
+
+    void aPatientsAgeGivesHisStatus()
+    {
+        Desk d;
+        TThisEcSession session = At(1);
+        const auto status = [&](int child, int elderly, bool byYear) {
+            session.LoadPatient(PatientID(603), child, elderly, 0, byYear);
+            return session.ageStatus;
+        };
+        SetNow(DateTime(QDate(2024, 2, 1)));    // eleven days before she is 26
+        QCOMPARE(status(25, 0, false), ageChild);
+        QCOMPARE(status(25, 0, true), ageNone);
+        QCOMPARE(status(30, 26, true), ageElderly);
+        QVERIFY(session.personalId.contains("603"));
+    }
+
+    void codesFollowThePaymentAndItsLines()
+    {
+        Desk d;
+        d.desk.clinic.Run("INSERT INTO EcCodeRule (EcModuleID, CodeSysID, EcCashRegCode, EcArticleCode, EcUnitCode) VALUES (1, 24001, 'M', 'O', 'MO')");
+        d.desk.clinic.Run("INSERT INTO EcCode (OwnerKind, OwnerID, CodeSysID, CodeValue) VALUES "
+                          "('R', 1, 24001, 'r'), ('A', 103, 24001, 'a'), ('E', 1, 24001, 'e'), ('E', 2, 24001, 'e'), ('I', 2, 24001, 'i')");
+        d.Open(karl.value);
+        d.Expect({Desk::Press("ButtonNoPrint")});
+        d.Article("Intyg");
+        QCOMPARE(d.Count("TrMainCode WHERE InformationLevel = 1 AND CodeValue = 'r'"), 1);
+        QCOMPARE(d.desk.clinic.Value("SELECT GROUP_CONCAT(InformationLevel || CodeValue) FROM TrArticleCode"), "5a");
+        QCOMPARE(d.Count("TrArticleItemCode WHERE EcItemID = 2 AND CodeValue = 'i'"), 1);
+    }
+
+    void aRefundLeavesNothingUnlessItIsStored()
+    {
+        Desk d;
+        TThisEcSession session = At(1);
+        const auto refund = [&] { return RefundPayment(2, pkCard, karl, session, nullptr); };
+        const auto pending = [&] { return d.Count("TrArticle WHERE PatientID = 516 AND TrMainID IS NULL AND DeletedBy IS NULL"); };
+        d.Expect({Desk::Press("ButtonCash"), Desk::Cancel});
+        QVERIFY(!refund());
+        QCOMPARE(pending(), 0);
+
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (516, 21)");
+        d.Expect({Desk::Press("ButtonCash"), Desk::OK});
+        QVERIFY(refund());
+        QCOMPARE(d.Last().Double("SubFee"), -252.5);
+        QCOMPARE(d.Last().Int("EcPaymentType"), int(pkCash));
+        for (const char *text : {"Original number 2", "Uteblivet besök", "Payer Persson, Karl", "Total: -252,50", "Of which VAT: -50,50"})
+            QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
+
+        const Answers told;
+        d.Expect({Desk::Press("ButtonCard"), Desk::OK});
+        QVERIFY(!refund());
+        QCOMPARE(told.texts.size(), 1);
+        QCOMPARE(pending(), 0);
+    }
+
+    void thePayerOnPaperIsTheOneWhoPaid()
+    {
+        Desk d;
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (516, 10)");
+        TThisEcSession session = At(1);
+        session.LoadPatient(karl, 0, 0, 0, false);
+        QVERIFY(FillPayingParty(&session, karl, AddressID(21), 0).name.startsWith("Byggbolaget"));
+        QVERIFY(FillPayingParty(nullptr, karl, AddressID(21), 0).name.startsWith("Byggbolaget"));
+    }
+
+    void aCancellationGoesToTheRegisterOfThePayment()
+    {
+        Desk d("anna");
+        Cashier bo(d.desk.clinic, "bo", 2);
+        bo.Open();
+        const int payment = bo.Pay({bo.Line(karl, 300)}, karl, pkCard);
+        TThisEcSession session = At(1);
+        const int own = session.trSessionID;
+        Recordset level;
+        const Answers told;
+        d.Expect({Desk::OK});
+        QVERIFY(CancelPayment(2, bo.session, payment, karl, session, nullptr, false, level));
+        QCOMPARE(told.texts, QStringList{"This cancellation will be saved in cash register Kassa 2 where the orginal payment was made."});
+        QCOMPARE(d.Last().Int("TrSessionID"), bo.session);
+        QCOMPARE(std::pair(session.ecCashRegID, session.trSessionID), std::pair(1, own));
+        for (const char *text : {"Cancellation", "Original number 5", "Läkarbesök", "300,00"})
+            QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
+    }
+
+    void aCancellationIsRefused_data()
+    {
+        QTest::addColumn<int>("cashReg");
+        QTest::addColumn<int>("payment");
+        QTest::addColumn<QString>("why");
+        QTest::newRow("closed") << 1 << 1 << "Can not cancel payment in closed session";
+        QTest::newRow("of others") << 3 << 5 << "You don´t have rights in original cashregister, Avtalskassa";
+    }
+    void aCancellationIsRefused()
+    {
+        QFETCH(int, cashReg);
+        QFETCH(int, payment);
+        QFETCH(QString, why);
+        Desk d;
+        TThisEcSession session;         // without a register: Siv's only one must not be taken for any other
+        Recordset level;
+        const Answers told;
+        QVERIFY(!CancelPayment(cashReg, Desk::Payment(payment).Int("TrSessionID"), payment, karl, session, nullptr, false, level));
+        QCOMPARE(told.texts, QStringList{why});
+        QCOMPARE(d.NewPayments() + session.ecCashRegID, 0);
+    }
+
+    void aCopySaysThatItIsOne()
+    {
+        Desk d;
+        TTrMain payment;
+        QVERIFY(!payment.Load(99) && payment.Load(2));
+        payment.Print();
+        QVERIFY2(d.printer.words.contains("Copy Number 2") && d.printer.words.contains("Total: 252,50"), qPrintable(d.printer.words));
+    }
+};
+
+TEST_CLASS(TestTransactions)
+#include "transactions.moc"
