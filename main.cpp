@@ -33,6 +33,7 @@
 #include "modules/planner/planner_data.h"
 #include "modules/prescriptions/aids/aid_data.h"
 #include "modules/prescriptions/danish/prescdk_data.h"
+#include "modules/prescriptions/international/presc_data.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/prescriptions/swedish/prescwatch.h"
 #include "modules/reports/reportplugin_data.h"
@@ -73,6 +74,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVPatientPropertyData>();
     RegisterModuleDataClass<TZVKontaktData>();
     RegisterModuleDataClass<TZVDiagnoseData>();
+    RegisterModuleDataClass<TZVPrescData>();
     RegisterModuleDataClass<TZVPrescriptionData>();
     RegisterModuleDataClass<TZVPrescriptionDkData>();
     RegisterModuleDataClass<TZVAidData>();

@@ -34,6 +34,7 @@ public:
     bool ShowCode = false;                              // "J45 - Astma" as the text of an item; set it before loading
 
     void Load(const PatientDiagnoses &diagnoses);       // appends; the text in the box stays, and no signal is sent
+    void Clear() { items_.clear(), clear(); }
     const QList<TPatDiaRec> &Items() const { return items_; }
     void showPopup() override;
 

@@ -98,6 +98,7 @@ Server::Server()
 
     // Danish and international prescriptions
     USE(AddPrescDk);
+    USE(AddPresc);
 
     // Planner
     USE(AddPlanner);

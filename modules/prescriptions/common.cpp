@@ -125,7 +125,7 @@ void FillPrescRegisterCombo(QComboBox *combo, bool withNone)
 
 int FindPrescItemID(const QString &name, const QString &strength, const QString &package, int kind)
 {
-    for (Recordset found = Ask(&IPresc::SearchArticles, name, kind, 0); !found.Eof(); found.Next())
+    for (Recordset found = Ask(&IPresc::SearchArticles, name, kind, IPresc::wholeName); !found.Eof(); found.Next())
         if (found.Text("Strength") == strength && found.Text("Package") == package)
             return found.Int("PrescItemID");
     return -1;

@@ -54,6 +54,12 @@ QString DosageFields::Dosage() const
     return ui::FieldText(memDosage);
 }
 
+QString DosageFields::ShortDosageAfter(const QString &formerCode, const QString &formerDosage) const
+{
+    const auto dose = [](QString words) { return words.remove(tr("when necessary"), Qt::CaseInsensitive).simplified(); };
+    return edtDosage->text() == formerCode && dose(Dosage()) != dose(formerDosage) ? QString() : edtDosage->text();
+}
+
 bool DosageFields::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() != QEvent::FocusOut)
@@ -82,6 +88,8 @@ void DosageFields::cbNecessaryClick()
         QString text = memDosage->toPlainText();
         if (cbNecessary->isChecked())
             text += words;
+        else if (removesEveryMention)
+            text.remove(words, Qt::CaseInsensitive);
         else if (const qsizetype place = text.indexOf(words, 0, Qt::CaseInsensitive); place >= 0)
             text.remove(place, words.size());
         memDosage->setPlainText(text);

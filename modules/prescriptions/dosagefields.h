@@ -15,10 +15,13 @@ public:
     // Without the words for one and several of the drug's form, the dosage stays as it is typed.
     void SetWords(const QString &singular, const QString &plural, const Recordset &dosageCodes);
     bool writesWhenNecessary = true;
+    bool removesEveryMention = false;   // of "when necessary", when the tick goes; else the first
 
     void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
     bool Commit();                      // before saving: a tool button leaves the focus in the short dosage. False: told as unknown
     QString Dosage() const;
+    // Lists show the short dosage alone: beside new words, the former code would pass for the current dose. It is empty then.
+    QString ShortDosageAfter(const QString &formerCode, const QString &formerDosage) const;
 
 signals:
     void Changed();

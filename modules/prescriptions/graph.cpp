@@ -20,7 +20,7 @@ QGroupBox *ZoomChoices(const QString &title, QButtonGroup *zooms)
 }
 }
 
-MedicationChart::MedicationChart()
+MedicationChart::MedicationChart(const GraphRules &rules) : rules_(rules)
 {
     setObjectName("ZVScrollBox");
     setFrameShape(NoFrame);
@@ -28,9 +28,9 @@ MedicationChart::MedicationChart()
     verticalScrollBar()->setSingleStep(rowHeight);
 }
 
-QString MedicationChart::Hint(const GraphEntry &entry)
+QString MedicationChart::Hint(const GraphEntry &entry) const
 {
-    const QString text = QString("%1, %2\n%3, %4 %5 ").arg(entry.name, entry.description, entry.dosage, tr("From"),
+    const QString text = QString("%1, %2\n%3, %4 %5 ").arg(entry.name, entry.description, entry.dosage, rules_.from,
                                                           entry.start.isValid() ? ShownText(entry.start) : tr("not stated"));
     for (const auto &[word, day] : {std::pair(tr("discontinued"), entry.discontinued), {tr("dosage changed"), entry.doseChanged}, {tr("to"), entry.end}})
         if (day.isValid())
@@ -53,13 +53,13 @@ void MedicationChart::Draw(std::vector<GraphEntry> entries, const GraphSettings 
         earliest = std::min(earliest, startOf(entry));
         latest = std::max(latest, entry.end.isValid() ? std::min(entry.end, today) : today);
     }
-    const QDate horizon = std::max(latest, earliest).addDays(31);
+    const QDate horizon = std::max(latest, earliest).addDays(rules_.daysAhead);
     origin_ = QDate(earliest.year(), earliest.month(), 1);
     axisEnd_ = QDate(horizon.year(), horizon.month(), horizon.daysInMonth());
 
     for (const GraphEntry &entry : entries) {
         const QDate stopped = entry.discontinued.isValid() ? entry.discontinued : entry.doseChanged;
-        const bool isCurrent = !stopped.isValid() && (!entry.end.isValid() || today <= entry.end);
+        const bool isCurrent = !stopped.isValid() && (!entry.end.isValid() || today.addDays(rules_.endsTodayIsOver) <= entry.end);
         const bool goesOn = !entry.end.isValid() || entry.end > horizon;
         const QDate start = startOf(entry), end = stopped.isValid() ? stopped : goesOn ? horizon : entry.end;
         if (end < start)
@@ -185,7 +185,8 @@ bool MedicationChart::viewportEvent(QEvent *event)
     return true;
 }
 
-MedicationGraph::MedicationGraph(QWidget *parent, const QString &caption, int help) : TZVSlideFrame(parent)
+MedicationGraph::MedicationGraph(QWidget *parent, const QString &caption, int help, const GraphRules &rules)
+    : TZVSlideFrame(parent), chart_(new MedicationChart(rules))
 {
     using namespace ui;
     setWindowTitle(caption);
@@ -193,7 +194,8 @@ MedicationGraph::MedicationGraph(QWidget *parent, const QString &caption, int he
     SetCanRefresh(true);
     SetWorkSpace(toolBar({action("btnClose", tr("Close"), "close"), nullptr}), chart_);
     setFocusProxy(chart_);
-    AddSettingsTool();
+    if (rules.hasSettingsButton)
+        AddSettingsTool();
     ShowSlidePanel(column(ZoomChoices(tr("Zoom"), zooms_), stretch()));
     on(Tool("btnClose"), &QAction::triggered, this, &MedicationGraph::CloseFrame);
     on(zooms_, &QButtonGroup::idClicked, this, [this](int zoom) {
@@ -250,6 +252,13 @@ GraphSettingsPage::GraphSettingsPage()
     };
     setLayout(MakeColumn({colors(tr("Current:"), 1), colors(tr("Expired:"), 4), ZoomChoices(tr("Zoom"), rgZoom), stretch()}));
     on(rgZoom, &QButtonGroup::idClicked, this, [this] { emit Changed(); });
+}
+
+void GraphSettingsPage::OfferColorsOnly(const QString &noColor)
+{
+    rgZoom->button(0)->parentWidget()->hide();
+    for (QComboBox *const box : boxes_)
+        box->setPlaceholderText(noColor);
 }
 
 namespace {

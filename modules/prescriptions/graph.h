@@ -10,6 +10,14 @@ struct GraphEntry {
     bool whenNecessary = false;
 };
 
+// In what the graphs of the modules differ.
+struct GraphRules {
+    QString from = QCoreApplication::translate("MedicationChart", "From");      // in the hint of a bar
+    int daysAhead = 30;                     // what goes on for longer ends in an arrow
+    bool endsTodayIsOver = false;
+    bool hasSettingsButton = true;
+};
+
 // A row for each drug, a bar for each prescription. Names and months stay in view while the bars scroll.
 class MedicationChart : public QAbstractScrollArea {
     Q_OBJECT
@@ -22,7 +30,7 @@ public:
         QString hint;
     };
 
-    MedicationChart();
+    explicit MedicationChart(const GraphRules &rules = {});
     void Draw(std::vector<GraphEntry> entries, const GraphSettings &settings);
     const std::vector<Bar> &Bars() const { return bars_; }
 
@@ -37,8 +45,9 @@ private:
     int X(QDate day) const { return zoom_ * int(origin_.daysTo(day) + 4); }
     QPoint Offset() const;                  // from the drawing to the viewport
     void SetRanges();
-    static QString Hint(const GraphEntry &entry);
+    QString Hint(const GraphEntry &entry) const;
 
+    const GraphRules rules_;
     QStringList names_;
     std::vector<Bar> bars_;
     QDate origin_, axisEnd_;
@@ -59,11 +68,11 @@ public:
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
 
 protected:
-    MedicationGraph(QWidget *parent, const QString &caption, int help);
+    MedicationGraph(QWidget *parent, const QString &caption, int help, const GraphRules &rules = {});
     virtual std::vector<GraphEntry> Load() = 0;
 
 private:
-    MedicationChart *const chart_ = new MedicationChart;
+    MedicationChart *const chart_;
     QButtonGroup *const zooms_ = new QButtonGroup(this);
     GraphSettings settings_;
     Reloader reloader_{this, Events(), [this] { Refresh(); }};
@@ -75,6 +84,7 @@ class GraphSettingsPage : public QWidget {
 
 public:
     GraphSettingsPage();
+    void OfferColorsOnly(const QString &noColor);       // for a module whose graph always opens at "x 1"
     void Show(const GraphSettings &settings);
     void Read(GraphSettings &settings) const;
 

@@ -158,7 +158,7 @@ void ManageTemplatesDialog::Load(int listID, int itemID)
 {
     const WaitCursor wait;
     std::vector<TemplateList> lists = server.ListsOfUser();
-    std::erase_if(lists, [](const TemplateList &list) { return !list.userID && !IsAdministrator(); });
+    std::erase_if(lists, [this](const TemplateList &list) { return !list.userID && !IsAdministrator() && !madeLists_.contains(list.listID); });
     QString ids = ",";
     for (const TemplateList &list : lists)
         ids += QString::number(list.listID) + ',';
@@ -204,10 +204,11 @@ std::optional<ManageTemplatesDialog::Place> ManageTemplatesDialog::Focused() con
 void ManageTemplatesDialog::ShowFolder()
 {
     const std::optional<Place> place = Focused();
-    for (QAction *const change : {miNewGroup, miEdit, miDelete})
+    for (QAction *const change : {miEdit, miDelete})
         change->setEnabled(place && (place->isOwn || IsAdministrator()));
     tbSaveItem->setEnabled(place && offered_);
-    miNewCommonList->setEnabled(IsAdministrator());
+    miNewGroup->setEnabled(place.has_value());
+    miNewCommonList->setEnabled(allMayAdd || IsAdministrator());
     miExport->setEnabled(exportList && place && !place->itemID);
     miImportPrivate->setEnabled(bool(importLists));
     miImportCommon->setEnabled(importLists && IsAdministrator());
@@ -227,26 +228,26 @@ void ManageTemplatesDialog::ShowFolder()
     }
 }
 
-QString ManageTemplatesDialog::AskName(const QString &title, const QString &proposed)
+QString ManageTemplatesDialog::AskName(const QString &title, const QString &proposed, bool ofList)
 {
     QInputDialog dialog(this);
     dialog.setWindowTitle(title);
     dialog.setLabelText(tr("Name:"));
     dialog.setTextValue(proposed);
-    dialog.findChild<QLineEdit *>()->setMaxLength(longestName);
+    ui::SetFieldSize(dialog.findChild<QLineEdit *>(), ofList ? server.list(0) : server.item(0), "Name");
     return dialog.exec() ? dialog.textValue().trimmed() : QString();
 }
 
 void ManageTemplatesDialog::NewList(bool isCommon)
 {
-    if (const QString name = AskName(tr("New List"), tr("New template list")); !name.isEmpty())
-        Changed(server.AddList(name, isCommon ? UserID() : FrameData()->user.userID));
+    if (const QString name = AskName(tr("New List"), tr("New template list"), true); !name.isEmpty())
+        Changed(madeLists_.emplace_back(server.AddList(name, isCommon ? UserID() : FrameData()->user.userID)));
 }
 
 void ManageTemplatesDialog::NewGroup()
 {
     const Place place = Focused().value();
-    const QString name = AskName(tr("New group"), tr("New template group"));
+    const QString name = AskName(tr("New group"), tr("New template group"), false);
     if (name.isEmpty())
         return;
     Recordset group = server.NewItem(place.listID, place.itemID);
@@ -269,7 +270,7 @@ void ManageTemplatesDialog::Rename(int itemID, const QString &name)
 void ManageTemplatesDialog::EditFolder()
 {
     const Place place = Focused().value();
-    if (const QString name = AskName(place.itemID ? tr("Edit template group") : tr("Edit template list"), place.name); !name.isEmpty())
+    if (const QString name = AskName(place.itemID ? tr("Edit template group") : tr("Edit template list"), place.name, !place.itemID); !name.isEmpty())
         Rename(place.itemID, name);
 }
 

@@ -57,6 +57,7 @@ protected:
     void Changed(int listID = 0, int itemID = 0);       // reads all again, and focuses this list or group
 
     const TemplateServer server;
+    bool allMayAdd = false;                             // a common list, which he then sees until the dialog is closed
 
 private:
     struct Place {
@@ -68,7 +69,7 @@ private:
     void AddGroups(TZVTreeListRow *node, const Place &place);
     std::optional<Place> Focused() const;
     void ShowFolder();
-    QString AskName(const QString &title, const QString &proposed);
+    QString AskName(const QString &title, const QString &proposed, bool ofList);
     void NewList(bool isCommon);
     void NewGroup();
     void EditFolder();
@@ -83,6 +84,6 @@ private:
     TZVTreeList *const TreeListFolder, *const TreeListItem;
     QAction *tbSaveItem, *miNewCommonList, *miNewGroup, *miEdit, *miDelete, *miExport, *miImportPrivate, *miImportCommon;
     std::vector<TemplateItem> items_;
-    QList<int> dragged_;
+    QList<int> dragged_, madeLists_;
     bool changed_ = false;
 };

@@ -61,12 +61,15 @@ DataRowSelect WithDoseChange(const char *table)
 void ChainEntry(Call &call, const char *table, DataRowID id, int version)
 {
     Store &store = call.store;
-    store.Run(QString("UPDATE %1 SET OriginDataRowID = DataRowID WHERE DataRowID = ? AND Version = ? AND OriginDataRowID IS NULL").arg(table),
-              {id, version});
+    const bool hasOrigin = store.Tables().Get(table).Find("OriginDataRowID");
+    if (hasOrigin)
+        store.Run(QString("UPDATE %1 SET OriginDataRowID = DataRowID WHERE DataRowID = ? AND Version = ? AND OriginDataRowID IS NULL").arg(table),
+                  {id, version});
     // Else one patient's new dosage could end the drug of another.
     if (store.Value(QString("SELECT 1 FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow o ON o.DataRowID IN "
-                            "(c.OriginDataRowID, c.ChangesDataRowID) WHERE c.DataRowID = ? AND c.Version = ? "
-                            "AND (o.PatientID <> r.PatientID OR o.RecordClass <> r.RecordClass)").arg(table), {id, version}).isValid())
+                            "(%2c.ChangesDataRowID) WHERE c.DataRowID = ? AND c.Version = ? "
+                            "AND (o.PatientID <> r.PatientID OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : ""),
+                    {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
     DropCachedText(store, ChangedBy(store, table, id));
 }
@@ -98,8 +101,11 @@ DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &e
         throw ServerError(erMultipleRecords);
     Recordset next = entry.Clone();
     next.First();
+    next.Edit();
+    for (const TableColumn &column : type.columns)
+        if (const int field = entry.Field(QString(column.name)); !entry.IsWritten(0, field) || !qstrcmp(column.name, "OriginDataRowID"))
+            CopyFieldValues(next, old, {column.name});
     next.Set("ChangesDataRowID", old.Int("DataRowID"));
-    next.Set("OriginDataRowID", old.Int("OriginDataRowID"));
     next.Post();
     return rows.Save(type, next);
 }

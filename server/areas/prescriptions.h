@@ -8,11 +8,12 @@ Recordset DosageCodes(Store &store);                                    // Short
 Recordset DrugServiceSettings(Store &store, const char *name);          // URLList, Randomize
 Recordset SendSettings(Call &call, UserID user, UnitID unit, const QString &codeName = "PrescriberCode");       // [send settings] of prescsv.h
 
-// Entries of a medication list, whose class has OriginDataRowID and ChangesDataRowID.
+// Entries of a medication list, whose class has ChangesDataRowID and, where it has a dosage history, OriginDataRowID.
 // DoseChangedDataRowID, DoseChangedDate, DoseChangedBy; "dr" is the DataRow of the entry that has changed the dosage.
 DataRowSelect WithDoseChange(const char *table);
 void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
+// Columns that the entry has not written come from the one that is changed.
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed);
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c"; newest first, each in its own order.

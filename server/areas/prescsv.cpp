@@ -1,8 +1,8 @@
 #include "core/base/moduleid.h"
 #include "core/facade/prescsv.h"
 #include "server/areas/prescriptions.h"
+#include "server/areas/presctemplates.h"
 #include "server/areas/warnings.h"
-#include "server/msgout.h"
 #include "server/people.h"
 #include "server/session.h"
 
@@ -56,9 +56,11 @@ constexpr RecordClass prescSVForm{.number = rcPrescSVForm, .table = "PrescSVForm
                                   .indexes = {"DeliveryType, Done"}, .maySave = CheckForm, .importing = MarkDone};
 
 namespace {
-class PrescSVServer : public SendingServer<IPrescSV, miPrescription> {
+constexpr TemplateTables templates{"PrescSVTemplateList", "PrescSVTemplateItem"};
+
+class PrescSVServer : public TemplateServing<IPrescSV, miPrescription, templates> {
 public:
-    using SendingServer::SendingServer;
+    using TemplateServing::TemplateServing;
 
     Recordset GetSilSettings(const Ticket &ticket) override
     {
@@ -198,81 +200,7 @@ public:
         return SendSettings(call, user, unit);
     }
 
-    Recordset NewTemplateItem(const Ticket &ticket) override { return GetTemplateListItems(ticket, {}); }
-    Recordset GetTemplateItem(const Ticket &ticket, int item) override
-    {
-        Call call(store, ticket, miPrescription);
-        return store.Read(QString("SELECT i.*, l.UserID ") + readableItems + "i.ItemID = ?", {call.user, item});
-    }
-    Recordset GetTemplateListItems(const Ticket &ticket, const QString &lists) override
-    {
-        Call call(store, ticket, miPrescription);
-        QList<int> ids;
-        for (const QString &id : lists.split(',', Qt::SkipEmptyParts))
-            ids << id.toInt();
-        return store.Read(QString("SELECT i.* ") + readableItems + "i.ListID IN ? ORDER BY i.ItemID", {call.user, SqlValue::List(ids)});
-    }
-    int SaveTemplateItem(const Ticket &ticket, const Recordset &item) override
-    {
-        Call call(store, ticket, miPrescription, Call::Write);
-        for (int row = 0; row < item.RowCount(); ++row) {
-            NeedMayChange(call, item.ValueAt(row, item.Field(u"ListID")).toInt());
-            if (item.State(row) != RowState::New)       // it may be on its way from one list to another
-                if (const int stored = ListOfItem(item.ValueAt(row, item.Field(u"ItemID")).toInt()))
-                    NeedMayChange(call, stored);
-        }
-        const int id = call.Apply("PrescSVTemplateItem", item).id;
-        call.Commit();
-        return id ? id : item.IsOpen() ? item.Int("ItemID") : 0;
-    }
-    Recordset GetTemplateLists(const Ticket &ticket, UserID user) override
-    {
-        Call call(store, ticket, miPrescription);
-        if (user && user != call.user)
-            throw ServerError(erWrongUser);
-        return Alphabetical(store.Read("SELECT l.* FROM PrescSVTemplateList l WHERE l.UserID IS NULL OR l.UserID = ?", {user}), "Name");
-    }
-    void DeleteTemplateItem(const Ticket &ticket, int item) override
-    {
-        Call call(store, ticket, miPrescription, Call::Write);
-        const int list = ListOfItem(item);
-        if (!list)
-            return;
-        NeedMayChange(call, list);
-        for (QList<int> gone{item}; !gone.isEmpty();) {
-            store.Run("DELETE FROM PrescSVTemplateItem WHERE ItemID IN ?", {SqlValue::List(gone)});
-            Recordset below = store.Read("SELECT ItemID FROM PrescSVTemplateItem WHERE ListID = ? AND ParentItemID IN ?", {list, SqlValue::List(gone)});
-            for (gone.clear(); !below.Eof(); below.Next())
-                gone << below.Int(0);
-        }
-        call.Commit();
-    }
-    Recordset NewTemplateList(const Ticket &ticket) override { return GetTemplateList(ticket, 0); }
-    Recordset GetTemplateList(const Ticket &ticket, int list) override
-    {
-        Call call(store, ticket, miPrescription);
-        return store.Read("SELECT l.* FROM PrescSVTemplateList l WHERE l.ListID = ? AND (l.UserID IS NULL OR l.UserID = ?)", {list, call.user});
-    }
-    int SaveTemplateList(const Ticket &ticket, const Recordset &list) override
-    {
-        Call call(store, ticket, miPrescription, Call::Write);
-        for (int row = 0; row < list.RowCount(); ++row) {
-            NeedOwner(call, UserID(list.ValueAt(row, list.Field(u"UserID")).toInt()));
-            if (const int id = list.ValueAt(row, list.Field(u"ListID")).toInt(); id > 0 && list.State(row) != RowState::New)
-                NeedMayChange(call, id);
-        }
-        const int id = call.Apply("PrescSVTemplateList", list).id;
-        call.Commit();
-        return id ? id : list.IsOpen() ? list.Int("ListID") : 0;
-    }
-    void DeleteTemplateList(const Ticket &ticket, int list) override
-    {
-        Call call(store, ticket, miPrescription, Call::Write);
-        NeedMayChange(call, list);
-        store.Run("DELETE FROM PrescSVTemplateItem WHERE ListID = ?", {list});
-        store.Run("DELETE FROM PrescSVTemplateList WHERE ListID = ?", {list});
-        call.Commit();
-    }
+    Recordset GetTemplateListItems(const Ticket &ticket, const QString &lists) override { return ItemsOfLists(ticket, lists); }
 
     bool CheckPassword(const Ticket &ticket, const QString &userName, const QString &password) override
     {
@@ -295,9 +223,6 @@ public:
     }
 
 private:
-    static constexpr char readableItems[] = "FROM PrescSVTemplateItem i JOIN PrescSVTemplateList l ON l.ListID = i.ListID "
-                                            "WHERE (l.UserID IS NULL OR l.UserID = ?) AND ";
-
     Recordset Entries(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &where = {}, const SqlValues &values = {})
     {
         Call call(store, ticket, miPrescription);
@@ -307,22 +232,6 @@ private:
         return DataRows(call).List(prescSV, patient, caseBook, select);
     }
     int ClassOf(DataRowID row) { return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt(); }
-    int ListOfItem(int item) { return store.Value("SELECT ListID FROM PrescSVTemplateItem WHERE ItemID = ?", {item}).toInt(); }
-
-    static void NeedOwner(Call &call, UserID owner)
-    {
-        if (owner.value <= 0)
-            call.NeedAdminLevel(adLocal);
-        else if (owner != call.user)
-            throw ServerError(erWrongUser);
-    }
-    void NeedMayChange(Call &call, int list)
-    {
-        const Recordset stored = store.Read("SELECT UserID FROM PrescSVTemplateList WHERE ListID = ?", {list});
-        if (stored.IsEmpty())
-            throw ServerError(erNoRecordAffected, "PrescSVTemplateList");
-        NeedOwner(call, stored.Get<UserID>(0));
-    }
 };
 }
 

@@ -77,10 +77,7 @@ bool TfrmPrescritionDoseCh::Save()
     Module().WriteHead(entry);
     if (signing_)
         entry.Set("SignedBy", GetParty()->workFor.userDataID);
-    // The list shows the short dosage alone: beside new words, the former code would pass for the current dose.
-    const QString code = dosage_->edtDosage->text();
-    const bool isStale = code == old_.Text("ShortDosage") && dosage_->Dosage().simplified() != old_.Text("Dosage").simplified();
-    entry.Set("ShortDosage", isStale ? QString() : code);
+    entry.Set("ShortDosage", dosage_->ShortDosageAfter(old_.Text("ShortDosage"), old_.Text("Dosage")));
     entry.Set("Dosage", dosage_->Dosage());
     entry.Set("WhenNecessary", dosage_->cbNecessary->isChecked());
     entry.Set("StartDate", CalendarFrom->IsDateEmpty() ? EmptyDate : CalendarFrom->GetDate());

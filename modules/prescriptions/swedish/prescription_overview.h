@@ -38,7 +38,7 @@ class TfrmPrescriptionGraphView : public MedicationGraph {
     Q_OBJECT
 
 public:
-    explicit TfrmPrescriptionGraphView(QWidget *parent) : MedicationGraph(parent, tr("Prescriptions, graph (SV)"), 1010) {}
+    explicit TfrmPrescriptionGraphView(QWidget *parent) : MedicationGraph(parent, tr("Prescriptions, graph (SV)"), 1010, {.daysAhead = 31}) {}
 
 private:
     std::vector<GraphEntry> Load() override;

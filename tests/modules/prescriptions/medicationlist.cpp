@@ -1,5 +1,4 @@
 #include "controls/richtext/richpreview.h"
-#include "core/facade/presc.h"
 #include "modules/prescriptions/swedish/prescription_overview.h"
 #include "modules/prescriptions/swedish/prescription_pages.h"
 #include "modules/prescriptions/swedish/prescription_send.h"
@@ -330,29 +329,6 @@ private slots:
         QVERIFY(CheckDispenseWithinYear(3, 6, perMonth, first) && !CheckDispenseWithinYear(3, 7, perMonth, first));
         QVERIFY(CheckDispenseWithinYear(14, 4, perWeek, first) && !CheckDispenseWithinYear(15, 4, perWeek, first) && CheckDispenseWithinYear(99, 1, perMonth, first));
         QVERIFY(SameAtcPrefix("J01", "J01CE02") && SameAtcPrefix("J01CE02", "J01 ") && !SameAtcPrefix(" ", " ") && !SameAtcPrefix("J01CE02", "J01CE01"));
-    }
-
-    void internationalRegisters()
-    {
-        struct Registers : IPresc {
-            static Recordset Rows()
-            {
-                Recordset rows(QList<FieldDef>{{"Name"}, {"Strength"}, {"Package"}, {"PrescItemID", FieldType::Integer}, {"PrescRegID", FieldType::Integer}});
-                rows.AddRow({"A", "5 mg", "10 st", 1, 7});
-                rows.AddRow({"B", "5 mg", "20 st", 2, 8});
-                rows.First();
-                return rows;
-            }
-            Recordset SearchArticles(const Ticket &, const QString &, int, int) override { return Rows(); }
-            Recordset GetPrescRegisters(const Ticket &) override { return Rows(); }
-        };
-        CaseBooks desk;
-        CoPresc::Provide([](const QString &) { return std::make_shared<Registers>(); });
-        QComboBox combo;
-        FillPrescRegisterCombo(&combo, true);
-        QCOMPARE(std::tuple(combo.currentText(), combo.itemData(2).toInt()), std::tuple("[No register selected]", 8));
-        QCOMPARE(FindPrescItemID("B", "5 mg", "20 st", 0), 2);
-        QCOMPARE(FindPrescItemID("B", "5 mg", "30 st", 0), -1);
     }
 };
 

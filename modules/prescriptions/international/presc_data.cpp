@@ -1,0 +1,204 @@
+#include "modules/prescriptions/international/presc_data.h"
+#include "controls/navigator.h"
+#include "controls/richtext/richpreview.h"
+#include "formats/messages/zrkmessage.h"
+#include "modules/prescriptions/international/presc_dosech.h"
+#include "modules/prescriptions/international/presc_edit.h"
+#include "modules/prescriptions/international/presc_overview.h"
+#include "modules/prescriptions/international/presc_settings.h"
+#include "modules/record/printedrows.h"
+#include "modules/record/sending.h"
+
+TZVPrescData::TZVPrescData(QObject *container)
+    : RecordModule(container, module, {.name = "Presc", .icon = "prescription", .dataSet = "Prescriptions", .caption = tr("Prescription"),
+                                       .newHint = tr("New prescription"), .overview = tr("Overview"),
+                                       .overviewHint = tr("Prescriptions overview"), .overviewMenu = tr("Prescription"),
+                                       .overviewFrame = Make<TfrmPrescOverView>, .editFrame = Make<TfrmPrescEdit>,
+                                       .viewFrame = Make<TfrmPrescView>, .miniFrame = Make<TfrmPrescMini>,
+                                       .settingsFrame = Make<TZVPrescSettingsFrame>})
+{
+    overviewMenu->menuAction()->setObjectName("act00Prescription");
+    overviewMenu->addAction(AddAction("act07ViewGraphPresc", "catOverView", tr("Graph"), tr("Prescriptions graphical overview"), Icon("chart"),
+                                      [this] { OpenFrame(mcOverView, vsNone, DataRowID(-1), "graph"); }));
+}
+
+QWidget *TZVPrescData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target)
+{
+    const QString parameters = command.param.GetParamText();
+    if (command.GetFrameKind() == mcOverView && parameters == "graph")
+        return new TfrmPrescGraphView(parent);
+    if (command.GetFrameKind() == mcEdit && parameters != "Edit")
+        return parameters == "DoseCh" ? new TfrmPrescDoseCh(parent) : nullptr;
+    return RecordModule::CreateFrame(parent, command, target);
+}
+
+QString TZVPrescData::GetCaption(const QString &commandText) const
+{
+    const bool isGraph = !commandText.isEmpty() && TZVOpenModuleCommand(commandText).param.GetParamText() == "graph";
+    return isGraph ? Info().caption + '-' + tr("Graph") : Info().caption;
+}
+
+void TZVPrescData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
+{
+    navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
+}
+
+void TZVPrescData::GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands)
+{
+    RecordModule::GetModuleCommands(containerKind, caseBook, commands);
+    commands.GetItem(AddModuleMenuCommand(commands, tr("Graph"), mcOverView)).command.param.SetParamText("graph");
+}
+
+RecordRows TZVPrescData::NewRow()
+{
+    Recordset row = Ask(&IPresc::NewPrescription);
+    row.Append();
+    WriteHead(row);
+    row.Post();
+    return row;
+}
+
+void TZVPrescData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
+{
+    Ask(&IPresc::CancelPrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
+}
+
+// Texts
+
+QString TZVPrescData::KindText(PrescKind kind)
+{
+    return kind == pkWhenNecessary ? tr("When necessary") : kind == pkTemporary ? tr("Temporary - time limited") : tr("Continuous");
+}
+
+QString TZVPrescData::TreatmentText(const PrescInt &drug, bool tellsExternal)
+{
+    QStringList words{KindText(drug.Kind())};
+    if (drug.startDate.isValid())
+        words << tr("from") << ShownText(drug.startDate);
+    if (drug.endDate.isValid())
+        words << tr("to") << ShownText(drug.endDate);
+    if (tellsExternal && drug.external)
+        words << tr("External prescription");
+    return "\r\n" + words.join(' ');
+}
+
+QList<std::pair<QString, QString>> TZVPrescData::Endings(const PrescInt &drug)
+{
+    QList<std::pair<QString, QString>> endings;
+    for (const auto &[caption, date, user] : {std::tuple{tr("Dosage changed"), drug.doseChangedDate, drug.doseChangedBy},
+                                              {tr("Discontinued"), drug.canceledDate, drug.canceledBy}})
+        if (!date.IsEmpty())
+            endings.emplace_back(caption, QStringList{ShownText(date.ToQDate()), tr("by"), FrameData()->GetUser(user).name}.join(' '));
+    return endings;
+}
+
+void TZVPrescData::Preview(const PrescInt &drug, TfrmDataRowPreViewRich &preview)
+{
+    preview.AddTextRow(tr("Prescription"), drug.name + ", " + drug.dosage + TreatmentText(drug, previewTellsExternal));
+    for (const auto &[caption, text] : Endings(drug))
+        preview.AddTextRow(caption, text);
+    preview.AddTextRow(tr("Preparation form"), drug.form);
+    preview.AddTextRow(tr("Strength"), drug.strength);
+    preview.AddTextRow(tr("ATC code"), drug.atc);
+    preview.AddTextRow(tr("Diagnose"), drug.diagnoseCode.trimmed() + ' ' + drug.diagnose);
+    if (drug.reimbursment > 0)
+        preview.AddTextRow(tr("Reimbursment"), QString::number(drug.reimbursment));
+    AddUnlessEmpty(preview, tr("Comment"), drug.comment);
+}
+
+void TZVPrescData::Entry(const PrescInt &drug, IDataRow &entry)
+{
+    QString text = drug.name + ", " + drug.strength;
+    if (!drug.form.isEmpty())
+        text += ", " + drug.form;
+    if (!drug.dosage.isEmpty())
+        text += "\r\n" + drug.dosage;
+    entry.AddText(tr("Prescription"), false, text + TreatmentText(drug, true));
+    for (const auto &[caption, ending] : Endings(drug))
+        entry.AddText(caption, true, ending);
+    if (!drug.comment.trimmed().isEmpty())
+        entry.AddText({}, true, drug.comment);
+}
+
+// Paper and pharmacy
+
+Recordset TZVPrescData::PrintFields(const RecordRows &rows) const
+{
+    using enum FieldType;
+    const auto nameOf = [](UserDataID id) {
+        const TZVPerson user = id ? FrameData()->GetUser(id) : TZVPerson();
+        return user.title.trimmed().isEmpty() ? user.name : user.name + ", " + user.title;
+    };
+    const QStringList copied{"Name", "Strength", "Form", "ShortForm", "Dosage", "ShortDosage", "StartDate", "EndDate", "WhenNecessary", "ATC",
+                             "Comment", "CanceledBy", "CanceledDate", "DoseChangedBy", "DoseChangedDate", "ExternalPrescription",
+                             "DiagnoseCode", "Diagnose", "Iteration", "Substitute", "Reimbursment"};
+    Recordset fields, source = rows;
+    CopyFieldDefs(fields, source, copied);
+    for (const FieldDef &field : QList<FieldDef>{{"CanceledByName", String, 50}, {"DoseChangedByName", String, 50}, {"Sort", Integer}})
+        fields.AddField(field);
+    const QDate tomorrow = Today().ToQDate().addDays(1);        // on paper what ends today has ended: the patient reads it at home
+    source.First();
+    for (const PrescInt &drug : Read(rows)) {
+        fields.Append();
+        CopyFieldValues(fields, source, copied);
+        fields.Set("CanceledByName", nameOf(drug.canceledBy));
+        fields.Set("DoseChangedByName", nameOf(drug.doseChangedBy));
+        fields.Set("Sort", drug.Kind() + (drug.IsOverOn(tomorrow) ? 4 : 1));
+        fields.Post();
+        source.Next();
+    }
+    return fields;
+}
+
+bool TZVPrescData::PrintPrescriptions(const QString &reportItem, const RecordRows &rows)
+{
+    TZVReportManager manager(GetParty(), reportItem);
+    Recordset printed = PrintedRows(manager, PrintFields(rows), rows), comment(QList<FieldDef>{{"Comment", FieldType::Memo}});
+    if (reportItem == "Presc_List2") {
+        TZVFormPrescComm dialog(QApplication::activeWindow());
+        comment.AddRow({dialog.ShowModal() == mrOk ? dialog.GetComment() : QString()});
+        comment.First();
+        manager.AddXDataset("Prescription_Comment", comment);
+        printed.SetFilter("Sort < 4");
+        printed.SetFiltered(true);
+    }
+    printed.SetSort("Sort ASC, DataDate DESC");
+    manager.AddMainDataSet(Info().dataSet, printed);
+    return manager.Execute();
+}
+
+bool TZVPrescData::ProcessDataRow(DataRowID id)
+{
+    const auto drug = FromRow<PrescInt>(GetRow(id));
+    if (drug.addressID.value <= 0) {
+        MessageDlgDefault(tr("Address missing"), mtWarning, mbOK);
+        return false;
+    }
+    const auto message = NewZRKMessage();
+    message.OwnerDocument().SetEncoding("UTF-8");
+    const auto body = message.Body().ZRKPrescriptionInt();
+    const auto addTexts = [&](std::initializer_list<std::pair<const char *, QString>> texts) {
+        for (const auto &[element, text] : texts)
+            if (!text.isEmpty())
+                body.Child(element).SetNodeText(text);
+    };
+    body.SetName(drug.name);
+    addTexts({{"Strength", drug.strength}, {"Form", drug.form}, {"ShortForm", drug.shortForm}, {"AtcCode", drug.atc}, {"Dosage", drug.dosage},
+              {"Package", drug.package}});
+    body.SetQuantity(drug.packageNum);
+    body.SetSubstitute(drug.substitute);
+    body.SetIteration(drug.iteration);
+    body.SetReimbursment(drug.reimbursment);
+    addTexts({{"DrugID", drug.drugID}, {"PackageID", drug.packageID}});
+    if (!drug.diagnoseCode.isEmpty())
+        body.Diagnosis().SetCode(drug.diagnoseCode);
+    if (!drug.diagnose.isEmpty())
+        body.Diagnosis().SetName(drug.diagnose);
+
+    TZVFrameData &session = *FrameData();
+    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoPresc::CreateRemote(session.host)), session.ticket, drug.id, drug.version,
+                                    message.OwnerDocument().XML(), drug.addressID, drug.unitID, drug.patientID,
+                                    session.GetUser(drug.ownedBy).userID, 0, tr("Prescription form"));
+}
+
+#include "moc_presc_data.cpp"

@@ -1,0 +1,411 @@
+#include "modules/prescriptions/international/presc_drug.h"
+#include "controls/monthcalendar.h"
+#include "controls/style.h"
+#include "controls/typedfield.h"
+#include "core/base/dates.h"
+#include "core/base/text.h"
+#include "modules/prescriptions/dosagefields.h"
+#include "modules/prescriptions/international/presc_period.h"
+
+using namespace ui;
+
+namespace {
+constexpr int mostPackages = 10;
+
+class AtcCodesValidator : public QValidator {
+public:
+    using QValidator::QValidator;
+    State validate(QString &text, int &place) const override
+    {
+        place -= int(text.left(place).count(' '));
+        text = text.toUpper().remove(' ');
+        return Acceptable;
+    }
+};
+
+QLineEdit *TextField(const char *name, int size, Wide width)
+{
+    auto *const edit = MakeField<QLineEdit>(name, {}, width);
+    SetFieldSize(edit, size);
+    return edit;
+}
+
+// Nothing is completed: who types 5 does not mean 50.
+QComboBox *TypedChoice(const char *name, Wide width)
+{
+    auto *const box = MakeField<QComboBox>(name, {}, width);
+    box->setEditable(true);
+    box->setInsertPolicy(QComboBox::NoInsert);
+    box->setCompleter(nullptr);
+    return box;
+}
+
+QToolButton *ModuleButton(const char *name, const char *icon, TModuleID module)
+{
+    auto *const button = new QToolButton;
+    button->setObjectName(name);
+    button->setIcon(Icon(icon));
+    button->setIconSize({20, 20});
+    button->setAutoRaise(true);
+    button->setToolTip(FrameData()->GetModuleCaption(module));
+    button->hide();
+    return button;
+}
+
+bool BeginsWithSeveral(const QString &dosage)
+{
+    const QString word = dosage.section(' ', 0, 0, QString::SectionSkipEmpty).trimmed();
+    return !word.isEmpty() && word[0].isDigit() && (word[0] > '1' || word.size() > 1);
+}
+}
+
+TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
+    : context_(context), dosage_(new DosageFields(this)), period_(new TreatmentPeriod(this, TreatmentPeriod::FirstDayCounts)),
+      edtName(TextField("edtName", 50, Wide::Page)), edtStrength(TextField("edtStrength", 52, Wide::Choice)),
+      edtATCcode(TextField("edtATCcode", 23, Wide::LongChoice)), edtPackage(TextField("edtPackage", 50, Wide::Choice)),
+      EditDiagnosisCode(TextField("EditDiagnosisCode", 10, Wide::Code)), EditDiagnosisText(TextField("EditDiagnosisText", 500, Wide::Page)),
+      cbForm(TypedChoice("cbForm", Wide::Choice)), ComboReimbursment(TypedChoice("ComboReimbursment", Wide::Number)),
+      ComboDiagnosis(new DiagnosisCombo), SpinEditPackageNum(MakeField<QSpinBox>("SpinEditPackageNum")),
+      SpinIterations(MakeField<QSpinBox>("SpinIterations")), CheckExternal(MakeField<QCheckBox>("CheckExternal", tr("External"))),
+      sbWarning(ModuleButton("sbWarning", "warning", miWarning)), sbAttention(ModuleButton("sbAttention", "attention", miAttention)),
+      btnDDDcalc(button("btnDDDcalc", tr("Calculate"))), memComment(ShortMemo("memComment")),
+      ZVFrameManageTemplateInt1(new TZVFrameManageTemplateInt)
+{
+    using R = PrescInt;
+    dosage_->removesEveryMention = true;
+    edtATCcode->setValidator(new AtcCodesValidator(this));
+    edtATCcode->setToolTip(tr("Max 3 ATC-codes. Separate with comma. No blanks."));
+    SetFieldSize(cbForm, 80);
+    cbForm->addItem({});
+    for (const PreparationForm &form : context.forms)
+        cbForm->addItem(form.singular);
+    SpinEditPackageNum->setRange(0, mostPackages);
+    SpinIterations->setRange(0, context.settings.maxIterations);
+    ComboReimbursment->addItems({"0", "50", "75", "90", "100"});
+    ComboReimbursment->setValidator(new QRegularExpressionValidator(QRegularExpression("(\\d?)\\d|100"), this));
+    btnDDDcalc->setToolTip(tr("DDD, Defined Daily Dose - as defined by WHO Collaborating Centre for Drug Statistics Methodology"));
+    ComboDiagnosis->setObjectName("ComboDiagnosis");
+    ComboDiagnosis->setEditable(false);
+    ComboDiagnosis->ShowCode = true;
+
+    setLayout(areas(MakePage({
+        MakeGroup(tr("Prescription"),
+                  {bind(edtName, tr("Name:"), &R::name),
+                   row(bind(edtStrength, tr("Strength:"), &R::strength), line(tr("Form:"), cbForm)),
+                   row(bind(edtATCcode, tr("ATC Code:"), &R::atc), sbWarning, sbAttention),
+                   line(tr("Dosage:"), dosage_->edtDosage, dosage_->cbNecessary),
+                   line({}, dosage_->memDosage),
+                   row(bind(CheckExternal, tr("External"), &R::external), bind("CheckSubstitute", tr("Not interchangeable"), &R::substitute)),
+                   row(bind(edtPackage, tr("Package"), &R::package), bind(SpinEditPackageNum, tr("Number of packages"), &R::packageNum)),
+                   line(tr("Treatment period"), period_->CalendarFrom, period_->SpinEditPeriod, period_->cmbPeriod, btnDDDcalc),
+                   row(bind(SpinIterations, tr("Iterations"), &R::iteration), new QLabel(tr("times")),
+                       line(tr("Reimbursement"), ComboReimbursment, new QLabel(tr("percent"))))}),
+        MakeGroup(tr("Diagnose"),
+                  {row(bind(EditDiagnosisCode, tr("Code"), &R::diagnoseCode), bind(EditDiagnosisText, tr("Text"), &R::diagnose)),
+                   line({}, ComboDiagnosis),
+                   bind(memComment, tr("Comment:"), &R::comment),
+                   ZVFrameManageTemplateInt1})})));
+    Connect();
+}
+
+void TZVPrescDrug::Connect()
+{
+    bind.OnChanged(this, [this] {
+        DoDataChanged();
+        emit OnSummaryChanged();
+    });
+    on(dosage_, &DosageFields::Changed, this, &TZVPrescDrug::DoDataChanged);
+    on(period_, &TreatmentPeriod::Changed, this, &TZVPrescDrug::DoDataChanged);
+    for (const QComboBox *const box : {cbForm, ComboReimbursment})
+        on(box, &QComboBox::editTextChanged, this, [this] { DoDataChanged(); });
+    on(cbForm->lineEdit(), &QLineEdit::editingFinished, this, &TZVPrescDrug::cbFormChange);
+    on(cbForm, &QComboBox::activated, this, [this] {
+        cbFormChange();
+        if (std::exchange(isDroppedDown_, false))
+            dosage_->edtDosage->setFocus(Qt::TabFocusReason);
+    });
+    on(edtATCcode, &QLineEdit::textChanged, this, [this] { UpdateWarnings(); });
+    on(sbWarning, &QAbstractButton::clicked, this, [this] { emit OnOpenOverview(miWarning); });
+    on(sbAttention, &QAbstractButton::clicked, this, [this] { emit OnOpenOverview(miAttention); });
+    on(edtPackage, &QLineEdit::textChanged, this, [this] { PackageChanged(); });
+    on(SpinEditPackageNum, &QSpinBox::valueChanged, this, [this] { PackageChanged(); });
+    on(btnDDDcalc, &QPushButton::clicked, this, &TZVPrescDrug::btnDDDcalcClick);
+    on(EditDiagnosisText, &QLineEdit::textChanged, this, [this](const QString &text) {
+        EditDiagnosisText->setToolTip(text.isEmpty() ? text : Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal));
+    });
+    // The arrow keys walk through the closed list without choosing.
+    on(ComboDiagnosis, &QComboBox::activated, this, [this] {
+        if (std::exchange(isDroppedDown_, false))
+            ChooseDiagnosis();
+    });
+    for (QWidget *const watched : std::initializer_list<QWidget *>{ComboDiagnosis, ComboDiagnosis->view(), cbForm->view()})
+        watched->installEventFilter(this);
+    on(ZVFrameManageTemplateInt1, &TZVFrameManageTemplate::StoreTemplate, this, [this](int itemID) { emit OnStoreTemplate(itemID); });
+}
+
+bool TZVPrescDrug::eventFilter(QObject *object, QEvent *event)
+{
+    if (object != ComboDiagnosis) {
+        isDroppedDown_ |= event->type() == QEvent::Show;
+        return false;
+    }
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    const bool isLeft = event->type() == QEvent::FocusOut && static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason;
+    if (key || event->type() == QEvent::Wheel)
+        isDroppedDown_ = false;
+    if (isLeft || key == Qt::Key_Return || key == Qt::Key_Enter)
+        guarded(this, [this] { ChooseDiagnosis(); });
+    // Scrolling the page across the box must not choose a diagnosis.
+    if (event->type() == QEvent::Wheel && !ComboDiagnosis->hasFocus())
+        return event->ignore(), true;
+    return false;
+}
+
+// Loading
+
+void TZVPrescDrug::TakeArticle(const PrescArticle &article)
+{
+    isFree_ = false;
+    drug_.name = article.name;
+    drug_.strength = article.strength;
+    drug_.atc = article.atc;
+    drug_.package = article.package;
+    drug_.packageID = article.packageID;
+    drug_.drugID = article.drugID;
+    drug_.prescRegID = article.prescRegID;
+    if (!article.formSingular.isEmpty()) {
+        drug_.form = article.formSingular;
+        drug_.shortForm = article.shortForm;
+        form_.plural = article.formPlural;
+    }
+    ddd_ = article.ddd;
+    cost_ = article.cost.value_or(Amount());
+}
+
+void TZVPrescDrug::LoadNew(const std::optional<PrescArticle> &article, const std::optional<TZVPrescTemplateInt> &from)
+{
+    drug_.iteration = context_.settings.defaultIterations;
+    if ((template_ = from)) {
+        static_cast<PrescDrugText &>(drug_) = *from;
+        drug_.name = from->drugName;
+        drug_.prescRegID = 0;
+        ZVFrameManageTemplateInt1->SetTemplate(from->itemID, from->isCommon);
+    }
+    if (article)
+        TakeArticle(*article);
+    if (from && !from->atc.isEmpty())
+        drug_.atc = from->atc;
+    takesTodaysDiagnosis_ = true;
+    period_->ShowDays(context_.party->GetDate().ToQDate(), from ? from->treatmentPeriod : 0);
+    Show();
+}
+
+void TZVPrescDrug::LoadRenewal(const PrescInt &former, const std::optional<PrescArticle> &article)
+{
+    drug_ = former;
+    drug_.comment.clear();
+    if (article)
+        TakeArticle(*article);
+    isFree_ = false;
+    ZVFrameManageTemplateInt1->hide();
+    period_->ShowDays(context_.party->GetDate().ToQDate(), 0);
+    Show();
+}
+
+void TZVPrescDrug::LoadStored(const PrescInt &stored)
+{
+    drug_ = stored;
+    isFree_ = false;
+    ZVFrameManageTemplateInt1->hide();
+    period_->ShowStored(stored.startDate, stored.endDate);
+    Show();
+}
+
+void TZVPrescDrug::Show()
+{
+    const auto known = std::ranges::find(context_.forms, drug_.form, &PreparationForm::singular);
+    SetForm({drug_.shortForm, drug_.form, form_.plural.isEmpty() && known != context_.forms.end() ? known->plural : form_.plural});
+    SetFieldValue(cbForm, drug_.form);
+    if (!drug_.package.isEmpty())
+        drug_.packageNum = std::max(drug_.packageNum, 1);
+    bind.Show(drug_);
+    dosage_->Show(drug_.shortDosage, drug_.dosage, drug_.whenNecessary);
+    ComboReimbursment->setCurrentIndex(ComboReimbursment->findText(QString::number(drug_.reimbursment)));
+    ComboReimbursment->setEditText(QString::number(drug_.reimbursment));
+    PackageChanged();
+    FillDiagnoses();
+    UpdateWarnings();
+}
+
+// The limit is for what is typed: a count that stands there stays.
+void TZVPrescDrug::ApplySettings()
+{
+    SpinIterations->setMaximum(std::max(context_.settings.maxIterations, SpinIterations->value()));
+}
+
+void TZVPrescDrug::UpdateWarnings()
+{
+    sbWarning->setVisible(context_.OnCheckWarning(edtATCcode->text()));
+    sbAttention->setVisible(context_.OnCheckAttention(edtATCcode->text()));
+}
+
+// Form, package and period
+
+void TZVPrescDrug::SetForm(const PreparationForm &form)
+{
+    form_ = form;
+    dosage_->SetWords(form.singular, form.plural, context_.dosageCodes);
+}
+
+void TZVPrescDrug::cbFormChange()
+{
+    const QString typed = cbForm->currentText();
+    if (typed == form_.singular)
+        return;
+    const PreparationForm old = form_;
+    const auto known = std::ranges::find_if(context_.forms, [&](const PreparationForm &form) { return !form.singular.compare(typed, Qt::CaseInsensitive); });
+    SetForm(known != context_.forms.end() ? *known : PreparationForm{{}, typed, typed});
+    cbForm->setEditText(form_.singular);
+
+    QString dosage = dosage_->memDosage->toPlainText();
+    const auto word = BeginsWithSeveral(dosage) ? &PreparationForm::plural : &PreparationForm::singular;
+    if (!(old.*word).isEmpty())
+        dosage_->memDosage->setPlainText(dosage.replace(old.*word, form_.*word, Qt::CaseInsensitive));
+    DoDataChanged();
+}
+
+void TZVPrescDrug::PackageChanged()
+{
+    if (!edtPackage->text().isEmpty() && !SpinEditPackageNum->value())
+        SpinEditPackageNum->setValue(1);
+    btnDDDcalc->setEnabled(ddd_ > 0 && ExtractLeadingNumber(edtPackage->text()));
+}
+
+void TZVPrescDrug::btnDDDcalcClick()
+{
+    constexpr double roundingError = 1e-9, longest = 36500;
+    const double days = double(SpinEditPackageNum->value()) * ExtractLeadingNumber(edtPackage->text()) / ddd_ + roundingError;
+    if (days >= 1)
+        period_->ShowDays(context_.party->GetDate().ToQDate(), int(std::min(days, longest)));
+}
+
+// Diagnosis
+
+void TZVPrescDrug::FillDiagnoses()
+{
+    ComboDiagnosis->Clear();
+    ComboDiagnosis->Load(context_.diagnoses);
+    ComboDiagnosis->setCurrentIndex(0);
+    if (!takesTodaysDiagnosis_ || !context_.settings.selTodayDiagnose || !EditDiagnosisCode->text().isEmpty() || !EditDiagnosisText->text().isEmpty())
+        return;
+    QList<TPatDiaRec> todays = ComboDiagnosis->Items();
+    todays.removeIf([day = DateToDisplayString(false, context_.party->GetDate())](const TPatDiaRec &item) { return item.date != day; });
+    if (todays.size() == 1)
+        ShowDiagnosis(todays[0], true);
+}
+
+void TZVPrescDrug::ChooseDiagnosis()
+{
+    const TPatDiaRec item = ComboDiagnosis->Items().value(std::max(0, ComboDiagnosis->currentIndex()));
+    if (item.kind > TPatDiaRec::Diagnosis)
+        return;
+    ComboDiagnosis->setCurrentIndex(0);
+    ShowDiagnosis(item, false);
+    if (ComboDiagnosis->hasFocus())
+        memComment->setFocus();
+}
+
+// One that the user has not chosen himself stands out.
+void TZVPrescDrug::ShowDiagnosis(const TPatDiaRec &diagnosis, bool isProposed)
+{
+    QPalette colors;
+    if (isProposed)
+        colors.setColor(QPalette::Text, Look().warning);
+    for (const auto &[edit, text] : {std::pair(EditDiagnosisCode, diagnosis.code), {EditDiagnosisText, diagnosis.name}}) {
+        SetFieldValue(edit, text);
+        edit->setPalette(colors);
+    }
+}
+
+// For the editor
+
+QString TZVPrescDrug::Caption() const
+{
+    const QString caption = (edtName->text() + ' ' + edtStrength->text()).trimmed();
+    return caption.isEmpty() ? tr("[New]") : caption;
+}
+
+bool TZVPrescDrug::HasName() const
+{
+    return !edtName->text().trimmed().isEmpty() && edtName->text() != tr("[New]");
+}
+
+void TZVPrescDrug::DoDataChanged()
+{
+    if (HasName())
+        emit OnDataChanged();
+}
+
+Amount TZVPrescDrug::GetCost() const
+{
+    return cost_ * std::max(SpinEditPackageNum->value(), 1);
+}
+
+void TZVPrescDrug::FocusFirstField()
+{
+    (isFree_ ? edtName : dosage_->edtDosage)->setFocus(Qt::TabFocusReason);
+}
+
+bool TZVPrescDrug::Commit()
+{
+    cbFormChange();
+    ChooseDiagnosis();
+    return dosage_->Commit();
+}
+
+bool TZVPrescDrug::Validate()
+{
+    if (!HasName())
+        return Refuse(edtName, tr("Required field \"Name\" not specified"), mtWarning);
+    if (!Commit())
+        return false;
+    TypedField::Require(this);
+    if (!context_.settings.remindNoDiagnosis || !EditDiagnosisCode->text().isEmpty()
+        || MessageDlgDefault(tr("Diagnosis code not specified. Abort saving data?"), mtConfirmation, mbYes | mbNo) == mrNo)
+        return true;
+    EditDiagnosisCode->setFocus();
+    return false;
+}
+
+PrescInt TZVPrescDrug::Drug() const
+{
+    PrescInt drug = drug_;
+    bind.Read(drug);
+    drug.form = form_.singular;
+    drug.shortForm = form_.shortForm;
+    drug.dosage = dosage_->Dosage();
+    drug.shortDosage = dosage_->edtDosage->text();
+    drug.whenNecessary = dosage_->cbNecessary->isChecked();
+    drug.startDate = period_->Start();
+    drug.endDate = period_->End();
+    drug.reimbursment = ComboReimbursment->currentText().toInt();
+    return drug;
+}
+
+QString TZVPrescDrug::AmountTreatment() const
+{
+    return period_->Text();
+}
+
+TZVPrescTemplateInt TZVPrescDrug::FillTemplate() const
+{
+    const PrescInt drug = Drug();
+    TZVPrescTemplateInt made = template_.value_or(TZVPrescTemplateInt{.name = QStringList{drug.name, drug.strength, drug.form}.join(' ').trimmed()});
+    static_cast<PrescDrugText &>(made) = drug;
+    made.drugName = drug.name;
+    made.iteration = std::max(1, drug.iteration);
+    made.treatmentPeriod = period_->Days();
+    return made;
+}
+
+#include "moc_presc_drug.cpp"

@@ -1,0 +1,570 @@
+#include "modules/prescriptions/international/presc_edit.h"
+#include "controls/recordheader.h"
+#include "core/facade/address.h"
+#include "formats/messages/modulemessage.h"
+#include "modules/prescriptions/international/presc_search.h"
+#include "reports/printdialog.h"
+#include "shell/definedmacros.h"
+
+using namespace ui;
+
+namespace {
+std::optional<PrescArticle> ArticleOf(int prescItemID)
+{
+    if (prescItemID <= 0)
+        return {};
+    const Recordset article = Ask(&IPresc::GetArticle, prescItemID);
+    if (article.IsEmpty())
+        throw Error(TfrmPrescEdit::tr("The drug is no longer in the register."));
+    return FromRow<PrescArticle>(article);
+}
+
+SentVersion GetSendState(const Recordset &row)
+{
+    return CheckSentVersion(row.Get<DataRowID>("DataRowID"), row.Int("Version"), dynamic_cast<IDRMsgOut &>(*CoPresc::CreateRemote(FrameData()->host)));
+}
+
+void SaveToRecordset(const PrescInt &drug, Recordset &row)
+{
+    ToRow(drug, row);
+    for (const char *const text : {"Strength", "ATC", "ShortForm", "Form", "Dosage", "ShortDosage", "Package", "Comment", "DiagnoseCode", "Diagnose"})
+        if (row.Text(text).isEmpty() && !row.IsNull(text))
+            row.Clear(text);
+    for (const char *const number : {"PackageNum", "Reimbursment", "AddressID"})
+        if (!row.Int(number) && !row.IsNull(number))
+            row.Clear(number);
+}
+}
+
+TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
+    : OfModule(parent, tr("New prescription")), pnlContainer(new QStackedWidget), TreeListDrugArt(new TZVTreeList),
+      cxCurrencyAmount(MakeField<QLineEdit>("cxCurrencyAmount")), ComboAddress(MakeField<QComboBox>("ComboAddress")),
+      cbPrint(MakeField<QCheckBox>("cbPrint", tr("Print"))), cbSend(MakeField<QCheckBox>("cbSend", tr("Send"))),
+      CheckRememberPrinter(MakeField<QCheckBox>("CheckRememberPrinter", tr("Remember printer"))), frmNotatInfo1(new TfrmNotatInfo)
+{
+    using Grid = TZVCustomcxTreeList;
+    helpContext = 16002;
+    SetCanPrint(true);
+    SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
+    pnlContainer->setObjectName("pnlContainer");
+    pnlContainer->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    pnlContainer->addWidget(new QWidget);               // in front when there is nothing to show
+    TreeListDrugArt->setObjectName("TreeListDrugArt");
+    TreeListDrugArt->AddColumn({}, 100).SetAutoWidth(true);
+    TreeListDrugArt->SubTreeList->setHeaderHidden(true);
+    cxCurrencyAmount->setReadOnly(true);
+    cxCurrencyAmount->setFocusPolicy(Qt::ClickFocus);
+    cxCurrencyAmount->setAlignment(Qt::AlignRight);
+    ComboAddress->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    frmNotatInfo1->setObjectName("frmNotatInfo1");
+    frmNotatInfo1->SetOnChange([this] { DataChanged(); });
+
+    // "Print" and "Send" stand beside the pharmacy: a narrow window would cut them off the tool bar, and Save would still obey them.
+    auto *const pnlDrugs = new QWidget, *const pnlBack = new QWidget;
+    pnlDrugs->setLayout(column(group(tr("&Prescribed medicine"),
+                                     TreeListDrugArt,
+                                     line(tr("Cost:"), cxCurrencyAmount),
+                                     above(tr("Pharmacy (electronic)"), ComboAddress),
+                                     areas(cbSend), areas(cbPrint), areas(CheckRememberPrinter))));
+    pnlDrugs->setFixedWidth(std::max(220, pnlDrugs->minimumSizeHint().width()));
+    auto *const halves = new QHBoxLayout(pnlBack);
+    halves->setContentsMargins(0, 0, 0, 0);
+    halves->setSpacing(0);
+    halves->addWidget(pnlContainer, 1);
+    halves->addWidget(pnlDrugs);
+    SetPage(pnlBack);
+    layout()->addWidget(frmNotatInfo1);
+
+    AddTool(ttSign, [this] { SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); }); });
+    ToolBar()->addSeparator()->setObjectName("btnSeparator2");
+    AddTool("btnNew", tr("&New"), "new", [this] { AddArticleLine(-1); });
+    AddTool("btnSearch", tr("&Register-search"), "find", [this] { ShowPage(search_); });
+    AddTool("btnPrescribe", tr("&Prescribe"), "prescription", [this] { search_->Prescribe(); });
+    AddTool("btnDelete", tr("&Delete"), "delete", [this] { DeleteLine(); });
+    ToolBar()->addSeparator();
+    AddTool("btnTemplates", tr("Drug templates..."), "template", [this] { ManageTemplate(nullptr, -1); });
+
+    const auto showFocused = [this] {
+        if (Line *const line = lines_.value(TreeListDrugArt->GetSelectedRow()); line && IsIdle()) {
+            pnlContainer->setCurrentWidget(line);
+            UpdateButtons();
+        }
+    };
+    on(TreeListDrugArt->SubTreeList, &Grid::Enter, this, showFocused);
+    on(TreeListDrugArt->SubTreeList, &Grid::FocusedNodeChanged, this, showFocused);
+    on(TreeListDrugArt->SubTreeList, &Grid::KeyDown, this, [this](QKeyEvent *key) {
+        if (key->key() != Qt::Key_Delete || !IsNew())
+            return;
+        key->accept();
+        DeleteLine();
+    });
+    on(ComboAddress, &QComboBox::currentIndexChanged, this, [this] {
+        UpdatePrintSend();
+        if (!IsNew())
+            DataChanged();
+    });
+    context_.OnCheckWarning = [this](const QString &codes) { return HasConflict(warnings_, &IPresc::GetWarnings, codes); };
+    context_.OnCheckAttention = [this](const QString &codes) { return HasConflict(attentions_, &IPresc::GetAttentions, codes); };
+}
+
+// The lines use the context, also while they lose the focus.
+TfrmPrescEdit::~TfrmPrescEdit()
+{
+    BeginBusy();
+    TreeListDrugArt->SubTreeList->disconnect(this);
+    for (QObject *const page : pnlContainer->children())
+        page->disconnect(this);
+    pnlContainer->hide();
+    delete pnlContainer;
+}
+
+void TfrmPrescEdit::InitFrame()
+{
+    if (viewState != vsEdit)
+        viewState = vsNew;
+    context_.party = GetParty();
+    context_.settings = TZVPrescSettings::Load();
+    context_.dosageCodes = Ask(&IPresc::GetDosageCodes);
+    context_.forms = FromRows<PreparationForm>(Ask(&IPresc::GetPrescForms));
+    context_.diagnoses = PatientDiagnoses::Of(*GetParty(), &IPresc::GetPatientDiagnoses);
+    if (IsNew())
+        MakeSearch();
+    EditFrameBase::InitFrame();
+    frmNotatInfo1->SetParty(GetParty());
+    CheckRememberPrinter->setChecked(context_.settings.rememberPrinter);
+    LoadAddresses();
+    if (!IsNew())
+        return LoadForEdit();
+
+    frmNotatInfo1->hide();
+    cbPrint->setChecked(context_.settings.savePrint);
+    cbSend->setChecked(context_.settings.saveSend);
+    ComboAddress->setCurrentIndex(std::max(0, ComboAddress->findData(context_.settings.lastAddressID.value)));
+    ShowSummary();
+    if (TZVModuleParamCommand(GetCommandParams()).GetParamText() == "Renew" && (AddRenewals() || !lines_.isEmpty()))
+        return;
+    context_.settings.useSearchFrame ? ShowPage(search_) : AddArticleLine(-1);
+}
+
+void TfrmPrescEdit::MakeSearch()
+{
+    pnlContainer->addWidget(search_ = new TZVPrescSearch);
+    on(search_, &TZVPrescSearch::OnDrugSelected, this, &TfrmPrescEdit::AddArticleLine);
+    on(search_, &TZVPrescSearch::OnTemplateSelected, this, &TfrmPrescEdit::AddTemplateLine);
+    on(search_, &TZVPrescSearch::SelectionChanged, this, [this] { UpdateButtons(); });
+    on(search_, &TZVPrescSearch::OnInfoJump, this, [this](const QString &address, const QString &caption) {
+        TZVURLMacroCommand command;
+        command.URL = address;
+        command.Caption = caption;
+        ExecuteCommand(command.GetCommandText());
+    });
+}
+
+void TfrmPrescEdit::LoadAddresses()
+{
+    const Busy busy(this);
+    ComboAddress->addItem(tr("[None]"), 0);
+    for (Recordset addresses = Ask(&IPresc::GetMessageTypeAddresses, "ZRKPrescriptionInt"); !addresses.Eof(); addresses.Next())
+        if (!addresses.Text("EID").isEmpty())
+            ComboAddress->addItem(addresses.Text("Name"), addresses.Int("AddressID"));
+    ComboAddress->setCurrentIndex(0);
+}
+
+void TfrmPrescEdit::LoadForEdit()
+{
+    const Recordset row = Module().GetRow(dataRowID);
+    if (row.IsEmpty())
+        return CloseFrame();
+    Module().CheckPatient(row);
+    const auto drug = FromRow<PrescInt>(row);
+    dataRowID = drug.id;
+    openedVersion_ = drug.version;
+    {
+        const Busy busy(this);
+        setWindowTitle(tr("Edit prescription"));
+        for (const char *const name : {"btnSearch", "btnPrescribe", "btnDelete", "btnNew", "btnSeparator2"})
+            ToolBar()->findChild<QAction *>(name)->setVisible(false);
+        cxCurrencyAmount->hide();
+        frmNotatInfo1->LoadFromRecordset(row);
+        if (drug.addressID && ComboAddress->findData(drug.addressID.value) < 0)         // it takes no prescriptions any more
+            ComboAddress->addItem(Ask(&IAddress::GetAddress, drug.addressID).Text("Name"), drug.addressID.value);
+        ComboAddress->setCurrentIndex(ComboAddress->findData(drug.addressID.value));
+        AddLine([&](Line &line) {
+            line.LoadStored(drug);
+            line.storedID = drug.id;
+            line.storedRow = row;
+        });
+    }
+    if ((sendState_ = GetSendState(row)) == snThisVersion)
+        MessageDlgDefault(tr("This prescription has been sent."), mtWarning, mbOK);
+}
+
+bool TfrmPrescEdit::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    if (command.GetViewState() != vsNew)
+        return EditFrameBase::MatchesCommand(command);
+    if (!IsNew() || command.GetParamText() == "DoseCh")
+        return false;
+    if (command.GetParamText() == "Renew")
+        AddRenewals();
+    return true;
+}
+
+void TfrmPrescEdit::UpdateButtons()
+{
+    if (!GetParty())
+        return;
+    GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    const bool searches = search_ && pnlContainer->currentWidget() == search_;
+    Tool("btnSearch")->setEnabled(search_ && !searches);
+    Tool("btnPrescribe")->setEnabled(searches && search_->CanPrescribe());
+    Tool("btnDelete")->setEnabled(IsNew() && !lines_.isEmpty());
+}
+
+// Settings and messages
+
+void TfrmPrescEdit::LoadLocalSettings(TRegItem *settings)
+{
+    if (search_)
+        search_->LoadPreviewSettings(settings);
+}
+
+void TfrmPrescEdit::SaveLocalSettings(TRegItem *settings)
+{
+    if (search_)
+        search_->SavePreviewSettings(settings);
+}
+
+void TfrmPrescEdit::SaveUserSettings(TRegItem *)
+{
+    if (search_)
+        search_->SaveSettings();
+    auto settings = TZVPrescSettings::Load();
+    settings.rememberPrinter = CheckRememberPrinter->isChecked();
+    if (IsNew()) {                      // else correcting an old prescription would keep the next ones from being sent
+        settings.lastAddressID = Pharmacy();
+        settings.saveSend = cbSend->isChecked();
+    }
+    settings.Save();
+}
+
+void TfrmPrescEdit::PrivateUpdate(int)
+{
+    context_.settings = TZVPrescSettings::Load();
+    for (Line *const line : lines_)
+        line->ApplySettings();
+}
+
+void TfrmPrescEdit::Notify(int message, TModuleID sender, int value)
+{
+    EditFrameBase::Notify(message, sender, value);
+    if (message != amDataRowUpdated && message != amDataRowNew && message != amDataRowDeleted)
+        return;
+    if (sender == miDiagnose) {
+        context_.diagnoses = PatientDiagnoses::Of(*GetParty(), &IPresc::GetPatientDiagnoses);
+        for (Line *const line : lines_)
+            line->FillDiagnoses();
+    } else if (sender == miWarning || sender == miAttention) {
+        (sender == miWarning ? warnings_ : attentions_).Close();
+        for (Line *const line : lines_)
+            line->UpdateWarnings();
+    }
+}
+
+bool TfrmPrescEdit::HasConflict(Recordset &rows, Recordset (IPresc::*ask)(const Ticket &, PatientID, CaseBookID), const QString &atcCodes)
+{
+    if (!rows.IsOpen())
+        rows = Module().OfPatient(ask);
+    const QStringList codes = QString(atcCodes).remove(' ').split(',');
+    for (rows.First(); !rows.Eof(); rows.Next())
+        if (!rows.Int("CancelDataRowID") && (!rows.HasField(u"Category") || rows.Text("Category") == "A")
+            && std::ranges::any_of(codes, [&](const QString &code) { return SameAtcPrefix(code, rows.Text("ATCCode")); }))
+            return true;
+    return false;
+}
+
+// Lines
+
+void TfrmPrescEdit::AddLine(const std::function<void(Line &line)> &load)
+{
+    warnings_.Close();                  // one that was written at another workstation meanwhile has sent no message
+    attentions_.Close();
+    auto made = std::make_unique<Line>(context_);
+    load(*made);
+    Line *const line = made.release();
+    pnlContainer->addWidget(line);
+    lines_ << line;
+    TreeListDrugArt->AddRow();
+    on(line, &Line::OnDataChanged, this, [this] { DataChanged(); });
+    on(line, &Line::OnSummaryChanged, this, &TfrmPrescEdit::ShowSummary);
+    on(line, &Line::OnOpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
+    on(line, &Line::OnStoreTemplate, this, [this, line](int itemID) { ManageTemplate(line, itemID); });
+    if (std::ranges::any_of(lines_, &Line::HasName))
+        DataChanged();
+    ShowSummary();
+    ShowLine(int(lines_.size()) - 1);
+    line->FocusFirstField();
+}
+
+void TfrmPrescEdit::AddArticleLine(int prescItemID)
+{
+    AddLine([&](Line &line) { line.LoadNew(ArticleOf(prescItemID)); });
+}
+
+void TfrmPrescEdit::AddTemplateLine(int itemID)
+{
+    const auto from = TZVPrescTemplateInt::Load(itemID);
+    if (!from)
+        return;
+    const auto article = ArticleOf(from->FindArticle());
+    if (article || MessageDlgDefault(tr("Template not found in register. Continue as free ordination?"), mtConfirmation, mbYes | mbNo) == mrYes)
+        AddLine([&](Line &line) { line.LoadNew(article, from); });
+}
+
+bool TfrmPrescEdit::AddRenewals()
+{
+    for (const DataRowID id : std::exchange(Module().RenewList, {})) {
+        const Recordset row = Module().GetRow(id);
+        if (row.IsEmpty())
+            continue;
+        Module().CheckPatient(row);
+        const auto former = FromRow<PrescInt>(row);
+        const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.package, former.prescRegID) : -1);
+        if (former.prescRegID && !article
+            && MessageDlgDefault(tr("Drug with same strength and package not found in the systems register of drugs. Drug-information will be "
+                                    "copied from previous prescription. Do you want to go on and make a new copy?"),
+                                 mtConfirmation, mbYes | mbNo) != mrYes)
+            return false;
+        AddLine([&](Line &line) { line.LoadRenewal(former, article); });
+    }
+    return true;
+}
+
+void TfrmPrescEdit::DeleteLine()
+{
+    const int index = TreeListDrugArt->GetSelectedRow();
+    Line *const line = lines_.value(index);
+    if (!line)
+        return;
+    // Stored by a save that failed later on. What the pharmacy has got stays in the casebook.
+    if (line->storedID && GetSendState(Module().GetRow(line->storedID)) == snNever) {
+        Module().DeleteRow(line->storedID);
+        PostDataRowDeleted(line->storedID);
+    }
+    {
+        const Busy busy(this);
+        lines_.removeAt(index);
+        line->disconnect(this);
+        TreeListDrugArt->DeleteRow(index);
+        pnlContainer->removeWidget(line);
+        delete line;
+    }
+    ShowSummary();
+    if (!lines_.isEmpty())
+        return ShowLine(std::max(index - 1, 0));
+    DataSaved();
+    ShowPage(search_);
+}
+
+void TfrmPrescEdit::ShowLine(int index)
+{
+    TreeListDrugArt->SetSelectedRow(index);
+    ShowPage(lines_[index]);
+}
+
+void TfrmPrescEdit::ShowPage(QWidget *page)
+{
+    pnlContainer->setCurrentWidget(page);
+    if (page == search_)
+        search_->FocusFirstField();
+    UpdateButtons();
+}
+
+void TfrmPrescEdit::ShowSummary()
+{
+    Amount cost;
+    for (int index = 0; const Line *const line : lines_) {
+        TreeListDrugArt->GetCell(0, index++)->SetText(line->Caption());
+        cost += line->GetCost();
+    }
+    cxCurrencyAmount->setText(MoneyText(cost));
+    UpdatePrintSend();
+    UpdateButtons();
+}
+
+void TfrmPrescEdit::UpdatePrintSend()
+{
+    cbPrint->setEnabled(!std::ranges::all_of(lines_, &Line::IsExternal));
+    cbSend->setEnabled(cbPrint->isEnabled() && Pharmacy().value > 0);
+}
+
+void TfrmPrescEdit::ManageTemplate(Line *line, int itemID)
+{
+    if (line && !line->Commit())
+        return;
+    const auto toStore = line ? std::optional(line->FillTemplate()) : std::nullopt;
+    TZVFormManageTemplateInt dialog(this, toStore);
+    if (itemID < 1)
+        dialog.ShowModal();
+    else if (MessageDlgDefault(tr("Would you like to update template:") + "\r\n" + toStore->name, mtConfirmation, mbYes | mbNo) == mrYes)
+        dialog.StoreTemplate(itemID);
+    if (search_ && (itemID > 0 || dialog.IsChanged()))
+        search_->ReloadTemplates();
+}
+
+// Saving
+
+bool TfrmPrescEdit::ValidateLines()
+{
+    for (int index = 0; index < lines_.size(); ++index) {
+        ShowLine(index);                // its question is about the drug that is seen
+        if (!lines_[index]->Validate())
+            return false;
+    }
+    return !lines_.isEmpty();
+}
+
+bool TfrmPrescEdit::Save()
+{
+    if (!ValidateLines())
+        return false;
+    EditFrameBase::Save();
+    // The lists show what a save has stored before it failed.
+    auto halfWay = qScopeGuard([this] {
+        for (const Line *const line : lines_)
+            if (line->storedID)
+                PostDataRowUpdated(line->storedID);
+    });
+    for (Line *const line : lines_)
+        Store(*line);
+    if (cbSend->isEnabled() && cbSend->isChecked())
+        Send();
+    if (cbPrint->isChecked())
+        Print();
+    halfWay.dismiss();
+    Announce();
+    DataSaved();
+    return true;
+}
+
+void TfrmPrescEdit::Store(Line &line)
+{
+    PrescInt drug = line.Drug();
+    drug.addressID = Pharmacy();
+    if (line.storedID && !line.storedRow.IsOpen())
+        line.storedRow = Module().GetRow(line.storedID);
+    // At a second attempt: a new version of what has not changed would go to the pharmacy once more.
+    const bool isOpenedVersion = !IsNew() && line.storedRow.Int("Version") == openedVersion_;
+    if (line.storedID && !isOpenedVersion && HasSameFields(drug, FromRow<PrescInt>(line.storedRow)) && !frmNotatInfo1->GetChanged()) {
+        if (IsSigning() && line.storedRow.IsNull("SignedBy")) {
+            Module().SignRow(line.storedID, line.storedRow.Int("Version"));
+            line.storedRow.Close();
+        }
+        return;
+    }
+
+    Recordset row = line.storedID ? line.storedRow.Clone() : Recordset(Module().NewRow());
+    row.First();
+    row.Edit();
+    if (IsSigning())
+        row.Set("SignedBy", GetParty()->workFor.userDataID);
+    else
+        row.Clear("SignedBy");
+    if (frmNotatInfo1->GetChanged()) {
+        row.Set("OwnedBy", frmNotatInfo1->GetLiableID());
+        row.Set("DataDate", frmNotatInfo1->GetDataDate());
+        row.Set("UseTime", frmNotatInfo1->GetUseTime());
+    }
+    SaveToRecordset(drug, row);
+    row.Post();
+    line.storedID = Module().SaveRows(row);
+    line.storedRow.Close();
+    line.storedRow = Module().GetRow(line.storedID);
+    if (!IsNew())
+        frmNotatInfo1->LoadFromRecordset(line.storedRow);
+}
+
+void TfrmPrescEdit::Send()
+{
+    const QString question = sendState_ == snThisVersion ? tr("Would you like to send modified prescription?")
+                                                         : tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version?");
+    if (sendState_ != snNever && MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) != mrYes)
+        return;
+    for (const Line *const line : lines_)
+        if (!line->IsExternal() && GetSendState(Module().GetRow(line->storedID)) != snThisVersion)
+            Module().ProcessDataRow(line->storedID);
+}
+
+void TfrmPrescEdit::Announce()
+{
+    if (!IsNew()) {
+        PostDataRowUpdated(dataRowID);
+        if (const auto cancelRow = lines_[0]->storedRow.IsOpen() ? lines_[0]->storedRow.Get<DataRowID>("CancelDataRowID") : DataRowID())
+            PostDataRowUpdated(cancelRow);
+        return;
+    }
+    const auto message = GetParty()->WriteModuleMessageHeader();
+    message.Header().SetSigned(IsSigning());
+    for (const Line *const line : lines_) {
+        const PrescInt drug = line->Drug();
+        const auto entry = message.Module().Prescription().Add();
+        entry.SetName(drug.name);
+        entry.SetStrength(drug.strength);
+        entry.SetForm(drug.form);
+        entry.SetAtcCode(drug.atc);
+        entry.SetDosage(drug.dosage);
+        entry.SetStartDate(ShownText(drug.startDate));
+        entry.SetEndDate(ShownText(drug.endDate));
+        entry.SetQuantity(drug.packageNum);
+        entry.SetPackage(drug.package);
+        entry.SetComment(drug.comment);
+        entry.SetDiagnoseCode(drug.diagnoseCode);
+        entry.SetExternal(drug.external);
+        if (!drug.drugID.isEmpty())
+            entry.SetDrugID(drug.drugID);
+        if (!drug.packageID.isEmpty())
+            entry.SetPackageID(drug.packageID);
+    }
+    Events().PostNewWithData(message.OwnerDocument().XML());
+}
+
+void TfrmPrescEdit::Print()
+{
+    using enum FieldType;
+    Recordset rows(QList<FieldDef>{
+        {"Name", String, 50}, {"Strength", String, 52}, {"Form", String, 80}, {"ShortForm", String, 20}, {"ATCcode", String, 23},
+        {"DrugID", String, 20}, {"Dosage", Memo}, {"ShortDosage", String, 20}, {"PackageID", String, 20}, {"Package", String, 50},
+        {"PackageNum", Integer}, {"StartDate", DateTime}, {"EndDate", DateTime}, {"AmountTreatment", String, 50}, {"WhenNecessary", Boolean},
+        {"Comment", Memo}, {"DiagnoseCode", String, 10}, {"Diagnose", String, 500}, {"Iteration", Integer}, {"Substitute", Boolean},
+        {"Reimbursment", Integer}});
+    const auto day = [](QDate date) { return date.isValid() ? QVariant::fromValue(::DateTime(date)) : QVariant(); };
+    for (Line *const line : lines_) {
+        if (line->IsExternal())
+            continue;
+        if (!line->Commit())
+            return;
+        const PrescInt d = line->Drug();
+        rows.AddRow({d.name, d.strength, d.form, d.shortForm, d.atc, d.drugID, d.dosage, d.shortDosage, d.packageID, d.package, d.packageNum,
+                     day(d.startDate), day(d.endDate), line->AmountTreatment(), d.whenNecessary, d.comment, d.diagnoseCode, d.diagnose,
+                     d.iteration, d.substitute, d.reimbursment});
+    }
+    if (rows.IsEmpty())
+        return;
+    rows.First();
+    TZVReportManager manager(GetParty(), "Presc_Drug");
+    manager.AddMainDataSet("Prescription", rows);
+    if (!CheckRememberPrinter->isChecked()) {
+        manager.Execute();
+        return;
+    }
+    // Prescriptions have a printer of their own; other printouts go on with theirs.
+    const auto restore = qScopeGuard([usual = TZVppPrintDialog::GetLastPrinterName()] { TZVppPrintDialog::SetLastPrinterName(usual); });
+    manager.SetPrinterName(TZVPrescSettings::Load().lastPrinter);
+    if (!manager.Execute())
+        return;
+    auto settings = TZVPrescSettings::Load();
+    settings.lastPrinter = TZVppPrintDialog::GetLastPrinterName();
+    settings.Save();
+}
+
+#include "moc_presc_edit.cpp"

@@ -1,0 +1,34 @@
+#pragma once
+#include "controls/layout.h"
+#include "modules/prescriptions/common.h"
+
+// The first day of a treatment and its length, in days, weeks or months.
+class TreatmentPeriod : public QObject {
+    Q_OBJECT
+
+public:
+    // A prescription of 14 days ends on the 14th day; a changed dosage holds until 14 days have passed.
+    enum Counting { FirstDayCounts, DaysAfterFirst };
+    TreatmentPeriod(QWidget *form, Counting counting);
+
+    TZVDropDownMonthCalendar *const CalendarFrom;
+    QSpinBox *const SpinEditPeriod;
+    QComboBox *const cmbPeriod;
+
+    void ShowDays(QDate start, int days);               // 0: without an end
+    void ShowStored(QDate start, QDate end);
+    QDate Start() const;
+    QDate End() const;
+    int Days() const;                                   // 30 to a month
+    QString Text() const;                               // "14 Days"; empty without an end
+
+signals:
+    void Changed();
+
+private:
+    QDate CalcEndDate(int count, int unit, QDate start) const;
+    void FillPeriodUnits();
+
+    const Counting counting_;
+    QDate storedStart_, storedEnd_;                     // until the user changes the length: the fields cannot show every stored one
+};

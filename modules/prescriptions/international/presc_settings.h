@@ -1,0 +1,53 @@
+#pragma once
+#include "modules/prescriptions/graphsettings.h"
+#include "modules/record/recordsettings.h"
+
+class GraphSettingsPage;
+
+// The user's choices in the international prescriptions.
+struct TZVPrescSettings : GraphSettings {
+    bool amountShow = false, reimbursmentShow = false;
+    int defaultIterations = 1, maxIterations = 6;
+    AddressID lastAddressID;
+    QString lastPrinter;
+    bool rememberPrinter = true, savePrint = true, saveSend = false;
+    int lastRegisterID = 0, preferedRegisterID = 0;
+    bool rememberRegister = true, useSearchFrame = true;
+    bool remindNoDiagnosis = true, selTodayDiagnose = true;
+    int selectedTemplateList = -1;
+    bool showTemplateGroups = true, startWithTemplate = false;
+
+    static auto Fields()
+    {
+        using S = TZVPrescSettings;
+        return std::tuple_cat(GraphSettings::Fields(), std::tuple{
+            Field{"AmountShow", &S::amountShow}, Field{"ReimbursmentShow", &S::reimbursmentShow},
+            Field{"DefaultIterations", &S::defaultIterations}, Field{"MaxIterations", &S::maxIterations},
+            Field{"LastAddressID", &S::lastAddressID}, Field{"LastPrinter", &S::lastPrinter}, Field{"RememberPrinter", &S::rememberPrinter},
+            Field{"SavePrint", &S::savePrint}, Field{"SaveSend", &S::saveSend}, Field{"LastRegisterID", &S::lastRegisterID},
+            Field{"PreferedRegisterID", &S::preferedRegisterID}, Field{"RememberRegister", &S::rememberRegister},
+            Field{"UseSearchFrame", &S::useSearchFrame}, Field{"RemindNoDiagnosis", &S::remindNoDiagnosis},
+            Field{"SelTodayDiagnose", &S::selTodayDiagnose}, Field{"SelectedTemplateList", &S::selectedTemplateList},
+            Field{"ShowTemplateGroups", &S::showTemplateGroups}, Field{"StartWithTemplate", &S::startWithTemplate}});
+    }
+
+    static TZVPrescSettings Load();
+    void Save() const;                  // of what was loaded just before: other frames write here too
+};
+
+class TZVPrescSettingsFrame : public RecordSettings<TZVPrescSettings> {
+    Q_OBJECT
+
+public:
+    explicit TZVPrescSettingsFrame(QWidget *parent);
+
+    QString GetPageCaption(int index) const override;
+    void ShowPage(int index) override;
+    void LoadSettings() override;
+    void SaveSettings() override;
+
+private:
+    QWidget *const TabSheet1 = new QWidget;
+    GraphSettingsPage *const TabSheet2;
+    QComboBox *const cbPreselectedRegister;
+};

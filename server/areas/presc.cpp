@@ -1,0 +1,172 @@
+#include "core/base/moduleid.h"
+#include "core/facade/presc.h"
+#include "server/areas/diagnoses.h"
+#include "server/areas/prescriptions.h"
+#include "server/areas/presctemplates.h"
+#include "server/areas/warnings.h"
+
+namespace {
+constexpr TableColumn registerColumn = Ref(OrNull(Int("PrescRegID")), "PrescRegister");
+
+constexpr Table tables[] = {
+    {"PrescRegister", {Key(Int("PrescRegID")), Text("Name", 50), Memo("Description")}},
+    {"PrescForm", {Key(Int("PrescFormID")), Text("Form", 20), Text("FormSingular", 80), Text("FormPlural", 80)}},
+    {"PrescRegItem",
+     {Key(Int("PrescItemID")), Ref(Int("PrescRegID"), "PrescRegister"), Int("PrescFormID"), Text("Name", 50), Text("NameFold", 50),
+      Text("Strength", 52), Text("ATC", 23), Text("ATCFold", 23), Real("DDD"), Text("Manufacturer", 100), Money("Cost"), Text("Package", 50),
+      Text("PackageID", 20), Text("DrugID", 20), Memo("Description"), Text("InfoURL", 250)},
+     {"PrescRegID, NameFold", "PrescRegID, ATCFold"}},
+    {"PrescTemplateList", {Key(Int("ListID")), Text("Name", 50), Ref(OrNull(Int("UserID")), "UserAccount")}},
+    {"PrescTemplateItem",
+     {Key(Int("ItemID")), Ref(Int("ListID"), "PrescTemplateList"), OrNull(Int("ParentItemID")), Bool("Folder"), Text("Name", 150),
+      Text("DrugName", 50), Text("Strength", 52), Text("Form", 80), Text("ShortForm", 20), Text("ATC", 23), Memo("Dosage"),
+      Text("ShortDosage", 20), Bool("WhenNecessary"), Bool("Substitute"), Text("Package", 50), Int("PackageNum"), Int("Iteration"),
+      Int("TreatmentPeriod"), Int("Reimbursment"), registerColumn, Memo("Description")},
+     {"ListID"}},
+};
+constexpr TemplateTables templates{"PrescTemplateList", "PrescTemplateItem", true};
+
+constexpr TableColumn columns[] = {
+    Text("Name", 50), Text("Strength", 52), Text("Form", 80), Text("ShortForm", 20), Text("ATC", 23), Memo("Dosage"), Text("ShortDosage", 20),
+    Text("Package", 50), OrNull(Int("PackageNum")), registerColumn, Text("DrugID", 20), Text("PackageID", 20), Day("StartDate"), Day("EndDate"),
+    Bool("WhenNecessary"), Memo("Comment"), Text("DiagnoseCode", 10), Text("Diagnose", 500), OrNull(Int("Reimbursment")), Bool("Substitute"),
+    Bool("ExternalPrescription"), Int("Iteration"), Ref(OrNull(Int("AddressID")), "Address"), Ref(OrNull(Int("ChangesDataRowID")), "DataRow")};
+
+constexpr RecordClass presc{.number = rcPresc, .table = "Presc", .canceledError = erPrescriptionCanceled, .columns = columns,
+                            .indexes = {"ChangesDataRowID"},
+                            .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "Presc", id); },
+                            .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "Presc", id, version); }};
+
+class PrescServer : public TemplateServing<IPresc, miPresc, templates> {
+public:
+    using TemplateServing::TemplateServing;
+
+    Recordset GetArticle(const Ticket &ticket, int article) override { return Articles(ticket, "i.PrescItemID = ?", {article}); }
+    Recordset SearchArticlesByATC(const Ticket &ticket, const QString &code, int drugRegister) override
+    {
+        SqlValues values{drugRegister};
+        const QString begins = Store::Begins("i.ATC", code, values);
+        return Articles(ticket, "i.PrescRegID = ? AND " + begins, values);
+    }
+    Recordset SearchArticles(const Ticket &ticket, const QString &text, int drugRegister, int match) override
+    {
+        if (match == wholeName)
+            return Articles(ticket, "i.PrescRegID = ? AND i.NameFold = ?", {drugRegister, Store::Fold(text)});
+        SqlValues values{drugRegister};
+        const QString contains = Store::Contains("i.Name", text, values);
+        return Articles(ticket, "i.PrescRegID = ? AND " + contains, values);
+    }
+    Recordset FindTemplateArticle(const Ticket &ticket, const QString &name, const QString &strength, const QString &shortForm,
+                                  int drugRegister) override
+    {
+        return Articles(ticket, "i.PrescRegID = ? AND i.NameFold = ? AND COALESCE(i.Strength, '') = ? AND COALESCE(f.Form, '') = ?",
+                        {drugRegister, Store::Fold(name), strength, shortForm}, "i.PrescItemID, i.Package");
+    }
+    Recordset GetPrescRegisters(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miPresc);
+        return Alphabetical(store.Read("SELECT PrescRegID, Name FROM PrescRegister"), "Name");
+    }
+    Recordset GetPrescForms(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miPresc);
+        return store.Read("SELECT f.* FROM PrescForm f ORDER BY f.PrescFormID");
+    }
+    Recordset GetDosageCodes(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miPresc);
+        return DosageCodes(store);
+    }
+
+    Recordset NewPrescription(const Ticket &ticket) override { return GetPrescription(ticket, {}); }
+    Recordset GetPrescription(const Ticket &ticket, DataRowID row) override { return GetPrescriptionVersion(ticket, row, -1); }
+    Recordset GetPrescriptionVersion(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miPresc);
+        return DataRows(call).GetVersion(presc, row, version, WithDoseChange(presc.table));
+    }
+    Recordset GetPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miPresc);
+        return DataRows(call).List(presc, patient, caseBook, WithDoseChange(presc.table));
+    }
+    Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
+    {
+        Call call(store, ticket, miPresc);
+        DataRowSelect select = WithDoseChange(presc.table);
+        select.where = "r.CancelDataRowID IS NULL AND dr.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate > ?)";
+        select.values = {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))};
+        select.limit = limit;
+        return DataRows(call).List(presc, patient, caseBook, select);
+    }
+    DataRowID SavePrescription(const Ticket &ticket, const Recordset &prescription) override
+    {
+        Call call(store, ticket, miPresc, Call::Write);
+        call.Alone(presc.table);
+        DataRows::RefuseMultiple(prescription, erMultiplePrescriptions);
+        const DataRowID id = DataRows(call).Save(presc, prescription);
+        call.Commit();
+        return id;
+    }
+    void SignPrescription(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miPresc, Call::Write);
+        DataRows(call).Sign(presc, row, version);
+        call.Commit();
+    }
+    void CancelPrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
+    {
+        Call call(store, ticket, miPresc, Call::Write);
+        call.Alone(presc.table);
+        DataRows rows(call);
+        // From a list that is out of date: the drug would seem to be stopped, and go on in its new dosage.
+        if (rows.Get(presc, row, WithDoseChange(presc.table)).Int("DoseChangedDataRowID"))
+            throw ServerError(erModifyNotLastVersion);
+        rows.Cancel(presc, row, version, by, date, comment);
+        call.Commit();
+    }
+    DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed) override
+    {
+        Call call(store, ticket, miPresc, Call::Write);
+        const DataRowID id = SaveDoseChange(call, presc, prescription, changed);
+        call.Commit();
+        return id;
+    }
+
+    Diagnoses GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) override
+    {
+        Call call(store, ticket, miPresc);
+        return PatientDiagnoses(call, patient, caseBook, limit, chronic);
+    }
+    Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miPresc);
+        return WarningCodes(call, patient, caseBook);
+    }
+    Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miPresc);
+        return AttentionCodes(call, patient, caseBook, "ABCDEFGHIJKLMNOPQRSTUVWXYZ");
+    }
+    Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
+    {
+        Call call(store, ticket, miPresc);
+        return AddressesTaking(store, messageType, WithoutEID::Listed);
+    }
+    Recordset GetTemplateItems(const Ticket &ticket, const QString &lists) override { return ItemsOfLists(ticket, lists); }
+
+private:
+    Recordset Articles(const Ticket &ticket, const QString &where, const SqlValues &values,
+                       const QString &fields = "i.*, f.Form, f.FormSingular, f.FormPlural")
+    {
+        Call call(store, ticket, miPresc);
+        return store.Read(QString("SELECT %1 FROM PrescRegItem i LEFT JOIN PrescForm f ON f.PrescFormID = i.PrescFormID WHERE %2 "
+                                  "ORDER BY i.NameFold, i.PrescItemID").arg(fields, where), values);
+    }
+};
+}
+
+void AddPresc(Server &server)
+{
+    server.Add(tables).Add(presc).Provide<CoPresc, IPresc, PrescServer>();
+}

@@ -1,0 +1,400 @@
+#include "controls/monthcalendar.h"
+#include "controls/previewslide.h"
+#include "controls/richtext/richpreview.h"
+#include "modules/prescriptions/international/presc_dosech.h"
+#include "modules/prescriptions/international/presc_overview.h"
+#include "modules/prescriptions/international/presc_search.h"
+#include "reports/printdialog.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/prescint.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/recordlistener.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+
+namespace {
+const QDate today(2024, 6, 15);
+
+QString Editor(int id) { return QString("miPresc;mcEdit;vsEdit:%1:Edit").arg(id); }
+QString DoseChange(int id) { return QString("miPresc;mcEdit;vsNew:%1:DoseCh").arg(id); }
+PrescInt Stored(int id) { return FromRow<PrescInt>(Ask(&IPresc::GetPrescription, DataRowID(id))); }
+QString Shown(QWidget &page, const char *name) { return ui::FieldText(page.findChild<QWidget *>(name)); }
+QSpinBox &Number(QWidget &page, const char *name) { return *page.findChild<QSpinBox *>(name); }
+
+QString Names(const TZVTreeList *list)
+{
+    QStringList names;
+    for (int i = 0; i < list->GetRowCount(); ++i)
+        names << list->GetRow(i)->GetText(0);
+    return names.join('|');
+}
+
+// Anna at the casebook of Karl Persson. Unless a test asks for it, she is not reminded of diagnoses and prints nothing.
+struct Desk : CaseBooks {
+    explicit Desk(const std::function<void(TZVPrescSettings &)> &choose = [](TZVPrescSettings &) {})
+    {
+        TZVPrescSettings settings;
+        settings.remindNoDiagnosis = settings.savePrint = false;
+        choose(settings);
+        settings.Save();
+        Show(516);
+    }
+    std::vector<PrescInt> Written()         // by the test, in its order
+    {
+        auto all = FromRows<PrescInt>(Ask(&IPresc::GetPrescriptions, PatientID(516), CaseBookID(7)));
+        std::erase_if(all, [](const PrescInt &drug) { return drug.id.value >= 1251 && drug.id.value <= 1259; });
+        std::ranges::sort(all, {}, &DataRow::id);
+        return all;
+    }
+    int Sent() { return clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKPrescriptionInt'").toInt(); }
+    QString LastMessage()
+    {
+        return clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC").toString().remove(QRegularExpression("(?<=>)\\s+(?=<)"));
+    }
+    void Tell(AppMessageNumber message, TModuleID sender)
+    {
+        active->GetActiveFrame()->Notify(message, sender, 0);
+    }
+};
+
+bool ChooseTemplate(QWidget &editor, const QString &list, const QString &name)
+{
+    Trigger(*editor.findChild<QToolBar *>(), "btnSearch");
+    editor.findChild<QTabWidget *>("PageControl1")->setCurrentIndex(1);
+    auto *const templates = editor.findChild<TZVTreeList *>("cxTreeListTemplate");
+    if (!Type(editor, "cmbTemplateGroupCx", list) || templates->FindRow(0, name) < 0)
+        return false;
+    templates->SetSelectedRow(templates->FindRow(0, name));
+    return Trigger(editor, "btnPrescribe");
+}
+}
+
+class TestPrescIntWriting : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVPrescData>(); }
+
+    void fromSearchToStoredRow()
+    {
+        Desk desk([](TZVPrescSettings &settings) { settings.remindNoDiagnosis = true; });
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        const auto *const found = editor->findChild<TZVTreeList *>("cxTreeList");
+        QVERIFY(!Type(*editor, "SearchText", "dol") && !SearchRegister(*editor, "do") && SearchRegister(*editor, "dol"));
+        QCOMPARE(Names(found), "Dolprov|Dolprov");
+        QVERIFY(Trigger(*editor, "btnSameAtc"));
+        QCOMPARE(Names(found), "Dolprov|Dolprov|Febriprov");
+        QVERIFY(SearchRegister(*editor, "C09AA"));
+        QCOMPARE(Names(found), "Kardprov|Tensprov");
+
+        editor->findChild<TZVPreViewSlide *>("PreViewSlide")->PreViewButton->SetMiniMized(false);
+        auto *const preview = LineInFront(*editor).findChild<TZVPreViewSlide *>("PreViewSlide")->findChild<TfrmPreViewRich *>();
+        QTRY_VERIFY(preview->RichView1->toPlainText().contains("https://www.lakemedel.example/kardprov"));
+        QVERIFY(!preview->RichView1->toPlainText().contains("href"));
+
+        QVERIFY(Trigger(*editor, "btnPrescribe"));
+        QWidget &line = LineInFront(*editor);
+        QVERIFY(Type(line, "edtDosage", "1+0+2"));
+        QTest::keyClick(line.findChild<QLineEdit *>("edtDosage"), Qt::Key_Return);
+        QCOMPARE(Shown(line, "memDosage"), "1 tablett morgon  2 tabletter kväll ");
+        Number(line, "SpinEditPackageNum").setValue(2);
+        QVERIFY(Trigger(line, "btnDDDcalc") && Type(line, "edtATCcode", "c09aa01, c03"));
+        QCOMPARE(Shown(*editor, "cxCurrencyAmount"), MoneyText(Amount(169)));
+        Answers answers{mrYes, mrNo};
+        QVERIFY(Trigger(*editor, "btnSign") && desk.Written().empty() && Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList(2, "Diagnosis code not specified. Abort saving data?"));
+        const PrescInt drug = desk.Written().at(0);
+        QCOMPARE((QStringList{drug.name, drug.strength, drug.form, drug.shortForm, drug.atc, drug.package, drug.drugID, drug.packageID}.join('|')),
+                 "Kardprov|25 mg|tablett|tabl|C09AA01,C03|100 tabletter|D101|P2001");
+        QCOMPARE(std::tuple(drug.startDate, drug.endDate, drug.packageNum, drug.iteration, drug.prescRegID), std::tuple(today, today.addDays(99), 2, 1, 1));
+        QVERIFY(!drug.signedBy && desk.clinic.Load(rcPresc, drug.id).IsNull("Reimbursment"));
+        QTRY_COMPARE(TZVPrescSettings::Load().lastRegisterID, 1);
+    }
+
+    void dosageFollowsFormAndTick()
+    {
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(Trigger(*editor, "btnNew"));
+        QWidget &line = LineInFront(*editor);
+        const auto chooseForm = [&](const char *form) {
+            auto *const box = line.findChild<QComboBox *>("cbForm");
+            box->setEditText(form);
+            QTest::keyClick(box->lineEdit(), Qt::Key_Return);
+            return Shown(line, "memDosage");
+        };
+        QVERIFY(Type(line, "edtName", "Egetprov") && Type(line, "memDosage", "10 Tabletter"));
+        QCOMPARE(chooseForm("tablett"), "10 Tabletter");
+        QCOMPARE(chooseForm("KAPSEL"), "10 kapslar");
+        QVERIFY(Type(line, "memDosage", "1 kapsel When necessary ") && Trigger(line, "cbNecessary"));
+        QCOMPARE(chooseForm("puff"), "1 puff When necessary when necessary");
+        QVERIFY(Trigger(line, "cbNecessary"));
+        QCOMPARE(Shown(line, "memDosage"), "1 puff  ");
+
+        Answers answers;            // codes that are still being typed
+        QVERIFY(Type(line, "edtDosage", "1?") && Trigger(*editor, "btnSave") && desk.Written().empty() && answers.texts.size() == 1);
+        QVERIFY(Type(line, "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.Written().at(0).dosage, "2 puff 3 gånger om dagen ");
+    }
+
+    void endDates_data()
+    {
+        QTest::addColumn<int>("count");
+        QTest::addColumn<QString>("unit");
+        QTest::addColumn<QDate>("written");
+        QTest::addColumn<QDate>("changed");
+        QTest::newRow("day") << 1 << "Day" << QDate(2024, 3, 1) << QDate(2024, 3, 2);
+        QTest::newRow("days") << 14 << "Days" << QDate(2024, 3, 14) << QDate(2024, 3, 15);
+        QTest::newRow("weeks") << 2 << "Weeks" << QDate(2024, 3, 15) << QDate(2024, 3, 15);
+        QTest::newRow("month") << 1 << "Month" << QDate(2024, 4, 1) << QDate(2024, 4, 1);
+        QTest::newRow("no end") << 0 << "" << QDate() << QDate();
+    }
+    void endDates()
+    {
+        QFETCH(int, count);
+        QFETCH(QString, unit);
+        Desk desk;
+        for (const QString &command : {Editor(1254), DoseChange(1254)}) {
+            auto *const frame = desk.Open<TZVFrame>(command);
+            frame->findChild<TZVDropDownMonthCalendar *>("CalendarFrom")->SetDate(DateTime(QDate(2024, 3, 1)));
+            Number(*frame, "SpinEditPeriod").setValue(count);
+            QVERIFY((!count || Type(*frame, "cmbPeriod", unit)) && Type(*frame, "memComment", command) && Trigger(*frame, "btnSave"));
+        }
+        QTEST(Stored(1254).endDate, "written");
+        QTEST(desk.Written().at(0).endDate, "changed");
+    }
+
+    void whatIsNotTouchedStays()
+    {
+        Desk desk([](TZVPrescSettings &settings) {
+            settings.lastAddressID = AddressID(8);
+            settings.saveSend = true;
+            settings.maxIterations = 2;
+        });
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7, Iteration = 9, PackageNum = 12, Reimbursment = 33 WHERE DataRowID = 1254");
+        auto before = Stored(1254);
+        auto *const editor = desk.Open<TfrmPrescEdit>(Editor(1254));
+        editor->PrivateUpdate(0);
+        QVERIFY(!editor->HasUnsavedChanges());
+        QVERIFY(Type(*editor, "memComment", before.comment = "Ny") && Trigger(*editor, "btnSave"));
+        QVERIFY(HasSameFields(Stored(1254), before));
+        QCOMPARE(std::tuple(desk.Sent(), TZVPrescSettings::Load().saveSend, TZVPrescSettings::Load().lastAddressID.value), std::tuple(0, true, 8));
+
+        desk.clinic.Run("UPDATE Presc SET EndDate = StartDate WHERE DataRowID = 1253");
+        auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1253));
+        QCOMPARE(Shown(*change, "memDosage"), "1 tablett 3 gånger om dagen when necessary");
+        QVERIFY(Type(*change, "edtDosage", "2x2") && Trigger(*change, "btnSign"));
+        const PrescInt next = desk.Written().at(0);
+        QCOMPARE(std::tuple(next.dosage, next.endDate, bool(next.signedBy)), std::tuple("2 tabletter 2 gånger om dagen when necessary", QDate(2024, 6, 5), true));
+    }
+
+    void whatAColleagueHasChangedIsNotOverwritten()
+    {
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPrescEdit>(Editor(1251));
+        Recordset other = Ask(&IPresc::GetPrescription, DataRowID(1251));
+        other.Set("Dosage", "Halv dos");
+        other.Post();
+        Ask(&IPresc::SavePrescription, other);
+        QVERIFY(Type(*editor, "memComment", "Ny"));
+        QCOMPARE(ErrorOf([&] { editor->Save(); }), erModifyNotLastVersion);
+        QCOMPARE(ErrorOf([&] { editor->Save(); }), erModifyNotLastVersion);
+        QCOMPARE(Shown(*editor, "memComment"), "Ny");
+    }
+
+    void printingAndSending()
+    {
+        Desk desk([](TZVPrescSettings &settings) { settings.lastPrinter = "Label printer"; });
+        TestPrinter printer;
+        TZVppPrintDialog::SetLastPrinterName("Laser");
+        RecordListener listener(desk.active->GetParty(), miJournal);
+        QString announced;
+        listener.Events().SetOnNewWithData([&](TModuleID, const QString &xml) { announced += xml; });
+        auto *editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Lipiprov") && Trigger(LineInFront(*editor), "CheckExternal") && !Trigger(*editor, "cbPrint"));
+        QVERIFY(PrescribeArticle(*editor, "Kardprov") && Type(LineInFront(*editor), "edtDosage", "1x2") && Trigger(LineInFront(*editor), "btnDDDcalc"));
+        QVERIFY(Trigger(*editor, "btnNew") && Type(LineInFront(*editor), "edtName", "Salva <mild> & söt") && Type(LineInFront(*editor), "EditDiagnosisText", "Eksem"));
+        QVERIFY(!Trigger(*editor, "cbSend") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
+        TestPrinter::Confirm();
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent()), std::tuple(3u, 1, 2));
+        QCOMPARE(std::tuple(printer.printerName, TZVppPrintDialog::GetLastPrinterName()), std::tuple("Label printer", "Laser"));
+        for (const char *const text : {"Kardprov 25 mg, tablett", "1 tablett 2 gånger om dagen", "100 tabletter", "50 Days", "Salva <mild> & söt"})
+            QVERIFY2(printer.words.contains(text), text);
+        QVERIFY(!printer.words.contains("Lipiprov"));
+        QVERIFY2(desk.LastMessage().contains("<Name>Salva &lt;mild&gt; &amp; söt</Name><Quantity>0</Quantity><Substitute>false</Substitute><Iteration>1</Iteration>"
+                                             "<Reimbursment>0</Reimbursment><Diagnosis><Name>Eksem</Name></Diagnosis></ZRKPrescriptionInt>"), qPrintable(desk.LastMessage()));
+        QTRY_COMPARE(announced.count("<Prescription>"), 3);
+        QCOMPARE(std::tuple(announced.count("<DrugID>"), announced.count("<PackageID>")), std::tuple(2, 2));
+
+        const int id = desk.Written()[1].id.value;
+        Answers answers{mrOk, mrNo, mrYes};
+        for (const char *const comment : {"Ett", "Två"}) {
+            editor = desk.Open<TfrmPrescEdit>(Editor(id));
+            QVERIFY(Type(*editor, "memComment", comment) && Trigger(*editor, "cbSend") && Trigger(*editor, "btnSave"));
+        }
+        QCOMPARE(answers.texts, (QStringList{"This prescription has been sent.", "Would you like to send modified prescription?",
+                                             "Previous version has been sent.\r\nDo you wish to resend this version?"}));
+        QCOMPARE(desk.Sent(), 3);
+        QVERIFY(desk.LastMessage().contains("<Strength>25 mg</Strength><Form>tablett</Form><ShortForm>tabl</ShortForm><AtcCode>C09AA01</AtcCode>"));
+    }
+
+    void aSaveThatFailsHalfWayDoublesNothing()
+    {
+        Desk desk;
+        TestPrinter printer;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && PrescribeArticle(*editor, "Tensprov"));
+        QVERIFY(Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
+        desk.clinic.Run("UPDATE AddressMessageType SET MsgType = 'ZRKLabOrder' WHERE AddressID = 7 AND MsgType = 'ZRKPrescriptionInt'");
+        QVERIFY(ErrorOf([&] { editor->Save(); }) > 0);
+        desk.clinic.Run("UPDATE AddressMessageType SET MsgType = 'ZRKPrescriptionInt' WHERE AddressID = 7 AND MsgType = 'ZRKLabOrder'");
+        QVERIFY(Trigger(*editor, "btnDelete") && Type(LineInFront(*editor), "memComment", "Rättad"));
+
+        const auto works = std::exchange(Printers().print, [](const TppPrinterSetup &, const std::vector<Page> &) { throw Error("Out of paper"); });
+        TestPrinter::Confirm();
+        QVERIFY_THROWS_EXCEPTION(Error, editor->Save());
+        Printers().print = works;
+        TestPrinter::Confirm();
+        QVERIFY(Trigger(*editor, "btnSign"));
+        const auto written = desk.Written();
+        QCOMPARE(std::tuple(written.size(), desk.Sent(), printer.jobs), std::tuple(2u, 2, 1));
+        QCOMPARE(std::tuple(written[0].version, written[1].comment), std::tuple(1, "Rättad"));
+        QVERIFY(written[0].signedBy && written[1].signedBy);
+    }
+
+    void whatOnlyWaitsIsNotSent()
+    {
+        CaseBooks desk({}, "siv");
+        auto *const module = desk.Show(516).FindModule(miPresc);
+        Answers answers;
+        QVERIFY(!module->ProcessDataRow(DataRowID(1251)));
+        QCOMPARE(answers.texts, QStringList{"Address missing"});
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        QVERIFY(!module->ProcessDataRow(DataRowID(1251)));
+        QVERIFY(!dynamic_cast<IDRMsgOut &>(*CoPresc::CreateRemote("localhost")).GetPendingMessages(desk.session.ticket, DataRowID(1251)).IsEmpty());
+    }
+
+    void warningsAndDiagnosesOfThePatient()
+    {
+        Desk desk;
+        desk.Show(514);
+        const auto diagnose = [&](const char *code) {
+            desk.clinic.Add(rcDiagnosis, {{"Code", code}, {"Name", "Sjuk"}, {"DataDate", QVariant::fromValue(Today())}}, 514);
+            desk.Tell(amDataRowNew, miDiagnose);
+        };
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(Trigger(*editor, "btnNew"));
+        QWidget &line = LineInFront(*editor);
+        const QWidget *const button = line.findChild<QWidget *>("sbWarning");
+        for (const auto &[codes, warns] : {std::pair("N02,", false), {"N02,J01", true}, {"J01CA", false}, {"j01ce02", true}}) {
+            QVERIFY(Type(line, "edtATCcode", codes));
+            QCOMPARE(button->isVisible(), warns);
+        }
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 3002");
+        desk.Tell(amDataRowDeleted, miWarning);
+        QVERIFY(!button->isVisible());
+
+        diagnose("J02");
+        QCOMPARE(Shown(line, "EditDiagnosisCode"), "J02");
+        QVERIFY(Type(line, "EditDiagnosisCode", "R50"));
+        desk.Tell(amDataRowUpdated, miDiagnose);
+        QCOMPARE(Shown(line, "EditDiagnosisCode"), "R50");
+        diagnose("J03");
+        QVERIFY(Trigger(*editor, "btnNew"));
+        QCOMPARE(Shown(LineInFront(*editor), "EditDiagnosisCode"), "");
+        auto *const choice = LineInFront(*editor).findChild<DiagnosisCombo *>();
+        while (choice->currentText() != "J02 - Sjuk" && choice->currentIndex() + 1 < choice->count())
+            QTest::keyClick(choice, Qt::Key_Down);
+        QTest::keyClick(choice, Qt::Key_Return);
+        QCOMPARE(std::tuple(Shown(LineInFront(*editor), "EditDiagnosisCode"), choice->currentIndex()), std::tuple("J02", 0));
+    }
+
+    void copiesGoToANewEditorOnly()
+    {
+        Desk desk;
+        auto *const stored = desk.Open<TfrmPrescEdit>(Editor(1254));
+        auto *const list = desk.Open<TfrmPrescOverView>(prescIntOverview);
+        const auto renew = [&](const QStringList &names) {
+            desk.Open<TfrmPrescOverView>(prescIntOverview);
+            for (const QString &name : names)
+                list->TreeList->GetRow(list->TreeList->FindRow(1, name))->SetChecked(true);
+            Trigger(*list, "btnRenNew");
+            return qobject_cast<TfrmPrescEdit *>(desk.active->GetActiveFrame());
+        };
+        Answers answers{mrNo, mrYes};
+        auto *const editor = renew({"Kardprov, 25 mg", "Betaprov, 50 mg", "Dolprov, 500 mg"});
+        QVERIFY(editor && editor != stored && qobject_cast<TZVPrescDrug *>(&LineInFront(*editor)));
+        QCOMPARE(Names(editor->findChild<TZVTreeList *>("TreeListDrugArt")), "Kardprov 25 mg");
+        QVERIFY(desk.Open<TfrmPrescDoseCh>(DoseChange(1251)));
+        QCOMPARE(renew({"Betaprov, 50 mg", "Tensprov, 10 mg"}), editor);
+        QVERIFY(Trigger(*editor, "btnSave"));
+        const auto copies = desk.Written();
+        QCOMPARE(copies.size(), 3u);
+        QCOMPARE(std::tuple(copies[0].comment, copies[0].diagnoseCode, copies[0].packageNum, copies[0].reimbursment), std::tuple("", "I10", 2, 75));
+        QCOMPARE(std::tuple(copies[1].package, copies[2].startDate, copies[2].endDate), std::tuple("98 tabletter", today, QDate()));
+        QVERIFY(!stored->HasUnsavedChanges());
+
+        desk.Show(514);
+        for (const QString &command : {Editor(1251), DoseChange(1251)})
+            QVERIFY_THROWS_EXCEPTION(Error, desk.Open<TZVFrame>(command));
+    }
+
+    void templates()
+    {
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        Answers answers{mrYes, mrYes};
+        QVERIFY(ChooseTemplate(*editor, "Mina", "Hudprov") && ChooseTemplate(*editor, "Allmänna", "Dolprov, stor förpackning"));
+        QCOMPARE(answers.texts, QStringList{"Template not found in register. Continue as free ordination?"});
+        QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x2"));
+        AnswerDialog([](QWidget &dialog) {
+            auto *const folders = dialog.findChild<TZVTreeList *>("TreeListFolder");
+            folders->SetSelectedRow(folders->FindRow(0, "Mina"));
+            AnswerDialog([](QWidget &name) { Type(name, "edtName", "Värk") && Trigger(name, "btnOK"); });
+            Trigger(dialog, "tbSaveItem");
+            Trigger(dialog, "btnClose");
+        });
+        emit LineInFront(*editor).findChild<QLabel *>("lblAddDrugTemplate")->linkActivated({});
+        QVERIFY(ChooseTemplate(*editor, "Mina", "Värk"));
+        Number(LineInFront(*editor), "SpinEditPeriod").setValue(2);
+        QVERIFY(Type(LineInFront(*editor), "cmbPeriod", "Months"));
+        emit LineInFront(*editor).findChild<QLabel *>("lblUpdateDrugTemplate")->linkActivated({});
+        QCOMPARE(desk.clinic.Value("SELECT TreatmentPeriod FROM PrescTemplateItem WHERE Name = 'Värk'").toInt(), 60);
+
+        QVERIFY(Trigger(*editor, "btnSave"));
+        const auto drugs = desk.Written();
+        QCOMPARE(std::tuple(drugs.at(0).name, drugs[0].prescRegID, drugs[0].drugID, drugs[0].endDate), std::tuple("Hudprov", 0, "", today.addDays(13)));
+        QCOMPARE((QStringList{drugs.at(2).form, drugs[2].shortForm, drugs[2].packageID, drugs[2].dosage}.join('|')),
+                 "tablett|tabl|P2004|2 tabletter 2 gånger om dagen when necessary");
+    }
+
+    void aNewListTakesDraggedTemplates_data()
+    {
+        QTest::addColumn<QString>("command");
+        QTest::newRow("private") << "miNewPrivateList";
+        QTest::newRow("common") << "miNewCommonList";
+    }
+    void aNewListTakesDraggedTemplates()
+    {
+        QFETCH(QString, command);
+        Desk desk;
+        TZVFormManageTemplateInt dialog(&desk.window);
+        dialog.show();
+        auto *const folders = dialog.findChild<TZVTreeList *>("TreeListFolder"), *const items = dialog.findChild<TZVTreeList *>("TreeListItem");
+        AnswerDialog([](QWidget &question) { static_cast<QDialog &>(question).accept(); });
+        QVERIFY(dialog.findChild<QAction *>(command)->isEnabled());
+        dialog.findChild<QAction *>(command)->trigger();
+        folders->SetSelectedRow(folders->FindRow(0, "Mina"));
+        items->SubTreeList->selectAll();
+        bool allow = true;
+        emit items->SubTreeList->StartDrag(allow);
+        emit folders->SubTreeList->DragDrop(nullptr, folders->GetRow(folders->FindRow(0, "New template list")));
+        QCOMPARE(Names(items), "");
+        folders->SetSelectedRow(folders->FindRow(0, "New template list"));
+        QCOMPARE(Names(items), "Kardprov|Hudprov");
+    }
+};
+
+TEST_CLASS(TestPrescIntWriting)
+#include "prescintwriting.moc"
