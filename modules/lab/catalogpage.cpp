@@ -17,10 +17,14 @@ LabCatalogPage::LabCatalogPage(const LabCatalog &catalog, bool withInformation)
         filter->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         filter->setMinimumWidth(64);
     }
+    auto *const box = new QHBoxLayout;
+    box->addWidget(cmbSelCategory, 1);
+    box->addWidget(new QLabel(tr("Specimen:")));
+    box->addWidget(cmbSelSpeci, 1);
+    Item filters(box);
+    filters.caption = tr("Category:");
     pgcAnaCat->setObjectName("pgcAnaCat");
-    pgcAnaCat->addTab(TabPage(column(CompactForm({CaptionedField(edtFind, tr("F&ind:")),
-                                                  line(tr("Category:"), cmbSelCategory, line(tr("Specimen:"), cmbSelSpeci))}), dbgAnalysis)),
-                      tr("&Analyses and examinations"));
+    pgcAnaCat->addTab(TabPage(column(CompactForm({CaptionedField(edtFind, tr("F&ind:")), filters}), dbgAnalysis)), tr("&Analyses and examinations"));
     pgcAnaCat->addTab(TabPage(column(twAnaGroups)), tr("G&roups"));
     setLayout(areas(pgcAnaCat));
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);

@@ -63,8 +63,11 @@ TZVLabData::TZVLabData(QObject *container)
     const auto opening = [this](const char *name, const QString &caption, const QString &hint, TModuleClass kind, bool ofResults) {
         const bool isNew = kind == mcNew;
         const char *const icon = ofResults ? "labresult" : "laborder", *const parameters = ofResults && kind != mcCustom2 ? results : "";
-        return AddAction(name, isNew ? "catNew" : "catOverView", caption, hint, isNew ? Icon(icon, "newoverlay") : Icon(icon),
-                         [=, this] { OpenFrame(kind, isNew ? vsNew : vsNone, DataRowID(-1), parameters); });
+        const QString command = OpenFrameText(miLab, kind, isNew ? vsNew : vsNone, DataRowID(-1), parameters);
+        TZVAction *const action = AddAction(name, isNew ? "catNew" : "catOverView", caption, hint, isNew ? Icon(icon, "newoverlay") : Icon(icon),
+                                            [=, this] { ExecuteCommand(command); });
+        action->setProperty("command", command);        // the navigator marks the list that is in front, not both
+        return action;
     };
     act07NewLabOrder = opening("act07NewLabOrder", tr("Order"), tr("New lab order"), mcNew, false);
     act07NewLabResult = opening("act07NewLabResult", tr("Result"), tr("New lab result"), mcNew, true);

@@ -1,9 +1,11 @@
 #include "core/base/moduleid.h"
 #include "core/facade/drmsgout.h"
+#include "core/facade/journalexport.h"
 #include "core/facade/lab.h"
 #include "server/areas/lab.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
+#include "tests/support/sentcasebook.h"
 
 namespace {
 const PatientID karl(516), maria(515);
@@ -164,6 +166,24 @@ private slots:
         lab.clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 3 AND JournalTypeID = 7");
         QCOMPARE(ErrorOf([&] { lab.server->RemoveFromWatch(lab.anna, DataRowID(1003), 1, false); }), erNoWriteAccess);
         QCOMPARE(ErrorOf([&] { lab.server->LinkResultToOrder(lab.anna, order, result); }), erNoWriteAccess);
+    }
+
+    void aCopyOfTheCaseBookKeepsSamplesAndLinks()
+    {
+        Lab lab;
+        const auto copies = CoJournalExport::CreateRemote("localhost");
+        const int message = copies->SendCaseBook(lab.anna, general, karl, "<i>4</i>", AddressID(5), -1, north, {}, false);
+        copies->ImportCasebook(lab.anna, SentCaseBook(lab.clinic, message), north, CaseBookID(9), karl, "BVC Söder");
+        const DataRowID id(lab.clinic.Value("SELECT MAX(DataRowID) FROM LabResult WHERE LID = 'N24-18211'").toInt());
+        QVERIFY(id != DataRowID(1002));
+        const LabRows result = lab.server->GetLabResultById(lab.anna, id);
+        QCOMPARE(Listed(result[1], {"GroupID", "Specimen"}), "1:Plasma, 2:Blod");
+        QCOMPARE(Listed(result[2], {"GroupID", "Result", "Pathological"}), "1:7,9:true, 2:142:false");
+        QVERIFY(!result[2].IsNull("ResultExtID"));
+        const LabRows order = lab.server->GetLabOrder(lab.anna, result[0].Get<DataRowID>("OrderDataRowID"));
+        QCOMPARE(Listed(order[0], {"JournalTypeID"}) + ' ' + Listed(order[1], {"Analysis"}), "9 P-Glucose, B-Hb");
+        QCOMPARE(Listed(order[3], {"AddressID", "Name"}), "-:North Lab");       // its number is that of the other clinic
+        QCOMPARE(lab.Tracked(), "1005:-, 1003:PA");
     }
 
     void listsResultsByDayAndValuesByAge()

@@ -88,6 +88,7 @@ void QuickResultGrid::ShowCaptions()
         : QStringList{tr("Analysis"), tr("Result"), {}, tr("Unit"), tr("Range"), tr("Pat."), tr("Comment")};
     for (int column = 0; column < captions.size(); ++column)
         GetColumn(column)->SetCaption(captions[column]);
+    FitColumns();
 }
 
 bool QuickResultGrid::CanEditCell(const TZVTreeListRow *row, int column, CellInput &input) const

@@ -1,5 +1,4 @@
 #include "controls/lists/minigrids.h"
-#include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/lab/lab_mini.h"
@@ -325,6 +324,21 @@ private slots:
         desk.Show(0, 0);
         SetNow(DateTime(QDate(2024, 6, 13), QTime(15, 0)));
         QCOMPARE(MiniLines(desk, "miLab;mcMini;"), QStringList({"Results today: 1 (1)", "Unattested: 1 (1)", "Orders unanswered: 2 (2)", "Partly answered: 1"}));
+    }
+
+    void theTrackingMiniHearsOfASignatureInACaseBook()
+    {
+        CaseBooks desk;
+        SetNow(DateTime(QDate(2024, 6, 13), QTime(15, 0)));
+        TZVFramesetContainer &myWork = desk.Show(0, 0);
+        const std::unique_ptr<QWidget> mini(Module(desk).CreateModuleFrame(&myWork, TZVOpenModuleCommand(miLab, mcMini)));
+        mini->resize(300, 100);
+        mini->show();
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        desk.Show(516);
+        QVERIFY(Trigger(*desk.Open<TZVFrame>("miLab;mcEdit;vsEdit:1006:Results|True:FromWatch|True"), "btnSign"));
+        desk.GoTo(myWork);
+        QTRY_COMPARE(mini->findChild<TZVMiniStringGrid *>()->GetCell(1, 1)->GetText(), "");
     }
 
     void settingsDecideHowANewOrderBegins()
