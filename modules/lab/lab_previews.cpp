@@ -112,7 +112,8 @@ void TZVLabData::BuildAnalysisTable(const std::vector<TAnaResultRec> &analyses, 
     for (const TAnaResultRec &one : analyses)
         rows += 1 + int(remarks(one).size());
     const RichTable table = writer.AddTable(rows, 3);
-    table.SetWidths({{QTextLength::PercentageLength, 40}, {QTextLength::PercentageLength, 35}, {QTextLength::PercentageLength, 25}});
+    const auto percent = [](int share) { return QTextLength(QTextLength::PercentageLength, share); };
+    table.SetWidths({percent(40), percent(35), percent(25)});
     table.SetSpacing(3, 0);
     table.SetBorder(1, Look().grid);
     int row = 0;
