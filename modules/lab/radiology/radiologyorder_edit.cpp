@@ -88,7 +88,7 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
     MemoPreviousExam = MakeField<QPlainTextEdit>("MemoPreviousExam");
     for (QPlainTextEdit *const memo : {MemoAnamnesis, MemoQuestion, MemoPreviousExam})
         memo->setFixedHeight(2 * memo->fontMetrics().lineSpacing() + 12);
-    ShareHeight({cxTreeExam1, cxTreeExam2, cxTLExam}, 4);
+    ShareHeight({PageExaminations, cxTLExam}, 8);
     CheckPreliminaryWanted = MakeField<QCheckBox>("CheckPreliminaryWanted", tr("Preliminar&y result"));
     CheckImagesWanted = MakeField<QCheckBox>("CheckImagesWanted", tr("Images &wanted"));
     CheckUrgent = MakeField<QCheckBox>("CheckUrgent", tr("&Urgent"));
