@@ -9,6 +9,7 @@
 #include "modules/lab/order/order_overview.h"
 #include "modules/lab/quick/quickresult_edit.h"
 #include "modules/lab/result/lab_view.h"
+#include "modules/lab/result/result_edit.h"
 #include "modules/lab/result/result_overview.h"
 #include "modules/lab/tracking/lab_watch.h"
 #include "modules/record/sending.h"
@@ -116,7 +117,7 @@ QWidget *TZVLabData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &co
         const bool userHasChosen = kind == mcNew ? has("DataRowId") || has("FromOverView") : !has("FromWatch");
         if (userHasChosen ? has("Simple") : TZVLabSettings::Load().simpleResultMode)
             return new TfrmQuickResultEdit(parent);
-        return nullptr;
+        return new TfrmLabResultEdit(parent);
     }
     default:
         return nullptr;

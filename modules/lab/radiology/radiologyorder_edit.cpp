@@ -82,6 +82,8 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
     ButtonExamNew = button("ButtonExamNew", tr("New"));
     ButtonExamRemove = button("ButtonExamRemove", tr("Remove"));
     cxTotalCost = MakeField<QLabel>("cxTotalCost");
+    for (QLabel *const amount : {lblCost, cxTotalCost})
+        amount->setWordWrap(false);
 
     MemoAnamnesis = MakeField<QPlainTextEdit>("MemoAnamnesis");
     MemoQuestion = MakeField<QPlainTextEdit>("MemoQuestion");

@@ -11,8 +11,8 @@
 #include "modules/record/printedrows.h"
 
 namespace {
-constexpr int keyStep = 15;
-constexpr QSize roomOnPaper{640, 800};
+constexpr int keyStep = 15, leastWidth = 350, roomOfLabels = 230;
+constexpr QSize roomOnPaper{640, 600};
 }
 
 // The screen has labels beside the values. Paper has no tables in tables, and nothing to click.
@@ -41,6 +41,7 @@ TViewResult::TViewResult(TZVParty *party, DataRowID id, int version) : PreView(n
 
 void TViewResult::Load()
 {
+    PreView->setMinimumWidth(leastWidth);
     PreView->BeginUpdate();
     PreView->SetImage(Icon("labresult"));
     PreView->SetCaption(tr("View labresult"));
@@ -106,6 +107,8 @@ void TViewResult::WriteAnalysis(const Sheet &sheet, const TAnaResultRec &analysi
                 QImage picture = ReadImageFile(analysis.resultImage).image;
                 if (sheet.isPaper)
                     picture.setDevicePixelRatio(std::max({1.0, double(picture.width()) / roomOnPaper.width(), double(picture.height()) / roomOnPaper.height()}));
+                else                    // the text would cut it off; the page scrolls
+                    PreView->setMinimumWidth(std::max(PreView->minimumWidth(), picture.width() + roomOfLabels));
                 writer.AddPicture(picture, rpText);
             } catch (const Error &) {
                 writer.AddText(tr("The image cannot be shown."));
@@ -122,11 +125,14 @@ void TViewResult::Jump(int attachment)
     if (!folded_.remove(attachment))
         folded_ << attachment;
     QScrollArea *const box = ScrollBox();
-    const int top = box ? box->verticalScrollBar()->value() : 0;
+    const QPoint place = box ? QPoint(box->horizontalScrollBar()->value(), box->verticalScrollBar()->value()) : QPoint();
     Load();
     PreView->RichView1->setFocus();
     if (box)                            // when the page has taken its new height
-        QTimer::singleShot(0, box, [box, top] { box->verticalScrollBar()->setValue(top); });
+        QTimer::singleShot(0, box, [box, place] {
+            box->horizontalScrollBar()->setValue(place.x());
+            box->verticalScrollBar()->setValue(place.y());
+        });
 }
 
 QScrollArea *TViewResult::ScrollBox() const
@@ -137,13 +143,13 @@ QScrollArea *TViewResult::ScrollBox() const
     return nullptr;
 }
 
-// The page scrolls up and down, the text sideways when an image is wider than the page.
+// The arrow keys and a drag move the page.
 bool TViewResult::eventFilter(QObject *, QEvent *event)
 {
     const bool isMouse = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseMove;
     if ((!isMouse && event->type() != QEvent::KeyPress) || !ScrollBox())
         return false;
-    QScrollBar *const across = PreView->RichView1->horizontalScrollBar(), *const down = ScrollBox()->verticalScrollBar();
+    QScrollBar *const across = ScrollBox()->horizontalScrollBar(), *const down = ScrollBox()->verticalScrollBar();
     QPoint step;
     if (isMouse) {
         const auto *const mouse = static_cast<QMouseEvent *>(event);
