@@ -38,6 +38,16 @@ bool LabEdit::FindAnsweredOrder(std::optional<LabOrder> &order)
     return true;
 }
 
+std::vector<TSampleResultRec> LabEdit::SamplesToAnswer(const LabOrder &order, DateTime day) const
+{
+    std::vector<TSampleResultRec> samples = SamplesOfOrder(order, day);
+    for (TSampleResultRec &sample : samples)
+        for (TAnaResultRec &one : sample.analyses)
+            if (const TAnaCataRec *const offered = catalog.Find(one.analysis))
+                one.unit = offered->unit;
+    return samples;
+}
+
 bool LabEdit::LoadLabs(const LabRecord *record, const Complaints &complaints)
 {
     LabAddress own = record ? record->lab.value_or(LabAddress()) : LabAddress();

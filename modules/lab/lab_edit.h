@@ -26,6 +26,7 @@ protected:
     RecordRows Edited();                                // the record as it would be stored
     // The order that a new result answers, in 'order'. False: it is gone, and the frame has closed.
     bool FindAnsweredOrder(std::optional<LabOrder> &order);
+    std::vector<TSampleResultRec> SamplesToAnswer(const LabOrder &order, DateTime day) const;       // with the units of the catalogue
 
     struct TLabAndCatalog {
         LabAddress lab;

@@ -56,11 +56,7 @@ void TfrmQuickResultEdit::Open()
         result_.priority = order->priority;
         result_.comment = order->comment;
         result_.referredBy = order->referredBy;
-        result_.samples = SamplesOfOrder(*order, Day());
-        for (TSampleResultRec &sample : result_.samples)
-            for (TAnaResultRec &one : sample.analyses)
-                if (const TAnaCataRec *const offered = catalog.Find(one.analysis))
-                    one.unit = offered->unit;
+        result_.samples = SamplesToAnswer(*order, Day());
     } else if (IsNew()) {
         result_.priority = CoExamCodes::routine;
         result_.samples = {{.sampleTime = Day(), .analyses = {TAnaResultRec()}}};

@@ -118,11 +118,7 @@ void TfrmLabResultEdit::Open()
         result_.anamnesis = order->anamnesis;
         result_.referredBy = order->referredBy;
         result_.medication = order->medication;
-        result_.samples = SamplesOfOrder(*order, GetParty()->GetDate());
-        for (TSampleResultRec &sample : result_.samples)
-            for (TAnaResultRec &one : sample.analyses)
-                if (const TAnaCataRec *const offered = catalog.Find(one.analysis))
-                    one.unit = offered->unit;
+        result_.samples = SamplesToAnswer(*order, GetParty()->GetDate());
     } else if (IsNew()) {
         result_.priority = CoExamCodes::routine;
     }
