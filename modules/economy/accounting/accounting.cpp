@@ -78,8 +78,8 @@ QWidget *Panel(QLayout *layout)
 
 TFrameAccounting::TFrameAccounting(int ecCashRegID, const QString &cashRegName, bool allowCashOperations, int ecModuleID, const QString &ecModuleName)
     : allowCashOperations_(allowCashOperations), ecModuleID_(ecModuleID), ecModuleName_(ecModuleName), figures_{ecCashRegID, cashRegName},
-      cxGridEvents(new DataGrid("cxGridEvents", {{"EventDate", tr("When"), 125, [](const Recordset &row) { return DateTimeToShortString(row.Date("EventDate")); }},
-                                                 {"EventDescr", tr("Event description"), 0}, {"Amount", tr("AmountX"), 100}, {"UserName", tr("User name"), 130}}))
+      cxGridEvents(new DataGrid("cxGridEvents", {{"EventDate", tr("When"), 100, [](const Recordset &row) { return DateTimeToShortString(row.Date("EventDate")); }},
+                                                 {"EventDescr", tr("Event description"), 0}, {"Amount", tr("AmountX"), 80}, {"UserName", tr("User name"), 100}}))
 {
     setObjectName("FrameAccounting");
     ButtonMore = button("ButtonMore", {});
@@ -93,7 +93,7 @@ TFrameAccounting::TFrameAccounting(int ecCashRegID, const QString &cashRegName, 
         Value("LabelNumber", tr("Number:"), [&f] { return f.minNumber < 1 ? tr("No payments registered") : QString("%1 - %2").arg(f.minNumber).arg(f.maxNumber); }),
         Value("LabelPeriod", tr("Period:"), period));
     QScrollArea *const balances = page(session, Balances(), row(ButtonMore, ButtonStandardReport, ButtonDefinedReport));
-    balances->setFixedWidth(420);
+    balances->setFixedWidth(380);
     balances->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     cashBox_ = CashBoxChanges();
     QVBoxLayout *const log = column(cxGridEvents, cashBox_);

@@ -13,8 +13,8 @@ PaymentGrid::PaymentGrid(const char *name, const QList<ListColumn> &columns)
     List->setObjectName(name);
     List->SetSource(this);
     for (const ListColumn &column : columns)
-        List->AddColumn(column.caption, column.width).SetSingleLine(true).SetAlignment(column.field.startsWith("Sub") || column.field == "Number");
-    List->GetColumn(int(columns.size()) - 1)->SetAutoWidth(true);
+        List->AddColumn(column.caption, column.width).SetSingleLine(true).SetAlignment(column.field.startsWith("Sub") || column.field == "Number")
+            .SetAutoWidth(column.field == "PatientName" || column.field == "ArticleName");
     cmbFilterValue->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     const Item choices = row(new QLabel, CaptionedField(cmbGroup, tr("Group by:")), CaptionedField(cmbFilterColumn, tr("Filter:")), cmbFilterValue, lblChoices);
     choices.layout->setContentsMargins(0, 4, 8, 4);

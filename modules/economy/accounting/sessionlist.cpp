@@ -24,49 +24,49 @@ public:
     // Both views show these alike, but for some captions.
     static Columns OfPatient(bool articles)
     {
-        return {{"CodeNumber", tr("Code number"), 110, "ShowCodeNUmber"}, {"BirthDate", tr("Birth date"), 85, "ShowBirthDate"},
-                {"PatientName", tr("Patient"), 150, "ShowPatientName"}, {"PhoneNumber", tr("Phone"), 100, "ShowPhone"}, {"CareOf", tr("C/O"), 100, "ShowCareOf"},
-                {"Address1", tr("Address1X"), 130, "ShowAddress"}, {"Address2", tr("Address2X"), 100, "ShowAddress"},
-                {"PatientZipCode", articles ? tr("Zip code") : tr("Curr zip code"), 70, "ShowPatientZip"},
-                {"PatientCity", articles ? tr("Curr city") : tr("Current city"), 90, "ShowPatientCity"},
-                {"PatientState", articles ? tr("Curr state") : tr("Current state"), 90, "ShowPatientState"},
-                {"Country", articles ? tr("CountryX") : tr("Current country"), 80, "ShowCountry"},
-                {articles ? "PatientZipCode" : "ZipCode", tr("Zip code"), 70, "ShowZipCode"}, {"City", articles ? tr("CityX") : tr("cityX"), 90, "ShowTransactionCity"},
-                {"CityCode", tr("City code"), 70, "ShowTransactionCityCode"}, {"State", tr("StateX"), 90, "ShowTransactionState"},
-                {"District", tr("DistrictX"), 90, "ShowTransactionState"}, {"StateCode", tr("State code"), 70, "ShowTransactionStateCode"},
-                {"DistrictCode", tr("District code"), 70, "ShowTransactionStateCode"}, {"AddressName", tr("Company"), 130, "ShowCompany"},
-                {"RelativeName", tr("Relative"), 130, "ShowRelative"}, {"PaymentTypeName", tr("Payment type"), 95, "ShowPaymentType"},
-                {"PaymentItem", tr("Payment item"), 100, "ShowPaymentItem"}};
+        return {{"CodeNumber", tr("Code number"), 90, "ShowCodeNUmber"}, {"BirthDate", tr("Birth date"), 70, "ShowBirthDate"},
+                {"PatientName", tr("Patient"), 120, "ShowPatientName"}, {"PhoneNumber", tr("Phone"), 80, "ShowPhone"}, {"CareOf", tr("C/O"), 80, "ShowCareOf"},
+                {"Address1", tr("Address1X"), 105, "ShowAddress"}, {"Address2", tr("Address2X"), 80, "ShowAddress"},
+                {"PatientZipCode", articles ? tr("Zip code") : tr("Curr zip code"), 55, "ShowPatientZip"},
+                {"PatientCity", articles ? tr("Curr city") : tr("Current city"), 70, "ShowPatientCity"},
+                {"PatientState", articles ? tr("Curr state") : tr("Current state"), 70, "ShowPatientState"},
+                {"Country", articles ? tr("CountryX") : tr("Current country"), 65, "ShowCountry"},
+                {articles ? "PatientZipCode" : "ZipCode", tr("Zip code"), 55, "ShowZipCode"}, {"City", articles ? tr("CityX") : tr("cityX"), 70, "ShowTransactionCity"},
+                {"CityCode", tr("City code"), 55, "ShowTransactionCityCode"}, {"State", tr("StateX"), 70, "ShowTransactionState"},
+                {"District", tr("DistrictX"), 70, "ShowTransactionState"}, {"StateCode", tr("State code"), 55, "ShowTransactionStateCode"},
+                {"DistrictCode", tr("District code"), 55, "ShowTransactionStateCode"}, {"AddressName", tr("Company"), 105, "ShowCompany"},
+                {"RelativeName", tr("Relative"), 105, "ShowRelative"}, {"PaymentTypeName", tr("Payment type"), 75, "ShowPaymentType"},
+                {"PaymentItem", tr("Payment item"), 80, "ShowPaymentItem"}};
     }
 
     static Columns OfPayments()
     {
-        return Columns{{"TrDateFloor", tr("Date"), 90, "ShowTrDate"}, {"Number", "#", 50, "ShowNumber"}} + OfPatient(false)
-            + Columns{{"SubFee", tr("Fee"), 90, "ShowSubFee"}, {"SubTax", tr("VAT"), 80, "ShowTax"}, {"SubComp", tr("Reimb."), 90, "ShowSubComp"},
-                      {"CreatedByName", tr("Cashier"), 120, "ShowCreatedByName"}, {"Initial", tr("InitialX"), 50, "ShowInitial"},
-                      {"CashRegName", tr("Cash register"), 100, "ShowCashRegName"}, {"TrSessionID", tr("Session ID"), 70, "ShowSessionID"},
-                      {"Comment", tr("CommentX"), 160, "ShowComment"}, {"CanceledRefundStatus", tr("Status"), 90}};
+        return Columns{{"TrDateFloor", tr("Date"), 70, "ShowTrDate"}, {"Number", "#", 40, "ShowNumber"}, {"CanceledRefundStatus", tr("Status"), 65}} + OfPatient(false)
+            + Columns{{"SubFee", tr("Fee"), 70, "ShowSubFee"}, {"SubTax", tr("VAT"), 65, "ShowTax"}, {"SubComp", tr("Reimb."), 70, "ShowSubComp"},
+                      {"CreatedByName", tr("Cashier"), 95, "ShowCreatedByName"}, {"Initial", tr("InitialX"), 40, "ShowInitial"},
+                      {"CashRegName", tr("Cash register"), 80, "ShowCashRegName"}, {"TrSessionID", tr("Session ID"), 55, "ShowSessionID"},
+                      {"Comment", tr("CommentX"), 130, "ShowComment"}};
     }
 
     static Columns OfArticles(const QString &ecUnit)
     {
-        return Columns{{"TrDateFloor", tr("Date"), 90, "ShowTrDate"}, {"Number", tr("NumberX"), 50, "ShowNumber"}, {"ArticleDate", tr("Visit date"), 90, "ShowArticleDate"},
-                       {"EcArticleID", tr("EcArticleID"), 60, "ShowEcArticleID"}, {"EcArticleCode", tr("Art no"), 60, "ShowEcArticleCode"},
-                       {"ArticleName", tr("Article"), 140, "ShowArticle"}, {"StatusItemName", tr("Pat status"), 80, "ShowStatusItemName"}}
+        return Columns{{"TrDateFloor", tr("Date"), 70, "ShowTrDate"}, {"Number", tr("NumberX"), 40, "ShowNumber"},
+                       {"CanceledRefundedStatus", tr("Status"), 65}, {"ArticleDate", tr("Visit date"), 70, "ShowArticleDate"},
+                       {"EcArticleID", tr("EcArticleID"), 50, "ShowEcArticleID"}, {"EcArticleCode", tr("Art no"), 50, "ShowEcArticleCode"},
+                       {"ArticleName", tr("Article"), 110, "ShowArticle"}, {"StatusItemName", tr("Pat status"), 65, "ShowStatusItemName"}}
             + OfPatient(true)
-            + Columns{{"SubFee", tr("Fee"), 90, "ShowSubFee"}, {"SubTax", tr("VAT"), 80}, {"SubComp", tr("Reimb"), 90, "ShowSubComp"},
-                      {"Account", tr("AccountX"), 70, "ShowAccount"}, {"EcUnitName", ecUnit, 110, "ShowEconomyUnit"}, {"UnitName", tr("Unit"), 110},
-                      {"OwnedByName", tr("Resp. care provider"), 120, "ShowEcArtOwnedBy"}, {"CreatedByName", tr("Art. created by"), 120, "ShowCreatedByName"},
-                      {"Cashier", tr("CashierX"), 120, "ShowCreatedByName"}, {"CashierInitial", tr("Init"), 50, "ShowInitial"},
-                      {"CashRegName", tr("Cash register"), 100, "ShowCashRegName"}, {"TrSessionID", tr("SessionID"), 70, "ShowSessionID"},
-                      {"CanceledRefundedStatus", tr("Status"), 90}};
+            + Columns{{"SubFee", tr("Fee"), 70, "ShowSubFee"}, {"SubTax", tr("VAT"), 65}, {"SubComp", tr("Reimb"), 70, "ShowSubComp"},
+                      {"Account", tr("AccountX"), 55, "ShowAccount"}, {"EcUnitName", ecUnit, 90, "ShowEconomyUnit"}, {"UnitName", tr("Unit"), 90},
+                      {"OwnedByName", tr("Resp. care provider"), 95, "ShowEcArtOwnedBy"}, {"CreatedByName", tr("Art. created by"), 95, "ShowCreatedByName"},
+                      {"Cashier", tr("CashierX"), 95, "ShowCreatedByName"}, {"CashierInitial", tr("Init"), 40, "ShowInitial"},
+                      {"CashRegName", tr("Cash register"), 80, "ShowCashRegName"}, {"TrSessionID", tr("SessionID"), 55, "ShowSessionID"}};
     }
 
     static Columns OfDetails(const QString &ecUnit)
     {
-        return {{"EcArticleCode", tr("Art no"), 60}, {"ArticleName", tr("Article"), 140}, {"ArticleDate", tr("Visit date"), 85}, {"SubFee", tr("Fee"), 85},
-                {"SubComp", tr("Reimb"), 85}, {"StatusItemName", tr("Pat status"), 75}, {"EcUnitName", ecUnit, 105}, {"UnitName", tr("Unit"), 100},
-                {"OwnedByName", tr("Owned by"), 105}, {"Account", tr("AccountX"), 70}, {"CreatedByName", tr("Created by"), 105}, {"Created", tr("Created"), 120}};
+        return {{"EcArticleCode", tr("Art no"), 50}, {"ArticleName", tr("Article"), 110}, {"ArticleDate", tr("Visit date"), 70}, {"SubFee", tr("Fee"), 70},
+                {"SubComp", tr("Reimb"), 70}, {"StatusItemName", tr("Pat status"), 60}, {"EcUnitName", ecUnit, 85}, {"UnitName", tr("Unit"), 80},
+                {"OwnedByName", tr("Owned by"), 85}, {"Account", tr("AccountX"), 55}, {"CreatedByName", tr("Created by"), 85}, {"Created", tr("Created"), 95}};
     }
 
     enum Section { View, Payment, Patient, Article };

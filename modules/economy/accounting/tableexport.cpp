@@ -1,8 +1,8 @@
 #include "modules/economy/accounting/tableexport.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/amount.h"
-#include "core/base/ansi.h"
 #include "core/base/convert.h"
+#include "modules/economy/ansitext.h"
 
 namespace {
 bool IsAmount(const QVariant &cell)
@@ -97,6 +97,8 @@ QByteArray Workbook(const ExportTable &table)
             columns = std::max(columns, column + 1);
             if (cell.typeId() == QMetaType::QString) {
                 const QString text = cell.toString().left(longestText);
+                if (text.isEmpty())
+                    continue;
                 if (!places.contains(text)) {
                     places[text] = int(texts.size());
                     texts << text;
@@ -132,6 +134,7 @@ QByteArray DirectoryEntry(const QString &name, quint8 kind, qint32 child, qint32
 QByteArray CompoundFile(const QString &name, QByteArray stream)
 {
     const auto sectors = [](qsizetype count, int perSector) { return int((count + perSector - 1) / perSector); };
+    // A shorter stream would have to lie in small sectors, with a table of their own.
     const int data = sectors(std::max<qsizetype>(stream.size(), smallestStream), sector), firstTable = data + 1;
     stream = stream.leftJustified(qsizetype(data) * sector, '\0');
     int tables = 1, lists = 0;
@@ -178,21 +181,13 @@ QByteArray TableAsText(const ExportTable &table)
                 widths[texts.size() - 1] = std::max(widths[texts.size() - 1], texts.last().size());
         }
     }
-    const QString known = [] {
-        QByteArray all(256, '\0');
-        std::iota(all.begin(), all.end(), 0);
-        return FromAnsi(all);
-    }();
     QString text;
     for (size_t row = 0; row < lines.size(); ++row) {
         for (int column = 0; column < lines[row].size(); ++column)
             text += (IsAmount(table[row][column]) ? lines[row][column].rightJustified(widths[column]) : lines[row][column].leftJustified(widths[column])) + ' ';
         text += "\r\n";
     }
-    for (QChar &c : text)
-        if (c.unicode() > 127 && !known.contains(c))
-            c = c == u'\u2212' ? '-' : '?';
-    return ToAnsi(text);
+    return ToAnsiOrMark(text);
 }
 
 void WriteExportFile(const QString &fileName, const QByteArray &bytes)

@@ -106,8 +106,8 @@ QWidget *EcPatientArea::PatientPage()
 
     cxGridPatientRebate = new TZVTreeList;
     cxGridPatientRebate->setObjectName("cxGridPatientRebate");
-    cxGridPatientRebate->AddColumn({}, 120).SetAutoWidth(true).SetImages(&ZVImageModule().Economy_16);
-    cxGridPatientRebate->AddColumn({}, 120);
+    cxGridPatientRebate->AddColumn({}, 90).SetAutoWidth(true).SetImages(&ZVImageModule().Economy_16);
+    cxGridPatientRebate->AddColumn({}, 90);
     cxGridPatientRebate->SubTreeList->setHeaderHidden(true);
     on(cxGridPatientRebate->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] { ApplyStatusFilter(true); });
     GroupBoxRebateInfo = group(tr("Patient status"), cxGridPatientRebate, row(Button("ButtonEditRebate", tr("Edit"), [this] { EditRebates(); })));

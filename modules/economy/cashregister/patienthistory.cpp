@@ -125,7 +125,7 @@ void EcPatientArea::RefreshPage()
 QWidget *EcPatientArea::PreviousPage()
 {
     cxGridPrevRegistrations = new DataGrid("cxGridPrevRegistrations", {
-        {"Status", {}, 30}, {"VisitDate", tr("Date"), 82}, {"SubFee", tr("Fee"), 76}, {"SubComp", tr("Reimb."), 76}, {"PaymentType", tr("Type"), 44},
+        {"Status", {}, 24}, {"VisitDate", tr("Date"), 64}, {"SubFee", tr("Fee"), 62}, {"SubComp", tr("Reimb."), 62}, {"PaymentType", tr("Type"), 32},
         {"PayingParty", tr("Company"), 30}, {"ArticleName", tr("Article"), 0}});
     on(cxGridPrevRegistrations->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] {
         const Recordset payment = cxGridPrevRegistrations->Current();
@@ -219,10 +219,10 @@ QWidget *EcPatientArea::PendingPage()
     TZVTreeList *const list = ZVTreeListPendingArticle;
     list->setObjectName("ZVTreeListPendingArticle");
     list->SetOptions(tgoChecked);
-    list->AddColumn(tr("Date"), 104);
-    list->AddColumn(tr("Article"), 110).SetAutoWidth(true);
-    list->AddColumn(tr("Fee"), 76).SetAlignment(1);
-    list->AddColumn(tr("Init"), 35);
+    list->AddColumn(tr("Date"), 82);
+    list->AddColumn(tr("Article"), 80).SetAutoWidth(true);
+    list->AddColumn(tr("Fee"), 62).SetAlignment(1);
+    list->AddColumn(tr("Init"), 26);
     list->AddColumn(tr("Company"), 15);
     list->SubTreeList->SetSortByHeader(false);
     RichViewPreviewPendingArticle = new TRichView;

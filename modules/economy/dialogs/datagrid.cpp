@@ -31,7 +31,7 @@ DataGrid::DataGrid(const char *name, const QList<GridColumn> &columns) : columns
     setObjectName(name);
     SetSource(this);
     for (const GridColumn &column : columns)
-        AddColumn(column.caption, column.width ? column.width : 100).SetAutoWidth(!column.width).SetSingleLine(true);
+        AddColumn(column.caption, column.width ? column.width : 80).SetAutoWidth(!column.width).SetSingleLine(true);
     SubTreeList->setHeaderHidden(std::ranges::all_of(columns, &QString::isEmpty, &GridColumn::caption));
 }
 

@@ -19,20 +19,20 @@ TFormPaymentType::TFormPaymentType(QWidget *owner)
 {
     helpContext = HelpContext(113043);
     grid_->setObjectName("cxGridPaymentType");
-    grid_->AddColumn({}, 150).SetAutoWidth(true);
-    grid_->AddColumn({}, 90).SetAlignment(1);
+    grid_->AddColumn({}, 100).SetAutoWidth(true);
+    grid_->AddColumn({}, 65).SetAlignment(1);
     grid_->SubTreeList->setHeaderHidden(true);
     preview_->setObjectName("RichViewReceipt");
     preview_->setFocusPolicy(Qt::ClickFocus);
     payerName_->setFont(TextFont(TextStyle::Bold));
     RadioButtonPatient->setChecked(true);
     QPushButton *const reset = button("ButtonCancelAndReset", tr("C&ancel and reset"));
-    payers_ = group(tr("Paying party"), RadioButtonPatient, row(RadioButtonPayingParty, LabelPayingParty), row(RadioButtonRelative, LabelRelative));
+    payers_ = group(tr("Paying party"), areas(RadioButtonPatient, row(RadioButtonPayingParty, LabelPayingParty), row(RadioButtonRelative, LabelRelative)));
     auto *const sides = new QHBoxLayout;
     sides->setSpacing(16);
-    sides->addLayout(column(group(tr("Payment type"), grid_, line(tr("Adjusted fee:"), EditAdjustedFee)), payers_, CheckBoxShowPrinterSettings), 4);
-    sides->addWidget(group(tr("Current registration"), row(payerImage_, payerName_), preview_), 5);
-    setLayout(column(sides, ButtonRow({.cancelCaption = tr("&Cancel"), .okName = nullptr, .first = {ButtonRegister, ButtonNoPrint, ButtonSave}, .beforeHelp = {reset}})));
+    sides->addLayout(column(group(tr("Payment type"), grid_, line(tr("Adjusted fee:"), EditAdjustedFee)), payers_, areas(CheckBoxShowPrinterSettings)), 4);
+    sides->addWidget(group(tr("Current registration"), row(payerImage_, payerName_), preview_, row(stretch(), reset)), 5);
+    setLayout(column(sides, ButtonRow({.cancelCaption = tr("&Cancel"), .okName = nullptr, .first = {ButtonRegister, ButtonNoPrint, ButtonSave}})));
 
     on(ButtonRegister, &QPushButton::clicked, this, [this] { Finish(Register); });
     on(ButtonNoPrint, &QPushButton::clicked, this, [this] { Finish(RegisterWithoutPrinting); });

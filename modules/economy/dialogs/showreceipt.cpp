@@ -64,9 +64,9 @@ public:
 
 TFormShowReceipt::TFormShowReceipt(std::unique_ptr<TTrMain> transaction, const IXMLEcModuleCommonSettings *settings, const ReceiptHandlers &handlers)
     : TZVStoredPosForm(nullptr, "FormShowReceipt"), transaction_(std::move(transaction)), handlers_(handlers),
-      articles_(new DataGrid("cxGridArticles", {{"EcArticleCode", tr("Article no"), 80}, {"ArticleDate", tr("Visit date"), 90}, {"ArticleName", tr("Article"), 0},
-                                                {"SubFee", tr("Fee"), 100}, {"SubComp", tr("Reimb."), 100}})),
-      items_(new DataGrid("cxGridItems", {{"Name", tr("Item"), 0}, {"SubFee", tr("Fee"), 90}, {"SubComp", tr("Reimb."), 90}})), LabelStatus(title({})),
+      articles_(new DataGrid("cxGridArticles", {{"EcArticleCode", tr("Article no"), 60}, {"ArticleDate", tr("Visit date"), 70}, {"ArticleName", tr("Article"), 0},
+                                                {"SubFee", tr("Fee"), 75}, {"SubComp", tr("Reimb."), 75}})),
+      items_(new DataGrid("cxGridItems", {{"Name", tr("Item"), 0}, {"SubFee", tr("Fee"), 70}, {"SubComp", tr("Reimb."), 70}})), LabelStatus(title({})),
       ButtonMore(button("ButtonMore", tr("&More >> "))), ButtonArticleCode(button("ButtonArticleCode", tr("Show &article code"))),
       ButtonItemCode(button("ButtonItemCode", tr("Show &item code"))), ButtonViewClaim(button("ButtonViewClaim", tr("&View claim"))),
       ButtonRefund(button("ButtonRefund", tr("&Refund"))), ButtonCancellation(button("ButtonCancellation", tr("&Cancellation")))
@@ -78,7 +78,7 @@ TFormShowReceipt::TFormShowReceipt(std::unique_ptr<TTrMain> transaction, const I
     LabelStatus->setObjectName("LabelStatus");
     auto *const original = MakeField<QLabel>("LabelOriginal");
     QPushButton *const copy = button("ButtonCopy", tr("&Copy"));
-    articles_->setMinimumSize(660, 100);
+    articles_->setMinimumSize(660, 90);
     more_ = MorePanel(settings && *settings ? settings->EcUnitCaption() : tr("Cash register unit"));
     setLayout(column(row(LabelStatus, original), MainGroup(), articles_, more_,
                      ButtonRow({.okCaption = tr("Close"), .okName = "ButtonClose", .cancelName = nullptr,
@@ -224,7 +224,7 @@ void TFormShowReceipt::ShowMore(bool on)
     if (on || isVisible())
         ButtonMore->setText(on ? tr("Less <<") : tr("More >>"));
     layout()->activate();
-    resize(std::max(width(), minimumSizeHint().width()), minimumSizeHint().height() + 24);
+    resize(std::max(width(), minimumSizeHint().width()), minimumSizeHint().height() + 20);
     if (isVisible())
         EnsureFormOnScreen(this);
 }

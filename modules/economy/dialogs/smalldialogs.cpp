@@ -209,8 +209,8 @@ TFormEcSelectDiagnose::TFormEcSelectDiagnose()
             EditDiagnosisCode->setCursorPosition(place);
         }
     });
-    on(cxComboBoxShortList, &QComboBox::textActivated, this, [this](const QString &entry) {
-        const auto [code, text] = SplitDiagnosis(entry);
+    on(cxComboBoxShortList, &QComboBox::activated, this, [this] {
+        const auto [code, text] = SplitDiagnosis(cxComboBoxShortList->currentText());
         EditDiagnosisCode->setText(code);
         EditDiagnoseText->setText(text.left(500));
     });

@@ -61,11 +61,11 @@ TFormEditPatientRebate::TFormEditPatientRebate(const Recordset &rows) : TZVStore
     helpContext = HelpContext(113053);
     list_->setObjectName("cxGrid1");
     list_->AddColumn(tr("Name"), 130).SetAutoWidth(true);
-    list_->AddColumn(tr("Number/Text"), 120).SetInput(CellInput::OfLength(50));
-    list_->AddColumn(tr("Valid to"), 110).SetInput(CellInput::Date);
+    list_->AddColumn(tr("Number/Text"), 100).SetInput(CellInput::OfLength(50));
+    list_->AddColumn(tr("Valid to"), 90).SetInput(CellInput::Date);
     list_->AddColumn(tr("Issued here"), 80).SetInput(CellInput::Tick);
-    list_->AddColumn(tr("Created by"), 120);
-    list_->AddColumn({}, 120);
+    list_->AddColumn(tr("Created by"), 100);
+    list_->AddColumn({}, 100);
     for (rows_.First(); !rows_.Eof(); rows_.Next()) {
         TZVTreeListRow *const row = list_->AddRow(0, false, rows_.Text("EcItemName"));
         row->SetTag(rows_.RecNo());
@@ -77,7 +77,7 @@ TFormEditPatientRebate::TFormEditPatientRebate(const Recordset &rows) : TZVStore
     }
     list_->SelectFirstRow();
     setLayout(column(above(tr("Fee categories:"), list_), ButtonRow({.onOK = [this] { return Store(); }})));
-    resize(760, 280);
+    resize(860, 280);
 }
 
 bool TFormEditPatientRebate::Store()

@@ -11,6 +11,7 @@ TZVEconomySettingsFrame::TZVEconomySettingsFrame(QWidget *parent)
 {
     using namespace ui;
     setWindowTitle(tr("Cash register"));
+    helpContext = 113059;
     subPages = 2;
     auto *const onReset = MakeField<QComboBox>("cmbOpenPatientDialogueOnReset");
     onReset->addItem(tr("Use global setting"), S::AsModule);

@@ -1,0 +1,196 @@
+#include "core/base/ansi.h"
+#include "modules/economy/accounting/accounting.h"
+#include "modules/economy/accounting/sessionhistory.h"
+#include "modules/economy/accounting/sessionlist.h"
+#include "modules/economy/accounting/tableexport.h"
+#include "tests/modules/economy/registerdesk.h"
+#include "tests/support/run/run.h"
+#include <freexl.h>
+
+namespace {
+const PatientID karl(516);
+
+QString Label(QWidget &form, const char *name)
+{
+    return form.findChild<QLabel *>(name)->text();
+}
+
+// As a reader that we did not write finds it.
+QVariant ExcelCell(const QString &fileName, unsigned row, unsigned short column)
+{
+    const void *book = nullptr;
+    const auto close = qScopeGuard([&] { freexl_close(book); });
+    FreeXL_CellValue cell{};
+    if (freexl_open(qPrintable(fileName), &book) != FREEXL_OK || freexl_select_active_worksheet(book, 0) != FREEXL_OK
+        || freexl_get_cell_value(book, row, column, &cell) != FREEXL_OK || cell.type == FREEXL_CELL_NULL)
+        return {};
+    return cell.type == FREEXL_CELL_DOUBLE ? QVariant(cell.value.double_value) : cell.type == FREEXL_CELL_INT ? QVariant(cell.value.int_value) : QString(cell.value.text_value);
+}
+}
+
+class TestCashAccounting : public QObject {
+    Q_OBJECT
+
+private slots:
+    void theCashBoxIsCountedAndCarriedOver()
+    {
+        RegisterDesk siv;
+        Cashier anna(siv.desk.clinic, "anna", 1);
+        anna.Open();
+        anna.Pay({anna.Line(karl, 120)}, karl);
+        anna.Pay({9}, PatientID(517), pkCard);
+        anna.Cancel(anna.Pay({anna.Line(karl, 55)}, karl));
+        TFrameAccounting page(1, "Kassa 1", true, 1, "Kassan");
+        int closed = 0;
+        page.OnSessionClosed = [&] { ++closed; };
+        page.LoadSession(anna.session, 1);
+        QCOMPARE(Label(page, "LabelCashTotal"), MoneyText(Amount(420)));
+        QCOMPARE(Label(page, "LabelOthersCard") + Label(page, "LabelTaxTotal"), MoneyText(Amount(252.5)) + MoneyText(Amount(50.5)));
+        QCOMPARE(Label(page, "LabelCancellations") + ' ' + Label(page, "LabelNumber"), "1 5 - 8");
+
+        QVERIFY(Type(page, "EditDeposit", "100") && Type(page, "EditSurplus", "5") && Trigger(page, "ButtonRegisterEvent"));
+        QCOMPARE(siv.Texts("cxGridEvents", 2).last(), MoneyText(Amount(-100)));
+        QVERIFY(Type(page, "EditIncreaseChange", "12,50\n") && Type(page, "EditDeficit", "-\n"));
+        QCOMPARE(page.findChild<QLineEdit *>("EditSurplus")->text() + page.findChild<QLineEdit *>("EditDeposit")->text(), "5");
+        QCOMPARE(Label(page, "LabelCashTotal"), MoneyText(Amount(332.5)));
+
+        Answers answers{mrYes};
+        siv.Expect({RegisterDesk::OK});
+        QVERIFY(Trigger(page, "ButtonCloseSession"));
+        QVERIFY(closed == 1 && !Trigger(page, "ButtonCloseSession"));
+        page.LoadSession(anna.Open(), 1);
+        QCOMPARE(Label(page, "LabelIncoming") + Label(page, "LabelChange"), MoneyText(Amount(320)) + MoneyText(Amount(12.5)));
+        QCOMPARE(Label(page, "LabelNumber") + Label(page, "LabelPeriod"), "No payments registered");
+    }
+
+    void aSessionThatAColleagueClosedIsLeftAlone_data()
+    {
+        QTest::addColumn<bool>("closes");
+        QTest::newRow("closing") << true;
+        QTest::newRow("deposit") << false;
+    }
+    void aSessionThatAColleagueClosedIsLeftAlone()
+    {
+        QFETCH(bool, closes);
+        RegisterDesk siv;
+        Cashier anna(siv.desk.clinic, "anna", 1);
+        TFrameAccounting page(1, "Kassa 1", true, 1, "Kassan");
+        page.LoadSession(anna.Open(), 1);
+        anna.Close();
+        anna.Open();
+        const int events = siv.Count("TrSessionEvent");
+        Answers answers{mrYes};
+        siv.Expect({RegisterDesk::OK});
+        QVERIFY(closes ? Trigger(page, "ButtonCloseSession") : Type(page, "EditDeposit", "100\n"));
+        QVERIFY(answers.texts.last().contains(closes ? "already been closed" : "Somebody else"));
+        QCOMPARE(siv.Count("TrSessionEvent"), events);
+        QCOMPARE(siv.Count("TrSession WHERE Stop IS NULL"), 1);
+        QVERIFY(!Trigger(page, "ButtonCloseSession"));
+    }
+
+    void theListShowsAndPrintsWhatWasChosen()
+    {
+        RegisterDesk siv;
+        {
+            TFrameSessionList list(1, nullptr, LoadEcModuleCommonSettings(1));
+            list.LoadList({.trSessionID = 2, .ecCashRegID = 3, .cashRegName = "Avtalskassa"});
+            list.LoadList({.trSessionID = 1, .ecCashRegID = 1, .cashRegName = "Kassa 1"});
+            QCOMPARE(siv.Texts("cxGridPayments", 2), QStringList({"", "", "Refunded", "Refunding"}));
+            QCOMPARE(siv.Texts("cxGridPaymentArticles", 3), QStringList{MoneyText(Amount(-100))});
+            siv.Expect({RegisterDesk::OK});
+            list.PrintList();
+            QVERIFY2(siv.printer.words.contains("Kassa 1 Session ID 1") && siv.printer.words.contains("103 Intyg"), qPrintable(siv.printer.words));
+            QVERIFY(siv.printer.words.contains("Fee total " + FixedText(Amount(552.5))));
+
+            QVERIFY(!Trigger(*list.PanelListSettings, "ShowAccount"));
+            for (const char *option : {"ShowViewAsArticle", "ShowEnableFilter", "ShowEnableGrouping", "ButtonUpdateList"})
+                QVERIFY(Trigger(*list.PanelListSettings, option));
+        }
+        TFrameSessionList list(1, nullptr, LoadEcModuleCommonSettings(1));
+        list.ArticleFilter = {101, 104};
+        list.LoadList({.mode = SessionListQuery::Payments, .ids = {1, 2, 3, 4}});
+        QWidget &view = *list.findChild<TZVTreeList *>("cxGridArticleView")->parentWidget();
+        const auto lines = [&] {
+            QStringList texts;
+            for (TZVTreeListRow *row = view.findChild<TZVTreeList *>()->GetRow(0); row; row = row->GetNext())
+                texts << row->GetText(row->GetRowKind() == rkGroup ? 0 : 1);
+            return texts;
+        };
+        QVERIFY(Type(view, "cmbGroup", "Article"));
+        QCOMPARE(lines(), QStringList({"Article: Läkarbesök", "1", "Article: Provtagning", "3", "4"}));
+        QVERIFY(Type(view, "cmbFilterColumn", "Status") && Type(view, "cmbFilterValue", "Refunding"));
+        QCOMPARE(lines(), QStringList({"Article: Provtagning", "4"}));
+        siv.Expect({RegisterDesk::OK});
+        list.PrintList();
+        QVERIFY(siv.printer.words.contains("104 Provtagning Cash Refunding") && !siv.printer.words.contains("Läkarbesök"));
+    }
+
+    void theListIsSavedAsFiles()
+    {
+        SampleClinic clinic;
+        const SampleSession session(clinic, "siv");
+        const TestPrinter printer;
+        Cashier anna(clinic, "anna", 1);
+        anna.Open();
+        anna.Pay({9}, PatientID(517));
+        TFrameSessionList list(1, nullptr, LoadEcModuleCommonSettings(1));
+        list.LoadList({.trSessionID = anna.session});
+        const QTemporaryDir folder;
+        const auto name = [&](QWidget &files) {
+            files.findChild<QLineEdit *>("fileNameEdit")->setText(folder.filePath("list"));
+            static_cast<QDialog &>(files).accept();
+        };
+        AnswerDialog([&](QWidget &dialog) {
+            for (const char *box : {"CheckBoxExcel", "CheckBoxText"}) {
+                AnswerDialog(name);
+                Trigger(dialog, box);
+            }
+            Trigger(dialog, "CheckBoxPrinter");
+            Trigger(dialog, "btnOK");
+        });
+        SetAnsiCodePage("windows-1252");
+        list.PrintList();
+        QCOMPARE(printer.jobs, 0);
+        const QString book = folder.filePath("list.xls");
+        QCOMPARE(QVariantList({ExcelCell(book, 0, 4), ExcelCell(book, 1, 0), ExcelCell(book, 1, 4), ExcelCell(book, 1, 7)}),
+                 QVariantList({"Patient", "2024-06-15", "Ozols, Jānis", 252.5}));
+        QFile text(folder.filePath("list.txt"));
+        QVERIFY(text.open(QIODevice::ReadOnly));
+        const QByteArray heads = text.readLine(), payment = text.readLine();
+        QVERIFY(payment.endsWith("\r\n") && payment.indexOf("Ozols, J?nis") == heads.indexOf("Patient"));
+    }
+
+    void aLongListFillsAnExcelFileOrIsRefused()
+    {
+        ExportTable table;
+        for (int row = 0; row < 65536; ++row)
+            table.push_back({QString("Återbesök nummer %1").arg(row), row, 0.5, row, 1.5, row});
+        const QTemporaryDir folder;
+        WriteExportFile(folder.filePath("long.xls"), TableAsExcel(table));
+        QCOMPARE(ExcelCell(folder.filePath("long.xls"), 65535, 0), "Återbesök nummer 65535");
+        QVERIFY_THROWS_EXCEPTION(Error, WriteExportFile(folder.filePath("missing/long.xls"), {}));
+        table.emplace_back();
+        QVERIFY_THROWS_EXCEPTION(Error, TableAsExcel(table));
+    }
+
+    void theHistoryListsClosedSessionsAndAllEvents()
+    {
+        RegisterDesk anna("anna");
+        const QString open = QString::number(Cashier(anna.desk.clinic, "bo", 2).Open());
+        anna.desk.Show(0, 0);
+        auto *const history = anna.desk.Open<TfrmEconomySessionHistoryView>(EconomyCommand("SessionHistory"));
+        QCOMPARE(history->windowTitle(), "Session overview (Kassan)");
+        QCOMPARE(anna.Texts("TreeList", 0), QStringList({"Kassa 1", "1"}));
+        history->findChild<QRadioButton *>("RadioButtonEvents")->click();
+        history->findChild<QPushButton *>("ButtonUpdate")->click();
+        QCOMPARE(anna.Texts("TreeList", 0).mid(4, 3), QStringList({"1", "Kassa 2", open}));
+        TZVParamList opened;
+        history->owner.executeCommand = [&](QObject *, const QString &text) { opened = TZVOpenModuleCommand(text).param.params; };
+        anna.List("TreeList")->SetSelectedRow(6);
+        QVERIFY(Trigger(*history, "btnViewSession"));
+        QCOMPARE(opened.GetValue("EcCashRegID") + opened.GetValue("EcCashRegName") + opened.GetValue("SessionID"), "2Kassa 2" + open);
+    }
+};
+
+TEST_CLASS(TestCashAccounting)
+#include "cashaccounting.moc"

@@ -1,0 +1,224 @@
+#include "core/base/dates.h"
+#include "core/session/ask.h"
+#include "modules/economy/dialogs/itemdialogs.h"
+#include "modules/economy/dialogs/paymenttype.h"
+#include "modules/economy/dialogs/smalldialogs.h"
+#include "modules/economy/dialogs/whoandwhere.h"
+#include "modules/economy/session/corrections.h"
+#include "tests/modules/economy/registerdesk.h"
+#include "tests/support/run/run.h"
+
+namespace {
+QString Label(QWidget &form, const char *name)
+{
+    const auto *const label = form.findChild<QLabel *>(name);
+    return label ? QTextDocumentFragment::fromHtml(label->text()).toPlainText() : QString();
+}
+
+TZVTreeList &Grid(QWidget &dialog)
+{
+    return *dialog.findChild<TZVTreeList *>();
+}
+}
+
+class TestEconomyDialogs : public QObject {
+    Q_OBJECT
+
+private slots:
+    void thePayerDecidesWhatCanBeDone()
+    {
+        RegisterDesk siv;
+        TThisEcSession session;
+        session.ecModuleID = 1;
+        session.LoadPatient(PatientID(516), 0, 0, 0, false);
+        TArticleArray articles;
+        articles.AddStoredArticle(9, ppPatient);
+        articles.AddStoredArticle(8, ppOther);
+        TFormPaymentType dialog;
+        QString company;
+        dialog.OnGetCompany = [&] { return company; };
+        dialog.OnGetArticle = [](int) { return TFormPaymentType::ArticlePrice{.fee = Amount(40), .name = "Fakturaavgift"}; };
+        siv.desk.clinic.Run("UPDATE EcPaymentType SET EcArticleID = 104 WHERE EcPaymentTypeID = 3");
+        dialog.Setup(articles, ppPatient, true, false, {}, LoadEcModuleCommonSettings(1), Ask(&IEcClient::GetPaymentTypes, 1, true), session);
+        const auto receipt = [&] { return dialog.findChild<TRichView *>()->document()->toRawText(); };
+        QVERIFY(receipt().contains(MoneyText(Amount(252.5))) && receipt().contains(MoneyText(Amount(50.5))) && !receipt().contains("Hälsokontroll"));
+        QVERIFY(dialog.SelectPaymentType(3) && !dialog.SelectPaymentType(5));
+        QVERIFY(receipt().contains("Fakturaavgift") && receipt().contains(MoneyText(Amount(292.5))));
+
+        QVERIFY(Trigger(dialog, "RadioButtonPayingParty"));
+        QVERIFY(dialog.RadioButtonPatient->isChecked());
+        company = "Byggbolaget";
+        QVERIFY(Trigger(dialog, "RadioButtonPayingParty"));
+        QCOMPARE(dialog.windowTitle(), "Payment type - Other");
+        QVERIFY(!Trigger(dialog, "ButtonRegister") && dialog.findChild<QPushButton *>("ButtonSave")->isDefault());
+
+        QVERIFY(Trigger(dialog, "RadioButtonPatient"));
+        siv.Expect({[](QWidget &shown) { QTest::keyClick(Grid(shown).SubTreeList, Qt::Key_Return); }});
+        QCOMPARE(dialog.ShowModal(), mrOk);
+        QCOMPARE(dialog.RegisterMode, TFormPaymentType::RegisterWithoutPrinting);
+        QCOMPARE(dialog.Current().name, "Faktura");
+    }
+
+    void aRefundLeadsToItsPayment()
+    {
+        RegisterDesk siv;
+        QStringList seen;
+        siv.Expect({[&](QWidget &refund) {
+            seen << Label(refund, "LabelStatus") << Label(refund, "LabelOriginal") << Label(refund, "LabelFee");
+            QVERIFY(!Trigger(refund, "ButtonRefund") && refund.findChild<QLabel *>("LabelEcUnit")->isVisible());
+            emit refund.findChild<QLabel *>("LabelOriginal")->linkActivated({});
+            RegisterDesk::OK(refund);
+        }, [&](QWidget &payment) {
+            seen << Label(payment, "LabelStatus") << Label(payment, "LabelNumber") << Label(payment, "LabelTax");
+            RegisterDesk::OK(payment);
+        }});
+        ShowTransaction(4, nullptr, "Kassa 1", {.OnRefund = [](int, int, PatientID) { return true; }});
+        QCOMPARE(seen, QStringList({"Refunding", "Original # 3", MoneyText(Amount(-100)).replace(QChar::Nbsp, ' '), "Refunded", "# 3", ""}));
+    }
+
+    void subItemsAddWhatIsStored_data()
+    {
+        QTest::addColumn<int>("mode");
+        QTest::addColumn<QList<int>>("ticks");
+        QTest::addColumn<bool>("replaces");
+        QTest::addColumn<double>("total");
+        QTest::newRow("one") << 1 << QList<int>{} << false << 200.0;
+        QTest::newRow("none ticked") << 2 << QList<int>{} << false << 200.0;
+        QTest::newRow("two") << 2 << QList{0, 1} << false << 652.5;
+        QTest::newRow("the second replaces") << 2 << QList{0, 1} << true << 352.5;
+    }
+    void subItemsAddWhatIsStored()
+    {
+        QFETCH(int, mode);
+        QFETCH(QList<int>, ticks);
+        QFETCH(bool, replaces);
+        RegisterDesk siv;
+        siv.desk.clinic.Run("UPDATE EcItem SET ReplaceFee = ? WHERE EcItemID = 2", {replaces});
+        Recordset types, items = Ask(&IEcClient::GetItems, 1);
+        items.SetSort("EcItemID");
+        LoadItemTypes(1, types);
+        TArrSelectedItem main{{.ecItemID = 11, .fee = Amount(100), .feeTotal = Amount(100)}}, sub;
+        siv.Expect({[&](QWidget &dialog) {
+            for (const int row : ticks)
+                Grid(dialog).GetRow(row)->SetChecked(true);
+            Grid(dialog).SetSelectedRow(2);
+            RegisterDesk::OK(dialog);
+        }});
+        QVERIFY(SelectSubItems(1, 11, "Vuxen", mode, main, sub, types, items));
+        QTEST(main[0].feeTotal.ToDouble(), "total");
+        Amount stored = main[0].fee;
+        for (const TSelectedItem &item : sub)
+            stored += item.fee;
+        QCOMPARE(stored, main[0].feeTotal);
+        QCOMPARE(sub.last().parentEcItemID, 11);
+    }
+
+    void kilometresAboveTheThresholdAreReimbursed()
+    {
+        RegisterDesk siv;
+        QStringList shown;
+        siv.Expect({[&](QWidget &dialog) {
+            for (const char *typed : {"8", "12", ""}) {
+                Type(dialog, "EditKm", typed);
+                shown << Label(dialog, "LabelReimbursement");
+            }
+            RegisterDesk::OK(dialog);           // refused while it is empty
+            Type(dialog, "EditKm", "12");
+            RegisterDesk::OK(dialog);
+        }});
+        Amount reimbursement;
+        int kilometres = 0;
+        QVERIFY(ShowKmReimbursementDialog("Resa", Amount(20), Amount(2.5), reimbursement, kilometres));
+        QCOMPARE(shown, QStringList({FixedText({}), FixedText(Amount(10)), FixedText({})}));
+        QCOMPARE(std::pair(reimbursement, kilometres), std::pair(Amount(10), 12));
+    }
+
+    void returnDoesNotPassTheChecksOfAFreePass()
+    {
+        TFormFreePass dialog("Frikort", "numbermode|M ToDateMode|M ShowFee|N <F>500.00</F>");
+        dialog.show();
+        Answers answers;
+        Type(dialog, "EditNumber", " \n");
+        Type(dialog, "EditNumber", "FK-1\n");
+        QCOMPARE(answers.texts, QStringList({"Number/code is mandatory!", "Must select valid to date."}));
+        QVERIFY(dialog.isVisible() && !Type(dialog, "EditLimit", "1") && Type(dialog, "EditAckumulated", "120"));
+        QCOMPARE(dialog.EditRemainingFee->Value(), Amount(380));
+        dialog.CalendarTo->SetDate(Today());
+        Type(dialog, "EditNumber", "FK-1\n");
+        QCOMPARE(dialog.result(), QDialog::Accepted);
+    }
+
+    void theShortListKeepsCodesWithADot()
+    {
+        const auto save = [](const QString &entry, const QString &code, const QString &text) {
+            TFormEcSelectDiagnose dialog;
+            dialog.SetShortList("J45.1. Asthma\r\nM54. Ryggvärk\r\n");
+            Type(dialog, "cxComboBoxShortList", entry);
+            if (!code.isEmpty())
+                Type(dialog, "EditDiagnosisCode", code);
+            Type(dialog, "EditDiagnoseText", text);
+            RegisterDesk::OK(dialog);
+            return dialog.EditDiagnosisCode->text() + '|' + dialog.GetShortList().trimmed().replace("\r\n", "|");
+        };
+        QCOMPARE(save("J45.1. Asthma", {}, "Astma"), "J45.1|J45.1.Astma|M54. Ryggvärk");
+        QCOMPARE(save("M54. Ryggvärk", {}, "2 diskar"), "M54|J45.1. Asthma|M54. 2 diskar");
+        QCOMPARE(save({}, "j45", "Astma"), "J45|J45.1. Asthma|M54. Ryggvärk|J45. Astma");
+    }
+
+    void whoAndWhereGoesStepByStep()
+    {
+        RegisterDesk siv;
+        siv.Set("ShowZRKUnit");
+        siv.Set("ResetAndPopZRKUnit");
+        const auto ask = [&](UserID proposed, const QList<Qt::Key> &keys) {
+            siv.Expect({[&](QWidget &dialog) {
+                for (const Qt::Key key : keys)
+                    QTest::keyClick(Grid(dialog).SubTreeList, key);
+                if (dialog.isVisible())
+                    RegisterDesk::Cancel(dialog);
+            }});
+            Recordset units = Ask(&IEcClient::GetModuleEcUnits, 1);
+            units.SetSort("EcUnitID");
+            const WhoAndWhere chosen = SelectWhoAndWhere(LoadEcModuleCommonSettings(1), units, Ask(&IEcClient::GetEcUnitOwners, 1),
+                                                         Ask(&IEcClient::GetEcUnitUnits, 1), proposed).value_or(WhoAndWhere());
+            return QList{chosen.ecUnitID, chosen.careProvider.value, chosen.unit.value};
+        };
+        constexpr Qt::Key take = Qt::Key_Return;
+        QCOMPARE(ask(UserID(14), {Qt::Key_Down, take, take, take}), QList({2, 14, 3}));
+        QCOMPARE(ask(UserID(14), {take, take, Qt::Key_Backspace, Qt::Key_Up, take, take}), QList({1, 12, 3}));
+        QCOMPARE(ask({}, {take, take}), QList({1, 0, 3}));          // nobody is made responsible unasked
+    }
+
+    void eachKindOfReceiptHasItsPrinter()
+    {
+        RegisterDesk siv;
+        QCOMPARE(SelectPrinter(pkCard, false), "");
+        siv.Expect({[](QWidget &dialog) {
+            Type(dialog, "ComboBoxCard", "Label printer");
+            RegisterDesk::OK(dialog);
+        }});
+        QCOMPARE(SelectPrinter(pkCash, true), "Laser");
+        QCOMPARE(SelectPrinter(pkCard, false), "Label printer");
+    }
+
+    void cancelLeavesTheItemsOfAReport()
+    {
+        QWidget view;
+        auto *const tree = new TZVTreeList(&view);
+        tree->SetOptions(tgoChecked);
+        tree->AddColumn({}, 100);
+        tree->AddRow(0, false, "Vuxen")->SetChecked(true);
+        tree->AddRow(0, false, "Barn");
+        {
+            TFormEditItemReport dialog(tree);
+            tree->GetRow(0)->SetChecked(false);
+            tree->GetRow(1)->SetChecked(true);
+            dialog.reject();
+        }
+        QCOMPARE(tree->parentWidget(), &view);
+        QCOMPARE(tree->GetCheckedRows(), std::vector{tree->GetRow(0)});
+    }
+};
+
+TEST_CLASS(TestEconomyDialogs)
+#include "economydialogs.moc"

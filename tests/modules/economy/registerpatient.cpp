@@ -1,0 +1,194 @@
+#include "core/base/dates.h"
+#include "modules/economy/cashregister/patientarea.h"
+#include "modules/economy/cashregister/unitchooser.h"
+#include "tests/modules/economy/registerdesk.h"
+#include "tests/support/run/run.h"
+
+namespace {
+constexpr int karl = 516, maria = 515, janis = 517;
+enum Page { Card, Previous, Pending, Presets };
+
+EcPatientArea &Area(RegisterDesk &desk)
+{
+    return *desk.frame->findChild<EcPatientArea *>();
+}
+
+QString Label(RegisterDesk &desk, const char *name)
+{
+    return desk.frame->findChild<QLabel *>(name)->text();
+}
+}
+
+class TestRegisterPatient : public QObject {
+    Q_OBJECT
+
+private slots:
+    void aPendingArticleIsPaidOnceAndOnlyByItsPatient()
+    {
+        RegisterDesk siv;
+        siv.Open(maria);
+        QCOMPARE(Area(siv).currentIndex(), Pending);
+        QCOMPARE(siv.Texts("ZVTreeListPendingArticle", 1), QStringList{"104 Provtagning"});
+        for (int i = 0; i < 2; ++i) {
+            Area(siv).setCurrentIndex(Pending);
+            QVERIFY(Trigger(*siv.frame, "ButtonAddToPayment"));
+        }
+        QCOMPARE(siv.Lines(), QStringList{"104 Provtagning"});
+        Area(siv).setCurrentIndex(Pending);
+        Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(*siv.frame, "ButtonDelete"));       // it is being paid
+        QVERIFY(answers.texts.isEmpty());
+
+        Area(siv).PatientTextPayload("patientid|516");
+        QVERIFY(Label(siv, "LabelPatientName").contains("Nilsson") && siv.Lines().size() == 1);
+        Area(siv).PatientTextPayload("patientid|516");
+        QCOMPARE(answers.texts, QStringList(2, "Do you want to cancel current?"));
+        QVERIFY(Label(siv, "LabelPatientName").contains("Persson") && siv.Lines().isEmpty());
+        QVERIFY(siv.Texts("ZVTreeListPendingArticle", 1).isEmpty());
+    }
+
+    void pendingArticlesAreDatedAndDeleted()
+    {
+        RegisterDesk siv;
+        siv.Open(janis);
+        siv.Expect({[](QWidget &dialog) {
+            dialog.findChild<QCalendarWidget *>()->setSelectedDate(QDate(2024, 6, 3));
+            RegisterDesk::OK(dialog);
+        }});
+        QVERIFY(Trigger(*siv.frame, "ButtonEditPendArtDate"));
+        TZVTreeList &list = *siv.List("ZVTreeListPendingArticle");
+        QCOMPARE(list.GetFocusedRow()->GetText(0), DateToDisplayString(false, QDate(2024, 6, 3)));
+
+        Cashier anna(siv.desk.clinic, "anna", 2);
+        anna.Open();
+        anna.Pay({8}, PatientID(janis));
+        list.GetRow(0)->SetChecked(true);
+        list.GetRow(1)->SetChecked(true);
+        Answers answers{mrYes, mrOk};
+        QVERIFY(Trigger(*siv.frame, "ButtonDelete"));
+        QVERIFY(answers.texts.value(1).startsWith("Somebody else"));
+        QCOMPARE(siv.desk.clinic.Value("SELECT TrArticleID FROM TrArticle WHERE DeletedBy IS NOT NULL").toInt(), 9);
+        QCOMPARE(list.GetRowCount(), 0);
+    }
+
+    void previousPaymentsAreListedAndPrinted()
+    {
+        RegisterDesk siv;
+        Cashier anna(siv.desk.clinic, "anna", 2);
+        anna.Open();
+        const PatientID patient(karl);
+        anna.Cancel(anna.Pay({anna.Line(patient, 70), anna.Line(patient, 30)}, patient));
+        anna.Pay({anna.Line(patient, 900, AddressID(21))}, {}, pkInvoice, AddressID(21));
+        siv.Open(karl);
+        Area(siv).setCurrentIndex(Previous);
+        const char *const grid = "cxGridPrevRegistrations";
+        QCOMPARE(siv.Texts(grid, 0), QStringList({"", "CT", "C", "", ""}));
+        QCOMPARE(siv.Texts(grid, 6), QStringList({"Läkarbesök", "Cancellation", "Läkarbesök (2)", "Intyg", "Läkarbesök"}));
+        QCOMPARE(siv.Texts(grid, 5), QStringList({"C", "", "", "", ""}));
+        QCOMPARE(siv.Texts(grid, 2).mid(0, 3), QStringList({MoneyText(Amount(900)), "", MoneyText(Amount(100))}));
+
+        siv.Expect({[](QWidget &dialog) {
+            dialog.findChild<TZVTreeList *>()->GetRow(2)->SetChecked(false);
+            RegisterDesk::OK(dialog);
+        }});
+        QVERIFY(Trigger(*siv.frame, "ButtonPrintPaymentList"));
+        QVERIFY(siv.printer.words.contains("Persson") && siv.printer.words.contains("Läkarbesök (2) Cash Cancelled"));
+        QVERIFY(!siv.printer.words.contains("Intyg") && !siv.printer.words.contains("Cancellation"));
+    }
+
+    void aRefusedPatientLeavesNobodyOnTheCard()
+    {
+        RegisterDesk siv;
+        siv.Set("PatientCodesRequired", "1");
+        siv.desk.clinic.Run("UPDATE PatientAddress SET StateCode = CASE WHEN PatientID = 516 THEN '01' ELSE '' END, DistrictCode = '02'");
+        siv.Open(karl);
+        QVERIFY(Label(siv, "LabelPatientName").contains("Persson"));
+        Answers answers;
+        Area(siv).ShowPatient(PatientID(maria));
+        QCOMPARE(Label(siv, "LabelPatientName"), "Patient not selected");
+        QVERIFY(siv.Texts("cxGridPatientRebate", 0).isEmpty());
+    }
+
+    void thePresetRelativeIsKeptForThePatient()
+    {
+        RegisterDesk siv;
+        siv.Open(karl);
+        QVERIFY(Area(siv).SelectRelative());                // for this payment only
+        Area(siv).setCurrentIndex(Presets);
+        QVERIFY(Trigger(*siv.frame, "ButtonSelectPresetRelative"));
+        Area(siv).ShowPatient(PatientID(514));
+        QCOMPARE(Label(siv, "LabelPresetRelative"), "");
+        Area(siv).ShowPatient(PatientID(karl));
+        QVERIFY(Label(siv, "LabelPresetRelative").startsWith("Persson, Ulla"));
+        Area(siv).setCurrentIndex(Presets);
+        QVERIFY(Trigger(*siv.frame, "ButtonClearPresetRelative"));
+        QCOMPARE(siv.Count("PatientPayingParty WHERE RelativeID IS NOT NULL"), 0);
+    }
+
+    void theStatusSteersTheArticlesAndIsEdited()
+    {
+        RegisterDesk siv;
+        siv.Set("ChildStatusUnderAge", "18");
+        siv.Set("ChildStatusFilterString", "barn");
+        siv.Set("FilterOnAgeStatus");
+        siv.Open(4711);
+        QCOMPARE(siv.Texts("cxGridArticle", 2), QStringList{"Läkarbesök barn"});
+        Area(siv).ShowPatient(PatientID(karl));
+        QCOMPARE(siv.Texts("cxGridArticle", 2).size(), 6);
+        QCOMPARE(siv.Texts("cxGridPatientRebate", 0).size(), 2);
+        siv.Expect({[](QWidget &dialog) {
+            TZVTreeList &list = *dialog.findChild<TZVTreeList *>();
+            list.GetCell(2, list.FindRow(0, "Frikort"))->SetText(DateToDisplayString(false, Today().AddDays(-1)));
+            list.GetCell(2, list.FindRow(0, "Personalrabatt"))->SetText(DateToDisplayString(false, Today()));
+            RegisterDesk::OK(dialog);
+        }});
+        QVERIFY(Trigger(*siv.frame, "ButtonEditRebate"));
+        QCOMPARE(siv.Texts("cxGridPatientRebate", 0), QStringList{"Personalrabatt"});
+    }
+
+    void theAgreementLineTellsWhatIsLeft_data()
+    {
+        QTest::addColumn<QString>("change");
+        QTest::addColumn<QString>("end");
+        QTest::addColumn<QColor>("colour");
+        QTest::newRow("near") << "Active = Active" << "Amount left to limit: " + MoneyText(Amount(45000), 2) << QColor("navy");
+        QTest::newRow("passed") << "AckReimbursement = AckReimbursement * 3" << MoneyText(Amount(-5000), 2) << Look().warning;
+        QTest::newRow("level 2") << "CurrentReimbLevel = 2" << MoneyText(Amount(95000), 2) << QColor();
+        QTest::newRow("no second limit") << "CurrentReimbLevel = 2, ReimbursementLimit2 = 0" << "No limit" << QColor();
+        QTest::newRow("level 3") << "CurrentReimbLevel = 3" << "Region Norr (Försäkringskassan Norr)   Reimb level: 3" << QColor();
+    }
+    void theAgreementLineTellsWhatIsLeft()
+    {
+        QFETCH(QString, change);
+        QFETCH(QString, end);
+        QFETCH(QColor, colour);
+        RegisterDesk karin("karin");
+        karin.desk.clinic.Run("UPDATE EcContract SET " + change);
+        karin.Open(0, 3);
+        const QLabel &line = *karin.frame->findChild<QLabel *>("LabelSelectedContract");
+        QVERIFY2(line.text().endsWith(end), qPrintable(line.text()));
+        QCOMPARE(line.font().bold(), colour.isValid());
+        QVERIFY(!colour.isValid() || line.palette().color(QPalette::WindowText) == colour);
+    }
+
+    void theUnitsFollowThePayersAgreement()
+    {
+        RegisterDesk karin("karin");
+        karin.Set("SetEcContractByAddressID", "1", 2);
+        karin.Set("CareLiableIsMandatory", "true", 2);
+        karin.desk.clinic.Run("INSERT INTO EcUnit (EcUnitID, EcModuleID, EcUnitName) VALUES (4, 2, 'Privat')");
+        karin.desk.clinic.Run("INSERT INTO EcCashRegEcUnit (EcCashRegID, EcUnitID) VALUES (3, 4)");
+        karin.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (516, 10)");
+        karin.Open(maria, 3);
+        EcUnitChooser &units = *karin.frame->findChild<EcUnitChooser *>();
+        QCOMPARE(units.cxComboBoxEcUnit->count(), 1);
+        QCOMPARE(Label(karin, "LabelSelectedContract"), "Agreement: No agreement");
+        Area(karin).ShowPatient(PatientID(karl));
+        QVERIFY(Type(units, "cxComboBoxEcUnit", "Ortopedi - Region Norr"));
+        QCOMPARE(units.CurrentCareProvider(), karin.desk.session.user.userDataID);
+        QVERIFY(units.OffersArticle({}, 1) && !units.OffersArticle({}, 2));
+    }
+};
+
+TEST_CLASS(TestRegisterPatient)
+#include "registerpatient.moc"
