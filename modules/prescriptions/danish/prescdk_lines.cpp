@@ -264,6 +264,13 @@ void TZVPrescriptionDkDrug::AfterLoad()
     services_.interaction->DrugList.Add(drug.drugID, drug.name, drug.atcCode);
 }
 
+void TZVPrescriptionDkDrug::FocusFirstField()
+{
+    cmbDosage->setFocus(Qt::TabFocusReason);
+    if (!Packages(0).empty())
+        TreeListArticle->EditCell(TreeListArticle->GetFocusedRow(), ColNumber);
+}
+
 void TZVPrescriptionDkDrug::CheckInteractions()
 {
     hasInteraction_ = services_.interaction->CheckLineInteractions(drug.drugID);

@@ -56,7 +56,7 @@ public:
     bool IsFreeText() const override { return false; }
     bool IsNarcotic() const override { return listed_.Narcotic; }
     void AfterLoad() override;
-    void FocusFirstField() override { cmbDosage->setFocus(Qt::TabFocusReason); }
+    void FocusFirstField() override;
     Amount GetLineCost() const override;
     bool HasInteraction() const override { return hasInteraction_; }
     void CheckInteractions() override;

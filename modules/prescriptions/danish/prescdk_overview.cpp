@@ -23,19 +23,19 @@ TfrmPrescriptionDkOverView::TfrmPrescriptionDkOverView(QWidget *parent)
 {
     const ImageList *const images = &ImageModule2().PrescriptionDk_OverviewImages;
     const auto noText = [](const Row &) { return QString(); };
-    SetColumns({{"From", tr("From"), 124, &Row::from},
+    SetColumns({{"From", tr("From"), 106, &Row::from},
                 {"To", tr("To"), 62, &Row::endDate},
-                {"Name", tr("Medicine name"), 150, &Row::name},
-                {"Dosage", tr("Dosage"), 145, &Row::dosage},
+                Column<Row>("Name", tr("Medicine name"), 90, &Row::name).AutoWidth(),
+                Column<Row>("Dosage", tr("Dosage"), 115, &Row::dosage).AutoWidth(),
                 {"Consumed", tr("Consumed"), 62, &Row::consumed},
-                {"Indication", tr("Indication"), 100, &Row::indication},
+                {"Indication", tr("Indication"), 75, &Row::indication},
                 Column<Row>("Output", {}, 22, &Row::deliveryType, noText).Images(images, [](const Row &row) {
                     return row.external ? oiExternal : row.deliveryType == "P" ? oiPrinted : row.deliveryType == "E" ? oiElectronic : oiNone;
                 }),
                 Column<Row>("Dosdispense", {}, 22, &Row::dosdispense, noText).Images(images, [](const Row &row) { return row.dosdispense ? oiDosdispense : oiNone; }),
                 InitColumn(),
                 SignColumn(),
-                Column<Row>("Comment", tr("Status/Comment"), 130, &Row::comment).AutoWidth()});
+                Column<Row>("Comment", tr("Status/Comment"), 90, &Row::comment).AutoWidth()});
     SetHeadings(kinds_);
 }
 
