@@ -1,3 +1,4 @@
+#include "controls/lists/minigrids.h"
 #include "controls/richtext/richpreview.h"
 #include "formats/messages/zrkmessage.h"
 #include "frames/web/webview.h"
@@ -204,6 +205,52 @@ private slots:
         QVERIFY(desk.Messages() == 1 && desk.Set()[0].Text("PrescribersComment") == information && desk.Set()[0].Text("DeliveryCode") == "P");
     }
 
+    void aUnitWithoutCodesSendsNothing()
+    {
+        Laege desk(nullptr, "bo");
+        desk.session.ticket = desk.clinic.Login("bo", 4);
+        desk.session.unitID = UnitID(4);
+        desk.Show(601);
+        QWidget &form = *desk.New("e-Prescription");
+        const Answers answers;
+        QVERIFY(PrescribeDk(form, "pen") && Trigger(form, "btnSign"));
+        QCOMPARE(answers.texts, QStringList{"Settings for prescriber code / workplace code missing.\r\nSetting for prescriber type missing.\r\n"});
+        QCOMPARE(desk.Count("PrescDk"), 5);
+        QVERIFY(Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
+        QVERIFY(desk.Entry().Int("PatientID") == 601 && desk.Entry().IsNull("SignedBy"));
+    }
+
+    void theSendListLearnsWhetherASetHasLeft()
+    {
+        Laege desk;
+        TZVdaModule &module = *desk.Show(516).FindModule(miPrescriptionDk);
+        desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7");
+        const Answers answers;
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 1);
+        desk.BePrescriber();
+        QVERIFY(!module.ProcessDataRow(DataRowID(1204)) && module.ProcessDataRow(DataRowID(1206)));
+        QCOMPARE(desk.Messages(), 1);
+        const QString xml = desk.Message().XML();
+        QVERIFY2(xml.contains("<DeliveryType>C</DeliveryType><ItemDk><Dosage>1 tablet 3 gange daglig</Dosage><DosageCode>103</DosageCode><Indication>")
+                     && xml.contains("</PackageDk><IterationDk><DispensingRepeat>3</DispensingRepeat><TimeInterval>4</TimeInterval><TimeUnit>W</TimeUnit>"),
+                 qPrintable(xml));
+    }
+
+    void whatHasEndedLeavesTheMiniButNotTheList()
+    {
+        Laege desk;
+        desk.clinic.Run("UPDATE PrescDk SET EndDate = StartDate WHERE DataRowID = 1204");
+        QVERIFY(RowOf(*desk.List(), "Dolprov 500 mg")->GetLevel() == 1);
+        for (const auto &[option, shown] : {std::pair("1", "Lugnprov 5 mg, 1 tablet daglig"), {"2", "Lugnprov 5 mg, 1 tablet 3 gange daglig, 1x100 stk."}}) {
+            const TZVOpenModuleCommand command(QString("miPrescriptionDk;mcMini;") + option);
+            const std::unique_ptr<QWidget> mini(desk.active->FindModule(miPrescriptionDk)->CreateModuleFrame(nullptr, command));
+            mini->resize(420, 100);
+            static_cast<TZVMiniFrame &>(*mini).LoadData();
+            QVERIFY(mini->findChild<TZVMiniStringGrid *>());
+            QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 0), shown);
+        }
+    }
+
     void aNarcoticHasItsPageAlone()
     {
         Laege desk;
@@ -319,6 +366,21 @@ private slots:
         const QString text = view.findChild<TfrmDataRowPreViewRich *>()->RichView1->toPlainText().simplified();
         QVERIFY2(text.contains(QRegularExpression("Dosage history.*AB 1 tablet daglig.*2 gange.*3 gange.*Prescription forms.*Dispenses: 3, interval 4 W")),
                  qPrintable(text));
+    }
+
+    void tickedRowsAreDeletedAtOneQuestion()
+    {
+        Laege desk;
+        desk.clinic.Run("UPDATE DataRow SET FirstSignedVersion = 0 WHERE DataRowID IN (1203, 1204, 1206)");
+        desk.clinic.Run("UPDATE DataRowVersion SET SignedBy = NULL WHERE DataRowID IN (1203, 1204, 1206)");
+        QWidget &list = *desk.List();
+        for (TZVTreeListRow *const row : {RowOf(list, "1 tablet daglig", 3), RowOf(list, "1x100 stk.", 3), RowOf(list, "Dolprov 500 mg")})
+            row->SetChecked(true);
+        const Answers answers{mrOk};
+        QVERIFY(Trigger(list, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList{"Do you want to delete 3 registrations?"});
+        QCOMPARE(Joined(AskOfPatient(*desk.active->GetParty(), &IPrescDk::GetCurrentPrescriptions), "DataRowID"), "1202");
+        QVERIFY(!RowOf(list, "1x100 stk.", 3));
     }
 
     void printsItsLists()
