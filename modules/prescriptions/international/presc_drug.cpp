@@ -245,8 +245,9 @@ void TZVPrescDrug::ApplySettings()
 
 void TZVPrescDrug::UpdateWarnings()
 {
-    sbWarning->setVisible(context_.OnCheckWarning(edtATCcode->text()));
-    sbAttention->setVisible(context_.OnCheckAttention(edtATCcode->text()));
+    const QStringList codes = edtATCcode->text().split(',');
+    sbWarning->setVisible(context_.cautions->HasWarning(codes));
+    sbAttention->setVisible(context_.cautions->HasAttention(codes));
 }
 
 // Form, package and period

@@ -1,5 +1,6 @@
 #pragma once
 #include "frames/framediagnosis.h"
+#include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/international/presc_settings.h"
 #include "modules/prescriptions/international/presc_templates.h"
 
@@ -13,7 +14,7 @@ struct PrescLineContext {
     Recordset dosageCodes;
     std::vector<PreparationForm> forms;
     PatientDiagnoses diagnoses;
-    std::function<bool(const QString &atcCodes)> OnCheckWarning, OnCheckAttention;
+    std::unique_ptr<PatientCautions> cautions;
 };
 
 // One drug line. It is loaded once, before anybody listens to it.

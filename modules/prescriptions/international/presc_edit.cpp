@@ -103,8 +103,8 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
         if (!IsNew())
             DataChanged();
     });
-    context_.OnCheckWarning = [this](const QString &codes) { return HasConflict(warnings_, &IPresc::GetWarnings, codes); };
-    context_.OnCheckAttention = [this](const QString &codes) { return HasConflict(attentions_, &IPresc::GetAttentions, codes); };
+    context_.cautions = std::make_unique<PatientCautions>([this] { return Module().OfPatient(&IPresc::GetWarnings); },
+                                                          [this] { return Module().OfPatient(&IPresc::GetAttentions); }, nullptr);
 }
 
 // The lines use the context, also while they lose the focus.
@@ -265,30 +265,18 @@ void TfrmPrescEdit::Notify(int message, TModuleID sender, int value)
         for (Line *const line : lines_)
             line->FillDiagnoses();
     } else if (sender == miWarning || sender == miAttention) {
-        (sender == miWarning ? warnings_ : attentions_).Close();
+        sender == miWarning ? context_.cautions->ForgetWarnings() : context_.cautions->ForgetAttentions();
         for (Line *const line : lines_)
             line->UpdateWarnings();
     }
-}
-
-bool TfrmPrescEdit::HasConflict(Recordset &rows, Recordset (IPresc::*ask)(const Ticket &, PatientID, CaseBookID), const QString &atcCodes)
-{
-    if (!rows.IsOpen())
-        rows = Module().OfPatient(ask);
-    const QStringList codes = QString(atcCodes).remove(' ').split(',');
-    for (rows.First(); !rows.Eof(); rows.Next())
-        if (!rows.Int("CancelDataRowID") && (!rows.HasField(u"Category") || rows.Text("Category") == "A")
-            && std::ranges::any_of(codes, [&](const QString &code) { return SameAtcPrefix(code, rows.Text("ATCCode")); }))
-            return true;
-    return false;
 }
 
 // Lines
 
 void TfrmPrescEdit::AddLine(const std::function<void(Line &line)> &load)
 {
-    warnings_.Close();                  // one that was written at another workstation meanwhile has sent no message
-    attentions_.Close();
+    context_.cautions->ForgetWarnings();        // one that was written at another workstation meanwhile has sent no message
+    context_.cautions->ForgetAttentions();
     auto made = std::make_unique<Line>(context_);
     load(*made);
     Line *const line = made.release();

@@ -46,7 +46,6 @@ private:
     void ShowSummary();
     void UpdatePrintSend();
     void ManageTemplate(Line *line, int itemID);
-    bool HasConflict(Recordset &rows, Recordset (IPresc::*ask)(const Ticket &, PatientID, CaseBookID), const QString &atcCodes);
 
     // Saving
     bool ValidateLines();
@@ -63,7 +62,6 @@ private:
     TZVPrescSearch *search_ = nullptr;                  // of a new one
 
     PrescLineContext context_;
-    Recordset warnings_, attentions_;                   // closed until they are needed
     QList<Line *> lines_;
     int openedVersion_ = 0;
     SentVersion sendState_ = snNever;                   // of that version

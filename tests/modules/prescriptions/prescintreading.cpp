@@ -129,6 +129,19 @@ private slots:
         QTRY_VERIFY(qobject_cast<TfrmPrescEdit *>(desk.active->GetActiveFrame()));
     }
 
+    void miniHasOneRowMoreThanFits()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE Presc SET EndDate = ? WHERE DataRowID = 1252", {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
+        const std::unique_ptr<QWidget> mini(desk.Show(516).FindModule(miPresc)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miPresc;mcMini;"))));
+        mini->resize(400, 5 * 16);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        QStringList names;
+        for (int row = 0; row < 7; ++row)
+            names << mini->findChild<TZVMiniStringGrid *>()->GetText(1, row).section(',', 0, 0);
+        QCOMPARE(names.join('|'), "Kardprov|Dolprov|Tensprov|Lipiprov|Glukoprov|Magprov|");        // which makes the grid say "more..."
+    }
+
     void graph()
     {
         CaseBooks desk;

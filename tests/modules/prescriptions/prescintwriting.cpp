@@ -5,6 +5,7 @@
 #include "modules/prescriptions/international/presc_overview.h"
 #include "modules/prescriptions/international/presc_search.h"
 #include "reports/printdialog.h"
+#include "shell/definedmacros.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/prescint.h"
 #include "tests/support/print/testprinter.h"
@@ -91,6 +92,13 @@ private slots:
         auto *const preview = LineInFront(*editor).findChild<TZVPreViewSlide *>("PreViewSlide")->findChild<TfrmPreViewRich *>();
         QTRY_VERIFY(preview->RichView1->toPlainText().contains("https://www.lakemedel.example/kardprov"));
         QVERIFY(!preview->RichView1->toPlainText().contains("href"));
+        QString opened;
+        editor->owner.executeCommand = [&](QObject *, const QString &command) { opened = command; };
+        emit preview->RichView1->Jump(0, "https://www.lakemedel.example/kardprov");
+        TZVURLMacroCommand expected;
+        expected.URL = "https://www.lakemedel.example/kardprov";
+        expected.Caption = "lakemedel.example/kardprov";
+        QCOMPARE(opened, expected.GetCommandText());
 
         QVERIFY(Trigger(*editor, "btnPrescribe"));
         QWidget &line = LineInFront(*editor);
@@ -294,6 +302,12 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 3002");
         desk.Tell(amDataRowDeleted, miWarning);
         QVERIFY(!button->isVisible());
+
+        for (const auto &[category, shows] : {std::pair("P", false), {"A", true}}) {
+            desk.clinic.Add(rcAttention, {{"Category", category}, {"ATCCode", "J01"}, {"Text", "Obs"}}, 514);
+            desk.Tell(amDataRowNew, miAttention);
+            QCOMPARE(line.findChild<QWidget *>("sbAttention")->isVisible(), shows);
+        }
 
         diagnose("J02");
         QCOMPARE(Shown(line, "EditDiagnosisCode"), "J02");
