@@ -1,0 +1,174 @@
+#include "modules/economy/claims/claim_view.h"
+#include "modules/economy/claims/claimdiagnose.h"
+#include "modules/economy/claims/claimgrid.h"
+#include "modules/economy/dialogs/smalldialogs.h"
+#include "tests/modules/economy/ledgerdesk.h"
+#include "tests/support/run/run.h"
+
+namespace {
+const PatientID maria(515), karl(516), janis(517);
+const EconomyFrame::Parameters regionNorr{{"EcContractID", "1"}};
+
+struct ClaimDesk : LedgerDesk {
+    ClaimDesk() : LedgerDesk("karin") { server.Open(); }
+
+    int Pay(PatientID patient, double fee, double reimbursement, bool preliminary = false)
+    {
+        return server.Pay({std::get<0>(server.Claim(patient, fee, reimbursement, 0, preliminary))}, patient);
+    }
+    QString Diagnosis(int line) { return desk.clinic.Value("SELECT DiagnoseCode || ' ' || DiagnoseName FROM TrArticle WHERE TrArticleID = ?", {line}).toString(); }
+    static void Both(QWidget &dialog)
+    {
+        dialog.findChild<QCheckBox *>("CheckBoxList")->setChecked(true);
+        OK(dialog);
+    }
+
+    Cashier server{desk.clinic, "karin", 3};
+};
+}
+
+class TestClaims : public QObject {
+    Q_OBJECT
+private slots:
+    void aBasisIsMadeWhenEveryClaimHasItsDiagnosis()
+    {
+        ClaimDesk karin;
+        Answers answers{mrYes, mrOk, mrYes};
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        QVERIFY(karin.Figures(frame).contains(karin.Figure("Ack reimbursement:", 55000)));
+        QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
+        QVERIFY(answers.texts.last().startsWith("There are 2 claims without diagnoses. You have to add"));
+
+        karin.ListOf(frame)->SetSelectedRow(1);
+        karin.Expect({[&](QWidget &dialog) {
+            static_cast<TFormEcSelectDiagnose &>(dialog).EditDiagnosisCode->setText("M54.5");
+            static_cast<TFormEcSelectDiagnose &>(dialog).EditDiagnoseText->setText("Lumbago");
+            karin.OK(dialog);
+        }, [&](QWidget &dialog) {
+            dialog.findChild<QComboBox *>()->hidePopup();
+            dialog.findChild<QComboBox *>()->setCurrentIndex(1);
+            karin.OK(dialog);
+        }, karin.OK});
+        QVERIFY(Trigger(*frame, "btnDiagnosis"));
+        TFormClaimDiagnoseAndConfirm::Offer(janis, {{"A00", "Kolera"}});
+        TFormClaimDiagnoseAndConfirm::Offer(karl, {{"I10", "Hypertoni"}, {"M17", "Gonartros <vä>"}});
+        QCOMPARE(karin.Diagnosis(5) + '|' + karin.Diagnosis(6), "M17 Gonartros <vä>|M54.5 Lumbago");
+
+        QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
+        QCOMPARE(frame->windowTitle(), "Claim basis (10000)");
+        QVERIFY2(karin.printer.words.contains("# 10000") && karin.printer.words.contains("301 Nybesök 1 800"), qPrintable(karin.printer.words));
+        QVERIFY(!Trigger(*frame, "btnCreateClaimBasis") && !Trigger(*frame, "btnDiagnosis"));
+
+        const QTemporaryDir folder;
+        karin.Expect({karin.SaveAs(folder.filePath("basis"))});
+        QVERIFY(Trigger(*frame, "btnExportXML"));
+        const QString xml = QString::fromUtf8(karin.Contents(folder.filePath("basis.xml")));
+        QVERIFY2(xml.contains("encoding=\"UTF-8\"") && xml.contains(
+            "<ECCLAIM_BASIS><EcClaimBasisID>10000</EcClaimBasisID><CreatedDate>2024-06-15T08:05:00.000</CreatedDate><AgreementName>Region Norr</AgreementName>"
+            "<AgreementID>77</AgreementID><AgreementCode>RN</AgreementCode><ResponsibleForFunding>Försäkringskassan Norr</ResponsibleForFunding><Claims>"
+            "<ClaimID>1</ClaimID><CareProvider>Karin Ek</CareProvider><Specialty>Ortopedi</Specialty><ArticleCode>301</ArticleCode><ArticleName>Nybesök</ArticleName>"
+            "<Version>1</Version><ReimbursementLevel>1</ReimbursementLevel><ReimbursementAckumulated>800</ReimbursementAckumulated><Fee>0</Fee><Claim>800</Claim>"
+            "<Units>0</Units><PaymentDate>2024-06-13T09:30:00.000</PaymentDate><PaymentNumber>1</PaymentNumber><PatientName>Persson, Karl</PatientName>"
+            "<PatientCodeNumber>19510630T055</PatientCodeNumber><CreatedDate>2024-06-13T09:30:00.000</CreatedDate><DiagnosisCode>M17</DiagnosisCode></Claims>"),
+                 qPrintable(xml));
+
+        EconomyFrame *const log = karin.Show("ClaimBasisOverView");
+        QCOMPARE(karin.Cells(log, {"#", "Agreement", "Created by"}), "10000;Region Norr;Karin Ek");
+        QVERIFY(Trigger(*log, "btnView"));
+        QCOMPARE(karin.Front<EconomyFrame>(), frame);
+    }
+
+    void aClaimThatCameMeanwhileIsCheckedToo()
+    {
+        ClaimDesk karin;
+        Answers answers{mrYes};
+        karin.desk.clinic.Run("UPDATE TrArticle SET DiagnoseCode = 'M17' WHERE TrArticleID IN (5, 6)");
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        karin.Pay(janis, 0, 500);
+        QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
+        QVERIFY(answers.texts.last().startsWith("There are 1 claims without diagnoses."));
+        QCOMPARE(karin.Count("TrClaimBasis"), 0);
+    }
+
+    void anotherProvidersDiagnosisIsNotShown()
+    {
+        ClaimDesk karin;
+        Answers answers;
+        karin.desk.clinic.Run("UPDATE TrArticle SET OwnedBy = 100012 WHERE TrArticleID = 5");
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        karin.desk.clinic.Run("UPDATE TrArticle SET DiagnoseCode = 'F32' WHERE TrArticleID = 5");
+        QVERIFY(Trigger(*frame, "btnDiagnosis"));
+        QCOMPARE(answers.texts, QStringList{"Only the responsible care provider can view the claim diagnosis."});
+        QCOMPARE(karin.seen, QStringList());
+    }
+
+    void preliminaryAndCancelledClaimsGoIntoTheNextBasis()
+    {
+        ClaimDesk karin;
+        karin.Set("DiagnosisRequiredLevel", "0", 2);
+        karin.Set("GroupClaimBasisPrintOutByEcUnitID", "true", 2);
+        karin.server.ec->CreateTrClaimBasis(karin.server.ticket, 1, Today());
+        karin.server.Cancel(5);
+        karin.Pay(janis, 100, 700, true);
+        karin.Pay(maria, 50, 500, true);
+        Answers answers{mrYes, mrYes, mrNo, mrYes, mrYes};
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        QVERIFY(karin.Figures(frame).contains(karin.Figure("Claim total:", 1050) + " Retroactive cancellations: 1"));
+        QVERIFY(Trigger(*frame, "btnConfirmClaim"));
+        QVERIFY(!Trigger(*frame, "btnConfirmClaim"));
+        karin.ListOf(frame)->SetSelectedRow(2);
+        QVERIFY(!Trigger(*frame, "btnEdit"));
+        QVERIFY(Trigger(*frame, "btnGroupByOwner"));
+        QCOMPARE(karin.Cells(frame, {"Article", "Claim"}).section('|', -1), "2;" + NumberText(Amount(1050)));
+
+        QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
+        QCOMPARE(answers.texts.last(), "1 claims has not been confirmed. Do you want to confirm them all and continue?");
+        QCOMPARE(karin.Count("TrClaimBasis"), 1);
+        karin.Expect({karin.Both});
+        QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
+        QCOMPARE(karin.printer.jobs, 2);
+        for (const char *const text : {"Ozols, Jānis", "Nilsson, Maria", "confirmed by Karin Ek", "Retroactive cancellation Claim 1,"})
+            QVERIFY2(karin.printer.words.contains(text), qPrintable(karin.printer.words));
+    }
+
+    void aBasisOfCancellationsAloneIsPrinted()
+    {
+        ClaimDesk karin;
+        karin.server.ec->CreateTrClaimBasis(karin.server.ticket, 1, Today());
+        karin.server.Cancel(6);
+        Answers answers{mrYes};
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        karin.Expect({karin.OK});
+        QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
+        for (const char *const text : {"# 10001", "Region Norr", "Retroactive cancellation Claim 2,"})
+            QVERIFY2(karin.printer.words.contains(text), qPrintable(karin.printer.words + answers.texts.join('|')));
+    }
+
+    void onlyTheNewestVersionIsEdited()
+    {
+        ClaimDesk karin;
+        Answers answers;
+        EconomyFrame *const list = karin.Show("ClaimList", regionNorr);
+        QCOMPARE(list->windowTitle(), "Claim list - Region Norr");
+        karin.server.Claim(karl, 0, 500, 1);
+        QVERIFY(Trigger(*list, "btnEdit"));
+        QCOMPARE(answers.texts, QStringList{"Current claim has a later version. Can not edit old version."});
+        list->Refresh();
+        QCOMPARE(karin.Cells(list, {"Ver", "Article", "Patient"}), "2;Återbesök;Persson, Karl|1;Återbesök;Nilsson, Maria");
+        list->Print();
+        QVERIFY(karin.printer.words.contains("Persson, Karl") && karin.printer.words.contains("Region Norr (77, RN)"));
+
+        const auto view = [&](int version) { return karin.desk.Open<TfrmEcClaimView>(BuildClaimViewCommand(1, version)); };
+        QVERIFY(!Trigger(*view(1), "btnEdit"));
+        TfrmEcClaimView *const newest = view(0);
+        QVERIFY2(karin.Figures(newest).contains("19510630-T055 Persson, Karl") && karin.Figures(newest).contains("Avtalskassa"), qPrintable(karin.Figures(newest)));
+        QVERIFY(Trigger(*newest, "btnEdit"));
+        QVERIFY(karin.Front<TfrmeconomyOverView>());
+        karin.server.Cancel(5);
+        newest->Refresh();
+        QVERIFY(karin.Figures(newest).contains("Canceled") && !Trigger(*newest, "btnEdit"));
+    }
+};
+
+TEST_CLASS(TestClaims)
+#include "claims.moc"
