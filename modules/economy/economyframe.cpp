@@ -133,8 +133,8 @@ TRichView *FiguresView(const char *name)
 
 void AddFigureHeading(const RichTable &table, int row, int column, const QString &text)
 {
-    table.SetColor(row, column, Look().heading);
     table.Cell(row, column).AddText(text, rtTitle10Bold);
+    table.SetColor(row, column, Look().heading);
 }
 
 void AddFigureLines(RichWriter cell, const QList<FigureLine> &lines, int valuePara)

@@ -11,7 +11,7 @@
 
 namespace {
 const PatientID maria(515), karl(516), janis(517);
-const TermID mistake(24001), annulled(24101);
+const TermID mistake(24001);
 enum { cash = 1, invoice = 2, card = 3 };
 
 Operations Economy()

@@ -13,7 +13,7 @@ private slots:
         SampleClinic clinic;
         const auto server = CoReportPlugin::CreateRemote("localhost");
         const Ticket anna = clinic.Login("anna"), south = clinic.Open(13, 4);
-        QCOMPARE(server->GetReports(anna).RecordCount(), 3);
+        QCOMPARE(server->GetReports(anna).RecordCount(), clinic.Value("SELECT COUNT(*) FROM PluginReport").toInt());
         QVERIFY(server->GetReport(anna, patients.toLower()).Bytes("DLL").startsWith("\x7F""ELF"));
         const Recordset found = server->ExecuteQuery(anna, patients.toLower(), "patients", "name=provsson\r\n");
         QCOMPARE(found.RecordCount(), 120);

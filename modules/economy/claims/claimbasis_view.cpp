@@ -215,6 +215,7 @@ void TfrmEcClaimBasisView::EditDiagnosis()
     TZVCustomSettings userSettings = TZVEconomySettings::Node(session.ecModuleID);
     const QString shortList = userSettings.ReadString("DiagnoseList", {});
     TFormEcSelectDiagnose dialog;
+    dialog.setWindowTitle(dialog.windowTitle() + " - " + claim->patientName);      // his column may lie beyond the edge of the window
     dialog.SetShortList(shortList);
     dialog.EditDiagnosisCode->setText(diagnosis.Text("DiagnoseCode"));
     dialog.EditDiagnoseText->setText(diagnosis.Text("DiagnoseName"));
@@ -252,7 +253,12 @@ void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)
     basis.SetAgreementCode(agreement_.Text("AgreementCode"));
     if (agreement_.Int("AddressID") > 0)
         basis.SetResponsibleForFunding(Funder());
-    for (const EcClaim &claim : grid_->Claims()) {
+    for (EcClaim claim : grid_->Claims()) {
+        if (claim.cancelled) {      // the document has no mark for that: with its own amounts the funder would be billed again
+            claim.reimbursement = -claim.reimbursement;
+            claim.fee = -claim.fee;
+            claim.units = 0 - claim.units;
+        }
         const auto element = basis.Claims().Add();
         element.SetClaimID(claim.id);
         element.SetCareProvider(GetUserName(claim.ownedBy));

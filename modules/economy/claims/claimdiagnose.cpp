@@ -46,7 +46,7 @@ void TFormClaimDiagnoseAndConfirm::showEvent(QShowEvent *event)
 bool TFormClaimDiagnoseAndConfirm::eventFilter(QObject *object, QEvent *event)
 {
     // The list that has dropped down takes its Enter already when it is asked about shortcuts.
-    const bool inList = object == cxComboBoxDiagnoses->view();
+    const bool inList = qobject_cast<QAbstractItemView *>(object);
     if ((inList || object == cxComboBoxDiagnoses) && event->type() == (inList ? QEvent::ShortcutOverride : QEvent::KeyPress))
         if (const int key = static_cast<QKeyEvent *>(event)->key(); key == Qt::Key_Return || key == Qt::Key_Enter) {
             QTimer::singleShot(0, this, &TFormClaimDiagnoseAndConfirm::GoToClaims);

@@ -14,34 +14,34 @@ const ClaimGrid::Description &ClaimGrid::Describe(Kind kind)
     using C = EcClaim;
     using Col = Column<C>;
     const auto ticked = [](const QString &caption, const std::function<bool(const C &)> &tick) {
-        return Description{Col({}, caption, 40, &C::id, [tick](const C &c) { return tick(c) ? tr("Yes") : tr("No"); }).ByText(), tick};
+        return Description{Col({}, caption, 24, &C::id, [tick](const C &c) { return tick(c) ? tr("Yes") : tr("No"); }).ByText(), tick};
     };
     const auto day = [](const QString &caption, DateTime C::*member) {
-        return Col({}, caption, 84, member, [member](const C &c) { return DateToDisplayString(false, c.*member); });
+        return Col({}, caption, 66, member, [member](const C &c) { return DateToDisplayString(false, c.*member); });
     };
     const auto money = [](const QString &caption, Amount C::*member, std::optional<bool> ackumulate = {}) {
-        return Col({}, caption, 72, member, [=](const C &c) { return ackumulate.value_or(c.ackumulate) == c.ackumulate ? NumberText(c.*member) : QString(); });
+        return Col({}, caption, 52, member, [=](const C &c) { return ackumulate.value_or(c.ackumulate) == c.ackumulate ? NumberText(c.*member) : QString(); });
     };
     static const Description all[] = {
         ticked(tr("Canc"), &C::cancelled),
-        {Col({}, tr("Claim ID"), 60, &C::id)},
+        {Col({}, tr("Claim ID"), 40, &C::id)},
         ticked(tr("Prel"), &C::IsUnconfirmed),
-        {Col({}, tr("Resp. care provider"), 120, &C::ownedBy, [](const C &c) { return GetUserName(c.ownedBy); }).ByText()},
-        {Col({}, tr("Specialty"), 100, &C::ecUnitName, [](const C &c) { return QString("%1 (%2)").arg(c.ecUnitName, QString::number(c.ecUnitID)); })},
-        {Col({}, tr("Art no"), 50, &C::articleCode)},
-        {Col({}, tr("Article"), 110, &C::articleName)},
-        {Col({}, tr("Ver"), 30, &C::version)},
-        {Col({}, tr("Lvl"), 30, &C::level)},
+        {Col({}, tr("Resp. care provider"), 80, &C::ownedBy, [](const C &c) { return GetUserName(c.ownedBy); }).ByText()},
+        {Col({}, tr("Specialty"), 76, &C::ecUnitName, [](const C &c) { return QString("%1 (%2)").arg(c.ecUnitName, QString::number(c.ecUnitID)); })},
+        {Col({}, tr("Art no"), 36, &C::articleCode)},
+        {Col({}, tr("Article"), 80, &C::articleName)},
+        {Col({}, tr("Ver"), 20, &C::version)},
+        {Col({}, tr("Lvl"), 20, &C::level)},
         {money(tr("Ack"), &C::reimbursement, true)},
         {money(tr("No ack"), &C::reimbursement, false)},
         ticked(tr("Net reimbursement"), &C::net),
         {money(tr("Fee"), &C::fee)},
         {money(tr("Claim"), &C::claimed)},
-        {Col({}, tr("U"), 40, &C::units)},
+        {Col({}, tr("U"), 26, &C::units)},
         {day(tr("Paym date"), &C::paid)},
-        {Col({}, tr("Payment"), 60, &C::number)},
-        {Col({}, tr("Patient"), 140, &C::patientName)},
-        {Col({}, tr("Code number"), 110, &C::codeNumber)},
+        {Col({}, tr("Payment"), 40, &C::number)},
+        {Col({}, tr("Patient"), 110, &C::patientName)},
+        {Col({}, tr("Code number"), 82, &C::codeNumber)},
         {day(tr("Created"), &C::created)},
         ticked(tr("Dia"), [](const C &c) { return !c.diagnoseCode.isEmpty(); }),
     };

@@ -43,14 +43,14 @@ TfrmEconomyCompanyInvoice::TfrmEconomyCompanyInvoice(QWidget *parent)
     ZVTreeList1->SetOptions(tgoChecked);
     ZVTreeList1->SubTreeList->SetMultiSelect(true);
     ZVTreeList1->SubTreeList->SetSortByHeader(false);
-    ZVTreeList1->AddColumn(tr("No"), 100);
-    ZVTreeList1->AddColumn(tr("Status"), 100);
-    ZVTreeList1->AddColumn(tr("Date"), 100);
-    ZVTreeList1->AddColumn(tr("Init"), 60);
-    ZVTreeList1->AddColumn(tr("Amount"), 100).SetAlignment(1);
+    ZVTreeList1->AddColumn(tr("No"), 70);
+    ZVTreeList1->AddColumn(tr("Status"), 80);
+    ZVTreeList1->AddColumn(tr("Date"), 68);
+    ZVTreeList1->AddColumn(tr("Init"), 32);
+    ZVTreeList1->AddColumn(tr("Amount"), 72).SetAlignment(1);
     ZVTreeList1->AddColumn(tr("Article no"), 50);
-    ZVTreeList1->AddColumn(tr("Article"), 260);
-    ZVTreeList1->AddColumn(tr("Patient"), 200).SetAutoWidth(true);
+    ZVTreeList1->AddColumn(tr("Article"), 170);
+    ZVTreeList1->AddColumn(tr("Patient"), 150).SetAutoWidth(true);
     SetContents(ui::areas(ZVTreeList1));
 
     AddTool("btnNewInvoice", tr("New invoice"), "new", [this] { NewInvoice(); });
@@ -115,6 +115,11 @@ void TfrmEconomyCompanyInvoice::ShowCaption()
 
 void TfrmEconomyCompanyInvoice::Load()
 {
+    // The next "Delete article" must mean what the user had chosen, also when a message has loaded the list again.
+    const int focused = Focused().trArticleID;
+    QSet<int> checked;
+    for (const TZVTreeListRow *const row : ZVTreeList1->GetCheckedRows())
+        checked << Of(row).trArticleID;
     {
         const UpdateLock lock(ZVTreeList1);
         ZVTreeList1->Clear();
@@ -125,6 +130,11 @@ void TfrmEconomyCompanyInvoice::Load()
             AddArticles(articles, true);
     }
     ZVTreeList1->SelectFirstRow();
+    for (TZVTreeListRow *row = ZVTreeList1->GetRow(1); Of(row).pending; row = row->GetNext()) {
+        row->SetChecked(checked.contains(Of(row).trArticleID));
+        if (Of(row).trArticleID == focused)
+            ZVTreeList1->SetSelectedRow(row->GetIndex());
+    }
     UpdateButtons();
 }
 

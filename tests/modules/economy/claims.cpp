@@ -131,7 +131,7 @@ private slots:
             QVERIFY2(karin.printer.words.contains(text), qPrintable(karin.printer.words));
     }
 
-    void aBasisOfCancellationsAloneIsPrinted()
+    void aCancellationAloneIsPrintedAndNotClaimedAgain()
     {
         ClaimDesk karin;
         karin.server.ec->CreateTrClaimBasis(karin.server.ticket, 1, Today());
@@ -142,6 +142,10 @@ private slots:
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
         for (const char *const text : {"# 10001", "Region Norr", "Retroactive cancellation Claim 2,"})
             QVERIFY2(karin.printer.words.contains(text), qPrintable(karin.printer.words + answers.texts.join('|')));
+        const QTemporaryDir folder;
+        karin.Expect({karin.SaveAs(folder.filePath("basis.xml"))});
+        QVERIFY(Trigger(*frame, "btnExportXML"));
+        QVERIFY(karin.Contents(folder.filePath("basis.xml")).contains("<Fee>0</Fee><Claim>-500</Claim><Units>0</Units>"));
     }
 
     void onlyTheNewestVersionIsEdited()
