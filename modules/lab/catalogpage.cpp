@@ -18,6 +18,7 @@ LabCatalogPage::LabCatalogPage(const LabCatalog &catalog, bool withInformation)
         filter->setMinimumWidth(64);
     }
     auto *const box = new QHBoxLayout;
+    box->setSpacing(8);
     box->addWidget(cmbSelCategory, 1);
     box->addWidget(new QLabel(tr("Specimen:")));
     box->addWidget(cmbSelSpeci, 1);
