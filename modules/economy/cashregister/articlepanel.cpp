@@ -9,7 +9,17 @@
 namespace {
 enum ArticleColumn { acShortName, acCode, acName, acFee };
 enum ItemColumn { icName, icFee };
-constexpr int itemNameWidth = 100, itemFeeWidth = 80;
+constexpr int itemNameWidth = 60, itemFeeWidth = 62;
+
+struct StoredWidth {
+    const char *name;
+    bool ofItems;
+    int column, least;
+};
+constexpr StoredWidth storedWidths[] = {
+    {"ItemListNameColWidth", true, icName, 30}, {"ItemListFeeColWidth", true, icFee, 20},
+    {"ArticleListShortNameColWidth", false, acShortName, 20}, {"ArticleListArticleCodeColWidth", false, acCode, 20},
+    {"ArticleListNameColWidth", false, acName, 20}, {"ArticleListFeeColWidth", false, acFee, 20}};
 
 template<class W> W *Named(const char *name)
 {
@@ -20,10 +30,10 @@ template<class W> W *Named(const char *name)
 
 QList<Column<EcArticle>> ArticleColumns()
 {
-    return {{"ShortName", EcArticlePanel::tr("ID"), 60, &EcArticle::shortName},
-            {"EcArticleCode", EcArticlePanel::tr("Article no"), 75, &EcArticle::ecArticleCode},
-            Column<EcArticle>("Name", EcArticlePanel::tr("Article"), 100, &EcArticle::listName).AutoWidth(),
-            {"Fee", EcArticlePanel::tr("Fee"), 85, &EcArticle::fee}};
+    return {{"ShortName", EcArticlePanel::tr("ID"), 50, &EcArticle::shortName},
+            {"EcArticleCode", EcArticlePanel::tr("Article no"), 55, &EcArticle::ecArticleCode},
+            Column<EcArticle>("Name", EcArticlePanel::tr("Article"), 70, &EcArticle::listName).AutoWidth(),
+            {"Fee", EcArticlePanel::tr("Fee"), 68, &EcArticle::fee}};
 }
 
 bool IsEnter(const QKeyEvent *event)
@@ -65,7 +75,7 @@ void EcArticlePanel::Search::Show() const
 
 EcArticlePanel::EcArticlePanel(EcCatalogue &catalogue, TThisEcSession &session, const IXMLEcModuleCommonSettings &settings,
                                const EcRegisterOptions &options, const EcUnitChooser *units)
-    : choice(catalogue, session), ComboBoxEcCategory(ui::MakeField<QComboBox>("ComboBoxEcCategory")), PanelItemList(Named<QWidget>("PanelItemList")),
+    : choice(catalogue, session), ComboBoxEcCategory(ui::MakeField<QComboBox>("ComboBoxEcCategory", {}, ui::Wide::LongChoice)), PanelItemList(Named<QWidget>("PanelItemList")),
       MenuArticleLists(new QMenu(tr("Article list"), this)), catalogue_(catalogue), session_(session), settings_(settings), options_(options),
       units_(units), cxGridArticle(Named<TZVTreeList>("cxGridArticle")), cxGridFavorite(Named<TZVTreeList>("cxGridFavorite")),
       cxGridStructureArticle(Named<TZVTreeList>("cxGridStructureArticle")), cxGridFilter(Named<TZVTreeList>("cxGridFilter")),
@@ -86,6 +96,7 @@ EcArticlePanel::EcArticlePanel(EcCatalogue &catalogue, TThisEcSession &session, 
     addTab(StructurePage(), tr("Combine&d articles"));
     MakeFavorites();
     MakeItemList();
+    KeepDraggedWidths();
     on(this, &QTabWidget::currentChanged, this, [this](int page) {
         cxGridFilter->setEnabled(page == 0);
         ShowItemStep();
@@ -102,7 +113,7 @@ QWidget *EcArticlePanel::ArticlePage()
     auto *const page = new QWidget;
     QLayout *const top = ui::row(search_.label, ui::stretch(), CheckBoxPrelClaim);
     top->setContentsMargins(8, 2, 8, 2);
-    page->setLayout(ui::areas(top, ZVPreViewSlideFavoriteArticles, cxGridArticle, ZVPreViewSlideArticle));
+    page->setLayout(ui::areas(ZVPreViewSlideFavoriteArticles, top, cxGridArticle, ZVPreViewSlideArticle));
     ZVPreViewSlideArticle->setObjectName("ZVPreViewSlideArticle");
     ZVPreViewSlideArticle->PreViewButton->setToolTip(tr("Show article items"));
     on(ZVPreViewSlideArticle, &TZVPreViewSlide::ChangeState, this, &EcArticlePanel::ShowArticlePreview);
@@ -219,16 +230,26 @@ void EcArticlePanel::ApplyLayout()
     ShowItemStep();
 }
 
-namespace {
-struct StoredWidth {
-    const char *name;
-    bool ofItems;
-    int column, least;
-};
-constexpr StoredWidth storedWidths[] = {
-    {"ItemListNameColWidth", true, icName, 30}, {"ItemListFeeColWidth", true, icFee, 20},
-    {"ArticleListShortNameColWidth", false, acShortName, 20}, {"ArticleListArticleCodeColWidth", false, acCode, 20},
-    {"ArticleListNameColWidth", false, acName, 20}, {"ArticleListFeeColWidth", false, acFee, 20}};
+// SetWidth counts in the usual font, and the screen in that of the list.
+int EcArticlePanel::UsualWidth(int onScreen) const
+{
+    return qCeil(onScreen * 6.0 / cxGridArticle->SubTreeList->fontMetrics().averageCharWidth());
+}
+
+// Only a width that the user drags is his: the others follow the size of the window.
+void EcArticlePanel::KeepDraggedWidths()
+{
+    for (const StoredWidth &stored : storedWidths) {
+        TZVTreeList *const list = stored.ofItems ? cxGridFilter : cxGridArticle;
+        QHeaderView *const header = list->SubTreeList->header();
+        on(header, &QHeaderView::sectionResized, this, [=, this](int column, int, int width) {
+            if (column != stored.column || !header->underMouse() || !(QApplication::mouseButtons() & Qt::LeftButton))
+                return;
+            const QSignalBlocker quiet(header);
+            list->GetColumn(column)->SetWidth(UsualWidth(width));
+            TZVEconomySettings::Node(session_.ecModuleID).WriteInteger(stored.name, UsualWidth(width));
+        });
+    }
 }
 
 void EcArticlePanel::LoadSizes(const TZVCustomSettings &node)
@@ -243,9 +264,6 @@ void EcArticlePanel::LoadSizes(const TZVCustomSettings &node)
 
 void EcArticlePanel::SaveSizes(const TZVCustomSettings &node) const
 {
-    for (const StoredWidth &stored : storedWidths)
-        if (const TZVTreeListColumn *const column = (stored.ofItems ? cxGridFilter : cxGridArticle)->GetColumn(stored.column); column->GetVisible())
-            node.WriteInteger(stored.name, column->GetWidth());
     const bool expanded = !ZVPreViewSlideFavoriteArticles->PreViewButton->GetMiniMized();
     const double share = double(ZVPreViewSlideFavoriteArticles->height()) / std::max(widget(0)->height(), 1);
     node.WriteInteger("FavoriteSlideHeight", expanded ? qRound(share * 100) : favoriteHeight_);
@@ -256,6 +274,9 @@ void EcArticlePanel::RestoreDefaultSizes()
 {
     cxGridFilter->GetColumn(icName)->SetWidth(itemNameWidth);
     cxGridFilter->GetColumn(icFee)->SetWidth(itemFeeWidth);
+    for (const StoredWidth &stored : storedWidths)
+        if (stored.ofItems)
+            TZVEconomySettings::Node(session_.ecModuleID).WriteInteger(stored.name, -1);
 }
 
 void EcArticlePanel::TogglePreview()

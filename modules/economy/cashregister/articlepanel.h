@@ -77,6 +77,8 @@ private:
     // articlepanel.cpp
     QWidget *ArticlePage();
     QWidget *StructurePage();
+    int UsualWidth(int onScreen) const;
+    void KeepDraggedWidths();
     void ApplyCategory(bool again = false);
     void RefreshArticleFilter();
     void RefreshStructureFilter();

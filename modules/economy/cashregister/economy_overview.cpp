@@ -53,12 +53,12 @@ TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
     : TZVSlideFrame(parent), units_(new EcUnitChooser(session_, settings_)), articles_(new EcArticlePanel(catalogue_, session_, settings_, options_, units_)),
       patient_(new EcPatientArea(this, session_, settings_, units_, Hooks())), cxGridNewReceipt(new TZVTreeList),
       lines_(cxGridNewReceipt,
-             {Column<TTrArticle>("ArticleName", tr("Article"), 100, &TTrArticle::articleName,
+             {Column<TTrArticle>("ArticleName", tr("Article"), 70, &TTrArticle::articleName,
                                  [](const TTrArticle &line) { return (line.ecArticleCode.trimmed() + ' ' + line.articleName).trimmed(); }).AutoWidth(),
-              {"Fee", tr("Fee"), 80, &TTrArticle::fee},
-              {"Compensation", tr("Reimb."), 80, &TTrArticle::compensation},
-              {"ArticleDate", tr("Visit date"), 80, &TTrArticle::articleDate},
-              Column<TTrArticle>("PayingPart", {}, 56, &TTrArticle::payingPart,
+              {"Fee", tr("Fee"), 64, &TTrArticle::fee},
+              {"Compensation", tr("Reimb."), 64, &TTrArticle::compensation},
+              {"ArticleDate", tr("Visit date"), 64, &TTrArticle::articleDate},
+              Column<TTrArticle>("PayingPart", {}, 46, &TTrArticle::payingPart,
                                  [](const TTrArticle &line) { return line.payingPart == ppOther ? tr("Other") : tr("Patient"); }).ByText()},
              &TTrArticle::articleIndex)
 {
@@ -209,6 +209,8 @@ QWidget *TfrmeconomyOverView::MainPage()
     right_ = Splitter(Qt::Vertical, {upperRight_, lowerRight_});
     middle_->setStretchFactor(0, 1);
     right_->setStretchFactor(0, 1);
+    middle_->setFrameShape(QFrame::StyledPanel);
+    right_->setFrameShape(QFrame::StyledPanel);
 
     ui::AddRow(units_->findChild<QFormLayout *>(), ui::line(tr("Article &list:"), articles_->ComboBoxEcCategory));
     QVBoxLayout *const left = ui::areas(Panel(ui::areas(units_)), patient_);
@@ -222,7 +224,8 @@ QWidget *TfrmeconomyOverView::MainPage()
     top->addSpacing(16);
     top->addWidget(units_->LabelSelectedContract, 1);
     top->addStretch();
-    QVBoxLayout *const page = ui::areas(Panel(top), columns_);
+    top->setContentsMargins(8, 4, 8, 4);
+    QVBoxLayout *const page = ui::areas(Holder(top), columns_);
     page->setStretch(1, 1);
     return Holder(page);
 }
@@ -461,7 +464,7 @@ void TfrmeconomyOverView::ApplySizes()
     const auto stored = [](int size, int least, int standard) { return size > least ? size : standard; };
     const int width = columns_->width(), height = columns_->height();
     const int right = right_->isHidden() ? 0 : options_.paymentSummaryOnLowerRight ? width * 35 / 100 : width * 20 / 100;
-    const int left = stored(options_.leftPanelWidth, 80, std::max(width * 36 / 100, columns_->widget(0)->minimumSizeHint().width()));
+    const int left = stored(options_.leftPanelWidth, 80, std::max(width * 39 / 100, columns_->widget(0)->minimumSizeHint().width()));
     const int middle = stored(options_.middlePanelWidth, 80, width - left - right);
     columns_->setSizes({left, middle, std::max(width - left - middle, 1)});
     for (const auto &[splitter, size] : {std::pair(middle_, options_.articleListHeight), std::pair(right_, options_.itemListHeight)}) {

@@ -91,7 +91,7 @@ void EcArticlePanel::AlignFavoriteColumns()
     for (int i = 0; i < cxGridArticle->GetColCount(); ++i) {
         const TZVTreeListColumn &column = *cxGridArticle->GetColumn(i);
         cxGridFavorite->GetColumn(i)->SetVisible(column.GetVisible());
-        if (column.GetVisible())
-            cxGridFavorite->GetColumn(i)->SetWidth(column.GetWidth());
+        if (column.GetVisible() && favorites_.Columns()[i].name != "Name")      // that one takes the rest in both
+            cxGridFavorite->GetColumn(i)->SetWidth(UsualWidth(column.GetWidth()));
     }
 }

@@ -8,6 +8,7 @@
 void EcArticlePanel::MakeItemList()
 {
     itemListHeader_->setMargin(6);
+    itemListHeader_->setWordWrap(true);
     RichViewSelectedItem->setFocusPolicy(Qt::NoFocus);
     PanelItemList->setLayout(ui::areas(itemListHeader_, cxGridFilter, RichViewSelectedItem));
     LendItemList();

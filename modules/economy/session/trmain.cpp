@@ -84,15 +84,15 @@ Recordset TTrMainCustom::PrintHead(const QList<FieldDef> &further) const
     return head;
 }
 
-void TTrMainCustom::PrintWith(TZVReportManager &manager) const
+void TTrMainCustom::PrintWith(TZVReportManager &manager, bool direct) const
 {
     manager.unitID = unitID;
-    if (reportDefID < 1) {
+    // Without a printer the print dialog still has the screen and a file.
+    manager.SetDirectPrint((direct || reportDefID > 0) && !Printers().names().isEmpty());
+    if (reportDefID < 1)
         manager.Execute();
-    } else {
-        manager.SetDirectPrint(true);
+    else
         manager.PrintReportDef(reportDefID, manager.reportName);
-    }
 }
 
 // The money has changed hands. A caller that heard of an error now would let the cashier try again.
@@ -332,6 +332,5 @@ void TTrMain::Print()
     manager.AddXDataset("Liable_for_payment", payer);
     manager.AddMainDataSet("Payment_Articles", rows);
     manager.SetPrinterName(printerName);
-    manager.SetDirectPrint(true);
-    PrintWith(manager);
+    PrintWith(manager, true);
 }

@@ -32,7 +32,7 @@ protected:
     void ReadHead(const Recordset &head);
     void AppendHead(Recordset &head);   // the caller posts it
     Recordset PrintHead(const QList<FieldDef> &further) const;         // "Payment_Main", not yet posted
-    void PrintWith(TZVReportManager &manager) const;
+    void PrintWith(TZVReportManager &manager, bool direct = false) const;
     void AfterStoring(bool print);
 };
 
