@@ -463,10 +463,6 @@ void EcArticlePanel::ShowRows(TRichView *view, const QList<QStringList> &rows, c
         return;
     const int columns = int(rows.first().size());
     const RichTable table = view->Writer().AddTable(int(rows.size()), columns);
-    table.SetBorder(0, {});
-    QList<QTextLength> widths(columns, QTextLength(QTextLength::PercentageLength, 60.0 / (columns - 1)));
-    widths.last() = QTextLength(QTextLength::PercentageLength, 40);
-    table.SetWidths(widths);
     for (int row = 0; row < rows.size(); ++row)
         for (int column = 0; column < columns; ++column)
             table.Cell(row, column).AddText(rows[row][column], headings.contains(row) ? rtTitle10Bold : rtText, column == columns - 1 ? rpRightAlign : rpDefault);

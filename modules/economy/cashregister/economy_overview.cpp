@@ -88,9 +88,13 @@ TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
                 splitter->handle(i)->setEnabled(allowed);
     };
     allowMoving(false);
+    for (const QSplitter *splitter : {columns_, middle_, right_})
+        on(splitter, &QSplitter::splitterMoved, this, [this, splitter] { KeepDraggedSize(splitter); });
+    columns_->installEventFilter(this);
     on(CheckBoxEnablePositionChange, &QCheckBox::toggled, this, allowMoving);
     on(defaults, &QPushButton::clicked, this, [this] {
         options_.leftPanelWidth = options_.middlePanelWidth = -1;
+        SaveSizes();
         articles_->RestoreDefaultSizes();
         ApplyLayout();
     });
@@ -216,7 +220,6 @@ QWidget *TfrmeconomyOverView::MainPage()
     QVBoxLayout *const left = ui::areas(Panel(ui::areas(units_)), patient_);
     left->setStretch(1, 1);
     columns_ = Splitter(Qt::Horizontal, {Holder(left), middle_, right_});
-    columns_->setStretchFactor(1, 1);
 
     auto *const top = new QHBoxLayout;
     top->addWidget(visitDate);
@@ -243,11 +246,7 @@ void TfrmeconomyOverView::InitFrame()
     UpdateToolButtons();
     PageControl1->show();
     opened_ = patient_->opened = true;
-    // The page has its size, and may take the focus, only when the container has shown it.
-    QTimer::singleShot(0, this, [this] {
-        ApplySizes();
-        FocusStartControl();
-    });
+    QTimer::singleShot(0, this, &TfrmeconomyOverView::FocusStartControl);       // when the container has shown the page
 }
 
 bool TfrmeconomyOverView::Open()
@@ -268,6 +267,8 @@ bool TfrmeconomyOverView::Open()
         return false;
     }
     session_.userID = FrameData()->user.userID;
+    if (session_.ecModuleName.isEmpty())
+        session_.ecModuleName = Ask(&IEcClient::GetEcModule, session_.ecModuleID).Text("Name");
     settings_ = LoadEcModuleCommonSettings(session_.ecModuleID);
     patientDialogueOfModule_ = settings_.OpenPatientDialogueOnReset();
     whoAndWhereOfModule_ = settings_.OpenWhoAndWhereDialogueOnReset();
@@ -392,7 +393,6 @@ void TfrmeconomyOverView::LoadFrameSettings()
 {
     if (articleArray_ && MessageDlgCaption(tr("Refresh"), tr("Do you want to cancel current regsitration ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
-    SaveSizes();
     const bool filtered = options_.filterItemList;
     ReadOptions();
     DiscardNewPayment();
@@ -413,19 +413,36 @@ void TfrmeconomyOverView::SaveLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::SaveLocalSettings(settings);
     if (opened_)
-        SaveSizes();
+        articles_->SaveSizes(TZVEconomySettings::Node(session_.ecModuleID));
+}
+
+// Only what the user drags is kept: a page that was split or small for a while must not leave its lists squeezed.
+void TfrmeconomyOverView::KeepDraggedSize(const QSplitter *splitter)
+{
+    if (splitter == columns_) {
+        options_.leftPanelWidth = columns_->widget(0)->width();
+        options_.middlePanelWidth = middle_->width();
+    } else {
+        (splitter == middle_ ? options_.articleListHeight : options_.itemListHeight) = splitter->widget(0)->height();
+    }
+    SaveSizes();
 }
 
 void TfrmeconomyOverView::SaveSizes()
 {
-    const TZVCustomSettings node = TZVEconomySettings::Node(session_.ecModuleID);
-    node.WriteInteger("LeftPanelWidth", std::max(columns_->widget(0)->width(), 50));
-    node.WriteInteger("MiddlePanelWidth", std::max(middle_->width(), 50));
-    if (!lowerMiddle_->isHidden())
-        node.WriteInteger("ArticleListHeight", std::max(articles_->height(), 50));
-    if (settings_.ShowItemList())
-        node.WriteInteger("ItemListHeight", upperRight_->height());
-    articles_->SaveSizes(node);
+    TZVEconomySettings stored = TZVEconomySettings::Load(session_.ecModuleID);
+    stored.leftPanelWidth = options_.leftPanelWidth;
+    stored.middlePanelWidth = options_.middlePanelWidth;
+    stored.articleListHeight = options_.articleListHeight;
+    stored.itemListHeight = options_.itemListHeight;
+    stored.Save(session_.ecModuleID);
+}
+
+bool TfrmeconomyOverView::eventFilter(QObject *object, QEvent *event)
+{
+    if (object == columns_ && event->type() == QEvent::Resize)
+        ApplySizes();
+    return TZVSlideFrame::eventFilter(object, event);
 }
 
 void TfrmeconomyOverView::ApplyLayout()

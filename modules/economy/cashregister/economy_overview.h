@@ -28,6 +28,9 @@ public:
     void TogglePreView() override { articles_->TogglePreview(); }
     QMenu *GetPopupMenu(QWidget *sender) override;
 
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
 private:
     enum Page { NewPaymentPage, AccountingPage, PaymentListPage };
     enum PartResult { Registered, Dropped, Cancelled };
@@ -54,6 +57,7 @@ private:
     bool FindFeeArticles();
     void ReadOptions();
     void LoadFrameSettings();
+    void KeepDraggedSize(const QSplitter *splitter);
     void SaveSizes();
     void ApplyLayout();
     void ApplySizes();

@@ -10,6 +10,8 @@ void EcArticlePanel::MakeItemList()
     itemListHeader_->setMargin(6);
     itemListHeader_->setWordWrap(true);
     RichViewSelectedItem->setFocusPolicy(Qt::NoFocus);
+    RichViewSelectedItem->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    RichViewSelectedItem->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     PanelItemList->setLayout(ui::areas(itemListHeader_, cxGridFilter, RichViewSelectedItem));
     LendItemList();
     TZVCustomcxTreeList *const grid = cxGridFilter->SubTreeList;

@@ -49,6 +49,7 @@ TArticleArray &TfrmeconomyOverView::NewPayment()
 {
     if (!articleArray_) {
         articleArray_ = std::make_unique<TArticleArray>();
+        articleArray_->OnClaimSaved = [this](const Recordset &level) { guarded(this, [&] { units_->UpdateReimbursementLevels(level); }); };
         articleArray_->itemTypeNames = catalogue_.steps;
         articleArray_->ecContractID = units_->CurrentEcUnit().ecContractID;
     }

@@ -155,7 +155,6 @@ bool TfrmeconomyOverView::Store(const TThisEcSession &session, const Terms &term
     const auto payment = TTrMain::CreatePayment(session, FrameData()->user.userDataID, terms.company, terms.relativeID, terms.type.ecPaymentTypeID,
                                                 terms.type.type, articleArray_.get(), GetParty(),
                                                 terms.mode == TFormPaymentType::Register ? terms.type.reportDefID : noPrintOut, terms.printerName, terms.type.name);
-    payment->SetClaimSavedHandler([this](const Recordset &level) { guarded(this, [&] { units_->UpdateReimbursementLevels(level); }); });
     return payment->Save(payingPart) > 0;
 }
 

@@ -174,6 +174,39 @@ private slots:
         QCOMPARE(d.Last().Double("SubComp"), compensation);
     }
 
+    void theFeeShownWithSubItemsIsTheFeeStored()
+    {
+        Desk d;
+        d.desk.clinic.Run("INSERT INTO EcItemType (EcItemTypeID, EcModuleID, Name, Type, SortOrder, Active) VALUES (9, 1, 'Tillval', 1, 3, 1)");
+        d.desk.clinic.Run("INSERT INTO EcItem (EcItemID, EcItemTypeID, EcItemName, Fee, ReplaceFee, PrimaryFunction, Active) VALUES (60, 9, 'Eget pris', 500000, 1, 2, 1)");
+        AddArticleWith(d, "Fee, SubEcItemTypeID", "200000, 9");
+        d.Open(karl);
+        d.Expect({Desk::OK, Enter("EditAmount", "75"), payQuietly});
+        d.Article("Prov", Qt::Key_Insert);
+        QCOMPARE(d.Texts("cxGridNewReceipt", 1), QStringList{MoneyText(Amount(75))});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 75);
+        QCOMPARE(d.Count("TrArticleItem WHERE EcItemID = 60 AND ParentEcItemID = 50"), 1);
+    }
+
+    void anAdjustedFeeGoesToThePartThatIsPaid()
+    {
+        Desk d;
+        d.Set("EnableEditableFee");
+        d.Set("EnableCompanyInvoiceFromCashreg");
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
+        d.desk.clinic.Run("UPDATE EcItem SET PrimaryFunction = 102 WHERE EcItemID = 4");
+        d.Open(karl);
+        d.Expect({[](QWidget &dialog) {
+            Type(dialog, "EditAdjustedFee", "750");
+            payQuietly(dialog);
+        }});
+        d.Article("Hälsokontroll");
+        QCOMPARE(Fee(d.Last()), 750);
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(d.Lines(), QStringList());
+    }
+
     void aFreePassIsStoredOnce()
     {
         Desk d;
