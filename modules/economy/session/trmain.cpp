@@ -138,12 +138,6 @@ std::unique_ptr<TTrMain> TTrMain::CreatePayment(const TThisEcSession &session, U
     return payment;
 }
 
-void TTrMain::SetClaimSavedHandler(const ClaimSavedHandler &handler)
-{
-    for (TTrArticle &line : articles->articles)
-        line.OnClaimSaved = handler;
-}
-
 int TTrMain::Save(int payingPart)
 {
     if ((ecPaymentType == pkInvoice || ecPaymentType == pkInvoiceBasis) && !patientID && !addressID && relativeID < 1) {

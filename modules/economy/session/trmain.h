@@ -63,7 +63,6 @@ public:
     virtual bool Load(int trMainID);
     void Print() override;
     TTrArticle *FindArticle(int trArticleID) const { return articles->FindArticle(trArticleID); }
-    void SetClaimSavedHandler(const ClaimSavedHandler &handler);
 
 private:
     void SaveInvoiceEvent() const;
