@@ -81,6 +81,21 @@ void EconomyFrame::Open(const QString &name, const Parameters &parameters, TModu
     ExecuteCommand(EconomyCommand(name, module + parameters, kind, state));
 }
 
+void EconomyFrame::OpenEditor(const QString &command)
+{
+    if (command.isEmpty())
+        return;
+    edited_ = true;
+    ExecuteCommand(command);
+}
+
+void EconomyFrame::showEvent(QShowEvent *event)
+{
+    TZVSlideFrame::showEvent(event);
+    if (edited_)
+        guarded(this, [this] { Refresh(); });
+}
+
 void EconomyFrame::OpenSessionReport(const TZVTreeListRow *row)
 {
     if (row && row->GetRowKind() != rkGroup)
@@ -125,6 +140,7 @@ TRichView *FiguresView(const char *name)
     auto *const view = new TRichView;
     view->setObjectName(name);
     view->setFrameShape(QFrame::NoFrame);
+    view->setFocusPolicy(Qt::ClickFocus);
     on(view->Document().documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, view, [view](const QSizeF &size) {
         view->setFixedHeight(std::min(int(size.height()) + 4, 18 * view->fontMetrics().lineSpacing()));
     });

@@ -14,9 +14,9 @@ public:
     using Parameters = QList<std::pair<QString, QString>>;
 
     void InitFrame() override;
-    void DataRowUpdated(TModuleID, DataRowID) override { Reload(); }
-    void DataRowSigned(TModuleID, DataRowID) override { Reload(); }
-    void DataRowNew(TModuleID) override { Reload(); }
+    void DataRowUpdated(TModuleID, DataRowID) override { Refresh(); }
+    void DataRowSigned(TModuleID, DataRowID) override { Refresh(); }
+    void DataRowNew(TModuleID) override { Refresh(); }
     void Refresh() override;
     QString GetViewName() const override { return metaObject()->className(); }
 
@@ -27,7 +27,6 @@ protected:
 
     virtual bool Begin() = 0;           // reads its parameters, asks for what they lack, and loads; false closes the frame
     virtual void Load() = 0;
-    virtual void Reload() { Refresh(); }
 
     void SetContents(QLayout *contents);                // in the constructor, before its tools
     QPushButton *UpdateButton();
@@ -37,6 +36,7 @@ protected:
     bool NeedModule() { return session.ecModuleID > 0 || SelectEcModule(session); }
     // Opens another frame of the same economy module.
     void Open(const QString &name, const Parameters &parameters, TModuleClass kind = mcOverView, TViewState state = vsView);
+    void OpenEditor(const QString &command);            // nothing for an empty one; the frame loads again when the user comes back
     void OpenSessionReport(const TZVTreeListRow *row);  // a row of FillSessionTree
     // Starts the plug-in of each export file; what they answer comes to the module.
     void RunFileExports(int number, const QString &buttonState = {});
@@ -45,8 +45,10 @@ protected:
     static bool Confirm(const QString &caption, const QString &question);
     static TZVDropDownMonthCalendar *DayField(const char *name, int daysAgo);
 
+    void showEvent(QShowEvent *event) override;
+
 private:
-    bool begun_ = false;
+    bool begun_ = false, edited_ = false;
 };
 
 // Figures above a list: as high as they need, up to what leaves the list room.

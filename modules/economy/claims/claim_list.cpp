@@ -48,8 +48,7 @@ void TfrmEcClaimList::Load()
 void TfrmEcClaimList::EditClaim()
 {
     if (const std::optional<EcClaim> claim = grid_->Current())
-        if (const QString command = EditClaimCommand(*claim, session.ecModuleID); !command.isEmpty())
-            ExecuteCommand(command);
+        OpenEditor(EditClaimCommand(*claim, session.ecModuleID));
 }
 
 void TfrmEcClaimList::Print()

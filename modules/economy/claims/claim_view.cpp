@@ -15,10 +15,7 @@ TfrmEcClaimView::TfrmEcClaimView(QWidget *parent)
     RichViewMain->setFrameShape(QFrame::NoFrame);
     frmVersionInfo1->setObjectName("frmVersionInfo1");
     SetContents(ui::areas(RichViewMain, frmVersionInfo1));
-    AddTool("btnEdit", tr("Edit claim"), "edit", [this] {
-        if (const QString command = EditClaimCommand(claim_, session.ecModuleID); !command.isEmpty())
-            ExecuteCommand(command);
-    });
+    AddTool("btnEdit", tr("Edit claim"), "edit", [this] { OpenEditor(EditClaimCommand(claim_, session.ecModuleID)); });
     frmVersionInfo1->SetShowButton(true);
     frmVersionInfo1->OnNeedVersonRecord = [this] { return Ask(&IEcClient::GetTrArticleClaimVersions, claim_.id); };
     frmVersionInfo1->SetonVerChange([this](int version) {

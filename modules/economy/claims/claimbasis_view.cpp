@@ -230,8 +230,7 @@ void TfrmEcClaimBasisView::EditDiagnosis()
 void TfrmEcClaimBasisView::EditClaim()
 {
     if (const std::optional<EcClaim> claim = grid_->Current(); claim && !claim->cancelled)
-        if (const QString command = EditClaimCommand(*claim, session.ecModuleID); !command.isEmpty())
-            ExecuteCommand(command);
+        OpenEditor(EditClaimCommand(*claim, session.ecModuleID));
 }
 
 void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)

@@ -6,8 +6,8 @@
 
 TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims)
     : TZVStoredPosForm(nullptr, "FormClaimDiagnoseAndConfirm"), cxComboBoxDiagnoses(ui::MakeField<QComboBox>("cxComboBoxDiagnoses", {}, ui::Wide::Page)),
-      cxGridClaims(new DataGrid("cxGridClaims", {{"ArticleDate", tr("Visit date"), 90}, {"EcArticleCode", tr("Art no"), 60}, {"ArticleName", tr("Article"), 0},
-                                                 {"EcContractName", tr("Agreement"), 130}, {"EcModuleName", tr("Economy application"), 130}})),
+      cxGridClaims(new DataGrid("cxGridClaims", {{"ArticleDate", tr("Visit date"), 70}, {"EcArticleCode", tr("Art no"), 45}, {"ArticleName", tr("Article"), 0},
+                                                 {"EcContractName", tr("Agreement"), 100}, {"EcModuleName", tr("Economy application"), 100}})),
       CheckBoxConfirmed(ui::MakeField<QCheckBox>("CheckBoxConfirmed", tr("&Confirm claim")))
 {
     setWindowTitle(tr("Add diagnosis / Confim claim"));
@@ -16,7 +16,7 @@ TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis
     label->setBuddy(cxGridClaims);
     setLayout(ui::column(ui::line(tr("&Diagnosis:"), cxComboBoxDiagnoses), label, cxGridClaims, CheckBoxConfirmed, ButtonRow()));
     if (!PositionRestored())
-        resize(640, 320);
+        resize(680, 320);
     for (const Diagnosis &diagnosis : diagnoses)
         cxComboBoxDiagnoses->addItem(diagnosis.code + ' ' + diagnosis.name);
     cxComboBoxDiagnoses->setCurrentIndex(0);
@@ -32,13 +32,15 @@ TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis
     on(cxGridClaims->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, showConfirmed);
 }
 
-void TFormClaimDiagnoseAndConfirm::showEvent(QShowEvent *event)
+void TFormClaimDiagnoseAndConfirm::changeEvent(QEvent *event)
 {
-    TZVStoredPosForm::showEvent(event);
+    TZVStoredPosForm::changeEvent(event);
+    // Not earlier: a list that drops down before that keeps the window from becoming the active one.
+    if (event->type() != QEvent::ActivationChange || !isActiveWindow() || std::exchange(activated_, true))
+        return;
     if (cxComboBoxDiagnoses->count() == 1)
         return GoToClaims();
-    // Enter must not take the first of several unseen.
-    OKButton()->setDefault(false);
+    OKButton()->setDefault(false);      // Enter must not take the first of several unseen
     cxComboBoxDiagnoses->setFocus();
     QTimer::singleShot(0, cxComboBoxDiagnoses, &QComboBox::showPopup);
 }

@@ -14,7 +14,7 @@ public:
     static void Offer(PatientID patient, const QList<Diagnosis> &diagnoses);
 
 protected:
-    void showEvent(QShowEvent *event) override;
+    void changeEvent(QEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
@@ -24,4 +24,5 @@ private:
     QComboBox *const cxComboBoxDiagnoses;
     DataGrid *const cxGridClaims;
     QCheckBox *const CheckBoxConfirmed;
+    bool activated_ = false;
 };

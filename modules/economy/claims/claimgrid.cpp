@@ -20,7 +20,7 @@ const ClaimGrid::Description &ClaimGrid::Describe(Kind kind)
         return Col({}, caption, 66, member, [member](const C &c) { return DateToDisplayString(false, c.*member); });
     };
     const auto money = [](const QString &caption, Amount C::*member, std::optional<bool> ackumulate = {}) {
-        return Col({}, caption, 52, member, [=](const C &c) { return ackumulate.value_or(c.ackumulate) == c.ackumulate ? NumberText(c.*member) : QString(); });
+        return Col({}, caption, 56, member, [=](const C &c) { return ackumulate.value_or(c.ackumulate) == c.ackumulate ? NumberText(c.*member) : QString(); });
     };
     static const Description all[] = {
         ticked(tr("Canc"), &C::cancelled),

@@ -138,7 +138,8 @@ QString EditClaimCommand(const EcClaim &claim, int ecModuleID)
     const auto whole = [](int number) { return QString::number(number); };
     const auto money = [](Amount amount) { return QString::number(amount.ToDouble(), 'f', Amount::decimals); };     // the same on every workstation
     QList<std::pair<QString, QString>> parameters{
-        {"EcModuleID", whole(ecModuleID)}, {"EcUnitID", whole(claim.ecUnitID)}, {"EcContractID", head.Text("EcContractID")}, {"TrArticleClaimID", whole(claim.id)},
+        {"EcModuleID", whole(ecModuleID)}, {"EcModuleName", Ask(&IEcClient::GetEcModule, ecModuleID).Text("Name")},
+        {"EcUnitID", whole(claim.ecUnitID)}, {"EcContractID", head.Text("EcContractID")}, {"TrArticleClaimID", whole(claim.id)},
         {"OwnedByID", whole(claim.ownedBy.value)}, {"EcArticleID", whole(claim.ecArticleID)}, {"EcArticleName", claim.articleName},
         {"EcArticleCode", claim.articleCode}, {"VisitDate", whole(int(claim.visitDate.Value()))}, {"Fee", money(claim.fee)}, {"ClaimedComp", money(claim.claimed)}};
     if (claim.patientID)

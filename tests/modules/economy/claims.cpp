@@ -169,7 +169,8 @@ private slots:
         QVERIFY(Trigger(*newest, "btnEdit"));
         QVERIFY(karin.Front<TfrmeconomyOverView>());
         karin.server.Cancel(5);
-        newest->Refresh();
+        karin.Front<TfrmeconomyOverView>()->CloseFrame();
+        QCOMPARE(view(0), newest);
         QVERIFY(karin.Figures(newest).contains("Canceled") && !Trigger(*newest, "btnEdit"));
     }
 };
