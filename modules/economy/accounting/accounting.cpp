@@ -199,6 +199,16 @@ void TFrameAccounting::LoadSession(int trSessionID, int ecCashRegID)
     Refresh();
 }
 
+// The user comes back from another tab, where he may have paid or cancelled in this session.
+void TFrameAccounting::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    QTimer::singleShot(0, this, [this] {
+        if (sessionOpen_ && isVisible())
+            guarded(this, [this] { Refresh(); });
+    });
+}
+
 void TFrameAccounting::Refresh()
 {
     const Recordset session = Ask(&IEcClient::GetSession, figures_.trSessionID);

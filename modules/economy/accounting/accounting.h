@@ -35,6 +35,9 @@ public:
     void LoadSession(int trSessionID, int ecCashRegID);
     const TCurrentAccounting &Figures() const { return figures_; }
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     struct CashField {
         AmountEdit *edit;

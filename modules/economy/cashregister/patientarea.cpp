@@ -57,6 +57,7 @@ EcPatientArea::EcPatientArea(TZVModuleFrame *frame, TThisEcSession &session, con
 {
     setObjectName("PageControlPatientStuff");
     setElideMode(Qt::ElideRight);
+    tabBar()->setFont(TextFont(TextStyle::Small));      // four tabs in a narrow panel
     addTab(patientPage_ = PatientPage(), tr("Patient"));
     addTab(previousPage_ = PreviousPage(), tr("Previ&ous registrations"));
     addTab(pendingPage_ = PendingPage(), tr("P&ending article"));
@@ -231,6 +232,8 @@ void EcPatientArea::ShowCard()
     ShowText(LabelCareOf, session_.careOf.trimmed().isEmpty() ? QString() : tr("C/O:") + ' ' + session_.careOf);
     ShowText(LabelAddress, Lines({session_.address1, QString(session_.zipCode + ' ' + session_.city).trimmed()}));
     ShowText(LabelPhone, session_.phoneNumber);
+    for (QLabel *const whose : findChildren<QLabel *>("LabelWhose"))
+        whose->setText(session_.patientName + "  " + session_.personalId);
 }
 
 void EcPatientArea::ClearPatientCard()
@@ -240,6 +243,8 @@ void EcPatientArea::ClearPatientCard()
     LabelPatientName->setText(tr("Patient not selected"));
     for (QLabel *const label : {LabelPersonalId, LabelCareOf, LabelAddress, LabelPhone})
         ShowText(label, {});
+    for (QLabel *const whose : findChildren<QLabel *>("LabelWhose"))
+        whose->setText(LabelPatientName->text());
 }
 
 void EcPatientArea::ClearPatient(bool pending)

@@ -105,8 +105,11 @@ QWidget *ListPage(QWidget *list, QWidget *strip, const Item &buttons)
 {
     auto *const page = new QWidget;
     buttons.layout->setContentsMargins(8, 8, 8, 8);
-    QVBoxLayout *const all = strip ? areas(list, strip, buttons) : areas(list, buttons);
-    all->setStretch(0, 1);
+    auto *const patient = MakeField<QLabel>("LabelWhose");      // the page hides his card
+    patient->setFont(TextFont(TextStyle::Bold));
+    patient->setContentsMargins(8, 4, 8, 4);
+    QVBoxLayout *const all = strip ? areas(patient, list, strip, buttons) : areas(patient, list, buttons);
+    all->setStretch(1, 1);
     page->setLayout(all);
     return page;
 }

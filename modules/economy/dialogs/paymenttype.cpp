@@ -27,7 +27,8 @@ TFormPaymentType::TFormPaymentType(QWidget *owner)
     payerName_->setFont(TextFont(TextStyle::Bold));
     RadioButtonPatient->setChecked(true);
     QPushButton *const reset = button("ButtonCancelAndReset", tr("C&ancel and reset"));
-    payers_ = group(tr("Paying party"), areas(RadioButtonPatient, row(RadioButtonPayingParty, LabelPayingParty), row(RadioButtonRelative, LabelRelative)));
+    payers_ = group(tr("Paying party"), areas(row(RadioButtonPatient, MakeField<QLabel>("LabelPatient")), row(RadioButtonPayingParty, LabelPayingParty),
+                                              row(RadioButtonRelative, LabelRelative)));
     auto *const sides = new QHBoxLayout;
     sides->setSpacing(16);
     sides->addLayout(column(group(tr("Payment type"), grid_, line(tr("Adjusted fee:"), EditAdjustedFee)), payers_, areas(CheckBoxShowPrinterSettings)), 4);
@@ -81,6 +82,7 @@ void TFormPaymentType::Setup(const TArticleArray &articles, int partyKind, bool 
 
     if (partyKind == ppOther && !session.addressID && OnGetCompany)
         OnGetCompany();
+    findChild<QLabel *>("LabelPatient")->setText(session.patientName);      // the dialog covers his card
     LabelPayingParty->setText(session.addressID ? session.addressName : QString());
     LabelRelative->setText(session.relativeID > 0 ? session.relativeName : QString());
     RadioButtonRelative->setEnabled(hasPatient_);
