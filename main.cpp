@@ -39,6 +39,11 @@
 #include "modules/reports/reportplugin_data.h"
 #include "modules/sickleave/latvian/sickleavelv_data.h"
 #include "modules/sickleave/swedish/sicklist_data.h"
+#include "modules/worklists/attestation/attestation_data.h"
+#include "modules/worklists/drafts/draft_data.h"
+#include "modules/worklists/todo/todo_data.h"
+#include "modules/worklists/tracking/docwatch_data.h"
+#include "modules/worklists/webbrowser/webbrowser_data.h"
 #include "server/server.h"
 #include "shell/link/insconnect.h"
 #include "shell/overviews/overviewmodule.h"
@@ -100,6 +105,11 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVplannerData>();
     RegisterModuleDataClass<TZVEconomyData>();
     RegisterModuleDataClass<TZVEconomyZAData>();
+    RegisterModuleDataClass<TZVToDoData>();
+    RegisterModuleDataClass<TZVAttestationData>();
+    RegisterModuleDataClass<TZVDraftData>();
+    RegisterModuleDataClass<TZVDocWatchData>();
+    RegisterModuleDataClass<TZVWebBrowserData>();
 }
 
 // Dialogs of modules that the main window opens.

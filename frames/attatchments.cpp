@@ -83,7 +83,7 @@ void TfrmAttatchments::PasteLinks()
         // A record of another patient, or nobody knows whose, would be filed under this one.
         const bool fits = patientID && link.patientID == patientID;
         (fits ? pasted : refused) = true;
-        if (fits && (link.dataRowID || link.caseBookID != CaseBookID(-1)))      // a message also names its patient alone
+        if (fits && (link.dataRowID || link.caseBookID || link.caseBookID == patientAdministration))      // a message also names its patient alone
             Tree->AddLink(link);
     }
     if (refused)

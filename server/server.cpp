@@ -115,6 +115,10 @@ Server::Server()
     // Cases, groups and card reads
 
     // Work lists
+    USE(AddToDo);
+    USE(AddSignLists);
+    USE(AddDocumentTracking);
+    USE(AddWebLinks);
 
     // Drawings and dictations
 

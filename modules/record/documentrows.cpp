@@ -22,7 +22,7 @@ QString AddressText(const DocumentRows &rows, DocumentPreview kind)
         text += ", " + title;
     text = line(text) + line(rows.address.Text("Name")) + line(rows.address.Text("Address1")) + line(rows.address.Text("Address2"));
     const QString zipCode = rows.address.Text("ZipCode").trimmed(), city = rows.address.Text("City").trimmed();
-    const bool gap = kind == DocumentPreview::List ? !zipCode.isEmpty() : !city.isEmpty();
+    const bool gap = kind >= DocumentPreview::List ? !zipCode.isEmpty() : !city.isEmpty();
     text += zipCode + (gap ? "  " : "") + city;
     return text.endsWith(lineBreak) ? text.chopped(lineBreak.size()) : text;
 }
@@ -96,11 +96,11 @@ QString InOneLine(const QString &text)
     return QString(text).remove('\r').replace('\n', ' ');
 }
 
-QString Document::Evaluation(const QString &caption) const
+QString Document::Evaluation(const QString &caption, bool priorityOfAccepted) const
 {
     QStringList lines;
     if (IsEvaluated())
-        lines << caption + EvaluationText(validated) + (validated == "A" ? "" : ", " + Texts::tr("Priority: ") + PriorityText(priority));
+        lines << caption + EvaluationText(validated) + ((validated == "A") != priorityOfAccepted ? "" : ", " + Texts::tr("Priority: ") + PriorityText(priority));
     if (!evaluationComment.isEmpty())
         lines << InOneLine(evaluationComment);
     return lines.join(lineBreak);
@@ -125,43 +125,50 @@ void AddDocumentPreviewRows(TfrmDataRowPreViewRich &preview, const DocumentRows 
         if (!text.trimmed().isEmpty())
             preview.AddTextRow(label, text);
     };
-    preview.AddTextRow(Texts::tr("Name:"), document.name);
+    const bool isTracking = kind == DocumentPreview::Tracking;
+    preview.AddTextRow(isTracking ? Texts::tr("Name in list:") : Texts::tr("Name:"), document.name);
     add(AddressCaption(document.direction), AddressText(rows, kind));
     DateTime sent;
-    if (const SentState state = GetSentState(document.id, document.version, sent); state != ssNeverSent)
+    if (const SentState state = isTracking ? ssNeverSent : GetSentState(document.id, document.version, sent); state != ssNeverSent)
         add(Texts::tr("Sent:"), (state == ssThisVersionSent ? Texts::tr("This document has been sent") : Texts::tr("Previous version has been sent"))
                                     + " (" + DateTimeToShortString(sent) + ')');
     add(Texts::tr("Comment:"), document.comment.trimmed());
 
-    QStringList linked, attachments, status, awaited;
-    if (withLinks && document.parent)
-        add(Texts::tr("Linked to:"), DateAndName(document.parent));
-    else if (withLinks)
+    const auto addLinks = [&] {
+        if (document.parent)
+            return add(Texts::tr("Linked to:"), DateAndName(document.parent));
+        QStringList linked;
         for (Recordset ids = Ask(&IDocument::GetLinkedDocuments, document.id); !ids.Eof(); ids.Next())
             linked << DateAndName(ids.Get<DataRowID>("DataRowID"));
-    add(Texts::tr("Linked documents:"), linked.join(lineBreak));
+        add(Texts::tr("Linked documents:"), linked.join(lineBreak));
+    };
+    if (withLinks && !isTracking)
+        addLinks();
 
+    QStringList attachments, status, awaited;
     Recordset each = rows.attachments;
     for (each.First(); !each.Eof(); each.Next()) {
         const int size = each.Int("AttSize");
         attachments << each.Text("AttachmentName").trimmed() + ", " + AttachmentKindText(each.Text("AttachmentType")) + " ("
-                           + (kind == DocumentPreview::List ? FormatByteSize(size) : AttachmentSizeText(size)) + ')';
+                           + (kind >= DocumentPreview::List ? FormatByteSize(size) : AttachmentSizeText(size)) + ')';
     }
     add(Texts::tr("Attachments:"), attachments.join(lineBreak));
     add(Texts::tr("Tracking:"), TrackingText(rows.tracking));
-    add(Texts::tr("Evaluation:"), document.Evaluation());
+    add(Texts::tr("Evaluation:"), document.Evaluation({}, isTracking));
 
     if (document.confirmed)
         status << Texts::tr("Confirmed");
     if (document.answered)
         status << Texts::tr("Answered");
     add(Texts::tr("Status:"), status.join(", "));
-    if (document.toBeValidated && !document.IsEvaluated())
+    if (document.toBeValidated && (isTracking || !document.IsEvaluated()))
         awaited << Texts::tr("Evaluated");
-    if (document.toBeConfirmed && !document.confirmed)
+    if (document.toBeConfirmed && (isTracking || !document.confirmed))
         awaited << Texts::tr("Confirmed");
-    if (document.toBeAnswered && !document.answered)
+    if (document.toBeAnswered && (isTracking || !document.answered))
         awaited << Texts::tr("Answered");
     if (!awaited.isEmpty())
         add(Texts::tr("Settings:"), Texts::tr("To be:") + ' ' + awaited.join(", "));
+    if (withLinks && isTracking)
+        addLinks();
 }

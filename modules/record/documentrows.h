@@ -17,7 +17,8 @@ struct Document : DataRow {
     QString messageReference;           // the sender's, of the message that it came in
 
     bool IsEvaluated() const { return !validated.isEmpty() && validated != "U"; }
-    QString Evaluation(const QString &caption = {}) const;      // verdict, priority and comment; the caption stands before the verdict
+    // Verdict, priority and comment; the caption stands before the verdict. The priority is told either of accepted ones or of the others.
+    QString Evaluation(const QString &caption = {}, bool priorityOfAccepted = false) const;
 
     static constexpr auto Fields()
     {
@@ -57,10 +58,11 @@ QString InOneLine(const QString &text);
 enum SentState { ssNeverSent, ssPreviousVersionSent, ssThisVersionSent };
 SentState GetSentState(DataRowID id, int version, DateTime &date);
 
-// The rows of a document's preview. The three places that show one differ in small things.
+// The rows of a document's preview. The places that show one differ in small things.
 enum class DocumentPreview {
     Record,                             // in other modules' previews
     View,                               // a title is shown also without a name
     List,                               // with the linked documents where asked for, and sizes in the short form
+    Tracking,                           // the same, the links last; all that was asked for, also when it is done
 };
 void AddDocumentPreviewRows(TfrmDataRowPreViewRich &preview, const DocumentRows &rows, DocumentPreview kind, bool withLinks = false);

@@ -1,8 +1,8 @@
 #include "core/facade/document.h"
 #include "core/base/moduleid.h"
-#include "core/facade/docwatch.h"
 #include "server/areas/diagnoses.h"
 #include "server/areas/radiology.h"
+#include "server/areas/documenttracking.h"
 #include "server/msgout.h"
 #include "server/people.h"
 #include "server/terms.h"
@@ -53,7 +53,7 @@ constexpr ChildTable children[] = {{"DocumentAttachment", "DocAttachmentID", att
                                    {"DocumentAddress", "AddressNo", addressColumns, 0},
                                    {"DocumentPerson", "PersonNo", personColumns, 0}};
 constexpr RecordClass documentClass{.number = rcDocument, .table = "Document", .columns = documentColumns, .children = children,
-                                    .indexes = {"ParentDataRowID", "MsgOurRef"}, .mayDelete = NeedNoLinked};
+                                    .indexes = {"ParentDataRowID", "MsgOurRef", "Direction WHERE " DOCUMENT_IS_OUTSTANDING}, .mayDelete = NeedNoLinked};
 
 const QString listedFields = "da.Name AS AddressName, dp.Name AS PersonName, dw.WatchFrom, dw.DoneBefore";
 const QString listedJoins = "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version "
@@ -493,22 +493,14 @@ private:
         call.Commit();
     }
 };
+}
 
-class DocWatchServer : public ServerOf<IDocWatch> {
-public:
-    using ServerOf::ServerOf;
-
-    std::array<Recordset, 5> GetDocumentTracking(const Ticket &ticket, DataRowID row) override
-    {
-        Call call(store, ticket, 0);
-        if (!call.MayUse(miDocWatch) && !call.MayUse(miDocument))
-            throw ServerError(erInsufficientRights);
-        return ReadDocument(call, row, -1, Contents::LeftOut);
-    }
-};
+std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id)
+{
+    return ReadDocument(call, id, -1, Contents::LeftOut);
 }
 
 void AddDocuments(Server &server)
 {
-    server.Add(tables).Add(documentClass).Provide<CoDocument, IDocument, DocumentServer>().Provide<CoDocWatch, IDocWatch, DocWatchServer>();
+    server.Add(tables).Add(documentClass).Provide<CoDocument, IDocument, DocumentServer>();
 }

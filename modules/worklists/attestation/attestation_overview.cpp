@@ -1,0 +1,210 @@
+#include "modules/worklists/attestation/attestation_overview.h"
+#include "controls/layout.h"
+#include "controls/lists/rowmodel.h"
+#include "core/facade/attestation.h"
+#include "core/session/ask.h"
+
+namespace {
+enum { byAnybody, byMe, byOthers };
+
+// The next row beside it, else the one before; of an only child, that of its heading.
+TZVTreeListRow *Neighbour(const TZVTreeList &list, TZVTreeListRow *row)
+{
+    for (; row; row = row->GetParent()) {
+        TZVTreeListRow *before = nullptr;
+        bool isPast = false;
+        for (TZVTreeListRow *other = row->GetParent() ? row->GetParent()->GetNext() : list.GetRow(0); other && other->GetLevel() >= row->GetLevel();
+             other = other->GetNext()) {
+            if (other->GetParent() != row->GetParent())
+                continue;
+            if (isPast)
+                return other;
+            (other == row ? void(isPast = true) : void(before = other));
+        }
+        if (before)
+            return before;
+    }
+    return nullptr;
+}
+
+// "All" first, the others by their texts; what was chosen stays so.
+void FillSorted(QComboBox *box, const QString &all, const std::map<int, QString> &entries, bool keepChoice)
+{
+    const QSignalBlocker quiet(box);
+    const int chosen = keepChoice ? ChosenNumber(box) : 0;
+    std::vector<int> numbers;
+    std::vector<QString> texts;
+    for (const auto &[number, text] : entries) {
+        numbers.push_back(number);
+        texts.push_back(text);
+    }
+    box->clear();
+    box->addItem(all);
+    for (const int place : OrderOfTexts(texts))
+        box->addItem(texts[place], numbers[place]);
+    ChooseNumber(box, chosen);
+}
+
+UserID UserOf(UserDataID data)
+{
+    return FrameData()->GetUser(data).userID;
+}
+}
+
+TfrmAttestationOverView::TfrmAttestationOverView(QWidget *parent)
+    : WaitingRecordsFrame(parent, tr("Attestations"),
+                          {.personCaption = tr("Created by"), .person = &WaitingRecord::createdBy, .headingForEachTime = false, .runsDefaultMacro = true}),
+      cmbSignFor(MakeFilterBox("cmbSignFor", {tr("Sign my own"), tr("Contrasign for"), tr("Sign for others")})), cmbSignForName(MakeFilterBox("cmbSignForName")),
+      cmbCreatedBy(MakeFilterBox("cmbCreatedBy", {tr("All"), tr("Me"), tr("Other")})), cmbInfoType(MakeFilterBox("cmbInfoType"))
+{
+    using namespace ui;
+    helpContext = 102001;
+    SetMessageFlags(hfOthersSigned | hfOthersUpdated | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
+    AddTool(ttSign, [this] { btnSignClick(); });
+    AddTool("btnSignAll", tr("Sign &all"), "signlist", [this] { btnSignAllClick(); });
+    AddOpenTool();
+    ShowSlidePanel(column(group(tr("Sign"), cmbSignFor, above(tr("Sign for:"), cmbSignForName)),
+                          group(tr("Selection"), above(tr("Created by:"), cmbCreatedBy), above(tr("Casebook type:"), cmbJournalSelect),
+                                above(tr("Patient:"), cmbPatientSelect), above(tr("Module/Type of info"), cmbInfoType)),
+                          SortOrder(), stretch()));
+    EnableWithCaption(cmbSignForName, false);
+    on(cmbSignFor, &QComboBox::currentIndexChanged, this, [this](int index) {
+        EnableWithCaption(cmbSignForName, index > 0);
+        cmbCreatedBy->setEnabled(index == 0);
+        Reload();
+    });
+    on(cmbCreatedBy, &QComboBox::currentIndexChanged, this, [this](int index) {
+        setWindowTitle(tr("Attestations") + (index == byAnybody ? QString() : '-' + (index == byMe ? tr("Records created by me") : tr("Records created by others"))));
+        Reload();
+    });
+    for (QComboBox *const box : {cmbSignForName, cmbInfoType})
+        on(box, &QComboBox::currentIndexChanged, this, [this] { Reload(); });
+}
+
+Recordset TfrmAttestationOverView::GetCaseBookAccess()
+{
+    return Ask(&IAttestation::GetCaseBookAccess, FrameData()->unitID);
+}
+
+void TfrmAttestationOverView::Refresh()
+{
+    loadedFor_ = -1;
+    Reload();
+}
+
+void TfrmAttestationOverView::Fill()
+{
+    const int signFor = cmbSignFor->currentIndex();
+    // What cannot be read must not leave the records of the other choice to be signed under this one.
+    if (signFor != loadedFor_)
+        TreeList->Clear();
+    std::vector<WaitingRecord> records = OfOwnCaseBooks(Ask(signFor == 0   ? &IAttestation::GetOwnRecordsToSign
+                                                            : signFor == 1 ? &IAttestation::GetRecordsToCountersign
+                                                                           : &IAttestation::GetRecordsToSignForOthers));
+    const int createdBy = cmbCreatedBy->currentIndex();
+    if (createdBy != byAnybody)
+        std::erase_if(records, [&](const WaitingRecord &record) { return (UserOf(record.createdBy) == FrameData()->user.userID) != (createdBy == byMe); });
+    FillFilters(records, std::exchange(loadedFor_, signFor) != signFor);
+    const UserID owner(ChosenNumber(cmbSignForName));
+    const int module = ChosenNumber(cmbInfoType);
+    std::erase_if(records, [&](const WaitingRecord &record) { return (owner && UserOf(record.ownedBy) != owner) || (module && record.module != module); });
+    Show(std::move(records));
+}
+
+void TfrmAttestationOverView::FillFilters(const std::vector<WaitingRecord> &records, bool anew)
+{
+    std::map<int, QString> owners, modules;
+    for (int i = 1; !anew && i < cmbInfoType->count(); ++i)
+        modules[cmbInfoType->itemData(i).toInt()] = cmbInfoType->itemText(i);
+    for (const WaitingRecord &record : records) {
+        if (!modules.contains(record.module))
+            modules[record.module] = ModuleText(record.module);
+        owners.emplace(UserOf(record.ownedBy).value, FrameData()->GetUser(record.ownedBy).name);
+    }
+    FillSorted(cmbInfoType, tr("All"), modules, !anew);
+    if (!anew)
+        return;
+    FillSorted(cmbSignForName, tr("All"), owners, false);
+    CountCaseBooks(records, true);
+    const QSignalBlocker quiet(cmbPatientSelect);
+    cmbPatientSelect->setCurrentIndex(0);
+}
+
+// A record that was changed from here is listed anew: its former version cannot be signed any more.
+void TfrmAttestationOverView::Notify(int message, TModuleID sender, int value)
+{
+    TZVSlideFrame::Notify(message, sender, value);
+    const bool isGone = message == amDataRowSigned || message == amDataRowDeleted;
+    TZVTreeListRow *const row = isGone || message == amDataRowUpdated ? FindRow(DataRowID(value)) : nullptr;
+    if (!row || !IsIdle())
+        return;
+    if (!isGone)
+        return Reload();
+    Remove(row);
+    UpdateButtons();
+    UpdatePreView();
+}
+
+void TfrmAttestationOverView::UpdateButtons()
+{
+    WaitingRecordsFrame::UpdateButtons();
+    const TZVTreeListRow *const row = TreeList->GetFocusedRow();
+    Tool("btnSignAll")->setEnabled(FirstOf(row) && !RecordOf(row));
+}
+
+void TfrmAttestationOverView::btnSignClick()
+{
+    const std::vector<TZVTreeListRow *> ticked = TreeList->GetCheckedRows();
+    Sign(ticked.empty() ? std::vector{TreeList->GetFocusedRow()} : ticked);
+}
+
+void TfrmAttestationOverView::btnSignAllClick()
+{
+    const TZVTreeListRow *const heading = TreeList->GetFocusedRow();
+    std::vector<TZVTreeListRow *> rows;
+    for (int i = 0; heading && i < heading->GetChildCount(); ++i)
+        rows.push_back(heading->GetChild(i));
+    Sign(rows);
+}
+
+// From the bottom up. A refusal leaves its row and those above it.
+void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
+{
+    const auto tell = qScopeGuard([this] {
+        TreeList->SubTreeList->ResetSelectRow();
+        TreeList->setFocus();
+        PostPrivateUpdate(-1);
+        guarded(this, [this] {
+            UpdateButtons();
+            UpdatePreView();
+        });
+    });
+    const WaitCursor wait;
+    const Busy busy(this);
+    const UpdateLock lock(TreeList);
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+        if (const WaitingRecord *const record = RecordOf(*row); record && (*row)->GetEnabled()) {
+            Ask(&IAttestation::Sign, record->id, record->version);
+            Remove(*row);
+        }
+}
+
+// With the headings that have nothing else below them. The keyboard goes on from the neighbour.
+void TfrmAttestationOverView::Remove(TZVTreeListRow *row)
+{
+    while (row->GetParent() && row->GetParent()->GetChildCount() == 1)
+        row = row->GetParent();
+    bool hasFocus = false;
+    for (const TZVTreeListRow *focused = TreeList->GetFocusedRow(); focused; focused = focused->GetParent())
+        hasFocus |= focused == row;
+    TZVTreeListRow *next = hasFocus ? Neighbour(*TreeList, row) : nullptr;
+    TreeList->DeleteRow(row->GetIndex());
+    if (!next)
+        return;
+    TreeList->FullExpand(next);
+    if (next->GetChildCount() && next->GetChild(0)->GetChildCount())
+        next = next->GetChild(0);
+    TreeList->SetSelectedRow(next->GetIndex());
+}
+
+#include "moc_attestation_overview.cpp"

@@ -1,0 +1,189 @@
+#include "modules/worklists/todo/todo_data.h"
+#include "controls/imagelists.h"
+#include "controls/modulebar.h"
+#include "controls/navigator.h"
+#include "core/base/dates.h"
+#include "core/session/ask.h"
+#include "framework/modulemenus.h"
+#include "modules/record/previews.h"
+#include "modules/worklists/todo/todo_edit.h"
+#include "modules/worklists/todo/todo_overview.h"
+#include "shell/printing/reportmanager.h"
+
+TZVToDoData::TZVToDoData(QObject *container) : TZVdaModule(container, module)
+{
+    SetCaption(tr("To do"));
+    SetImage(Icon("todo"));
+    newAction_ = AddAction("act0FNewToDo", "catNew", tr("To do"), tr("New to do"), Icon("todo", "newoverlay"), [this] { OpenFrame(mcEdit, vsNew); });
+    viewAction_ = AddAction("act0FViewToDo", "catOverView", tr("To do"), tr("To do overview"), Icon("todo"), [this] { OpenFrame(mcOverView); });
+    AddAction("act4CSendTo_ToDo", {}, tr("New to do"), {}, Icon("todo"), [this] { OpenFrame(mcEdit, vsNew, DataRowID(-1), "PasteLink"); });
+    MainMenu->mnuCreate->addAction(newAction_);
+    MainMenu->mnuVisa->addAction(viewAction_);
+}
+
+bool TZVToDoData::IsMyWork() const
+{
+    return GetParty()->GetContainerKind() == ckMyWork;
+}
+
+PatientID TZVToDoData::Patient() const
+{
+    return IsMyWork() ? PatientID() : GetParty()->GetPatient().patientID;
+}
+
+bool TZVToDoData::HasToDos() const
+{
+    return IsMyWork() ? !GetToDoList().IsEmpty() : Ask(&IToDo::GetPatientToDoCount, FrameData()->user.userID, Patient()) > 0;
+}
+
+Recordset TZVToDoData::GetToDoList() const
+{
+    return Ask(&IToDo::GetToDoList, FrameData()->user.userID);
+}
+
+IToDo::Task TZVToDoData::GetToDo(int id) const
+{
+    return Ask(&IToDo::GetToDo, id);
+}
+
+void TZVToDoData::DeleteToDo(int id) const
+{
+    Recordset task = GetToDo(id)[0];
+    DeleteAllRecords(task);
+    Ask(&IToDo::DeleteToDo, task);
+}
+
+void TZVToDoData::AddCategory(const QString &name) const
+{
+    Recordset category = Ask(&IToDo::NewCategory);
+    category.Append();
+    category.Set("Owner", FrameData()->user.userID);
+    category.Set("CategoryName", name);
+    category.Post();
+    Ask(&IToDo::SaveCategory, category);
+}
+
+void TZVToDoData::DeleteCategory(int id) const
+{
+    Recordset category = Ask(&IToDo::GetCategory, id);
+    DeleteAllRecords(category);
+    Ask(&IToDo::SaveCategory, category);
+}
+
+void TZVToDoData::FillCategoryList(QComboBox *box, const QString &firstItem) const
+{
+    Recordset categories = Ask(&IToDo::GetCategories);
+    const QSignalBlocker quiet(box);
+    box->clear();
+    box->addItem(firstItem);
+    for (; !categories.Eof(); categories.Next())
+        box->addItem(categories.Text("CategoryName"), categories.Int("CategoryID"));
+}
+
+void TZVToDoData::FillToDoPreview(TfrmPreViewRich &preview, int id) const
+{
+    const WaitCursor wait;
+    const auto [task, links] = GetToDo(id);
+    if (task.IsEmpty())
+        return preview.ClearPreview();
+    preview.BeginUpdate();
+    const auto end = qScopeGuard([&] { preview.EndUpdate(); });
+    preview.Head->SetCols(3);
+    preview.Head->SetImage(Icon("todo"));
+    preview.Head->GetColumn(0)->SetCaption(tr("To do"));
+    preview.Head->GetColumn(1)->SetCaption(task.Text("CreatedDate"));
+    preview.Head->GetColumn(2)->SetCaption(FrameData()->GetUserByUserID(task.Get<UserID>("Owner")).initial);
+    preview.AddTextRow(tr("Subject:"), task.Text("Subject"));
+    preview.AddTextRow(tr("Description:"), task.Text("Description"));
+    if (const auto patient = task.Get<PatientID>("PatientID"); patient && IsMyWork())
+        AddPersonLine(preview, patient, true);
+    if (!task.IsNull("DoneDate"))
+        preview.AddTextRow(tr("Completed:"), task.Text("DoneDate"));
+    AddAttachmentLinks(preview, ImageModule2().Common_Images16.Get(1), links, GetParty()->GetModules(), true, task);
+}
+
+bool TZVToDoData::PrintToDo(const QString &reportName, bool direct, Recordset tasks) const
+{
+    const bool isCard = reportName == "ToDo_Card1";
+    const QStringList copied{"Subject", "Description", "CreatedDate", "StartDate", "DueDate", "DoneDate", "Priority"};
+    Recordset printed, categories = Ask(&IToDo::GetCategories);
+    CopyFieldDefs(printed, tasks, copied);
+    for (const char *name : {"PatientName", "PatientID", "Owner", "CategoryName"})
+        if (isCard || qstrcmp(name, "Owner"))
+            printed.AddField({name, FieldType::String, 50});
+    printed.AddField({"DayLeft", FieldType::Integer});
+    for (tasks.First(); !tasks.Eof(); tasks.Next()) {
+        printed.Append();
+        CopyFieldValues(printed, tasks, copied);
+        if (const auto id = tasks.Get<PatientID>("PatientID")) {
+            const TZVPerson patient = FrameData()->LoadPerson(id);
+            printed.Set("PatientName", patient.name);
+            printed.Set("PatientID", patient.GetCodeNumberText());
+        }
+        if (isCard)
+            printed.Set("Owner", FrameData()->GetUserByUserID(tasks.Get<UserID>("Owner")).name);
+        if (categories.Locate("CategoryID", tasks.Int("CategoryID")))
+            printed.Set("CategoryName", categories.Text("CategoryName"));
+        printed.Set("DayLeft", DaysLeft(tasks.Date("DueDate")));
+        const qsizetype order = QStringList{"H", "M", "L"}.indexOf(tasks.Text("Priority")) + 1;
+        printed.Set("Priority", order ? QString::number(order) : QString());
+        printed.Post();
+    }
+    printed.First();
+    TZVReportManager manager(GetParty(), reportName);
+    manager.AddMainDataSet("Todo", printed);
+    manager.SetDirectPrint(direct);
+    manager.SetKeepLastReport(isCard);
+    return manager.Execute();
+}
+
+QWidget *TZVToDoData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
+{
+    switch (command.GetFrameKind()) {
+    case mcMini: return new TfrmToDoMini(parent);
+    case mcSettings: return new TZVToDoSettingsFrame(parent);
+    case mcOverView: return new TfrmToDoOverView(parent, IsMyWork());
+    case mcNew: case mcEdit: return new TfrmToDoEdit(parent);
+    default: return nullptr;
+    }
+}
+
+void TZVToDoData::GetMiniOptions(int, TMiniInfo &info)
+{
+    info.options = {"1;" + tr("Priority"), "2;" + tr("Days left")};
+}
+
+ModuleMenu *TZVToDoData::GetMainMenu(int containerKind)
+{
+    if (containerKind != ckMyWork)
+        for (QAction *const action : {newAction_, viewAction_})
+            MoveMenuItemToCategory(action, mcaOther);
+    return MainMenu;
+}
+
+void TZVToDoData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
+{
+    navigator.AddModuleItem(IsMyWork() ? ngAdministration : ngOther, GetModuleID(), newAction_, -1, viewAction_);
+}
+
+void TZVToDoData::AttachModuleBar(TZVImageViewList *bar)
+{
+    TZVdaModule::AttachModuleBar(bar);
+    if (IsMyWork())
+        SetMessageFlags(hfAnyParty);
+    if (bar)
+        bar->AddActionButton(GetModuleID(), HasToDos(), viewAction_);
+}
+
+void TZVToDoData::Notify(int message, TModuleID sender, int value)
+{
+    TZVdaModule::Notify(message, sender, value);
+    if (!ModuleBar())
+        return;
+    if (message == amDataRowNew)
+        ModuleBar()->SetButtonVisible(GetModuleID(), true);
+    else if (message == amDataRowUpdated || message == amDataRowDeleted || message == amDataRowsChanged)
+        ModuleBar()->SetButtonVisible(GetModuleID(), HasToDos());
+}
+
+#include "moc_todo_data.cpp"

@@ -1,0 +1,226 @@
+#include "modules/worklists/todo/todo_edit.h"
+#include "controls/addresscards.h"
+#include "controls/monthcalendar.h"
+#include "core/session/ask.h"
+#include "frames/attatchments.h"
+#include "framework/customsettings.h"
+#include "shell/patients/getpatient.h"
+
+TfrmToDoEdit::TfrmToDoEdit(QWidget *parent)
+    : OfModule(parent, {tr("New to do"), tr("Edit to do"), tr("View to do")}), chkDon(ui::MakeField<QCheckBox>("chkDon", tr("&Completed"))),
+      edtDoneDate(ui::MakeField<TZVDropDownMonthCalendar>("edtDoneDate")), ZVPatientAddressCard1(new TZVPatientAddressCard),
+      btnAddPatient(ui::button("btnAddPatient", tr("Add..."))), btnRemove(ui::button("btnRemove", tr("Remove"))), frmAttatchments1(new TfrmAttatchments),
+      cmbCategory(MakeFilterBox("cmbCategory"))
+{
+    using namespace ui;
+    using T = ToDoTask;
+    helpContext = 103002;
+    takesEveryNew = true;
+    InitPatientCard(ZVPatientAddressCard1);
+    ZVPatientAddressCard1->setObjectName("ZVPatientAddressCard1");
+    ZVPatientAddressCard1->SetHideEmptyItems(true);
+    edtDoneDate->SetAllowEmpty(false);
+    edtDoneDate->setAccessibleName(tr("Completed"));
+    SetForm(page(row(bind("edtSubject", tr("S&ubject:"), &T::subject, Wide::Name), chkDon, edtDoneDate),
+                 line(tr("Priority"), bind("rdoPrioHigh", tr("1. High"), &T::priority, "H"), bind("rdoPrioNormal", tr("2. Normal"), &T::priority, "M"),
+                      bind("rdoPrioLow", tr("3. Low"), &T::priority, "L")),
+                 row(bind("edtStartDate", tr("Start:"), &T::startDate), bind("edtDueDate", tr("Due:"), &T::dueDate)), line(tr("Category:"), cmbCategory),
+                 line(tr("Patient:"), ZVPatientAddressCard1, btnAddPatient, btnRemove), bind("memDescription", tr("&Description:"), &T::description),
+                 line(tr("Linked attachments:"), frmAttatchments1)));
+    frmAttatchments1->Tree->setMaximumHeight(5 * fontMetrics().lineSpacing());
+    for (const auto date : {&T::startDate, &T::dueDate})
+        bind.FieldOf<TZVDropDownMonthCalendar>(date)->SetAllowEmpty(false);
+
+    on(chkDon, &QCheckBox::toggled, this, [this](bool isDone) {
+        edtDoneDate->setEnabled(isDone && !IsView());
+        DataChanged();
+    });
+    on(edtDoneDate, &TZVDropDownMonthCalendar::EditValueChanged, this, [this] { DataChanged(); });
+    on(cmbCategory, &QComboBox::currentIndexChanged, this, [this] { DataChanged(); });
+    on(btnAddPatient, &QPushButton::clicked, this, &TfrmToDoEdit::btnAddPatientClick);
+    on(btnRemove, &QPushButton::clicked, this, &TfrmToDoEdit::btnRemoveClick);
+    on(frmAttatchments1, &TfrmAttatchments::OnOpenLink, this, [this](const QString &command) { ExecuteCommand(command); });
+    on(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, this, [this] {
+        if (!patient_)
+            SetPatient(frmAttatchments1->patientID);
+        DataChanged();
+    });
+    on(frmAttatchments1, &TfrmAttatchments::OnLinksChanged, this, [this] {
+        if (!frmAttatchments1->Tree->GetNodeCount())
+            bind.FieldOf(&T::subject)->setFocus();
+        DataChanged();
+    });
+}
+
+// Also when the categories have changed: the chosen one stays while it exists.
+void TfrmToDoEdit::FillChoices()
+{
+    const Busy busy(this);
+    const int chosen = ChosenNumber(cmbCategory);
+    Module().FillCategoryList(cmbCategory, {});
+    ChooseNumber(cmbCategory, chosen);
+}
+
+Recordsets TfrmToDoEdit::NewRows()
+{
+    auto [task, links] = Ask(&IToDo::NewToDo);
+    task.Append();
+    ToRow(ToDoTask{.priority = "M", .startDate = Today(), .dueDate = Today().AddMonths(1)}, task);
+    if (const PatientID patient = Module().Patient())
+        task.Set("PatientID", patient);
+    if (GetParty()->GetContainerKind() == ckCaseBook) {
+        links.Append();
+        links.Set("JournalTypeID", GetParty()->GetCaseBookID());
+    }
+    return {task, links};
+}
+
+Recordsets TfrmToDoEdit::LoadRows()
+{
+    const auto [task, links] = Module().GetToDo(key.Number());
+    return {task, links};
+}
+
+void TfrmToDoEdit::ShowRows()
+{
+    OfModule::ShowRows();
+    const Recordset &task = rows.first();
+    edtDoneDate->SetDate(task.IsNull("DoneDate") ? Today() : task.Date("DoneDate"));
+    chkDon->setChecked(!task.IsNull("DoneDate"));
+    edtDoneDate->setEnabled(chkDon->isChecked() && !IsView());
+    ChooseNumber(cmbCategory, task.Int("CategoryID"));
+    SetPatient(task.IsNull("PatientID") ? PatientID(-1) : task.Get<PatientID>("PatientID"));
+    Recordset links = rows[1];
+    for (links.First(); !links.Eof(); links.Next())
+        frmAttatchments1->Tree->AddLink({links.Get<CaseBookID>("JournalTypeID"), links.Get<DataRowID>("DataRowID"), patient_, IntToModuleID(links.Int("ModuleID"))});
+    frmAttatchments1->SetViewState(viewState);
+    SetCanCopyLink(!IsNew());
+    SetCanPrint(IsView());
+    if (!IsView())
+        return bind.FieldOf(&ToDoTask::subject)->setFocus();
+    bind.FieldOf<QLineEdit>(&ToDoTask::subject)->setReadOnly(true);
+    bind.FieldOf<QPlainTextEdit>(&ToDoTask::description)->setReadOnly(true);
+    for (QWidget *const field : QList<QWidget *>{chkDon, cmbCategory, bind.FieldOf(&ToDoTask::startDate), bind.FieldOf(&ToDoTask::dueDate)})
+        field->setEnabled(false);
+    for (QRadioButton *const priority : findChildren<QRadioButton *>())
+        priority->setEnabled(false);
+}
+
+void TfrmToDoEdit::SetPatient(PatientID patient)
+{
+    frmAttatchments1->patientID = patient_ = patient;
+    if (patient)
+        FillPatientCard(ZVPatientAddressCard1, FrameData()->LoadPatient(patient));
+    else
+        ZVPatientAddressCard1->Clear();
+    UpdateButtons();
+}
+
+void TfrmToDoEdit::btnAddPatientClick()
+{
+    TGetPatientInterfaceImplementor choice;
+    choice.SetFindPatient(true);
+    choice.SetSelectCaseBook(false);
+    if (!choice.Execute() || choice.GetPatientIDs().isEmpty())
+        return;
+    SetPatient(choice.GetPatientIDs().first());
+    bind.FieldOf(Edited().subject.isEmpty() ? &ToDoTask::subject : &ToDoTask::description)->setFocus();
+    DataChanged();
+}
+
+void TfrmToDoEdit::btnRemoveClick()
+{
+    frmAttatchments1->ClearLinks();
+    SetPatient(PatientID(-1));
+    DataChanged();
+}
+
+void TfrmToDoEdit::UpdateButtons()
+{
+    OfModule::UpdateButtons();
+    frmAttatchments1->UpdateButtons();
+    btnAddPatient->setEnabled(!patient_);
+    btnRemove->setEnabled(bool(patient_));
+    for (QPushButton *const button : {btnAddPatient, btnRemove})
+        button->setVisible(Module().IsMyWork() && !IsView());
+}
+
+void TfrmToDoEdit::WriteRows(Recordsets &copies)
+{
+    OfModule::WriteRows(copies);
+    Recordset &task = copies[0], &links = copies[1];
+    if (IsNew()) {
+        task.Set("Owner", FrameData()->user.userID);
+        task.Set("CreatedDate", Now());
+    }
+    task.Set("DoneDate", chkDon->isChecked() ? edtDoneDate->GetDate() : EmptyDate);
+    SetFieldAsVariant(task, "CategoryID", ChosenNumber(cmbCategory), !ChosenNumber(cmbCategory));
+    SetFieldAsVariant(task, "PatientID", patient_.value, !patient_);
+    DeleteAllRecords(links);
+    for (int index = -1; frmAttatchments1->NextLinkIndex(index);) {
+        const auto link = frmAttatchments1->Tree->GetNodeInfo(index);
+        links.Append();
+        links.Set("JournalTypeID", link.caseBookID);
+        if (link.dataRowID)
+            links.Set("DataRowID", link.dataRowID);
+        links.Post();
+    }
+}
+
+std::optional<RowKey> TfrmToDoEdit::StoreRows(const Recordsets &copies)
+{
+    return Ask(&IToDo::SaveToDo, copies[0], copies[1]);
+}
+
+void TfrmToDoEdit::SaveAndClose()
+{
+    const TZVCustomSettings settings(FrameData()->settings.get(), ModuleSettingsPath(miToDo));
+    if (!chkDon->isChecked() || !settings.ReadBool("AutoDelete", false)
+        || (settings.ReadBool("AutoQuest", false) && MessageDlgDefault(tr("Do you want to delete this completed ToDo?"), mtConfirmation, mbOK | mbCancel) != mrOk))
+        return OfModule::SaveAndClose();
+    if (!IsNew()) {
+        Module().DeleteToDo(key.Number());
+        PostDataRowDeleted(DataRowID(key.Number()));
+    }
+    DataSaved();
+    CloseFrame();
+}
+
+void TfrmToDoEdit::NewLinks()
+{
+    frmAttatchments1->UpdateButtons();
+}
+
+void TfrmToDoEdit::PasteLinks()
+{
+    if (IsView())
+        return;
+    frmAttatchments1->PasteLinks();
+    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
+    // The words of a mail about another patient do not belong in this one's task, as little as its links.
+    if (copied.Count() && copied.GetLink(0)->patientID && copied.GetLink(0)->patientID != patient_)
+        return;
+    const ToDoTask task = Edited();
+    if (task.subject.isEmpty())
+        bind.FieldOf<QLineEdit>(&ToDoTask::subject)->setText(copied.subject);
+    if (task.description.isEmpty())
+        bind.FieldOf<QPlainTextEdit>(&ToDoTask::description)->setPlainText(copied.description);
+    DataChanged();
+}
+
+void TfrmToDoEdit::GetDataRowLinks(TZVDataRowLinkList &links)
+{
+    const ToDoTask task = Edited();
+    links.subject = task.subject;
+    links.description = task.description;
+    if (!patient_)
+        return;
+    *links.AddLink() = {.caseBookID = myWork, .patientID = patient_};
+    for (int index = -1; frmAttatchments1->NextLinkIndex(index);) {
+        const auto link = frmAttatchments1->Tree->GetNodeInfo(index);
+        *links.AddLink() = link.dataRowID ? TZVDataRowLink{link.caseBookID, link.dataRowID, patient_, link.moduleID, FrameData()->GetModuleCaption(link.moduleID)}
+                                          : TZVDataRowLink{.caseBookID = link.caseBookID, .patientID = patient_};
+    }
+}
+
+#include "moc_todo_edit.cpp"

@@ -1,0 +1,240 @@
+#include "modules/worklists/waitingrecords.h"
+#include "controls/imagelists.h"
+#include "controls/layout.h"
+#include "controls/lists/rowmodel.h"
+#include "core/base/dates.h"
+#include "core/facade/levels.h"
+#include "core/session/party.h"
+#include "framework/module.h"
+#include "modules/record/previews.h"
+#include "shell/patients/patientpreview.h"
+
+namespace {
+enum { colFirst, colSecond, colThird, colSign, colCreated, colPerson };
+
+std::vector<WaitingRecord> Sorted(std::vector<WaitingRecord> records, int dateOrder)
+{
+    std::map<PatientID, int> rank;
+    std::vector<QString> names;
+    std::vector<PatientID> patients;
+    for (const WaitingRecord &record : records)
+        if (rank.emplace(record.patientID, 0).second) {
+            names.push_back(record.patientName);
+            patients.push_back(record.patientID);
+        }
+    int next = 0;
+    for (const int place : OrderOfTexts(names))
+        rank[patients[place]] = next++;
+    std::ranges::sort(records, {}, [&](const WaitingRecord &record) {
+        return std::tuple(dateOrder * record.dataDate.Value(), rank[record.patientID], record.dataDate.Value(), record.module, record.id);
+    });
+    return records;
+}
+}
+
+WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules) : WaitingRecordsFrame(parent, caption, rules, new QWidget) {}
+
+WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules, QWidget *previews)
+    : ListFrame(parent, caption, ScrollPreview(previews)), cmbJournalSelect(MakeFilterBox("cmbJournalSelect")), cmbPatientSelect(MakeFilterBox("cmbPatientSelect")),
+      rules_(rules), previews_(previews), rdoName(ui::MakeField<QRadioButton>("rdoName", tr("Name"))),
+      rdoDescending(ui::MakeField<QRadioButton>("rdoDescending", tr("Date descending"))), rdoAscending(ui::MakeField<QRadioButton>("rdoAscending", tr("Date ascending")))
+{
+    previews_->setLayout(ui::areas());
+    TreeList->SetColCount(colSign);
+    TreeList->AddColumn(tr("Sign"), 30).SetImages(&ImageModule2().Common_Sign14);
+    TreeList->AddColumn(tr("Created date"), 140);
+    TreeList->AddColumn(rules.personCaption, 120);
+    TreeList->SubTreeList->SetMultiSelect(false);
+    TreeList->SubTreeList->SetSelectRowKeyColumn(-1);
+    AddTool(ttView, [this] { View(); });
+    rdoName->setChecked(true);
+    for (QComboBox *const box : {cmbJournalSelect, cmbPatientSelect})
+        on(box, &QComboBox::currentIndexChanged, this, [this] { Reload(); });
+    for (QRadioButton *const order : {rdoName, rdoDescending, rdoAscending})
+        on(order, &QRadioButton::clicked, this, [this] { Reload(); });
+    Events().OnCaseBookClosed = [this](CaseBookID) { FillPatientFilter(cmbPatientSelect); };
+}
+
+QGroupBox *WaitingRecordsFrame::SortOrder()
+{
+    return ui::group(tr("Sort order"), rdoName, rdoDescending, rdoAscending);
+}
+
+void WaitingRecordsFrame::AddOpenTool()
+{
+    AddTool("btnOpenJournal", tr("&Open casebook..."), "casebook", [this] {
+        const TZVTreeListRow *const row = TreeList->GetFocusedRow();
+        if (const WaitingRecord *const record = FirstOf(row))
+            ExecuteCommand(OpenCaseBookCommand(record->patientID, RecordOf(row) ? record->caseBookID : CaseBookID(-1), rules_.runsDefaultMacro));
+    });
+}
+
+void WaitingRecordsFrame::InitFrame()
+{
+    FillPatientFilter(cmbPatientSelect);
+    for (Recordset types = GetCaseBookAccess(); !types.Eof(); types.Next())
+        if (types.Int("AccessType") == alAll)
+            ownCaseBooks_ << types.Get<CaseBookID>("JournalTypeID");
+    ListFrame::InitFrame();
+}
+
+std::vector<WaitingRecord> WaitingRecordsFrame::OfOwnCaseBooks(const Recordset &rows) const
+{
+    std::vector<WaitingRecord> records = FromRows<WaitingRecord>(rows);
+    std::erase_if(records, [this](const WaitingRecord &record) { return !ownCaseBooks_.contains(record.caseBookID); });
+    return records;
+}
+
+void WaitingRecordsFrame::CountCaseBooks(const std::vector<WaitingRecord> &records, bool sorted)
+{
+    std::vector<CaseBookID> met;
+    std::vector<QString> names;
+    QHash<CaseBookID, int> counts;
+    for (const WaitingRecord &record : Sorted(records, 0))
+        if (!counts[record.caseBookID]++) {
+            met.push_back(record.caseBookID);
+            names.push_back(record.caseBookName.trimmed());
+        }
+    std::vector<int> order = OrderOfTexts(names);
+    if (!sorted)
+        std::ranges::sort(order);
+    const QSignalBlocker quiet(cmbJournalSelect);
+    cmbJournalSelect->clear();
+    cmbJournalSelect->addItem(tr("All") + QString("  (%1)").arg(records.size()));
+    for (const int place : order)
+        cmbJournalSelect->addItem(names[place] + QString("  (%1)").arg(counts[met[place]]), met[place].value);
+}
+
+QString WaitingRecordsFrame::ModuleText(int module) const
+{
+    if (const TZVdaModule *const found = GetParty()->FindModule(module))
+        return found->GetCaption();
+    return tr("Module %s is not available").replace("%s", QString::number(module) + ':' + ModuleIDToName(IntToModuleID(module)));
+}
+
+void WaitingRecordsFrame::ShowColumns(bool byName)
+{
+    TreeList->GetColumn(colFirst)->SetCaption(byName ? tr("Date") : tr("Date") + '/' + tr("Name") + '/' + tr("Type of record")).SetWidth(byName ? 140 : 260);
+    TreeList->GetColumn(colSecond)->SetCaption(byName ? tr("Type of record") : tr("Casebook")).SetWidth(byName ? 180 : 100).SetAutoWidth(!byName);
+    TreeList->GetColumn(colThird)->SetCaption(byName ? tr("Casebook") : QString()).SetWidth(100).SetAutoWidth(byName).SetVisible(byName);
+    TreeList->FitColumns();
+}
+
+void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
+{
+    const CaseBookID caseBook(ChosenNumber(cmbJournalSelect));
+    const PatientID patient(ChosenNumber(cmbPatientSelect));
+    std::erase_if(records, [&](const WaitingRecord &record) { return (caseBook && record.caseBookID != caseBook) || (patient && record.patientID != patient); });
+
+    // A tick stands for the version that was ticked.
+    std::set<std::pair<DataRowID, int>> ticked;
+    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        if (const WaitingRecord *const record = RecordOf(row))
+            ticked.emplace(record->id, record->version);
+    const WaitingRecord *const current = RecordOf(TreeList->GetFocusedRow());
+    const DataRowID selected = current ? current->id : DataRowID();
+
+    const bool byName = rdoName->isChecked();
+    {
+        const UpdateLock lock(TreeList);
+        TreeList->Clear();
+        ShowColumns(byName);
+        records_ = Sorted(std::move(records), byName ? 0 : rdoDescending->isChecked() ? -1 : 1);
+        TZVTreeListRow *day = nullptr, *person = nullptr;
+        QHash<int, QString> moduleTexts;
+        const auto dateOf = [this](const WaitingRecord &record) { return rules_.headingForEachTime ? record.dataDate : record.dataDate.Day(); };
+        for (int i = 0; i < int(records_.size()); ++i) {
+            const WaitingRecord &record = records_[i];
+            const QString date = DateToDisplayString(false, record.dataDate);
+            if (!byName && (!day || dateOf(record) != dateOf(records_[i - 1]))) {
+                day = TreeList->AddRow(0, !day, date);
+                day->SetRowKind(rkGroup);
+                person = nullptr;
+            }
+            if (!person || record.patientID != records_[i - 1].patientID) {
+                const QString number = record.NumberText(), text = record.patientName + (number.isEmpty() ? QString() : "  " + number);
+                person = day ? day->AddChild(text) : TreeList->AddRow(0, true, text);
+                person->SetRowKind(rkGroup);
+                person->SetExpanded(true);
+                person->SetData(i);
+            }
+            if (!moduleTexts.contains(record.module))
+                moduleTexts[record.module] = ModuleText(record.module);
+            TZVTreeListRow *const row = person->AddChild(byName ? date : moduleTexts[record.module]);
+            row->SetData(i);
+            row->GetCell(colSecond)->SetText(byName ? moduleTexts[record.module] : record.caseBookName);
+            row->GetCell(colThird)->SetText(record.caseBookName);
+            const int state = GetSignStateImageIndex(record.version, record.firstSignedVersion, record.signedBy.value, false);
+            row->GetCell(colSign)->SetImageIndex(state == 3 ? -1 : state);
+            row->GetCell(colCreated)->SetText(DateTimeToShortString(record.created));
+            row->GetCell(colPerson)->SetText(FrameData()->GetUser(record.*rules_.person).name);
+            row->SetEnabled(GetParty()->FindModule(record.module));
+            if (ticked.contains({record.id, record.version}) && (!day || day->GetExpanded()))       // never out of sight
+                row->SetChecked(true);
+        }
+    }
+    if (const TZVTreeListRow *const row = FindRow(selected))
+        TreeList->SetSelectedRow(row->GetIndex());
+    else
+        TreeList->SelectFirstRow();
+}
+
+const WaitingRecord *WaitingRecordsFrame::FirstOf(const TZVTreeListRow *row) const
+{
+    return row && row->GetData() >= 0 ? &records_[row->GetData()] : nullptr;
+}
+
+const WaitingRecord *WaitingRecordsFrame::RecordOf(const TZVTreeListRow *row) const
+{
+    return row && row->GetRowKind() != rkGroup ? FirstOf(row) : nullptr;
+}
+
+TZVTreeListRow *WaitingRecordsFrame::FindRow(DataRowID id) const
+{
+    for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
+        if (const WaitingRecord *const record = RecordOf(row); record && record->id == id)
+            return row;
+    return nullptr;
+}
+
+void WaitingRecordsFrame::UpdateButtons()
+{
+    const TZVTreeListRow *const row = TreeList->GetFocusedRow();
+    const WaitingRecord *const record = RecordOf(row);
+    const bool isEnabled = row && row->GetEnabled();
+    GetParty()->UpdateOverViewToolBar(ToolBar(), isEnabled, GetModuleID(), record && isEnabled ? record->id.value : -1);
+    Tool("btnOpenJournal")->setEnabled(FirstOf(row) && isEnabled);
+    SetCanCopyLink(record);
+}
+
+void WaitingRecordsFrame::UpdatePreView()
+{
+    delete preview_;
+    const TZVTreeListRow *const row = TreeList->GetFocusedRow();
+    if (!IsPreViewOpen() || !FirstOf(row))
+        return;
+    const WaitingRecord record = *FirstOf(row);
+    std::unique_ptr<TfrmPreViewRich> preview(RecordOf(row) ? PreviewOf(GetParty()->FindModule(record.module), record.id) : new TfrmPreViewRich);
+    if (!preview)
+        return;
+    if (!RecordOf(row))
+        FillPatientPreview(*preview, record.patientID);
+    previews_->layout()->addWidget(preview_ = preview.release());
+}
+
+void WaitingRecordsFrame::View()
+{
+    const TZVTreeListRow *const row = TreeList->GetFocusedRow();
+    if (const WaitingRecord *const record = RecordOf(row); record && row->GetEnabled())
+        ExecuteCommand(OpenRecordCommand(record->patientID, record->caseBookID, IntToModuleID(record->module), record->id));
+    else if (!record && FirstOf(row))
+        ExecuteCommand(OpenRecordCommand(FirstOf(row)->patientID, CaseBookID(-1), miNone, {}));
+}
+
+void WaitingRecordsFrame::GetDataRowLinks(TZVDataRowLinkList &links)
+{
+    if (const WaitingRecord *const record = RecordOf(TreeList->GetFocusedRow()))
+        *links.AddLink() = {record->caseBookID, record->id, record->patientID, IntToModuleID(record->module), TreeList->GetFocusedRow()->GetText(colSecond)};
+}
+
+#include "moc_waitingrecords.cpp"

@@ -1,0 +1,69 @@
+#pragma once
+#include "frames/listframe.h"
+#include "modules/record/datarow.h"
+#include "modules/worklists/common.h"
+
+// A record of any module, as the lists of "My work" know it.
+struct WaitingRecord : DataRow, PatientOfRow {
+    int module = 0;
+    QString caseBookName;
+    DateTime created;
+    UserDataID createdBy;
+
+    static constexpr auto CommonFields() { return std::tuple_cat(DataRow::CommonFields(), PatientFields()); }
+    static constexpr auto Fields()
+    {
+        using W = WaitingRecord;
+        return std::tuple{Field{"ModuleID", &W::module}, Field{"JournalTypeName", &W::caseBookName}, Field{"Created", &W::created}, Field{"CreatedBy", &W::createdBy}};
+    }
+};
+
+// What attestation and drafts draw alike: records under their patients, or under dates and patients, each previewed by its own module.
+// Headings are made for the patient and not for his name, so namesakes never share one.
+class WaitingRecordsFrame : public ListFrame {
+    Q_OBJECT
+
+public:
+    void InitFrame() override;
+    void OpenJournal(PartyKey) override { FillPatientFilter(cmbPatientSelect); }
+    void GetDataRowLinks(TZVDataRowLinkList &links) override;
+
+protected:
+    struct Rules {
+        QString personCaption;
+        UserDataID WaitingRecord::*person;
+        bool headingForEachTime;        // else for each day
+        bool runsDefaultMacro;          // in the casebook that it opens
+    };
+    WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules);
+
+    QComboBox *const cmbJournalSelect, *const cmbPatientSelect;
+    QGroupBox *SortOrder();                             // for the slide panel
+    void AddOpenTool();
+
+    virtual Recordset GetCaseBookAccess() = 0;
+    std::vector<WaitingRecord> OfOwnCaseBooks(const Recordset &rows) const;     // those in which the unit may do everything
+    void CountCaseBooks(const std::vector<WaitingRecord> &records, bool sorted);        // fills that filter anew
+    void Show(std::vector<WaitingRecord> records);      // those that pass the two filters
+    void Reload() { ListFrame::Refresh(); }
+
+    const WaitingRecord *RecordOf(const TZVTreeListRow *row) const;     // none for a heading
+    const WaitingRecord *FirstOf(const TZVTreeListRow *row) const;      // also for the heading of a patient
+    TZVTreeListRow *FindRow(DataRowID id) const;
+    QString ModuleText(int module) const;
+
+    void UpdateButtons() override;
+    void UpdatePreView() override;
+    void View() override;
+
+private:
+    WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules, QWidget *previews);
+    void ShowColumns(bool byName);
+
+    const Rules rules_;
+    QWidget *const previews_;
+    QPointer<QWidget> preview_;
+    QRadioButton *const rdoName, *const rdoDescending, *const rdoAscending;
+    QSet<CaseBookID> ownCaseBooks_;
+    std::vector<WaitingRecord> records_;
+};

@@ -1,0 +1,9 @@
+#pragma once
+#include "server/call.h"
+
+// The documents that wait for an evaluation, a confirmation or an answer. An index holds just these, and SQLite takes it only for a
+// statement with the very same words.
+#define DOCUMENT_IS_OUTSTANDING "(TBValidated = 1 AND Validated = 'U' OR TBConfirmed = 1 AND Confirmed = 0 OR TBAnswered = 1 AND Answered = 0)"
+
+// The document, its attachments without their contents, address, person and tracking.
+std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id);

@@ -1,0 +1,285 @@
+#include "controls/monthcalendar.h"
+#include "core/facade/attestation.h"
+#include "core/session/ask.h"
+#include "frames/attatchments.h"
+#include "frames/docwatch.h"
+#include "framework/customsettings.h"
+#include "modules/diagnoses/warning/warning_data.h"
+#include "modules/documents/document_data.h"
+#include "modules/journal/bookmemo_data.h"
+#include "modules/worklists/attestation/attestation_data.h"
+#include "modules/worklists/attestation/attestation_overview.h"
+#include "modules/worklists/drafts/draft_data.h"
+#include "modules/worklists/todo/todo_edit.h"
+#include "modules/worklists/todo/todo_overview.h"
+#include "modules/worklists/tracking/docwatch_data.h"
+#include "modules/worklists/tracking/docwatch_overview.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/mainwindow.h"
+
+namespace {
+// A row a line, indented by its level; the texts of the given columns.
+QStringList Lines(const ListFrame &frame, const QList<int> &columns)
+{
+    QStringList lines;
+    for (const TZVTreeListRow *row = frame.TreeList->GetRow(0); row; row = row->GetNext()) {
+        QStringList texts;
+        for (const int column : row->GetRowKind() == rkGroup ? QList{0} : columns)
+            texts << row->GetText(column);
+        lines << QString(row->GetLevel(), ' ') + texts.join('|');
+    }
+    return lines;
+}
+
+template<class Frame> Frame *Open(MainWindow &client, const QString &command)
+{
+    client->GetActiveContainer()->ExecuteCommand(command);
+    QApplication::processEvents();
+    auto *const frame = qobject_cast<Frame *>(client->GetActiveContainer()->GetActiveFrame());
+    if (frame)
+        frame->ZVSlidePanel->SetPanelState(spFixed);
+    return frame;
+}
+
+TZVTreeListRow *Select(ListFrame &frame, int column, const QString &text)
+{
+    frame.TreeList->SetSelectedRow(frame.TreeList->FindRow(column, text));
+    return frame.TreeList->GetFocusedRow();
+}
+
+QString Preview(ListFrame &frame)
+{
+    frame.ZVPreViewSlide1->PreViewButton->SetMiniMized(false);
+    QApplication::processEvents();
+    QString text;
+    for (const TRichView *const view : frame.ZVPreViewSlide1->findChildren<TRichView *>())
+        text += view->document()->toPlainText();
+    return text;
+}
+
+int SignState(MainWindow &client, DataRowID id)
+{
+    return client.clinic.Value("SELECT SignState FROM DataRow WHERE DataRowID = ?", {id}).toInt();
+}
+}
+
+class TestWorkLists : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        QLocale::setDefault(QLocale(QLocale::Swedish));
+        RegisterModuleDataClass<TZVWarningData>();
+        RegisterModuleDataClass<TZVBookMemoData>();
+        RegisterModuleDataClass<TZVDocumentData>();
+        RegisterModuleDataClass<TZVToDoData>();
+        RegisterModuleDataClass<TZVAttestationData>();
+        RegisterModuleDataClass<TZVDraftData>();
+        RegisterModuleDataClass<TZVDocWatchData>();
+    }
+
+    void tasksAreGroupedPreviewedAndPrinted()
+    {
+        MainWindow client;
+        auto &list = *Open<TfrmToDoOverView>(client, "miToDo;mcOverView;-1:");
+        const QString later = list.TreeList->GetRow(4)->GetText(3);
+        QCOMPARE(Lines(list, {3, 4}), (QStringList{"Current", " 19510630-T055 Persson, Karl - Ring lab|-1", " Beställ vaccin|0", "Future", ' ' + later + "|76"}));
+        QVERIFY(Trigger(list, "chkShowDone"));
+        QCOMPARE(Lines(list, {3}).mid(5), (QStringList{"Completed", " Läs vårdprogram"}));
+        Select(list, 3, later);
+        QVERIFY(Preview(list).contains("No read access"));
+        QVERIFY(!Preview(list).contains("Sover"));
+
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        list.Print();
+        QVERIFY(printer.words.contains("Läs vårdprogram") && printer.words.contains("19510630-T055"));
+        for (const int row : {1, 2})
+            list.TreeList->GetRow(row)->SetChecked(true);
+        TestPrinter::Confirm();
+        list.Print();
+        QCOMPARE(printer.jobs, 3);
+    }
+
+    void aTaskKeepsToItsPatient()
+    {
+        MainWindow client;
+        SetNow(QDate(2024, 1, 31));
+        client.Open("Journal:7:4711#");
+        auto &edit = *Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:");
+        QCOMPARE(edit.findChild<TZVDropDownMonthCalendar *>("edtDueDate")->GetDate(), DateTime(QDate(2024, 2, 29)));
+        TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
+        const auto send = [&](const QString &subject, DataRowID row, int patient) {
+            copied.Clear();
+            copied.subject = subject;
+            *copied.AddLink() = {.caseBookID = myWork, .patientID = PatientID(patient)};
+            *copied.AddLink() = {CaseBookID(7), row, PatientID(patient), miWarning};
+            QCOMPARE(Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:PasteLink"), &edit);
+        };
+        const DataRowID own = client.clinic.Add(rcWarning, {{"Text", "Latex"}});
+        send("Om Karl", client.clinic.Add(rcWarning, {{"Text", "Jod"}}, 516), 516);
+        send("Om Per", own, 4711);
+        QVERIFY(Trigger(edit, "rdoPrioHigh") && Trigger(edit, "btnSave"));
+        auto &list = *Open<TfrmToDoOverView>(client, "miToDo;mcOverView;-1:");
+        QCOMPARE(Lines(list, {3, 4}), (QStringList{"Current", " Om Per|29", "Future"}));
+        QVERIFY(!list.findChild<QComboBox *>("cmbPatientSelect")->isEnabled());
+        const auto [task, links] = Ask(&IToDo::GetToDo, client.clinic.Value("SELECT MAX(ToDoID) FROM ToDo").toInt());
+        QCOMPARE((QStringList{task.Text("PatientID"), task.Text("Priority"), task.Text("DoneDate")}), (QStringList{"4711", "H", ""}));
+        QCOMPARE((QList{links.RecordCount(), links.Int("DataRowID")}), (QList{1, own.value}));
+    }
+
+    void categoriesAndCompletion()
+    {
+        MainWindow client;
+        auto *edit = Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsEdit:1:");
+        {
+            const std::unique_ptr<QWidget> page(edit->GetDataModule()->CreateModuleFrame(nullptr, TZVOpenModuleCommand(miToDo, mcSettings)));
+            auto &settings = static_cast<TZVSettingsFrame &>(*page);
+            settings.show();
+            settings.LoadSettings();
+            AnswerDialog([](QWidget &dialog) {
+                static_cast<QInputDialog &>(dialog).setTextValue("Ambulans");
+                static_cast<QDialog &>(dialog).accept();
+            });
+            QVERIFY(Trigger(settings, "btnNew") && Trigger(settings, "chkAutoDelete"));
+            settings.SaveSettings();
+        }
+        const auto *const category = edit->findChild<QComboBox *>("cmbCategory");
+        QTRY_COMPARE(category->itemText(1), "Ambulans");
+        QCOMPARE(category->currentText(), "Lab");
+        QVERIFY(!edit->HasUnsavedChanges());
+
+        Answers answers{mrCancel, mrOk, mrOk};
+        for (const char *const command : {"vsEdit:1:", "vsEdit:2:", "vsNew:-1:"}) {
+            edit = Open<TfrmToDoEdit>(client, QString("miToDo;mcEdit;") + command);
+            QVERIFY(Trigger(*edit, "chkDon") && Trigger(*edit, "btnSave"));
+        }
+        QCOMPARE(answers.texts, QStringList(3, "Do you want to delete this completed ToDo?"));
+        QCOMPARE(Ask(&IToDo::GetToDo, 1)[0].Date("DoneDate"), Today());
+        QCOMPARE(Ask(&IToDo::GetToDo, 1)[0].Int("CategoryID"), 1);
+        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM ToDo").toInt(), 3);
+    }
+
+    // Namesakes without a number, a record whose module is missing, and one that is changed behind the list.
+    void signingTakesWhatIsShownAndNoMore()
+    {
+        MainWindow client;
+        SampleClinic &clinic = client.clinic;
+        clinic.Run("UPDATE DataRow SET SignState = 3 WHERE SignState = 1");
+        clinic.Run("UPDATE Patient SET Name = 'Okänd', CodeNumber = NULL, CodeNumberType = '', BirthDate = NULL WHERE PatientID IN (516, 620)");
+        const auto add = [&](int type, int patient, int day) {
+            return clinic.Add(type, {{type == rcWarning ? "Text" : "Comment", "Latex"}, {"DataDate", QDate(2024, 6, day)}}, patient);
+        };
+        const QList<DataRowID> rows{add(rcWarning, 516, 1), add(rcWarning, 516, 2), add(rcWarning, 516, 3), add(rcHeredity, 516, 4), add(rcWarning, 620, 3)};
+        auto &list = *Open<TfrmAttestationOverView>(client, "miAttestation;mcOverView;-1:");
+        QCOMPARE(list.TreeList->GetRowCount(), 7);
+        QVERIFY(Preview(list).contains("Latex"));
+        Select(list, 0, "2024-06-01")->SetChecked(true);
+        Select(list, 0, "2024-06-02")->SetChecked(true);
+        clinic.Run("UPDATE DataRow SET LastVersion = 2 WHERE DataRowID = ?", {rows[0]});
+        {
+            Answers refusal;
+            QVERIFY(Trigger(list, "btnSign"));
+            QTRY_COMPARE(refusal.texts.size(), 1);
+        }
+        QCOMPARE((QList{SignState(client, rows[0]), SignState(client, rows[1]), list.TreeList->GetRowCount()}), (QList<int>{ssWaiting, ssSigned, 6}));
+        clinic.Run("UPDATE DataRow SET LastVersion = 1 WHERE DataRowID = ?", {rows[0]});
+
+        list.TreeList->SetSelectedRow(Select(list, 0, "2024-06-01")->GetParent()->GetIndex());
+        QVERIFY(!Trigger(list, "btnSign"));
+        QVERIFY(Trigger(list, "btnSignAll"));
+        QList<int> states;
+        for (const DataRowID id : rows)
+            states << SignState(client, id);
+        QCOMPARE(states, (QList<int>{ssSigned, ssSigned, ssSigned, ssWaiting, ssWaiting}));
+        QCOMPARE(list.TreeList->GetRowCount(), 4);
+        QVERIFY(!Select(list, 1, "Module 26:miHeredity is not available")->GetEnabled());
+
+        QVERIFY(Trigger(list, "rdoDescending"));
+        QCOMPARE(Lines(list, {1}), (QStringList{"2024-06-04", " Okänd", "  Allmän", "2024-06-03", " Okänd", "  Allmän"}));
+        list.TreeList->SetSelectedRow(5);
+        QVERIFY(Trigger(list, "btnSign"));
+        QCOMPARE(list.TreeList->GetRowCount(), 3);
+    }
+
+    void signingForOthersAndByAFormerName()
+    {
+        MainWindow client("karin");
+        const DataRowID own = client.clinic.Add(rcWarning, {{"Text", "Latex"}, {"DataDate", QDate(2023, 1, 2)}});
+        client.clinic.Run("UPDATE DataRow SET OwnerID = 14 WHERE DataRowID = ?", {own});
+        client.clinic.Run("UPDATE DataRowVersion SET CreatedBy = 100014, OwnedBy = 100014 WHERE DataRowID = ?", {own});
+        auto &list = *Open<TfrmAttestationOverView>(client, "miAttestation;mcOverView;-1:");
+        QVERIFY(Type(list, "cmbCreatedBy", "Other"));
+        QCOMPARE(list.TreeList->FindRow(0, "2023-01-02"), -1);
+        QVERIFY(Type(list, "cmbCreatedBy", "Me"));
+        QVERIFY(list.TreeList->FindRow(0, "2023-01-02") > 0);
+        QVERIFY(Type(list, "cmbCreatedBy", "All") && Type(list, "cmbSignFor", "Contrasign for") && Type(list, "cmbSignForName", "Bo Strand"));
+        QVERIFY(Select(list, 0, "2024-06-12") && Preview(list).contains("Såret läker"));
+        QVERIFY(Trigger(list, "btnSign"));
+        QCOMPARE(client.clinic.Value("SELECT Countersigned FROM DataRow WHERE DataRowID = 2051").toInt(), 1);
+    }
+
+    void draftsFollowTheCaseBooks()
+    {
+        MainWindow client;
+        client.clinic.Run("UPDATE DataRow SET SignState = 1 WHERE SignState = 2");
+        TZVFramesetContainer *const myWork = client->GetActiveContainer();
+        auto &list = *Open<TfrmDraftOverView>(client, "miDraft;mcOverView;-1:");
+        DataRowID draft;
+        for (const int hour : {9, 14})
+            draft = client.clinic.Add(rcWarning, {{"Text", "Latex"}, {"Draft", true}, {"DataDate", QVariant::fromValue(DateTime(QDate(2024, 6, 14), QTime(hour, 0)))}});
+        myWork->FindModule(miWarning)->PostDataRowNew(draft);
+        QTRY_COMPARE(list.TreeList->GetRowCount(), 3);
+        QVERIFY(Trigger(list, "rdoDescending"));
+        QCOMPARE(Lines(list, {1}).count("2024-06-14"), 2);
+        list.TreeList->SetSelectedRow(2);
+        QVERIFY(Trigger(list, "btnView"));
+        QTRY_VERIFY(client->GetActiveContainer() != myWork && client->GetActiveContainer()->GetActiveFrame());
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetPatient().patientID, PatientID(4711));
+        QTRY_COMPARE(client->GetActiveContainer()->GetActiveFrame()->dataRowID, draft);
+    }
+
+    void documentsAreTrackedAndSigned()
+    {
+        MainWindow client;
+        client.clinic.Run("UPDATE DataRow SET SignState = 3 WHERE RecordClass = 80 AND PatientID <> 515");
+        client.clinic.Run("DELETE FROM DocWatch WHERE DataRowID <> 904");
+        QPointer list = Open<TfrmDocWatchOverView>(client, "miDocWatch;mcOverView;-1:");
+        QVERIFY(Type(*list, "cmbUser", "All"));
+        QCOMPARE(Lines(*list, {2, 5, 6}), (QStringList{"Outgoing", " Remiss|-8|BS"}));
+        QVERIFY(Preview(*list).contains("Name in list:") && Preview(*list).contains("by Bo Strand from 2024-06-03 due 2024-06-07"));
+        list->findChild<QSpinBox *>("spinHits")->setValue(1);
+        QVERIFY(Trigger(*list, "btnUpdate") && list->findChild<QLabel *>("lblMoreRows")->isVisibleTo(list));
+        list->findChild<QSpinBox *>("spinHits")->clear();
+        client.clinic.Run("INSERT INTO DocWatch (DataRowID, WatchFrom, DoneBefore) VALUES (902, ?, ?), (903, ?, NULL)", {Today(), Today().AddDays(-1), Today().AddDays(1)});
+        client->GetActiveContainer()->FindModule(miDocument)->PostNotifyCode(ncDocWatchChanged);
+        QTRY_COMPARE(Lines(*list, {2, 5}), (QStringList{"Incoming", " Fråga om EKG|-1", "Outgoing", " Remiss|-8", "Future", " Outgoing", "  Svar om EKG|"}));
+
+        QVERIFY(Trigger(*list, "rdoSignV"));
+        for (const char *name : {"Fråga om EKG", "Svar om EKG", "Remiss"})
+            Select(*list, 2, name)->SetChecked(true);
+        AnswerDialog([](QWidget &first) {
+            AnswerDialog([](QWidget &second) { Trigger(second, "btnCancel"); });
+            Trigger(first, "btnOK");
+        });
+        QVERIFY(Trigger(*list, "btnSign"));
+        QCOMPARE((QList{SignState(client, DataRowID(902)), SignState(client, DataRowID(903)), SignState(client, DataRowID(904))}),
+                 (QList<int>{ssSigned, ssWaiting, ssWaiting}));
+
+        // The view that a mini asks for is not the user's choice for the next time.
+        QCOMPARE(Open<TfrmDocWatchOverView>(client, "miDocWatch;mcOverView;-1:Status|True"), list.data());
+        QCOMPARE(list->TreeList->GetCheckedCount(), 0);
+        QCOMPARE(Select(*list, 2, "Fråga om EKG")->GetParent()->GetText(0), "To confirm");
+        list->CloseFrame();
+        list = Open<TfrmDocWatchOverView>(client, "miDocWatch;mcOverView;-1:");
+        QVERIFY(list->findChild<QRadioButton *>("rdoWatchV")->isChecked());
+        QVERIFY(Trigger(*list, "rdoSignV"));
+        list->CloseFrame();
+        QVERIFY(Open<TfrmDocWatchOverView>(client, "miDocWatch;mcOverView;-1:")->findChild<QRadioButton *>("rdoSignV")->isChecked());
+    }
+};
+
+TEST_CLASS(TestWorkLists)
+#include "worklists.moc"
