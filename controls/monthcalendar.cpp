@@ -113,6 +113,10 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
         if (IsUnreadable())
             TakeText();
         return IsUnreadable() ? tr("'%1' is not a valid date").arg(text()) : QString();
+    }, [this] {
+        // A frame that asks about what was typed may put another day there, which nobody has seen: it has to look before it saves.
+        if (!OnValidate && !IsUnreadable() && text() != DateToDisplayString(false, date_))
+            TakeText();
     });
     auto choose = [this] {
         if (!form_->isVisible())

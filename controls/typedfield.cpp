@@ -49,7 +49,8 @@ void BringTabsToFront(QWidget *field, const QWidget *form)
 }
 }
 
-TypedField::TypedField(QWidget *field, std::function<QString()> take) : QObject(field), take_(std::move(take))
+TypedField::TypedField(QWidget *field, std::function<QString()> take, std::function<void()> settle)
+    : QObject(field), take_(std::move(take)), settle_(std::move(settle))
 {
     static QPointer<ButtonGuard> guard;
     if (!guard)
@@ -92,8 +93,16 @@ bool TypedField::Check(QWidget *form)
     return false;
 }
 
+void TypedField::Settle(QWidget *form)
+{
+    const QWidget *const field = form->focusWidget();
+    if (const auto *const typed = field ? field->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly) : nullptr; typed && typed->settle_)
+        typed->settle_();
+}
+
 void TypedField::Require(QWidget *form)
 {
+    Settle(form);
     if (const QString why = FindFault(form); !why.isEmpty())
         throw Error(why);
 }

@@ -7,13 +7,17 @@ class TypedField : public QObject {
 
 public:
     // "take" makes what it can of the text and answers why it cannot be read, or nothing. The field owns this.
-    TypedField(QWidget *field, std::function<QString()> take);
+    // "settle" does what leaving the field would do.
+    TypedField(QWidget *field, std::function<QString()> take, std::function<void()> settle = {});
 
     static void Mark(QWidget *field, bool isFaulty);
     static bool Check(QWidget *form);                   // all such fields in it; false: the user has been told
+    // A tool button leaves the focus where it is: what depends on a day typed as "261201" or "+5" has not followed it yet.
+    static void Settle(QWidget *form);
     static void Require(QWidget *form);                 // the same for who saves: throws Error
 
 private:
     static QString FindFault(QWidget *form);
     const std::function<QString()> take_;
+    const std::function<void()> settle_;
 };

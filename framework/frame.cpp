@@ -69,6 +69,7 @@ void TZVFrame::StoreSettings()
 void TZVFrame::CloseFrame()
 {
     CommitOpenCells(this);
+    TypedField::Settle(this);
     if (HasUnsavedChanges()
         && MessageDlgHelp(tr("Data has changed. Do you want to close without saving?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;

@@ -176,6 +176,14 @@ WebView::WebView(int allowed, QWidget *parent) : QWidget(parent), allowed_(allow
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     setBackgroundRole(QPalette::Base);
     setAutoFillBackground(true);
+    if (allowed & Network)              // there the key is the page's, and closing would lose what was typed into it
+        return;
+    auto *const escape = new QShortcut(Qt::Key_Escape, this);           // the engine keeps it to itself
+    escape->setContext(Qt::WidgetWithChildrenShortcut);
+    on(escape, &QShortcut::activated, this, [this] {
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        QCoreApplication::sendEvent(this, &key);
+    });
 }
 
 WebView::~WebView()

@@ -126,6 +126,13 @@ private slots:
         Enter(*field, "2024-11-30");
         QCOMPARE(taken.size(), 1);
         QVERIFY(!field->property("fault").toBool());
+
+        const QSignalSpy followed(field, &TZVDropDownMonthCalendar::EditValueChanged);
+        field->selectAll();
+        QTest::keyClicks(field, "+5");
+        TypedField::Require(&dialog);
+        QCOMPARE(field->text(), "2024-12-05");
+        QCOMPARE(followed.size(), 1);
     }
 
     void aDayIsChosenByKeyboard()

@@ -59,10 +59,6 @@ TfrmSickListView::TfrmSickListView(QWidget *parent) : RecordView(parent, tr("Vie
     delete layout()->replaceWidget(page, sheet);
     delete page;
 
-    auto *const escape = new QShortcut(Qt::Key_Escape, WebBrowser1);       // the page keeps that key to itself
-    escape->setContext(Qt::WidgetWithChildrenShortcut);
-    on(escape, &QShortcut::activated, this, [this] { CloseFrame(); });
-
     QAction *const btnExtend = ui::action("btnExtend", tr("Extend"), "repeat");
     SetToolTag(btnExtend, ttNewFromSelected);
     btnToggleView = ui::action("btnToggleView", tr("View compressed"), "filter");

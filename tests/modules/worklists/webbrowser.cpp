@@ -4,6 +4,7 @@
 #include "modules/worklists/webbrowser/programhost.h"
 #include "modules/worklists/webbrowser/webbrowser_overview.h"
 #include "modules/worklists/webbrowser/webbrowser_settings.h"
+#include "tests/support/run/onscreen.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -162,21 +163,10 @@ private slots:
         QCOMPARE(Front<TfrmWebbrowserContainer>(client)->findChild<QLabel *>("Panel1")->text(), "Can´t find the exe file:/no/such");
     }
 
-    // The same test once more, on a screen with a window manager.
     void aProgramLivesInATab()
     {
-        if (!xwindows::IsAvailable()) {
-            QProcess onScreen;
-            onScreen.setProcessChannelMode(QProcess::MergedChannels);
-            onScreen.start("sh", {"-c", R"(folder=$(mktemp -d); Xvfb -displayfd 3 -nolisten tcp 3>"$folder/n" & screen=$!
-                                           until [ -s "$folder/n" ]; do sleep .1; done; export DISPLAY=:$(cat "$folder/n")
-                                           openbox --startup "touch $folder/wm" & until [ -e "$folder/wm" ]; do sleep .1; done
-                                           QT_QPA_PLATFORM=xcb "$0" webbrowser aProgramLivesInATab; result=$?
-                                           kill $screen; rm -r "$folder"; exit $result)", QCoreApplication::applicationFilePath()});
-            QVERIFY(onScreen.waitForFinished(180000));
-            QVERIFY2(onScreen.exitCode() == 0, onScreen.readAll().right(2000));
-            return;
-        }
+        if (!xwindows::IsAvailable())
+            return RunOnScreen("webbrowser");
         MainWindow client;
         const QTemporaryDir folder;
         const auto open = [&](const QString &program, const QString &switches) {
