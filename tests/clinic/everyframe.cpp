@@ -1,0 +1,155 @@
+#include "controls/richtext/richpreview.h"
+#include "framework/miniframe.h"
+#include "framework/settingsdialog.h"
+#include "tests/support/wholeprogram.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/mainwindow.h"
+
+// Whatever a module offers is opened, from the program's own list of modules: a new one cannot be forgotten here.
+class TestEveryFrame : public QObject {
+    Q_OBJECT
+
+    QStringList faults_;
+    QString doing_;
+    int opened_ = 0;
+
+    // A frame may ask something first, say why it cannot be opened, or lead to another casebook.
+    void Try(MainWindow &client, TZVFramesetContainer &container, const QString &what, const std::function<void()> &open)
+    {
+        doing_ = what;
+        guarded(nullptr, open);
+        QApplication::processEvents();
+        for (TZVFrame *const frame : container.GetFrames()) {
+            ++opened_;
+            if (!frame->IsInitialised() || frame->windowTitle().isEmpty() || frame->findChildren<QWidget *>().isEmpty())
+                faults_ << what + ": an empty page";
+        }
+        if (container.GetFrames().size() < container.PageCount())
+            faults_ << what + ": a page without a frame";
+        container.GetTabControl()->grab();
+        container.AbortMacro();
+        container.CloseAllPages();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+
+    static QList<QAction *> Entries(const QMenu *menu)
+    {
+        QList<QAction *> entries;
+        for (QAction *const action : menu->actions())
+            entries << (action->menu() ? Entries(action->menu()) : QList{action});
+        return entries;
+    }
+
+    void OpenAllOf(MainWindow &client, TZVFramesetContainer &container, TZVdaModule &module)
+    {
+        const QString name = ModuleIDToName(module.GetModuleID()) + ' ';
+        const TZVParty &party = *container.GetParty();
+        if (const ModuleMenu *const menus = module.GetMainMenu(container.GetKind()))
+            for (const QPointer<QAction> action : Entries(menus->mnuCreate) + Entries(menus->mnuVisa))
+                if (action && action->isEnabled() && action->isVisible())
+                    Try(client, container, name + action->text(), [&] { action->trigger(); });
+
+        TZVOpenModuleCommandList commands;
+        module.GetModuleCommands(container.GetKind(), party.GetCaseBookID(), commands);
+        for (int i = 0; i < commands.Count(); ++i) {
+            TZVOpenModuleCommand command = commands.GetItem(i).command;
+            if (command.GetModuleID() == miNone)
+                command.SetModuleID(module.GetModuleID());
+            Try(client, container, command.GetText(), [&] { container.ExecuteCommand(command.GetText()); });
+        }
+
+        if (const TMiniInfo minis = module.GetMiniInfo(container.GetKind()); module.GetModuleFlags() & mfMini && minis.visible)
+            for (const QString &option : minis.options.isEmpty() ? QStringList("") : minis.options)
+                Try(client, container, name + "mini " + option, [&] {
+                    const TZVOpenModuleCommand command(module.GetModuleID(), mcMini, TZVModuleParamCommand(option.section(';', 0, 0)));
+                    const std::unique_ptr<QWidget> made(module.CreateModuleFrame(nullptr, command));
+                    auto *const mini = qobject_cast<TZVMiniFrame *>(made.get());
+                    if (!mini)
+                        throw Error("there is none");
+                    mini->resize(module.GetMiniSize(option));
+                    mini->LoadData();
+                    mini->grab();
+                });
+
+        // The newest record of each class that the user's unit has written
+        SqlValues own{party.GetPatient().patientID, party.GetCaseBookID(), FrameData()->unitID, int(module.GetModuleID())};
+        for (int type = 0; type < 3; ++type) {
+            const DataRowID id(client.clinic.Value("SELECT MAX(DataRowID) FROM DataRow WHERE PatientID = ? AND JournalTypeID = ? AND UnitID = ? AND ModuleID = ? AND "
+                                                   "RecordClass = ModuleID * 10 + ? AND CancelsDataRowID IS NULL", own + SqlValues{type}).toInt());
+            if (!id)
+                continue;
+            for (const auto &[kind, state] : {std::pair{mcView, vsView}, {mcEdit, vsEdit}}) {
+                const QString command = OpenFrameText(module.GetModuleID(), kind, state, id);
+                Try(client, container, command, [&] { container.ExecuteCommand(command); });
+            }
+            for (TZVdaModule *const asked : {&module, FrameData()->FindModule(module.GetModuleID(), true)})
+                Try(client, container, name + "preview " + QString::number(id.value), [&] {
+                    const TZVOpenModuleCommand command(OpenFrameText(module.GetModuleID(), mcPreView, vsNone, id));
+                    if (const std::unique_ptr<QWidget> preview{asked->CreateModuleFrame(nullptr, command)})
+                        preview->grab();
+                });
+        }
+    }
+
+private slots:
+    void initTestCase() { RegisterModules(); }
+
+    void opens_data()
+    {
+        QTest::addColumn<QString>("user");
+        QTest::addColumn<int>("patient");       // 0: "My work"
+        for (const char *user : {"anna", "olof"})
+            for (const int patient : {0, patientWithHistory, 516, 4711, patientWithoutRecords})
+                QTest::addRow("%s %d", user, patient) << user << patient;
+    }
+    void opens()
+    {
+        QFETCH(QString, user);
+        QFETCH(int, patient);
+        MainWindow client(user);
+        faults_.clear();
+        opened_ = 0;
+        SetErrorHandler([this](QObject *, std::exception_ptr error) {
+            try {
+                std::rethrow_exception(error);
+            } catch (const std::exception &thrown) {
+                faults_ << doing_ + ": " + thrown.what();
+            }
+        });
+        const Answers answers;
+        QTimer closer;
+        connect(&closer, &QTimer::timeout, [] {
+            if (auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
+                dialog->done(QDialog::Rejected);
+        });
+        closer.start(5);
+        if (patient)
+            client.Open(QString("Journal:7:%1#").arg(patient));
+        TZVFramesetContainer &container = *client->GetActiveContainer();
+        QCOMPARE(container.GetParty()->GetPatient().patientID.value > 0 ? container.GetParty()->GetPatient().patientID.value : 0, patient);
+        for (const QLabel *const label : container.findChildren<QLabel *>())
+            if (user == "anna" && label->text().contains("The module is not enabled!"))
+                faults_ << "the first page has a panel without its module";
+        container.CloseAllPages();
+
+        for (TZVdaModule *const module : container.GetDataModules())
+            if (module->TakesPart())
+                OpenAllOf(client, container, *module);
+        Try(client, container, "settings", [&] {
+            TfrmSettings dialog;
+            dialog.AddModulePages(container.GetDataModules());
+            dialog.show();
+            for (QTreeWidgetItemIterator page(dialog.findChild<QTreeWidget *>("treeSettings")); *page; ++page) {
+                doing_ = "settings " + (*page)->text(0);
+                (*page)->treeWidget()->setCurrentItem(*page);
+                dialog.grab();
+            }
+        });
+        InstallErrorHandler();
+        QVERIFY2(faults_.isEmpty(), qPrintable('\n' + faults_.join('\n')));
+        QVERIFY(opened_ > 0);
+    }
+};
+
+TEST_CLASS(TestEveryFrame)
+#include "everyframe.moc"
