@@ -207,6 +207,7 @@ private slots:
     {
         SampleClinic clinic;
         Call call(clinic.store, clinic.Open(18, 4), 0, Call::Write);
+        clinic.store.Run(QString("DELETE FROM DataRowLink") + Store::allRows);
         Store &store = clinic.store;
         const LinkOwner task{lkToDo, 3}, mail{lkMail, 3};
         Recordset links = ReadLinks(store, task);
