@@ -13,7 +13,7 @@ void FillCatalogue(SampleClinic &clinic)
     for (int order = 0; const char *item : {"i", "11", "80", "90"})
         clinic.Run("INSERT INTO EcArticleItem (EcArticleID, EcItemID, SortOrder)" + numbers + QString("SELECT i, %1, %2 FROM n").arg(item).arg(++order));
     clinic.Run("INSERT INTO EcCategory (EcCategoryID, EcModuleID, Name, Active) VALUES (1, 1, 'Hälften', 1)");
-    clinic.Run("INSERT INTO EcCashRegCategory (EcCashRegID, EcCategoryID, SortOrder) VALUES (1, 1, 1)");
+    clinic.Run("INSERT INTO EcCashRegCategory (EcCashRegID, EcCategoryID) VALUES (1, 1)");
     clinic.Run("INSERT INTO EcArticleCategory (EcCategoryID, EcArticleID, SortOrder)" + numbers + "SELECT 1, i, i FROM n WHERE i % 2 = 0");
 }
 }

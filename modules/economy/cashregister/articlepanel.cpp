@@ -14,12 +14,11 @@ constexpr int itemNameWidth = 60, itemFeeWidth = 62;
 struct StoredWidth {
     const char *name;
     bool ofItems;
-    int column, least;
+    int column;
 };
-constexpr StoredWidth storedWidths[] = {
-    {"ItemListNameColWidth", true, icName, 30}, {"ItemListFeeColWidth", true, icFee, 20},
-    {"ArticleListShortNameColWidth", false, acShortName, 20}, {"ArticleListArticleCodeColWidth", false, acCode, 20},
-    {"ArticleListNameColWidth", false, acName, 20}, {"ArticleListFeeColWidth", false, acFee, 20}};
+// The names take the width that is left.
+constexpr StoredWidth storedWidths[] = {{"ItemListFeeColWidth", true, icFee}, {"ArticleListShortNameColWidth", false, acShortName},
+                                        {"ArticleListArticleCodeColWidth", false, acCode}, {"ArticleListFeeColWidth", false, acFee}};
 
 template<class W> W *Named(const char *name)
 {
@@ -256,7 +255,7 @@ void EcArticlePanel::LoadSizes(const TZVCustomSettings &node)
 {
     for (const StoredWidth &stored : storedWidths)
         if (const int width = node.ReadInteger(stored.name, -1); width >= 0)
-            (stored.ofItems ? cxGridFilter : cxGridArticle)->GetColumn(stored.column)->SetWidth(std::max(width, stored.least));
+            (stored.ofItems ? cxGridFilter : cxGridArticle)->GetColumn(stored.column)->SetWidth(std::max(width, 20));
     favoriteHeight_ = node.ReadInteger("FavoriteSlideHeight", 30);
     ZVPreViewSlideFavoriteArticles->SetAutoHeight(favoriteHeight_, 80);
     ZVPreViewSlideFavoriteArticles->PreViewButton->SetMiniMized(!node.ReadBool("FavoriteArtSlideExpanded", false) || favoriteIDs_.isEmpty());
@@ -272,11 +271,8 @@ void EcArticlePanel::SaveSizes(const TZVCustomSettings &node) const
 
 void EcArticlePanel::RestoreDefaultSizes()
 {
-    cxGridFilter->GetColumn(icName)->SetWidth(itemNameWidth);
     cxGridFilter->GetColumn(icFee)->SetWidth(itemFeeWidth);
-    for (const StoredWidth &stored : storedWidths)
-        if (stored.ofItems)
-            TZVEconomySettings::Node(session_.ecModuleID).WriteInteger(stored.name, -1);
+    TZVEconomySettings::Node(session_.ecModuleID).WriteInteger("ItemListFeeColWidth", -1);
 }
 
 void EcArticlePanel::TogglePreview()

@@ -94,4 +94,5 @@ void EcArticlePanel::AlignFavoriteColumns()
         if (column.GetVisible() && favorites_.Columns()[i].name != "Name")      // that one takes the rest in both
             cxGridFavorite->GetColumn(i)->SetWidth(UsualWidth(column.GetWidth()));
     }
+    cxGridFavorite->FitColumns();
 }
