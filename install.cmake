@@ -1,6 +1,6 @@
 # cmake --install: the programs stand together in lib/zrk with what they look for beside them, and find share/zrk from there.
 set(bin ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
-install(TARGETS ZRK ZRKIntSrv ZRKExtCommon zrk-load DESTINATION lib/zrk)
+install(TARGETS ZRK ZRKIntSrv ZRKExtCommon zrk-load zrk-readcard DESTINATION lib/zrk)
 list(TRANSFORM plugins REPLACE ".+" "${bin}/\\0.so" OUTPUT_VARIABLE libraries)
 install(FILES ${bin}/Zrkresource.rcc ${bin}/plugins.sha256 ${libraries} DESTINATION lib/zrk)
 install(DIRECTORY resources/ DESTINATION share/zrk PATTERN zrk.desktop EXCLUDE)
@@ -13,7 +13,7 @@ install(CODE [[
   set(programs "${prefix}/lib/zrk")
   set(root "$ENV{DESTDIR}${prefix}")
   file(MAKE_DIRECTORY "${root}/bin")
-  foreach(program ZRK ZRKIntSrv ZRKExtCommon zrk-load)
+  foreach(program ZRK ZRKIntSrv ZRKExtCommon zrk-load zrk-readcard)
     file(CREATE_LINK ../lib/zrk/${program} "${root}/bin/${program}" SYMBOLIC)
   endforeach()
   configure_file("${desktop}" "${root}/share/applications/zrk.desktop" @ONLY)

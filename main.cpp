@@ -7,6 +7,10 @@
 #include "framework/desktopsession.h"
 #include "framework/display.h"
 #include "framework/errors.h"
+#include "modules/cases_groups/cardreader/cardreader_data.h"
+#include "modules/cases_groups/cases/case_data.h"
+#include "modules/cases_groups/groups/groups_data.h"
+#include "modules/cases_groups/procedures/measure_data.h"
 #include "modules/diagnoses/attention/attention_data.h"
 #include "modules/diagnoses/diagnosis/diagnosis_data.h"
 #include "modules/diagnoses/healthissue/healthissue_data.h"
@@ -95,12 +99,16 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVSummaryData>();
     RegisterModuleDataClass<TZVHeredityData>();
     RegisterModuleDataClass<TZVSymbolData>();
+    RegisterModuleDataClass<TZVMeasureData>();
     RegisterModuleDataClass<TZVDocumentData>();
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();
     RegisterModuleDataClass<TZVBookMemoData>();
     RegisterModuleDataClass<TZVReportPluginData>();
+    RegisterModuleDataClass<TZVCaseData>();
+    RegisterModuleDataClass<TZVGroupsData>();
+    RegisterModuleDataClass<TZVCardReaderData>();
     RegisterModuleDataClass<TZVAddressData>();
     RegisterModuleDataClass<TZVplannerData>();
     RegisterModuleDataClass<TZVEconomyData>();

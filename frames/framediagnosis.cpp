@@ -73,11 +73,11 @@ DiagnosisCombo::DiagnosisCombo(QWidget *parent) : QComboBox(parent)
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
 }
 
-void DiagnosisCombo::Load(const PatientDiagnoses &diagnoses)
+void DiagnosisCombo::Load(const PatientDiagnoses &diagnoses, const QString &prompt)
 {
     const QSignalBlocker quiet(this);
     const QString text = currentText();
-    AddItem({.caption = tr("[Choose from patient´s diagnoses]"), .kind = TPatDiaRec::Prompt});
+    AddItem({.caption = prompt, .kind = TPatDiaRec::Prompt});
     AddSection(tr("Chronic diagnoses"), diagnoses.chronic, diagnoses.chronicSub);
     AddSection(tr("Contact diagnoses"), diagnoses.contact, diagnoses.contactSub);
     if (isEditable())
@@ -90,10 +90,12 @@ void DiagnosisCombo::AddSection(const QString &heading, Recordset diagnoses, Rec
         return;
     AddItem({.caption = heading, .kind = TPatDiaRec::Heading});
     for (diagnoses.First(); !diagnoses.Eof(); diagnoses.Next()) {
-        AddItem({DateToDisplayString(false, diagnoses.Date("DataDate")), diagnoses.Text("Code").trimmed(), diagnoses.Text("Name").trimmed()});
+        const auto id = diagnoses.Get<DataRowID>("DataRowID");
+        AddItem({.date = DateToDisplayString(false, diagnoses.Date("DataDate")), .code = diagnoses.Text("Code").trimmed(),
+                 .name = diagnoses.Text("Name").trimmed(), .id = id});
         for (further.First(); !further.Eof(); further.Next())
-            if (further.Int("DataRowID") == diagnoses.Int("DataRowID"))
-                AddItem({.code = further.Text("Code").trimmed(), .name = further.Text("Name").trimmed(), .kind = TPatDiaRec::SubDiagnosis});
+            if (further.Int("DataRowID") == id.value)
+                AddItem({.code = further.Text("Code").trimmed(), .name = further.Text("Name").trimmed(), .kind = TPatDiaRec::SubDiagnosis, .id = id});
     }
 }
 

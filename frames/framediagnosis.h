@@ -21,6 +21,7 @@ struct TPatDiaRec {
     QString date, code, name;
     QString caption;                                    // of the prompt and the headings, which have nothing else
     Kind kind = Diagnosis;
+    DataRowID id;                                       // of the diagnosis, also in its further rows
 };
 
 // The drop-down of all who choose one of them: a prompt, the chronic diagnoses, those of contacts. Any text can be typed.
@@ -33,13 +34,14 @@ public:
     bool NoDateInCombo = false;
     bool ShowCode = false;                              // "J45 - Astma" as the text of an item; set it before loading
 
-    void Load(const PatientDiagnoses &diagnoses);       // appends; the text in the box stays, and no signal is sent
+    // Appends; the text in the box stays, and no signal is sent.
+    void Load(const PatientDiagnoses &diagnoses, const QString &prompt = tr("[Choose from patient´s diagnoses]"));
+    void AddItem(const TPatDiaRec &item);
     void Clear() { items_.clear(), clear(); }
     const QList<TPatDiaRec> &Items() const { return items_; }
     void showPopup() override;
 
 private:
-    void AddItem(const TPatDiaRec &item);
     void AddSection(const QString &heading, Recordset diagnoses, Recordset further);
     QList<TPatDiaRec> items_;
 };

@@ -28,7 +28,7 @@ PatientID IdOf(const QListWidgetItem *item)
     return PatientID(item ? item->data(Qt::UserRole).toInt() : -1);
 }
 
-std::function<QList<PatientID>()> &ChoosePatients()
+std::function<QList<PatientID>()> &PatientChooser()
 {
     static std::function<QList<PatientID>()> choose;
     return choose;
@@ -37,7 +37,12 @@ std::function<QList<PatientID>()> &ChoosePatients()
 
 void SetChoosePatients(std::function<QList<PatientID>()> choose)
 {
-    ChoosePatients() = std::move(choose);
+    PatientChooser() = std::move(choose);
+}
+
+QList<PatientID> ChoosePatients()
+{
+    return PatientChooser() ? PatientChooser()() : QList<PatientID>();
 }
 
 TfrmPatientCards::TfrmPatientCards(QWidget *parent)
@@ -161,9 +166,9 @@ void TfrmPatientCards::ShowSelected()
 
 void TfrmPatientCards::btnAddPatientClick()
 {
-    if (!ChoosePatients())
+    if (!PatientChooser())
         return;
-    for (const PatientID patient : ChoosePatients()())
+    for (const PatientID patient : ChoosePatients())
         if (AddPatient(patient) >= 0)
             emit OnPatientAdded(patient);
 }

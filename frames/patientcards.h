@@ -48,3 +48,4 @@ private:
 
 // How the user chooses patients, without a casebook; the shell knows how.
 void SetChoosePatients(std::function<QList<PatientID>()> choose);
+QList<PatientID> ChoosePatients();                      // nobody when he cancels

@@ -74,14 +74,14 @@ struct DataRows::Content {
     }
 };
 
-QString DataRows::Visible(CaseBookID casebook, SqlValues &values)
+QString DataRows::Visible(CaseBookID casebook, SqlValues &values, const char *owner, const char *isPrivate)
 {
     values << patientAdministration << call_.unit << alRead << call_.unit << call_.user << call_.sessionID << casebook << casebook;
-    return "((r.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a WHERE a.UnitID = ? AND a.JournalTypeID = r.JournalTypeID AND a.AccessType >= ?)) "
-           "AND (r.UnitID = ? OR r.OwnerID = ? "
-           "OR (r.Private = 0 AND EXISTS (SELECT 1 FROM JournalType j WHERE j.JournalTypeID = r.JournalTypeID AND j.UnitPrivate = 0)) "
-           "OR EXISTS (SELECT 1 FROM UnitView w WHERE w.SessionID = ? AND w.PatientID = r.PatientID AND w.UnitID = r.UnitID AND w.Private = r.Private "
-           "AND (w.JournalTypeID = ? OR ? = 0))))";
+    return QString("((r.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a WHERE a.UnitID = ? AND a.JournalTypeID = r.JournalTypeID AND a.AccessType >= ?)) "
+                   "AND (r.UnitID = ? OR %1 = ? "
+                   "OR (%2 = 0 AND EXISTS (SELECT 1 FROM JournalType j WHERE j.JournalTypeID = r.JournalTypeID AND j.UnitPrivate = 0)) "
+                   "OR EXISTS (SELECT 1 FROM UnitView w WHERE w.SessionID = ? AND w.PatientID = r.PatientID AND w.UnitID = r.UnitID AND w.Private = %2 "
+                   "AND (w.JournalTypeID = ? OR ? = 0))))").arg(owner, isPrivate);
 }
 
 void DataRows::NeedVisible(DataRowID id)

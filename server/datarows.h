@@ -40,8 +40,9 @@ public:
     static void RefuseMultiple(const Recordset &rows, ErrorNumber error);
 
     // The condition under which the caller sees a row r of DataRow, for statements of an area's own. The other units whose entries are
-    // open count for the casebook in which they were opened; without one all do.
-    QString Visible(CaseBookID casebook, SqlValues &values);
+    // open count for the casebook in which they were opened; without one all do. A row of another table that
+    // is seen by the same rule says what stands for its owner and its private mark.
+    QString Visible(CaseBookID casebook, SqlValues &values, const char *owner = "r.OwnerID", const char *isPrivate = "r.Private");
     void NeedVisible(DataRowID id);                     // a record of any class; erDataRowNotFound or erNoReadAccess
 
 private:

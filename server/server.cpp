@@ -113,6 +113,9 @@ Server::Server()
     USE(AddSickLeave);
 
     // Cases, groups and card reads
+    USE(AddCases);
+    USE(AddGroups);
+    USE(AddCardReads);
 
     // Work lists
     USE(AddToDo);

@@ -1,3 +1,4 @@
+#include "server/areas/contacts.h"
 #include "core/facade/contact.h"
 #include "server/server.h"
 #include "server/terms.h"
@@ -22,10 +23,7 @@ public:
     Recordset GetContactTypes(const Ticket &ticket, CaseBookID caseBook) override
     {
         Call call(store, ticket, contact.Module());
-        return store.Read("SELECT t.TermID, t.TermName, t.Description, COALESCE(c.Favorite, 0) AS Favorite:bool FROM TermUse x JOIN Term t ON t.TermID = x.TermID "
-                          "LEFT JOIN ContactType c ON c.TermID = t.TermID AND c.JournalTypeID = ? WHERE x.TermUsageID = ? AND x.Active = 1 "
-                          "AND (c.TermID IS NOT NULL OR NOT EXISTS (SELECT 1 FROM ContactType o WHERE o.JournalTypeID = ?)) ORDER BY x.SortOrder, t.TermID",
-                          {caseBook, int(tuContactTypes), caseBook});
+        return ContactTypes(store, caseBook);
     }
     Recordset GetContactCount(const Ticket &ticket, DateTime date, AnyUserID user, PatientID patient, CaseBookID caseBook, bool) override
     {
@@ -40,6 +38,19 @@ public:
         return store.Value("SELECT CheckContact FROM JournalType WHERE JournalTypeID = ?", {caseBook}).toBool();
     }
 };
+}
+
+const RecordClass &ContactClass()
+{
+    return contact;
+}
+
+Recordset ContactTypes(Store &store, CaseBookID caseBook)
+{
+    return store.Read("SELECT t.TermID, t.TermName, t.Description, COALESCE(c.Favorite, 0) AS Favorite:bool FROM TermUse x JOIN Term t ON t.TermID = x.TermID "
+                      "LEFT JOIN ContactType c ON c.TermID = t.TermID AND c.JournalTypeID = ? WHERE x.TermUsageID = ? AND x.Active = 1 "
+                      "AND (c.TermID IS NOT NULL OR NOT EXISTS (SELECT 1 FROM ContactType o WHERE o.JournalTypeID = ?)) ORDER BY x.SortOrder, t.TermID",
+                      {caseBook, int(tuContactTypes), caseBook});
 }
 
 void AddContacts(Server &server)

@@ -218,7 +218,8 @@ int TZVINSConnect::ExecuteExternalCommand(const QString &text)
         return refused;
     if (steps.startsWith("TRY_Journal"))
         return OnTryJournal ? OnTryJournal(steps) : -1;
-    if (!steps.startsWith("[CLOSE_") && !ExternalCommand::OpensCasebook(steps)) {
+    const bool isCardAlone = steps.startsWith("miCardReader;mcPatientCard;") && !steps.contains('#');
+    if (!steps.startsWith("[CLOSE_") && !ExternalCommand::OpensCasebook(steps) && !isCardAlone) {
         const TZVParty *const party = FindParty();
         if (!party)
             throw Error(tr("No casebook is open."));

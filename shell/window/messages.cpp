@@ -167,6 +167,16 @@ int MainMessages::HandleExternalCommand(const QString &text)
         return ChangeUnit(unit.section(';', 0, 0).mid(7).toInt()) ? 0 : 5;
     if (const QString action = StepBeginningWith(text, "EXEC_ACTION"); !action.isEmpty())
         return ExecuteAction(action.section(';', 1)) ? 0 : -1;
+    // A health card belongs to "My work", whichever casebook is in front; and that one stays in front.
+    if (const TZVOpenModuleCommand card(StepBeginningWith(text, ModuleIDToName(miCardReader) + ';')); card.GetFrameKind() == mcPatientCard) {
+        TZVdaModule *const reader = FrameData()->FindModule(miCardReader, true);
+        if (!reader)
+            return -1;
+        reader->CreateModuleFrame(nullptr, card);
+        if (const QString rest = QString(text).remove(card.GetText() + '#').remove(card.GetText()); !rest.isEmpty())
+            main_.ExecuteCommandText(rest);
+        return 0;
+    }
     main_.ExecuteCommandText(text);
     return 0;
 }

@@ -44,7 +44,8 @@ bool WritePatientRows(Recordset &rows, TzvAppointment &appointment, bool withRem
 
 void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QString &serial)
 {
-    const bool arrived = rows.IsEmpty() ? appointment.arrived : rows.Bool("Arrived");       // the reception may have marked it meanwhile
+    // Who stands at the desk has not arrived for another day. A stored appointment may have been marked by the reception meanwhile.
+    const bool arrived = rows.IsEmpty() ? appointment.arrived && appointment.start.Day() == Today() : rows.Bool("Arrived");
     const QVariant cancelled = rows.Value("CancelType");
     QList<int> keys;
     for (const TzvPlannerResource *const resource : appointment.resources)

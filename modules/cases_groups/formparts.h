@@ -1,0 +1,25 @@
+#pragma once
+#include "controls/layout.h"
+#include "controls/lists/treelist.h"
+#include "frames/selectusersdialog.h"
+
+// What the editors of cases and groups have in common.
+
+// A list on a form, in the order in which it is filled. Without a caption its one column has no head.
+TZVTreeList *MakePlainList(const char *name, const QString &caption = {});
+QWidget *WidgetOf(QLayout *layout);
+QLayout *WithButtons(QWidget *list, const QList<QWidget *> &buttons);       // beside it
+void LimitToLines(QWidget *field, int lines);                               // the spare height goes to the list of the form
+QPushButton *MakeButton(const char *name, const QString &caption, QObject *receiver, std::function<void()> click);
+int SelectedNumber(const QComboBox *choice);                                // the entry's data; 0 without one
+void FillChoice(QComboBox *choice, Recordset rows, const char *text, const char *number);       // appends
+
+PatientID ChoosePatient();                  // the first, when the user takes several; none when he cancels
+
+// "Add user", with those who are there already.
+class AddUsersDialog : public TfrmSelectUsers {
+    Q_OBJECT
+
+public:
+    AddUsersDialog(QWidget *owner, const QList<std::pair<QString, UserID>> &users, bool showUnits, const QString &selectedCaption);
+};

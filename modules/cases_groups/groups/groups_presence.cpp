@@ -1,0 +1,307 @@
+#include "modules/cases_groups/groups/groups_presence.h"
+#include "controls/imagelists.h"
+#include "controls/termeditors.h"
+#include "core/session/ask.h"
+#include "core/session/settings.h"
+#include "frames/contactlist.h"
+#include "modules/cases_groups/formparts.h"
+#include "modules/cases_groups/procedures/measure_picker.h"
+#include "modules/record/previews.h"
+
+using namespace ui;
+
+namespace {
+enum { colPresence, colData, colName };
+}
+
+TfrmGroupsPresDataEdit::TfrmGroupsPresDataEdit(QWidget *parent)
+    : EditFrame(parent, {tr("Attendance"), tr("Presence"), tr("Presence")}, presenceCommand), cxMembers(new TZVTreeList), cxData(MakePlainList("cxData")),
+      lblAppo(MakeField<QLabel>("lblAppo")), lblCaseBookName(MakeField<QLabel>("lblCaseBookName")), cbxDataMod(MakeField<QComboBox>("cbxDataMod")),
+      previews_(WidgetOf(areas())), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(previews_)))
+{
+    helpContext = 133005;
+    ZVPreViewSlide1->setObjectName("ZVPreViewSlide1");
+    SetForm(WidgetOf(areas(page(lblAppo, ParticipantsBox(), DataBox()), ZVPreViewSlide1)));
+    on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, [this] { UpdatePreview(); });
+}
+
+QWidget *TfrmGroupsPresDataEdit::ParticipantsBox()
+{
+    cxMembers->setObjectName("cxMembers");
+    cxMembers->SetImages(&ImageModule2().Common_Images16);
+    cxMembers->SetOptions(tgoKeepOpen);
+    cxMembers->AddColumn(tr("Attendance"), 80).SetInput(CellInput::Tick);
+    cxMembers->AddColumn(tr("Data"), 50).SetInput(CellInput::Tick);
+    cxMembers->AddColumn(tr("Name"), 200).SetAutoWidth(true);
+    cxMembers->SubTreeList->SetSortByHeader(false);
+    cxMembers->SubTreeList->setFrameShape(QFrame::StyledPanel);
+    cxMembers->OnCanEdit = [this](const TZVTreeListRow *row, int column, CellInput &) {
+        return !row->GetParent() && (column == colPresence || members_.value(row->GetData()).kind == GroupMember::Patient);
+    };
+    on(cxMembers, &TZVTreeList::Modified, this, [this] { DataChanged(); });
+    on(cxMembers->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdatePreview(); });
+    QGroupBox *const box = group(tr("Participants:"), WithButtons(cxMembers, {
+        MakeButton("btnMarkAllAtt", tr("Mark all, att."), this, [this] { Mark({colPresence}, true); }),
+        MakeButton("btnMarkAllData", tr("Mark all, data"), this, [this] { Mark({colData}, true); }),
+        MakeButton("btnUnMarkAll", tr("Unmark all"), this, [this] { Mark({colPresence, colData}, false); })}));
+    box->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    return box;
+}
+
+QWidget *TfrmGroupsPresDataEdit::DataBox()
+{
+    for (const int module : {miContact, miMeasure})
+        cbxDataMod->addItem(GetDataCaption(module), module);
+    cxData->SetOptions(tgoKeepOpen);
+    cxData->setMinimumHeight(7 * fontMetrics().height());
+    btnOpenData = MakeButton("btnOpenData", tr("Open"), this, [this] { EditEntry(TModuleID(SelectedNumber(cbxDataMod)), -1); });
+    btnEdit = MakeButton("btnEdit", tr("Edit"), this, [this] { EditEntry(entries_[FocusedEntry()].module, FocusedEntry()); });
+    btnDelete = MakeButton("btnDelete", tr("Delete"), this, [this] { DeleteEntries(); });
+    on(cxData->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });
+    return group(tr("Data"), line(tr("Casebook:"), lblCaseBookName), line(tr("Data:"), cbxDataMod, btnOpenData), WithButtons(cxData, {btnEdit, btnDelete}));
+}
+
+Recordsets TfrmGroupsPresDataEdit::LoadRows()
+{
+    meeting_ = GroupMeeting::Read(dataRowID.value);
+    return meeting_->id ? Recordsets(meeting_->rows.begin(), meeting_->rows.end()) : Recordsets();
+}
+
+void TfrmGroupsPresDataEdit::ShowRows()
+{
+    LoadCaseBook();
+    lblAppo->setText(TZVGroupsData::AppointmentLabel(*meeting_));
+    auto [patients, users] = Ask(&IGroup::GetAttendance, meeting_->id);
+    members_ = meeting_->Members({});
+    for (int place = 0; const GroupMember &member : std::as_const(members_)) {
+        TZVTreeListRow *const row = cxMembers->AddRow(0, true);
+        row->SetData(place++);
+        row->GetCell(colName)->SetText(member.name);
+        row->GetCell(colName)->SetImageIndex(member.kind);
+        row->SetTicked(colPresence, member.kind == GroupMember::Patient ? patients.Locate("PatientId", member.id) : users.Locate("UserId", member.id));
+    }
+    ShowWritten();
+    cxMembers->SetSelectedRow(0);
+    cxMembers->setFocus();
+}
+
+void TfrmGroupsPresDataEdit::LoadCaseBook()
+{
+    const auto group = FromRow<TreatmentGroup>(Ask(&IGroup::GetGroup, meeting_->creator)[0]);
+    Recordset types = Ask(&IGroup::GetUserCaseBookTypes, GetParty()->workFor.userID, FrameData()->user.userID, FrameData()->unitID);
+    if (!group.caseBookID || !types.Locate("JournalTypeId", group.caseBookID))
+        return lblCaseBookName->setText(tr("[None]"));
+    lblCaseBookName->setText(types.Text("Name"));
+    caseBook_ = group.caseBookID;
+    useTime_ = types.Bool("UseTime");
+    usualContact_ = group.contactType;
+}
+
+void TfrmGroupsPresDataEdit::ShowWritten()
+{
+    const Recordset written = Ask(&IGroup::GetAppointmentData, meeting_->id);
+    const UpdateLock lock(cxMembers);
+    for (int i = cxMembers->GetRowCount() - 1; i >= 0; --i)
+        if (cxMembers->GetRow(i)->GetParent())
+            cxMembers->DeleteRow(i);
+    for (int i = int(members_.size()) - 1; i >= 0; --i)
+        for (Recordset entry = written; members_[i].kind == GroupMember::Patient && !entry.Eof(); entry.Next())
+            if (entry.Int("PatientId") == members_[i].id) {
+                TZVTreeListRow *const row = cxMembers->GetRow(i)->AddChild();
+                row->GetCell(colName)->SetText(GetDataCaption(entry.Int("ModuleId")));
+                row->SetTag(entry.Int("ModuleId"));
+                row->SetData(entry.Int("DataRowId"));
+            }
+}
+
+void TfrmGroupsPresDataEdit::Mark(std::initializer_list<int> columns, bool on)
+{
+    for (TZVTreeListRow *row = cxMembers->GetRow(0); row; row = row->GetNext())
+        for (const int column : columns)
+            if (CellInput tick(CellInput::Tick); cxMembers->OnCanEdit(row, column, tick))
+                row->SetTicked(column, on);
+    DataChanged();
+}
+
+template<class ID> QList<ID> TfrmGroupsPresDataEdit::Marked(GroupMember::Kind kind, int column) const
+{
+    QList<ID> ids;
+    for (const TZVTreeListRow *row = cxMembers->GetRow(0); row; row = row->GetNext())
+        if (!row->GetParent() && members_[row->GetData()].kind == kind && row->GetTicked(column))
+            ids << ID(members_[row->GetData()].id);
+    return ids;
+}
+
+void TfrmGroupsPresDataEdit::UpdatePreview()
+{
+    delete previews_->findChild<TfrmPreViewRich *>({}, Qt::FindDirectChildrenOnly);
+    const TZVTreeListRow *const row = cxMembers->GetFocusedRow();
+    if (ZVPreViewSlide1->PreViewButton->GetMiniMized() || !row || !row->GetParent())
+        return;
+    if (TfrmPreViewRich *const preview = PreviewOf(GetParty()->FindModule(row->GetTag()), DataRowID(row->GetData())))
+        static_cast<QBoxLayout *>(previews_->layout())->addWidget(preview, 0, Qt::AlignTop);
+}
+
+void TfrmGroupsPresDataEdit::TogglePreView()
+{
+    ZVPreViewSlide1->PreViewButton->SetMiniMized(!ZVPreViewSlide1->PreViewButton->GetMiniMized());
+}
+
+void TfrmGroupsPresDataEdit::LoadLocalSettings(TRegItem *settings)
+{
+    EditFrame::LoadLocalSettings(settings);
+    if (const TRegItem *const item = settings->FindItem("PreView"); item && !item->GetValueAsString().isEmpty())
+        ZVPreViewSlide1->PreViewButton->SetMiniMized(SettingToBool(item->Value(), true));
+}
+
+void TfrmGroupsPresDataEdit::SaveLocalSettings(TRegItem *settings)
+{
+    EditFrame::SaveLocalSettings(settings);
+    settings->GetItem("PreView")->SetValue(ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
+}
+
+void TfrmGroupsPresDataEdit::UpdateButtons()
+{
+    EditFrame::UpdateButtons();
+    for (QWidget *const part : std::initializer_list<QWidget *>{cbxDataMod, btnOpenData, cxData})
+        part->setEnabled(bool(caseBook_));
+    btnEdit->setEnabled(FocusedEntry() >= 0);
+    btnDelete->setEnabled(cxData->GetFocusedRow());
+}
+
+QString TfrmGroupsPresDataEdit::GetDataCaption(int module)
+{
+    return module == miContact ? tr("Contact") : module == miMeasure ? tr("Procedure") : QString();
+}
+
+void TfrmGroupsPresDataEdit::ShowData(int focus)
+{
+    {
+        const UpdateLock lock(cxData);
+        cxData->Clear();
+        QHash<int, TZVTreeListRow *> headers;
+        TZVTreeListRow *focused = nullptr;
+        for (int place = 0; const TZVDataRec &entry : entries_) {
+            TZVTreeListRow *&header = headers[entry.module];
+            if (!header) {
+                header = cxData->AddRow(0, true, GetDataCaption(entry.module));
+                header->SetRowKind(rkGroup);
+                header->SetTag(entry.module);
+            }
+            TZVTreeListRow *const row = header->AddChild(entry.name);
+            row->SetData(place);
+            row->SetExpanded(true);
+            if (!entry.comment.isEmpty())
+                row->AddChild(entry.comment)->SetData(place);
+            focused = place++ == focus ? row : focused;
+        }
+        cxData->SetSelectedRow(focused ? focused->GetIndex() : 0);
+    }
+    UpdateButtons();
+}
+
+int TfrmGroupsPresDataEdit::FocusedEntry() const
+{
+    return cxData->GetFocusedRow() ? cxData->GetFocusedRow()->GetData() : -1;
+}
+
+void TfrmGroupsPresDataEdit::EditEntry(TModuleID module, int place)
+{
+    TZVDataRec entry = place < 0 ? TZVDataRec{.module = module, .contactType = usualContact_} : entries_[place];
+    if (!(module == miContact ? EditContact(entry) : EditProcedure(entry)))
+        return;
+    (place < 0 ? entries_.emplace_back() : entries_[place]) = entry;
+    ShowData(place < 0 ? int(entries_.size()) - 1 : place);
+    DataChanged();
+}
+
+bool TfrmGroupsPresDataEdit::EditContact(TZVDataRec &entry)
+{
+    TZVGroupContact dialog(this, caseBook_, entry.contactType);
+    SetFieldValue(dialog.memComment, entry.comment);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    entry.contactType = dialog.ZvFrameContacts1->GetSelectedTermID();
+    entry.name = dialog.ZvFrameContacts1->GetSelectedName();
+    entry.comment = FieldText(dialog.memComment);
+    return bool(entry.contactType);
+}
+
+bool TfrmGroupsPresDataEdit::EditProcedure(TZVDataRec &entry)
+{
+    TZVGroupMeasure dialog(this, caseBook_, {entry.code, entry.name, entry.measureListID}, entry.comment);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    const MeasureChoice chosen = dialog.Chosen();
+    entry = {.module = miMeasure, .name = chosen.name, .comment = dialog.Comment(), .code = chosen.code, .measureListID = chosen.listID};
+    return !entry.name.isEmpty();
+}
+
+void TfrmGroupsPresDataEdit::DeleteEntries()
+{
+    const TZVTreeListRow *const row = cxData->GetFocusedRow();
+    if (FocusedEntry() >= 0) {
+        entries_.erase(entries_.begin() + FocusedEntry());
+    } else {
+        if (row->GetChildCount() > 1 && MessageDlgDefault(tr("All %1-data will be deleted.").arg(row->GetText(0)), mtConfirmation, mbOK | mbCancel) != mrOk)
+            return;
+        std::erase_if(entries_, [module = row->GetTag()](const TZVDataRec &entry) { return entry.module == module; });
+    }
+    ShowData(-1);
+    if (entries_.empty())
+        cbxDataMod->setFocus();
+    DataChanged();
+}
+
+void TfrmGroupsPresDataEdit::SaveData(TModuleID module)
+{
+    const bool isContact = module == miContact;
+    Recordset records = isContact ? Ask(&IGroup::NewContacts) : Ask(&IGroup::NewMeasures);
+    for (const TZVDataRec &entry : entries_)
+        for (const PatientID patient : entry.module == module ? Marked<PatientID>(GroupMember::Patient, colData) : QList<PatientID>()) {
+            records.Append();
+            records.Set("PatientID", patient);
+            records.Set("Private", FrameData()->LoadPatient(patient).isPrivate);
+            records.Set("UnitID", FrameData()->unitID);
+            records.Set("JournalTypeID", caseBook_);
+            records.Set("UseTime", useTime_);
+            records.Set("DataDate", useTime_ ? meeting_->start : meeting_->start.Day());
+            records.Set("OwnedBy", FrameData()->user.userDataID);       // whomever he documents for otherwise
+            records.Set("CreatedBy", GetParty()->workFor.userDataID);
+            records.Set("Name", entry.name);
+            records.Set("Comment", entry.comment);
+            if (isContact) {
+                records.Set("TermID", entry.contactType);
+            } else {
+                SetFieldAsString(records, "Code", entry.code, true);
+                records.Set("MeasureListId", entry.measureListID);
+            }
+            records.Post();
+        }
+    if (records.IsEmpty())
+        return;
+    Ask(isContact ? &IGroup::SaveContacts : &IGroup::SaveMeasures, records, meeting_->id);
+    // Should the rest fail, the next save must not write these into the casebooks again.
+    std::erase_if(entries_, [module](const TZVDataRec &entry) { return entry.module == module; });
+    ShowData(-1);
+    ShowWritten();
+}
+
+std::optional<RowKey> TfrmGroupsPresDataEdit::StoreRows(const Recordsets &)
+{
+    const WaitCursor wait;
+    Ask(&IGroup::SaveAttendance, meeting_->id, Marked<PatientID>(GroupMember::Patient, colPresence), Marked<UserID>(GroupMember::User, colPresence));
+    auto tellSoFar = qScopeGuard([this] { Announce(IsNew()); });
+    SaveData(miContact);
+    SaveData(miMeasure);
+    tellSoFar.dismiss();
+    return RowKey();
+}
+
+void TfrmGroupsPresDataEdit::Announce(bool isNew)
+{
+    isNew ? PostDataRowNew() : PostDataRowUpdated({});
+    PostPrivateUpdateAllParties(-1);
+}
+
+#include "moc_groups_presence.cpp"

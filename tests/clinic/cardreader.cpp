@@ -1,0 +1,145 @@
+#include "core/bus/bus.h"
+#include "core/facade/cardreaderlogg.h"
+#include "core/session/ask.h"
+#include "formats/xml/cardreaderdk.h"
+#include "frames/patientcards.h"
+#include "modules/cases_groups/cardreader/cardreader_data.h"
+#include "modules/cases_groups/cardreader/cardreader_overview.h"
+#include "modules/patients/refresh.h"
+#include "modules/planner/planner_data.h"
+#include "shell/link/insconnect.h"
+#include "shell/patients/registerpatient.h"
+#include "shell/window/messages.h"
+#include "tests/support/run/run.h"
+#include "tests/support/run/testbus.h"
+#include "tests/support/treelines.h"
+#include "tests/support/window/mainwindow.h"
+
+namespace {
+const QString maria = "<CodeNumber>19940107T066</CodeNumber><Name>Maria</Name><LastName>Nilsson</LastName><Address>Nygatan 7</Address><ZipCode>222 22</ZipCode>";
+
+struct Reception : MainWindow {
+    Reception()
+    {
+        window.GetActiveContainer()->ExecuteCommand("miCardReader;mcOverView;-1:");
+        overview = qobject_cast<TfrmCardReaderOverView *>(Front());
+    }
+    TZVFrame *Front() { return window.GetActiveContainer()->GetActiveFrame(); }
+    void Read(const QString &card)
+    {
+        static_cast<TZVCardReaderData *>(FrameData()->FindModule(miCardReader, true))->HandleCardRead("<CardReaderDk>" + card + "</CardReaderDk>");
+        overview->Refresh();
+    }
+    QString HeadingOf(const QString &patient)
+    {
+        const TZVTreeListRow *const row = Pick(overview->TreeList, patient);
+        return row ? row->GetParent()->GetText(0) : QString();
+    }
+    Recordset Latest() { return Ask(&ICardReaderLoggDk::GetCardReaderLogg, clinic.Value("SELECT MAX(CRID) FROM CardReaderLogg").toInt()); }
+
+    TfrmCardReaderOverView *overview;
+};
+}
+
+class TestCardReader : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        StartTestBus();
+        RegisterModuleDataClass<TZVCardReaderData>();
+        RegisterModuleDataClass<TZVplannerData>();
+    }
+
+    void aCardComesWholeFromTheReadersProgram()
+    {
+        Reception client;
+        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        BusConnection outside;
+        QTRY_VERIFY_WITH_TIMEOUT(!outside.OwnerOf(bus::hub).isEmpty() && outside.Property(bus::hub, bus::hubWindow, "ZRK_CONNECTED").toInt() == 1, 20000);
+        client.Open("Journal:7:4711#");
+        const QString address = "c/o Ek; lgh 2|3] #4: <&> {EDATA} ¤20\nNygatan 7";
+        QProcess reader;
+        reader.start(QCoreApplication::applicationDirPath() + "/zrk-readcard", {"19880224T046", "Smyth", "Jane", address, "222 22"});
+        QTRY_VERIFY_WITH_TIMEOUT(reader.state() == QProcess::NotRunning, 20000);
+        QVERIFY2(reader.exitCode() == 0, reader.readAllStandardError());
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetPatient().patientID, PatientID(4711));
+        QCOMPARE(client.Latest().Text("PatientName"), "19880224-T046 Smyth, Jane");
+        QCOMPARE(GetCardReaderDk(client.Latest().Text("XmlData")).Address(), address);
+    }
+
+    void aCardWithoutANameShowsItsNumber()
+    {
+        Reception client;
+        client.Read("<CodeNumber>19880224T046</CodeNumber><Name>Jane</Name><LastName>Smyth</LastName><CardType>0</CardType>");
+        QCOMPARE(client.HeadingOf("19880224-T046"), "Patient not found");
+        QCOMPARE(client.Latest().Text("PatientName") + GetCardReaderDk(client.Latest().Text("XmlData")).Name(), "19880224-T046");
+        QVERIFY(!Trigger(*client.overview, "btnHandle") && !Trigger(*client.overview, "btnPatientEdit"));
+    }
+
+    void handledIsWhatIsStored()
+    {
+        Reception client;
+        client.Read(maria);
+        QCOMPARE(client.HeadingOf("Nilsson, Maria"), "Waiting");
+        QVERIFY(Trigger(*client.overview, "btnHandle"));
+        QCOMPARE(client.HeadingOf("Anna Berg"), "Handled");
+
+        Answers answers;
+        QCOMPARE(client.HeadingOf("Provsson"), "Waiting");
+        client.clinic.Run("DELETE FROM CardReaderLogg WHERE CRID < 100");
+        QVERIFY(Trigger(*client.overview, "btnHandle"));
+        QCOMPARE(answers.texts, QStringList{"Record not found"});
+        QCOMPARE(client.HeadingOf("Provsson"), "");
+    }
+
+    void aBookingComesBack()
+    {
+        Reception client;
+        client.Read(maria);
+        Answers answers;
+        QVERIFY(Pick(client.overview->TreeList, "Nilsson") && Trigger(*client.overview, "btnBook"));
+        TZVFrame *const editor = client.Front();
+        SetChoosePatients([] { return QList{PatientID(516)}; });
+        QVERIFY(Trigger(*editor->findChild<TfrmPatientCards *>(), "btnAddPatient") && Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList());
+        QTRY_COMPARE(client.HeadingOf("Nilsson"), "Booked");
+        QCOMPARE(client.clinic.Value("SELECT Arrived FROM TmItem WHERE Why = 'Booking from Cardreader'").toInt(), 1);
+    }
+
+    void nobodyHasArrivedForAnotherDay()
+    {
+        Reception client;
+        client.Read(maria);
+        Pick(client.overview->TreeList, "Nilsson");
+        const auto request = *client.overview->DragObject()->GetExchange();
+        request.Appointment().AppointmentDetail().Items(0).SetStartTime("2024-06-22T12:00:00.000");
+        TZVModuleParamCmdExchange param("vsNew:-1:EditType|ePlannerItem");
+        param.SetExchangeXML(request);
+        Answers answers{mrOk};
+        client->GetActiveContainer()->ExecuteCommand(TZVOpenModuleCommand(miPlanner, mcNew, param).GetText());
+        QVERIFY(Trigger(*client.Front(), "btnSave"));
+        QCOMPARE(client.clinic.Value("SELECT Arrived FROM TmItem WHERE Why = 'Booking from Cardreader'"), 0);
+    }
+
+    void anUpdateOffersOnlyWhatTheCardHolds()
+    {
+        Reception client;
+        QStringList ticked;
+        const QScopedValueRollback<PatientDialog::Show> dialog(TUpdatePatient::dialog, [&](const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient) {
+            const TRefreshUserData update(nullptr, patient, data);
+            for (const TZVTreeListRow *const row : ListNamed(update, "TreeList")->GetCheckedRows())
+                ticked << row->GetText(0);
+            return false;
+        });
+        for (const QString &card : {maria, maria + "<CardType>0</CardType>"}) {
+            client.Read(card);
+            QVERIFY(Pick(client.overview->TreeList, "Nilsson") && Trigger(*client.overview, "btnPatientEdit"));
+            QCOMPARE(std::exchange(ticked, {}), (QStringList{"Address 1:", "Zipcode:"}));
+        }
+    }
+};
+
+TEST_CLASS(TestCardReader)
+#include "cardreader.moc"

@@ -1,0 +1,305 @@
+#include "controls/richtext/richview.h"
+#include "core/base/dates.h"
+#include "core/facade/errors.h"
+#include "core/session/ask.h"
+#include "formats/messages/moduledataexchange.h"
+#include "frames/patientcards.h"
+#include "framework/errors.h"
+#include "modules/cases_groups/cases/case_edit.h"
+#include "modules/cases_groups/cases/case_mywork.h"
+#include "modules/cases_groups/cases/case_overview.h"
+#include "modules/cases_groups/cases/case_settings.h"
+#include "modules/cases_groups/cases/case_view.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/treelines.h"
+#include "tests/support/window/window.h"
+
+namespace {
+const QString knee = "{00000019-0000-4000-8000-000000000001}";
+const QString overviewCommand = "miCasePlan;mcOverView;-1:", newCommand = "miCasePlan;mcNew;vsNew:-1:", editKnee = "miCasePlan;mcEdit;vsEdit:-1:CaseGUID|" + knee;
+
+QString TextOf(const QWidget &window, const char *name)
+{
+    return window.findChild<QLineEdit *>(name)->text();
+}
+
+void ShowPage(QWidget &editor, int page)
+{
+    editor.findChild<QTabWidget *>("PageControl1")->setCurrentIndex(page);
+}
+
+void Name(const QString &name)
+{
+    AnswerDialog([=](QWidget &dialog) { QVERIFY(Type(dialog, "edtName", name) && (Trigger(dialog, "btnOk") || Trigger(dialog, "btnOK"))); });
+}
+}
+
+class TestCases : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVCaseData>(); }
+
+    void aCaseBeginsWithATemplate()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
+        auto *const editor = desk.Open<TfrmCaseEdit>(newCommand);
+        QVERIFY(!editor->HasUnsavedChanges());
+        QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi"));
+        QCOMPARE(TextOf(*editor, "edtName"), "Ortopedi");
+        ShowPage(*editor, 1);
+        QVERIFY(Type(*editor, "cboTemplates", "Knä"));
+        Name("Röntgen");
+        QVERIFY(Trigger(*editor, "btnNewActivity") && Trigger(*editor, "btnActivityUp") && Trigger(*editor, "btnOccasionDown"));
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QTRY_COMPARE(TreeLines(overview->TreeList).mid(6),
+                     (QStringList{".Ortopedi", "..Kontroll", "...Anteckning", "...Kontakt", "..Första besök", "...Anteckning", "...Röntgen", "...Kontakt", "Pending", "Ended"}));
+    }
+
+    void theLinkedDiagnosisIsTheChosenOne()
+    {
+        CaseBooks desk;
+        auto *editor = desk.Open<TfrmCaseEdit>(newCommand);
+        QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi") && Type(*editor, "edtName", "Tryck"));
+        QVERIFY(Trigger(*editor, "rdoHealthIssue") && Trigger(*editor, "rdoDiagnose") && Type(*editor, "cmbDiagnoses", "Hypertoni"));
+        QVERIFY(Trigger(*editor, "rdoEnded") && Type(*editor, "calTo", "+3") && Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT DiagnoseDataRowID FROM CasePlan WHERE Name = 'Tryck'").toInt(), 2003);
+
+        // Filling the form is not a user who chooses type and status.
+        const QString id = desk.clinic.Value("SELECT CaseId FROM CasePlan WHERE Name = 'Tryck'").toString();
+        editor = desk.Open<TfrmCaseEdit>(caseCommand.Text(miCasePlan, mcEdit, vsEdit, id));
+        QCOMPARE(TextOf(*editor, "edtName") + TextOf(*editor, "edtCode") + TextOf(*editor, "edtText"), "TryckI10Hypertoni");
+        QCOMPARE(TextOf(*editor, "calTo"), DateToDisplayString(false, Today().AddDays(3)));
+        QVERIFY(!editor->HasUnsavedChanges() && editor->findChild<QComboBox *>("cmbDiagnoses")->count() > 1);
+    }
+
+    void everySaveChecksAndNoneDoubles()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        desk.active->GetParty()->workFor = desk.session.user;
+        auto *const editor = desk.Open<TfrmCaseEdit>(newCommand);
+        Answers answers;
+        QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi") && Trigger(*editor, "btnDelCareLiable") && !editor->Save());
+        SetChoosePatients([] { return QList{PatientID(515), PatientID(516)}; });
+        const auto reset = qScopeGuard([] { SetChoosePatients({}); });
+        QVERIFY(Trigger(*editor, "btnAddPatient") && !editor->Save());
+        QVERIFY(Type(*editor, "cmbCaseBook", "Arkiv") && !editor->Save());
+        QCOMPARE(answers.texts, (QStringList{"Select a patient before saving", "Select a casebook before saving", "Select a care provider before saveing"}));
+
+        AnswerDialog([](QWidget &dialog) {
+            dialog.findChild<QListWidget *>("lbUsers")->setCurrentRow(1);
+            QVERIFY(Trigger(dialog, "btnSelect") && Trigger(dialog, "btnOK"));
+        });
+        QVERIFY(Trigger(*editor, "btnAddCareliable"));
+        QCOMPARE(ErrorOf([&] { editor->Save(); }), erNoWriteAccess);
+        QVERIFY(Type(*editor, "cmbCaseBook", "Allmän"));
+        ShowPage(*editor, 1);
+        QVERIFY(Type(*editor, "cboTemplates", "Knä") && editor->Save() && editor->Save());
+        const CaseRows stored = Ask(&ICasePlan::GetPatientCases, PatientID(515), CaseBookID(7));
+        QCOMPARE((QList{stored[cpCase].RecordCount(), stored[cpOccasions].RecordCount(), stored[cpCareProviders].RecordCount()}), (QList{1, 2, 1}));
+    }
+
+    void inPatientAdministrationTheCasebookIsChosen()
+    {
+        CaseBooks desk;
+        auto party = std::make_unique<TZVParty>();
+        desk.session.Open(*party, 515, patientAdministration.value);
+        TZVFramesetContainer container(ckPatAdmin);
+        container.SetParty(std::move(party));
+        container.show();
+        container.FirstActivation();
+        container.ExecuteCommand(newCommand);
+        TZVFrame *const editor = container.GetActiveFrame();
+        QVERIFY(editor && Type(*editor, "cmbCaseBook", "Barn") && Type(*editor, "cmbCaseTypes", "Ortopedi") && Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT JournalTypeID FROM CasePlan WHERE PatientID = 515").toInt(), 9);
+    }
+
+    void sentRecordsAreLinked()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
+        *FrameData()->GetDataRowLinks(1)->AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = DataRowID(3002), .patientID = PatientID(514), .moduleID = miWarning};
+        *FrameData()->GetDataRowLinks(1)->AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = DataRowID(2003), .patientID = PatientID(516), .moduleID = miDiagnose};
+        desk.active->FindModule(miCasePlan)->findChild<QAction *>("act4CSendTo_Case")->trigger();
+        TZVFrame *const editor = desk.active->GetActiveFrame();
+        QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi") && Trigger(*editor, "btnSave"));
+        QTRY_VERIFY(Pick(overview->TreeList, "Ortopedi"));
+        QCOMPARE(overview->TreeList->GetFocusedRow()->GetCell(2)->GetImageIndex(), 4);
+        const Recordset links = Ask(&ICasePlan::GetPatientCases, PatientID(514), CaseBookID(7))[cpLinks];
+        QCOMPARE((QList{links.RecordCount(), links.Int("DataRowID")}), (QList{1, 3002}));
+    }
+
+    void statusAndDeviation()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
+        TZVTreeList *const list = overview->TreeList;
+        const auto marks = [&](int column) {
+            TZVTreeListRow *const row = list->GetRow(list->FindRow(0, "Kontroll"));
+            return QList{row->GetCell(column)->GetImageIndex(), row->GetChild(0)->GetCell(column)->GetImageIndex(), row->GetChild(1)->GetCell(column)->GetImageIndex()};
+        };
+        QVERIFY(Pick(list, "Kontroll") && Trigger(*overview, "SetEnded") && Trigger(*overview, "btnRemark"));
+        QCOMPARE(marks(3), (QList{0, 0, 0}));
+        QCOMPARE(marks(1), (QList{2, -1, -1}));
+        AnswerDialog([](QWidget &dialog) { QVERIFY(Type(dialog, "memComment", "Uteblev") && Trigger(dialog, "btnOk")); });
+        QVERIFY(Trigger(*overview, "btnComment"));
+        QCOMPARE(list->GetFocusedRow()->GetText(7), "Uteblev");
+
+        QVERIFY(Pick(list, "Knäbesvär") && Trigger(*overview, "SetEnded"));
+        QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0) + list->GetFocusedRow()->GetText(5), "Ended" + DateToDisplayString(false, Today()));
+        QVERIFY(Trigger(*overview, "setActive"));
+        QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0) + list->GetFocusedRow()->GetText(5), "Active");
+
+        const auto request = NewZRKModuleDataExchange();
+        Pick(list, "Kontroll");
+        overview->FillTransferData(request);
+        const auto detail = request.Appointment().AppointmentDetail().Items(0);
+        QCOMPARE(detail.PlannedProcedures() + '|' + detail.Cause(), "Anteckning, Kontakt|Knäbesvär, Kontroll");
+        QCOMPARE(request.Datarow().Items(0).PatientID(), 514);
+    }
+
+    void aPlanThatAColleagueHasChangedIsNotMarkedBlindly()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
+        CaseRows rows = Ask(&ICasePlan::GetCase, knee);
+        Occasions plan = ReadPlans(rows[cpOccasions], rows[cpActivities]).value(knee);
+        std::swap(plan[0], plan[1]);
+        WritePlan(plan, rows[cpOccasions], rows[cpActivities]);
+        Ask(&ICasePlan::SaveCase, rows);
+        InstallErrorHandler();
+        Answers answers;
+        QVERIFY(Pick(overview->TreeList, "Kontroll") && Trigger(*overview, "btnRemark"));
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(Ask(&ICasePlan::GetCase, knee)[cpCase].Int("Version"), 4);
+        QTRY_COMPARE(TreeLines(overview->TreeList)[2], "..Kontroll");
+    }
+
+    void whatACasebookRefusesIsNotRun()
+    {
+        CaseBooks desk;
+        desk.Show(514, 10);
+        auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
+        QStringList commands;
+        overview->owner.executeCommand = [&](QObject *, const QString &text) { commands << text; };
+        Answers answers{mrNo, mrYes, mrYes};
+        QVERIFY(Pick(overview->TreeList, "Start") && Trigger(*overview, "btnRun") && Trigger(*overview, "btnRun"));
+        QVERIFY(Pick(overview->TreeList, "Vaccin") && Trigger(*overview, "btnRun"));
+        QVERIFY(Pick(overview->TreeList, "Kontakt") && Trigger(*overview, "btnRun"));
+        QCOMPARE(answers.texts.size(), 3);
+        QCOMPARE(commands, (QStringList{"MkMacro#miBookMemo;mcNew;-1:#Halt#miContact;mcNew;-1:", "miContact;mcNew;-1:"}));
+    }
+
+    void tickedLinesStandForTheirCase()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        TZVFramesetContainer &myWork = *desk.active;
+        auto *const unit = desk.Open<TfrmCaseMyWorkOverView>(overviewCommand);
+        desk.Show(514);
+        auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
+        Pick(overview->TreeList, "Kontroll")->SetChecked(true);
+        Pick(overview->TreeList, "Knäbesvär")->SetChecked(true);
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        overview->Print();
+        QCOMPARE(printer.jobs, 1);
+        Answers answers{mrOk};
+        QVERIFY(Trigger(*overview, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList{"Do you want to delete 2 registrations?"});
+        QCOMPARE(TreeLines(overview->TreeList), (QStringList{"Active", "Pending", "Ended"}));
+        desk.GoTo(myWork);
+        QTRY_VERIFY(!Pick(unit->TreeList, "Knäbesvär"));
+    }
+
+    void aFormerVersionIsShownAndPrinted()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const view = desk.Open<TfrmCaseView>("miCasePlan;mcView;vsView:-1:IPGUID|" + knee);
+        QVERIFY(view->findChild<TRichView *>()->toPlainText().contains("Träning och kontroll"));
+        view->findChild<QAction *>("btnEdit")->trigger();
+        QVERIFY(qobject_cast<TfrmCaseEdit *>(desk.active->GetActiveFrame()));
+
+        struct Former : TfrmCaseView { using TfrmCaseView::ShowVersion; };
+        auto *const again = desk.Open<TfrmCaseView>(CaseItem{knee}.ViewCommand());
+        (again->*&Former::ShowVersion)(1);
+        QVERIFY(!Trigger(*again, "btnEdit"));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        again->Print();
+        QVERIFY2(printer.words.contains("Pending") && printer.words.contains("Väntar på första besök."), qPrintable(printer.words));
+
+        desk.Show(516);
+        InstallErrorHandler();
+        QVERIFY_THROWS_EXCEPTION(Error, desk.Open<TZVFrame>(editKnee));
+    }
+
+    void myWorkFiltersAndPrints()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        auto *const overview = desk.Open<TfrmCaseMyWorkOverView>(overviewCommand);
+        const auto filter = [providers = overview->findChild<QComboBox *>("cmbcareliables")](const QString &name) {
+            providers->setCurrentText(name);
+            emit providers->activated(providers->currentIndex());
+        };
+        filter("Bo Strand");
+        QCOMPARE(TreeLines(overview->TreeList, 3), (QStringList{"Active", ".Rehabilitering", "..Axel", "Pending", "Ended"}));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        overview->Print();
+        QVERIFY(printer.words.contains("19800214-T044 Berg, Anna Samtalsserie Pending"));
+
+        filter("Show all");
+        Pick(overview->TreeList, "Knäbesvär")->SetChecked(true);
+        Pick(overview->TreeList, "Axel")->SetChecked(true);
+        TestPrinter::Confirm();
+        overview->Print();
+        QCOMPARE(printer.jobs, 3);
+        QVERIFY(printer.words.contains("Persson, Karl") && printer.words.contains("Axel") && !printer.words.contains("Knäbesvär"));
+    }
+
+    void templatesAreStoredAtOnceAndNeverLost()
+    {
+        CaseBooks desk({}, "nils");
+        desk.Show(514);
+        const std::unique_ptr<QWidget> page(desk.active->FindModule(miCasePlan)->CreateModuleFrame(nullptr, TZVOpenModuleCommand("miCasePlan;mcSettings;-1:7")));
+        static_cast<TZVSettingsFrame &>(*page).LoadSettings();
+        page->show();
+        Name("Axel");
+        QVERIFY(Trigger(*page, "btnNewTemplate"));
+        for (const auto &[button, name] : {std::pair{"btnNewOccasion", "Första besök"}, {"btnNewActivity", "Anteckning"}, {"btnNewOccasion", "Slut"}}) {
+            Name(name);
+            QVERIFY(Trigger(*page, button));
+        }
+        QVERIFY(Trigger(*page, "btnOccasionUp") && Trigger(*page, "btnDeleteOccasion"));
+        QCOMPARE(TreeLines(ListNamed(*page, "tlTemplates")), (QStringList{"Axel", "Knä"}));
+        const auto stored = [] { return Ask(&IOccasionTemplate::GetTemplate, Ask(&IOccasionTemplate::GetTemplates, CaseBookID(7)).Int("OccasionTemplateID")); };
+        QCOMPARE(stored()[0].Text("Name") + stored()[1].Text("SortOrderOcc") + stored()[1].Text("Name"), "Första besök0Anteckning");
+
+        InstallErrorHandler();
+        Answers answers;
+        desk.clinic.Run("UPDATE UserUnit SET AdminLevel = 0 WHERE UserID = 16");
+        Name("Mer");
+        QVERIFY(Trigger(*page, "btnNewOccasion"));
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(TreeLines(ListNamed(*page, "tlOccasion")), QStringList{"Första besök"});
+
+        desk.session.adminLevel = 0;
+        const TZVCaseSettingsFrame refused(nullptr);
+        QVERIFY(refused.findChild<QLabel *>("Label1")->text().startsWith("You are not authorized") && !ListNamed(refused, "tlTemplates"));
+    }
+};
+
+TEST_CLASS(TestCases)
+#include "cases.moc"

@@ -1,0 +1,322 @@
+#include "controls/monthcalendar.h"
+#include "controls/richtext/richview.h"
+#include "controls/timepicker.h"
+#include "core/base/dates.h"
+#include "core/facade/errors.h"
+#include "core/session/ask.h"
+#include "frames/patientcards.h"
+#include "modules/cases_groups/groups/groups_appedit.h"
+#include "modules/cases_groups/groups/groups_edit.h"
+#include "modules/cases_groups/groups/groups_overview.h"
+#include "modules/cases_groups/groups/groups_presence.h"
+#include "modules/cases_groups/procedures/measure_data.h"
+#include "modules/cases_groups/procedures/measure_picker.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/treelines.h"
+#include "tests/support/window/window.h"
+
+namespace {
+DateTime June(int day, int hour = 0, int minute = 0)
+{
+    return DateTime(QDate(2024, 6, day), QTime(hour, minute));
+}
+
+QString Day(int day) { return DateToDisplayString(false, June(day)); }
+
+struct MyWork : CaseBooks {
+    MyWork() { Show(0, 0); }
+    TfrmGroupsOverView *Overview() { return Open<TfrmGroupsOverView>("miGroups;mcOverView;-1:"); }
+    TfrmGroupsAppEdit *NewMeeting() { return Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcNew, vsNew, 1)); }
+    TfrmGroupsPresDataEdit *Attendance() { return Open<TfrmGroupsPresDataEdit>(presenceCommand.Text(miGroups, mcNew, vsNew, 1)); }
+    int Count(const QString &rows) { return clinic.Value("SELECT COUNT(*) FROM " + rows + Store::allRows).toInt(); }
+};
+
+void SelectUser(const QString &name)
+{
+    AnswerDialog([=](QWidget &dialog) {
+        auto *const users = dialog.findChild<QListWidget *>("lbUsers");
+        users->setCurrentItem(users->findItems(name, Qt::MatchContains).value(0));
+        QVERIFY(Trigger(dialog, "btnSelect") && Trigger(dialog, "btnOK"));
+    });
+}
+
+void Repeat(QWidget &editor, const QString &interval, int count)
+{
+    AnswerDialog([=](QWidget &dialog) {
+        dialog.findChild<QSpinBox *>("spRepeats")->setValue(count);
+        QVERIFY(Type(dialog, "cbType", interval) && Trigger(dialog, "btnAdd") && Trigger(dialog, "btnAdd") && Trigger(dialog, "btnOK"));
+    });
+    QVERIFY(Trigger(editor, "btnRepeat"));
+}
+
+void AddEntries(QWidget &editor)
+{
+    AnswerDialog([](QWidget &dialog) { QVERIFY(Type(dialog, "memComment", "I grupp") && Trigger(dialog, "btnOK")); });
+    QVERIFY(Trigger(editor, "btnOpenData"));
+    AnswerDialog([](QWidget &dialog) { QVERIFY(Type(dialog, "edtMSeek", "T11") && Trigger(dialog, "btnSeek") && Trigger(dialog, "btnAdd")); });
+    QVERIFY(Type(editor, "cbxDataMod", "Procedure") && Trigger(editor, "btnOpenData"));
+}
+}
+
+class TestGroups : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVGroupsData>();
+        RegisterModuleDataClass<TZVMeasureData>();
+    }
+
+    void aGroupIsCreatedOnce()
+    {
+        MyWork desk;
+        TfrmGroupsOverView *const overview = desk.Overview();
+        QVERIFY(Trigger(*overview, "btnNewGroup"));
+        TZVFrame *const editor = desk.active->GetActiveFrame();
+        const auto reset = qScopeGuard([] { SetChoosePatients({}); });
+        for (const int patient : {515, 516, 515}) {
+            SetChoosePatients([=] { return QList{PatientID(patient), PatientID(520)}; });
+            QVERIFY(Trigger(*editor, "btnPatients"));
+        }
+        SelectUser("Bo Strand");
+        QVERIFY(Trigger(*editor, "btnUsers"));
+        Answers answers;
+        QVERIFY(!editor->Save());
+        QCOMPARE(answers.texts, QStringList{"Group name can not be empty"});
+        QVERIFY(Type(*editor, "edtGroupName", "Promenad") && Type(*editor, "dpStartDate", Day(10)) && editor->Save());
+        QVERIFY(Type(*editor, "memGroupComm", "Ute") && Trigger(*editor, "btnSave"));
+        QTRY_VERIFY(Pick(overview->TreeList, "Members", Pick(overview->TreeList, "Promenad")) && Pick(overview->TreeList, "Promenad"));
+        QCOMPARE(TreeLines(overview->TreeList, 1).mid(0, 7).replaceInStrings(QRegularExpression("^Smärtskola.*"), "Smärtskola"),
+                 (QStringList{"Promenad - [No category] - " + Day(10), ".Members", "..Bo Strand", "..19940107-T066, Nilsson, Maria", "..19510630-T055, Persson, Karl",
+                              ".Appointments", "Smärtskola"}));
+        QCOMPARE(desk.Count("GrGroup WHERE Name = 'Promenad' AND CategoryId IS NULL AND JournalTypeId IS NULL AND ContactTypeId IS NULL"), 1);
+    }
+
+    void theContactTypeGoesWithItsCasebook()
+    {
+        MyWork desk;
+        auto *const editor = desk.Open<TfrmGroupsEdit>(groupCommand.Text(miGroups, mcEdit, vsEdit, 1));
+        editor->findChild<QTabWidget *>()->setCurrentIndex(1);
+        QCOMPARE(editor->findChild<QLabel *>("lblContact")->text(), "Besök");
+        QVERIFY(!editor->HasUnsavedChanges() && Type(*editor, "cbxCaseBookNames", "[None]") && !Trigger(*editor, "btnContact") && Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.Count("GrGroup WHERE GrGroupId = 1 AND JournalTypeId IS NULL AND ContactTypeId IS NULL AND CategoryId = 19101"), 1);
+        QCOMPARE(desk.Count("GrGroupPatient WHERE GrGroupId = 1"), 3);
+    }
+
+    void categoriesAndAPatientsGroups()
+    {
+        MyWork desk;
+        TfrmGroupsOverView *overview = desk.Overview();
+        const auto headings = [&] { return TreeLines(overview->TreeList).filter(QRegularExpression("^(?!\\.*(Members|Appointments|$))")).replaceInStrings(QRegularExpression(" - .*"), ""); };
+        overview->findChild<QRadioButton *>("rbCategory")->click();
+        QCOMPARE(headings(), (QStringList{"Smärta", ".Smärtskola", "[No category]", ".Vattengympa", "Finished", ".Smärta", "..Ryggskola"}));
+        desk.Show(515);
+        overview = desk.Overview();
+        QCOMPARE(headings(), (QStringList{"Smärtskola", "Finished", ".Ryggskola"}));
+        QVERIFY(!Trigger(*overview, "btnDelete") && Trigger(*overview, "btnView"));
+        QVERIFY(desk.active->GetActiveFrame()->findChild<TRichView *>()->toPlainText().contains("Persson, Karl"));
+    }
+
+    void aMeetingIsBookedOnEachDate()
+    {
+        MyWork desk;
+        SetNow(June(15, 10, 34));
+        desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        TfrmGroupsAppEdit *const editor = desk.NewMeeting();
+        QVERIFY(editor->BuildBookingQuery().startsWith("<GrAppointments><User><ID>12</ID><Occasion><AppStart>2024-06-15T10:40:00.000</AppStart><Duration>60</Duration>"));
+        Repeat(*editor, "Weekly", 3);
+        TZVTreeList *const dates = ListNamed(*editor, "cxRepeats");
+        QCOMPARE(dates->GetRowCount(), 4);
+        QVERIFY(Type(*editor, "edtAppDescr", "Start"));
+        dates->SetSelectedRow(1);
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.Count("TmItem WHERE GrAppointmentID > 2 AND UserID = 12"), 4);
+        QCOMPARE(desk.Count("TmItem WHERE GrAppointmentID > 2 AND Description = 'Start'"), 2);
+        const GroupMeeting first = GroupMeeting::Read(desk.clinic.Value("SELECT MIN(GrAppointmentId) FROM GrAppointment WHERE GrAppointmentId > 2").toInt());
+        QCOMPARE(first.start.ToQTime(), QTime(10, 40, 0, 1));
+        QCOMPARE((QList{first.minutes, first.rows[2].RecordCount()}), (QList{60, 3}));
+    }
+
+    void monthsStayCut()
+    {
+        MyWork desk;
+        TfrmGroupsAppEdit *const editor = desk.NewMeeting();
+        editor->findChild<TZVDropDownMonthCalendar *>("dpStartDate")->SetDate(DateTime(QDate(2025, 1, 31)));
+        Repeat(*editor, "Monthly", 2);
+        QCOMPARE(TreeLines(ListNamed(*editor, "cxRepeats")).last(), DateToDisplayString(false, DateTime(QDate(2025, 3, 28))));
+    }
+
+    void whoIsTakenIsMarked()
+    {
+        MyWork desk;
+        TfrmGroupsAppEdit *const editor = desk.NewMeeting();
+        editor->findChild<QSpinBox *>("spDuration")->setValue(10);
+        for (const auto &[time, image] : {std::pair{"13:10", 60}, {"13:30", 60}, {"13:35", 18}}) {
+            QVERIFY(Type(*editor, "tpStartTime", time));
+            QCOMPARE(Pick(ListNamed(*editor, "cxMembers"), "Anna Berg")->GetCell(0)->GetImageIndex(), image);
+        }
+        for (const char *const user : {"Anna Berg", "Bo Strand"})
+            QVERIFY(Pick(ListNamed(*editor, "cxMembers"), user) && Trigger(*editor, "btnRemove"));
+        Answers answers;
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"At least one User/Res. must participate !"});
+        QCOMPARE(desk.Count("GrAppointment"), 2);
+    }
+
+    void datesThatWereBookedAreNotBookedAgain()
+    {
+        MyWork desk;
+        TfrmGroupsAppEdit *const editor = desk.NewMeeting();
+        Repeat(*editor, "Daily", 2);
+        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON GrAppointment WHEN (SELECT COUNT(*) FROM GrAppointment) = 3 BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY_THROWS_EXCEPTION(Error, editor->Save());
+        QCOMPARE(TreeLines(ListNamed(*editor, "cxRepeats")), (QStringList{Day(16), Day(17)}));
+        desk.clinic.Run("DROP TRIGGER full");
+        QVERIFY(editor->Save());
+        QCOMPARE(desk.Count("GrAppointment"), 5);
+        QVERIFY(!desk.active->GetActiveFrame());
+    }
+
+    void whoIsChosenAgainKeepsHisRow()
+    {
+        MyWork desk;
+        auto *const editor = desk.Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcEdit, vsEdit, 1));
+        TZVTreeList *const members = ListNamed(*editor, "cxMembers");
+        QCOMPARE(Pick(members, "Rum 2")->GetCell(0)->GetImageIndex(), 6);         // its own booking is no mark
+        QVERIFY(Trigger(*editor, "btnRemove") && Pick(members, "Bo Strand") && Trigger(*editor, "btnRemove"));
+        SelectUser("Rum 1");
+        QVERIFY(Trigger(*editor, "btnUsers"));
+        AnswerDialog([](QWidget &dialog) { QVERIFY(TreeLines(ListNamed(dialog, "cxTLGroups")) == QStringList{"Vattengympa"} && Trigger(dialog, "btnOK")); });
+        QVERIFY(Trigger(*editor, "btnAddGroup") && Trigger(*editor, "btnSave"));
+        const GroupMeeting stored = GroupMeeting::Read(1);
+        QCOMPARE(stored.OtherNames(), QStringList{"Vattengympa"});
+        QCOMPARE(stored.rows[2].RecordCount(), 4);
+        QCOMPARE(desk.Count("TmItem WHERE GrAppointmentID = 1 AND UserID = 13"), 1);
+        QCOMPARE(desk.Count("TmItem WHERE GrAppointmentID = 1 AND Deleted = 0 AND (UserID = 13 OR TmResourceID = 12)"), 2);
+        QCOMPARE(stored.rows[1].RecordCount(), 2);
+    }
+
+    void attendanceWritesIntoTheMarkedCasebooksOnce()
+    {
+        MyWork desk;
+        TfrmGroupsPresDataEdit *editor = desk.Attendance();
+        TZVTreeList *members = ListNamed(*editor, "cxMembers");
+        QVERIFY(Trigger(*editor, "btnMarkAllAtt") && Trigger(*editor, "btnMarkAllData"));
+        Pick(members, "Nilsson")->SetTicked(1, false);
+        Pick(members, "Persson")->SetTicked(0, false);
+        AddEntries(*editor);
+        QCOMPARE(TreeLines(ListNamed(*editor, "cxData")), (QStringList{"Contact", ".Besök", "..I grupp", "Procedure", ".Knäträning i grupp"}));
+
+        desk.clinic.Run("INSERT INTO JournalTypeModule (JournalTypeID, ModuleID) VALUES (7, 6)");       // procedures are refused
+        QCOMPARE(ErrorOf([&] { editor->Save(); }), erInsufficientRights);
+        desk.clinic.Run("DELETE FROM JournalTypeModule WHERE JournalTypeID = 7");
+        QVERIFY(Trigger(*editor, "btnSave"));
+
+        editor = desk.Attendance();
+        members = ListNamed(*editor, "cxMembers");
+        QCOMPARE(TreeLines(members, 2), (QStringList{"Bo Strand", "19800214-T044, Berg, Anna", ".Contact", ".Procedure", "19940107-T066, Nilsson, Maria",
+                                                     "19510630-T055, Persson, Karl", ".Contact", ".Procedure"}));
+        QVERIFY(Pick(members, "Nilsson")->GetTicked(0) && !Pick(members, "Persson")->GetTicked(0) && Pick(members, "Bo Strand")->GetTicked(0));
+        const Recordset contact = desk.clinic.Load(rcContact, DataRowID(Pick(members, "Contact")->GetData()));
+        QCOMPARE(contact.Text("Comment") + contact.Text("OwnedBy") + contact.Text("TermID"), "I grupp1000121201");
+        QVERIFY(contact.Date("DataDate") == June(13) && contact.IsNull("SignedBy"));
+        editor->TogglePreView();
+        Pick(members, "Procedure");
+        QVERIFY(editor->findChild<TRichView *>()->toPlainText().contains("T11"));
+    }
+
+    void aCommentLineStandsForItsEntry()
+    {
+        MyWork desk;
+        TfrmGroupsPresDataEdit *const editor = desk.Attendance();
+        AddEntries(*editor);
+        TZVTreeList *const data = ListNamed(*editor, "cxData");
+        AnswerDialog([](QWidget &dialog) { QVERIFY(Type(dialog, "memComment", "") && Trigger(dialog, "btnOK")); });
+        QVERIFY(Pick(data, "I grupp") && Trigger(*editor, "btnEdit"));
+        QVERIFY(Pick(data, "Knäträning") && Trigger(*editor, "btnDelete"));
+        QCOMPARE(TreeLines(data), (QStringList{"Contact", ".Besök"}));
+    }
+
+    void proceduresAreFound_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QStringList>("found");
+        QTest::newRow("code") << "t1" << QStringList{"Axelträning i grupp", "Knäträning i grupp"};
+        QTest::newRow("code and name") << "T1 knä" << QStringList{"Knäträning i grupp"};
+        QTest::newRow("name") << "träning i" << QStringList{"Axelträning i grupp", "Knäträning i grupp"};
+        QTest::newRow("nothing") << "zzz" << QStringList{"None found"};
+        QTest::newRow("nothing of that name") << "T1 zzz" << QStringList{"None found"};
+    }
+    void proceduresAreFound()
+    {
+        QFETCH(QString, text);
+        QFETCH(QStringList, found);
+        MyWork desk;
+        TZVGroupMeasure dialog(nullptr, CaseBookID(7), {}, {});
+        QVERIFY(Type(dialog, "edtMSeek", text) && Trigger(dialog, "btnSeek"));
+        QCOMPARE(TreeLines(ListNamed(dialog, "cxgMeasure")), found);
+        QCOMPARE(dialog.OKButton()->isEnabled(), found[0] != "None found");
+    }
+
+    void aNewCommentKeepsTheProcedure()
+    {
+        MyWork desk;
+        TZVGroupMeasure dialog(nullptr, CaseBookID(7), {"T11", "Knäträning i grupp", 1}, {});
+        QVERIFY(!dialog.OKButton()->isEnabled() && Type(dialog, "memComment", "Gick bra") && dialog.OKButton()->isEnabled());
+        QVERIFY(Type(dialog, "edtMSeek", "zzz") && Trigger(dialog, "btnSeek"));
+        QCOMPARE(dialog.Chosen().code, "T11");
+        dialog.findChild<QTabWidget *>()->setCurrentIndex(1);
+        QVERIFY(Pick(ListNamed(dialog, "cxtlMeasureFolder"), "Information"));
+        QCOMPARE(dialog.Chosen().code, "T11");
+        QVERIFY(Pick(ListNamed(dialog, "cxtlMeasureFolder"), "Smärtinformation"));
+        QCOMPARE(dialog.Chosen().code, "I01");
+    }
+
+    void deletingAsksAboutTheOtherGroups()
+    {
+        MyWork desk;
+        TfrmGroupsOverView *const overview = desk.Overview();
+        TZVTreeList *const list = overview->TreeList;
+        Answers answers{mrOk, mrOk, mrCancel, mrOk};
+        QVERIFY(Pick(list, "Smärtskola") && Trigger(*overview, "btnDelete"));
+        QVERIFY(Pick(list, Day(20), Pick(list, "Appointments", Pick(list, "Vattengympa"))) && Trigger(*overview, "btnDelete"));
+        QCOMPARE(answers.texts.mid(0, 2), (QStringList{"Do you want to delete selected group?", "Please remove all appointments first."}));
+        QVERIFY(answers.texts[2].startsWith("This appointment was created by:\r\n\"Smärtskola\"."));
+        QVERIFY(GroupMeeting::Read(2).id && Trigger(*overview, "btnDelete") && !GroupMeeting::Read(2).id);
+    }
+
+    void cardsArePrintedForTheTicked()
+    {
+        MyWork desk;
+        TestPrinter printer;
+        const auto print = [](int offered) {
+            AnswerDialog([=](QWidget &dialog) {
+                const int rows = ListNamed(dialog, "cxMembers")->GetRowCount();
+                Trigger(dialog, "btnMarkAll");
+                TestPrinter::Confirm();
+                QVERIFY(Type(dialog, "memComm", "Välkommen") && Trigger(dialog, "btnOK") && rows == offered);
+            });
+        };
+        print(3);
+        desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
+        QCOMPARE(printer.jobs, 3);
+        for (const QString &text : QStringList{"Persson, Karl", Day(20), TimeToShortString(June(20, 14)), "90 min", "Smärtskola", "Välkommen"})
+            QVERIFY2(printer.words.contains(text), qPrintable(printer.words));
+
+        desk.Show(515);
+        print(1);
+        desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
+        QVERIFY(printer.jobs == 4 && printer.words.contains("Nilsson, Maria"));
+        desk.Show(520);
+        Answers answers;
+        desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
+        QCOMPARE(answers.texts, QStringList{"Patient is not a participant of this appointment"});
+    }
+};
+
+TEST_CLASS(TestGroups)
+#include "groups.moc"
