@@ -98,9 +98,11 @@ private slots:
     {
         Reception client;
         client.Read(maria);
+        client.clinic.Run("UPDATE TmItem SET Deleted = 1 WHERE UserID = 12");       // no question about another patient at this hour
         Answers answers;
         QVERIFY(Pick(client.overview->TreeList, "Nilsson") && Trigger(*client.overview, "btnBook"));
         TZVFrame *const editor = client.Front();
+        QVERIFY(editor != client.overview);
         SetChoosePatients([] { return QList{PatientID(516)}; });
         QVERIFY(Trigger(*editor->findChild<TfrmPatientCards *>(), "btnAddPatient") && Trigger(*editor, "btnSave"));
         QCOMPARE(answers.texts, QStringList());
