@@ -122,6 +122,7 @@ private slots:
     void savingAndListing()
     {
         Book c;
+        c.Run("UPDATE TmItem SET Deleted = 1 WHERE GrAppointmentID = 2");       // Bo and room 2 have a group meeting that day
         QCOMPARE(ErrorOf([&] { c.Save(c.book->BlankItem(c.anna)); }), 199);
         QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 10), June(20, 9))); }), 81);
         QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 9), June(20, 10), {{"TmResourceID", 14}})); }), 165);      // another unit's room
