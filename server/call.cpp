@@ -34,8 +34,11 @@ Call::~Call()
 
 void Call::Commit()
 {
-    if (!joined_)
-        store.Commit();
+    if (joined_)
+        return;
+    store.Commit();
+    if (afterCommit)
+        afterCommit();
 }
 
 void Call::Identify(const Ticket &ticket, int module)

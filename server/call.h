@@ -15,6 +15,7 @@ public:
     ~Call();
     Call(const Call &) = delete;
     void Commit();
+    std::function<void()> afterCommit;                  // for what leaves the store, such as a message; it must not throw
     // First in an operation that checks a rule and then writes: whoever comes second with this name waits until this call has ended,
     // and then reads what it wrote. Without it two workstations on PostgreSQL pass the same check.
     void Alone(const QString &name) { store.Alone(name); }

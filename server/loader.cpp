@@ -103,6 +103,9 @@ private:
         }
         if (type == ColumnType::Blob)        // a file, or settings as they are stored: zlib's own form, without the length of qCompress
             return text.startsWith('@') ? Bytes(text.mid(1)) : qCompress(text.toUtf8()).mid(4);
+        static const QRegularExpression day(R"(\{(\d{4}-\d\d-\d\d)\})");
+        for (QRegularExpressionMatch found; (found = day.match(text)).hasMatch();)
+            text.replace(found.captured(), QDate::fromString(found.captured(1), Qt::ISODate).addDays(7 * weeks_).toString(Qt::ISODate));
         if (value.isString())
             return text.replace("{year}", QString::number(schoolYear_)).replace("{year+1}", QString::number(schoolYear_ + 1));
         return value.toVariant();

@@ -1,6 +1,7 @@
 #include "server/msgout.h"
 #include "core/base/dates.h"
 #include "formats/messages/zrkmessage.h"
+#include "server/messagenetwork.h"
 #include "server/people.h"
 
 namespace {
@@ -27,6 +28,14 @@ QString TypeOf(const Outgoing &message)
 QVariant ReceiptWanted(Store &store, const Outgoing &message)
 {
     return store.Value("SELECT ReceiptWanted FROM AddressMessageType WHERE AddressID = ? AND MsgType = ?", {message.address, TypeOf(message)});
+}
+
+// The name by which the other system knows the user: its answers find their reader by it.
+QString SenderCode(Store &store, AddressID address, UserID user)
+{
+    const int system = store.Value("SELECT UserCodeSysID FROM Address WHERE AddressID = ?", {address}).toInt();
+    return system ? store.Value("SELECT Code FROM Code WHERE OwnerKind = 'U' AND OwnerID = ? AND TermID = ?", {user, system}).toString()
+                  : QString::number(user.value);
 }
 
 void FillSystem(const ZRKMessage::TXMLSystemType &node, const Recordset &row)
@@ -129,7 +138,7 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
         node.SetInternalID(patient.value);
     }
     const TXMLCommunicationPartType sender = message.Header().Sender();
-    sender.SetID(QString::number(user.value));
+    sender.SetID(SenderCode(store, address, user));
     Fill(sender, FindUser(store, user, "d.Name, d.Title, d.PhoneNumber, d.MobilePhone, d.Email, d.Pager"), contact);
     if (const Recordset receiver = store.Read("SELECT EID, Name, Title, PhoneNumber, MobilePhone, Email, Pager FROM AddressPerson WHERE PersonID = ?", {person}); !receiver.IsEmpty()) {
         message.Header().Receiver().SetID(receiver.Text("EID"));
@@ -141,6 +150,7 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     store.Insert("MessageOut", {{"MsgOutID", id}, {"MsgID", guid}, {"MsgType", type}, {"Created", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit},
                                 {"PatientID", patient}, {"UserID", user}, {"ToAddressID", address}, {"ToPersonID", person}, {"AddressName", to.Text("Name")},
                                 {"Msg", message.OwnerDocument().XML()}, {"AppAckWanted", receipt.toBool()}});
+    call.afterCommit = [&store, unit = outgoing.unit] { ExchangeMessages(store, unit); };
     return id;
 }
 
@@ -167,6 +177,11 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
 void AddToSendList(Call &call, DataRowID row, const QString &description)
 {
     DataRows(call).NeedVisible(row);
+    // The list asks the owner to let the record leave the clinic: that is no business of somebody who may only read it.
+    const Recordset record = call.store.Read("SELECT JournalTypeID, Deleted FROM DataRow WHERE DataRowID = ?", {row});
+    call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
+    if (record.Bool("Deleted"))
+        throw ServerError(erDataRowDeleted);
     call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}});
 }
 

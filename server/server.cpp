@@ -106,6 +106,7 @@ Server::Server()
     USE(AddWaitingLists);
 
     // Messages, mail and SMS
+    USE(AddCommunication);
 
     // Status checks, nutrition and time series
 

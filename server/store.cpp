@@ -528,6 +528,11 @@ void Store::Begin(bool write)
     failed_ = false;
 }
 
+QString Store::Folder() const
+{
+    return postgres_ ? QString() : QFileInfo(db_.databaseName()).absolutePath();
+}
+
 void Store::Commit()
 {
     if (!open_ || failed_)      // PostgreSQL would answer this COMMIT with a silent ROLLBACK

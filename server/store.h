@@ -93,6 +93,7 @@ public:
     void Commit();
     void Rollback() noexcept;
     bool IsNewer() const { return newer_; }             // a later version of the program has changed the structure: nobody may log in
+    QString Folder() const;                             // where its file lies; empty for a database server
     bool IsEmpty();                                     // nobody has an account yet
 
 private:

@@ -164,7 +164,7 @@ private slots:
     void remindersFollowTheAppointment()
     {
         Book c;
-        int last = 0;
+        int last = c.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt();
         const auto sent = [&] {
             QStringList functions;
             for (int id; (id = c.Value("SELECT MIN(MsgOutID) FROM MessageOut WHERE MsgOutID > ?", {last}).toInt()); last = id) {

@@ -44,7 +44,7 @@ QStringList Selected(QWidget &edit) { return Lines(List(edit, "cxTlOrderItem"), 
 QTabWidget &Tabs(QWidget &edit) { return *edit.findChild<QTabWidget *>("pgcOrder"); }
 QString Label(QWidget &frame, const char *name) { return frame.findChild<QLabel *>(name)->text(); }
 TZVLabData &Module(CaseBooks &desk) { return static_cast<TZVLabData &>(*desk.active->FindModule(miLab)); }
-int Messages(CaseBooks &desk) { return desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKLabOrder'").toInt(); }
+int Messages(CaseBooks &desk) { return desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKLabOrder' AND AckRecv IS NULL").toInt(); }
 
 QString Preview(CaseBooks &desk, DataRowID id)
 {

@@ -1,0 +1,44 @@
+#pragma once
+#include "core/facade/remote.h"
+
+// The electronic messages of the session's unit, and its records that wait to be sent. The last day of a range counts whole.
+// [inLog] = MsgInID, Created, CreatedBy, Code, Comment      [outLog] = the same with MsgOutID      [events] = MsgOutID, Created, Code, Error
+// [queue] = DataRowID, Version, ModuleID, DataDate, JournalTypeName, PatientName, CodeNumber, BirthDate, CodeNumberType, PatientID,
+//     JournalTypeID, OwnedBy, UnitID, CreatedBy, Created, SignedBy, FirstSignedVersion, Description
+// Statuses are letters: "U" unprocessed, "P" processed, "R" rejected.
+class ICommunication {
+public:
+    static constexpr char remoteName[] = "ICommunication";
+    virtual ~ICommunication() = default;
+
+    using Info = std::tuple<Recordset, Recordset, QString>;
+
+    // MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment
+    virtual Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) = 0;
+    virtual void AddInMessageComment(const Ticket &ticket, int message, const QString &comment) = 0;
+    virtual Info GetInMessageInfo(const Ticket &ticket, const QString &message) = 0;        // MsgInID, Status; [inLog]; the XML text
+    // MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID, in the order asked for; [inLog]; nothing. Logged as read.
+    virtual std::array<Recordset, 3> GetInMessages(const Ticket &ticket, const QList<int> &messages) = 0;
+    // Sends the receipt that the message asked for. What has been filed is not rejected any more.
+    virtual void SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
+    virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
+    virtual Recordset GetCareProviders(const Ticket &ticket, UnitID unit) = 0;              // UserDataID, Name
+    virtual Recordset GetUserCaseBooks(const Ticket &ticket, UnitID unit, AnyUserID user) = 0;      // JournalTypeID, Name, AccessType
+    // MsgOutID, Created, CreatedBy, MsgType, ToAddressID, AckRecv, AppAckRecv, AddressName, AppAckWanted, AppAckError, Canceled
+    virtual Recordset GetOutbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) = 0;
+    // MsgOutID, MsgID, MsgType, Created, CreatedBy, AckRecv, AppAckRecv, AppAckWanted, AppAckError, AppAckID, Msg; [outLog]; [events]. Logged as read.
+    virtual std::array<Recordset, 3> GetOutMessage(const Ticket &ticket, int message) = 0;
+    virtual Info GetOutMessageInfo(const Ticket &ticket, const QString &message) = 0;       // [outLog]; [events]; the XML text
+    virtual UserID GetReceiverUserID(const Ticket &ticket, AddressID sender, const QString &receiver) = 0;      // 0: nobody
+    virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0;              // Deleted, PatientID, ModuleID, JournalTypeID, OwnedBy
+    virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // AddressID, Name, Address1, Address2, ZipCode, City
+    virtual Recordset GetOwnRowsToSend(const Ticket &ticket) = 0;                           // [queue]
+    virtual Recordset GetRowsToSendForOthers(const Ticket &ticket) = 0;                     // [queue] of those whom the user signs for
+    virtual Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) = 0;              // MsgType, NotSentTotal, NotSentUser, FirstCreated
+    virtual void CancelOutMessage(const Ticket &ticket, int message) = 0;                   // not one that the network has fetched
+    virtual void RestoreOutMessage(const Ticket &ticket, int message) = 0;
+    // MsgType, FirstCreated, CreatedToday, CountTotal
+    virtual Recordset GetInboxSummary(const Ticket &ticket, UnitID unit, const QString &statuses) = 0;
+};
+
+using CoCommunication = Remote<ICommunication>;

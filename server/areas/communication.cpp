@@ -1,0 +1,272 @@
+#include "core/facade/communication.h"
+#include "core/base/moduleid.h"
+#include "server/messagenetwork.h"
+#include "server/msgout.h"
+#include "server/people.h"
+#include "formats/messages/zrkmessage.h"
+
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(Communication)
+};
+
+const QStringList allStatuses{"U", "P", "R"};
+
+SqlValue Letters(const QString &statuses)
+{
+    return SqlValue::List(statuses.split(QString(), Qt::SkipEmptyParts));
+}
+
+void NeedOwnUnit(const Call &call, UnitID unit)
+{
+    if (unit != call.unit)
+        throw ServerError(erNoAccessToUnit);
+}
+
+// False for a message that does not exist; that of another unit is refused.
+bool HasMessage(Call &call, const char *direction, int message)
+{
+    const QVariant unit = call.store.Value(QString("SELECT UnitID FROM Message%1 WHERE Msg%1ID = ?").arg(direction), {message});
+    if (unit.isValid())
+        NeedOwnUnit(call, UnitID(unit.toInt()));
+    return unit.isValid();
+}
+
+void NeedMessage(Call &call, const char *direction, int message)
+{
+    if (!HasMessage(call, direction, message))
+        throw ServerError(erNoRecordAffected, QString("Message") + direction);
+}
+
+Recordset Log(Store &store, const char *direction, const QList<int> &messages)
+{
+    return store.Read(QString("SELECT Msg%1ID, Created, CreatedBy, Code, Comment FROM Message%1Log WHERE Msg%1ID IN ? ORDER BY Msg%1LogID").arg(direction),
+                      {SqlValue::List(messages)});
+}
+
+Recordset Events(Store &store, int message)
+{
+    return store.Read("SELECT MsgOutID, Created, Code, Error FROM MessageOutEvent WHERE MsgOutID = ? ORDER BY MsgOutEventID", {message});
+}
+
+// Straight back to the system that wrote, whether or not the address book knows it.
+void SendReceipt(Call &call, int message, bool rejected)
+{
+    const Recordset row = call.store.Read("SELECT m.MsgID, m.MsgType, m.Msg, m.FromEID, a.AddressID FROM MessageIn m "
+                                          "LEFT JOIN Address a ON a.AddressID = m.FromAddressID AND a.EID = m.FromEID WHERE m.MsgInID = ?", {message});
+    if (row.Text("MsgType").isEmpty() || row.Text("MsgType") == "ZRKReceipt" || row.Text("FromEID").isEmpty())
+        return;
+    const QString asked = GetZRKMessage(LoadXMLText(row.Text("Msg"))).Envelope().Message().Attribute("Aperak").trimmed().toLower();
+    if (asked != "true" && asked != "1" && asked != "-1")
+        return;
+    const auto receipt = NewZRKMessage().Body().ZRKReceipt();
+    receipt.SetError(rejected);
+    receipt.SetOrgMessageID(row.Text("MsgID"));
+    WriteMessage(call, {.body = receipt, .unit = call.unit, .address = row.Get<AddressID>("AddressID"), .sender = call.user, .eid = row.Text("FromEID")});
+}
+
+class CommunicationServer : public ServerOf<ICommunication> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) override
+    {
+        Exchange(ticket);
+        Call call(store, ticket, miCommunication);
+        NeedOwnUnit(call, unit);
+        return store.Read("SELECT MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment FROM MessageIn "
+                          "WHERE UnitID = ? AND Status IN ? AND Created >= ? AND Created < ? ORDER BY Created, MsgInID",
+                          {unit, Letters(statuses), from.Day(), to.Day().AddDays(1)});
+    }
+    Recordset GetInboxSummary(const Ticket &ticket, UnitID unit, const QString &statuses) override
+    {
+        Exchange(ticket);
+        Call call(store, ticket, miCommunication);
+        NeedOwnUnit(call, unit);
+        return store.Read("SELECT MsgType, MIN(Created) AS FirstCreated:time, COUNT(CASE WHEN Created >= ? THEN 1 END) AS CreatedToday:int, "
+                          "COUNT(*) AS CountTotal:int FROM MessageIn WHERE UnitID = ? AND Status IN ? GROUP BY MsgType ORDER BY MsgType",
+                          {call.now.Day(), unit, Letters(statuses)});
+    }
+    Info GetInMessageInfo(const Ticket &ticket, const QString &message) override
+    {
+        Call call(store, ticket, miCommunication);
+        const int id = message.toInt();
+        HasMessage(call, "In", id);
+        return {store.Read("SELECT MsgInID, Status FROM MessageIn WHERE MsgInID = ?", {id}), Log(store, "In", {id}),
+                store.Value("SELECT Msg FROM MessageIn WHERE MsgInID = ?", {id}).toString()};
+    }
+    std::array<Recordset, 3> GetInMessages(const Ticket &ticket, const QList<int> &messages) override
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        const QString select = "SELECT MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID FROM MessageIn WHERE MsgInID = ?";
+        Recordset rows = store.Read(select, {0});
+        QList<int> found;
+        for (const int id : messages) {
+            if (found.contains(id) || !HasMessage(call, "In", id))
+                continue;
+            found << id;
+            AddInLog(store, id, call.userData, "Read");
+            const Recordset row = store.Read(select, {id});
+            QVariantList values;
+            for (int field = 0; field < row.FieldCount(); ++field)
+                values << row.Value(field);
+            rows.AddRow(std::move(values));
+        }
+        rows.First();
+        const Recordset log = Log(store, "In", found);
+        call.Commit();
+        return {rows, log, Recordset(rows.Fields())};
+    }
+    void AddInMessageComment(const Ticket &ticket, int message, const QString &comment) override
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        NeedMessage(call, "In", message);
+        AddInLog(store, message, call.userData, "Comm", comment);
+        store.Run("UPDATE MessageIn SET Comment = ? WHERE MsgInID = ?", {comment, message});
+        call.Commit();
+    }
+    void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) override
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        NeedMessage(call, "In", message);
+        AddInLog(store, message, call.userData, code, text);
+        call.Commit();
+    }
+    void SetInMessageStatus(const Ticket &ticket, int message, const QString &status) override
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        call.Alone("MessageStatus");
+        NeedMessage(call, "In", message);
+        if (!allStatuses.contains(status))
+            throw ServerError(erNotEnoughParameters);
+        const QString before = store.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {message}).toString();
+        if (before == "P" && status == "R")
+            throw Error(Texts::tr("The message is already imported and cannot be rejected."));
+        AddInLog(store, message, call.userData, "Stat", "Old value: " + before + " New value: " + status);
+        store.Run("UPDATE MessageIn SET Status = ? WHERE MsgInID = ?", {status, message});
+        if (status != before && status != "U")
+            SendReceipt(call, message, status == "R");
+        call.Commit();
+    }
+
+    Recordset GetOutbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
+    {
+        Exchange(ticket);
+        Call call(store, ticket, miCommunication);
+        NeedOwnUnit(call, unit);
+        return store.Read("SELECT MsgOutID, Created, CreatedBy, MsgType, ToAddressID, AckRecv, AppAckRecv, AddressName, AppAckWanted, AppAckError, "
+                          "Canceled FROM MessageOut WHERE UnitID = ? AND Created >= ? AND Created < ? ORDER BY Created, MsgOutID",
+                          {unit, from.Day(), to.Day().AddDays(1)});
+    }
+    Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) override
+    {
+        Exchange(ticket);
+        Call call(store, ticket, miCommunication);
+        NeedOwnUnit(call, unit);
+        return store.Read("SELECT m.MsgType, COUNT(*) AS NotSentTotal:int, COUNT(CASE WHEN d.UserID = ? THEN 1 END) AS NotSentUser:int, "
+                          "MIN(m.Created) AS FirstCreated:time FROM MessageOut m JOIN UserData d ON d.UserDataID = m.CreatedBy "
+                          "WHERE m.UnitID = ? AND m.AckRecv IS NULL AND m.Canceled = 0 GROUP BY m.MsgType ORDER BY m.MsgType", {call.user, unit});
+    }
+    std::array<Recordset, 3> GetOutMessage(const Ticket &ticket, int message) override
+    {
+        Exchange(ticket);
+        Call call(store, ticket, miCommunication, Call::Write);
+        if (HasMessage(call, "Out", message))
+            AddOutLog(call, message, "Read");
+        const std::array<Recordset, 3> answer{store.Read("SELECT MsgOutID, MsgID, MsgType, Created, CreatedBy, AckRecv, AppAckRecv, AppAckWanted, "
+                                                         "AppAckError, AppAckID, Msg FROM MessageOut WHERE MsgOutID = ?", {message}),
+                                              Log(store, "Out", {message}), Events(store, message)};
+        call.Commit();
+        return answer;
+    }
+    Info GetOutMessageInfo(const Ticket &ticket, const QString &message) override
+    {
+        Call call(store, ticket, miCommunication);
+        const int id = message.toInt();
+        HasMessage(call, "Out", id);
+        return {Log(store, "Out", {id}), Events(store, id), store.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id}).toString()};
+    }
+    void CancelOutMessage(const Ticket &ticket, int message) override { ChangeOut(ticket, message, WithdrawMessage); }
+    void RestoreOutMessage(const Ticket &ticket, int message) override { ChangeOut(ticket, message, ReleaseMessage); }
+
+    Recordset GetCareProviders(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, miCommunication);
+        call.NeedUnit(unit);
+        return UsersOfUnit(store, unit);
+    }
+    Recordset GetUserCaseBooks(const Ticket &ticket, UnitID unit, AnyUserID) override       // access is given to units, not to users
+    {
+        Call call(store, ticket, miCommunication);
+        call.NeedUnit(unit);
+        return JournalTypesOfUnit(store, unit);
+    }
+    UserID GetReceiverUserID(const Ticket &ticket, AddressID sender, const QString &receiver) override
+    {
+        Call call(store, ticket, miCommunication);
+        const int system = store.Value("SELECT UserCodeSysID FROM Address WHERE AddressID = ?", {sender}).toInt();
+        const Recordset users = system ? store.Read("SELECT OwnerID FROM Code WHERE OwnerKind = 'U' AND TermID = ? AND Code = ? AND Code <> ''",
+                                                    {system, receiver.trimmed()})
+                                       : store.Read("SELECT UserID FROM UserAccount WHERE UserID = ?", {receiver.toInt()});
+        return UserID(users.RecordCount() == 1 ? users.Int(0) : 0);
+    }
+    Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miCommunication);
+        const Recordset found = store.Read("SELECT r.Deleted, r.PatientID, r.ModuleID, r.JournalTypeID, v.OwnedBy FROM DataRow r "
+                                           "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion WHERE r.DataRowID = ?", {row});
+        if (!found.IsEmpty())
+            DataRows(call).NeedVisible(row);
+        return found;
+    }
+    Recordset GetAddress(const Ticket &ticket, AddressID address) override
+    {
+        Call call(store, ticket, miCommunication);
+        return store.Read("SELECT AddressID, Name, Address1, Address2, ZipCode, City FROM Address WHERE AddressID = ?", {address});
+    }
+
+    Recordset GetOwnRowsToSend(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miCommunication);
+        return Queue(call, "r.OwnerID = ?", {call.user});
+    }
+    Recordset GetRowsToSendForOthers(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miCommunication);
+        return Queue(call, "r.OwnerID <> ? AND EXISTS (SELECT 1 FROM SignFor s WHERE s.UserID = ? AND s.SignForID = r.OwnerID AND s.Kind = 'S' "
+                           "AND (s.FromDate IS NULL OR s.FromDate <= ?) AND (s.ToDate IS NULL OR s.ToDate >= ?))",
+                     {call.user, call.user, call.now.Day(), call.now.Day()});
+    }
+
+private:
+    void Exchange(const Ticket &ticket)
+    {
+        const UnitID unit = Call(store, ticket, miCommunication).unit;
+        ExchangeMessages(store, unit);
+    }
+    void ChangeOut(const Ticket &ticket, int message, void (*change)(Call &, int))
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        NeedMessage(call, "Out", message);
+        change(call, message);
+        call.Commit();
+    }
+    // The list is short, however many records the unit has: it is read first.
+    Recordset Queue(Call &call, const QString &whose, SqlValues values)
+    {
+        values << call.unit;
+        const QString visible = DataRows(call).Visible({}, values);
+        return store.Read("SELECT r.DataRowID, v.Version, r.ModuleID, v.DataDate, j.Name AS JournalTypeName, p.Name AS PatientName, p.CodeNumber, "
+                          "p.BirthDate, p.CodeNumberType, r.PatientID, r.JournalTypeID, v.OwnedBy, r.UnitID, v.CreatedBy, v.Created, v.SignedBy, "
+                          "r.FirstSignedVersion, t.Description FROM ToSend t CROSS JOIN DataRow r "
+                          "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion JOIN Patient p ON p.PatientID = r.PatientID "
+                          "JOIN JournalType j ON j.JournalTypeID = r.JournalTypeID WHERE r.DataRowID = t.DataRowID AND " + whose
+                          + " AND r.UnitID = ? AND r.Deleted = 0 AND " + visible + " ORDER BY r.DataRowID" + Store::allRows, values);
+    }
+};
+}
+
+void AddCommunication(Server &server)
+{
+    server.Provide<CoCommunication, ICommunication, CommunicationServer>();
+}

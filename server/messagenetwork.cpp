@@ -1,0 +1,269 @@
+#include "server/messagenetwork.h"
+#include "formats/messages/messagetext.h"
+#include "formats/messages/zrkmessage.h"
+
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(MessageNetwork)
+};
+
+constexpr char written[] = "Written", fetched[] = "Fetched", canceled[] = "Canceled", restored[] = "Restored";
+constexpr char waiting[] = "m.AckRecv IS NULL AND m.Canceled = 0";
+
+class Transaction {
+public:
+    Transaction(Store &store, Call::Kind kind) : store_(store) { store.Begin(kind == Call::Write); }
+    ~Transaction() { store_.Rollback(); }
+    Q_DISABLE_COPY_MOVE(Transaction)
+
+private:
+    Store &store_;
+};
+
+// One workstation at a time moves the files of a unit.
+QString LockOf(UnitID unit)
+{
+    return "Messages " + QString::number(unit.value);
+}
+
+// Empty when the unit is not on the network.
+QString UnitFolder(Store &store, UnitID unit)
+{
+    QString root = SystemSetting(store, "Server").value("MessageFolder");
+    if (root.isEmpty() && !store.Folder().isEmpty())
+        root = store.Folder() + "/messages";
+    const QString eid = store.Value("SELECT Eid FROM Unit WHERE UnitID = ?", {unit}).toString();
+    if (root.isEmpty() || eid.isEmpty() || eid.contains('/') || eid.startsWith('.'))
+        return {};
+    const QString folder = root + '/' + eid;
+    if (!store.Folder().isEmpty())
+        for (const QString &path : {root, folder, folder + "/out", folder + "/in"})
+            QDir().mkdir(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    return folder;
+}
+
+void AddEvent(Store &store, int message, const char *code)
+{
+    store.Insert("MessageOutEvent", {{"MsgOutEventID", store.NextID("MsgOutEventID")}, {"MsgOutID", message}, {"Created", Now()}, {"Code", code}});
+}
+
+// A message that is not sent, and its file. The file is stored as "Written" while it has a name that the network does not take, and
+// gets that name back before it is stored as "Canceled": wherever the program stops, no message leaves twice or counts as sent in vain.
+class Parcel {
+public:
+    Parcel(Store &store, const QString &unitFolder, int id) : store_(store), id_(id), folder_(unitFolder.isEmpty() ? QString() : unitFolder + "/out/")
+    {
+        const QString guid = store.Value(QString("SELECT m.MsgID FROM MessageOut m WHERE m.MsgOutID = ? AND ") + waiting, {id}).toString();
+        waits = !guid.isEmpty();
+        isWritten = store.Value("SELECT Code FROM MessageOutEvent WHERE MsgOutID = ? ORDER BY MsgOutEventID DESC LIMIT 1", {id}).toString() == written;
+        file_ = folder_ + guid + ".xml";
+        held_ = folder_ + '.' + guid + ".part";
+    }
+
+    bool waits, isWritten;
+
+    bool CanLook() const        // a folder that cannot be read proves nothing
+    {
+        const QFileInfo folder(folder_);
+        return !folder_.isEmpty() && folder.isDir() && folder.isReadable() && folder.isExecutable();
+    }
+    bool IsOffered() const { return QFile::exists(file_); }
+    bool IsGone() const { return isWritten && !QFile::exists(held_) && !IsOffered() && CanLook(); }
+
+    // Answers whether there is a further step, to be taken when this one is stored.
+    bool Step()
+    {
+        if (!waits || !CanLook())
+            return false;
+        if (!isWritten) {
+            Write();
+            return true;
+        }
+        if (IsGone())
+            NoteFetched();
+        else
+            QFile::rename(held_, file_);
+        return false;
+    }
+    void NoteFetched()
+    {
+        AddEvent(store_, id_, fetched);
+        store_.Run("UPDATE MessageOut SET AckRecv = ? WHERE MsgOutID = ?", {Now(), id_});
+    }
+    bool Hold() { return !isWritten || (CanLook() && (QFile::exists(held_) || QDir().rename(file_, held_))); }
+    QString HeldFile() const { return folder_.isEmpty() ? QString() : held_; }
+
+private:
+    void Write()
+    {
+        const QByteArray text = store_.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id_}).toString().toUtf8();
+        QSaveFile file(held_);
+        if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit())
+            throw Error(held_ + ": " + file.errorString());
+        AddEvent(store_, id_, written);
+    }
+
+    Store &store_;
+    const int id_;
+    const QString folder_;
+    QString file_, held_;
+};
+
+// What the lists show of a received file.
+struct Arrival {
+    explicit Arrival(const QByteArray &bytes)
+    {
+        try {
+            const TXMLDocument document = LoadXMLBytes(bytes);
+            text = document.XML();
+            const auto message = GetZRKMessage(document);
+            const auto envelope = message.Envelope();
+            id = envelope.Message().ID();
+            from = envelope.FromSystem().ID();
+            to = envelope.ToSystem().ID();
+            fromName = envelope.FromSystem().Name();
+            receiverName = message.Header().Receiver().Name();
+            const QString named = envelope.Message().Type();
+            if (named.isEmpty())
+                throw Error(Texts::tr("The envelope names no message type."));
+            if (named == "ZRKReceipt") {
+                const auto receipt = message.Body().ZRKReceipt();
+                receiptFor = receipt.OrgMessageID().trimmed().toUpper();
+                reportsError = receipt.HasChild("Error") && receipt.Error();
+            }
+            type = named;
+        } catch (const Error &error) {
+            if (text.isEmpty())
+                text = QString::fromUtf8(bytes).replace(QChar(0), QChar::ReplacementCharacter);       // no store keeps that in a text
+            reason = ParserReason(error.Text(), text).remove(QChar(0));
+            id.clear();         // or the mended message, sent again, would be taken for this one
+            receiptFor.clear();
+        }
+    }
+
+    QString text, id, type, from, to, fromName, receiverName, receiptFor, reason;
+    bool reportsError = false;
+};
+
+// The message that a receipt answers; 0 unless it comes from where that one went.
+int AnsweredMessage(Store &store, UnitID unit, const Arrival &arrival)
+{
+    if (arrival.receiptFor.isEmpty())
+        return 0;
+    const Recordset sent = store.Read("SELECT MsgOutID, Msg FROM MessageOut WHERE MsgID = ? AND UnitID = ?", {arrival.receiptFor, unit});
+    return !sent.IsEmpty() && GetZRKMessage(LoadXMLText(sent.Text("Msg"))).Envelope().ToSystem().ID() == arrival.from ? sent.Int("MsgOutID") : 0;
+}
+
+void Receive(Store &store, UnitID unit, const Arrival &arrival)
+{
+    const Transaction transaction(store, Call::Write);
+    store.Alone(LockOf(unit));
+    if (store.Value("SELECT 1 FROM MessageIn WHERE MsgID = ? AND FromEID = ? AND UnitID = ? AND (MsgID <> '' OR Msg = ?)",
+                    {arrival.id, arrival.from, unit, arrival.id.isEmpty() ? arrival.text : QString()}).isValid())
+        return;
+    const int id = store.NextID("MsgInID"), answered = AnsweredMessage(store, unit, arrival);
+    const AddressID sender(store.Value("SELECT AddressID FROM Address WHERE EID = ? AND EID <> ''", {arrival.from}).toInt());
+    store.Insert("MessageIn", {{"MsgInID", id}, {"MsgID", arrival.id}, {"UnitID", unit}, {"Created", Now()}, {"MsgType", arrival.type},
+                               {"Status", arrival.type.isEmpty() ? "R" : answered ? "P" : "U"}, {"Msg", arrival.text}, {"FromEID", arrival.from},
+                               {"ToEID", arrival.to}, {"FromAddressID", sender}, {"FromSystemName", arrival.fromName},
+                               {"ReceiverName", arrival.receiverName}});
+    if (arrival.type.isEmpty())
+        AddInLog(store, id, {}, "XERR", arrival.reason);
+    if (answered)
+        store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
+    store.Commit();
+}
+
+// One file that cannot be moved does not hold up the others.
+void Attempt(const std::function<void()> &work) noexcept
+{
+    try {
+        work();
+    } catch (const std::exception &error) {
+        qWarning("Message network: %s", error.what());
+    }
+}
+}
+
+void ExchangeMessages(Store &store, UnitID unit) noexcept
+{
+    QString folder;
+    QList<int> due;
+    Attempt([&] {
+        const Transaction transaction(store, Call::Read);
+        if (folder = UnitFolder(store, unit); folder.isEmpty())
+            return;
+        Recordset rows = store.Read(QString("SELECT m.MsgOutID FROM MessageOut m WHERE m.UnitID = ? AND %1 ORDER BY m.MsgOutID").arg(waiting), {unit});
+        for (; !rows.Eof(); rows.Next())
+            if (const Parcel parcel(store, folder, rows.Int(0)); parcel.CanLook() && !(parcel.isWritten && parcel.IsOffered()))
+                due << rows.Int(0);
+    });
+    for (const int id : due)
+        Attempt([&] {
+            for (bool more = true; more;) {
+                const Transaction transaction(store, Call::Write);
+                store.Alone(LockOf(unit));
+                more = Parcel(store, folder, id).Step();
+                store.Commit();
+            }
+        });
+    if (folder.isEmpty())
+        return;
+    for (const QFileInfo &found : QDir(folder + "/in").entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks, QDir::Time | QDir::Reversed))
+        Attempt([&] {
+            QFile file(found.filePath());
+            if (!file.open(QFile::ReadOnly))
+                return;         // another workstation was faster
+            const QByteArray bytes = file.readAll();
+            if (file.error() != QFile::NoError)
+                throw Error(found.filePath() + ": " + file.errorString());
+            Receive(store, unit, Arrival(bytes));
+            file.remove();
+        });
+}
+
+void WithdrawMessage(Call &call, int message)
+{
+    call.Alone(LockOf(call.unit));
+    Parcel parcel(call.store, UnitFolder(call.store, call.unit), message);
+    if (!parcel.waits)
+        return;
+    if (!parcel.Hold()) {
+        if (!parcel.IsGone())
+            throw Error(Texts::tr("The message cannot be canceled now: its file in the message folder is out of reach."));
+        return parcel.NoteFetched();
+    }
+    AddEvent(call.store, message, canceled);
+    AddOutLog(call, message, "Stat", canceled);
+    call.store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {message});
+    call.afterCommit = [&store = call.store, unit = call.unit, message, file = parcel.HeldFile()] {
+        Attempt([&] {
+            const Transaction transaction(store, Call::Write);
+            store.Alone(LockOf(unit));
+            if (!file.isEmpty() && !Parcel(store, {}, message).waits)       // a colleague may have restored it at once
+                QFile::remove(file);
+        });
+    };
+}
+
+void ReleaseMessage(Call &call, int message)
+{
+    call.Alone(LockOf(call.unit));
+    if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
+        return;
+    AddEvent(call.store, message, restored);
+    AddOutLog(call, message, "Stat", restored);
+    call.afterCommit = [&store = call.store, unit = call.unit] { ExchangeMessages(store, unit); };
+}
+
+void AddInLog(Store &store, int message, UserDataID by, const QString &code, const QString &comment)
+{
+    store.Insert("MessageInLog", {{"MsgInLogID", store.NextID("MsgInLogID")}, {"MsgInID", message}, {"CreatedBy", by}, {"Created", Now()},
+                                  {"Code", code}, {"Comment", WithoutCredentials(comment)}});
+}
+
+void AddOutLog(Call &call, int message, const QString &code, const QString &comment)
+{
+    call.store.Insert("MessageOutLog", {{"MsgOutLogID", call.store.NextID("MsgOutLogID")}, {"MsgOutID", message}, {"CreatedBy", call.userData},
+                                        {"Created", call.now}, {"Code", code}, {"Comment", comment}});
+}

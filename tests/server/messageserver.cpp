@@ -1,0 +1,184 @@
+#include "core/base/moduleid.h"
+#include "core/facade/communication.h"
+#include "core/facade/document.h"
+#include "core/facade/drmsgout.h"
+#include "formats/messages/messagetext.h"
+#include "tests/support/clinic/operations.h"
+#include "tests/support/messagefolders.h"
+#include "tests/support/run/run.h"
+
+namespace {
+const UnitID north(3);
+
+struct Office : SampleClinic {
+    MessageFolders network{*this};
+    const Ticket anna = Open();
+    const std::shared_ptr<ICommunication> messages = CoCommunication::CreateRemote("localhost");
+    const std::shared_ptr<IDRMsgOut> sender = std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"));
+
+    int Send()
+    {
+        const auto message = NewZRKMessage();
+        message.Body().ZRKDocument().SetDocName("Åter");
+        return sender->CreateMessage(anna, message.XML(), AddressID(1), north, PatientID(515), UserID(12), 0);
+    }
+    Recordset Sent(int id) { return messages->GetOutMessage(anna, id)[0]; }
+    Recordset Today() { return messages->GetInbox(anna, north, Now(), Now(), "UPR"); }
+    Recordset Newest()
+    {
+        Recordset rows = Today();
+        rows.Last();
+        return rows;
+    }
+};
+
+Operations Messages()
+{
+    using I = ICommunication;
+    Operations all;
+    all.Add<I>(miCommunication, &I::GetInbox, &I::AddInMessageComment, &I::GetInMessageInfo, &I::GetInMessages, &I::SetInMessageStatus,
+               &I::AddInMessageLog, &I::GetCareProviders, &I::GetUserCaseBooks, &I::GetOutbox, &I::GetOutMessage, &I::GetOutMessageInfo,
+               &I::GetReceiverUserID, &I::GetDataRowInfo, &I::GetAddress, &I::GetOwnRowsToSend, &I::GetRowsToSendForOthers, &I::GetOutboxSummary,
+               &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetInboxSummary);
+    return all;
+}
+}
+
+class TestMessageServer : public QObject {
+    Q_OBJECT
+
+private slots:
+    void rights()
+    {
+        QCOMPARE(UnguardedOperations(Messages), "");
+        const auto hide = [](SampleClinic &clinic) {
+            const QList<DataRowID> rows = AddHiddenRecords(clinic, {rcWarning}, {{"Text", "Hidden"}});
+            for (const DataRowID row : rows)
+                clinic.Run("INSERT INTO ToSend (DataRowID, CreatedBy) VALUES (?, 100018)", {row});
+            return rows;
+        };
+        QCOMPARE(LeakingOperations(Messages, hide), "");
+
+        // Bo works at both units, but sees the messages of the one where he is logged in.
+        Office office;
+        ICommunication &m = *office.messages;
+        const Ticket bo = office.Open(13, 4);
+        const QList<std::function<void()>> foreign{
+            [&] { m.GetInbox(bo, north, Now(), Now(), "U"); }, [&] { m.GetInboxSummary(bo, north, "U"); }, [&] { m.GetOutbox(bo, north, Now(), Now()); },
+            [&] { m.GetOutboxSummary(bo, north); }, [&] { m.GetInMessages(bo, {1401}); }, [&] { m.GetInMessageInfo(bo, "1401"); },
+            [&] { m.AddInMessageComment(bo, 1401, "x"); }, [&] { m.AddInMessageLog(bo, 1401, "DRID", "1"); }, [&] { m.SetInMessageStatus(bo, 1401, "R"); },
+            [&] { m.GetOutMessage(bo, 1401); }, [&] { m.GetOutMessageInfo(bo, "1401"); }, [&] { m.CancelOutMessage(bo, 1401); },
+            [&] { m.RestoreOutMessage(bo, 1401); }};
+        for (const auto &work : foreign)
+            QCOMPARE(ErrorOf(work), erNoAccessToUnit);
+    }
+
+    void aMessageLeavesOnceAndCanBeHeldUntilThen()
+    {
+        Office office;
+        const int id = office.Send();
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(id).Text("MsgID") + ".xml"));
+        QCOMPARE(office.messages->GetOutboxSummary(office.anna, north).Int("NotSentUser"), 1);
+        office.messages->CancelOutMessage(office.anna, id);
+        QVERIFY(office.Sent(id).IsNull("AckRecv"));
+        QCOMPARE(office.network.Waiting(), 0);
+        QVERIFY(office.messages->GetOutboxSummary(office.anna, north).IsEmpty());
+        office.messages->RestoreOutMessage(office.anna, id);
+
+        // Out of reach is not fetched, and cannot be called back either.
+        const QString out = office.network.Out().path();
+        QVERIFY(QDir().rename(out, out + "-away") && QFile(out).open(QFile::WriteOnly));
+        QVERIFY(office.Sent(id).IsNull("AckRecv"));
+        QVERIFY_THROWS_EXCEPTION(Error, office.messages->CancelOutMessage(office.anna, id));
+        const int later = office.Send();
+        QVERIFY(QFile::remove(out) && QDir().rename(out + "-away", out));
+
+        QCOMPARE(QString::fromUtf8(office.network.Fetch()), office.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id}).toString());
+        office.messages->CancelOutMessage(office.anna, id);     // too late
+        QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {id}).toInt(), 0);
+        QCOMPARE(office.Sent(id).Date("AckRecv"), Now());
+        QVERIFY(office.Sent(later).IsNull("AckRecv"));
+        QCOMPARE(office.network.Waiting(), 1);
+    }
+
+    void filesComeInOnce()
+    {
+        Office office;
+        const int before = office.Today().RecordCount();
+        const QByteArray letter = MessageFolders::Message("ZRKDocument", "<DocName>Åter</DocName>");
+        for (const QByteArray &text : {letter, letter, QByteArray(letter).replace("ZRK-1", "FAR-1")})
+            office.network.Deliver(text);
+        QCOMPARE(office.Today().RecordCount(), before + 2);
+        QVERIFY(office.network.In().isEmpty());
+        QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Msg LIKE '%Åter</DocName>%' AND FromSystemName = 'Sjöstaden' AND Status = 'U' "
+                              "AND (FromAddressID = 1 AND FromEID = 'ZRK-1' OR FromAddressID IS NULL AND FromEID = 'FAR-1')").toInt(), 2);
+
+        for (const QByteArray &text : {letter.left(200), QByteArray("\0\xff<", 3), QByteArray(), QByteArray("<Other/>"), QByteArray("<a>").repeated(100000),
+                                       QByteArray("<ZRKMessage>\n<AuthentTicket>secret&</AuthentTicket>")}) {
+            const int count = office.Today().RecordCount();
+            office.network.Deliver(text);
+            const Recordset row = office.Newest();
+            QCOMPARE(row.RecordCount(), count + 1);
+            QCOMPARE(row.Text("Status") + row.Text("MsgType"), "R");
+            const Recordset log = std::get<1>(office.messages->GetInMessageInfo(office.anna, row.Text("MsgInID")));
+            QCOMPARE(log.Text("Code"), "XERR");
+            QVERIFY(!log.Text("Comment").isEmpty() && !log.Text("Comment").contains("secret"));
+        }
+        QCOMPARE(WithoutCredentials("<ZRKAuthentTicket><z:AuthentTicket a='1'>s</z:AuthentTicket><AuthentTicket/>x<AuthentTicket>cut"),
+                 "<ZRKAuthentTicket><z:AuthentTicket a='1'></z:AuthentTicket><AuthentTicket/>x<AuthentTicket>");
+    }
+
+    void receipts()
+    {
+        Office office;
+        const QString answer = "<Error>true</Error><OrgMessageID>" + office.Sent(1401).Text("MsgID").toLower() + "</OrgMessageID>";
+        office.network.Deliver(MessageFolders::Message("ZRKReceipt", answer, {}, "ZRK-2"));       // the order went to ZRK-3
+        QVERIFY(office.Sent(1401).IsNull("AppAckRecv"));
+        office.network.Deliver(MessageFolders::Message("ZRKReceipt", answer, {}, "ZRK-3"));
+        const Recordset order = office.Sent(1401);
+        QVERIFY(!order.IsNull("AppAckRecv") && order.Bool("AppAckError"));
+        QCOMPARE(order.Int("AppAckID"), office.Newest().Int("MsgInID"));
+        QCOMPARE(office.Newest().Text("Status"), "P");
+
+        office.messages->SetInMessageStatus(office.anna, 1404, "P");      // asked for none
+        office.network.Deliver(MessageFolders::Message("ZRKDocument", {}, {}, "FAR-1", true));
+        const int id = office.Newest().Int("MsgInID");
+        for (const char *status : {"R", "P"}) {
+            office.messages->SetInMessageStatus(office.anna, id, status);
+            office.messages->SetInMessageStatus(office.anna, id, status);
+            QCOMPARE(office.network.Waiting(), 1);
+            const auto receipt = GetZRKMessage(LoadXMLBytes(office.network.Fetch()));
+            QCOMPARE(receipt.Envelope().ToSystem().ID(), "FAR-1");
+            QCOMPARE(receipt.Body().ZRKReceipt().OrgMessageID(), office.messages->GetInMessages(office.anna, {id})[0].Text("MsgID"));
+            QCOMPARE(receipt.Body().ZRKReceipt().Error(), *status == 'R');
+        }
+        QVERIFY_THROWS_EXCEPTION(Error, office.messages->SetInMessageStatus(office.anna, id, "R"));
+    }
+
+    void answersFindTheirReader()
+    {
+        Office office;
+        for (const char *code : {"12", "9000012"}) {
+            const QString sender = GetZRKMessage(LoadXMLText(office.Sent(office.Send()).Text("Msg"))).Header().Sender().ID();
+            QCOMPARE(sender, code);
+            QCOMPARE(office.messages->GetReceiverUserID(office.anna, AddressID(1), sender), UserID(12));
+            office.Run("UPDATE Address SET UserCodeSysID = 801 WHERE AddressID = 1");
+        }
+        QCOMPARE(office.messages->GetReceiverUserID(office.anna, AddressID(1), "12"), UserID(0));
+    }
+
+    void whoFindsWhatInTheQueue()
+    {
+        Office office;
+        const Ticket siv = office.Open(15), karin = office.Open(14);
+        office.sender->AddToSendList(siv, DataRowID(904), "Remiss");
+        QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("PatientName"), "Nilsson, Maria");
+        QCOMPARE(office.messages->GetRowsToSendForOthers(karin).Int("DataRowID"), 904);
+        QVERIFY(office.messages->GetOwnRowsToSend(karin).IsEmpty() && office.messages->GetRowsToSendForOthers(siv).IsEmpty());
+        office.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 4 AND JournalTypeID = 7");
+        QCOMPARE(ErrorOf([&] { office.sender->AddToSendList(office.Open(18, 4), DataRowID(904), "Elsewhere"); }), erNoWriteAccess);
+    }
+};
+
+TEST_CLASS(TestMessageServer)
+#include "messageserver.moc"
