@@ -11,6 +11,7 @@
 #include "modules/cases_groups/cases/case_data.h"
 #include "modules/cases_groups/groups/groups_data.h"
 #include "modules/cases_groups/procedures/measure_data.h"
+#include "modules/communication/messages/communication_data.h"
 #include "modules/diagnoses/attention/attention_data.h"
 #include "modules/diagnoses/diagnosis/diagnosis_data.h"
 #include "modules/diagnoses/healthissue/healthissue_data.h"
@@ -110,6 +111,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVGroupsData>();
     RegisterModuleDataClass<TZVCardReaderData>();
     RegisterModuleDataClass<TZVAddressData>();
+    RegisterModuleDataClass<TZVCommunicationData>();
     RegisterModuleDataClass<TZVplannerData>();
     RegisterModuleDataClass<TZVEconomyData>();
     RegisterModuleDataClass<TZVEconomyZAData>();

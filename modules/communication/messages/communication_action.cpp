@@ -1,0 +1,485 @@
+#include "modules/communication/messages/communication_action.h"
+#include "controls/addresscards.h"
+#include "core/base/ansi.h"
+#include "core/base/compress.h"
+#include "core/base/text.h"
+#include "core/facade/address.h"
+#include "core/facade/getpatient.h"
+#include "core/facade/journalexport.h"
+#include "core/facade/levels.h"
+#include "core/session/codenumber.h"
+#include "formats/xml/patientattributes.h"
+#include "modules/communication/messages/communication_data.h"
+#include "modules/communication/messages/communication_pages.h"
+#include "modules/communication/messages/messageframes.h"
+#include "modules/record/sending.h"
+#include "shell/patients/getpatient.h"
+
+namespace {
+using Data = TZVCommunicationData;
+
+QString Lines(QStringList texts)
+{
+    texts.removeAll(QString());
+    return texts.join('\n');
+}
+
+// What the message says beside what the register has, and the choice of a casebook.
+class FilingAction : public TfrmCommunication_ActionBase {
+    Q_DECLARE_TR_FUNCTIONS(TfrmCommunication_Action)
+
+public:
+    bool IsReadyToImport() const override { return MessageFrame && MessageFrame->IsReady(); }
+    QString GetLogComment() const override { return cxBlobEdit1 ? ui::FieldText(cxBlobEdit1) : QString(); }
+
+protected:
+    // The controls of the register's side that only some types have are handed in.
+    void Build(QLayout *belowPatient = nullptr, QWidget *userCaption = nullptr, QWidget *users = nullptr)
+    {
+        using namespace ui;
+        const auto header = root.Header();
+        const TXMLNode patient = header.Patient();
+        const auto said = [](const char *name, const QString &text) {
+            QLabel *const label = MakeField<QLabel>(name);
+            label->setText(text);
+            return label;
+        };
+        TCodeNumberHandler number = GetCodeNumberHandler();
+        number.SetCodeNumber(TextOf(patient, "CodeNumber"));
+        QLabel *const lblPat = said("lblPat", Lines({number.GetDisplayText(), users ? TextOf(patient, "BirthDate") : QString(), TextOf(patient, "Name"),
+                                                     TextOf(patient, "Address1"), (TextOf(patient, "ZipCode") + ' ' + TextOf(patient, "City")).trimmed(),
+                                                     TextOf(patient, "PhoneNumber"), TextOf(patient, "MobilePhone")}));
+        QLabel *const lblUser = said("lblUser", Lines({TextOf(header.Receiver(), "Name"), TextOf(header.Receiver(), "Title"),
+                                                       TextOf(header.Receiver(), "PhoneNumber")}));
+        lblCaseBook = said("lblCaseBook", {});
+        PatientCard2 = new TZVPatientAddressCard;
+        PatientCard2->setObjectName("PatientCard2");
+        InitPatientCard(PatientCard2);
+        cmbCaseBooks = MakeField<QComboBox>("cmbCaseBooks", {}, Wide::LongChoice);
+        cxBlobEdit1 = MakeField<QPlainTextEdit>("memLog");
+        cxBlobEdit1->setObjectName("cxBlobEdit1");
+        cxBlobEdit1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);       // what room the choices leave
+        cxBlobEdit1->setMinimumHeight(3 * cxBlobEdit1->fontMetrics().lineSpacing());
+        on(cxBlobEdit1, &QPlainTextEdit::textChanged, this, [this] { MarkModified(); });
+
+        const auto head = [](const QString &text) {
+            auto *const label = new QLabel(text);
+            SetLabelLook(label, true, false);
+            return label;
+        };
+        auto *const sides = new QGridLayout;
+        sides->setHorizontalSpacing(16);
+        sides->setVerticalSpacing(8);
+        sides->addWidget(head(tr("Info in message")), 0, 1);
+        sides->addWidget(head(tr("Info in ZRK")), 0, 2);
+        int line = 0;
+        for (const auto &[caption, label] : {std::pair{tr("Patient"), lblPat}, {tr("Reciever"), lblUser}, {tr("Casebook"), lblCaseBook}}) {
+            sides->addWidget(head(caption), ++line, 0, Qt::AlignTop);
+            sides->addWidget(label, line, 1);
+            label->setAlignment(Qt::AlignTop);
+        }
+        auto *const registered = new QVBoxLayout;
+        registered->setSpacing(6);
+        registered->addWidget(PatientCard2);
+        if (belowPatient)
+            registered->addLayout(belowPatient);
+        registered->addStretch();
+        sides->addLayout(registered, 1, 2);
+        if (users)
+            sides->addLayout(row(users, userCaption), 2, 2, Qt::AlignTop);
+        sides->addLayout(row(cmbCaseBooks), 3, 2, Qt::AlignTop);
+        sides->setColumnStretch(1, 2);
+        sides->setColumnStretch(2, 3);
+        auto *const Panel1 = new QWidget;
+        sides->setContentsMargins(0, 0, 0, 0);
+        Panel1->setLayout(sides);
+        Panel1->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
+        MessageFrame->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
+        setLayout(areas(page(Panel1, MessageFrame, group(tr("Comment to log"), cxBlobEdit1))));
+        setFocusProxy(users ? users : cmbCaseBooks);
+        on(cmbCaseBooks, &QComboBox::currentIndexChanged, this, [this] {
+            MarkModified();
+            ChooseCaseBook(false);
+        });
+
+        MessageFrame->Message = root;
+        MessageFrame->MsgType = message.type;
+        MessageFrame->FromAddressID = message.fromAddress;
+        MessageFrame->Received = message.created;
+        MessageFrame->OnReadyChange = [this] {
+            OnStatusChange();
+            if (MessageFrame->IsReady())
+                MarkModified();
+        };
+        MessageFrame->InitMessage();
+        if (!MessageFrame->Processable && !alreadyImported)
+            message.status = msRejected;
+    }
+
+    // Of two patients with the number none is taken.
+    void MatchPatient()
+    {
+        const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
+        if (number.isEmpty())
+            return;
+        const Recordset found = Ask(&IGetPatient::FindPatientByCodeNumber, number);
+        if ((PatientFromMessage = found.RecordCount() == 1))
+            ChoosePatient(found.Get<PatientID>("PatientID"));
+    }
+
+    void ChoosePatient(PatientID id)
+    {
+        const TZVPatient patient = FrameData()->LoadPatient(id);
+        FillPatientCard(PatientCard2, patient);
+        DoubleRegistered = patient.doubleReg;
+        MessageFrame->SetPatient(patient.patientID, patient.isPrivate);
+    }
+
+    // Those in which the owner may have new records, and in which the one who files may write.
+    void FillCaseBooks(UserDataID owner)
+    {
+        {
+            const QSignalBlocker quiet(cmbCaseBooks);
+            cmbCaseBooks->clear();
+            MessageFrame->SetCaseBookID(CaseBookID(-1));
+            MessageFrame->SetUserID(owner);
+            Recordset own = Data::GetUserCaseBooks(FrameData()->user.userID);
+            for (Recordset rows = Data::GetUserCaseBooks(FrameData()->GetUser(owner).userID); !rows.Eof(); rows.Next())
+                if (rows.Int("AccessType") == alAll && own.Locate("JournalTypeID", rows.Value("JournalTypeID")) && own.Int("AccessType") >= alChange)
+                    cmbCaseBooks->addItem(rows.Text("Name"), rows.Int("JournalTypeID"));
+            cmbCaseBooks->setCurrentIndex(cmbCaseBooks->count() == 1 ? 0 : cmbCaseBooks->findData(TZVCommunicationSettings::Load().defaCaseBook.value));
+        }
+        if (cmbCaseBooks->currentIndex() >= 0)
+            ChooseCaseBook(true);
+        else
+            OnStatusChange();
+        MarkModified();
+    }
+
+    void ChooseCaseBook(bool automatic)
+    {
+        if (const CaseBookID chosen(cmbCaseBooks->currentData().toInt()); chosen != MessageFrame->GetCaseBookID()) {
+            MessageFrame->SetCaseBookID(chosen);
+            CaseBookAutomatic = automatic;
+        }
+    }
+
+    void Log(const char *code, const QString &text) const { Ask(&ICommunication::AddInMessageLog, message.id, code, text); }
+    void LogPatient() const
+    {
+        if (!PatientFromMessage)
+            Log("PASE", PatientCard2->GetPatientName() + ' ' + PatientCard2->GetCodeNumber());
+    }
+    void LogCaseBook() const
+    {
+        if (!CaseBookAutomatic)
+            Log("CBSE", cmbCaseBooks->currentText());
+    }
+
+    TZVMessageFrame *MessageFrame = nullptr;
+    TZVPatientAddressCard *PatientCard2 = nullptr;
+    QLabel *lblCaseBook = nullptr;
+    QComboBox *cmbCaseBooks = nullptr;
+    QPlainTextEdit *cxBlobEdit1 = nullptr;
+    bool PatientFromMessage = false, CaseBookAutomatic = false, DoubleRegistered = false;
+};
+
+// Documents and lab results: for which patient, for which user, into which casebook.
+class TfrmCommunication_Action : public FilingAction {
+public:
+    void Prepare() override
+    {
+        using namespace ui;
+        if (!(MessageFrame = TZVMessageFrame::Create(message.type))) {
+            MessageDlgDefault(tr("Unprocessable message type"), mtInformation, mbOK);
+            return;
+        }
+        QPushButton *const Button1 = button("Button1", tr("Find/Reg pat..."));
+        lblDoubleReg = MakeField<QLabel>("lblDoubleReg");
+        SetLabelLook(lblDoubleReg, true, true);
+        ZVCBUser = MakeField<QLabel>("lblUser");
+        ZVCBUser->setObjectName("ZVCBUser");
+        cmbUsers = MakeField<QComboBox>("cmbUsers", {}, Wide::LongChoice);
+        Build(row(Button1, lblDoubleReg), ZVCBUser, cmbUsers);
+        ShowUserOrigin(false);
+        for (Recordset users = Ask(&ICommunication::GetCareProviders, FrameData()->unitID); !users.Eof(); users.Next())
+            cmbUsers->addItem(users.Text("Name"), users.Int("UserDataID"));
+        cmbUsers->setCurrentIndex(-1);
+        on(Button1, &QPushButton::clicked, this, [this] { FindPatient(); });
+        on(cmbUsers, &QComboBox::currentIndexChanged, this, [this] {
+            ReceiverFromMessage = false;
+            ShowUserOrigin(false);
+            FillCaseBooks(UserDataID(cmbUsers->currentData().toInt()));
+        });
+        Match();
+        WarnOfDouble();
+    }
+
+    void Import() override
+    {
+        const auto filed = qScopeGuard([this] { alreadyImported |= MessageFrame->IsFiled; });       // a second attempt asks first
+        const DataRowID id = MessageFrame->ImportMessage();
+        MarkProcessed(GetLogComment());
+        Log("DRID", QString::number(id.value));
+        LogPatient();
+        if (UserFromReferencedRow || !ReceiverFromMessage)
+            Log(UserFromReferencedRow ? "CLDR" : "CLSE", cmbUsers->currentText());
+        LogCaseBook();
+    }
+
+private:
+    // The patient comes first: only a record of his can be the one that is answered.
+    void Match()
+    {
+        MatchPatient();
+        const UserID receiver = Ask(&ICommunication::GetReceiverUserID, message.fromAddress, TextOf(root.Header().Receiver(), "ID"));
+        ReceiverFromMessage = receiver && ChooseUser(FrameData()->GetUserByUserID(receiver).userDataID);
+        const auto answered = MessageFrame->FindReferencedRow();
+        if (!answered || (ReceiverFromMessage && ChooseAnsweredCaseBook(answered->caseBook)))
+            return;
+        if (answered->owner && ChooseUser(FrameData()->GetCurrentUserDataID(answered->owner))) {
+            ShowUserOrigin(true);
+            ChooseAnsweredCaseBook(answered->caseBook);
+        }
+    }
+
+    bool ChooseUser(UserDataID user)
+    {
+        const int index = cmbUsers->findData(user.value);
+        if (index < 0)
+            return false;
+        const QSignalBlocker quiet(cmbUsers);
+        cmbUsers->setCurrentIndex(index);
+        FillCaseBooks(user);
+        return true;
+    }
+
+    bool ChooseAnsweredCaseBook(CaseBookID caseBook)
+    {
+        const int index = cmbCaseBooks->findData(caseBook.value);
+        if (index < 0)
+            return false;
+        cmbCaseBooks->setCurrentIndex(index);
+        CaseBookAutomatic = true;
+        lblCaseBook->setText(cmbCaseBooks->currentText());
+        return true;
+    }
+
+    void ShowUserOrigin(bool fromRecord)
+    {
+        UserFromReferencedRow = fromRecord;
+        ZVCBUser->setText(fromRecord ? tr("User from datarow info") : tr("User"));
+        SetLabelLook(ZVCBUser, false, fromRecord);
+    }
+
+    void WarnOfDouble()
+    {
+        lblDoubleReg->setText(DoubleRegistered ? tr("Double registered!") : QString());
+        if (DoubleRegistered)
+            MessageDlgDefault(tr("Patient is doubleregistered !"), mtWarning, mbOK);
+    }
+
+    void FindPatient()
+    {
+        const TXMLNode said = root.Header().Patient();
+        const auto data = NewPatientAttributes();
+        const auto patient = data.Patient();
+        for (const char *name : {"Name", "CodeNumber", "Sex", "PhoneNumber", "MobilePhone", "Email", "WorkPhone"})
+            patient.Child(name).SetNodeText(TextOf(said, name));
+        patient.SetNameMark(TextOf(said, "NMark"));
+        if (QDate::fromString(TextOf(said, "BirthDate"), "yyyy-M-d").isValid())
+            patient.SetBirthDate(TextOf(said, "BirthDate"));
+        for (const char *name : {"Address1", "Address2", "ZipCode", "City", "Country", "State", "CityCode", "DistrictCode", "StateCode", "District"})
+            patient.Address().Child(name).SetNodeText(TextOf(said, name));
+        TGetPatientInterfaceImplementor choice;
+        choice.SetPatientData(data);
+        choice.SetFindPatient(true);
+        choice.SetSelectCaseBook(false);
+        const QPointer alive = this;
+        const bool confirmed = choice.Execute();
+        if (!alive)
+            return;
+        MarkModified();
+        if (!confirmed)
+            return;
+        PatientFromMessage = false;
+        ChoosePatient(choice.GetPatientIDs().first());
+        if (!MessageFrame->FindReferencedRow())
+            lblCaseBook->clear();
+        WarnOfDouble();
+    }
+
+    QComboBox *cmbUsers = nullptr;
+    QLabel *ZVCBUser = nullptr, *lblDoubleReg = nullptr;
+    bool ReceiverFromMessage = false, UserFromReferencedRow = false;
+};
+
+// A copy of a casebook from another clinic. It is filed by whoever is logged in, at the patient with the message's number.
+class TfrmCommunication_CaseBook : public FilingAction {
+public:
+    void Prepare() override
+    {
+        MessageFrame = TZVMessageFrame::Create(message.type);
+        Build();
+        MatchPatient();
+        FillCaseBooks(FrameData()->GetUserByUserID(FrameData()->user.userID).userDataID);
+    }
+
+    void Import() override
+    {
+        if (!MessageFrame->GetPatientID())
+            throw Error(tr("The patient of the message is not registered. Register the patient, then process the message again."));
+        const QString copy = FromAnsi(Inflate(Base64DecodeAnsi(root.Body().ZRKCasebook().Data().toLatin1())));
+        Ask(&IJournalExport::ImportCasebook, copy, FrameData()->unitID, MessageFrame->GetCaseBookID(), MessageFrame->GetPatientID(),
+            TextOf(root.Envelope().FromSystem(), "Name"));
+        MarkProcessed(GetLogComment());
+        LogCaseBook();
+    }
+};
+
+// Addresses of other systems on the network, with the types of message that each takes.
+class TZVDownloadAddressInputMessage : public TfrmCommunication_ActionBase {
+    Q_DECLARE_TR_FUNCTIONS(TZVDownloadAddressInputMessage)
+
+public:
+    void Prepare() override
+    {
+        using namespace ui;
+        const auto side = [](const QString &caption, const QByteArray &suffix, QList<QLabel *> &labels) {
+            QFormLayout *const values = form();
+            for (const Part &part : Parts())
+                AddRow(values, line(part.caption, labels.emplace_back(MakeField<QLabel>(part.label + suffix))));
+            return group(caption, values);
+        };
+        chkAddressList->setObjectName("chkAddressList");
+        setLayout(areas(page(group(tr("Addresses to import"), chkAddressList),
+                             row(side(tr("Info in message"), "", said_), side(tr("Info in ZRK"), "ZRK", registered_)))));
+        setFocusProxy(chkAddressList);
+        for (const auto &address : Addresses())
+            (new QListWidgetItem(TextOf(address.Address(), "Name"), chkAddressList))->setCheckState(Qt::Checked);
+        on(chkAddressList, &QListWidget::currentRowChanged, this, [this] { ShowAddress(); });
+        on(chkAddressList, &QListWidget::itemChanged, this, [this] { Changed(); });
+        chkAddressList->setCurrentRow(0);
+        if (chkAddressList->count())
+            Changed();
+    }
+
+    bool IsReadyToImport() const override
+    {
+        for (int i = 0; i < chkAddressList->count(); ++i)
+            if (IsTicked(i))
+                return true;
+        return false;
+    }
+
+    void Import() override
+    {
+        for (int i = 0; i < chkAddressList->count(); ++i)
+            if (IsTicked(i))
+                Store(Addresses().Items(i));
+        MarkProcessed("EANDownload");
+        ShowAddress();
+    }
+
+private:
+    struct Part {
+        const char *field, *label;
+        QString caption;
+    };
+    static QList<Part> Parts()
+    {
+        return {{"Name", "lblName", tr("Name:")}, {"Address1", "lblAddress1", tr("Address1:")}, {"Address2", "lblAddress2", tr("Address2:")},
+                {"ZipCode", "lblZipCode", tr("Zipcode:")}, {"City", "lblCity", tr("City:")}, {"Country", "lblCountry", tr("Country:")},
+                {"EID", "lblEId", tr("EId:")}, {"PhoneNumber", "lblPhone", tr("Phonenumber:")}, {"FaxNumber", "lblFax", tr("Fax number:")},
+                {"Email", "lblEmail", tr("Email:")}, {"State", "lblState", tr("State:")}};
+    }
+    static QString Said(const ZRKMessage::TXMLSystemType &address, const char *field) { return qstrcmp(field, "EID") ? TextOf(address, field) : address.ID(); }
+    // Asked anew each time: another message, or this one a moment ago, may have brought the address.
+    static Recordset Registered(const ZRKMessage::TXMLSystemType &address)
+    {
+        return address.ID().isEmpty() ? Ask(&IAddress::GetAddresses) : Ask(&IAddress::GetAddressByEID, address.ID());
+    }
+    TXMLList<ZRKMessage::TXMLServiceAddress> Addresses() const { return root.Body().ZRKAddress().AsList(); }
+    bool IsTicked(int index) const { return chkAddressList->item(index)->checkState() == Qt::Checked; }
+
+    void Changed()
+    {
+        MarkModified();
+        OnStatusChange();
+    }
+
+    void ShowAddress()
+    {
+        if (chkAddressList->currentRow() < 0)
+            return;
+        const auto address = Addresses().Items(chkAddressList->currentRow()).Address();
+        const Recordset stored = Registered(address);
+        int i = 0;
+        for (const Part &part : Parts()) {
+            said_[i]->setText(Said(address, part.field));
+            registered_[i++]->setText(stored.Text(part.field));
+        }
+    }
+
+    static void Store(const ZRKMessage::TXMLServiceAddress &sent)
+    {
+        Recordset address = Registered(sent.Address());
+        if (address.IsEmpty()) {
+            address.Append();
+            address.Set("Active", true);
+        }
+        for (const Part &part : Parts())
+            SetFieldAsString(address, part.field, Said(sent.Address(), part.field), true);
+        address.Post();
+        const AddressID id = Ask(&IAddress::SaveAddress, address);
+        Recordset known = Ask(&IAddress::GetMessageTypes), taken = Ask(&IAddress::GetAddressMessageTypes, id);
+        for (const TXMLNode &service : sent.Service()) {
+            const QString type = TextOf(service, "ZRKMessageType");
+            if (TextOf(service, "Action") != "Add" || !known.Locate("MsgType", type) || taken.Locate("MsgType", type))
+                continue;
+            taken.Append();
+            taken.Set("AddressID", id);
+            taken.Set("MsgType", type);
+            taken.Set("ReceiptWanted", false);
+            taken.Post();
+        }
+        Ask(&IAddress::SaveAddressMessageTypes, taken);
+    }
+
+    QListWidget *const chkAddressList = new QListWidget;
+    QList<QLabel *> said_, registered_;
+};
+}
+
+TfrmCommunication_ActionBase *TfrmCommunication_ActionBase::Create(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root)
+{
+    TfrmCommunication_ActionBase *action;
+    if (message.type == "ZRKAddress")
+        action = new TZVDownloadAddressInputMessage;
+    else if (message.type == "ZRKCasebook")
+        action = new TfrmCommunication_CaseBook;
+    else
+        action = new TfrmCommunication_Action;
+    action->message = message;
+    action->root = root;
+    action->alreadyImported = message.status == msProcessed;
+    if (!Data::IsKnownMessageType(message.type))
+        action->message.status = msUnknownType;
+    return action;
+}
+
+void TfrmCommunication_ActionBase::MarkModified()
+{
+    modified = true;
+    OnChange();
+}
+
+void TfrmCommunication_ActionBase::MarkProcessed(const QString &comment)
+{
+    alreadyImported = true;
+    Data::SetInMessageStatus(message.id, msProcessed, comment);
+    message.status = msProcessed;
+    modified = false;
+}
+
+#include "moc_communication_action.cpp"

@@ -1,0 +1,41 @@
+#pragma once
+#include "core/base/record.h"
+#include "formats/messages/zrkmessage.h"
+
+struct IncomingMessage {
+    int id = 0;
+    DateTime created;
+    AddressID fromAddress;
+    QString msgID, type, status, text, fromEID, toEID;
+
+    static constexpr auto Fields()
+    {
+        using M = IncomingMessage;
+        return std::tuple{Field{"MsgInID", &M::id}, Field{"MsgID", &M::msgID}, Field{"Created", &M::created}, Field{"MsgType", &M::type},
+                          Field{"Status", &M::status}, Field{"Msg", &M::text}, Field{"FromEID", &M::fromEID}, Field{"ToEID", &M::toEID},
+                          Field{"FromAddressID", &M::fromAddress}};
+    }
+};
+
+// The page on which one incoming message is completed and filed.
+class TfrmCommunication_ActionBase : public QWidget {
+    Q_OBJECT
+
+public:
+    static TfrmCommunication_ActionBase *Create(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root);
+
+    IncomingMessage message;            // its status is the one that is shown: "R" after Prepare when the body cannot be filed
+    ZRKMessage::TXMLZRKMessage root;
+    bool modified = false, alreadyImported = false;
+    int helpContext = 112011;
+    std::function<void()> OnChange, OnStatusChange;
+
+    virtual void Prepare() = 0;         // once; it may show dialogs
+    virtual bool IsReadyToImport() const = 0;
+    virtual void Import() = 0;          // files the message and marks it processed
+    virtual QString GetLogComment() const { return {}; }
+
+protected:
+    void MarkModified();
+    void MarkProcessed(const QString &comment);
+};

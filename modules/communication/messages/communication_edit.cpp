@@ -1,0 +1,305 @@
+#include "modules/communication/messages/communication_edit.h"
+#include "controls/imagelists.h"
+#include "controls/panelhead.h"
+#include "core/base/dates.h"
+#include "frames/rowcommand.h"
+#include "modules/communication/messages/communication_data.h"
+
+namespace {
+using Data = TZVCommunicationData;
+
+int StatusImage(const TfrmCommunication_ActionBase &action)
+{
+    const QString &status = action.message.status;
+    if (status == msProcessed || action.IsReadyToImport())
+        return imgImported;
+    return status == msUnprocessed ? imgUnprocessed : imgRejected;
+}
+
+QIcon StatusIcon(int image)
+{
+    return ZVImageModule().Communication_Action16.Get(image);
+}
+}
+
+TfrmCommunicationEdit::TfrmCommunicationEdit(QWidget *parent)
+    : TZVSlideFrame(parent), ZVPanelHead1(new TZVPanelHead), imgStatus(new QLabel), lblStatus(ui::MakeField<QLabel>("lblStatus")),
+      TabControl1(new QTabWidget), envelope_(new QWidget), xml_(new TfrmCommunication_XML("XMLView")),
+      log_(new MessageLogList("MessageLog", {{tr("Date"), 130}, {tr("Created by"), 150}, {{}, 100}})), actions_(new QStackedWidget),
+      chkListInput(new QListWidget)
+{
+    using namespace ui;
+    SetCanSplit(false);
+    ZVPanelHead1->SetCols(2);
+    ZVPanelHead1->SetImage(Icon("inbox"));
+    ZVPanelHead1->GetColumn(0)->SetCaption(tr("Incoming message "));
+    envelope_->setLayout(areas());
+    TabControl1->setObjectName("TabControl1");
+    TabControl1->setDocumentMode(true);
+    TabControl1->addTab(envelope_, tr("Envelopeinfo"));
+    TabControl1->addTab(xml_, tr("XML"));
+    TabControl1->addTab(log_, tr("Log"));
+    TabControl1->addTab(actions_, tr("Process"));
+    QLayout *const status = row(new QLabel(tr("Status:")), imgStatus, lblStatus);
+    status->setContentsMargins(8, 6, 8, 6);
+    auto *const pnlTop = new QWidget;
+    pnlTop->setLayout(status);
+    pnlTop->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
+    auto *const workSpace = new QWidget;
+    workSpace->setLayout(areas(ZVPanelHead1, pnlTop, TabControl1));
+    SetWorkSpace(toolBar({action("btnClose", tr("Close"), "close"), nullptr}), workSpace);
+    setFocusProxy(TabControl1);
+    chkListInput->setObjectName("chkListInput");
+    chkListInput->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Expanding);
+    ShowSlidePanel(column(tr("Messages:"), chkListInput));
+    ZVSlidePanel->SetOpenWidth(240);
+    ZVSlidePanel->SetPanelState(spFixed);
+
+    on(Tool("btnClose"), &QAction::triggered, this, &TZVFrame::CloseFrame);
+    AddTool("btnSave", tr("&Import"), "import", [this] { Save(); }, ttSave)->setEnabled(false);
+    AddTool("btnProcess", tr("&Process"), "edit", [this] { ReplaceFrame(*this, Data::InMessageCommand(vsNew, ids_)); }, ttEdit);
+    AddTool("btnReject", tr("&Reject"), "remove", [this] { Reject(); });
+}
+
+void TfrmCommunicationEdit::InitFrame()
+{
+    TZVSlideFrame::InitFrame();
+    ids_ = TZVModuleParamCommand(GetCommandParams()).params.GetValue("ROWID");
+    const bool isView = viewState == vsView;
+    setWindowTitle(isView ? tr("View inbox message") : tr("Process inbox message"));
+    Tool("btnSave")->setVisible(!isView);
+    Tool("btnProcess")->setVisible(isView);
+    ZVSlidePanel->setVisible(!isView);
+    if (isView)
+        TabControl1->removeTab(TabControl1->indexOf(actions_));
+    else
+        TabControl1->setCurrentWidget(actions_);
+    if (!LoadMessages()) {
+        DataSaved();
+        return CloseFrame();
+    }
+    if (!actions_->count())
+        return;
+    for (int i = 0; i < actions_->count(); ++i) {
+        if (ActionAt(i)->alreadyImported)
+            chkListInput->item(i)->setCheckState(Qt::Unchecked);
+        if (!Data::IsProcessableMessageType(ActionAt(i)->message.type))
+            Tool("btnProcess")->setEnabled(false);
+    }
+    ForgetSavedChanges();
+    on(chkListInput, &QListWidget::currentRowChanged, this, [this] { SelectMessage(); });
+    on(TabControl1, &QTabWidget::currentChanged, this, [this] { SelectMessage(); });
+    chkListInput->setCurrentRow(0);
+    SelectMessage();
+}
+
+bool TfrmCommunicationEdit::LoadMessages()
+{
+    QList<int> ids;
+    for (const QString &id : ids_.split(';'))
+        ids << id.toInt();
+    for (const IncomingMessage &message : FromRows<IncomingMessage>(Ask(&ICommunication::GetInMessages, ids)[0])) {
+        if (message.status == msProcessed && viewState == vsNew)
+            MessageDlgDefault(tr("Warning! This message is already imported! "), mtWarning, mbOK);
+        ZRKMessage::TXMLZRKMessage root;
+        try {
+            root = GetZRKMessage(LoadXMLText(message.text));
+        } catch (const Error &) {
+            MessageDlgDefault(tr("Error in XML"), mtError, mbOK);
+            if (viewState != vsView)
+                continue;
+            ShowInvalidXML(message);
+            return true;
+        }
+        AddMessage(message, root);
+    }
+    return actions_->count();
+}
+
+void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root)
+{
+    Action *const action = Action::Create(message, root);
+    actions_->addWidget(action);
+    (new QListWidgetItem(message.type, chkListInput))->setCheckState(Qt::Unchecked);
+    action->OnChange = [this] { DataChanged(); };
+    action->OnStatusChange = [this, action] { StatusChanged(action); };
+    action->Prepare();
+    if (viewState == vsNew && message.status != msRejected && action->message.status == msRejected) {
+        Data::SetInMessageStatus(message.id, msRejected, tr("Error in body"));
+        action->modified = false;
+        PostPrivateUpdate(message.id);
+    }
+}
+
+void TfrmCommunicationEdit::ShowInvalidXML(const IncomingMessage &message)
+{
+    for (const char *button : {"btnReject", "btnSave", "btnProcess"})
+        Tool(button)->setVisible(false);
+    TabControl1->tabBar()->hide();
+    TabControl1->setCurrentWidget(xml_);
+    xml_->ShowXML(message.text);
+    ShowStatus(tr("Rejected"), imgRejected, false, message.created);
+    SetLabelLook(lblStatus, true, false);
+}
+
+void TfrmCommunicationEdit::StatusChanged(Action *action)
+{
+    chkListInput->item(actions_->indexOf(action))->setCheckState(action->IsReadyToImport() ? Qt::Checked : Qt::Unchecked);
+    UpdateView();
+}
+
+void TfrmCommunicationEdit::SelectMessage()
+{
+    Action *const action = Selected();
+    if (!action)
+        return;
+    actions_->setCurrentWidget(action);
+    UpdateView();
+    const QWidget *const tab = TabControl1->currentWidget();
+    SetCanPrint(tab == xml_);
+    helpContext = tab == envelope_ ? 112008 : tab == xml_ ? 112009 : tab == log_ ? 112010 : action->helpContext;
+    if (tab == envelope_) {
+        ShowEnvelope(*action);
+    } else if (tab == xml_) {
+        xml_->ShowXML(action->message.text);
+    } else if (tab == log_) {
+        log_->Clear();
+        const Recordset entries = std::get<1>(Ask(&ICommunication::GetInMessageInfo, QString::number(action->message.id)));
+        log_->ShowLog(entries, [](const Recordset &entry) {
+            return QStringList{CreatorName(entry), Data::GetLogEntryText(entry.Text("Code"), entry.Text("Comment"))};
+        });
+    }
+}
+
+void TfrmCommunicationEdit::ShowEnvelope(const Action &action)
+{
+    using namespace ui;
+    using Elements = QList<std::pair<const char *, QString>>;
+    const auto value = [](const QByteArray &name, const QString &caption, const QString &text) {
+        QLabel *const label = MakeField<QLabel>("lbl" + name);
+        label->setText(text);
+        return line(caption, label);
+    };
+    const auto values = [&](QFormLayout *rows, const QByteArray &prefix, const TXMLNode &node, const Elements &elements) {
+        for (const auto &[element, caption] : elements)
+            AddRow(rows, value(prefix + element, caption, TextOf(node, element)));
+        return rows;
+    };
+    const auto system = [&](const QByteArray &prefix, const QString &eid, const TXMLNode &node) {
+        return values(form(value(prefix + "EId", tr("EId:"), eid)), prefix, node,
+                      {{"Name", tr("Name:")}, {"Address1", tr("Address1:")}, {"Address2", tr("Address2:")}, {"ZipCode", tr("Zipcode:")},
+                       {"City", tr("City:")}, {"Country", tr("Country:")}, {"State", tr("State:")}, {"PhoneNumber", tr("Phonenumber:")},
+                       {"FaxNumber", tr("Fax number:")}, {"Email", tr("Email:")}, {"Homepage", tr("Homepage:")}});
+    };
+    const IncomingMessage &message = action.message;
+    const auto envelope = action.root.Envelope();
+    qDeleteAll(envelope_->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
+    envelope_->layout()->addWidget(page(
+        group(tr("Message"), value("MsgInId", tr("ID:"), message.msgID), value("MsgType", tr("Type:"), message.type),
+              value("MsgCreated", tr("Received datetime:"), DateTimeToShortString(message.created)),
+              value("MsgSentDate", tr("Sent datetime:"), DateTimeToShortString(SentTime(envelope)))),
+        row(group(tr("From system"), system("From", message.fromEID, envelope.FromSystem())),
+            group(tr("To system"), system("To", message.toEID, envelope.ToSystem()))),
+        group(tr("Sender"), values(form(), "Sender", action.root.Header().Sender(),
+                                   {{"ID", tr("Id:")}, {"Name", tr("Name:")}, {"Title", tr("Title:")}, {"PhoneNumber", tr("Phonenumber:")},
+                                    {"MobilePhone", tr("Cellphone:")}, {"Email", tr("Email:")}, {"Pager", tr("Pager:")}}))));
+}
+
+void TfrmCommunicationEdit::ShowStatus(const QString &text, int image, bool stressed, DateTime received)
+{
+    ZVPanelHead1->GetColumn(1)->SetCaption(DateTimeToShortString(received));
+    imgStatus->setPixmap(StatusIcon(image).pixmap(16));
+    lblStatus->setText(text);
+    SetLabelLook(lblStatus, stressed, stressed);
+}
+
+void TfrmCommunicationEdit::UpdateView()
+{
+    for (int i = 0; i < actions_->count(); ++i) {
+        QListWidgetItem *const item = chkListInput->item(i);
+        item->setIcon(StatusIcon(StatusImage(*ActionAt(i))));
+        item->setFont(Apply({.strikeOut = ActionAt(i)->message.status == msRejected}, chkListInput->font()));
+    }
+    const Action *const action = Selected();
+    Tool("btnReject")->setEnabled(action && !action->alreadyImported);
+    if (!action)
+        return;
+    const QString &status = action->message.status;
+    const QString text = status == msProcessed ? tr("Imported")
+                       : status == msUnknownType ? tr("Unprocessable message type")
+                       : action->IsReadyToImport() ? tr("Ready to import")
+                       : status == msRejected ? tr("Rejected") : tr("Needs processing");
+    ShowStatus(text, StatusImage(*action), status == msProcessed, action->message.created);
+}
+
+void TfrmCommunicationEdit::DataChanged()
+{
+    TZVSlideFrame::DataChanged();
+    if (HasUnsavedChanges())
+        Tool("btnSave")->setEnabled(true);
+}
+
+void TfrmCommunicationEdit::Print()
+{
+    if (TabControl1->currentWidget() == xml_)
+        xml_->Print();
+}
+
+bool TfrmCommunicationEdit::Save()
+{
+    TZVSlideFrame::Save();
+    for (int i = 0; i < actions_->count(); ++i) {
+        if (chkListInput->item(i)->checkState() != Qt::Checked || !ActionAt(i)->IsReadyToImport())
+            continue;
+        chkListInput->setCurrentRow(i);         // a question or an error is about the message that is shown
+        Import(*ActionAt(i));
+        chkListInput->item(i)->setCheckState(Qt::Unchecked);
+    }
+    SelectMessage();
+    return ForgetSavedChanges();
+}
+
+bool TfrmCommunicationEdit::ForgetSavedChanges()
+{
+    for (int i = 0; i < actions_->count(); ++i)
+        if (ActionAt(i)->modified)
+            return false;
+    DataSaved();
+    return true;
+}
+
+void TfrmCommunicationEdit::Import(Action &action)
+{
+    const int id = action.message.id;
+    // A colleague may have filed it since it was opened here.
+    action.alreadyImported |= std::get<0>(Ask(&ICommunication::GetInMessageInfo, QString::number(id))).Text("Status") == msProcessed;
+    if (action.alreadyImported
+        && MessageDlgCaption(tr("Import"), tr("Warning! This message is already imported! ") + ".\r\n" + tr("Import anyway ?"), mtConfirmation,
+                             mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
+    const WaitCursor wait;
+    const Busy busy(this);
+    action.Import();
+    PostDataRowUpdated(DataRowID(id));
+    PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the patient's casebook may be open
+}
+
+void TfrmCommunicationEdit::Reject()
+{
+    const int index = chkListInput->currentRow();
+    Action &action = *ActionAt(index);
+    TfrmComments dialog(this);
+    dialog.setWindowTitle(tr("Reject message"));
+    dialog.SetComment(action.GetLogComment());
+    if (dialog.ShowModal() != mrOk)
+        return;
+    Data::SetInMessageStatus(action.message.id, msRejected, dialog.GetComment());
+    action.message.status = msRejected;
+    action.modified = false;
+    chkListInput->item(index)->setCheckState(Qt::Unchecked);        // or the next import would take it along
+    ForgetSavedChanges();
+    SelectMessage();
+    PostPrivateUpdate(action.message.id);
+}
+
+#include "moc_communication_edit.cpp"

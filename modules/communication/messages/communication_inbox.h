@@ -1,0 +1,45 @@
+#pragma once
+#include "core/base/record.h"
+#include "frames/listof.h"
+
+class TZVDropDownMonthCalendar;
+
+struct InboxMessage {
+    int id = 0;
+    DateTime created;
+    QString status, type, from, receiver, comment;
+
+    static constexpr auto Fields()
+    {
+        using M = InboxMessage;
+        return std::tuple{Field{"MsgInID", &M::id}, Field{"Created", &M::created}, Field{"Status", &M::status}, Field{"MsgType", &M::type},
+                          Field{"FromSystemName", &M::from}, Field{"ReceiverName", &M::receiver}, Field{"Comment", &M::comment}};
+    }
+};
+
+// What other systems have sent to the unit, day by day.
+class TfrmCommunicationInbox : public ListOf<InboxMessage> {
+    Q_OBJECT
+
+public:
+    explicit TfrmCommunicationInbox(QWidget *parent = nullptr);
+
+    QString GetViewName() const override { return "Inbox"; }
+    void LoadUserSettings(TRegItem *settings) override;
+    void SaveUserSettings(TRegItem *settings) override;
+
+private:
+    static QList<Column<InboxMessage>> Columns();
+    std::vector<InboxMessage> Load() override;
+    void Preview(const InboxMessage &message) override;
+    void Open(const InboxMessage &message) override;
+    void UpdateButtons() override;
+    void Process();
+    void Comment(const InboxMessage &message);
+    void Reject(const InboxMessage &message);
+
+    QComboBox *const cmbMessageType, *const cmbFromAdress;
+    QCheckBox *const chkShowProcessed, *const chkShowRejected;
+    TZVDropDownMonthCalendar *const drDateFrom, *const drDateTo;
+    QButtonGroup rdoGrDate, rdoGrTime;          // 0 descending, 1 ascending
+};

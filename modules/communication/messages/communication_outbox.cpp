@@ -1,0 +1,205 @@
+#include "modules/communication/messages/communication_outbox.h"
+#include "controls/monthcalendar.h"
+#include "core/base/dates.h"
+#include "framework/captions.h"
+#include "framework/customsettings.h"
+#include "modules/communication/messages/communication_data.h"
+#include "modules/communication/messages/communication_pages.h"
+#include "modules/record/sending.h"
+
+namespace {
+enum Delivery { notSent, waiting, sent, failed, canceled };         // in the order of the list
+
+Delivery DeliveryOf(DateTime fetched, DateTime answered, bool wantsReceipt, bool reportsError)
+{
+    return fetched.IsEmpty() ? notSent : answered.IsEmpty() && wantsReceipt ? waiting : reportsError ? failed : sent;
+}
+}
+
+QList<Column<OutboxMessage>> TfrmCommunicationOutbox::Columns()
+{
+    using M = OutboxMessage;
+    return {{"Created", tr("Created"), 140, &M::created, [](const M &message) { return DateTimeToShortString(message.created); }},
+            Column<M>("CreatedBy", tr("Created by"), 70, &M::createdBy, [](const M &message) { return FrameData()->GetUser(message.createdBy).initial; })
+                .ByText(),
+            Column<M>("MsgType", tr("Msg type"), 150, &M::type, [](const M &message) { return MessageTypeCaption(message.type); }).ByText(),
+            Column<M>("AddressName", tr("To address"), 100, &M::addressName).AutoWidth()};
+}
+
+TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent)
+    : ListOf(parent, tr("Outbox"), Columns(), &OutboxMessage::id), drDateFrom(ui::MakeField<TZVDropDownMonthCalendar>("drDateFrom")),
+      drDateTo(ui::MakeField<TZVDropDownMonthCalendar>("drDateTo")), cmbMessageType(MakeFilter("cmbMessageType")), cmbSenderID(MakeFilter("cmbSenderID")),
+      cmbAddressID(MakeFilter("cmbAddressID")), rdoDateAsending(ui::MakeField<QRadioButton>("rdoDateAsending", tr("Date ascending"))),
+      rdoDateDecending(ui::MakeField<QRadioButton>("rdoDateDecending", tr("Date descending")))
+{
+    using namespace ui;
+    helpContext = 112007;
+    TreeList->SetOptions(0);
+    TreeList->SubTreeList->SetMultiSelect(false);
+    AddTool(ttView, [this] { View(); });
+    AddTool("ToolButtonCancel", tr("Cancel"), "stop", WithCurrent([this](const OutboxMessage &message) { Change(message, true); }));
+    AddTool("ToolButtonRestore", tr("Restore"), "undo", WithCurrent([this](const OutboxMessage &message) { Change(message, false); }));
+    AddSettingsTool();
+    Events().OnNotifyCode = [this](TModuleID, int code) {
+        if (code == ncOutBoxChanged)
+            ReloadSoon();
+    };
+
+    Rows.headings = {{tr("Not sent")}, {tr("Waiting for receipt")}, {tr("Sent")}, {tr("Error")}, {tr("Canceled")}};
+    Rows.group = [this](const OutboxMessage &m) {
+        return Rows.headings[m.canceled ? canceled : DeliveryOf(m.fetched, m.answered, m.wantsReceipt, m.failed)].group;
+    };
+
+    for (TZVDropDownMonthCalendar *const field : {drDateFrom, drDateTo})
+        field->SetAllowEmpty(false);
+    drDateFrom->SetDate(Today().AddDays(-7));
+    drDateTo->SetDate(Today());
+    rdoDateDecending->setChecked(true);
+    QPushButton *const btnUpdate = button("btnUpdate", tr("Update"));
+    ShowSlidePanel(column(
+        group(tr("Selection "), line(tr("From:"), drDateFrom), line(tr("To:"), drDateTo), line(tr("Message type:"), cmbMessageType),
+              line(tr("Created by:"), cmbSenderID), line(tr("To adress:"), cmbAddressID)),
+        group(tr("Sort order "), rdoDateAsending, rdoDateDecending),
+        row(btnUpdate), stretch()));
+    on(btnUpdate, &QPushButton::clicked, this, [this] { Refresh(); });
+}
+
+void TfrmCommunicationOutbox::LoadUserSettings(TRegItem *node)
+{
+    ListOf::LoadUserSettings(node);
+    (TZVCustomSettings(node).Read<TZVCommunicationSettings>().outBoxSortDateIndex ? rdoDateAsending : rdoDateDecending)->setChecked(true);
+}
+
+void TfrmCommunicationOutbox::SaveUserSettings(TRegItem *node)
+{
+    ListOf::SaveUserSettings(node);
+    auto settings = TZVCustomSettings(node).Read<TZVCommunicationSettings>();
+    settings.outBoxSortDateIndex = rdoDateAsending->isChecked();
+    TZVCustomSettings(node).Write(settings);
+}
+
+std::vector<OutboxMessage> TfrmCommunicationOutbox::Load()
+{
+    const WaitCursor wait;
+    auto messages = FromRows<OutboxMessage>(Ask(&ICommunication::GetOutbox, FrameData()->unitID, drDateFrom->GetDate(), drDateTo->GetDate()));
+    std::erase_if(messages, [this](const OutboxMessage &message) {
+        return !PassesFilter(cmbMessageType, message.type) || !PassesFilter(cmbSenderID, message.createdBy.value)
+            || !PassesFilter(cmbAddressID, message.address.value);
+    });
+    if (rdoDateDecending->isChecked())          // they come oldest first
+        std::reverse(messages.begin(), messages.end());
+    for (const OutboxMessage &message : messages) {
+        OfferInFilter(cmbMessageType, MessageTypeCaption(message.type), message.type);
+        OfferInFilter(cmbSenderID, FrameData()->GetUser(message.createdBy).name, message.createdBy.value);
+        OfferInFilter(cmbAddressID, message.addressName, message.address.value);
+    }
+    return messages;
+}
+
+void TfrmCommunicationOutbox::Fill()
+{
+    ListOf::Fill();
+    TreeList->SelectFirstRow();
+}
+
+void TfrmCommunicationOutbox::Preview(const OutboxMessage &message)
+{
+    TZVCommunicationData::ShowOutMessagePreview(*PreView, message.id);
+}
+
+void TfrmCommunicationOutbox::UpdateButtons()
+{
+    ListOf::UpdateButtons();
+    const OutboxMessage *const message = Current();
+    Tool("ToolButtonCancel")->setEnabled(message && !message->canceled && message->fetched.IsEmpty());
+    Tool("ToolButtonRestore")->setEnabled(message && message->canceled);
+}
+
+void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
+{
+    if (MessageDlgHelp(cancel ? tr("Cancel selected message?") : tr("Restore selected message?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
+    ChangeRows([&] { Ask(cancel ? &ICommunication::CancelOutMessage : &ICommunication::RestoreOutMessage, message.id); });
+    PostPrivateUpdate(message.id);
+    // Who believes that he has stopped a prescription does not phone the pharmacy.
+    const auto &all = Rows.Records();
+    if (cancel && std::any_of(all.begin(), all.end(), [&](const OutboxMessage &now) { return now.id == message.id && !now.canceled; }))
+        MessageDlgDefault(tr("The message had already been sent and is not canceled."), mtWarning, mbOK);
+}
+
+TfrmCommunicationOutView::TfrmCommunicationOutView(QWidget *parent) : TZVToolFrame(parent), ZVPanelHead1(new TZVPanelHead), TabControl1(new QTabWidget)
+{
+    setWindowTitle(tr("View outbox message"));
+    helpContext = 112004;
+    TabControl1->setObjectName("TabControl1");
+    TabControl1->setDocumentMode(true);
+    ZVPanelHead1->setObjectName("ZVPanelHead1");
+    ZVPanelHead1->SetCols(2);
+    ZVPanelHead1->SetImage(Icon("outbox"));
+    QAction *const btnAvbryt = ui::action("btnAvbryt", tr("Close"), "close");
+    setLayout(ui::areas(ui::toolBar({btnAvbryt}), ZVPanelHead1, TabControl1));
+    setFocusProxy(TabControl1);
+    on(btnAvbryt, &QAction::triggered, this, &TZVFrame::CloseFrame);
+}
+
+void TfrmCommunicationOutView::InitFrame()
+{
+    TZVToolFrame::InitFrame();
+    const WaitCursor wait;
+    const auto [message, log, events] = Ask(&ICommunication::GetOutMessage, dataRowID.value);
+    if (message.IsEmpty())
+        return CloseFrame();
+    message_ = message;
+    const QStringList states{tr("Not sent"), tr("Waiting"), tr("Sent"), tr("Error")};
+    ZVPanelHead1->GetColumn(0)->SetCaption(tr("Outgoing message"));
+    ZVPanelHead1->GetColumn(1)->SetCaption(
+        states[DeliveryOf(message.Date("AckRecv"), message.Date("AppAckRecv"), message.Bool("AppAckWanted"), message.Bool("AppAckError"))]);
+
+    TabControl1->addTab(MakeEnvelope(), tr("Envelopeinfo"));
+    TabControl1->addTab(xml_ = new TfrmCommunication_XML("XMLView"), tr("XML"));
+    auto *const reads = new MessageLogList("ReadLog", {{tr("Date"), 130}, {tr("Created by"), 100}, {tr("Code"), 100}, {tr("Comment"), 100}});
+    TabControl1->addTab(reads, tr("Read log"));
+    reads->ShowLog(log, [](const Recordset &entry) { return QStringList{CreatorName(entry), entry.Text("Code"), entry.Text("Comment")}; });
+    auto *const steps = new MessageLogList("EventLog", {{tr("Created"), 130}, {tr("Code"), 100}, {tr("Error"), 100}});
+    TabControl1->addTab(steps, tr("Event log"));
+    steps->ShowLog(events, [](const Recordset &event) { return QStringList{event.Text("Code"), event.Text("Error")}; });
+    if (!message.IsNull("AppAckID"))
+        TabControl1->addTab(receipt_ = new TfrmCommunication_XML("ReceiptXMLView"), tr("Reciept-XML"));
+    on(TabControl1, &QTabWidget::currentChanged, this, [this] { ShowTab(); });
+}
+
+QWidget *TfrmCommunicationOutView::MakeEnvelope() const
+{
+    using namespace ui;
+    const auto message = GetZRKMessage(LoadXMLText(message_.Text("Msg")));
+    const auto value = [](const char *name, const QString &caption, const QString &text) {
+        QLabel *const label = MakeField<QLabel>(name);
+        label->setText(text);
+        return line(caption, label);
+    };
+    const auto time = [this](const char *field) { return DateTimeToShortString(message_.Date(field)); };
+    QFormLayout *const patient = form();
+    for (const auto &[element, caption] : std::initializer_list<std::pair<const char *, QString>>{
+             {"CodeNumber", tr("CodeNumber:")}, {"BirthDate", tr("BirthDate:")}, {"Name", tr("Name:")}, {"Address1", tr("Address1:")},
+             {"Address2", tr("Address2:")}, {"ZipCode", tr("Zip:")}, {"City", tr("City:")}, {"Country", tr("Country:")}, {"Email", tr("Email:")},
+             {"PhoneNumber", tr("Phonenumber:")}, {"MobilePhone", tr("Mobilephone:")}, {"WorkPhone", tr("Workphone:")}})
+        AddValue(patient, QByteArray("lblPatient") + element, caption, TextOf(message.Header().Patient(), element));
+    return page(value("lblMsgType", tr("Message type:"), message_.Text("MsgType")), value("lblMsgOutId", tr("Message ID:"), message_.Text("MsgID")),
+                value("lblCreated", tr("Created:"), time("Created")), value("lblCreatedBy", tr("Created by:"), CreatorName(message_)),
+                value("lblFromAddr", tr("Sender:"), message.Header().Sender().Name()),
+                value("lblToAddres", tr("To address:"), message.Envelope().ToSystem().Name()),
+                value("lblToUnitID", tr("Receiver:"), message.Header().Receiver().Name()),
+                value("lblAckRecv", tr("AckRecv:"), time("AckRecv")), value("lblAppAckRecv", tr("AppAckRecv:"), time("AppAckRecv")),
+                group(tr("Patient:"), patient));
+}
+
+// A long text is laid out, and the receipt is read, only for whoever wants to see it.
+void TfrmCommunicationOutView::ShowTab()
+{
+    if (TabControl1->currentWidget() == xml_ && xml_->document()->isEmpty())
+        xml_->ShowXML(message_.Text("Msg"));
+    else if (receipt_ && TabControl1->currentWidget() == receipt_ && receipt_->document()->isEmpty())
+        receipt_->ShowXML(Ask(&ICommunication::GetInMessages, {message_.Int("AppAckID")})[0].Text("Msg"));
+}
+
+#include "moc_communication_outbox.cpp"

@@ -1,0 +1,67 @@
+#pragma once
+#include "core/base/record.h"
+#include "frames/listof.h"
+
+class MessageLogList;
+class TfrmCommunication_XML;
+class TZVDropDownMonthCalendar;
+
+struct OutboxMessage {
+    int id = 0;
+    DateTime created, fetched, answered;
+    UserDataID createdBy;
+    AddressID address;
+    QString type, addressName;
+    bool wantsReceipt = false, failed = false, canceled = false;
+
+    static constexpr auto Fields()
+    {
+        using M = OutboxMessage;
+        return std::tuple{Field{"MsgOutID", &M::id}, Field{"Created", &M::created}, Field{"CreatedBy", &M::createdBy}, Field{"MsgType", &M::type},
+                          Field{"ToAddressID", &M::address}, Field{"AddressName", &M::addressName}, Field{"AckRecv", &M::fetched},
+                          Field{"AppAckRecv", &M::answered}, Field{"AppAckWanted", &M::wantsReceipt}, Field{"AppAckError", &M::failed},
+                          Field{"Canceled", &M::canceled}};
+    }
+};
+
+// The unit's outgoing messages, by how far they have come.
+class TfrmCommunicationOutbox : public ListOf<OutboxMessage> {
+    Q_OBJECT
+
+public:
+    explicit TfrmCommunicationOutbox(QWidget *parent = nullptr);
+
+    QString GetViewName() const override { return "Outbox"; }
+    void LoadUserSettings(TRegItem *settings) override;
+    void SaveUserSettings(TRegItem *settings) override;
+
+private:
+    static QList<Column<OutboxMessage>> Columns();
+    std::vector<OutboxMessage> Load() override;
+    void Fill() override;
+    void Preview(const OutboxMessage &message) override;
+    void UpdateButtons() override;
+    void Change(const OutboxMessage &message, bool cancel);
+
+    TZVDropDownMonthCalendar *const drDateFrom, *const drDateTo;
+    QComboBox *const cmbMessageType, *const cmbSenderID, *const cmbAddressID;
+    QRadioButton *const rdoDateAsending, *const rdoDateDecending;
+};
+
+// One outgoing message: its envelope, its text, its logs and the receipt that has come for it.
+class TfrmCommunicationOutView : public TZVToolFrame {
+    Q_OBJECT
+
+public:
+    explicit TfrmCommunicationOutView(QWidget *parent = nullptr);
+    void InitFrame() override;
+
+private:
+    QWidget *MakeEnvelope() const;
+    void ShowTab();
+
+    TZVPanelHead *const ZVPanelHead1;
+    QTabWidget *const TabControl1;
+    TfrmCommunication_XML *xml_ = nullptr, *receipt_ = nullptr;
+    Recordset message_;
+};

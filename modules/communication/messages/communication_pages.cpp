@@ -1,0 +1,161 @@
+#include "modules/communication/messages/communication_pages.h"
+#include "core/base/dates.h"
+#include "core/session/colours.h"
+#include "core/session/framedata.h"
+#include "formats/messages/messagetext.h"
+#include <QPrintDialog>
+#include <QPrinter>
+
+namespace {
+// An element to a line; a text that is no XML stays as it is.
+QString Indented(const QString &text)
+{
+    if (text.contains("<!DOCTYPE"))
+        return text;
+    QString indented;
+    QXmlStreamReader reader(text);
+    QXmlStreamWriter writer(&indented);
+    writer.setAutoFormatting(true);
+    writer.setAutoFormattingIndent(2);
+    for (int depth = 0; !reader.atEnd();) {
+        reader.readNext();
+        depth += reader.isStartElement() - reader.isEndElement();
+        if (reader.hasError() || depth > 100)
+            return text;
+        if (!reader.isWhitespace() && !reader.isStartDocument())
+            writer.writeCurrentToken(reader);
+    }
+    return indented.trimmed();
+}
+
+// An attached file is one endless word, and laying that out would stop the program for minutes.
+QString InShortLines(const QString &text)
+{
+    constexpr int longest = 2000, piece = 100;
+    QString broken;
+    for (const QStringView line : QStringView(text).split('\n')) {
+        const qsizetype step = line.size() > longest ? piece : longest;
+        for (qsizetype at = 0; at == 0 || at < line.size(); at += step)
+            broken.append(line.mid(at, step)).append('\n');
+    }
+    return broken;
+}
+}
+
+QString TextOf(const TXMLNode &node, const char *child)
+{
+    try {
+        return node.HasChild(child) ? node.Child(child).NodeText() : QString();
+    } catch (const Error &) {
+        return {};
+    }
+}
+
+DateTime SentTime(const ZRKMessage::TXMLEnvelope &envelope)
+{
+    try {
+        const QString created = envelope.Message().Created();
+        return created.isEmpty() ? EmptyDate : XMLToDateTime(created);
+    } catch (const ConvertError &) {
+        return EmptyDate;
+    }
+}
+
+QString CreatorName(const Recordset &row)
+{
+    const auto user = row.Get<UserDataID>("CreatedBy");
+    return user ? FrameData()->GetUser(user).name : QString();
+}
+
+void SetLabelLook(QLabel *label, bool bold, bool highlighted)
+{
+    label->setFont(TextFont(bold ? TextStyle::Bold : TextStyle::Normal));
+    QPalette palette;
+    if (highlighted)
+        palette.setColor(label->foregroundRole(), FrameData()->Colors().Div().GetHighLightTextColor());
+    label->setPalette(palette);
+}
+
+QComboBox *MakeFilter(const char *name)
+{
+    auto *const filter = ui::MakeField<QComboBox>(name);
+    filter->addItem(TfrmComments::tr("<All>"));
+    return filter;
+}
+
+void OfferInFilter(QComboBox *filter, const QString &text, const QVariant &value)
+{
+    if (!text.isEmpty() && filter->findData(value) < 0)
+        filter->addItem(text, value);
+}
+
+bool PassesFilter(const QComboBox *filter, const QVariant &value)
+{
+    return filter->currentIndex() <= 0 || filter->currentData() == value;
+}
+
+TfrmCommunication_XML::TfrmCommunication_XML(const char *name)
+{
+    setObjectName(name);
+    setReadOnly(true);
+    setFrameShape(QFrame::NoFrame);
+    setTabChangesFocus(true);
+    setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+}
+
+void TfrmCommunication_XML::ShowXML(const QString &text)
+{
+    const WaitCursor wait;
+    setPlainText(InShortLines(Indented(WithoutCredentials(StripElementContent(text, "ZRKCasebook")))));
+}
+
+void TfrmCommunication_XML::Print()
+{
+    const QPointer alive = this;
+    QPrinter printer(QPrinter::HighResolution);
+    if (QPrintDialog(&printer, window()).exec() == QDialog::Accepted && alive)
+        PrintTo(printer);
+}
+
+void TfrmCommunication_XML::PrintTo(QPrinter &printer) const
+{
+    const WaitCursor wait;
+    QTextDocument paper;
+    paper.setDefaultFont(font());
+    paper.setPlainText(toPlainText());
+    paper.print(&printer);
+    if (printer.printerState() == QPrinter::Error)
+        throw Error(TfrmComments::tr("The message could not be printed."));
+}
+
+MessageLogList::MessageLogList(const char *name, const QList<std::pair<QString, int>> &columns)
+{
+    setObjectName(name);
+    for (const auto &[caption, width] : columns)
+        AddColumn(caption, width).SetSingleLine(true);
+    GetColumn(GetColCount() - 1)->SetAutoWidth(true);
+}
+
+void MessageLogList::ShowLog(Recordset entries, const std::function<QStringList(const Recordset &)> &texts)
+{
+    const UpdateLock lock(this);
+    Clear();
+    for (entries.First(); !entries.Eof(); entries.Next()) {
+        TZVTreeListRow *const row = AddRow(0, false, DateTimeToShortString(entries.Date("Created")));
+        int column = 0;
+        for (const QString &text : texts(entries))
+            row->GetCell(++column)->SetText(text);
+    }
+    FitColumns();
+}
+
+TfrmComments::TfrmComments(QWidget *owner) : TZVStoredPosForm(owner, "frmComments"), memComments(ui::MakeField<QPlainTextEdit>("memComments"))
+{
+    setWindowTitle(tr("Comment"));
+    helpContext = HelpContext(112001);
+    setLayout(ui::column(memComments, ButtonRow()));
+    if (!PositionRestored())
+        resize(420, 240);
+}
+
+#include "moc_communication_pages.cpp"

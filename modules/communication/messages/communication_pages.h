@@ -1,0 +1,49 @@
+#pragma once
+#include "controls/layout.h"
+#include "controls/lists/treelist.h"
+#include "formats/messages/zrkmessage.h"
+#include "framework/storedposform.h"
+
+// What the frames of incoming and outgoing messages share.
+
+class QPrinter;
+
+// A message is another system's text. These read it without adding elements, and never fail.
+QString TextOf(const TXMLNode &node, const char *child);                // empty unless the child holds a text
+DateTime SentTime(const ZRKMessage::TXMLEnvelope &envelope);            // empty when it names no readable one
+
+QString CreatorName(const Recordset &row);                              // of its CreatedBy
+void SetLabelLook(QLabel *label, bool bold, bool highlighted);
+
+// A choice that filters a list: "<All>", then what the list has met.
+QComboBox *MakeFilter(const char *name);
+void OfferInFilter(QComboBox *filter, const QString &text, const QVariant &value);
+bool PassesFilter(const QComboBox *filter, const QVariant &value);
+
+// The text of a message, in a view that loads and runs nothing. Credentials and a packed casebook are left out.
+class TfrmCommunication_XML : public QPlainTextEdit {
+public:
+    explicit TfrmCommunication_XML(const char *name);
+    void ShowXML(const QString &text);
+    void Print();
+    void PrintTo(QPrinter &printer) const;
+};
+
+// A log: the time of each entry, then the given columns.
+class MessageLogList : public TZVTreeList {
+public:
+    MessageLogList(const char *name, const QList<std::pair<QString, int>> &columns);
+    void ShowLog(Recordset entries, const std::function<QStringList(const Recordset &entry)> &texts);
+};
+
+class TfrmComments : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    explicit TfrmComments(QWidget *owner);
+    QString GetComment() const { return ui::FieldText(memComments); }
+    void SetComment(const QString &text) { memComments->setPlainText(text); }
+
+private:
+    QPlainTextEdit *const memComments;
+};

@@ -1,0 +1,340 @@
+#include "modules/communication/messages/communication_tosend.h"
+#include "controls/imagelists.h"
+#include "core/base/dates.h"
+#include "core/facade/frameset.h"
+#include "core/facade/lab.h"
+#include "core/facade/levels.h"
+#include "core/session/codenumber.h"
+#include "framework/customsettings.h"
+#include "framework/macrocommand.h"
+#include "modules/communication/messages/communication_data.h"
+#include "modules/communication/messages/communication_pages.h"
+#include "modules/record/previews.h"
+#include "modules/record/sending.h"
+
+namespace {
+enum Order { byName, newestFirst, oldestFirst };        // as the setting stores it
+enum Writer { anybody, me, other };
+enum { colFirst, colSecond, colThird, colSign, colCreated, colCreatedBy, colDescription };
+constexpr int neverSigned = 3;
+
+QString ShownDate(DateTime date)
+{
+    return DateToDisplayString(date != date.Day(), date);
+}
+
+UserID UserOf(UserDataID id)
+{
+    return FrameData()->GetUser(id).userID;
+}
+
+// Objects of every sending module answer it, but each only to the users of its module; the pending ones are open to all.
+bool IsStillPending(DataRowID id)
+{
+    const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(CoLab::CreateRemote(FrameData()->host));
+    return !sender->GetPendingMessages(FrameData()->ticket, id).IsEmpty();
+}
+
+void Refill(QComboBox *list, const QString &all, const QList<std::pair<QString, int>> &items)
+{
+    const QSignalBlocker quiet(list);
+    const QVariant chosen = list->currentData();
+    list->clear();
+    list->addItem(all);
+    for (const auto &[text, id] : items)
+        OfferInFilter(list, text, id);
+    list->setCurrentIndex(chosen.isValid() ? std::max(0, list->findData(chosen)) : 0);
+}
+
+void Enable(QComboBox *list, bool on)
+{
+    list->setEnabled(on);
+    if (QLabel *const caption = ui::CaptionOf(list))
+        caption->setEnabled(on);
+}
+}
+
+TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent) : TfrmCommunicationToSend(parent, ScrollPreview(new QWidget)) {}
+
+TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent, QScrollArea *preview)
+    : ListFrame(parent, tr("To send"), preview), preview_(preview), cmbJournalSelect(ui::MakeField<QComboBox>("cmbJournalSelect")),
+      cmbPatientSelect(ui::MakeField<QComboBox>("cmbPatientSelect")), cmbCreatedBy(ui::MakeField<QComboBox>("cmbCreatedBy")),
+      cmbSendFor(ui::MakeField<QComboBox>("cmbSendFor")), cmbSendForName(ui::MakeField<QComboBox>("cmbSendForName"))
+{
+    using namespace ui;
+    helpContext = 112005;
+    SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
+    AddTool(ttView, [this] { View(); });
+    AddTool("btnSend", tr("Send"), "tosend", [this] { SendChecked(); }, ttSign);
+    AddTool("btnOpenJournal", tr("&Open casebook..."), "casebook", [this] { OpenFocused(false); });
+    AddSettingsTool();
+
+    TreeList->SubTreeList->SetSortByHeader(false);
+    TreeList->AddColumn({}, 130);
+    TreeList->AddColumn({}, 130);
+    TreeList->AddColumn(tr("Casebook"), 100);
+    TreeList->AddColumn(tr("Sign"), 30).SetImages(&ImageModule2().Common_Sign14).SetAlignment(2);
+    TreeList->AddColumn(tr("Created date"), 120);
+    TreeList->AddColumn(tr("Created by"), 100);
+    TreeList->AddColumn(tr("Description"), 100).SetAutoWidth(true).SetSingleLine(true);
+
+    order_.addButton(MakeField<QRadioButton>("rdoName", tr("Name")), byName);
+    order_.addButton(MakeField<QRadioButton>("rdoDescending", tr("Date descending")), newestFirst);
+    order_.addButton(MakeField<QRadioButton>("rdoAscending", tr("Date ascending")), oldestFirst);
+    order_.button(byName)->setChecked(true);
+    cmbCreatedBy->addItems({tr("All"), tr("Me"), tr("Other")});
+    cmbSendFor->addItems({tr("Send my own"), tr("Contrasend for")});
+    ShowSlidePanel(column(
+        group(tr("Sort order"), order_.button(byName), order_.button(newestFirst), order_.button(oldestFirst)),
+        group(tr("Selection"), line(tr("Casebook type:"), cmbJournalSelect), line(tr("Patient:"), cmbPatientSelect), line(tr("Created by:"), cmbCreatedBy)),
+        group(tr("Send"), cmbSendFor, line(tr("Send for:"), cmbSendForName)),
+        stretch()));
+    Enable(cmbSendForName, false);
+
+    on(cmbSendFor, &QComboBox::currentIndexChanged, this, [this] {
+        Enable(cmbSendForName, cmbSendFor->currentIndex() == 1);
+        cmbCreatedBy->setEnabled(cmbSendFor->currentIndex() == 0);
+        const Busy busy(this);
+        for (QComboBox *const list : {cmbJournalSelect, cmbPatientSelect, cmbSendForName})
+            list->setCurrentIndex(0);
+    });
+    on(cmbCreatedBy, &QComboBox::currentIndexChanged, this, [this] {
+        const int writer = cmbCreatedBy->currentIndex();
+        setWindowTitle(tr("To send") + (writer == me ? '-' + tr("Data written by me") : writer == other ? '-' + tr("Data written by other") : QString()));
+    });
+    for (QComboBox *const list : {cmbJournalSelect, cmbPatientSelect, cmbCreatedBy, cmbSendFor, cmbSendForName})
+        on(list, &QComboBox::currentIndexChanged, this, [this] { Refresh(); });
+    on(&order_, &QButtonGroup::idClicked, this, [this] { Refresh(); });
+}
+
+void TfrmCommunicationToSend::InitFrame()
+{
+    FillPatients();
+    ListFrame::InitFrame();
+}
+
+void TfrmCommunicationToSend::LoadUserSettings(TRegItem *node)
+{
+    ListFrame::LoadUserSettings(node);
+    if (QAbstractButton *const order = order_.button(TZVCustomSettings(node).Read<TZVCommunicationSettings>().outBoxSortDateIndex))
+        order->setChecked(true);
+}
+
+void TfrmCommunicationToSend::SaveUserSettings(TRegItem *node)
+{
+    ListFrame::SaveUserSettings(node);
+    auto settings = TZVCustomSettings(node).Read<TZVCommunicationSettings>();
+    settings.outBoxSortDateIndex = order_.checkedId();
+    TZVCustomSettings(node).Write(settings);
+}
+
+void TfrmCommunicationToSend::Notify(int message, TModuleID sender, int value)
+{
+    if (IsSendingModule(GetParty(), sender))
+        ListFrame::Notify(message, sender, value);
+}
+
+// The patients whose casebooks are open, and the chosen one.
+void TfrmCommunicationToSend::FillPatients()
+{
+    QList<TZVPerson> patients = FrameData()->GetOpenPatients();
+    if (const PatientID chosen(cmbPatientSelect->currentData().toInt()); chosen)
+        patients << FrameData()->LoadPerson(chosen);
+    QList<std::pair<QString, int>> items;
+    for (const TZVPerson &patient : patients)
+        items.emplace_back(patient.name, patient.patientID.value);
+    Refill(cmbPatientSelect, tr("All"), items);
+    Enable(cmbPatientSelect, cmbPatientSelect->count() > 1);
+}
+
+void TfrmCommunicationToSend::FillSelections(const std::vector<QueuedRecord> &records)
+{
+    const auto counted = [](const QString &name, size_t count) { return name.trimmed() + QString("  (%1)").arg(count); };
+    QHash<CaseBookID, int> counts;
+    for (const QueuedRecord &record : records)
+        ++counts[record.caseBook];
+    QList<std::pair<QString, int>> caseBooks, owners;
+    for (const QueuedRecord &record : records) {
+        caseBooks.emplace_back(counted(record.caseBookName, counts[record.caseBook]), record.caseBook.value);
+        owners.emplace_back(FrameData()->GetUser(record.ownedBy).name, UserOf(record.ownedBy).value);
+    }
+    Refill(cmbJournalSelect, counted(tr("All"), records.size()), caseBooks);
+    Refill(cmbSendForName, tr("All"), owners);
+}
+
+std::vector<QueuedRecord> TfrmCommunicationToSend::LoadList()
+{
+    Recordset rows = Ask(cmbSendFor->currentIndex() == 0 ? &ICommunication::GetOwnRowsToSend : &ICommunication::GetRowsToSendForOthers);
+    const int order = order_.checkedId();
+    // Namesakes stay apart.
+    rows.SetSort(order == byName ? "PatientName, PatientID, DataDate, ModuleID"
+                 : order == newestFirst ? "DataDate DESC, PatientName, PatientID, ModuleID" : "DataDate, PatientName, PatientID, ModuleID");
+    auto records = FromRows<QueuedRecord>(rows);
+    Recordset access = Ask(&IFrameSet::GetJournalTypes, FrameData()->unitID);
+    std::erase_if(records, [&](const QueuedRecord &record) { return !access.Locate("JournalTypeID", record.caseBook) || access.Int("AccessType") != alAll; });
+    FillSelections(records);
+    const int writer = cmbCreatedBy->currentIndex();
+    std::erase_if(records, [&](const QueuedRecord &record) {
+        return !PassesFilter(cmbJournalSelect, record.caseBook.value) || !PassesFilter(cmbPatientSelect, record.patient.value)
+            || !PassesFilter(cmbSendForName, UserOf(record.ownedBy).value)
+            || (writer != anybody && (writer == me) != (UserOf(record.createdBy) == FrameData()->user.userID));
+    });
+    return records;
+}
+
+void TfrmCommunicationToSend::Fill()
+{
+    const WaitCursor wait;
+    std::vector<QueuedRecord> loaded = LoadList();
+    QSet<DataRowID> ticked;
+    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        ticked << RecordOf(row)->id;
+    const QueuedRecord *const focused = RecordOf(TreeList->GetFocusedRow());
+    const DataRowID focusedID = focused ? focused->id : DataRowID();
+    const int place = focused ? TreeList->GetFocusedRow()->GetData() : 0;
+
+    const UpdateLock lock(TreeList);
+    TreeList->Clear();
+    records_ = std::move(loaded);
+    const bool named = order_.checkedId() == byName;
+    TreeList->GetColumn(colFirst)->SetCaption(named ? tr("Date") : tr("Date") + '/' + tr("Name") + '/' + tr("Type of record")).SetWidth(named ? 160 : 220);
+    TreeList->GetColumn(colSecond)->SetCaption(named ? tr("Type of record") : tr("Casebook"));
+    TreeList->GetColumn(colThird)->SetVisible(named);
+
+    TZVTreeListRow *day = nullptr, *patient = nullptr, *focus = nullptr;
+    for (int i = 0; i < int(records_.size()); ++i) {
+        const QueuedRecord &record = records_[i];
+        const bool isNewDay = !named && (i == 0 || record.dataDate != records_[i - 1].dataDate);
+        if (isNewDay) {
+            day = TreeList->AddRow(0, i == 0, ShownDate(record.dataDate));
+            day->SetRowKind(rkGroup);
+        }
+        if (i == 0 || isNewDay || record.patient != records_[i - 1].patient) {
+            const QString who = (record.patientName + "  " + FormatCodeNumber(record.codeNumber, record.codeNumberType, record.birthDate)).trimmed();
+            patient = day ? day->AddChild(who) : TreeList->AddRow(0, true, who);
+            patient->SetRowKind(rkGroup);
+            patient->SetExpanded(true);
+            patient->SetTag(record.patient.value);
+        }
+        TZVTreeListRow *const row = AddRecordRow(patient, record);
+        row->SetData(i);
+        row->SetChecked(ticked.contains(record.id));
+        if (day && row->GetChecked())
+            day->SetExpanded(true);         // what is going to be sent is in sight
+        // The record itself, else the one that has taken its place.
+        if (record.id == focusedID || (i <= place && (!focus || RecordOf(focus)->id != focusedID)))
+            focus = row;
+    }
+    TreeList->FitColumns();
+    if (!focus)
+        return;
+    if (day)
+        focus->GetParent()->GetParent()->SetExpanded(true);
+    TreeList->SetSelectedRow(focus->GetIndex());
+}
+
+TZVTreeListRow *TfrmCommunicationToSend::AddRecordRow(TZVTreeListRow *heading, const QueuedRecord &record)
+{
+    TZVTreeListRow *const row = heading->AddChild();
+    QStringList texts{ModuleCaption(record.module), record.caseBookName};
+    if (order_.checkedId() == byName)
+        texts.prepend(ShownDate(record.dataDate));
+    for (int column = 0; column < texts.size(); ++column)
+        row->GetCell(column)->SetText(texts[column]);
+    if (const int sign = GetSignStateImageIndex(record.version, record.firstSignedVersion, record.signedBy.value, false); sign != neverSigned)
+        row->GetCell(colSign)->SetImageIndex(sign);
+    row->GetCell(colCreated)->SetText(DateTimeToShortString(record.created));
+    row->GetCell(colCreatedBy)->SetText(FrameData()->GetUser(record.createdBy).name);
+    row->GetCell(colDescription)->SetText(record.description);
+    row->SetCanCheck(GetParty()->FindModule(record.module));
+    return row;
+}
+
+QString TfrmCommunicationToSend::ModuleCaption(int number) const
+{
+    if (const TZVdaModule *const module = GetParty()->FindModule(number))
+        return module->GetCaption();
+    return tr("Module %s is not available").replace("%s", QString::number(number) + ':' + ModuleIDIntToName(number));
+}
+
+const QueuedRecord *TfrmCommunicationToSend::RecordOf(const TZVTreeListRow *row) const
+{
+    return row && row->GetData() >= 0 ? &records_[row->GetData()] : nullptr;
+}
+
+void TfrmCommunicationToSend::UpdateButtons()
+{
+    const TZVTreeListRow *const row = TreeList->GetFocusedRow();
+    const QueuedRecord *const record = RecordOf(row);
+    GetParty()->UpdateOverViewToolBar(ToolBar(), record && row->GetCanCheck(), GetModuleID(), record ? record->id.value : -1);
+    Tool("btnOpenJournal")->setEnabled(record && row->GetCanCheck());
+    SetCanCopyLink(record);
+}
+
+void TfrmCommunicationToSend::UpdatePreView()
+{
+    preview_->setWidget(new QWidget);
+    const QueuedRecord *const record = RecordOf(TreeList->GetFocusedRow());
+    if (!record || !IsPreViewOpen())
+        return;
+    if (TfrmPreViewRich *const shown = PreviewOf(GetParty()->FindModule(record->module), record->id)) {
+        auto *const column = new QVBoxLayout(preview_->widget());
+        column->setContentsMargins(0, 0, 0, 0);
+        column->addWidget(shown);
+        column->addStretch(1);
+        shown->show();
+    }
+}
+
+void TfrmCommunicationToSend::GetDataRowLinks(TZVDataRowLinkList &links)
+{
+    if (const QueuedRecord *const record = RecordOf(TreeList->GetFocusedRow()))
+        *links.AddLink() = {.caseBookID = record->caseBook, .dataRowID = record->id, .patientID = record->patient, .moduleID = TModuleID(record->module),
+                            .text = TreeList->GetFocusedRow()->GetText(colSecond)};
+}
+
+void TfrmCommunicationToSend::OpenFocused(bool withRecord)
+{
+    const TZVTreeListRow *const row = TreeList->GetFocusedRow();
+    const QueuedRecord *const record = RecordOf(row);
+    if (!record)
+        return OpenCaseBook(PatientID(row ? row->GetTag() : 0));
+    TZVMacroCommand command;
+    command.journal.SetJournalTypeID(record->caseBook);
+    command.journal.SetPatientID(record->patient);
+    command.journal.SetShowPopUps(!withRecord);
+    command.journal.SetRunMacro(!withRecord);
+    if (withRecord)
+        command.module.SetText(OpenFrameText(TModuleID(record->module), mcView, vsView, record->id));
+    ExecuteCommand(command.GetText());
+}
+
+void TfrmCommunicationToSend::SendChecked()
+{
+    std::vector<QueuedRecord> chosen;
+    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        chosen.push_back(*RecordOf(row));
+    if (const QueuedRecord *const focused = RecordOf(TreeList->GetFocusedRow()); chosen.empty() && focused)
+        chosen.push_back(*focused);
+    const auto tell = qScopeGuard([this] { PostPrivateUpdate(0); });
+    // The list then shows what the server still has: a record that was refused, or only queued again, stays.
+    ChangeRows([&] {
+        const Busy busy(this);
+        for (auto record = chosen.rbegin(); record != chosen.rend(); ++record)
+            SendRow(*record);
+    });
+    TreeList->setFocus();
+}
+
+void TfrmCommunicationToSend::SendRow(const QueuedRecord &record)
+{
+    TZVdaModule *const module = GetParty()->FindModule(record.module);
+    if (!module)
+        return;
+    if (IsStillPending(record.id))
+        module->ProcessDataRow(record.id);
+    else
+        MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
+}
+
+#include "moc_communication_tosend.cpp"

@@ -1,0 +1,449 @@
+#include "modules/communication/messages/messageframes.h"
+#include "core/base/dates.h"
+#include "core/base/text.h"
+#include "core/facade/address.h"
+#include "core/facade/document.h"
+#include "core/facade/errors.h"
+#include "core/facade/lab.h"
+#include "formats/xml/generalreferral.h"
+#include "formats/xml/radiologyresult.h"
+#include "modules/communication/messages/communication_data.h"
+#include "modules/communication/messages/communication_pages.h"
+#include "modules/communication/messages/communication_settings.h"
+
+namespace {
+using namespace ZRKMessage;
+using Names = std::initializer_list<const char *>;
+
+// Here a child that holds no plain text is an error: a value that is silently left out could be the one that matters.
+QString Value(const TXMLNode &node, const char *child)
+{
+    return node.HasChild(child) ? node.Child(child).NodeText() : QString();
+}
+
+std::optional<bool> Flag(const TXMLNode &node, const char *child)
+{
+    const QString text = Value(node, child).trimmed();
+    return text.isEmpty() ? std::nullopt : std::optional(XMLValue<bool>(text));
+}
+
+void SetPresent(Recordset &row, const char *field, const QString &text)
+{
+    if (!text.isEmpty())
+        row.Set(field, text);
+}
+
+// Fields that have the names of their elements.
+void SetTexts(Recordset &row, const TXMLNode &node, Names names)
+{
+    for (const char *name : names)
+        SetPresent(row, name, Value(node, name));
+}
+
+void SetTimes(Recordset &row, const TXMLNode &node, Names names)
+{
+    for (const char *name : names)
+        if (const QString text = Value(node, name); !text.isEmpty())
+            row.Set(name, XMLToDateTime(text));
+}
+
+void CopyElements(const TXMLNode &target, const TXMLNode &source, Names always, Names whenPresent)
+{
+    for (const char *name : always)
+        target.Child(name).SetNodeText(Value(source, name));
+    for (const char *name : whenPresent)
+        if (source.HasChild(name))
+            target.Child(name).SetNodeText(Value(source, name));
+}
+
+TXMLDocument ImportGeneralReferral(const TXMLZRKGeneralReferral &body)
+{
+    const auto referral = NewZRKGeneralReferral();
+    CopyElements(referral, body, {}, {"Anamnesis", "PreviousExamination", "QuestionAtIssue", "ReferralComment"});
+    referral.SetUrgent(Flag(body, "Urgent").value_or(false));
+    for (const TXMLNode &diagnosis : body.Diagnosis())
+        CopyElements(referral.Diagnosis().Add(), diagnosis, {"Code", "Name"}, {});
+    return referral.OwnerDocument();
+}
+
+TXMLDocument ImportGeneralReferralAnswer(const TXMLNode &body)
+{
+    const auto answer = NewZRKGeneralReferralAnswer();
+    CopyElements(answer, body, {}, {"QuestionAtIssue", "Answer", "Status"});
+    return answer.OwnerDocument();
+}
+
+TXMLDocument ImportRadiologyResult(const TXMLZRKRadiologyResult &body)
+{
+    const auto result = NewZRKRadiologyResult();
+    CopyElements(result, body, {}, {"Status"});
+    for (const TXMLPerformedExamination &sent : body.PerformedExamination()) {
+        const auto examination = result.PerformedExamination().Add();
+        CopyElements(examination, sent, {"Name"}, {"Code"});
+        examination.SetLocation(Value(sent, "Location").isEmpty() ? "N" : sent.Location());
+        CopyElements(examination, sent, {}, {"Date", "Comment", "ExamninationReference"});
+        for (const TXMLMethod &sentMethod : sent.Method()) {
+            const auto method = examination.Method().Add();
+            CopyElements(method, sentMethod, {"Name"}, {"Code"});
+            for (const TXMLNode &findings : sentMethod.Findings())
+                CopyElements(method.Findings().Add(), findings, {"Name"}, {"Code"});
+        }
+    }
+    CopyElements(result, body, {}, {"MedicalOpinion"});
+    return result.OwnerDocument();
+}
+
+// Documents, radiology results, referrals and their answers: each becomes an incoming document.
+class TZVDocumentInputMessage : public TZVMessageFrame {
+    Q_DECLARE_TR_FUNCTIONS(TZVDocumentInputMessage)
+
+public:
+    TZVDocumentInputMessage()
+    {
+        setLayout(ui::areas(ui::group(tr("Document"), ui::line(tr("Header:"), cmbHeading))));
+        on(cmbHeading, &QComboBox::currentIndexChanged, this, [this] { UpdateReady(); });
+    }
+
+    void InitMessage() override
+    {
+        Processable = Message.Body().HasChild(MsgType);
+        FillHeadings(cmbHeading);
+        const auto settings = TZVCommunicationSettings::Load();
+        const TermID standard = MsgType == "ZRKDocument" ? settings.defaDocHeader
+                              : MsgType == "ZRKRadiologyResult" ? settings.defaRadResHeader : settings.defaGenRefHeader;
+        cmbHeading->setCurrentIndex(cmbHeading->findData(standard.value));
+    }
+
+    DataRowID ImportMessage() override
+    {
+        auto [document, attachments, address, person] = Ask(&IDocument::NewDocument);
+        const TXMLNode body = Body();
+        const Reference *const answered = Answered();
+        const QString type = answered && body.HasChild("Type") ? Value(body, "Type") : " ";
+        const DateTime sent = SentTime(Message.Envelope());
+        AppendRecord(document);
+        SetTexts(document, body, {"DocName", "Comment"});
+        document.Set("HeadingID", cmbHeading->currentData());
+        document.Set("Direction", "I");
+        document.Set("Type", type);
+        document.Set("MsgCreatedDate", sent.IsEmpty() ? Received : sent);
+        if (answered)
+            document.Set("ParentDataRowID", answered->row);
+        if (!Value(body, "OurRef").isEmpty()) {
+            document.Set("MsgOurRef", Value(body, "OurRef"));
+            document.Set("MsgOurRefVer", Value(body, "OurRefVer"));
+        }
+        if (type != "C" && type != "P" && type != "F") {
+            document.Set("TBValidated", true);
+            for (const char *wish : {"TBConfirmed", "TBAnswered"})
+                document.Set(wish, Flag(body, wish).value_or(false));
+        }
+        document.Post();
+        AppendSender(address);
+        AppendPerson(person);
+        AppendAttachments(attachments);
+
+        const DataRowID id = Ask(&IDocument::SaveDocument, document, attachments, address, person);
+        IsFiled = true;
+        if (type == "C" || type == "F")
+            Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, answered->row, true);
+        return id;
+    }
+
+private:
+    bool HasAll() const override { return TZVMessageFrame::HasAll() && cmbHeading->currentIndex() >= 0; }
+
+    std::optional<Reference> Search() const override
+    {
+        const auto found = [](DataRowID id, const Recordset &row) {
+            return Reference{id, row.Get<CaseBookID>("JournalTypeID"), row.Get<UserDataID>("OwnedBy")};
+        };
+        if (const DataRowID ours = YourRef()) {
+            const Recordset row = Ask(&ICommunication::GetDataRowInfo, ours);
+            return IsPatientsRow(row) && row.Int("ModuleID") == miDocument ? std::optional(found(ours, row)) : std::nullopt;
+        }
+        // What repeats an earlier message of the sender goes below the first document of that series.
+        const QString theirs = TextOf(Body(), "OurRef");
+        Recordset series = theirs.isEmpty() ? Recordset() : Ask(&IDocument::FindMessageDocuments, theirs, FromAddressID, GetPatientID());
+        if (!series.IsOpen() || series.IsEmpty())
+            return {};
+        const auto parent = series.Get<DataRowID>("ParentDataRowID");
+        for (; !series.Eof(); series.Next())
+            if (series.IsNull("ParentDataRowID"))
+                return found(series.Get<DataRowID>("DataRowID"), series);
+        const Recordset row = Ask(&IDocument::GetDocumentInfo, parent)[0];
+        return IsPatientsRow(row) ? std::optional(found(parent, row)) : std::nullopt;
+    }
+
+    void AppendPerson(Recordset &person) const
+    {
+        if (!FromAddressID)
+            return;
+        const QString eid = Value(Message.Header().Sender(), "ID"), name = Value(Message.Header().Sender(), "Name");
+        Recordset known = eid.isEmpty() ? Recordset() : Ask(&IAddress::GetChildAddresses, FromAddressID);
+        const bool hasPersons = known.IsOpen() && !known.IsEmpty();
+        if (hasPersons ? !known.Locate("EID", eid) : name.isEmpty())
+            return;
+        person.Append();
+        if (hasPersons)
+            CopyFieldValues(person, known, {"PersonID", "Name"});
+        else
+            person.Set("Name", name);
+        person.Post();
+    }
+
+    void AppendAttachments(Recordset &attachments) const
+    {
+        const auto body = Body().As<TXMLZRKDocumentType>();
+        const auto addForm = [&](const char *mark, const TXMLDocument &form) {
+            form.SetEncoding("UTF-8");
+            attachments.Append();
+            attachments.Set("AttachmentName", Value(body, "DocName"));
+            attachments.Set("AttachmentType", "E");
+            attachments.Set("Extension", mark);
+            attachments.Set("SortOrder", 0);
+            attachments.Set("Attachment", QVariant(form.Bytes()));
+            attachments.Post();
+        };
+        if (MsgType == "ZRKRadiologyResult")
+            addForm("~R2", ImportRadiologyResult(body.As<TXMLZRKRadiologyResult>()));
+        else if (MsgType == "ZRKGeneralReferral")
+            addForm("~G1", ImportGeneralReferral(body.As<TXMLZRKGeneralReferral>()));
+        else if (MsgType == "ZRKGeneralReferralAnswer")
+            addForm("~G2", ImportGeneralReferralAnswer(body));
+
+        int order = 0;
+        for (const TXMLNode &sent : body.Attachment()) {
+            if (Value(sent, "AttachmentType") == "E")
+                continue;
+            attachments.Append();
+            SetTexts(attachments, sent, {"AttachmentName", "AttachmentType", "AttachmentData"});
+            // It ends the name of the file that is written when somebody opens the attachment.
+            attachments.Set("Extension", Value(sent, "Extension").remove(QRegularExpression(R"([/\\\s])")));
+            attachments.Set("SortOrder", order++);
+            const QString content = Value(sent, "Attachment");
+            try {
+                attachments.Set("Attachment", QVariant(Base64DecodeAnsi(content.toUtf8())));
+            } catch (const ConvertError &) {
+                StringToBlobField(content, attachments, "Attachment");
+            }
+            attachments.Post();
+        }
+    }
+
+    QComboBox *const cmbHeading = ui::MakeField<QComboBox>("cmbHeading", {}, ui::Wide::LongChoice);
+};
+
+class TZVLabResultInputMessage : public TZVMessageFrame {
+    Q_DECLARE_TR_FUNCTIONS(TZVLabResultInputMessage)
+
+public:
+    TZVLabResultInputMessage() { setLayout(ui::areas(ui::group(tr("Lab report"), ui::line(tr("Errors:"), lbxError)))); }
+
+    void InitMessage() override
+    {
+        const QStringList findings = CheckReport();
+        Processable = findings.isEmpty();
+        lbxError->setText(findings.join('\n'));
+    }
+
+    DataRowID ImportMessage() override
+    {
+        if (!Processable)
+            return DataRowID(-1);
+        LabRows rows = Ask(&ILab::GetLabResult);
+        auto &[result, specimens, analyses, address, medications, copyTo] = rows;
+        const auto body = Body().As<TXMLZRKLabResult>();
+        const Reference *const order = Answered();
+        AppendRecord(result);
+        SetTexts(result, body, {"Status", "Priority"});
+        for (const char *memo : {"Anamnesis", "ObserversComment"})
+            result.Set(memo, NormalizeLineBreaks(Value(body, memo)));
+        SetPresent(result, "LID", Value(body, "OurRef"));
+        result.Set("ReferredBy", order ? order->referredBy : GetUserID());
+        if (order)
+            result.Set("OrderDataRowID", order->row);
+        result.Post();
+        FillLabResultDataSets(body, specimens, analyses, copyTo, medications);
+        AppendSender(address);
+        const DataRowID id = Ask(&ILab::SaveLabResult, rows);
+        IsFiled = true;
+        return id;
+    }
+
+private:
+    QStringList CheckReport() const
+    {
+        const auto specimens = Body().As<TXMLZRKLabResult>().Specimen();
+        QStringList findings;
+        if (!specimens.Count())
+            findings << tr("No specimen in report");
+        for (const TXMLSpecimen &specimen : specimens) {
+            const QString name = tr("Specimen") + " \"" + TextOf(specimen, "Specimen") + "\" ";
+            if (!specimen.Result().Count())
+                findings << name + tr("has no analysies.");
+            for (const TXMLNode &result : specimen.Result())
+                if (TextOf(result, "Analysis").isEmpty())
+                    findings << name + tr("has analysies with no name.");
+            if (TextOf(specimen, "SampleTime").isEmpty())
+                findings << name + tr("has no sample time.");
+        }
+        return findings;
+    }
+
+    std::optional<Reference> Search() const override
+    {
+        if (!YourRef())
+            return {};
+        const Recordset order = Ask(&ILab::GetLabOrder, YourRef())[0];
+        if (!IsPatientsRow(order))
+            return {};
+        return Reference{YourRef(), order.Get<CaseBookID>("JournalTypeID"), order.Get<UserDataID>("ReplyTo"), order.Get<UserDataID>("ReferredBy")};
+    }
+
+    static void FillLabResultDataSets(const TXMLZRKLabResult &body, Recordset &specimens, Recordset &analyses, Recordset &copyTo, Recordset &medications)
+    {
+        int group = 0;
+        for (const TXMLSpecimen &specimen : body.Specimen()) {
+            specimens.Append();
+            specimens.Set("GroupID", ++group);
+            SetTimes(specimens, specimen, {"ReportedTime", "SampleTime"});
+            SetTexts(specimens, specimen, {"Specimen", "Location"});
+            SetPresent(specimens, "GroupComment", NormalizeLineBreaks(Value(specimen, "Comment")));
+            specimens.Post();
+            for (const TXMLNode &result : specimen.Result()) {
+                analyses.Append();
+                analyses.Set("GroupID", group);
+                SetTexts(analyses, result, {"Analysis", "Status", "Unit", "Range"});
+                SetPresent(analyses, "Result", Value(result, "Value"));
+                SetPresent(analyses, "ExternalCode", Value(result, "AnalysisCode"));
+                SetPresent(analyses, "AnalysisComment", NormalizeLineBreaks(Value(result, "Comment")));
+                SetPresent(analyses, "ResultText", NormalizeLineBreaks(Value(result, "Text")));
+                if (const std::optional<bool> pathological = Flag(result, "Pathological"))
+                    analyses.Set("Pathological", *pathological);
+                if (const QString image = Value(result, "Image"); !image.isEmpty())
+                    analyses.Set("ResultImage", QVariant(Base64DecodeAnsi(image.toUtf8())));
+                analyses.Post();
+            }
+        }
+        for (int i = 0; i < body.Medication().Count(); ++i) {
+            medications.Append();
+            SetTexts(medications, body.Medication().Items(i), {"Medication", "Dosage"});
+            SetTimes(medications, body.Medication().Items(i), {"StartDate", "EndDate"});
+            medications.Set("SortOrder", i);
+            medications.Post();
+        }
+        for (int i = 0; i < body.CopyTo().Count(); ++i) {
+            if (Value(body.CopyTo().Items(i), "Name").isEmpty())
+                continue;
+            copyTo.Append();
+            SetTexts(copyTo, body.CopyTo().Items(i), {"Name", "Address1", "Address2", "Zipcode", "City", "Receiver"});
+            copyTo.Set("SortOrder", i);
+            copyTo.Post();
+        }
+    }
+
+    QLabel *const lbxError = [] {
+        QLabel *const findings = ui::MakeField<QLabel>("lblError");
+        findings->setObjectName("lbxError");
+        SetLabelLook(findings, false, true);
+        return findings;
+    }();
+};
+
+// Its owner files the copy; this only tells when a casebook has been chosen.
+class TZVCaseBookInputMessage : public TZVMessageFrame {
+    bool HasAll() const override { return bool(GetCaseBookID()); }
+};
+}
+
+TZVMessageFrame *TZVMessageFrame::Create(const QString &type)
+{
+    if (type == "ZRKLabResult")
+        return new TZVLabResultInputMessage;
+    if (type == "ZRKCasebook")
+        return new TZVCaseBookInputMessage;
+    if (QStringList{"ZRKDocument", "ZRKRadiologyResult", "ZRKGeneralReferral", "ZRKGeneralReferralAnswer"}.contains(type))
+        return new TZVDocumentInputMessage;
+    return nullptr;
+}
+
+void TZVMessageFrame::SetPatient(PatientID id, bool isPrivate)
+{
+    patient_ = id;
+    private_ = isPrivate;
+    reference_.reset();
+    UpdateReady();
+}
+
+void TZVMessageFrame::SetUserID(UserDataID id)
+{
+    user_ = id;
+    UpdateReady();
+}
+
+void TZVMessageFrame::SetCaseBookID(CaseBookID id)
+{
+    caseBook_ = id;
+    UpdateReady();
+}
+
+void TZVMessageFrame::UpdateReady()
+{
+    const bool wasReady = std::exchange(ready_, HasAll());
+    if (wasReady != ready_ && OnReadyChange)
+        OnReadyChange();
+}
+
+std::optional<TZVMessageFrame::Reference> TZVMessageFrame::FindReferencedRow()
+{
+    reference_.reset();
+    try {
+        if (patient_)
+            reference_ = Search();
+    } catch (const FacadeError &error) {
+        // Who may not use the module can still read the message; the server refuses its filing.
+        if (error.Number() != erNoReadAccess && error.Number() != erInsufficientRights)
+            throw;
+    }
+    return reference_;
+}
+
+DataRowID TZVMessageFrame::YourRef() const
+{
+    return DataRowID(std::max(0, TextOf(Body(), "YourRef").toInt()));
+}
+
+bool TZVMessageFrame::IsPatientsRow(const Recordset &row) const
+{
+    return !row.IsEmpty() && !row.Bool("Deleted") && row.Get<PatientID>("PatientID") == patient_;
+}
+
+const TZVMessageFrame::Reference *TZVMessageFrame::Answered() const
+{
+    return reference_ && reference_->caseBook == caseBook_ ? &*reference_ : nullptr;
+}
+
+void TZVMessageFrame::AppendRecord(Recordset &record) const
+{
+    record.Append();
+    record.Set("PatientID", patient_);
+    record.Set("Private", private_);
+    record.Set("JournalTypeID", caseBook_);
+    record.Set("OwnedBy", user_);
+    record.Set("UnitID", FrameData()->unitID);
+    record.Set("DataDate", Now());
+}
+
+void TZVMessageFrame::AppendSender(Recordset &address) const
+{
+    const Recordset known = FromAddressID ? Ask(&ICommunication::GetAddress, FromAddressID) : Recordset();
+    address.Append();
+    if (known.IsOpen() && !known.IsEmpty())
+        CopyFieldValues(address, known, {"AddressID", "Name", "Address1", "Address2", "ZipCode", "City"});
+    else
+        SetTexts(address, Message.Envelope().FromSystem(), {"Name", "Address1", "Address2", "ZipCode", "City"});
+    address.Post();
+}
+
+#include "moc_messageframes.cpp"

@@ -1,0 +1,101 @@
+#include "controls/slidepanel.h"
+#include "core/facade/document.h"
+#include "core/facade/drmsgout.h"
+#include "modules/documents/document_data.h"
+#include "modules/lab/lab_data.h"
+#include "modules/prescriptions/swedish/prescription_data.h"
+#include "modules/sickleave/swedish/sicklist_data.h"
+#include "tests/support/messagedesk.h"
+#include "tests/support/run/run.h"
+
+namespace {
+void QueueAsSiv(MessageDesk &desk, std::initializer_list<int> records)
+{
+    const Ticket siv = desk.clinic.Open(15);
+    for (const int id : records)
+        std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"))->AddToSendList(siv, DataRowID(id), QString::number(id));
+}
+
+QStringList Queued(ListFrame &list)
+{
+    QStringList ids = TextsOfColumn(*list.TreeList, 6).filter(QRegularExpression("^\\d+$"));
+    ids.sort();
+    return ids;
+}
+
+void TickAll(ListFrame &list)
+{
+    for (int row = 0; row < list.TreeList->GetRowCount(); ++row)
+        list.TreeList->GetRow(row)->SetChecked(list.TreeList->GetRow(row)->GetCanCheck());
+}
+}
+
+class TestToSend : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVDocumentData>();
+        RegisterModuleDataClass<TZVLabData>();
+        RegisterModuleDataClass<TZVPrescriptionData>();
+        RegisterModuleDataClass<TZVSickListData>();
+    }
+
+    void eachRecordLeavesWithItsOwnPatient()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 1101");
+        desk.clinic.Run("UPDATE JournalType SET Name = 'Skola (norr)' WHERE JournalTypeID = 7");
+        QueueAsSiv(desk, {904, 1005, 1104, 1803});
+        ListFrame &list = desk.List("ToSend");
+        QCOMPARE(list.findChild<QComboBox *>("cmbJournalSelect")->itemText(1), "Skola (norr)  (4)");
+        list.TogglePreView();
+        for (int row = 0; row < list.TreeList->GetRowCount(); ++row) {
+            list.TreeList->SetSelectedRow(row);
+            QTRY_COMPARE(bool(list.findChild<TfrmPreViewRich *>()), list.TreeList->GetRow(row)->GetCanCheck());
+        }
+
+        // The prescription lacks the prescriber's settings, and stays.
+        TickAll(list);
+        Answers answers;
+        AnswerDialog([](QWidget &dialog) {
+            dialog.findChild<QListWidget *>("lbAddress")->setCurrentRow(0);
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(Queued(list), QStringList("1104"));
+        QCOMPARE(list.TreeList->GetCheckedCount(), 1);
+        const TZVCustomSettings node(desk.session.settings.get(), ModuleSettingsPath(miPrescription));
+        auto settings = node.Read<PrescriptionSettings>();
+        settings.prescriberType = "LAK";
+        settings.accountType = atPlusGiro;
+        node.Write(settings);
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(list.TreeList->GetRowCount(), 0);
+        QCOMPARE(desk.network.Waiting(), 4);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                   "JOIN Patient p ON p.PatientID = r.PatientID WHERE m.AckRecv IS NULL AND INSTR(m.Msg, p.CodeNumber) > 0").toInt(), 4);
+    }
+
+    void whoSignsForTheOwnerSendsButNotTwice()
+    {
+        MessageDesk desk("karin");
+        QueueAsSiv(desk, {904, 1005});
+        ListFrame &list = desk.List("ToSend");
+        list.ZVSlidePanel->SetPanelState(spFixed);
+        QCOMPARE(Queued(list), QStringList());
+        QVERIFY(Type(list, "cmbSendFor", "Contrasend for") && Type(list, "cmbSendForName", "Anna Berg") && Trigger(list, "rdoDescending"));
+        QCOMPARE(Queued(list), QStringList({"1005", "904"}));
+        desk.clinic.Run("DELETE FROM ToSend WHERE DataRowID = 1005");       // Anna was faster
+        TickAll(list);
+        Answers answers;
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(answers.texts, QStringList("Datarow removed from to send list"));
+        QCOMPARE(Queued(list), QStringList());
+        QCOMPARE(desk.network.Waiting(), 1);
+    }
+};
+
+TEST_CLASS(TestToSend)
+#include "tosend.moc"

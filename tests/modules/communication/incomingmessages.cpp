@@ -1,0 +1,240 @@
+#include "controls/addresscards.h"
+#include "core/base/dates.h"
+#include "core/facade/document.h"
+#include "core/facade/journalexport.h"
+#include "core/facade/lab.h"
+#include "formats/xml/radiologyresult.h"
+#include "modules/communication/messages/messageframes.h"
+#include "tests/support/messagedesk.h"
+#include "tests/support/run/run.h"
+#include <QPrinter>
+
+namespace {
+const QString karl = "<Patient><CodeNumber>19510630-T055</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>",
+              maria = "<Patient><CodeNumber>19940107T066</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>";
+
+QString Shown(QWidget &frame, const char *name)
+{
+    const QWidget *const field = frame.findChild<QWidget *>(name);
+    const auto *const choice = qobject_cast<const QComboBox *>(field);
+    return choice ? choice->currentText() : field->property("text").toString();
+}
+
+template<class Page> Page &GoToTab(QWidget &frame, int tab, const char *name)
+{
+    frame.findChild<QTabWidget *>("TabControl1")->setCurrentIndex(tab);
+    return *static_cast<Page *>(frame.findChild<QWidget *>(name));
+}
+
+void Tick(QWidget &frame)
+{
+    frame.findChild<QListWidget *>("chkListInput")->item(0)->setCheckState(Qt::Checked);
+}
+
+void ChooseHeader(QWidget &frame)
+{
+    frame.findChild<QComboBox *>("cmbHeading")->setCurrentIndex(0);
+}
+}
+
+class TestIncomingMessages : public QObject {
+    Q_OBJECT
+
+private slots:
+    void aResultFindsItsOrderOnlyInThatCaseBook()
+    {
+        MessageDesk desk;
+        TfrmCommunicationEdit *frame = desk.Process("1401");
+        QCOMPARE(frame->findChild<TZVPatientAddressCard *>()->GetPatientID(), PatientID(516));
+        QCOMPARE(Shown(*frame, "cmbUsers") + '|' + Shown(*frame, "cmbCaseBooks") + '|' + Shown(*frame, "lblStatus"), "Anna Berg|Allmän|Ready to import");
+        QVERIFY(Trigger(*frame, "btnSave") && Trigger(*frame, "btnSave"));
+        QCOMPARE(Shown(*frame, "lblStatus"), "Imported");
+        const DataRowID first = desk.Filed("1401");
+        QCOMPARE(desk.clinic.Load(rcLabResult, first).Int("OrderDataRowID"), 1005);
+        QCOMPARE(TextsOfColumn(GoToTab<TZVTreeList>(*frame, 2, "MessageLog"), 2),
+                 QStringList({"Read ", "Status changed: Old: Unprocessed, New: Processed", "Datarow created: " + QString::number(first.value)}));
+        QVERIFY(!Trigger(*frame, "btnReject") && !frame->HasUnsavedChanges());
+        frame->CloseFrame();
+
+        Answers answers{mrOk, mrNo, mrYes};
+        frame = desk.Process("1401");
+        QVERIFY(Type(*frame, "cmbCaseBooks", "Akut"));
+        for (const bool again : {false, true}) {
+            Tick(*frame);
+            QVERIFY(Trigger(*frame, "btnSave"));
+            QCOMPARE(desk.Filed("1401") != first, again);
+        }
+        QVERIFY(answers.texts.last().endsWith("Import anyway ?"));
+        const Recordset second = desk.clinic.Load(rcLabResult, desk.Filed("1401"));
+        QVERIFY(second.Int("JournalTypeID") == 23 && second.IsNull("OrderDataRowID"));
+    }
+
+    void analysesKeepOrderAndContent()
+    {
+        MessageDesk desk;
+        const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult",
+            "<YourRef>A-17</YourRef><Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Specimen>Blod</Specimen>"
+            "<Result><Analysis>Na</Analysis><Value>&lt;1</Value><Unit>µmol/l</Unit><Pathological>false</Pathological></Result>"
+            "<Result><Analysis>K</Analysis><Image>AP+BjQ==</Image></Result><Result><Analysis>Ca</Analysis></Result></Specimen>"
+            "<CopyTo/><CopyTo><Name>Åsa</Name><Zipcode>1</Zipcode></CopyTo><Medication><Medication>Waran</Medication></Medication>", karl, "FAR-1"));
+        TfrmCommunicationEdit &frame = *desk.Process(id);
+        QCOMPARE(Shown(frame, "lblStatus"), "Needs processing");
+        QVERIFY(Type(frame, "cmbCaseBooks", "Allmän") && Trigger(frame, "btnSave"));
+        auto [head, specimens, analyses, address, medications, copyTo] = Ask(&ILab::GetLabResultById, desk.Filed(id));
+        QStringList values;
+        for (; !analyses.Eof(); analyses.Next())
+            values << analyses.Text("Analysis") + analyses.Text("Result") + analyses.Text("Unit") + analyses.Bytes("ResultImage").toHex()
+                    + (analyses.IsNull("Pathological") ? "?" : "");
+        QCOMPARE(values, QStringList({"Na<1µmol/l", "K00ff818d?", "Ca?"}));
+        QCOMPARE(address.Text("Name") + copyTo.Text("Name") + copyTo.Text("SortOrder") + medications.Text("Medication"), "SjöstadenÅsa1Waran");
+        GoToTab<QWidget>(frame, 0, "TabControl1");
+        QCOMPARE(Shown(frame, "lblMsgSentDate"), DateTimeToShortString(DateTime(QDateTime({2024, 5, 6}, {7, 8, 9}))));
+    }
+
+    void whatCannotBeFiledIsRejectedAndStopsNoOther()
+    {
+        MessageDesk desk;
+        const QString junk = desk.Receive("<ZRKMessage><AuthentTicket>secret</AuthentTicket>");
+        Answers answers;
+        TfrmCommunicationEdit &frame = *desk.Process("1402;" + junk + ";1401");
+        QCOMPARE(answers.texts, QStringList("Error in XML"));
+        QCOMPARE(Shown(frame, "lbxError") + '|' + Shown(frame, "lblStatus"), "No specimen in report|Rejected");
+        QVERIFY(TextsOfColumn(GoToTab<TZVTreeList>(frame, 2, "MessageLog"), 2).contains("Comment: Error in body"));
+
+        // A ready message that is rejected by hand does not go along with the next import.
+        frame.findChild<QListWidget *>("chkListInput")->setCurrentRow(1);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(frame, "btnReject") && Trigger(frame, "btnSave"));
+        QVERIFY(!desk.Filed("1401"));
+        QCOMPARE(desk.Process(junk, vsView)->findChild<QPlainTextEdit *>("XMLView")->toPlainText().trimmed(), "<ZRKMessage><AuthentTicket></AuthentTicket>");
+    }
+
+    void whatAColleagueHasFiledMeanwhileIsAskedAbout()
+    {
+        MessageDesk desk;
+        TfrmCommunicationEdit &frame = *desk.Process("1401");
+        CoCommunication::CreateRemote("localhost")->SetInMessageStatus(desk.clinic.Open(14), 1401, "P");
+        Answers answers;
+        QVERIFY(Trigger(frame, "btnSave"));
+        QVERIFY(answers.texts.size() == 1 && !desk.Filed("1401"));
+    }
+
+    void anAnswerGoesBelowItsDocument_data()
+    {
+        QTest::addColumn<QString>("header");
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("caseBook");
+        QTest::addColumn<QString>("result");        // parent, type of the new one, confirmed and answered of the old one
+        QTest::newRow("final") << maria << "F" << "Allmän" << "904 F 01";
+        QTest::newRow("confirmation") << maria << "C" << "Allmän" << "904 C 10";
+        QTest::newRow("preliminary") << maria << "P" << "Allmän" << "904 P 00";
+        QTest::newRow("another casebook") << maria << "F" << "Akut" << "0   00";
+        QTest::newRow("another patient") << karl << "F" << "Allmän" << "0   00";
+    }
+    void anAnswerGoesBelowItsDocument()
+    {
+        QFETCH(QString, header);
+        QFETCH(QString, type);
+        QFETCH(QString, caseBook);
+        MessageDesk desk;
+        const QString id = desk.Receive(MessageFolders::Message("ZRKDocument", "<YourRef>904</YourRef><DocName>Svar</DocName><Type>" + type + "</Type>", header));
+        TfrmCommunicationEdit &frame = *desk.Process(id);
+        QVERIFY(Type(frame, "cmbCaseBooks", caseBook));
+        QCOMPARE(Shown(frame, "lblStatus"), "Needs processing");
+        ChooseHeader(frame);
+        QVERIFY(Trigger(frame, "btnSave"));
+        const Recordset answer = desk.clinic.Load(rcDocument, desk.Filed(id)), asked = desk.clinic.Load(rcDocument, DataRowID(904));
+        QTEST(QString("%1 %2 %3%4").arg(answer.Int("ParentDataRowID")).arg(answer.Text("Type")).arg(asked.Bool("Confirmed")).arg(asked.Bool("Answered")), "result");
+    }
+
+    void anotherPatientForgetsTheAnsweredDocument()
+    {
+        MessageDesk desk;
+        TfrmCommunicationEdit &frame = *desk.Process("1403");
+        ChooseHeader(frame);
+        frame.findChild<TZVMessageFrame *>()->SetPatient(PatientID(516), false);
+        QVERIFY(Trigger(frame, "btnSave"));
+        QCOMPARE(desk.clinic.Load(rcDocument, desk.Filed("1403")).Int("PatientID"), 516);
+        QVERIFY(!desk.clinic.Load(rcDocument, DataRowID(904)).Bool("Answered"));
+    }
+
+    void filesAndFormsOfADocument()
+    {
+        MessageDesk desk;
+        const auto file = [](const QString &type, const QString &content) {
+            return "<Attachment><AttachmentType>" + type + "</AttachmentType><Attachment>" + content + "</Attachment><Extension>/txt</Extension></Attachment>";
+        };
+        const QString body = "<OurRef>R1</OurRef><DocName>Knä</DocName><PerformedExamination><Name>Knä</Name><Method><Name>MR</Name><Findings><Name>Ödem</Name>"
+                             "</Findings></Method></PerformedExamination>" + file("E", "AAAA") + file("O", "JVBE\nRg==") + file("T", "Ingen text!");
+        QList<DataRowID> filed;
+        for (int i = 0; i < 2; ++i) {
+            const QString id = desk.Receive(MessageFolders::Message("ZRKRadiologyResult", body, karl + "<Sender><ID>ZRK-1-1</ID></Sender>"));
+            TfrmCommunicationEdit &frame = *desk.Process(id);
+            ChooseHeader(frame);
+            QVERIFY(Type(frame, "cmbCaseBooks", "Allmän") && Trigger(frame, "btnSave"));
+            filed << desk.Filed(id);
+        }
+        auto [document, files, address, person, tracking] = Ask(&IDocument::GetDocument, filed[1]);
+        QCOMPARE(document.Get<DataRowID>("ParentDataRowID"), filed[0]);         // the same series
+        QCOMPARE(address.Text("Name") + '|' + person.Text("Name"), "City Clinic|Jane Smyth");
+        const auto examination = GetZRKRadiologyResult(LoadXMLBytes(files.Bytes("Attachment"))).PerformedExamination().Items(0);
+        QCOMPARE(files.Text("Extension") + examination.Location() + examination.Method().Items(0).Findings().Items(0).Name(), "~R2NÖdem");
+        QStringList contents;
+        for (files.Next(); !files.Eof(); files.Next())
+            contents << files.Text("Extension") + ':' + files.Bytes("Attachment");
+        QCOMPARE(contents, QStringList({"txt:%PDF", "txt:Ingen text!"}));
+    }
+
+    void aCaseBookIsFiledAtThePatientWhoIsShown()
+    {
+        MessageDesk desk("olof");
+        CoJournalExport::CreateRemote("localhost")->SendCaseBook(desk.clinic.Open(), CaseBookID(7), PatientID(4711), "<i>2</i><i>3</i><i>5</i>", AddressID(5), 0,
+                                                                 UnitID(3), {});
+        const QByteArray copy = desk.network.Fetch();
+        const auto records = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE ImportedFrom <> ''").toInt(); };
+        const auto process = [&](QByteArray text) -> TfrmCommunicationEdit & {
+            desk.network.Deliver(text.replace("<Message ID=\"", "<Message ID=\"" + QUuid::createUuid().toByteArray()), MessageFolders::south);
+            Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+            TfrmCommunicationEdit &frame = *desk.Process(desk.clinic.Value("SELECT MAX(MsgInID) FROM MessageIn").toString());
+            Type(frame, "cmbCaseBooks", "Allmän");
+            return frame;
+        };
+        for (const char *number : {"19510630T055", "19990101T011"})         // the envelope names somebody else, or nobody
+            QVERIFY_THROWS_EXCEPTION(Error, process(QByteArray(copy).replace("20130512T011", number)).Save());
+        QCOMPARE(records(), 0);
+        TfrmCommunicationEdit &frame = process(copy);
+        QVERIFY(frame.Save());
+        const int once = records();
+        QVERIFY(once > 0 && process(copy).Save());
+        QCOMPARE(records(), once);
+
+        auto &xml = GoToTab<TfrmCommunication_XML>(frame, 1, "XMLView");
+        QVERIFY(xml.toPlainText().contains("<ZRKCasebook/>") && frame.CanPrint());
+        const QTemporaryDir folder;
+        QPrinter printer(QPrinter::HighResolution);
+        printer.setOutputFileName(qEnvironmentVariable("ZRK_PRINTOUTS", folder.path()) + "/message.pdf");
+        xml.PrintTo(printer);
+        QProcess reader;
+        reader.start("pdftotext", {printer.outputFileName(), "-"});
+        QVERIFY(reader.waitForFinished() && reader.readAll().contains("Holm, Per"));
+    }
+
+    void addressesAreAddedOnce()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE MessageIn SET Msg = REPLACE(Msg, '>Del<', '>Add</Action><ZRKMessageType>Fax</ZRKMessageType></Service><Service><Action>Del<')");
+        Answers answers{mrYes};
+        TfrmCommunicationEdit &frame = *desk.Process("1405");
+        QVERIFY(Trigger(frame, "btnSave"));
+        Tick(frame);
+        QVERIFY(Trigger(frame, "btnSave"));
+        QCOMPARE(answers.texts.size(), 1);
+        const QString types = "SELECT GROUP_CONCAT(MsgType) FROM (SELECT t.MsgType FROM AddressMessageType t JOIN Address a ON a.AddressID = t.AddressID "
+                              "WHERE a.Name = ? AND a.Active = 1 ORDER BY 1)";
+        QCOMPARE(desk.clinic.Value(types, {"Södra kliniken"}).toString(), "ZRKDocument");
+        QCOMPARE(desk.clinic.Value(types, {"North Lab"}).toString(), "ZRKDocument,ZRKLabOrder");
+    }
+};
+
+TEST_CLASS(TestIncomingMessages)
+#include "incomingmessages.moc"

@@ -1,0 +1,138 @@
+#include "controls/lists/minigrids.h"
+#include "controls/slidepanel.h"
+#include "core/base/dates.h"
+#include "core/facade/document.h"
+#include "framework/miniframe.h"
+#include "modules/communication/messages/communication_settings.h"
+#include "tests/support/messagedesk.h"
+#include "tests/support/run/run.h"
+
+namespace {
+QString MiniHead(MessageDesk &desk, const QString &page)
+{
+    const std::unique_ptr<QWidget> mini(desk.active->FindModule(miCommunication)->CreateModuleFrame(nullptr, TZVOpenModuleCommand("miCommunication;mcMini;" + page)));
+    mini->resize(330, 100);
+    static_cast<TZVMiniFrame *>(mini.get())->LoadData();
+    auto *const grid = mini->findChild<TZVMiniStringGrid *>("grdData");
+    return grid->GetText(0, 0) + '|' + grid->GetText(1, 0);
+}
+
+ListFrame &WithPanel(ListFrame &list)
+{
+    list.ZVSlidePanel->SetPanelState(spFixed);
+    return list;
+}
+
+int SendLetter()
+{
+    const auto message = NewZRKMessage();
+    message.Body().ZRKDocument();
+    return std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"))
+        ->CreateMessage(FrameData()->ticket, message.XML(), AddressID(12), UnitID(3), PatientID(515), UserID(12), 0);
+}
+}
+
+class TestMessageLists : public QObject {
+    Q_OBJECT
+
+private slots:
+    void theInboxFiltersAndRejects()
+    {
+        MessageDesk desk;
+        QCOMPARE(MiniHead(desk, "Inbox"), "Unprocessed: 5 (Today: 1)|Oldest: " + DateToDisplayString(false, Today().AddDays(-1)));
+        desk.network.Deliver("no message");
+        ListFrame &inbox = WithPanel(desk.List("Inbox"));
+        const auto senders = [&] { return TextsOfColumn(*inbox.TreeList, 3); };
+        QCOMPARE(senders().first(), DateToDisplayString(false, Today()) + "  " + QLocale().dayName(6) + " - Today");
+        QCOMPARE(senders().mid(3), QStringList({"City Clinic", "Fjällmottagningen", "City Clinic", "North Lab"}));
+        QVERIFY(Trigger(inbox, "rdoGrTimeAscending") && Trigger(inbox, "btnUpdate"));
+        QCOMPARE(senders().mid(3), QStringList({"North Lab", "City Clinic", "Fjällmottagningen", "City Clinic"}));
+
+        AnswerDialog([](QWidget &dialog) { Type(dialog, "memComments", "Fel enhet"), Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(inbox, "btnReject"));
+        QVERIFY(!senders().contains("West Lab"));
+        QVERIFY(Trigger(inbox, "chkShowRejected") && Trigger(inbox, "btnUpdate"));
+        TZVTreeListRow &rejected = *inbox.TreeList->GetRow(1), &junk = *inbox.TreeList->GetRow(2);
+        QVERIFY(rejected.GetText(5) == "Fel enhet" && rejected.GetFont().strikeOut && !junk.GetEnabled());
+        inbox.TreeList->SetSelectedRow(2);
+        inbox.TogglePreView();
+        QTRY_VERIFY(inbox.findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("XML Error:"));
+        QVERIFY(!Trigger(inbox, "btnEdit") && !Trigger(inbox, "btnReject"));
+        QVERIFY(Type(inbox, "cmbFromAdress", "City Clinic") && Type(inbox, "cmbMessageType", "Document") && Trigger(inbox, "btnUpdate"));
+        QCOMPARE(senders().mid(1), QStringList("City Clinic"));
+    }
+
+    void manyMessagesAreAskedAbout()
+    {
+        MessageDesk desk;
+        for (int i = 0; i < 30; ++i)
+            desk.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
+        ListFrame &inbox = desk.List("Inbox");
+        for (int row = 1; row <= 31; ++row)
+            inbox.TreeList->GetRow(row)->SetChecked(true);
+        Answers answers;
+        QVERIFY(Trigger(inbox, "btnEdit"));
+        QVERIFY(answers.texts.value(0).startsWith("You have selected 31 messages,") && desk.active->GetActiveFrame() == &inbox);
+        inbox.TreeList->GetRow(31)->SetChecked(false);
+        QVERIFY(Trigger(inbox, "btnEdit"));
+        QCOMPARE(answers.texts.size(), 1);
+        QTRY_VERIFY(desk.active->GetActiveFrame() != &inbox);
+        QCOMPARE(desk.active->GetActiveFrame()->findChild<QListWidget *>("chkListInput")->count(), 30);
+    }
+
+    void theOutboxFollowsTheMessage()
+    {
+        MessageDesk desk;
+        SendLetter();
+        ListFrame &outbox = WithPanel(desk.List("Outbox"));
+        const auto list = [&] { return TextsOfColumn(*outbox.TreeList, 3).join('|'); };
+        QCOMPARE(list(), "Not sent|Smyth|Waiting for receipt|West Lab|Sent|City Clinic");
+        Answers answers{mrYes, mrYes, mrYes};
+        QVERIFY(!Trigger(outbox, "ToolButtonRestore") && Trigger(outbox, "ToolButtonCancel"));
+        QCOMPARE(list(), "Waiting for receipt|West Lab|Sent|City Clinic|Canceled|Smyth");
+        outbox.TreeList->SetSelectedRow(5);
+        QVERIFY(Trigger(outbox, "ToolButtonRestore"));
+        QVERIFY(!desk.network.Fetch().isEmpty());
+        QVERIFY(Trigger(outbox, "ToolButtonCancel"));
+        QCOMPARE(answers.texts.last(), "The message had already been sent and is not canceled.");
+        QCOMPARE(list(), "Waiting for receipt|West Lab|Sent|Smyth|City Clinic");
+        outbox.TreeList->SetSelectedRow(3);
+        QVERIFY(!Trigger(outbox, "ToolButtonCancel") && !Trigger(outbox, "ToolButtonRestore"));
+
+        SendLetter();
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = NULL WHERE MsgOutID = 1402");
+        desk.clinic.Run("DELETE FROM MessageOutEvent WHERE MsgOutID = 1402");
+        QCOMPARE(MiniHead(desk, "Outbox"), "Not sent 2 (Mine 2)|Oldest: " + DateToDisplayString(false, Today().AddDays(-1)));
+    }
+
+    void onlyAnAnsweredMessageHasAReceipt()
+    {
+        MessageDesk desk;
+        const auto tabs = [&](int id) { return desk.Open<TZVFrame>(QString("miCommunication;mcView;vsView:%1:").arg(id))->findChild<QTabWidget *>(); };
+        QCOMPARE(tabs(1401)->count(), 4);
+        QTabWidget *const document = tabs(1402);
+        document->setCurrentIndex(4);
+        QVERIFY(document->findChild<QPlainTextEdit *>("ReceiptXMLView")->toPlainText().contains("<ZRKReceipt>"));
+    }
+
+    void theSettingsProposeHeaderAndCaseBook()
+    {
+        MessageDesk desk;
+        const std::unique_ptr<QWidget> made(desk.active->FindModule(miCommunication)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(miCommunication, mcSettings)));
+        auto &page = *qobject_cast<TZVCommunicationSettingsFrame *>(made.get());
+        page.show();
+        page.LoadSettings();
+        page.findChild<QComboBox *>("cmbHeading")->setCurrentIndex(1);
+        QVERIFY(Type(page, "cmbZRKCaseBook", "Akut") && !Type(page, "cmbZRKCaseBook", "Arkiv"));
+        page.SaveSettings();
+        QCOMPARE(TZVCommunicationSettings::Load().defaRadResHeader, TermID(-1));
+        TfrmCommunicationEdit &frame = *desk.Process("1404");
+        QCOMPARE(frame.findChild<QComboBox *>("cmbHeading")->currentIndex(), 1);
+        QVERIFY(Type(frame, "cmbUsers", "Karin Ek"));
+        QCOMPARE(frame.findChild<QComboBox *>("cmbCaseBooks")->currentText(), "Akut");
+        QCOMPARE(frame.findChild<QLabel *>("lblStatus")->text(), "Needs processing");       // nobody has the number
+    }
+};
+
+TEST_CLASS(TestMessageLists)
+#include "messagelists.moc"
