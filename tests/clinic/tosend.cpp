@@ -4,6 +4,7 @@
 #include "modules/documents/document_data.h"
 #include "modules/lab/lab_data.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
+#include "modules/prescriptions/swedish/prescription_settings.h"
 #include "modules/sickleave/swedish/sicklist_data.h"
 #include "tests/support/messagedesk.h"
 #include "tests/support/run/run.h"
@@ -66,11 +67,10 @@ private slots:
         QVERIFY(Trigger(list, "btnSend"));
         QCOMPARE(Queued(list), QStringList("1104"));
         QCOMPARE(list.TreeList->GetCheckedCount(), 1);
-        const TZVCustomSettings node(desk.session.settings.get(), ModuleSettingsPath(miPrescription));
-        auto settings = node.Read<PrescriptionSettings>();
+        auto settings = TZVPrescriptionSettings::Load();
         settings.prescriberType = "LAK";
         settings.accountType = atPlusGiro;
-        node.Write(settings);
+        settings.Save();
         QVERIFY(Trigger(list, "btnSend"));
         QCOMPARE(list.TreeList->GetRowCount(), 0);
         QCOMPARE(desk.network.Waiting(), 4);

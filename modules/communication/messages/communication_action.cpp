@@ -353,7 +353,7 @@ public:
         };
         chkAddressList->setObjectName("chkAddressList");
         setLayout(areas(page(group(tr("Addresses to import"), chkAddressList),
-                             row(side(tr("Info in message"), "", said_), side(tr("Info in ZRK"), "ZRK", registered_)))));
+                             SideBySide(side(tr("Info in message"), "", said_), side(tr("Info in ZRK"), "ZRK", registered_)))));
         setFocusProxy(chkAddressList);
         for (const auto &address : Addresses())
             (new QListWidgetItem(TextOf(address.Address(), "Name"), chkAddressList))->setCheckState(Qt::Checked);

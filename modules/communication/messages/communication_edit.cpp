@@ -198,8 +198,8 @@ void TfrmCommunicationEdit::ShowEnvelope(const Action &action)
         group(tr("Message"), value("MsgInId", tr("ID:"), message.msgID), value("MsgType", tr("Type:"), message.type),
               value("MsgCreated", tr("Received datetime:"), DateTimeToShortString(message.created)),
               value("MsgSentDate", tr("Sent datetime:"), DateTimeToShortString(SentTime(envelope)))),
-        row(group(tr("From system"), system("From", message.fromEID, envelope.FromSystem())),
-            group(tr("To system"), system("To", message.toEID, envelope.ToSystem()))),
+        SideBySide(group(tr("From system"), system("From", message.fromEID, envelope.FromSystem())),
+                   group(tr("To system"), system("To", message.toEID, envelope.ToSystem()))),
         group(tr("Sender"), values(form(), "Sender", action.root.Header().Sender(),
                                    {{"ID", tr("Id:")}, {"Name", tr("Name:")}, {"Title", tr("Title:")}, {"PhoneNumber", tr("Phonenumber:")},
                                     {"MobilePhone", tr("Cellphone:")}, {"Email", tr("Email:")}, {"Pager", tr("Pager:")}}))));

@@ -76,6 +76,16 @@ void SetLabelLook(QLabel *label, bool bold, bool highlighted)
     label->setPalette(palette);
 }
 
+QLayout *SideBySide(QWidget *left, QWidget *right)
+{
+    auto *const both = new QHBoxLayout;
+    both->setContentsMargins(0, 10, 0, 0);
+    both->setSpacing(16);
+    both->addWidget(left, 1);
+    both->addWidget(right, 1);
+    return both;
+}
+
 QComboBox *MakeFilter(const char *name)
 {
     auto *const filter = ui::MakeField<QComboBox>(name);

@@ -15,7 +15,11 @@ const QString karl = "<Patient><CodeNumber>19510630-T055</CodeNumber></Patient><
 
 QString Shown(QWidget &frame, const char *name)
 {
-    const QWidget *const field = frame.findChild<QWidget *>(name);
+    QList<QWidget *> fields = frame.findChildren<QWidget *>(name);
+    fields.removeIf([](const QWidget *field) { return !field->isVisible(); });      // those of the other messages
+    if (fields.isEmpty())
+        return "(hidden)";
+    const QWidget *const field = fields.first();
     const auto *const choice = qobject_cast<const QComboBox *>(field);
     return choice ? choice->currentText() : field->property("text").toString();
 }
@@ -88,7 +92,7 @@ private slots:
         QCOMPARE(values, QStringList({"Na<1µmol/l", "K00ff818d?", "Ca?"}));
         QCOMPARE(address.Text("Name") + copyTo.Text("Name") + copyTo.Text("SortOrder") + medications.Text("Medication"), "SjöstadenÅsa1Waran");
         GoToTab<QWidget>(frame, 0, "TabControl1");
-        QCOMPARE(Shown(frame, "lblMsgSentDate"), DateTimeToShortString(DateTime(QDateTime({2024, 5, 6}, {7, 8, 9}))));
+        QTRY_COMPARE(Shown(frame, "lblMsgSentDate"), DateTimeToShortString(DateTime(QDateTime({2024, 5, 6}, {7, 8, 9}))));
     }
 
     void whatCannotBeFiledIsRejectedAndStopsNoOther()
