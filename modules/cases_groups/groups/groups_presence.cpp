@@ -33,6 +33,7 @@ QWidget *TfrmGroupsPresDataEdit::ParticipantsBox()
     cxMembers->AddColumn(tr("Attendance"), 80).SetInput(CellInput::Tick);
     cxMembers->AddColumn(tr("Data"), 50).SetInput(CellInput::Tick);
     cxMembers->AddColumn(tr("Name"), 200).SetAutoWidth(true);
+    cxMembers->setMinimumHeight(9 * fontMetrics().height());
     cxMembers->SubTreeList->SetSortByHeader(false);
     cxMembers->SubTreeList->setFrameShape(QFrame::StyledPanel);
     cxMembers->OnCanEdit = [this](const TZVTreeListRow *row, int column, CellInput &) {
@@ -53,7 +54,7 @@ QWidget *TfrmGroupsPresDataEdit::DataBox()
     for (const int module : {miContact, miMeasure})
         cbxDataMod->addItem(GetDataCaption(module), module);
     cxData->SetOptions(tgoKeepOpen);
-    cxData->setMinimumHeight(7 * fontMetrics().height());
+    cxData->setMinimumHeight(5 * fontMetrics().height());
     btnOpenData = MakeButton("btnOpenData", tr("Open"), this, [this] { EditEntry(TModuleID(SelectedNumber(cbxDataMod)), -1); });
     btnEdit = MakeButton("btnEdit", tr("Edit"), this, [this] { EditEntry(entries_[FocusedEntry()].module, FocusedEntry()); });
     btnDelete = MakeButton("btnDelete", tr("Delete"), this, [this] { DeleteEntries(); });
@@ -281,6 +282,7 @@ void TfrmGroupsPresDataEdit::SaveData(TModuleID module)
     if (records.IsEmpty())
         return;
     Ask(isContact ? &IGroup::SaveContacts : &IGroup::SaveMeasures, records, meeting_->id);
+    PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the casebooks of these patients may be open
     // Should the rest fail, the next save must not write these into the casebooks again.
     std::erase_if(entries_, [module](const TZVDataRec &entry) { return entry.module == module; });
     ShowData(-1);
