@@ -26,20 +26,26 @@ QString LockOf(UnitID unit)
     return "Messages " + QString::number(unit.value);
 }
 
-// Empty when the unit is not on the network.
+// Empty when the unit is not on the network. On a clinic's own server the folders are made by whoever installs the network's program.
 QString UnitFolder(Store &store, UnitID unit)
 {
-    QString root = SystemSetting(store, "Server").value("MessageFolder");
-    if (root.isEmpty() && !store.Folder().isEmpty())
+    const bool isLocal = !store.Folder().isEmpty();
+    QString root = SystemSetting(store, "Server").value("MessageFolder"), own;
+    if (root.isEmpty() && isLocal)
         root = store.Folder() + "/messages";
-    const QString eid = store.Value("SELECT Eid FROM Unit WHERE UnitID = ?", {unit}).toString();
-    if (root.isEmpty() || eid.isEmpty() || eid.contains('/') || eid.startsWith('.'))
+    if (root.isEmpty())
         return {};
-    const QString folder = root + '/' + eid;
-    if (!store.Folder().isEmpty())
-        for (const QString &path : {root, folder, folder + "/out", folder + "/in"})
-            QDir().mkdir(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    return folder;
+    for (Recordset units = store.Read("SELECT UnitID, Eid FROM Unit WHERE Active = 1 AND Eid <> ''"); !units.Eof(); units.Next()) {
+        const QString eid = units.Text("Eid"), folder = root + '/' + eid;
+        if (eid.contains('/') || eid.startsWith('.'))
+            continue;
+        if (isLocal)
+            for (const QString &path : {root, folder, folder + "/out", folder + "/in"})
+                QDir().mkdir(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        if (units.Get<UnitID>("UnitID") == unit)
+            own = folder;
+    }
+    return own;
 }
 
 void AddEvent(Store &store, int message, const char *code)

@@ -76,7 +76,8 @@ QString TZVCommunicationData::GetCaption(const QString &commandText) const
 
 QIcon TZVCommunicationData::GetImage(const QString &parameters) const
 {
-    return Icon(parameters == "Outbox" ? "outbox" : parameters == "ToSend" ? "tosend" : "inbox");
+    const QString page = TZVModuleParamCommand(parameters).GetParamText();
+    return Icon(page == "Outbox" ? "outbox" : page == "ToSend" ? "tosend" : "inbox");
 }
 
 void TZVCommunicationData::GetMiniOptions(int, TMiniInfo &info)

@@ -91,6 +91,7 @@ void TfrmCommunicationEdit::InitFrame()
     on(TabControl1, &QTabWidget::currentChanged, this, [this] { SelectMessage(); });
     chkListInput->setCurrentRow(0);
     SelectMessage();
+    setFocus();
 }
 
 bool TfrmCommunicationEdit::LoadMessages()
@@ -157,6 +158,7 @@ void TfrmCommunicationEdit::SelectMessage()
     UpdateView();
     const QWidget *const tab = TabControl1->currentWidget();
     SetCanPrint(tab == xml_);
+    setFocusProxy(tab == actions_ && action->focusProxy() ? action->focusProxy() : TabControl1);
     helpContext = tab == envelope_ ? 112008 : tab == xml_ ? 112009 : tab == log_ ? 112010 : action->helpContext;
     if (tab == envelope_) {
         ShowEnvelope(*action);

@@ -274,6 +274,7 @@ void TfrmCommunicationToSend::UpdateButtons()
 void TfrmCommunicationToSend::UpdatePreView()
 {
     preview_->setWidget(new QWidget);
+    preview_->widget()->setAutoFillBackground(false);
     const QueuedRecord *const record = RecordOf(TreeList->GetFocusedRow());
     if (!record || !IsPreViewOpen())
         return;
@@ -311,17 +312,18 @@ void TfrmCommunicationToSend::OpenFocused(bool withRecord)
 
 void TfrmCommunicationToSend::SendChecked()
 {
-    std::vector<QueuedRecord> chosen;
-    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        chosen.push_back(*RecordOf(row));
-    if (const QueuedRecord *const focused = RecordOf(TreeList->GetFocusedRow()); chosen.empty() && focused)
-        chosen.push_back(*focused);
+    std::vector<TZVTreeListRow *> chosen = TreeList->GetCheckedRows();
+    if (chosen.empty() && RecordOf(TreeList->GetFocusedRow()))
+        chosen = {TreeList->GetFocusedRow()};
     const auto tell = qScopeGuard([this] { PostPrivateUpdate(0); });
     // The list then shows what the server still has: a record that was refused, or only queued again, stays.
     ChangeRows([&] {
-        const Busy busy(this);
-        for (auto record = chosen.rbegin(); record != chosen.rend(); ++record)
-            SendRow(*record);
+        const Busy busy(this);          // nothing reloads the rows meanwhile
+        for (auto row = chosen.rbegin(); row != chosen.rend(); ++row) {
+            TreeList->SetSelectedRow((*row)->GetIndex());       // a module's question does not say which patient it is about
+            UpdatePreView();
+            SendRow(*RecordOf(*row));
+        }
     });
     TreeList->setFocus();
 }
