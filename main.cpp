@@ -19,6 +19,7 @@
 #include "modules/diagnoses/medicaladvice/medicaladvice_data.h"
 #include "modules/diagnoses/summary/summary_data.h"
 #include "modules/diagnoses/symbol/symbol_data.h"
+#include "modules/drawing_dictation/drawing/draw_data.h"
 #include "modules/diagnoses/vaccination/vaccination_data.h"
 #include "modules/diagnoses/warning/warning_data.h"
 #include "modules/documents/docform.h"
@@ -101,6 +102,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVHeredityData>();
     RegisterModuleDataClass<TZVSymbolData>();
     RegisterModuleDataClass<TZVMeasureData>();
+    RegisterModuleDataClass<TZVDrawData>();
     RegisterModuleDataClass<TZVDocumentData>();
     RegisterModuleDataClass<TZVJournalData>();
     RegisterModuleDataClass<TZVJournalAccessLogData>();

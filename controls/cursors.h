@@ -1,9 +1,15 @@
 #pragma once
 
-// The pointers over images and drawings, by the numbers that they have in the program.
-enum ScreenCursor { crDrawHand = 1004, crInkCrop = 1101 };
+// The pointers over images and drawings, by the numbers that they have in the program. Those of symbol and needle show what a click
+// will place: the drawing editor makes them from that.
+enum ScreenCursor {
+    crIBeam = -4, crDrawPointer = 1001, crDrawPointerOn = 1002, crDrawMove = 1003, crDrawHand = 1004, crDrawPen = 1007, crDrawArea = 1008,
+    crDrawSymbol = 1013, crDrawNeedle = 1020, crDrawTens = 1030, crDrawUltra = 1031, crInkCrop = 1101
+};
 
-inline QCursor CursorOf(ScreenCursor number)
-{
-    return number == crDrawHand ? Qt::OpenHandCursor : Qt::CrossCursor;
-}
+QCursor CursorOf(ScreenCursor number);
+
+// A picture of resources/bitmaps, whose pixels are exact: "DRAWNEEDLE".
+QImage ResourceBitmap(const QString &name);
+// The colour of the top-left pixel becomes transparent, and pure black the given colour.
+QImage KeyedBitmap(const QImage &bitmap, QRgb black = 0xFF000000);

@@ -125,6 +125,7 @@ Server::Server()
     USE(AddWebLinks);
 
     // Drawings and dictations
+    USE(AddDraw);
 
     // Child health
 
