@@ -9,15 +9,17 @@ TfrmDrawEdit::TfrmDrawEdit(QWidget *parent) : RecordEdit(parent, tr("New Draw"),
     helpContext = 17002;
     QPushButton *const btnAdd = button("btnAdd", tr("Add"));
     auto *const comment = MakeField<QPlainTextEdit>("cxMemoDrawComment");
+    comment->setFixedHeight(2 * comment->fontMetrics().lineSpacing() + 12);
+    comment->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     FrameSelectImage = new TFrameDrawSelectImage(btnAdd);
     cxPageContainer->setObjectName("cxPageContainer");
     cxPageContainer->setDocumentMode(true);
     cxPageContainer->addTab(page(bind("cxTextDrawName", tr("Name:"), &Drawing::name), bind(comment, tr("Comment:"), &Drawing::comment), FrameSelectImage,
                                  row(btnAdd, stretch())), tr("Drawing"));
-    comment->setFixedHeight(2 * comment->fontMetrics().lineSpacing() + 12);
     SetForm(cxPageContainer);
     ZVSlidePanel->SetPanelState(spFixed);
     ShowSlidePanel(column(tools_));
+    ZVSlidePanel->SetOpenWidth(tools_->minimumSizeHint().width() + 32);        // the images need the room
 
     ToolBar()->addSeparator();
     AddTool("btnAddImage", tr("Add"), "add", [this] { AddImage(); })->setToolTip(tr("Open new image"));

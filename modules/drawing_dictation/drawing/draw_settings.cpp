@@ -13,8 +13,8 @@ TZVDrawSettingsFrame::TZVDrawSettingsFrame(QWidget *parent) : RecordSettings(par
     pnlSettings->setMaximumWidth(int(Wide::Name));
     addPage(column(
         group(tr("Graphic settings"),
-              bind("RadioRememberClientProperties", tr("Remember selected properties"), &S::rememberSettings, true),
-              bind("RadioUseSettings", tr("Use settings at startup"), &S::rememberSettings, false),
+              areas(row(bind("RadioRememberClientProperties", tr("Remember selected properties"), &S::rememberSettings, true),
+                        bind("RadioUseSettings", tr("Use settings at startup"), &S::rememberSettings, false))),
               pnlSettings),
         group(tr("Magnifier settings"),
               row(bind(NamesCombo("cxComboMagnifyZoom", DrawTypes::MagnifyZoomNames()), tr("Zoom:"), &S::magnifyZoom),

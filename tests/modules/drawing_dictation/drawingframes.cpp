@@ -289,17 +289,6 @@ private slots:
         QVERIFY(Type(*editor, "cxColor", "Red") && Trigger(*editor, "btnSave"));
         QCOMPARE(TZVDrawSettings::Load().color, Qt::blue);
     }
-    void TEMPthumbs()
-    {
-        if (!qEnvironmentVariableIsSet("THUMBS")) return;
-        DrawDesk desk;
-        for (auto [name, id, image] : {std::tuple("back", 2101, 2), {"forearm", 2101, 3}, {"shoulder", 2102, 1}, {"template", 0, 2}}) {
-            TFrameDrawImage c(Ask(&IDraw::GetImage, image), std::make_shared<TDrawGraphicSettings>(), true);
-            c.LoadItems(id ? Ask(&IDraw::GetDrawing, DataRowID(id))[2] : Ask(&IDraw::GetTemplate, 1)[2]);
-            Recordset r = Ask(&IDraw::NewDrawing)[1]; c.SaveThumbnail(r);
-            QFile f(QString("/work/draw/resources/sample/draw-thumb-%1.jpg").arg(name)); f.open(QIODevice::WriteOnly); f.write(r.Bytes("ThumbNail"));
-        }
-    } // TEMP
 };
 
 TEST_CLASS(TestDrawingFrames)
