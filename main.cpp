@@ -32,6 +32,7 @@
 #include "modules/journal/yellownote_data.h"
 #include "modules/lab/lab_data.h"
 #include "modules/lab/radiology/kinds.h"
+#include "modules/national_billing/talon/talon_data.h"
 #include "modules/patients/address/address_data.h"
 #include "modules/patients/contact/contact_data.h"
 #include "modules/patients/container_data.h"
@@ -98,6 +99,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVVaccinationData>();
     RegisterModuleDataClass<TZVSickListData>();
     RegisterModuleDataClass<TZVSickLeaveLvData>();
+    RegisterModuleDataClass<TZVTalonData>();
     RegisterModuleDataClass<TZVSummaryData>();
     RegisterModuleDataClass<TZVHeredityData>();
     RegisterModuleDataClass<TZVSymbolData>();

@@ -138,6 +138,7 @@ Server::Server()
     // Economy reports
 
     // National billing
+    USE(AddTalons);
 
 #undef USE
 }

@@ -12,6 +12,7 @@ public:
 
     // Names are found without regard to case. A new one comes last; an empty value removes it.
     void SetValue(const QString &name, const QString &value);
+    void Add(const QString &name, const QString &value) { entries_.append({name, value}); }      // also a name that is there already
     QString GetValue(const QString &name) const;                // empty when there is none
     QString GetNameOfValue(const QString &value) const;         // of the first that has exactly this value
     QStringList GetNames() const;

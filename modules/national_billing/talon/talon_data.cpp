@@ -1,0 +1,211 @@
+#include "modules/national_billing/talon/talon_data.h"
+#include "controls/modulebar.h"
+#include "controls/navigator.h"
+#include "core/base/dates.h"
+#include "core/facade/errors.h"
+#include "modules/national_billing/talon/talon_dialogs.h"
+#include "modules/national_billing/talon/talon_edit.h"
+#include "modules/national_billing/talon/talon_overview.h"
+#include "modules/national_billing/talon/talon_settings.h"
+#include "shell/definedmacros.h"
+
+TZVTalonData::TZVTalonData(QObject *container) : TZVdaModule(container, module)
+{
+    SetCaption(tr("Talon"));
+    SetImage(Icon("talon"));
+    newAction_ = AddAction("act07NewTalon", "catNew", tr("Talon"), tr("New talon"), Icon("talon", "newoverlay"), [this] { NewTalon(); });
+    viewAction_ = AddAction("act0FViewTalon", "catOverView", tr("Talon"), tr("Talon overview"), Icon("talon"), [this] { OpenFrame(mcOverView); });
+    MainMenu->mnuCreate->addAction(newAction_);
+    MainMenu->mnuVisa->addAction(viewAction_);
+}
+
+std::vector<ListedTalon> TZVTalonData::TalonsOf(PatientID patient)
+{
+    return FromRows<ListedTalon>(Ask(&ITalonLv::GetPatientTalons, FrameData()->unitID, patient));
+}
+
+int TZVTalonData::CountOpenTalons() const
+{
+    return Ask(&ITalonLv::GetOpenTalonCount, GetParty()->GetPatient().patientID, FrameData()->unitID);
+}
+
+Recordset TZVTalonData::BuildTalonPreview(TfrmPreViewRich &preview, const QString &id, int version)
+{
+    const INameValue &manipulationNames = CoTalonCodes::ManipulationCodes(), &groupNames = CoTalonCodes::PatientGroupCodes();
+    const WaitCursor wait;
+    preview.ClearPreview();             // when the server refuses, the Talon shown before must not seem to be this one
+    auto [talon, manipulations, groups, diagnoses] = version == -1 ? Ask(&ITalonLv::GetTalon, id, FrameData()->unitID)
+                                                                   : Ask(&ITalonLv::GetTalonVersion, id, version, FrameData()->unitID);
+    if (talon.IsEmpty())
+        return talon;
+    preview.BeginUpdate();
+    const auto end = qScopeGuard([&] { preview.EndUpdate(); });
+    preview.Head->SetCols(2);
+    preview.Head->SetImage(Icon("talon"));
+    preview.Head->GetColumn(0)->SetCaption(tr("Talon"));
+    preview.Head->GetColumn(1)->SetCaption(FrameData()->GetUser(talon.Get<UserDataID>("OwnedBy")).initial);
+    preview.Deleted = talon.Bool("Deleted");
+    preview.AddTextRow(tr("Start date:"), DateToDisplayString(false, talon.Date("StartDate")));
+    preview.AddTextRow(tr("End date:"), DateToDisplayString(false, talon.Date("EndDate")));
+    preview.AddTextRow(tr("Main diagnose:"), talon.Text("DiagnoseCode").trimmed() + ", " + talon.Text("Diagnose"));
+    for (; !diagnoses.Eof(); diagnoses.Next())
+        preview.AddTextRow(tr("Diagnose:"), diagnoses.Text("Code").trimmed() + ", " + diagnoses.Text("Name"));
+    for (; !manipulations.Eof(); manipulations.Next()) {
+        const int count = manipulations.Int("Count");
+        preview.AddTextRow(tr("Manipulation:") + (count > 1 ? QString(" (%1)").arg(count) : QString()),
+                           manipulations.Text("Code") + ", " + manipulationNames.GetNameOfValue(manipulations.Text("Code")));
+    }
+    for (; !groups.Eof(); groups.Next())
+        preview.AddTextRow(tr("PatientGroup:"), groupNames.GetNameOfValue(groups.Text("Code")));
+    return talon;
+}
+
+bool TZVTalonData::ConfirmAnother(int openTalons)
+{
+    const QString question = tr("Patient already has %d open talons. Do you want to continue?").replace("%d", QString::number(openTalons));
+    return openTalons <= 1 || MessageDlgHelp(question, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
+void TZVTalonData::AnnounceChange()
+{
+    PostAppMessage({.number = amPrivateUpdate, .sender = miTalon, .value = tuTalons});
+}
+
+bool TZVTalonData::Unrefused(const std::function<void()> &work)
+{
+    try {
+        work();
+        return true;
+    } catch (const FacadeError &error) {
+        const int number = error.Number();
+        if (number == erNoRecordAffected || number == erDataRowDeleted)
+            MessageDlgDefault(tr("A colleague has deleted the talon."), mtWarning, mbOK);
+        else if (number == erDiagnosisRequired || number == erOthersTalon || number == erEndDateRequired)
+            MessageDlgDefault(error.Text(), mtWarning, mbOK);
+        else
+            throw;
+        return false;
+    }
+}
+
+void TZVTalonData::NewTalon()
+{
+    if (ConfirmAnother(CountOpenTalons()))
+        OpenTalonEditor({DefaultContactType()});
+}
+
+namespace {
+QString EditorCommand(const QString &talon, TalonContact contact, DateTime continuedFrom = {})
+{
+    TZVOpenModuleCommand command(talon.isEmpty() ? talonCommand.Text(miTalon, mcNew, vsNew) : talonCommand.Text(miTalon, mcEdit, vsEdit, talon));
+    TZVParamList &params = command.param.params;
+    if (!continuedFrom.IsEmpty()) {
+        params.Add("Continue", "Continue");
+        params.Add("StartDate", DateToDisplayString(false, continuedFrom));
+    }
+    params.Add("ContactType", QString::number(contact.type));
+    params.Add("Emergency", contact.emergency ? "-1" : "0");
+    return command.GetText();
+}
+}
+
+QString TZVTalonData::EditCommand(const QString &talon)
+{
+    return EditorCommand(talon, {});
+}
+
+void TZVTalonData::OpenTalonEditor(TalonContact contact, const ListedTalon *continued)
+{
+    ExecuteCommand(continued ? EditorCommand(continued->id, contact, continued->start) : EditorCommand({}, contact));
+}
+
+void TZVTalonData::OpenPatientInfo()
+{
+    TZVEditPatientInfoMacroCommand command;
+    command.SetModuleID(miTalon);
+    ExecuteCommand(command.GetCommandText());
+}
+
+QWidget *TZVTalonData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
+{
+    switch (command.GetFrameKind()) {
+    case mcMini:
+        if (HasPatient())
+            return new TfrmTalonMini(parent);
+        return Kind() == ckMyWork ? new TfrmTalonMiniUser(parent) : nullptr;
+    case mcOverView:
+        if (HasPatient())
+            return new TfrmTalonOverView(parent);
+        return Kind() == ckMyWork ? new TfrmTalonOverViewUser(parent) : nullptr;
+    case mcNew: case mcEdit: {
+        if (!HasPatient())
+            return nullptr;
+        auto *const editor = new TfrmTalonEdit(parent);
+        ++openEditors_;
+        on(editor, &QObject::destroyed, this, [this] { --openEditors_; });
+        return editor;
+    }
+    case mcView: return new TfrmTalonView(parent);
+    case mcPreView: {
+        auto preview = std::make_unique<TfrmPreViewRich>(parent);
+        BuildTalonPreview(*preview, talonCommand.KeyOf(command.param).Text());
+        return preview.release();
+    }
+    case mcSettings: return new TZVTalonSettingsFrame(parent);
+    case mcPatAttributes: return new TfrmTalonPatientAttributes(parent);
+    default: return nullptr;
+    }
+}
+
+QList<QAction *> TZVTalonData::GetActionManager(int containerKind)
+{
+    using Actions = QList<QAction *>;
+    return containerKind == ckCaseBook ? Actions{newAction_, viewAction_} : Actions{viewAction_};
+}
+
+ModuleMenu *TZVTalonData::GetMainMenu(int containerKind)
+{
+    if (containerKind != ckCaseBook)
+        MainMenu->mnuCreate->removeAction(newAction_);
+    return MainMenu;
+}
+
+void TZVTalonData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
+{
+    navigator.AddModuleItem(HasPatient() ? ngPatient : ngAdministration, GetModuleID(), nullptr, -1, viewAction_);
+}
+
+void TZVTalonData::AttachModuleBar(TZVImageViewList *bar)
+{
+    TZVdaModule::AttachModuleBar(bar);
+    if (bar && Kind() == ckCaseBook)
+        bar->AddActionButton(GetModuleID(), CountOpenTalons() > 0, viewAction_);
+}
+
+void TZVTalonData::Activate()
+{
+    TZVdaModule::Activate();
+    SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
+    ReadAutoPopup();
+}
+
+void TZVTalonData::PrivateUpdate(int value)
+{
+    if (value == tuSettings)
+        ReadAutoPopup();
+    else if (value == tuTalons && ModuleBar() && Kind() == ckCaseBook)
+        ModuleBar()->SetButtonVisible(GetModuleID(), CountOpenTalons() > 0);
+}
+
+void TZVTalonData::DataRowNew(TModuleID sender)
+{
+    if (Kind() != ckCaseBook || sender == miTalon || sender == miContact || (sender == miDiagnose && openEditors_) || !std::exchange(dialogPending_, false))
+        return;
+    const QPointer alive(this);
+    TFormTalonPopup dialog(QApplication::activeWindow(), TalonsOf(GetParty()->GetPatient().patientID), DefaultContactType());
+    const TModalResult answer = dialog.ShowModal();
+    if (alive && (answer == mrOk || answer == mrYes))
+        OpenTalonEditor(dialog.Contact(), answer == mrYes ? dialog.Chosen() : nullptr);
+}
+
+#include "moc_talon_data.cpp"

@@ -1,0 +1,233 @@
+#include "modules/national_billing/talon/talon_report.h"
+#include "controls/layout.h"
+#include "core/base/compress.h"
+#include "core/base/dates.h"
+#include "core/base/text.h"
+#include "core/facade/frameset.h"
+#include "formats/messages/zrkmessage.h"
+
+namespace {
+// The rows of a recordset by one of its fields, grouped once for all Talons.
+class RowsBy {
+public:
+    RowsBy(const Recordset &rows, const char *field) : rows_(rows)
+    {
+        for (rows_.First(); !rows_.Eof(); rows_.Next())
+            places_[rows_.Text(field)] << rows_.RecNo();
+    }
+    void Each(const QString &key, const std::function<void(const Recordset &)> &visit)
+    {
+        for (const int place : places_.value(key)) {
+            rows_.MoveTo(place);
+            visit(rows_);
+        }
+    }
+
+private:
+    Recordset rows_;
+    QHash<QString, QList<int>> places_;
+};
+
+QString AgencyHost()
+{
+    if (const Recordset setting = Ask(&IFrameSet::GetSetting, "Talon"); !setting.Bytes("Setting").isEmpty())
+        for (const QString &line : QString::fromUtf8(Inflate(setting.Bytes("Setting"))).split('\n'))
+            if (line.section('=', 0, 0).trimmed().compare("NamespaceHost", Qt::CaseInsensitive) == 0)
+                return line.section('=', 1).trimmed();
+    return "localhost";
+}
+}
+
+// An element comes into being where it is first written: this is the order of the file.
+void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list, const std::array<Recordset, 5> &data, const QString &userCode,
+                             const QString &unitCode)
+{
+    RowsBy manipulations(data[1], "TalonID"), groups(data[2], "TalonID"), diagnoses(data[3], "TalonID"), patients(data[4], "PatientID");
+    Recordset talon = data[0];
+    for (talon.First(); !talon.Eof(); talon.Next()) {
+        const QString id = talon.Text("TalonID");
+        const auto document = list.Add();
+        document.Settalon_series(talon.Text("Serie"));
+        document.Settalon_number(talon.Text("Number"));
+        document.Setstart_date(DateToDisplayString(false, talon.Date("StartDate")));
+        document.Setend_date(DateToDisplayString(false, talon.Date("EndDate")));
+        document.Setpayer_code(talon.Text("PayerCode"));
+        if (!talon.IsNull("InsurerCode"))
+            document.Setinsurerer_code(talon.Text("InsurerCode"));
+        document.Setepisode_type(talon.Text("EpisodeType"));
+        document.Setassistance_type(talon.Text("AssistanceType"));
+        document.Setforward_type(talon.Text("ForwardType"));
+
+        const auto visits = document.visits();
+        visits.Setinstitution_all(talon.Int("VisitAll"));
+        visits.Setinstitution_primary(talon.Int("VisitPrimary"));
+        visits.Sethome_by_patient_all(talon.Int("VisitPatientAll"));
+        visits.Sethome_by_patient_primary(talon.Int("VisitPatientPrimary"));
+        visits.Sethome_by_doctor_all(talon.Int("VisitDoctorAll"));
+        visits.Sethome_by_doctor_primary(talon.Int("VisitDoctorPrimary"));
+
+        if (talon.Text("ForwardType").toInt() > 0) {
+            const auto sender = document.sender_data();
+            sender.Setsender_doctor_person_code(talon.Text("SubstituteCode"));
+            sender.Setsender_doctor_speciality_code(talon.Text("SubstituteSpecialityCode"));
+            sender.Setsender_institution_code(talon.Text("SubstituteUnitCode"));
+        }
+        const auto provider = document.provider_data();
+        provider.Setprovider_doctor_person_code(userCode);
+        provider.Setprovider_doctor_speciality_code(talon.Text("SpecialityCode"));
+        provider.Setprovider_institution_code(unitCode);
+        provider.Setprovider_structural_unit_type(talon.Text("UnitType"));
+        if (!talon.IsNull("SubstituteCode"))
+            document.Setsubstitute_person_code(talon.Text("SubstituteCode"));
+
+        const auto patient = document.patient_data();
+        patients.Each(talon.Text("PatientID"), [&](const Recordset &row) {
+            const QString name = row.Text("Name");
+            const qsizetype comma = name.indexOf(',');
+            patient.Setpatient_name(name.mid(comma + 1));
+            patient.Setpatient_surname(comma < 0 ? QString() : name.left(comma));
+            patient.Setpatient_person_code(row.Text("CodeNumber"));
+            patient.Setpatient_sex_code(row.Text("Sex") == "M" ? "1" : "2");
+        });
+        patient.Setpatient_atvk_code(talon.Text("TerritoryCode"));
+        groups.Each(id, [&](const Recordset &row) { patient.patient_groups().Add(row.Text("Code")); });
+
+        const auto addDiagnosis = [&](const char *type, bool complication, const QString &code) {
+            const auto entry = document.diagnosis().Add();
+            entry.Settype(type);
+            entry.Setcomplication(complication);
+            entry.SetNodeText(code);
+        };
+        addDiagnosis("1", talon.Bool("Complication"), talon.Text("DiagnoseCode"));
+        diagnoses.Each(id, [&](const Recordset &row) { addDiagnosis("2", row.Bool("Complication"), row.Text("Code")); });
+        manipulations.Each(id, [&](const Recordset &row) {
+            const auto entry = document.manipulations_list().Add();
+            entry.SetNodeText(row.Text("Code"));
+            entry.Setcount(row.Int("Count"));
+        });
+    }
+}
+
+TalonReport::TalonReport()
+{
+    const auto settings = TZVTalonSettings::Load();
+    ReportToFile = !settings.sendByZNX;
+    ReportPath = settings.initFolder;
+    ReportAddressID = settings.initAddrID;
+}
+
+bool TalonReport::CheckProviderCodes()
+{
+    const Recordset systems = Ask(&ITalonLv::GetReportSettings);
+    const auto codeIn = [&](Recordset codes, const char *system) { return codes.Locate("TermID", systems.Int(system)) ? codes.Text("Code") : QString(); };
+    CareProviderUnitCode = codeIn(Ask(&IFrameSet::GetUnitTermCodes, FrameData()->unitID), "ReportUnitCodeSys");
+    CareProviderUserCode = codeIn(Ask(&IFrameSet::GetUserTermCodes, FrameData()->user.userID), "ReportUserCodeSys");
+    const auto isValid = [](const QString &code, int length, QString refusal) {
+        if (code.size() != length)
+            MessageDlgDefault(refusal.replace("%d", QString::number(length)).replace("%s", code), mtWarning, mbOK);
+        return code.size() == length;
+    };
+    return isValid(CareProviderUnitCode, TTalonReferral::unitCodeLength, tr("Care provider unitcode: \"%s\" is not valid. %d digits required."))
+           && isValid(CareProviderUserCode, TTalonReferral::codeLength, tr("Care provider usercode: \"%s\" is not valid. %d digits required."));
+}
+
+bool TalonReport::AskDestination(QWidget *owner)
+{
+    TFormReportOptions dialog(owner);
+    dialog.FillAddresses();
+    dialog.SetToFile(ReportToFile);
+    dialog.SetPath(ReportPath);
+    dialog.SetAddressID(ReportAddressID);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    auto settings = TZVTalonSettings::Load();
+    if ((ReportToFile = dialog.RadioToFile->isChecked()))
+        settings.initFolder = ReportPath = dialog.EditPath->text();
+    else
+        settings.initAddrID = ReportAddressID = AddressID(dialog.ComboAddress->currentData().toInt());
+    settings.Save();
+    return true;
+}
+
+void TalonReport::Send(const QStringList &talons, AnyUserID sender) const
+{
+    const WaitCursor wait;
+    const TalonXMLGuids::TXMLTalons list = NewTalons();
+    for (const QString &id : talons) {
+        const TalonXMLGuids::TXMLTalon entry = list.Add();
+        entry.SetID(id);
+        entry.SetDate(DateTimeToXMLDate(Today()));
+    }
+    const auto report = NewAccountingDocumentsList(AgencyHost());
+    FillAccountingDocuments(report, Ask(&ITalonLv::GetTalonReportData, list.OwnerDocument().XML()), CareProviderUserCode, CareProviderUnitCode);
+    if (ReportToFile) {
+        report.OwnerDocument().SaveToFile(ReportPath);
+    } else {
+        const ZRKMessage::TXMLZRKMessage message = NewZRKMessage();
+        message.Body().ZRKTalonLvReport().SetData(Base64EncodeAnsi(report.OwnerDocument().Bytes()));
+        Ask(&ITalonLv::SendReportMessage, message.OwnerDocument().XML(), ReportAddressID, FrameData()->unitID, sender);
+    }
+    for (const TalonXMLGuids::TXMLTalon entry : list.AsList())
+        entry.SetStatus("R");
+    Ask(&ITalonLv::MarkTalonsReported, list.OwnerDocument().XML());
+}
+
+TFormReportOptions::TFormReportOptions(QWidget *owner)
+    : TZVStoredPosForm(owner, "FormReportOptions"), RadioToFile(ui::MakeField<QRadioButton>("RadioToFile", tr("Save to file"))),
+      RadioToOutbox(ui::MakeField<QRadioButton>("RadioToOutbox", tr("Add to outbox"))), EditPath(ui::MakeField<QLineEdit>("EditPath")),
+      ComboAddress(ui::MakeField<QComboBox>("ComboAddress", {}, ui::Wide::Name))
+{
+    using namespace ui;
+    setWindowTitle(tr("Report talon"));
+    helpContext = HelpContext(130001);
+    useStoredSize = false;
+    QPushButton *const ButtonBrowse = button("ButtonBrowse", "...");
+    setLayout(column(row(RadioToFile, RadioToOutbox, stretch()), line(tr("Path:"), EditPath, ButtonBrowse), line(tr("Address:"), ComboAddress), stretch(),
+                     ButtonRow({.onOK = [this] { return Check(); }, .okName = "ButtonOK", .cancelName = "ButtonCancel", .helpName = nullptr})));
+    resize(600, sizeHint().height());
+    on(ButtonBrowse, &QPushButton::clicked, this, [this] { Browse(); });
+    on(RadioToFile, &QRadioButton::toggled, this, [=, this](bool toFile) {
+        for (QWidget *const control : QWidgetList{EditPath, CaptionOf(EditPath), ButtonBrowse, ComboAddress, CaptionOf(ComboAddress)})
+            if (control)
+                control->setEnabled(toFile != (control == ComboAddress || control == CaptionOf(ComboAddress)));
+    });
+    RadioToFile->setChecked(true);
+}
+
+void TFormReportOptions::FillAddresses()
+{
+    for (Recordset addresses = Ask(&ITalonLv::GetReportAddresses, "ZRKTalonLvReport"); !addresses.Eof(); addresses.Next())
+        if (!addresses.Text("EID").isEmpty())
+            ComboAddress->addItem(addresses.Text("Name"), addresses.Int("AddressID"));
+}
+
+void TFormReportOptions::SetToFile(bool on)
+{
+    (on ? RadioToFile : RadioToOutbox)->setChecked(true);
+}
+
+// The setting follows the user to other computers, which may not have that folder.
+void TFormReportOptions::SetPath(const QString &path)
+{
+    const QFileInfo last(path);
+    const QDir folder = last.isAbsolute() && last.dir().exists() ? last.dir() : QDir::home();
+    EditPath->setText(folder.filePath("apans_" + Now().ToQDateTime().toString("ddMMyyyy_HHmmss") + ".xml"));
+}
+
+void TFormReportOptions::Browse()
+{
+    QFileDialog dialog(this, {}, EditPath->text(), tr("XML files") + " (*.xml)");
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix("xml");
+    if (dialog.exec())
+        EditPath->setText(dialog.selectedFiles().value(0));
+}
+
+bool TFormReportOptions::Check()
+{
+    if (RadioToOutbox->isChecked() && ComboAddress->currentIndex() < 0)
+        return ui::Refuse(ComboAddress, tr("No address selected."));
+    return !QFileInfo(EditPath->text()).isFile() || MessageDlgHelp(tr("File already exists. Overwrite?"), mtWarning, mbYes | mbNo, {}, mbNo) != mrNo;
+}
+
+#include "moc_talon_report.cpp"

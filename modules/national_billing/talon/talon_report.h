@@ -1,0 +1,45 @@
+#pragma once
+#include "formats/xml/talon.h"
+#include "framework/storedposform.h"
+#include "modules/national_billing/talon/talon_data.h"
+
+// One accounting document for each Talon of ITalonLv::GetTalonReportData.
+void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list, const std::array<Recordset, 5> &data, const QString &userCode,
+                             const QString &unitCode);
+
+// Reports Talons to the health agency, in the order of these three steps. It remembers where the last report went.
+class TalonReport {
+    Q_DECLARE_TR_FUNCTIONS(TalonReport)
+
+public:
+    TalonReport();
+
+    bool CheckProviderCodes();                  // false: the user was told which is wrong
+    bool AskDestination(QWidget *owner);
+    void Send(const QStringList &talons, AnyUserID sender) const;       // they are marked only when the report has been delivered
+
+private:
+    bool ReportToFile;
+    QString ReportPath, CareProviderUnitCode, CareProviderUserCode;
+    AddressID ReportAddressID;
+};
+
+class TFormReportOptions : public TZVStoredPosForm {
+    Q_OBJECT
+
+public:
+    explicit TFormReportOptions(QWidget *owner);
+
+    void FillAddresses();
+    void SetToFile(bool on);
+    void SetPath(const QString &path);          // proposes a new name in its folder
+    void SetAddressID(AddressID address) { ComboAddress->setCurrentIndex(ComboAddress->findData(address.value)); }
+
+    QRadioButton *const RadioToFile, *const RadioToOutbox;
+    QLineEdit *const EditPath;
+    QComboBox *const ComboAddress;
+
+private:
+    bool Check();
+    void Browse();
+};

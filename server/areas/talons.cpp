@@ -1,0 +1,348 @@
+#include "core/base/dates.h"
+#include "core/base/moduleid.h"
+#include "core/facade/talonlv.h"
+#include "formats/xml/talon.h"
+#include "server/areas/diagnoses.h"
+#include "server/msgout.h"
+#include "server/versionedrows.h"
+
+namespace {
+void MayRead(Call &call, const Recordset &talon)
+{
+    if (!call.WorksAt(call.user, talon.Get<UnitID>("UnitID")))
+        throw ServerError(erNoReadAccess);
+    call.NeedRead(talon.Get<CaseBookID>("JournalTypeID"));
+}
+
+void MayChange(Call &call, const Recordset &talon)
+{
+    MayRead(call, talon);
+    call.NeedWrite(talon.Get<CaseBookID>("JournalTypeID"));
+}
+
+void MaySave(Call &call, const Recordset &before, const Recordset &now)
+{
+    const auto caseBook = now.Get<CaseBookID>("JournalTypeID");
+    call.NeedWrite(caseBook);
+    if (!before.IsEmpty())
+        return MayChange(call, before);
+    const UserID owner = call.User(now.Get<UserDataID>("OwnedBy"));
+    if (!call.WorksAt(owner, call.unit) || (call.Access(caseBook) < alAll && !call.WorksFor(call.unit, caseBook).contains(owner)))
+        throw ServerError(erOwnerNoWriteAccess);
+}
+
+// No record class: a copy of the casebook would carry it to another clinic, which would claim the same care again.
+constexpr TableColumn columns[] = {
+    Ref(Int("PatientID"), "Patient"), Ref(Int("JournalTypeID"), "JournalType"), Ref(Int("UnitID"), "Unit"), Int("OwnedBy"), Text("Serie", 2),
+    Int("Number"), Day("StartDate"), Day("EndDate"), Text("PayerCode", 2), Text("InsurerCode", 2), Text("TerritoryCode", 2),
+    Text("SpecialityCode", 10), Text("UnitType", 1), Text("AssistanceType", 1), Text("EpisodeType", 1), Text("ForwardType", 1),
+    Int("VisitAll"), Int("VisitPrimary"), Int("VisitPatientAll"), Int("VisitPatientPrimary"), Int("VisitDoctorAll"), Int("VisitDoctorPrimary"),
+    Text("SubstituteCode", 11), Text("SubstituteSpecialityCode", 10), Text("SubstituteUnitCode", 9), Text("DiagnoseCode", 10),
+    Text("Diagnose", 500), Bool("Complication"), Memo("Comment"), Text("Status", 1), Day("Reported")};
+constexpr Table below[] = {
+    {"TalonManipulation", {Key(Text("Code", 10)), Int("Count")}},
+    {"TalonPatientGroup", {Key(Text("Code", 10))}},
+    {"TalonDiagnosis", {Key(Int("DiagnosisNo")), Text("Code", 10), Text("Name", 500), Bool("Complication")}},
+};
+constexpr VersionedTable talonTable{.name = "Talon", .key = "TalonID", .columns = columns, .indexes = {"PatientID, UnitID", "UnitID, Reported"},
+                                    .children = below, .mayRead = MayRead, .maySave = MaySave};
+constexpr Table tables[] = {
+    {"TalonPatientData",
+     {Key(Ref(Int("PatientID"), "Patient")), Text("PayerCode", 2), Text("InsurerCode", 2), Text("DistrictCode", 2), Text("PatientGroup", 250),
+      Text("AtvkCode", 10)}},
+    {"TalonReportSetting",
+     {Key(Ref(Int("UnitID"), "Unit")), Ref(OrNull(Int("ReportUserCodeSys")), "Term"), Ref(OrNull(Int("ReportUnitCodeSys")), "Term")}},
+    {"TalonSerie", {Key(Ref(Int("UnitID"), "Unit")), Key(Text("Serie", 2)), Int("LastNumber")}},
+};
+
+// The Talons t of a unit that the caller may read.
+Recordset OfUnit(Call &call, UnitID unit, const QString &fields, const QString &where, const SqlValues &values)
+{
+    call.NeedUnit(unit);
+    return call.store.Read("SELECT " + fields + " FROM Talon t JOIN Patient p ON p.PatientID = t.PatientID WHERE t.UnitID = ? AND t.Deleted = 0 AND "
+                           "EXISTS (SELECT 1 FROM UnitJournalType j WHERE j.UnitID = ? AND j.JournalTypeID = t.JournalTypeID AND j.AccessType > 0) AND " + where,
+                           SqlValues{unit, call.unit} + values);
+}
+
+Recordset Listed(Call &call, UnitID unit, const QString &where, const SqlValues &values = {})
+{
+    return OfUnit(call, unit,
+                  "t.TalonID, t.Version, t.JournalTypeID, t.OwnedBy, t.StartDate, t.EndDate, t.DiagnoseCode, t.Comment, t.Status, t.Created, "
+                  "t.CreatedBy, t.PatientID, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate",
+                  where + " ORDER BY t.StartDate DESC NULLS LAST, t.Number DESC", values);
+}
+
+struct Named {
+    QString key;
+    DateTime day;
+    Recordset talon;
+};
+
+// Each Talon of a list once. Only who may change a Talon reports it: what has left must be marked afterwards.
+std::vector<Named> TalonsOf(Call &call, const QString &xml)
+{
+    std::vector<Named> named;
+    QSet<QString> seen;
+    for (const TalonXMLGuids::TXMLTalon entry : GetXMLRoot<TalonXMLGuids::TXMLTalons>(LoadXMLText(xml), "Talons").AsList()) {
+        const QString key = VersionedRows::KeyOf(entry.ID());
+        if (seen.contains(key))
+            continue;
+        seen << key;
+        const Recordset talon = call.store.Read("SELECT t.* FROM Talon t WHERE t.TalonID = ?", {key});
+        if (talon.IsEmpty())
+            throw ServerError(erNoRecordAffected, "Talon");
+        MayChange(call, talon);
+        named.push_back({key, entry.Date().isEmpty() ? call.now.Day() : XMLToDateTime(entry.Date()).Day(), talon});
+    }
+    return named;
+}
+
+QVariantList ValuesOf(const Recordset &row)
+{
+    QVariantList values;
+    for (int field = 0; field < row.FieldCount(); ++field)
+        values << row.Value(field);
+    return values;
+}
+
+// Writes the one row of a table that may have none so far.
+void PutWritten(Store &store, const char *table, SqlColumns key, const Recordset &rows)
+{
+    for (const TableColumn &column : store.Tables().Get(table).columns)
+        if (const int field = rows.FindField(FieldName(column)); !column.key && field >= 0 && rows.IsWritten(0, field))
+            key.emplace_back(column.name, SqlValue::Of(column, rows.ValueAt(0, field)));
+    if (key.size() > 1)
+        store.Put(table, key);
+}
+
+class TalonServer : public ServerOf<ITalonLv> {
+public:
+    using ServerOf::ServerOf;
+
+    Rows NewTalon(const Ticket &ticket) override
+    {
+        Rows rows = GetTalonVersion(ticket, {}, -1, {});
+        rows[0].Append();
+        rows[0].Post();
+        return rows;
+    }
+    Rows GetTalon(const Ticket &ticket, const QString &talon, UnitID unit) override { return GetTalonVersion(ticket, talon, -1, unit); }
+    Rows GetTalonVersion(const Ticket &ticket, const QString &key, int version, UnitID unit) override
+    {
+        Call call(store, ticket, miTalon);
+        VersionedRows talons(call, talonTable);
+        const Recordset talon = talons.Get(key, version);
+        if (!talon.IsEmpty() && talon.Get<UnitID>("UnitID") != unit)
+            throw ServerError(erNoReadAccess);
+        const QList<Recordset> more = talons.Below(talon);
+        return {talon, more[0], more[1], more[2]};
+    }
+    Recordset GetTalonVersions(const Ticket &ticket, const QString &talon) override
+    {
+        Call call(store, ticket, miTalon);
+        return VersionedRows(call, talonTable).Versions(talon);
+    }
+
+    QString SaveTalon(const Ticket &ticket, const Recordset &rows, const Recordset &manipulations, const Recordset &groups,
+                      const Recordset &diagnoses, int serialNumber) override
+    {
+        Call call(store, ticket, miTalon, Call::Write);
+        call.Alone("Talons");
+        if (rows.RowCount() != 1)
+            throw ServerError(rows.RowCount() ? erMultipleRecords : erNotEnoughParameters);
+        const auto sent = [&](const char *field) { return rows.ValueAt(0, rows.Field(QString(field))); };
+        if (rows.State(0) == RowState::Deleted || (rows.IsWritten(0, rows.Field(u"Deleted")) && sent("Deleted").toBool()))
+            throw ServerError(erOthersTalon);           // DeleteTalon asks whose it is
+        bool hasCodes = !sent("DiagnoseCode").toString().trimmed().isEmpty();
+        for (int row = 0; row < diagnoses.RowCount(); ++row)
+            hasCodes &= diagnoses.State(row) == RowState::Deleted || !diagnoses.ValueAt(row, diagnoses.Field(u"Code")).toString().trimmed().isEmpty();
+        if (!hasCodes)
+            throw ServerError(erDiagnosisRequired);
+
+        VersionedRows talons(call, talonTable);
+        SqlColumns own;
+        if (rows.State(0) == RowState::New) {
+            if (sent("UnitID").toInt() != call.unit.value)
+                throw ServerError(erNoAccessToUnit);
+            call.NeedWrite(CaseBookID(sent("JournalTypeID").toInt()));
+            const QString serie = sent("Serie").toString();
+            const int last = store.Value("SELECT LastNumber FROM TalonSerie WHERE UnitID = ? AND Serie = ?", {call.unit, serie}).toInt();
+            if (!last && serialNumber <= 0)
+                throw ServerError(erNumberNotStated);
+            const qint64 number = last ? last + qint64(1) : serialNumber;
+            store.Put("TalonSerie", {{"UnitID", call.unit}, {"Serie", serie}, {"LastNumber", number}});
+            const UserDataID owner(sent("OwnedBy").toInt());
+            own = {{"Serie", serie}, {"Number", number}, {"OwnedBy", owner ? call.UserData(owner) : call.userData}, {"Status", nullptr}, {"Reported", nullptr}};
+        } else if (const Recordset stored = talons.Get(sent("TalonID").toString()); !stored.IsEmpty()) {
+            for (const char *name : {"JournalTypeID", "UnitID", "OwnedBy", "Serie", "Number", "Status", "Reported"})
+                own.emplace_back(name, SqlValue::Of(*store.Tables().Get("Talon").Find(name), stored.Value(name)));
+        } else {
+            throw ServerError(erNoRecordAffected, "Talon");
+        }
+        const QString key = talons.Save(rows, {manipulations, groups, diagnoses}, own);
+        call.Commit();
+        return key;
+    }
+    void DeleteTalon(const Ticket &ticket, const QString &key) override
+    {
+        Call call(store, ticket, miTalon, Call::Write);
+        call.Alone("Talons");
+        VersionedRows talons(call, talonTable);
+        if (const Recordset talon = talons.Get(key); !talon.IsEmpty() && call.User(talon.Get<UserDataID>("OwnedBy")) != call.user)
+            throw ServerError(erOthersTalon);
+        talons.Delete(key);
+        call.Commit();
+    }
+
+    Recordset GetPatientTalons(const Ticket &ticket, UnitID unit, PatientID patient) override
+    {
+        Call call(store, ticket, miTalon);
+        return Listed(call, unit, "t.PatientID = ?", {patient});
+    }
+    int GetOpenTalonCount(const Ticket &ticket, PatientID patient, UnitID unit) override
+    {
+        Call call(store, ticket, miTalon);
+        return OfUnit(call, unit, "COUNT(*) AS Talons:int", "t.PatientID = ? AND t.EndDate IS NULL", {patient}).Int(0);
+    }
+    Recordset GetCurrentTalons(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, miTalon);
+        return Listed(call, unit, "t.Reported IS NULL");
+    }
+    Recordset GetSentTalons(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
+    {
+        Call call(store, ticket, miTalon);
+        return Listed(call, unit, "t.Reported >= ? AND t.Reported <= ?", {from.Day(), to.Day()});
+    }
+    Recordset GetTalonCounts(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, miTalon);
+        const auto count = [&](const QString &where, const SqlValues &values) {
+            return OfUnit(call, unit, "COUNT(*) AS Talons:int", "t.Reported IS NULL AND " + where, values).Int(0);
+        };
+        const int passed = count("t.EndDate IS NULL AND t.StartDate < ?", {call.now.Day().AddDays(-longestTalonDays)});
+        Recordset counts({{"Open", FieldType::Integer}, {"Passed30Days", FieldType::Integer}, {"Closed", FieldType::Integer}});
+        counts.AddRow({count("t.EndDate IS NULL", {}) - passed, passed, count("t.EndDate IS NOT NULL", {})});
+        counts.First();
+        return counts;
+    }
+
+    void CloseTalons(const Ticket &ticket, const QString &list) override
+    {
+        Call call(store, ticket, miTalon, Call::Write);
+        call.Alone("Talons");
+        for (const Named &one : TalonsOf(call, list))
+            store.Run("UPDATE Talon SET EndDate = ?, Status = 'C' WHERE TalonID = ? AND EndDate IS NULL AND Deleted = 0", {one.day, one.key});
+        call.Commit();
+    }
+    void MarkTalonsReported(const Ticket &ticket, const QString &list) override
+    {
+        Call call(store, ticket, miTalon, Call::Write);
+        call.Alone("Talons");
+        for (const Named &one : TalonsOf(call, list))       // one that was opened again meanwhile has to be reported anew
+            store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ? AND EndDate IS NOT NULL", {one.day, one.key});
+        call.Commit();
+    }
+    std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) override
+    {
+        Call call(store, ticket, miTalon);
+        Recordset talons = store.Empty("SELECT t.* FROM Talon t");
+        QStringList keys;
+        QList<int> patients;
+        for (const Named &one : TalonsOf(call, list)) {
+            if (one.talon.Bool("Deleted"))
+                throw ServerError(erDataRowDeleted);
+            if (one.talon.IsNull("EndDate"))
+                throw ServerError(erEndDateRequired);
+            talons.AddRow(ValuesOf(one.talon));
+            keys << one.key;
+            patients << one.talon.Int("PatientID");
+        }
+        talons.First();
+        const auto rowsBelow = [&](const char *table, const char *fields, const char *order) {
+            return store.Read(QString("SELECT b.TalonID, %1 FROM Talon t JOIN %2 b ON b.TalonID = t.TalonID AND b.Version = t.Version "
+                                      "WHERE t.TalonID IN ? ORDER BY %3").arg(fields, table, order), {SqlValue::List(keys)});
+        };
+        return {talons, rowsBelow("TalonManipulation", "b.Code, b.Count", "b.Code"), rowsBelow("TalonPatientGroup", "b.Code", "b.Code"),
+                rowsBelow("TalonDiagnosis", "b.Code, b.Complication", "b.DiagnosisNo"),
+                store.Read("SELECT PatientID, Name, Sex, CodeNumber FROM Patient WHERE PatientID IN ?", {SqlValue::List(patients)})};
+    }
+    Recordset GetReportAddresses(const Ticket &ticket, const QString &messageType) override
+    {
+        Call call(store, ticket, miTalon);
+        return AddressesTaking(store, messageType, WithoutEID::Listed);
+    }
+    // A report holds the Talons of many, so anybody may send it. That is why no other kind of message leaves this way.
+    int SendReportMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, AnyUserID sender) override
+    {
+        Call call(store, ticket, miTalon, Call::Write);
+        call.NeedUnit(unit);
+        const Outgoing message{MessageBody(messageXml), unit, address, sender};
+        if (!message.body || message.body.NodeName() != "ZRKTalonLvReport")
+            throw ServerError(erMessageTypeNotFound);
+        if (!call.WorksAt(call.User(sender), unit))
+            throw ServerError(erOwnerNoWriteAccess);
+        NeedDeliverable(call, message);
+        const int id = WriteMessage(call, message);
+        call.Commit();
+        return id;
+    }
+
+    Recordset GetReportSettings(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miTalon);
+        return store.Read("SELECT s.ReportUserCodeSys, s.ReportUnitCodeSys FROM Unit u LEFT JOIN TalonReportSetting s ON s.UnitID = u.UnitID "
+                          "WHERE u.UnitID = ?", {call.unit});
+    }
+    void SaveReportSettings(const Ticket &ticket, const Recordset &settings) override
+    {
+        Call call(store, ticket, miTalon, Call::Write);
+        call.Alone("Talons");
+        call.NeedAdminLevel(adSystem);
+        if (settings.RowCount())
+            PutWritten(store, "TalonReportSetting", {{"UnitID", call.unit}}, settings);
+        call.Commit();
+    }
+
+    Recordset GetPatientAttributes(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, miTalon);
+        return store.Read("SELECT d.* FROM TalonPatientData d WHERE d.PatientID = ?", {patient});
+    }
+    void SavePatientAttributes(const Ticket &ticket, const Recordset &attributes) override
+    {
+        Call call(store, ticket, miTalon, Call::Write);
+        call.Alone("Talons");
+        if (attributes.RowCount() > 1)
+            throw ServerError(erMultiplePatients);
+        if (attributes.RowCount()) {
+            const PatientID patient(attributes.ValueAt(0, attributes.Field(u"PatientID")).toInt());
+            if (!patient)
+                throw ServerError(erPatientMissing);
+            PutWritten(store, "TalonPatientData", {{"PatientID", patient}}, attributes);
+        }
+        call.Commit();
+    }
+
+    std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) override
+    {
+        Call call(store, ticket, miTalon);
+        return PatientDiagnoses(call, patient, caseBook, limit, chronic);
+    }
+    Recordset GetDiagnosesForDate(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime day) override
+    {
+        Recordset all = GetPatientDiagnoses(ticket, patient, caseBook, 0, 0)[0], ofDay;
+        CopyFieldDefs(ofDay, all, {"Code", "Name", "MainDia", "Created"});
+        for (all.First(); !all.Eof(); all.Next())
+            if (all.Date("DataDate").Day() == day.Day())
+                ofDay.AddRow({all.Value("Code"), all.Value("Name"), all.Value("MainDia"), all.Value("Created")});
+        ofDay.First();
+        return ofDay;
+    }
+};
+}
+
+void AddTalons(Server &server)
+{
+    server.Add(talonTable).Add(tables).Provide<CoTalonLv, ITalonLv, TalonServer>();
+}

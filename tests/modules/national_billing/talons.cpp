@@ -1,0 +1,320 @@
+#include "core/base/text.h"
+#include "formats/messages/modulemessage.h"
+#include "formats/messages/zrkmessage.h"
+#include "modules/national_billing/talon/talon_edit.h"
+#include "modules/national_billing/talon/talon_overview.h"
+#include "modules/national_billing/talon/talon_settings.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+constexpr int janis = 517;
+const char overview[] = "miTalon;mcOverView;-1:";
+QString Sample(int number) { return QString("{0000001A-0000-4000-8000-00000000000%1}").arg(number); }
+
+void Settle()
+{
+    for (int turn = 0; turn < 3; ++turn)
+        QApplication::processEvents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+TZVTreeList &ListIn(QWidget &frame, const char *name = "TreeList") { return *frame.findChild<TZVTreeList *>(name); }
+TZVTreeListRow &RowOf(QWidget &frame, const QString &start) { return *ListIn(frame).GetRow(ListIn(frame).FindRow(2, start)); }
+QString GroupOf(QWidget &frame, const QString &start) { return RowOf(frame, start).GetParent()->GetText(0); }
+void Select(QWidget &frame, const QString &start) { ListIn(frame).SetSelectedRow(RowOf(frame, start).GetIndex()); }
+bool IsLive(QWidget &frame, const char *tool) { return frame.findChild<QAction *>(tool)->isEnabled(); }
+QString Shown(QWidget &frame, const char *name) { return ui::FieldText(frame.findChild<QWidget *>(name)); }
+
+struct TalonDesk : CaseBooks {
+    explicit TalonDesk(const QString &login = "anna") : CaseBooks({}, login) {}
+    void GiveAttributes(int patient = janis)
+    {
+        clinic.Run("INSERT INTO TalonPatientData (PatientID, PayerCode, InsurerCode, DistrictCode, PatientGroup) VALUES (?, '0', ' ', '12', '11, ')", {patient});
+        TZVTalonSettings{.careReason = 1, .careType = 1, .unitType = 1}.Save();
+    }
+    TfrmTalonEdit *Editor() { return Settle(), qobject_cast<TfrmTalonEdit *>(active->GetActiveFrame()); }
+    TfrmTalonEdit *New() { return Open<TfrmTalonEdit>("miTalon;mcNew;vsNew:-1:ContactType|0:Emergency|0"); }
+    std::unique_ptr<QWidget> Page(TModuleClass kind)
+    {
+        return std::unique_ptr<QWidget>(active->GetParty()->FindModule(miTalon)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(miTalon, kind)));
+    }
+    // As the editor of diagnoses tells of what it has stored in the shown casebook.
+    void WriteDiagnosis(const QString &code, bool chronicToo = false)
+    {
+        const auto message = active->GetParty()->WriteModuleMessageHeader();
+        for (const bool chronic : chronicToo ? QList{true, false} : QList{false}) {
+            const auto entry = message.Module().Diagnose().Add();
+            entry.SetCode(code);
+            entry.SetChronicDiagnose(chronic);
+            entry.SetContactDiagnose(true);
+            entry.SetDiagnoseType(chronic ? "" : "M");
+        }
+        TZVFrame sender;
+        sender.SetModuleID(miDiagnose);
+        sender.SetParty(active->GetParty());
+        sender.Events().PostNewWithData(message.OwnerDocument().XML());
+        Settle();
+    }
+};
+
+void AnswerSerial(const QString &text)
+{
+    AnswerDialog([=](QWidget &dialog) {
+        static_cast<QInputDialog &>(dialog).setTextValue(text);
+        static_cast<QInputDialog &>(dialog).accept();
+    });
+}
+}
+
+class TestTalons : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVTalonData>(); }
+
+    void codeLists()
+    {
+        QCOMPARE(CoTalonCodes::SpecialityCodes().GetNames().size(), 117);
+        QCOMPARE(CoTalonCodes::SpecialityCodes().GetNames()[TZVTalonSettings().specCode], "A157 - Bernu nefrologs");
+        const QString text = "1\tā = b \r\n2\tā = b\nalone\n";
+        for (const auto encoding : {QStringConverter::Utf8, QStringConverter::Utf16LE, QStringConverter::Utf16BE})
+            QCOMPARE(ReadTalonResourceText(QStringEncoder(encoding, QStringConverter::Flag::WriteBom)(text)).GetLines(), QStringList({"ā = b=1", "ā = b=2", "alone="}));
+        QCOMPARE(ReadTalonResourceText("12\tab").GetNameOfValue("12"), "ab");
+        Answers answers;
+        QVERIFY(CoTalonCodes::LoadResource("/nowhere/", "ZRKTalonManipulations", "Failed").GetNames().isEmpty());
+        QCOMPARE(answers.texts, QStringList({"Function LoadLibrary failed: Zrkresource.dll", "Failed\r\nGet the latest ZRKResource.dll"}));
+    }
+
+    void thePatientsPageFillsHisOpenEditorAlone()
+    {
+        TalonDesk desk;
+        desk.GiveAttributes(516);
+        TZVFramesetContainer &karl = desk.Show(516);
+        TfrmTalonEdit *const other = desk.New();
+        other->findChild<QComboBox *>("ComboPayer")->setCurrentIndex(2);
+        desk.Show(janis);
+        Answers answers{mrYes, mrNo};
+        QVERIFY(Trigger(*desk.Open<TfrmTalonOverView>(overview), "btnNew"));
+        TfrmTalonEdit *const editor = desk.Editor();
+        QCOMPARE(answers.texts, QStringList({"Patient already has 2 open talons. Do you want to continue?",
+                                             "Patientinfo missing. Do you want to enter patient information now?"}));
+        const auto made = desk.Page(mcPatAttributes);
+        auto &page = static_cast<TZVPatientPropertyFrame &>(*made);
+        page.SetPatientID(PatientID(janis));
+        page.show();
+        page.Activate();
+        QVERIFY(!page.IsModified() && Type(page, "ComboPayer", "Valsts") && Type(page, "ComboTerritory", "Rîgas"));
+        page.findChild<QListWidget *>("ListPatientGroups")->item(10)->setCheckState(Qt::Checked);
+        page.Save();
+        Settle();
+        QCOMPARE(desk.clinic.Value("SELECT PatientGroup || InsurerCode FROM TalonPatientData WHERE PatientID = 517").toString(), "11,  ");
+        QCOMPARE(ChosenCode(editor->findChild<QComboBox *>("ComboTerritory")), "12");
+        QCOMPARE(Shown(*editor, "lblPatientGroups"), CoTalonCodes::PatientGroupCodes().GetNameOfValue("11"));
+        desk.GoTo(karl);
+        Settle();
+        QCOMPARE(other->findChild<QComboBox *>("ComboPayer")->currentText(), "Pacients");
+    }
+
+    void aNewTalonIsCheckedAndNumbered()
+    {
+        TalonDesk desk;
+        desk.GiveAttributes();
+        desk.Show(janis);
+        TfrmTalonEdit *editor = desk.New();
+        QVERIFY(!IsLive(*editor, "btnSave"));
+        const auto refusal = [&] {
+            Answers answers;
+            return editor->Save() ? "saved" : answers.texts.join('|');
+        };
+        QCOMPARE(refusal(), "Mandatory field Diagnois is missing");
+        desk.WriteDiagnosis("E11", true);
+        QCOMPARE(ListIn(*editor, "cxTLDia").GetRowCount(), 1);
+        desk.WriteDiagnosis("I10");
+        QCOMPARE(refusal(), "Only one Main Diagnois allowed");
+        ListIn(*editor, "cxTLDia").GetRow(1)->SetTicked(0, false);
+        for (int twice = 0; twice < 2; ++twice) {
+            AnswerDialog([](QWidget &dialog) {
+                Type(dialog, "EditCode", "0600");
+                ListIn(dialog, "lvManipulations").GetRow(1)->SetChecked(true);
+                Trigger(dialog, "btnOK");
+            });
+            QVERIFY(Trigger(*editor, "ButtonAddManiList"));
+        }
+        QVERIFY(Type(*editor, "DateTalonStart", "2024-03-01") && Type(*editor, "DateTalonEnd", "2024-03-03") && Type(*editor, "cxSpinContactType1", "3"));
+        QCOMPARE(refusal(), "Too many contacts. Only one per day allowed");
+        QVERIFY(Type(*editor, "cxSpinContactType1", "2"));
+        editor->findChild<QRadioButton *>("RadioHospital")->setChecked(true);
+        QCOMPARE(refusal(), "Senders person code not valid. Must be 11 characters.");
+        QVERIFY(Type(*editor, "EditCodeSender", "11111111111") && Trigger(*editor, "RadioNone") && Type(*editor, "ComboPayer", "Apdroðinâtâjs"));
+        QCOMPARE(refusal(), "Mandatory field Insurance is missing");
+        QVERIFY(Type(*editor, "ComboPayer", "Valsts"));
+        AnswerSerial("abc");
+        QCOMPARE(refusal(), "Only numbers allowed.");
+        AnswerSerial("100");
+        QCOMPARE(refusal(), "saved");
+        QCOMPARE(refusal(), "saved");
+        const QString id = desk.clinic.Value("SELECT TalonID FROM Talon WHERE Serie = '01' AND Number = 100 AND Version = 2").toString();
+        const auto [talon, manipulations, groups, diagnoses] = Ask(&ITalonLv::GetTalon, id, UnitID(3));
+        QCOMPARE(QStringList({talon.Text("DiagnoseCode"), talon.Text("VisitAll"), manipulations.Text("Code"), manipulations.Text("Count"), groups.Text("Code"),
+                              diagnoses.Text("Code")}), QStringList({"E11", "1", "06004", "2", "11", "I10"}));
+        QCOMPARE(manipulations.RecordCount() + groups.RecordCount() + diagnoses.RecordCount(), 3);
+        QVERIFY(talon.IsNull("SubstituteCode") && talon.IsNull("InsurerCode"));
+
+        editor->CloseFrame();
+        Settle();
+        desk.clinic.Add(rcDiagnosis, {{"Code", "J11"}, {"MainDia", true}}, janis);
+        editor = desk.New();
+        QVERIFY(Trigger(*editor, "ButtonAddDiagnose"));
+        QCOMPARE(refusal(), "Diagnose required.");
+        QVERIFY(Trigger(*editor, "ButtonDelDiagnose"));
+        QCOMPARE(refusal(), "saved");
+        QCOMPARE(desk.clinic.Value("SELECT Number FROM Talon WHERE DiagnoseCode = 'J11'").toInt(), 101);
+    }
+
+    void anEndDateAloneClosesItAndTheDialogContinuesTheOther()
+    {
+        TalonDesk desk;
+        desk.GiveAttributes();
+        auto settings = TZVTalonSettings::Load();
+        settings.autoPopup = true;
+        settings.Save();
+        desk.Show(janis);
+        auto *const list = desk.Open<TfrmTalonOverView>(overview);
+        Select(*list, "2024-06-10");
+        QVERIFY(Trigger(*list, "btnEdit"));
+        desk.WriteDiagnosis("R05");     // is the editor's, and brings no dialog
+        ListIn(*desk.Editor(), "cxTLDia").DeleteRow(1);
+        desk.Editor()->DataSaved();
+        QVERIFY(Type(*desk.Editor(), "DateTalonEnd", "2024-06-12") && Trigger(*desk.Editor(), "btnSave"));
+        Settle();
+        QCOMPARE(GroupOf(*list, "2024-06-10"), "Closed");
+
+        QString offered;
+        AnswerDialog([&](QWidget &dialog) {
+            offered = QString::number(ListIn(dialog).GetRowCount()) + ' ' + ListIn(dialog).GetRow(0)->GetText(0);
+            Trigger(dialog, "rdoHomeCall");
+            Trigger(dialog, "btnContinue");
+        });
+        desk.WriteDiagnosis("R51");
+        QCOMPARE(offered, "1 2024-05-06");
+        QVERIFY(Trigger(*desk.Editor(), "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT VisitAll * 10 + VisitPatientAll FROM Talon WHERE TalonID = ?", {Sample(2)}).toInt(), 11);
+    }
+
+    void myWorkClosesViewsAndDeletes()
+    {
+        TalonDesk desk("siv");
+        desk.clinic.Run("UPDATE Talon SET StartDate = ? WHERE TalonID = ?", {DateTime(QDate(2024, 5, 16)), Sample(1)});
+        desk.Show(0, 0);
+        auto *const list = desk.Open<TfrmTalonOverViewUser>(overview);
+        QCOMPARE(GroupOf(*list, "2024-05-16") + GroupOf(*list, "2024-05-06"), "OpenPassed 30 days");
+        const Recordset counts = Ask(&ITalonLv::GetTalonCounts, UnitID(3));
+        QCOMPARE(counts.Text("Open") + counts.Text("Passed30Days") + counts.Text("Closed"), "111");
+        Select(*list, "2024-05-06");
+        QVERIFY(Trigger(*list, "btnMarkAll") && !IsLive(*list, "btnSend"));
+        bool allow = true;
+        list->TreeList->SubTreeList->OnCanCheck(&RowOf(*list, "2024-05-20"), allow);
+        QVERIFY(!allow);
+        Answers answers{mrOk, mrOk};
+        QVERIFY(Trigger(*list, "btnCloseSelected"));
+        Settle();
+        QCOMPARE(RowOf(*list, "2024-05-06").GetText(3), "2024-06-05");
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList({"Do you want to close 1 registrations?", "Do you want to delete selected registration?",
+                                             "Talon can only be deleted by owner."}));
+        QVERIFY(Trigger(*list, "btnView"));
+        Settle();
+        QVERIFY(desk.active->GetActiveFrame()->findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("I10, Primāra hipertensija"));
+    }
+
+    void closedTalonsAreReported()
+    {
+        TalonDesk desk;
+        SetNow(DateTime(QDate(2024, 6, 15), QTime(9, 3, 5)));
+        desk.Show(0, 0);
+        auto *const list = desk.Open<TfrmTalonOverViewUser>(overview);
+        const QTemporaryDir folder;
+        const QString file = folder.filePath("report.xml");
+        QString proposed;
+        const auto send = [&](std::function<void(QWidget &)> fill) {
+            Answers answers{mrOk};
+            AnswerDialog(fill);
+            Trigger(*list, "btnSend");
+            Settle();
+            return answers.texts.mid(1).join('|');
+        };
+        const auto toFile = [&](const QString &name) {
+            return [&, name](QWidget &dialog) { proposed = Shown(dialog, "EditPath"), Type(dialog, "EditPath", name), Trigger(dialog, "ButtonOK"); };
+        };
+        RowOf(*list, "2024-06-10").SetChecked(true);
+        Select(*list, "2024-05-20");
+        QCOMPARE(send(toFile(file)), "EndDate requird.");
+        QCOMPARE(proposed, QDir::homePath() + "/apans_15062024_090305.xml");
+        QVERIFY(!QFile::exists(file) && Trigger(*list, "btnUnmarkAll"));
+        QVERIFY(!send(toFile(folder.filePath("missing/report.xml"))).isEmpty());
+        QVERIFY(list->TreeList->FindRow(2, "2024-05-20") >= 0);
+        QCOMPARE(send(toFile(file)), "");
+        QCOMPARE(list->TreeList->FindRow(2, "2024-05-20"), -1);
+        QFile written(file);
+        QVERIFY(written.open(QIODevice::ReadOnly));
+        const QByteArray report = written.readAll();
+        const TXMLNode root = LoadXMLBytes(report).DocumentElement(), document = root.Child("accounting_document");
+        QCOMPARE(root.Attribute("xsi:schemaLocation"), "http://localhost/apans_import/apans_import.xsd");
+        QStringList order;
+        for (const TXMLNode element : document.ChildNodes())
+            order << element.NodeName();
+        QCOMPARE(order.join(' '), "talon_series talon_number start_date end_date payer_code episode_type assistance_type forward_type visits "
+                                  "provider_data patient_data diagnosis manipulations_list");
+        for (const char *part : {"<patient_name> Jānis</patient_name><patient_surname>Ozols<", "<provider_doctor_person_code>12345678901<",
+                                 "<diagnosis_code type=\"2\" complication=\"true\">L03.0<", "<manipulation_code count=\"2\">29001<"})
+            QVERIFY2(report.contains(part), report);
+
+        list->findChild<QRadioButton *>("rdoViewSent")->setChecked(true);
+        Select(*list, "2024-05-20");
+        QCOMPARE(list->findChild<QAction *>("btnSend")->text(), "Resend selected");
+        const auto outbox = [&] { return desk.clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKTalonLvReport' AND ToAddressID = 2603").toString(); };
+        QCOMPARE(send([](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Trigger(dialog, "ButtonOK"), Trigger(dialog, "ButtonCancel"); }), "No address selected.");
+        QCOMPARE(outbox(), "");
+        send([](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Type(dialog, "ComboAddress", "Talonu centrs"), Trigger(dialog, "ButtonOK"); });
+        const auto message = LoadXMLText(outbox()).DocumentElement().As<ZRKMessage::TXMLZRKMessage>();
+        QCOMPARE(Base64DecodeAnsi(message.Body().ZRKTalonLvReport().Data().toLatin1()), report);
+    }
+
+    void whoHasNoCodeReportsNothingAndClearsNothing_data()
+    {
+        QTest::addColumn<QString>("login");
+        QTest::newRow("user") << "karin";
+        QTest::newRow("administrator") << "admin";
+    }
+    void whoHasNoCodeReportsNothingAndClearsNothing()
+    {
+        QFETCH(QString, login);
+        TalonDesk desk(login);
+        desk.Show(0, 0);
+        auto *const list = desk.Open<TfrmTalonOverViewUser>(overview);
+        Select(*list, "2024-05-20");
+        Answers answers;
+        QVERIFY(Trigger(*list, "btnSend"));
+        const auto made = desk.Page(mcSettings);
+        auto &page = static_cast<TZVSettingsFrame &>(*made);
+        page.show();
+        page.LoadSettings();
+        page.ShowPage(2);
+        for (const char *alias : {"Dr. A; Rīga", " Dr. A; Rīga "})
+            QVERIFY(Trigger(page, "ButtonNewReferral") && Type(page, "EditAlias", alias) && Type(page, "EditReferralCode", "11111111111")
+                    && Type(page, "EditReferralUnit", "222222222") && Type(page, "ComboReferralSpeciality", "P02") && Trigger(page, "ButtonSaveReferral"));
+        page.SaveSettings();
+        QCOMPARE(answers.texts, QStringList({"Care provider usercode: \"\" is not valid. 11 digits required.", "Name  Dr. A; Rīga  already exist",
+                                             "Usercode is missing. Contact your administrator."}));
+        QCOMPARE(desk.clinic.Value("SELECT ReportUserCodeSys FROM TalonReportSetting").toInt(), 802);
+        const QList<TTalonReferral> stored = TTalonReferral::Load(*TZVTalonSettings::OwnNode());
+        QCOMPARE(stored.size(), 1);
+        QCOMPARE(stored[0].alias + stored[0].specialityCode + stored[0].unitCode, "Dr. A; RīgaP02222222222");
+    }
+};
+
+TEST_CLASS(TestTalons)
+#include "talons.moc"

@@ -1,0 +1,137 @@
+#include "core/base/moduleid.h"
+#include "core/facade/talonlv.h"
+#include "formats/messages/zrkmessage.h"
+#include "tests/support/clinic/operations.h"
+#include "tests/support/run/run.h"
+#include <future>
+
+namespace {
+using T = ITalonLv;
+const UnitID north(3);
+
+Operations Talons()
+{
+    Operations all;
+    all.Add<T>(miTalon, &T::NewTalon, &T::GetTalonVersion, &T::GetPatientTalons, &T::SaveTalon, &T::DeleteTalon, &T::GetTalon, &T::GetPatientAttributes,
+               &T::SavePatientAttributes, &T::GetDiagnosesForDate, &T::GetCurrentTalons, &T::GetTalonReportData, &T::MarkTalonsReported, &T::CloseTalons,
+               &T::GetSentTalons, &T::GetReportAddresses, &T::SendReportMessage, &T::GetOpenTalonCount, &T::GetTalonVersions, &T::GetReportSettings,
+               &T::SaveReportSettings, &T::GetPatientDiagnoses, &T::GetTalonCounts);
+    return all;
+}
+
+std::shared_ptr<T> Talon() { return CoTalonLv::CreateRemote("localhost"); }
+QString Sample(int number) { return QString("{0000001A-0000-4000-8000-00000000000%1}").arg(number); }
+QString ListOfOne(int number) { return "<Talons><Talon><ID>" + Sample(number) + "</ID><Date>2024-06-14</Date></Talon></Talons>"; }
+
+QString SaveWith(T &server, const Ticket &ticket, T::Rows rows, const QVariantMap &fields, int serialNumber = 0)
+{
+    for (const auto &[name, value] : fields.toStdMap())
+        rows[0].Set(name, value);
+    rows[0].Post();
+    return server.SaveTalon(ticket, rows[0], rows[1], rows[2], rows[3], serialNumber);
+}
+
+QString SaveNew(T &server, const Ticket &ticket, const QVariantMap &fields = {}, int serialNumber = 0)
+{
+    QVariantMap all{{"PatientID", 517}, {"JournalTypeID", 7}, {"UnitID", 3}, {"OwnedBy", 100012}, {"Serie", "00"}, {"DiagnoseCode", "J11"}};
+    all.insert(fields);
+    return SaveWith(server, ticket, server.NewTalon(ticket), all, serialNumber);
+}
+}
+
+class TestTalonServer : public QObject {
+    Q_OBJECT
+
+private slots:
+    void rights() { QCOMPARE(UnguardedOperations(Talons), ""); }
+
+    void anotherUnitAndAClosedCasebookSeeNothing()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), olof = clinic.Login("olof");
+        clinic.Run("DELETE FROM UserModule WHERE UserID = 18");
+        QCOMPARE(ErrorOf([&] { Talon()->GetTalon(olof, Sample(1), north); }), erNoReadAccess);
+        QCOMPARE(ErrorOf([&] { Talon()->GetCurrentTalons(olof, north); }), erNoAccessToUnit);
+        QCOMPARE(ErrorOf([&] { Talon()->GetTalonReportData(olof, ListOfOne(3)); }), erNoReadAccess);
+        QCOMPARE(ErrorOf([&] { Talon()->CloseTalons(olof, ListOfOne(1)); }), erNoReadAccess);
+        QCOMPARE(Talon()->GetPatientTalons(olof, UnitID(4), PatientID(517)).RecordCount(), 0);
+
+        clinic.Run("UPDATE Talon SET JournalTypeID = 11 WHERE TalonID = ?", {Sample(1)});
+        clinic.Run("UPDATE Talon SET JournalTypeID = 12 WHERE TalonID = ?", {Sample(2)});
+        QCOMPARE(ErrorOf([&] { Talon()->GetTalonVersions(anna, Sample(1)); }), erNoReadAccess);
+        QCOMPARE(Talon()->GetOpenTalonCount(anna, PatientID(517), north), 1);
+        QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), 2);
+        QCOMPARE(ErrorOf([&] { Talon()->CloseTalons(anna, ListOfOne(2)); }), erNoWriteAccess);
+        QCOMPARE(ErrorOf([&] { Talon()->DeleteTalon(anna, Sample(2)); }), erNoWriteAccess);
+    }
+
+    void whatIsRefused()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), siv = clinic.Login("siv");
+        const auto added = [&](const QVariantMap &fields) { return ErrorOf([&] { SaveNew(*Talon(), anna, fields); }); };
+        QCOMPARE(added({{"Serie", "01"}}), erNumberNotStated);
+        QCOMPARE(added({{"DiagnoseCode", " "}}), erDiagnosisRequired);
+        QCOMPARE(added({{"JournalTypeID", 12}}), erNoWriteAccess);
+        QCOMPARE(added({{"JournalTypeID", 13}}), erOwnerNoWriteAccess);
+        QCOMPARE(added({{"OwnedBy", 100018}}), erOwnerNoWriteAccess);
+        QCOMPARE(added({{"UnitID", 4}}), erNoAccessToUnit);
+        QCOMPARE(clinic.Value("SELECT LastNumber FROM TalonSerie").toInt(), 4);
+        QCOMPARE(ErrorOf([&] { Talon()->DeleteTalon(siv, Sample(1)); }), erOthersTalon);
+        QCOMPARE(ErrorOf([&] { SaveWith(*Talon(), siv, Talon()->GetTalon(siv, Sample(1), north), {{"Deleted", true}}); }), erOthersTalon);
+        QCOMPARE(ErrorOf([&] { SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(1), north), {{"PatientID", 516}}); }), erPatientChanged);
+        QCOMPARE(ErrorOf([&] { Talon()->GetTalonReportData(anna, ListOfOne(1)); }), erEndDateRequired);
+        QCOMPARE(ErrorOf([&] { Talon()->SaveReportSettings(clinic.Login("nils"), Talon()->GetReportSettings(anna)); }), erAdminRightsRequired);
+        const auto order = NewZRKMessage();
+        order.Body().ZRKLabOrder();
+        QCOMPARE(ErrorOf([&] { Talon()->SendReportMessage(siv, order.OwnerDocument().XML(), AddressID(2), north, UserID(12)); }), erMessageTypeNotFound);
+    }
+
+    void aTalonKeepsItsNumberOwnerAndState()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), siv = clinic.Login("siv");
+        const auto read = [&](const QString &id) { return Talon()->GetTalon(anna, id, north); };
+        QCOMPARE(read(SaveNew(*Talon(), anna, {{"Serie", "01"}}, 100))[0].Int("Number"), 100);
+        QCOMPARE(read(SaveNew(*Talon(), anna, {{"Serie", "01"}}, 7))[0].Int("Number"), 101);
+
+        const T::Rows stale = read(Sample(2));
+        Talon()->CloseTalons(siv, ListOfOne(2));
+        Talon()->CloseTalons(siv, ListOfOne(3));
+        QCOMPARE(read(Sample(3))[0].Date("EndDate"), DateTime(QDate(2024, 5, 24)));
+        SaveWith(*Talon(), siv, stale, {{"Serie", "77"}, {"Number", 9}, {"OwnedBy", 100015}, {"Status", "R"}, {"Comment", "Ny"}});
+        const Recordset now = read(Sample(2))[0];
+        QCOMPARE(QStringList({now.Text("Serie"), now.Text("Number"), now.Text("OwnedBy"), now.Text("Status"), now.Text("Comment")}),
+                 QStringList({"00", "2", "100012", "C", "Ny"}));
+        QCOMPARE(now.Date("EndDate"), DateTime(QDate(2024, 6, 14)));
+        QCOMPARE(ErrorOf([&] { SaveWith(*Talon(), anna, stale, {}); }), erModifyNotLastVersion);
+        QCOMPARE(Talon()->GetTalonVersion(anna, Sample(2), 1, north)[0].Text("Comment"), "Kontrole pēc mēneša");
+    }
+
+    void theSecondWorkstationWaitsForItsNumber()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            return;         // the other store lets one write at a time
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        std::promise<void> written;
+        auto faster = std::async(std::launch::async, [&] {
+            const auto own = clinic.copy.Open();
+            Call call(*own, anna, miTalon, Call::Write);
+            call.Alone("Talons");
+            own->Run("UPDATE TalonSerie SET LastNumber = 5");
+            written.set_value();
+            for (const QDeadlineTimer end(3000); !end.hasExpired(); QThread::msleep(10))
+                if (own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
+                    break;
+            call.Commit();
+        });
+        written.get_future().wait_for(std::chrono::seconds(10));
+        const QString slower = SaveNew(*Talon(), anna);
+        faster.get();
+        QCOMPARE(Talon()->GetTalon(anna, slower, north)[0].Int("Number"), 6);
+    }
+};
+
+TEST_CLASS(TestTalonServer)
+#include "talonserver.moc"
