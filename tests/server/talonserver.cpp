@@ -3,7 +3,9 @@
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
+#ifndef Q_MOC_RUN
 #include <future>
+#endif
 
 namespace {
 using T = ITalonLv;

@@ -16,7 +16,7 @@ QLineEdit *MakeDigitsField(const char *name, int digits)
 void FillCodeSystems(QComboBox *box, Recordset codes, int chosen)
 {
     for (; !codes.Eof(); codes.Next())
-        box->addItem(FrameData()->GetTerm(codes.Get<TermID>("TermID")).text, codes.Int("TermID"));
+        box->addItem(FrameData()->GetTerm(codes.Get<TermID>("TermID")).termName, codes.Int("TermID"));
     box->setCurrentIndex(box->findData(chosen));
 }
 }

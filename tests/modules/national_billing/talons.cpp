@@ -1,6 +1,7 @@
 #include "core/base/text.h"
 #include "formats/messages/modulemessage.h"
 #include "formats/messages/zrkmessage.h"
+#include "framework/errors.h"
 #include "modules/national_billing/talon/talon_edit.h"
 #include "modules/national_billing/talon/talon_overview.h"
 #include "modules/national_billing/talon/talon_settings.h"
@@ -73,7 +74,11 @@ class TestTalons : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { RegisterModuleDataClass<TZVTalonData>(); }
+    void initTestCase()
+    {
+        InstallErrorHandler();
+        RegisterModuleDataClass<TZVTalonData>();
+    }
 
     void codeLists()
     {
@@ -112,7 +117,7 @@ private slots:
         Settle();
         QCOMPARE(desk.clinic.Value("SELECT PatientGroup || InsurerCode FROM TalonPatientData WHERE PatientID = 517").toString(), "11,  ");
         QCOMPARE(ChosenCode(editor->findChild<QComboBox *>("ComboTerritory")), "12");
-        QCOMPARE(Shown(*editor, "lblPatientGroups"), CoTalonCodes::PatientGroupCodes().GetNameOfValue("11"));
+        QCOMPARE(editor->findChild<QLabel *>("lblPatientGroups")->text(), CoTalonCodes::PatientGroupCodes().GetNameOfValue("11"));
         desk.GoTo(karl);
         Settle();
         QCOMPARE(other->findChild<QComboBox *>("ComboPayer")->currentText(), "Pacients");
@@ -165,7 +170,7 @@ private slots:
 
         editor->CloseFrame();
         Settle();
-        desk.clinic.Add(rcDiagnosis, {{"Code", "J11"}, {"MainDia", true}}, janis);
+        desk.clinic.Add(rcDiagnosis, {{"Code", "J11"}, {"MainDia", true}, {"DataDate", QDate(2024, 6, 15)}}, janis);
         editor = desk.New();
         QVERIFY(Trigger(*editor, "ButtonAddDiagnose"));
         QCOMPARE(refusal(), "Diagnose required.");
