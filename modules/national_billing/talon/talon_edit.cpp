@@ -99,7 +99,7 @@ QWidget *TfrmTalonEdit::GeneralPage()
     auto *const grid = new QGridLayout;
     grid->addWidget(new QLabel(tr("Total")), 0, 1);
     grid->addWidget(new QLabel(tr("Emergency")), 0, 2);
-    grid->setColumnStretch(3, 1);
+    grid->setRowStretch(4, 1);
     for (int type = 0; const QString &caption : {tr("in health care institution"), tr("home call"), tr("home call/done by medical reasons")}) {
         const QByteArray number = QByteArray::number(type);
         contacts_[type] = {MakeField<QSpinBox>("cxSpinContactType" + number), MakeField<QSpinBox>("cxSpinEmergency" + number)};
@@ -111,13 +111,14 @@ QWidget *TfrmTalonEdit::GeneralPage()
         ++type;
     }
 
+    QGroupBox *const manipulations = group(tr("Manipulations"), column(cxTLMani, row(addManipulation, removeManipulation, stretch())));
+    manipulations->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
     QWidget *const general = page(
         line(tr("Number:"), number_), line(tr("KPV_KODS:"), ComboKPV_KODS), line(tr("Episode code:"), ComboEpisode),
         row(line(tr("Episode start date:"), DateTalonStart), line(tr("Episode end date:"), DateTalonEnd)),
         line(tr("Patient groups:"), groupNames_),
         group(tr("Diagnosis"), column(cxTLDia, row(ButtonNewDiagnose, add, remove, find, stretch()))),
-        group(tr("Manipulations"), column(cxTLMani, row(addManipulation, removeManipulation, stretch()))),
-        group(tr("Contacts"), grid), stretch());
+        row(manipulations, group(tr("Contacts"), grid)), stretch());
     general->setObjectName("TabGeneral");
     return general;
 }
