@@ -130,6 +130,8 @@ Server::Server()
     // Child health
 
     // School health
+    USE(AddClassAdmin);
+    USE(AddAbsence);
 
     // Cash register
     USE(AddEconomyTables);

@@ -5,7 +5,8 @@
 // [issue] = [row] and the fields after it as in drfacade.h, Name, HealthIssuesItemID, HealthIssuesListID, StartDate, EndDate, IssueType,
 //     IssueTypeText, HPrivate, Comment
 // [tracked] = [issue], PatientName, CodeNumber, CodeNumberType, BirthDate, ListName, ClassName, ClassID, SchoolYearID, AddressID. Only what is
-//     public, not ended and not discontinued. A pupil's issue has a row for each school year, the others one without class.
+//     public, not ended and not discontinued. In the tracking of a unit with schools a pupil's issue has a row for each school year,
+//     with his last class of that year; otherwise each issue has one row.
 class IHealthIssue {
 public:
     static constexpr char remoteName[] = "IHealthIssue";

@@ -24,8 +24,8 @@ public:
     virtual void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender) = 0;
 
     // Of school health and child care, which keep them
-    virtual Recordset GetSchoolAttendance(const Ticket &, int) { Missing(); }               // the attendance, with EndDate
-    virtual void SaveSchoolAttendance(const Ticket &, const Recordset &) { Missing(); }
+    virtual Recordset GetSchoolAttendance(const Ticket &ticket, int attendance) = 0;        // the attendance, with EndDate
+    virtual void SaveSchoolAttendance(const Ticket &ticket, const Recordset &attendance) = 0;
     virtual Recordset GetChildCareRegistration(const Ticket &, const QUuid &) { Missing(); }        // the registration, with EndDate
     virtual void SaveChildCareRegistration(const Ticket &, const Recordset &) { Missing(); }
     virtual Recordset GetChildHealthCare(const Ticket &, PatientID) { Missing(); }          // the admission, with EndDate and SchoolAddressID

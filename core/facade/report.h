@@ -31,6 +31,7 @@ public:
     // DataRowID, DataDate, Text, ATCCode, ATCCodeDesc, Comment; those in force
     virtual Recordset GetPatientWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
     virtual Recordset GetPatientAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;       // the same and Category
+    virtual Recordset GetPatientSchoolAttendance(const Ticket &ticket, PatientID patient) = 0;      // [attendance] of classadmin.h, all years
     virtual Recordset GetUser(const Ticket &ticket, AnyUserID user) = 0;                    // [user], PhoneNumber, MobilePhone, Pager, Email
     // UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage
     virtual Recordset GetUnit(const Ticket &ticket, UnitID unit) = 0;

@@ -1,4 +1,5 @@
 #include "core/facade/address.h"
+#include "server/areas/school/schools.h"
 #include "server/people.h"
 #include "server/server.h"
 #include "server/terms.h"
@@ -181,8 +182,11 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedAdminLevel(adLocal);
-        store.Run(on ? "INSERT INTO AddressUsage (AddressID, AddressUsageID) VALUES (?, ?) ON CONFLICT DO NOTHING" : "DELETE FROM AddressUsage WHERE AddressID = ? AND AddressUsageID = ?",
-                  {address, usage});
+        if (usage == schoolAddressUsage)
+            MarkAsSchool(call, address, on);
+        else
+            store.Run(on ? "INSERT INTO AddressUsage (AddressID, AddressUsageID) VALUES (?, ?) ON CONFLICT DO NOTHING" : "DELETE FROM AddressUsage WHERE AddressID = ? AND AddressUsageID = ?",
+                      {address, usage});
         call.Commit();
     }
     void RemoveAddressUsage(const Ticket &ticket, AddressID address, int usage) override { AddAddressUsage(ticket, address, usage, false); }
@@ -197,6 +201,8 @@ private:
     // What belongs to an address goes with it; a person whom records name stays, inactive, and keeps the address.
     void RemoveParts(int address)
     {
+        if (!SchoolClasses(store, {}, AddressID(address)).IsEmpty())
+            throw ServerError(erSchoolInUse);
         const Recordset persons = store.Read("SELECT PersonID FROM AddressPerson WHERE AddressID = ?", {address});
         for (int row = 0; row < persons.RowCount(); ++row)
             store.Remove("AddressPerson", persons.ValueAt(row, 0).toInt());

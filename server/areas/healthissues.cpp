@@ -1,6 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/healthissue.h"
 #include "core/facade/medicaladvice.h"
+#include "server/areas/school/schools.h"
 #include "server/server.h"
 #include "server/terms.h"
 
@@ -63,26 +64,40 @@ public:
         call.Commit();
     }
 
-    Recordset GetTrackingHealthIssues(const Ticket &ticket, UnitID unit) override { return GetLatestUnitHealthIssues(ticket, unit, 0); }
+    Recordset GetTrackingHealthIssues(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        return Tracked(call, unit, 0, !SchoolsOfUnit(store, unit).IsEmpty());       // only with schools is a year chosen
+    }
     Recordset GetLatestUnitHealthIssues(const Ticket &ticket, UnitID unit, int limit) override
     {
         Call call(store, ticket, miHealthIssue);
-        return DataRows(call).ListOfUnit(healthIssue, unit,
-            {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, l.Name AS ListName, '' AS ClassName:text50, 0 AS ClassID:int, "
-                       "0 AS SchoolYearID:int, 0 AS AddressID:int",
-             .joins = "JOIN Patient p ON p.PatientID = r.PatientID LEFT JOIN HealthIssueList l ON l.HealthIssuesListID = c.HealthIssuesListID",
-             .where = "c.HPrivate = 1 AND COALESCE(c.EndDate, '') = '' AND r.CancelDataRowID IS NULL",
-             .limit = limit});
+        return Tracked(call, unit, limit, false);
     }
     Recordset GetIssueTypes(const Ticket &ticket) override
     {
         Call call(store, ticket, miHealthIssue);
         return TermsOfUsage(store, tuIssueTypes);
     }
-    // Schools, their years and classes come with school health. Until then no unit has any, and its list is that of a clinic.
-    Recordset GetSchools(const Ticket &ticket, UnitID) override { return None(ticket, "SELECT a.AddressID, a.Name, a.Active FROM Address a"); }
-    Recordset GetSchoolYears(const Ticket &ticket) override { return None(ticket, "SELECT 0 AS SchoolYearID:int, '' AS Name:text50 FROM Unit u"); }
-    Recordset GetClasses(const Ticket &ticket, int, AddressID) override { return None(ticket, "SELECT 0 AS ClassID:int, '' AS Name:text50 FROM Unit u"); }
+    Recordset GetSchools(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        Recordset schools(QList<FieldDef>{{"AddressID", FieldType::Integer}, {"Name", FieldType::String, 100}, {"Active", FieldType::Boolean}});
+        for (Recordset own = SchoolsOfUnit(store, unit); !own.Eof(); own.Next())
+            schools.AddRow({own.Value("AddressID"), own.Value("Name"), own.Value("SchoolActive")});
+        schools.First();
+        return schools;
+    }
+    Recordset GetSchoolYears(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        return SchoolYears(store);
+    }
+    Recordset GetClasses(const Ticket &ticket, int year, AddressID school) override
+    {
+        Call call(store, ticket, miHealthIssue);
+        return SchoolClasses(store, SchoolYearID(year), school);
+    }
 
     Recordset GetRegisters(const Ticket &ticket, CaseBookID caseBook) override
     {
@@ -99,10 +114,15 @@ public:
     }
 
 private:
-    Recordset None(const Ticket &ticket, const char *select)
+    Recordset Tracked(Call &call, UnitID unit, int limit, bool eachYear)
     {
-        Call call(store, ticket, miHealthIssue);
-        return store.Empty(select);
+        return DataRows(call).ListOfUnit(healthIssue, unit,
+            {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, l.Name AS ListName, sc.Name AS ClassName, sc.ClassID, "
+                       "sc.SchoolYearID, sc.AddressID",
+             .joins = "JOIN Patient p ON p.PatientID = r.PatientID LEFT JOIN HealthIssueList l ON l.HealthIssuesListID = c.HealthIssuesListID "
+                      + JoinSchoolClass(eachYear),
+             .where = "c.HPrivate = 1 AND COALESCE(c.EndDate, '') = '' AND r.CancelDataRowID IS NULL",
+             .limit = limit});
     }
 };
 

@@ -1,8 +1,10 @@
 #include "core/base/compress.h"
+#include "core/base/moduleid.h"
 #include "core/facade/externalprintout.h"
 #include "core/facade/journalexport.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/casebooktext.h"
+#include "server/areas/school/schools.h"
 #include "server/msgout.h"
 
 namespace {
@@ -44,6 +46,19 @@ public:
         return Rows(ticket, "SELECT MsgType FROM AddressMessageType WHERE AddressID = ? ORDER BY MsgType", {address});
     }
     Recordset GetExternalPrintouts(const Ticket &ticket) override { return Rows(ticket, "SELECT TypeOfPrintout, EXE FROM ExternalPrintout ORDER BY ExternalPrintoutID", {}); }
+
+    Recordset GetSchoolAttendance(const Ticket &ticket, int attendance) override
+    {
+        Call call(store, ticket, 0);
+        NeedSchoolOrAbsence(call);
+        return PupilAttendance(store, attendance);
+    }
+    void SaveSchoolAttendance(const Ticket &ticket, const Recordset &attendance) override
+    {
+        Call call(store, ticket, miClassAdmin, Call::Write);
+        SaveAttendances(call, attendance);
+        call.Commit();
+    }
 
     int CountPrivateEntries(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) override
     {

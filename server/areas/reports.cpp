@@ -2,6 +2,7 @@
 #include "core/base/resources.h"
 #include "core/base/templatefile.h"
 #include "core/facade/report.h"
+#include "server/areas/school/schools.h"
 #include "server/people.h"
 #include "server/server.h"
 #include "server/terms.h"
@@ -107,6 +108,11 @@ public:
     Recordset GetPatientAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         return InForce(ticket, patient, caseBook, rcAttention, {{"Category", FieldType::String, 1}});
+    }
+    Recordset GetPatientSchoolAttendance(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return AttendancesOfPupil(store, patient);
     }
     Recordset GetUser(const Ticket &ticket, AnyUserID user) override
     {

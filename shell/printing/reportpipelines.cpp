@@ -1,3 +1,4 @@
+#include "core/facade/classadmin.h"
 #include "core/facade/report.h"
 #include "core/session/codenumber.h"
 #include "framework/captions.h"
@@ -51,6 +52,14 @@ void TZVReportManager::AddPatient(TZVReport &report)
     AddStandard(report, "Patient", row);
     AddStandard(report, "ActivePatientAddr", facade->GetPatientAddress(session.ticket, patient));
     AddCodes(report, "PatientCodes", facade->GetPatientCodeTerms(session.ticket), facade->GetPatientCodes(session.ticket, patient));
+    if (patient && caseBook) {
+        Recordset attendance = facade->GetPatientSchoolAttendance(session.ticket, patient);
+        attendance.SetOnFilterRecord([today = Today()](const Recordset &one) { return one.Date("StartDate") <= today && today <= one.Date("EndDate"); });
+        attendance.SetFiltered(true);
+        AddStandard(report, "PatientSchoolAttendance", attendance);
+        AddStandard(report, "PatientSchoolAttendanceTeachers",
+                    CoClassAdmin::CreateRemote(session.host)->GetClassMembers(session.ticket, attendance.Get<SchoolClassID>("ClassID")));
+    }
     if (patientID_ || !caseBook)
         return;
     AddStandard(report, "PatientWarnings", facade->GetPatientWarnings(session.ticket, patient, caseBook));

@@ -13,6 +13,7 @@ private slots:
     {
         RegisterModuleDataClass<TZVHealthIssuesData>();
         desk_ = std::make_unique<CaseBooks>();
+        desk_->clinic.Run("DELETE FROM UnitSchool");
         auto &module = static_cast<TZVHealthIssuesData &>(*desk_->Show(601).FindModule(miHealthIssue));
         for (int patient = 601; patient <= 700; ++patient) {
             RecordRows rows = module.NewRow();

@@ -9,8 +9,8 @@
 #include "tests/support/window/window.h"
 
 namespace {
-// Stands in for school health and child care: each number or patient has an end.
-struct School : IClassAdmin, IJournalExport {
+// Stands in for child care: each number or patient has an end.
+struct School : IJournalExport {
     std::map<QString, std::pair<DateTime, int>> ends;           // and the new school's address
     std::shared_ptr<IJournalExport> server;
     bool refuses = false;                                       // to send
@@ -36,10 +36,8 @@ struct School : IClassAdmin, IJournalExport {
         return all.join('|');
     }
 
-    Recordset GetPupilAttendance(const Ticket &, int id) override { return Get(QString::number(id)); }
-    void SaveSchoolTransfer(const Ticket &, const Recordset &row) override { Set(row); }
-    Recordset GetSchoolAttendance(const Ticket &, int id) override { return Get(QString::number(id)); }
-    void SaveSchoolAttendance(const Ticket &, const Recordset &row) override { Set(row); }
+    Recordset GetSchoolAttendance(const Ticket &t, int id) override { return server->GetSchoolAttendance(t, id); }
+    void SaveSchoolAttendance(const Ticket &t, const Recordset &row) override { server->SaveSchoolAttendance(t, row); }
     Recordset GetChildCareRegistration(const Ticket &, const QUuid &id) override { return Get(id.toString()); }
     void SaveChildCareRegistration(const Ticket &, const Recordset &row) override { Set(row); }
     Recordset GetChildHealthCare(const Ticket &, PatientID id) override { return Get(QString("P%1").arg(id.value)); }
@@ -74,8 +72,7 @@ struct Desk {
     {
         school->server = CoJournalExport::CreateRemote("localhost");
         CoJournalExport::Provide([school = school](const QString &) { return school; });
-        CoClassAdmin::Provide([school = school](const QString &) { return school; });
-        for (const int type : {0, 1})
+        for (const int type : {1})
             clinic.Run("INSERT INTO ExternalPrintout (ExternalPrintoutID, TypeOfPrintout, EXE) SELECT 10 + ?, ?, EXE FROM ExternalPrintout WHERE TypeOfPrintout = 2", {type, type});
     }
     // Shows the dialog for "Allmän"; the user has agreed and chosen the address.
@@ -141,15 +138,20 @@ private slots:
     void aPupilEndsHisSchoolOnlyWithTheCopy()
     {
         Desk desk;
-        const DateTime later(QDate(2024, 8, 20)), earlier(QDate(2024, 1, 10));
-        desk.school->ends = {{"1", {}}, {"2", {later, 0}}, {"3", {earlier, 0}}};
-        const QString before = desk.school->Ends();
-        const TDynExportFieldsArray pupils{{.patientID = PatientID(4711), .attendanceID = 1}, {.patientID = PatientID(512), .attendanceID = 2}, {.patientID = PatientID(513), .attendanceID = 3}};
+        desk.clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE SAID = 3", {DateTime(QDate(2024, 1, 10))});
+        const auto ends = [&] {
+            QStringList days;
+            for (const int id : {1, 2, 3})
+                days << CoClassAdmin::CreateRemote("localhost")->GetPupilAttendance(desk.session.ticket, id).Date("EndDate").ToQDate().toString("MMdd");
+            return days.join('|');
+        };
+        const QString before = "0816|0816|0110";
+        const TDynExportFieldsArray pupils{{.patientID = PatientID(4711), .attendanceID = 1}, {.patientID = PatientID(602), .attendanceID = 2}, {.patientID = PatientID(705), .attendanceID = 3}};
         SetErrorHandler([](QObject *, std::exception_ptr) {});
         desk.school->refuses = true;
         QCOMPARE(desk.Export('S', pupils, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); }), mrCancel);
         SetErrorHandler({});
-        QCOMPARE(desk.school->Ends(), before);
+        QCOMPARE(ends(), before);
 
         CaseBookPaper::SetDocuments("/proc/nowhere");
         {
@@ -157,15 +159,20 @@ private slots:
             QCOMPARE(desk.Export('S', pupils, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint")); }), mrCancel);
             QCOMPARE(answers.texts, QStringList("The casebook was not printed."));
         }
-        QCOMPARE(desk.school->Ends(), before);
+        QCOMPARE(ends(), before);
 
         desk.school->refuses = false;
         QCOMPARE(desk.Export('S', pupils, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend")); }), mrOk);
-        QCOMPARE(desk.school->Ends(), "1 0615|2 0615|3 0110");
+        QCOMPARE(ends(), "0615|0615|0110");
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM CasebookExport WHERE ExportedTo = 'Norra skolan'").toInt(), 5);       // the printout got two
         Answers answers;
         QCOMPARE(desk.Export('S', {{.patientID = PatientID(4711)}}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend")); }), mrOk);
         QCOMPARE(answers.texts, QStringList("The selected pupil does not have an school attendance."));
+
+        desk.clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE SAID = 2", {DateTime(QDate(2024, 8, 16))});
+        const CaseBookPaper paper;
+        QCOMPARE(desk.Export('S', {pupils[1]}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint")); }), mrOk);
+        QCOMPARE(ends(), "0615|0615|0110");
     }
 
     void aChildGetsItsNewSchool()

@@ -37,7 +37,10 @@ QWidget *Tracking()
     for (const char *const name : {"Diabetes", "Pollenallergi"})
         holder->desk.clinic.Add(220, {{"Name", name}, {"HPrivate", true}, {"HealthIssuesListID", 1}, {"StartDate", "2021"}, {"DataDate", QVariant::fromValue(Today())}}, *name == 'D' ? 514 : 521);
     holder->desk.Show(0, 0);
-    holder->desk.Open<TfrmHealthIssueTrackingOverView>("miHealthIssue;mcOverView;-1:")->ToggleSlidePanel();
+    auto *const tracking = holder->desk.Open<TfrmHealthIssueTrackingOverView>("miHealthIssue;mcOverView;-1:");
+    tracking->ToggleSlidePanel();
+    Type(*tracking, "cboSchoolYear", "2023/2024");
+    Type(*tracking, "cboSchool", "Norra skolan");
     (new QVBoxLayout(holder))->addWidget(&holder->desk.window);
     holder->layout()->setContentsMargins(0, 0, 0, 0);
     return holder;

@@ -221,6 +221,7 @@ private slots:
         for (const char *text : {"Holm, Per", "Barn och ungdom", "Hösten 2019", "Common", "extra inhalator"})
             QVERIFY2(printer.text.contains(text), qPrintable(printer.text));
         // Of a unit, in "My work"
+        desk.clinic.Run("DELETE FROM UnitSchool");
         desk.Show(0, 0);
         auto *const tracking = desk.Open<TfrmHealthIssueTrackingOverView>(overview);
         TestPrinter::Confirm();
@@ -237,6 +238,7 @@ private slots:
     void trackingInMyWork()
     {
         CaseBooks desk({}, "lena");
+        desk.clinic.Run("DELETE FROM UnitSchool");
         TZVFramesetContainer &myWork = desk.Show(0, 0);
         auto *const tracking = desk.Open<TfrmHealthIssueTrackingOverView>(overview);
         QCOMPARE(Texts(*tracking, 5), QStringList("Astma"));
@@ -273,6 +275,8 @@ private slots:
     void schoolHealth()
     {
         CaseBooks desk({}, "lena");
+        for (const char *const table : {"UnitSchool", "SchoolAbsence", "SchoolAttendance", "ClassContact", "SchoolClass", "SchoolYear"})
+            desk.clinic.Run(QString("DELETE FROM ") + table);       // the stand-in has two years
         const auto clinic = CoHealthIssue::Provide([](const QString &) { return std::shared_ptr<IHealthIssue>(); });
         const auto end = qScopeGuard([&] { RemoteClasses::Provide(IHealthIssue::remoteName, clinic); });
         CoHealthIssue::Provide([&](const QString &host) { return std::make_shared<School>(std::static_pointer_cast<IHealthIssue>(clinic(host))); });

@@ -1,0 +1,123 @@
+#include "core/facade/absence.h"
+#include "core/base/moduleid.h"
+#include "server/areas/school/schools.h"
+#include "server/server.h"
+
+namespace {
+enum { tuAbsenceCauses = 231, tuAbsenceReporters };
+
+// The last three columns are those of imported absences, which have no attendance to tell them.
+constexpr Table tables[] = {
+    {"SchoolAbsence",
+     {Key(Int("SchoolAbsenceID")), Ref(OrNull(Int("SAID")), "SchoolAttendance"), Ref(Int("PatientID"), "Patient"), Day("StartDate"), Day("EndDate"),
+      OrNull(Int("Hours")), Ref(OrNull(Int("Cause")), "Term"), Ref(OrNull(Int("ReportedBy")), "Term"), Memo("Comment"),
+      Text("SchoolYear", 50), Text("Class", 50), Text("School", 50)},
+     {"PatientID", "SAID, StartDate"}},
+};
+
+constexpr char onDay[] = "b.StartDate <= ? AND (b.EndDate IS NULL OR b.EndDate >= ?)";
+
+class AbsenceServer : public ServerOf<IAbsence> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetAbsence(const Ticket &ticket, int absence) override { return Absences(ticket, "b.SchoolAbsenceID = ?", {absence}); }
+    Recordset NewAbsence(const Ticket &ticket) override { return GetAbsence(ticket, 0); }
+    Recordset GetAbsencesByStartDate(const Ticket &ticket, int attendance, DateTime start) override
+    {
+        return Absences(ticket, "b.SAID = ? AND b.StartDate = ?", {attendance, start.Day()});
+    }
+    int SaveAbsence(const Ticket &ticket, const Recordset &absence) override
+    {
+        Call call(store, ticket, miAbsence, Call::Write);
+        call.Alone(schoolRules);
+        if (!absence.HasChanges())
+            return 0;
+        if (absence.RowCount() > 1)
+            throw ServerError(erMultipleRecords);
+        const auto number = [&](QStringView field) { return absence.ValueAt(0, absence.Field(field)).toInt(); };
+        if (store.Value("SELECT 1 FROM SchoolAbsence WHERE SchoolAbsenceID = ? AND SAID IS NULL", {number(u"SchoolAbsenceID")}).isValid())
+            throw ServerError(erNoRecordAffected, "the absence is imported");
+        const int pupil = store.Value("SELECT PatientID FROM SchoolAttendance WHERE SAID = ?", {number(u"SAID")}).toInt();
+        if (!pupil)
+            throw ServerError(erNoRecordAffected, "there is no such school attendance");
+
+        const int id = store.Apply("SchoolAbsence", absence, {{"PatientID", pupil}}, {{"SchoolYear", nullptr}, {"Class", nullptr}, {"School", nullptr}}).id;
+        if (store.Value("SELECT 1 FROM SchoolAbsence WHERE SchoolAbsenceID = ? AND (StartDate IS NULL OR EndDate < StartDate)", {id}).isValid())
+            throw ServerError(erNoRecordAffected, "an absence needs a start, and does not end before it");
+        if (store.Value("SELECT 1 FROM SchoolAbsence b JOIN SchoolAbsence o ON o.SAID = b.SAID AND o.StartDate = b.StartDate "
+                        "WHERE b.SchoolAbsenceID = ? AND o.SchoolAbsenceID <> b.SchoolAbsenceID", {id}).isValid())
+            throw ServerError(erNoRecordAffected, "an absence with this start date is entered already");
+        call.Commit();
+        return id;
+    }
+    void DeleteAbsence(const Ticket &ticket, const Recordset &absence) override { SaveAbsence(ticket, absence); }
+    Recordset GetCauses(const Ticket &ticket) override { return Terms(ticket, tuAbsenceCauses); }
+    Recordset GetReporters(const Ticket &ticket) override { return Terms(ticket, tuAbsenceReporters); }
+
+    Recordset GetSchoolAbsenceClasses(const Ticket &ticket, AddressID school, DateTime date) override
+    {
+        Call call(store, ticket, miAbsence);
+        const DateTime day = date.Day();
+        return Alphabetical(store.Read(
+            QString("SELECT c.ClassID, c.Name AS ClassName FROM SchoolClass c JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID "
+                    "WHERE c.AddressID = ? AND y.StartDate <= ? AND y.EndDate >= ? AND EXISTS (SELECT 1 FROM SchoolAttendance a "
+                    "JOIN SchoolAbsence b ON b.SAID = a.SAID WHERE a.ClassID = c.ClassID AND %1)").arg(onDay), {school, day, day, day, day}), "ClassName");
+    }
+    Recordset GetClassAbsences(const Ticket &ticket, SchoolClassID schoolClass, DateTime date) override
+    {
+        return Alphabetical(Absences(ticket, QString("b.SAID IN (SELECT x.SAID FROM SchoolAttendance x WHERE x.ClassID = ?) AND ") + onDay,
+                                     {schoolClass, date.Day(), date.Day()}, ", y.Name AS SchoolYearName, c.Name AS ClassName, s.Name AS SchoolName"), "Name");
+    }
+
+    Recordset GetPatientAbsences(const Ticket &ticket, PatientID pupil) override { return Absences(ticket, "b.PatientID = ?", {pupil}); }
+    Recordset GetPatientAbsenceDates(const Ticket &ticket, PatientID pupil) override
+    {
+        Call call(store, ticket, miAbsence);
+        return store.Read("SELECT b.StartDate, b.EndDate, t.TermName AS CauseText FROM SchoolAbsence b LEFT JOIN Term t ON t.TermID = b.Cause "
+                          "WHERE b.PatientID = ? ORDER BY b.StartDate DESC, b.SchoolAbsenceID DESC", {pupil});
+    }
+    Recordset GetAbsenceBySchoolYear(const Ticket &ticket, PatientID pupil) override
+    {
+        Recordset years(QList<FieldDef>{{"Name", FieldType::String, 50}, {"Count", FieldType::Integer}, {"Hours", FieldType::Integer}});
+        for (Recordset one = GetPatientAbsences(ticket, pupil); !one.Eof(); one.Next()) {
+            if (!years.Locate("Name", one.Text("SchoolYear"))) {
+                years.Append();
+                years.Set("Name", one.Text("SchoolYear"));
+            }
+            const DateTime last = one.IsNull("EndDate") ? Today() : one.Date("EndDate");
+            years.Set("Count", years.Int("Count") + std::max(0, qRound(last - one.Date("StartDate")) + 1));
+            if (!one.IsNull("Hours"))
+                years.Set("Hours", years.Int("Hours") + one.Int("Hours"));
+            years.Post();
+        }
+        years.AcceptChanges();
+        years.First();
+        return years;
+    }
+
+private:
+    Recordset Absences(const Ticket &ticket, const QString &condition, const SqlValues &values, const QString &more = {})
+    {
+        Call call(store, ticket, miAbsence);
+        return store.Read(
+            "SELECT b.SchoolAbsenceID, b.SAID, b.PatientID, b.StartDate, b.EndDate, b.Hours, b.Cause, t.TermName AS CauseText, b.ReportedBy, "
+            "w.TermName AS ReportedByText, b.Comment, p.Name, p.CodeNumber, COALESCE(y.Name, b.SchoolYear) AS SchoolYear:text50, "
+            "COALESCE(c.Name, b.Class) AS Class:text50, COALESCE(s.Name, b.School) AS School:text100" + more +
+            " FROM SchoolAbsence b JOIN Patient p ON p.PatientID = b.PatientID LEFT JOIN Term t ON t.TermID = b.Cause LEFT JOIN Term w ON w.TermID = b.ReportedBy "
+            "LEFT JOIN SchoolAttendance a ON a.SAID = b.SAID LEFT JOIN SchoolClass c ON c.ClassID = a.ClassID "
+            "LEFT JOIN Address s ON s.AddressID = c.AddressID LEFT JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID "
+            "WHERE " + condition + " ORDER BY b.StartDate DESC, b.SchoolAbsenceID DESC", values);
+    }
+    Recordset Terms(const Ticket &ticket, int usage)
+    {
+        Call call(store, ticket, miAbsence);
+        return OfferedTerms(store, usage);
+    }
+};
+}
+
+void AddAbsence(Server &server)
+{
+    server.Add(tables).Provide<CoAbsence, IAbsence, AbsenceServer>();
+}
