@@ -3,6 +3,7 @@ set(bin ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 install(TARGETS ZRK ZRKIntSrv ZRKExtCommon zrk-load zrk-readcard DESTINATION lib/zrk)
 list(TRANSFORM plugins REPLACE ".+" "${bin}/\\0.so" OUTPUT_VARIABLE libraries)
 install(FILES ${bin}/Zrkresource.rcc ${bin}/plugins.sha256 ${libraries} DESTINATION lib/zrk)
+install(PROGRAMS modules/communication/sms/zrk-sms DESTINATION bin)
 install(DIRECTORY resources/ DESTINATION share/zrk PATTERN zrk.desktop EXCLUDE)
 install(FILES resources/icons/zrk.svg DESTINATION share/icons/hicolor/scalable/apps)
 

@@ -12,6 +12,10 @@
 #include "modules/cases_groups/groups/groups_data.h"
 #include "modules/cases_groups/procedures/measure_data.h"
 #include "modules/communication/messages/communication_data.h"
+#include "modules/communication/mail/mail_data.h"
+#include "modules/communication/messagetest/msgtest_data.h"
+#include "modules/communication/patientoverview/cps_data.h"
+#include "modules/communication/sms/sms_data.h"
 #include "modules/diagnoses/attention/attention_data.h"
 #include "modules/diagnoses/diagnosis/diagnosis_data.h"
 #include "modules/diagnoses/healthissue/healthissue_data.h"
@@ -120,6 +124,11 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVEconomyData>();
     RegisterModuleDataClass<TZVEconomyZAData>();
     RegisterModuleDataClass<TZVToDoData>();
+    RegisterModuleDataClass<TZVMailData>();
+    RegisterModuleDataClass<TZVSMSData>();
+    RegisterModuleDataClass<TZVcpsData>();
+    if (TZVMSGTestData::IsWanted())
+        RegisterModuleDataClass<TZVMSGTestData>();
     RegisterModuleDataClass<TZVAttestationData>();
     RegisterModuleDataClass<TZVDraftData>();
     RegisterModuleDataClass<TZVDocWatchData>();

@@ -107,6 +107,9 @@ Server::Server()
 
     // Messages, mail and SMS
     USE(AddCommunication);
+    USE(AddMail);
+    USE(AddSMS);
+    USE(AddPatientOverview);
 
     // Status checks, nutrition and time series
 

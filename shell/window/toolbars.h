@@ -22,6 +22,8 @@ public:
     void AssignShortCuts();                             // to the modules' commands
 
     QList<QAction *> GetModuleActions() const;          // that take part in the shown container and that the user may use there
+    const TZVShortCutList &GetMainShortCuts() const { return MainShortCuts_; }
+    const TZVShortCutList &GetModuleShortCuts() const { return ModuleShortCuts_; }
 
 protected:
     bool eventFilter(QObject *object, QEvent *e) override;

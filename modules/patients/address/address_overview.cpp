@@ -2,12 +2,10 @@
 #include "controls/layout.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
-#include "core/base/ansi.h"
-#include "core/base/cpscrypto.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/adminpla.h"
-#include "core/facade/adminznx.h"
 #include "core/session/party.h"
+#include "core/session/servicelink.h"
 #include "core/session/toolbuttons.h"
 #include "frames/addresslist.h"
 #include "frames/addressprop.h"
@@ -139,8 +137,9 @@ void TfrmAddressOverview::DownloadAddress()
 {
     const TZVFrameData &session = *FrameData();
     const QString eid = FrameData()->GetUnit(session.unitID).eid;
-    Recordset tickets = CoAdminZNX::CreateRemote(session.host)->GetInterchangeAuthentication(session.ticket), services = CoAdminPLA::CreateRemote(session.host)->GetServices(session.ticket);
-    if (!tickets.Locate("EAN", eid) || tickets.Text("AuthentTicket").isEmpty()) {
+    const QByteArray ticket = UnitAuthentTicket();
+    Recordset services = CoAdminPLA::CreateRemote(session.host)->GetServices(session.ticket);
+    if (ticket.isEmpty()) {
         MessageDlgDefault(tr("No authentication ticket is available, action will be aborted"), mtError, mbOK);
         return;
     }
@@ -148,8 +147,7 @@ void TfrmAddressOverview::DownloadAddress()
         MessageDlgDefault(tr("No URL is available for this PLA service, action will be aborted"), mtError, mbOK);
         return;
     }
-    const QString info = "<Info><UnitId>" + eid + "</UnitId><UserId>" + QString::number(session.user.userID.value) + "</UserId><UserIdType>docId</UserIdType></Info>";
-    const QString token = QString::fromLatin1(CPSEncryptText(info.toUtf8(), ToAnsi(tickets.Text("AuthentTicket")))).replace('+', "%2b").replace('/', "%2f").replace('=', "%3d");
+    const QString token = InfoToken(InfoElement("UnitId", eid) + InfoElement("UserId", QString::number(session.user.userID.value)) + InfoElement("UserIdType", "docId"), ticket);
     TZVURLMacroCommand page;
     page.URL = services.Text("URL") + "?UnitId=" + eid + "&Info=" + token + "&Client=ZRK&DecryptMethod=Ticket";
     page.Silent = true;

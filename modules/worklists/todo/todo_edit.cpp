@@ -3,6 +3,7 @@
 #include "controls/monthcalendar.h"
 #include "core/session/ask.h"
 #include "frames/attatchments.h"
+#include "frames/storedlinks.h"
 #include "framework/customsettings.h"
 #include "shell/patients/getpatient.h"
 
@@ -90,9 +91,7 @@ void TfrmToDoEdit::ShowRows()
     edtDoneDate->setEnabled(chkDon->isChecked() && !IsView());
     ChooseNumber(cmbCategory, task.Int("CategoryID"));
     SetPatient(task.IsNull("PatientID") ? PatientID(-1) : task.Get<PatientID>("PatientID"));
-    Recordset links = rows[1];
-    for (links.First(); !links.Eof(); links.Next())
-        frmAttatchments1->Tree->AddLink({links.Get<CaseBookID>("JournalTypeID"), links.Get<DataRowID>("DataRowID"), patient_, IntToModuleID(links.Int("ModuleID"))});
+    ShowStoredLinks(*frmAttatchments1, rows[1]);
     frmAttatchments1->SetViewState(viewState);
     SetCanCopyLink(!IsNew());
     SetCanPrint(IsView());
@@ -156,15 +155,7 @@ void TfrmToDoEdit::WriteRows(Recordsets &copies)
     task.Set("DoneDate", chkDon->isChecked() ? edtDoneDate->GetDate() : EmptyDate);
     SetFieldAsVariant(task, "CategoryID", ChosenNumber(cmbCategory), !ChosenNumber(cmbCategory));
     SetFieldAsVariant(task, "PatientID", patient_.value, !patient_);
-    DeleteAllRecords(links);
-    for (int index = -1; frmAttatchments1->NextLinkIndex(index);) {
-        const auto link = frmAttatchments1->Tree->GetNodeInfo(index);
-        links.Append();
-        links.Set("JournalTypeID", link.caseBookID);
-        if (link.dataRowID)
-            links.Set("DataRowID", link.dataRowID);
-        links.Post();
-    }
+    WriteStoredLinks(*frmAttatchments1, links);
 }
 
 std::optional<RowKey> TfrmToDoEdit::StoreRows(const Recordsets &copies)
@@ -213,14 +204,7 @@ void TfrmToDoEdit::GetDataRowLinks(TZVDataRowLinkList &links)
     const ToDoTask task = Edited();
     links.subject = task.subject;
     links.description = task.description;
-    if (!patient_)
-        return;
-    *links.AddLink() = {.caseBookID = myWork, .patientID = patient_};
-    for (int index = -1; frmAttatchments1->NextLinkIndex(index);) {
-        const auto link = frmAttatchments1->Tree->GetNodeInfo(index);
-        *links.AddLink() = link.dataRowID ? TZVDataRowLink{link.caseBookID, link.dataRowID, patient_, link.moduleID, FrameData()->GetModuleCaption(link.moduleID)}
-                                          : TZVDataRowLink{.caseBookID = link.caseBookID, .patientID = patient_};
-    }
+    AddShownLinks(links, *frmAttatchments1);
 }
 
 #include "moc_todo_edit.cpp"

@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "core/session/ask.h"
+#include "frames/storedlinks.h"
 #include "framework/customsettings.h"
 
 namespace {
@@ -114,16 +115,9 @@ void TfrmToDoOverView::GetDataRowLinks(TZVDataRowLinkList &links)
     if (!Current())
         return;
     auto [task, linked] = Module().GetToDo(Current()->id);
-    const PatientID patient = task.IsNull("PatientID") ? PatientID(-1) : task.Get<PatientID>("PatientID");
     links.subject = task.Text("Subject");
     links.description = task.Text("Description");
-    if (patient)
-        *links.AddLink() = {.caseBookID = myWork, .patientID = patient};
-    for (; !linked.Eof(); linked.Next()) {
-        const int module = linked.Int("ModuleID");
-        *links.AddLink() = {linked.Get<CaseBookID>("JournalTypeID"), linked.IsNull("DataRowID") ? DataRowID(-1) : linked.Get<DataRowID>("DataRowID"), patient,
-                            IntToModuleID(module), FrameData()->GetModuleCaption(module)};
-    }
+    AddStoredLinks(links, task.Get<PatientID>("PatientID"), linked);
 }
 
 void TfrmToDoOverView::FillTransferData(const Exchange &records)

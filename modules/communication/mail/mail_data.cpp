@@ -1,0 +1,243 @@
+#include "modules/communication/mail/mail_data.h"
+#include "controls/imagelists.h"
+#include "controls/modulebar.h"
+#include "core/base/dates.h"
+#include "core/session/ask.h"
+#include "framework/customsettings.h"
+#include "framework/macrocommand.h"
+#include "modules/communication/mail/mail_edit.h"
+#include "modules/communication/mail/mail_notify.h"
+#include "modules/communication/mail/mail_overview.h"
+#include "modules/communication/mail/mail_settings.h"
+#include "modules/record/previews.h"
+#include "shell/printing/reportmanager.h"
+
+TZVMailData::TZVMailData(QObject *container) : PersonalMessageModule(container, module)
+{
+    SetCaption(tr("Message"));
+    SetImage(Icon("mail"));
+    SetMessageFlags(hfAnyParty);        // the mailbox is the user's, wherever he reads it
+    newAction = AddAction("act0FNewMail", "catNew", tr("Message"), tr("New message"), Icon("mail", "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
+    viewAction = AddAction("act0FViewMail", "catOverView", tr("Messages"), tr("Messages overview"), Icon("mail"), [this] { OpenFrame(mcOverView); });
+    AddAction("act4CSendTo_Mail", {}, tr("New message"), {}, Icon("mail"), [this] { OpenFrame(mcNew, vsNew, DataRowID(-1), "PasteLink"); });
+}
+
+bool TZVMailData::HasUnreadMail() const
+{
+    return Ask(&IMail::GetUnreadCount, FrameData()->user.userID, Patient()) > 0;
+}
+
+IMail::Message TZVMailData::GetMailRecords(int id) const
+{
+    return Ask(&IMail::GetMail, id);
+}
+
+void TZVMailData::MoveToFolder(int folder, const QList<int> &mails) const
+{
+    Recordset moves({{"MailID", FieldType::Integer}, {"FolderID", FieldType::Integer}});
+    for (const int mail : mails)
+        moves.AddRow({mail, folder});
+    if (!mails.isEmpty())
+        Ask(&IMail::MoveToFolder, moves);
+}
+
+void TZVMailData::MarkRead(const Recordset &mail)
+{
+    if (mail.IsEmpty() || !mail.IsNull("ReadDate"))
+        return;
+    const QString now = DateToDisplayString(false, Now()) + ' ' + QLocale().toString(Now().ToQTime(), RegionalFormats().longTime);
+    Ask(&IMail::MarkRead, mail.Int("MailID"), tr("Receipt:") + mail.Text("Subject"), tr("Read:") + now + "\r\n" + mail.Text("Body"));
+    ShowUnread(HasUnreadMail());
+    PostDataRowUpdated(mail.Get<DataRowID>("MailID"));
+}
+
+QString TZVMailData::SenderName(const Recordset &mail)
+{
+    return mail.IsNull("Sender") ? mail.Text("SenderAsText") : FrameData()->GetUserByUserID(mail.Get<UserID>("Sender")).name;
+}
+
+QString TZVMailData::SentText(const Recordset &mail)
+{
+    return mail.IsNull("SendDate") ? QString() : DateTimeToShortString(mail.Date("SendDate"));
+}
+
+QString TZVMailData::CopiedText(const QString &sender, const QString &sent, const QString &body)
+{
+    return tr("Messages from:") + sender + " - " + sent + "\r\n" + body;
+}
+
+void TZVMailData::FillPreview(TfrmPreViewRich &preview, int id)
+{
+    const WaitCursor wait;
+    const auto [mail, links, receivers] = GetMailRecords(id);
+    if (mail.IsEmpty())
+        return preview.ClearPreview();
+    {
+        preview.BeginUpdate();
+        const auto end = qScopeGuard([&] { preview.EndUpdate(); });
+        preview.Head->SetCols(3);
+        preview.Head->SetImage(Icon("mail"));
+        preview.Head->GetColumn(0)->SetCaption(tr("Message"));
+        preview.Head->GetColumn(1)->SetCaption(DateToDisplayString(false, mail.Date("SendDate")));
+        preview.Head->GetColumn(2)->SetCaption(FrameData()->GetUserByUserID(mail.Get<UserID>("Owner")).initial);
+        preview.AddTextRow(tr("Headline:"), mail.Text("Subject"));
+        preview.AddTextRow(tr("Text:"), mail.Text("Body"));
+        if (const auto patient = mail.Get<PatientID>("PatientID"); patient && IsMyWork())
+            AddPersonLine(preview, patient, true);
+        AddAttachmentLinks(preview, ImageModule2().Common_Images16.Get(1), links, GetParty()->GetModules(), true, mail);
+    }
+    MarkRead(mail);
+}
+
+bool TZVMailData::PrintMails(const QString &reportName, Recordset mails, bool direct) const
+{
+    const QStringList copied{"Subject", "Body", "ReturnReceipt", "SendDate", "ReadDate", "SenderAsText", "ReceiverAsText"};
+    Recordset printed;
+    for (const char *name : {"Owner", "PatientName", "PatientID"})
+        printed.AddField({name, FieldType::String, 50});
+    CopyFieldDefs(printed, mails, copied);
+    std::map<PatientID, TZVPerson> patients;
+    for (mails.First(); !mails.Eof(); mails.Next()) {
+        printed.Append();
+        CopyFieldValues(printed, mails, copied);
+        printed.Set("Owner", FrameData()->GetUserByUserID(mails.Get<UserID>("Owner")).name);
+        if (const auto id = mails.Get<PatientID>("PatientID")) {
+            TZVPerson &patient = patients[id];
+            if (!patient)
+                patient = FrameData()->LoadPerson(id);
+            printed.Set("PatientName", patient.name);
+            printed.Set("PatientID", patient.GetCodeNumberText());
+        }
+        printed.Post();
+    }
+    printed.First();
+    TZVReportManager manager(GetParty(), reportName);
+    manager.AddMainDataSet("Message", printed);
+    manager.SetDirectPrint(direct);
+    manager.SetKeepLastReport(reportName == "Mail_Card1");
+    return manager.Execute();
+}
+
+void TZVMailData::FillFolderList(QListWidget *list) const
+{
+    Recordset folders = Ask(&IMail::GetFolders, FrameData()->user.userID);
+    list->clear();
+    for (; !folders.Eof(); folders.Next())
+        (new QListWidgetItem(folders.Text("FolderName"), list))->setData(Qt::UserRole, folders.Int("FolderID"));
+}
+
+void TZVMailData::NameFolder(int id, const QString &name) const
+{
+    Recordset folder = id ? Ask(&IMail::GetFolder, id) : Ask(&IMail::NewFolder);
+    folder.Edit();
+    folder.Set("FolderName", name);
+    folder.Post();
+    Ask(&IMail::SaveFolder, folder);
+}
+
+void TZVMailData::DeleteFolder(int id) const
+{
+    Recordset folder = Ask(&IMail::GetFolder, id);
+    DeleteAllRecords(folder);
+    Ask(&IMail::SaveFolder, folder);
+}
+
+QWidget *TZVMailData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)
+{
+    switch (command.GetFrameKind()) {
+    case mcMini: return new TfrmMailMini(parent);
+    case mcSettings: return new TZVMailSettingsFrame(parent);
+    case mcOverView: return new TfrmMailOverView(parent, IsMyWork());
+    case mcNew: case mcEdit: case mcView: return new TfrmMailEdit(parent);
+    default: return nullptr;
+    }
+}
+
+void TZVMailData::AttachModuleBar(TZVImageViewList *bar)
+{
+    TZVdaModule::AttachModuleBar(bar);
+    if (bar)
+        bar->AddActionButton(GetModuleID(), HasUnreadMail(), viewAction);
+}
+
+void TZVMailData::ShowUnread(bool on)
+{
+    if (ModuleBar())
+        ModuleBar()->SetButtonVisible(GetModuleID(), on);
+}
+
+void TZVMailData::Notify(int message, TModuleID, int)
+{
+    if (message == amDataRowUpdated || message == amDataRowDeleted || message == amDataRowsChanged)
+        ShowUnread(HasUnreadMail());
+}
+
+void TZVMailData::Deactivate(bool)
+{
+    if (IsMyWork()) {
+        MailNotify = new TZVMailNotify(this);
+        LoadNotifySettings();
+    }
+    if (MailNotify)
+        on(MailNotify.data(), &TZVMailNotify::NotifyPatient, this, [this](PatientID patient) {
+            if (!IsMyWork() && patient != Patient())
+                return;
+            ShowUnread(true);
+            PostDataRowNew();
+        });
+}
+
+// The next tick looks for mail.
+void TZVMailData::LoadNotifySettings()
+{
+    MailNotify->settings = TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miMail)).Read<TZVMailSettings>();
+    tickCount_ = MailNotify->settings.interval;
+}
+
+// Whichever container is shown: "My work" hears of new settings only when it comes to the front.
+void TZVMailData::PrivateUpdate(int)
+{
+    if (MailNotify)
+        LoadNotifySettings();
+}
+
+void TZVMailData::TimerTick()
+{
+    if (MailNotify && ++tickCount_ >= MailNotify->settings.interval)
+        CheckNow();
+}
+
+void TZVMailData::CheckNow()
+{
+    if (!MailNotify)
+        return;
+    tickCount_ = 0;
+    const TZVMailSettings settings = MailNotify->settings;
+    Recordset mails = Ask(&IMail::GetNewMails, 0);
+    if (!mails.IsEmpty() && settings.soundOn)
+        PlaySoundAlias(settings.soundAlias);
+    bool isWorthTelling = false;
+    for (; !mails.Eof(); mails.Next()) {
+        emit MailNotify->NotifyPatient(mails.Get<PatientID>("PatientID"));
+        isWorthTelling |= !mails.Text("Importance").isEmpty() && settings.GetImportanceFilter().contains(mails.Text("Importance"));
+    }
+    if (isWorthTelling)
+        TellOfNewMail();
+}
+
+void TZVMailData::TellOfNewMail()
+{
+    QWidget *const window = QApplication::activeWindow();
+    if (!window || window->isMinimized())
+        return FrameData()->ShowNotification(tr("You have new message!"));
+    // It has no owner, because the dialog in front may close by itself meanwhile.
+    if (TfrmNotifyPopUp(nullptr, !QApplication::activeModalWidget()).ShowModal() != mrYes)
+        return;
+    TZVMacroCommand step;
+    step.journal.SetJournalTypeID(myWork);
+    step.journal.SetPatientID(PatientID(0));
+    step.module = TZVOpenModuleCommand(OpenFrameText(miMail, mcOverView));
+    ExecuteCommand(step.GetText());
+}
+
+#include "moc_mail_data.cpp"

@@ -1,0 +1,61 @@
+#pragma once
+#include "core/base/record.h"
+#include "core/facade/mail.h"
+#include "modules/communication/personalmodule.h"
+
+class TfrmPreViewRich;
+
+struct MailText {
+    QString subject, body;
+    QString importance;                 // "H", "N", "L"
+    bool returnReceipt = false;
+
+    static constexpr auto Fields()
+    {
+        using M = MailText;
+        return std::tuple{Field{"Subject", &M::subject}, Field{"Body", &M::body}, Field{"Importance", &M::importance}, Field{"ReturnReceipt", &M::returnReceipt}};
+    }
+};
+
+namespace MailLocation {
+inline constexpr char inbox[] = "I", draft[] = "D", sent[] = "S", folder[] = "F";
+}
+
+class TZVMailData : public PersonalMessageModule {
+    Q_OBJECT
+
+public:
+    static constexpr ModuleInfo module{miMail, mfMini | mfSettings | mfMyWork | mfCaseBook | mfPatAdmin};
+    explicit TZVMailData(QObject *container);
+
+    bool HasUnreadMail() const;
+    IMail::Message GetMailRecords(int id) const;
+    void MoveToFolder(int folder, const QList<int> &mails) const;
+    void MarkRead(const Recordset &mail);               // nothing for one that is read
+    void FillPreview(TfrmPreViewRich &preview, int id);
+    bool PrintMails(const QString &reportName, Recordset mails, bool direct) const;
+    void CheckNow();
+
+    void FillFolderList(QListWidget *list) const;       // the number of each stands in Qt::UserRole
+    void NameFolder(int id, const QString &name) const; // 0: a new one
+    void DeleteFolder(int id) const;
+
+    static QString SenderName(const Recordset &mail);
+    static QString SentText(const Recordset &mail);     // day and time
+    static QString CopiedText(const QString &sender, const QString &sent, const QString &body);     // as it goes to another module
+
+    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
+    QSize GetMiniSize(const QString &) const override { return {380, 100}; }
+    void AttachModuleBar(TZVImageViewList *bar) override;
+    void Deactivate(bool popUpsAllowed) override;
+    void PrivateUpdate(int value) override;
+    void Notify(int message, TModuleID sender, int value) override;
+    void TimerTick() override;
+
+private:
+    void LoadNotifySettings();
+    void ShowUnread(bool on);
+    void TellOfNewMail();
+
+    int tickCount_ = 0;
+};

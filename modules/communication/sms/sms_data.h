@@ -1,0 +1,45 @@
+#pragma once
+#include "core/facade/sms.h"
+#include "frames/rowcommand.h"
+#include "frames/rowfilters.h"
+#include "modules/communication/personalmodule.h"
+
+class TfrmPreViewRich;
+
+enum SMSReceiver { toPatient, toRelative, toAddressPerson, toOther };
+
+struct SMSRow : PatientOfRow {
+    QString id, phoneNumber, text, description, comment;
+    DateTime created;
+    SMSReceiver receiver = toPatient;
+    PatientID patientID;
+    bool includesPatient = false, sent = false;
+
+    static constexpr auto CommonFields() { return PatientFields(); }
+    static constexpr auto Fields()
+    {
+        using S = SMSRow;
+        return std::tuple{Field{"ID", &S::id}, Field{"PhoneNumber", &S::phoneNumber}, Field{"SMS", &S::text}, Field{"Description", &S::description},
+                          Field{"Comment", &S::comment}, Field{"Created", &S::created}, Field{"ReceiverType", &S::receiver}, Field{"PatientID", &S::patientID},
+                          Field{"IncludePatientInfo", &S::includesPatient}, Field{"Sent", &S::sent}};
+    }
+};
+
+inline const RowCommand smsCommand{"SMSGUID"}, smsCopyCommand{"SMSGUID", "NEWCOPY|COPY"};
+
+class TZVSMSData : public PersonalMessageModule {
+    Q_OBJECT
+
+public:
+    static constexpr ModuleInfo module{miSMS, mfMini | mfMyWork | mfCaseBook | mfPatAdmin};
+    explicit TZVSMSData(QObject *container);
+
+    static void SaveSMS(const Recordset &sms, ISMS::Sending sending);       // says so when it could only be kept
+    static void DeleteSMS(const QString &id);
+    static Recordset FillPreview(TfrmPreViewRich &preview, const QString &id);
+    static QString ReceiverText(const SMSRow &sms);
+    static QString FormatPatientText(const SMSRow &sms);                    // empty without a patient
+
+    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
+    QSize GetMiniSize(const QString &) const override { return {IsMyWork() ? 540 : 320, 100}; }
+};

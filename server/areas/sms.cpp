@@ -1,0 +1,122 @@
+#include "core/facade/sms.h"
+#include "core/base/moduleid.h"
+#include "formats/messages/zrkmessage.h"
+#include "server/msgout.h"
+
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(SMSServer)
+};
+
+constexpr Table tables[] = {
+    {"SMS",
+     {Key(Guid("ID")), Time("Created"), Ref(Int("CreatedBy"), "UserData"), Ref(Int("UnitID"), "Unit"), Text("PhoneNumber", 50), Text("SMS", ISMS::longestText),
+      Text("Description", 250), Int("ReceiverType"), Ref(OrNull(Int("PatientID")), "Patient"), Memo("Comment"), Bool("IncludePatientInfo"), Bool("Sent")},
+     {"UnitID, Created", "PatientID, UnitID, Created"}},
+};
+
+Recordset Find(Call &call, const QString &condition, const SqlValues &values, int limit = -1)
+{
+    return call.store.Read("SELECT s.*, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate FROM SMS s LEFT JOIN Patient p ON p.PatientID = s.PatientID "
+                           "WHERE s.UnitID = ?" + condition + " ORDER BY s.Created DESC LIMIT ?",
+                           SqlValues{call.unit} + values + SqlValues{limit < 0 ? std::numeric_limits<int>::max() : limit});
+}
+
+// The service is no part of the clinic: the header says nothing of the patient.
+void Send(Call &call, const Recordset &sms, AddressID service)
+{
+    const auto message = NewZRKMessage();
+    const auto body = message.Body().ZRKSMS();
+    body.SetID(sms.Text("ID"));
+    body.SetSMS(sms.Text("SMS"));
+    body.SetPhoneNumber(sms.Text("PhoneNumber").trimmed());
+    const Outgoing outgoing{body, call.unit, service, call.user};
+    NeedDeliverable(call, outgoing);
+    WriteMessage(call, outgoing);
+    call.store.Run("UPDATE SMS SET Sent = 1 WHERE ID = ?", {sms.Text("ID")});
+}
+
+// Answers the row as it is stored now; none when it was deleted.
+Recordset Save(Call &call, const Recordset &rows, int row)
+{
+    const auto value = [&](QStringView name) { return rows.ValueAt(row, rows.Field(name)); };
+    const RowState state = rows.State(row);
+    const QString id = (state == RowState::New ? QUuid::createUuid().toString() : value(u"ID").toString()).toUpper();
+    const Recordset before = call.store.Read("SELECT CreatedBy, UnitID, Created, Sent FROM SMS WHERE ID = ?", {id});
+    if (!before.IsEmpty() && (call.User(before.Get<UserDataID>("CreatedBy")) != call.user || before.Get<UnitID>("UnitID") != call.unit))
+        throw ServerError(erOthersSMS);
+    if (state == RowState::Deleted) {
+        call.store.Run("DELETE FROM SMS WHERE ID = ?", {id});
+        return {};
+    }
+    if (before.Bool("Sent"))            // from another window; the list has to show what the receiver got
+        throw Error(Texts::tr("This SMS has been sent already."));
+    if (value(u"SMS").toString().size() > ISMS::longestText)
+        throw Error(Texts::tr("The text is too long for an SMS."));
+    call.store.Put("SMS", {{"ID", id}, {"Created", before.IsEmpty() ? call.now : before.Date("Created")}, {"CreatedBy", call.userData}, {"UnitID", call.unit},
+                           {"PhoneNumber", value(u"PhoneNumber").toString()}, {"SMS", value(u"SMS").toString()}, {"Description", value(u"Description").toString()},
+                           {"ReceiverType", value(u"ReceiverType").toInt()}, {"PatientID", PatientID(std::max(value(u"PatientID").toInt(), 0))},
+                           {"Comment", value(u"Comment").toString()}, {"IncludePatientInfo", value(u"IncludePatientInfo").toBool()}, {"Sent", false}});
+    return call.store.Read("SELECT ID, SMS, PhoneNumber FROM SMS WHERE ID = ?", {id});
+}
+
+class SMSServer : public ServerOf<ISMS> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset NewSMS(const Ticket &ticket) override { return GetSMS(ticket, {}); }
+    Recordset GetSMS(const Ticket &ticket, const QString &id) override { return List(ticket, " AND s.ID = ?", {id.toUpper()}); }
+    Recordset GetSMSList(const Ticket &ticket) override { return List(ticket, {}, {}); }
+    Recordset GetPatientSMSList(const Ticket &ticket, PatientID patient) override { return List(ticket, " AND s.PatientID = ?", {patient}); }
+    Recordset GetSMSListByDate(const Ticket &ticket, DateTime from, DateTime to) override { return List(ticket, " AND s.Created BETWEEN ? AND ?", {from, to}); }
+    Recordset GetLatestSMS(const Ticket &ticket, int limit) override { return List(ticket, {}, {}, std::max(limit, 0)); }
+    Recordset GetLatestPatientSMS(const Ticket &ticket, PatientID patient, int limit) override
+    {
+        return List(ticket, " AND s.PatientID = ?", {patient}, std::max(limit, 0));
+    }
+
+    void SaveSMS(const Ticket &ticket, const Recordset &rows, int sending) override
+    {
+        Call call(store, ticket, miSMS, Call::Write);
+        call.Alone("SMS");
+        const AddressID service = AddressesTaking(store, "ZRKSMS").Get<AddressID>("AddressID");
+        bool waits = false;
+        for (int row = 0; row < rows.RowCount(); ++row) {
+            const Recordset sms = Save(call, rows, row);
+            if (sending == Keep || sms.IsEmpty())
+                continue;
+            if (sms.Text("PhoneNumber").trimmed().isEmpty() || sms.Text("SMS").isEmpty())
+                throw ServerError(erNotEnoughParameters);
+            if (service)
+                ::Send(call, sms, service);
+            waits = !service;
+        }
+        call.Commit();
+        if (waits)
+            throw ServerError(erNoAddressForSMS);
+    }
+
+    Recordset GetPatientRelatives(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, miSMS);
+        return store.Read("SELECT Name, MobilePhone, RelativeTypeID FROM PatientRelative WHERE PatientID = ? ORDER BY RelativeID", {patient});
+    }
+    Recordset GetAddressPerson(const Ticket &ticket, int person) override
+    {
+        Call call(store, ticket, miSMS);
+        return store.Read("SELECT Name, MobilePhone FROM AddressPerson WHERE PersonID = ?", {person});
+    }
+
+private:
+    Recordset List(const Ticket &ticket, const QString &condition, const SqlValues &values, int limit = -1)
+    {
+        Call call(store, ticket, miSMS);
+        return Find(call, condition, values, limit);
+    }
+};
+}
+
+void AddSMS(Server &server)
+{
+    server.Add(tables).Provide<CoSMS, ISMS, SMSServer>();
+}
