@@ -3,16 +3,16 @@
 
 Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(store)
 {
-    store.Begin(kind == Write);
+    store.Begin(kind != Read);
     try {
         Identify(ticket, module);
-        if (now - lastUse_ > 1.0 / 1440) {
+        if (kind != Watch && now - lastUse_ > 1.0 / 1440) {
             // Noted apart from the work: a call that fails is use as well, and one that reads cannot write.
             store.Rollback();
             store.Begin(true);
             store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {now, sessionID});
             store.Commit();
-            store.Begin(kind == Write);
+            store.Begin(kind != Read);
             Identify(ticket, module);
         }
     } catch (...) {

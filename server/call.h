@@ -5,7 +5,7 @@
 // One call of a client: who calls, whether he may, and one transaction. Without Commit() everything is undone.
 class Call {
 public:
-    enum Kind { Read, Write };
+    enum Kind { Read, Write, Watch };                   // Watch: a timer's, which may write but keeps no deserted session open
     static constexpr int session = -1;                  // as a module: the operations with which a session begins, before a unit is chosen
 
     // Throws when the ticket is unknown or expired, no unit is chosen, or the user may not use the module (0: open to everybody).

@@ -183,7 +183,7 @@ public:
     }
     Recordset GetNewMails(const Ticket &ticket, int) override
     {
-        MailboxCall call(store, ticket);
+        MailboxCall call(store, ticket, Call::Watch);
         const Recordset fresh = store.Read("SELECT MailID, PatientID, Importance FROM Mail WHERE Owner = ? AND Notified = 0 ORDER BY MailID", {call.user});
         // One by one: what arrives meanwhile is announced the next time.
         for (Recordset row = fresh; !row.Eof(); row.Next())

@@ -3,6 +3,7 @@
 #include "core/session/userrights.h"
 #include "framework/captions.h"
 #include "framework/container.h"
+#include "framework/module.h"
 #include "modules/communication/messagetest/msgtest_pages.h"
 #include "shell/window/actions.h"
 #include "shell/window/toolbars.h"

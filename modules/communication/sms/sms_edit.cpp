@@ -2,7 +2,7 @@
 #include "controls/addresscards.h"
 #include "core/session/ask.h"
 #include "frames/addressformlist.h"
-#include "shell/patients/getpatient.h"
+#include "frames/patientcards.h"
 
 namespace {
 constexpr int partLength = 70;
@@ -177,16 +177,14 @@ void TfrmSMSEdit::PatientChanged()
 
 void TfrmSMSEdit::BtnSearchClick()
 {
-    TGetPatientInterfaceImplementor choice;
-    choice.SetFindPatient(true);
-    choice.SetSelectCaseBook(false);
-    if (!choice.Execute() || choice.GetPatientIDs().isEmpty())
+    const QList<PatientID> chosen = ChoosePatients();
+    if (chosen.isEmpty())
         return;
     // Neither the former patient's name nor his number may go on to the new one.
     const bool wasIncluded = CheckBoxInclude->isChecked();
     SetIncluded(false);
     ShowReceiver(toOther);
-    ShowPatient(choice.GetPatientIDs().first());
+    ShowPatient(chosen.first());
     SetIncluded(wasIncluded);
     ChooseReceiver(toPatient);
 }
@@ -239,7 +237,7 @@ void TfrmSMSEdit::ChooseReceiver(SMSReceiver receiver)
             Tell(tr("There is no cellphone number registered for this patient."));
     } else if (receiver == toRelative) {
         for (Recordset relative = Ask(&ISMS::GetPatientRelatives, RegardedPatient()); !relative.Eof(); relative.Next())
-            AddNumbers(FrameData()->GetTerm(relative.Get<TermID>("RelativeTypeID")).name + ", " + relative.Text("Name"), relative.Text("MobilePhone").trimmed());
+            AddNumbers(FrameData()->GetTerm(relative.Get<TermID>("RelativeTypeID")).termName + ", " + relative.Text("Name"), relative.Text("MobilePhone").trimmed());
         if (!ComboBoxNumber->count())
             Tell(tr("There are no relatives with registered cellphone numbers for this patient."));
     } else if (receiver == toAddressPerson) {

@@ -1,0 +1,332 @@
+#include "controls/addresscards.h"
+#include "controls/modulebar.h"
+#include "frames/attatchments.h"
+#include "frames/patientcards.h"
+#include "framework/customsettings.h"
+#include "modules/communication/mail/mail_edit.h"
+#include "modules/communication/mail/mail_overview.h"
+#include "modules/communication/mail/mail_settings.h"
+#include "modules/communication/sms/sms_edit.h"
+#include "modules/communication/sms/sms_overview.h"
+#include "modules/lab/lab_data.h"
+#include "modules/worklists/todo/todo_edit.h"
+#include "tests/support/mailing.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/mainwindow.h"
+
+namespace {
+constexpr char mailbox[] = "miMail;mcOverView;-1:", newMail[] = "miMail;mcNew;vsNew:-1:", smsList[] = "miSMS;mcOverView;-1:", newSMS[] = "miSMS;mcNew;vsNew:-1:";
+
+template<class Frame> Frame *Front(MainWindow &client)
+{
+    QApplication::processEvents();
+    QApplication::processEvents();
+    return qobject_cast<Frame *>(client->GetActiveContainer()->GetActiveFrame());
+}
+
+template<class Frame> Frame *Open(MainWindow &client, const QString &command)
+{
+    client->GetActiveContainer()->ExecuteCommand(command);
+    Frame *const frame = Front<Frame>(client);
+    if (auto *const list = qobject_cast<ListFrame *>(frame))
+        list->ZVSlidePanel->SetPanelState(spFixed);
+    return frame;
+}
+
+// Each heading with one column of its rows.
+QString Listed(const ListFrame &frame, int column)
+{
+    QString text;
+    for (const TZVTreeListRow *row = frame.TreeList->GetRow(0); row; row = row->GetNext())
+        text += row->GetRowKind() == rkGroup ? '[' + row->GetText(0) + ']' : row->GetText(column) + ';';
+    return text;
+}
+
+QString TextOf(const QWidget &frame, const char *name) { return ui::FieldText(frame.findChild<QWidget *>(name)).remove('\r'); }
+bool IsChecked(const QWidget &frame, const char *name) { return frame.findChild<QAbstractButton *>(name)->isChecked(); }
+
+QStringList Receivers(const QWidget &editor)
+{
+    QStringList names;
+    for (const QListWidgetItem *item : editor.findChild<QListWidget *>("lbTo")->findItems({}, Qt::MatchContains))
+        names << item->text();
+    return names;
+}
+
+bool Address(QWidget &editor, const QString &name)
+{
+    AnswerDialog([name](QWidget &dialog) {
+        auto *const users = dialog.findChild<QListWidget *>("lbUsers");
+        users->setCurrentItem(users->findItems(name, Qt::MatchStartsWith).value(0));
+        Trigger(dialog, "btnSelect");
+        Trigger(dialog, "btnOK");
+    });
+    return Trigger(editor, "btnReceiver");
+}
+
+void SendTo(MainWindow &client, const char *action)
+{
+    TZVDataRowLinkList &links = *FrameData()->GetDataRowLinks(1);
+    links.Clear();
+    client->GetActiveContainer()->GetDataRowLinks(links);
+    client->GetActiveContainer()->findChild<QAction *>(action)->trigger();
+}
+}
+
+class TestMailAndSMS : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVLabData>();
+        RegisterModuleDataClass<TZVMailData>();
+        RegisterModuleDataClass<TZVSMSData>();
+        RegisterModuleDataClass<TZVToDoData>();
+    }
+
+    void newMailIsAnnouncedByItsImportanceAndReadInThePreview()
+    {
+        MainWindow client("bo");
+        QVERIFY(QTest::qWaitForWindowActive(&client.window));
+        const Ticket anna = client.clinic.Login("anna");
+        const auto hasUnread = [&] { return client->findChild<TZVImageViewList *>()->GetButtonVisible(miMail); };
+        SendMailAs(anna, {13}, {{"Subject", "Vanligt"}, {"ReturnReceipt", true}});
+        QVERIFY(!hasUnread());
+        client->GetMyWorkContainer()->TimerTick();      // a window would wait for ever
+        QVERIFY(hasUnread());
+
+        SendMailAs(anna, {13}, {{"Subject", "Viktigt"}, {"Importance", "H"}});
+        for (int minute = 1; minute < 7; ++minute)
+            client->GetMyWorkContainer()->TimerTick();
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOpen"); });
+        client->GetMyWorkContainer()->TimerTick();
+        QTRY_VERIFY(Front<TfrmMailOverView>(client));
+        auto *const list = Front<TfrmMailOverView>(client);
+        QCOMPARE(Listed(*list, 5), "[Inbox]Viktigt;Vanligt;[Draft]");
+
+        list->ZVPreViewSlide1->PreViewButton->SetMiniMized(false);
+        QVERIFY(list->TreeList->GetRow(2)->GetFont().color.isValid());
+        list->TreeList->SetSelectedRow(2);
+        QTRY_VERIFY(!list->TreeList->GetRow(2)->GetFont().color.isValid());
+        QVERIFY(!hasUnread());
+        QCOMPARE(client.clinic.Value("SELECT Subject FROM Mail WHERE Owner = 12 AND ReadDate IS NULL"), "Receipt:Vanligt");
+
+        QString notice;
+        FrameData()->onNotification = [&](const QString &text, const QString &) { notice = text; };
+        SendMailAs(anna, {13}, {{"Importance", "H"}});
+        client->showMinimized();
+        client->GetMyWorkContainer()->TimerTick();
+        QCOMPARE(notice, "You have new message!");
+    }
+
+    void aRefusedSendLeavesADraft()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#");
+        auto *editor = Open<TfrmMailEdit>(client, newMail);
+        QVERIFY(Type(*editor, "memText", "Ring Karl") && !Trigger(*editor, "btnSend"));
+        const Answers answers{mrOk, mrYes};
+        QVERIFY(Address(*editor, "Bo Strand") && Trigger(*editor, "btnSend"));
+        QCOMPARE(answers.texts, QStringList{"Subject missing"});
+        QVERIFY(Type(*editor, "edtSubject", "Karl") && !client->GetActiveContainer()->AskSaveEditingFrames());
+        auto *const list = Open<TfrmMailOverView>(client, mailbox);
+        QCOMPARE(Listed(*list, 5), "[Inbox]Frågar om provsvaret;[Draft]Karl;");
+
+        list->TreeList->SetSelectedRow(3);
+        QVERIFY(Trigger(*list, "btnEdit"));
+        editor = Front<TfrmMailEdit>(client);
+        QVERIFY(Type(*editor, "memText", "Ring Karl i dag") && Trigger(*editor, "btnSend"));
+        QTRY_COMPARE(Listed(*list, 5), "[Inbox]Frågar om provsvaret;[Draft]");
+        const auto [mail, links, receivers] = CoMail::CreateRemote("localhost")->GetMail(
+            client.clinic.Login("bo"), client.clinic.Value("SELECT MailID FROM Mail WHERE Owner = 13 AND Location = 'I'").toInt());
+        QCOMPARE(mail.Text("Body") + mail.Text("PatientID") + ' ' + links.Text("JournalTypeID"), "Ring Karl i dag516 7");
+    }
+
+    void anAnswerLeavesTheAnsweredMessageAlone()
+    {
+        MainWindow client("bo");
+        SendMailAs(client.clinic.Login("anna"), {13, 14}, {{"PatientID", 516}}, 1005);
+        const int id = client.clinic.Value("SELECT MailID FROM Mail WHERE Owner = 13 AND Location = 'I'").toInt();
+        const auto answer = [&](const char *button) {
+            Trigger(*Open<TfrmMailEdit>(client, QString("miMail;mcView;vsView:%1:").arg(id)), button);
+            return Front<TfrmMailEdit>(client);
+        };
+        QCOMPARE(Receivers(*answer("btnReplySender")), QStringList{"Anna Berg"});
+        QCOMPARE(Receivers(*answer("btnForward")), QStringList());
+        auto *const editor = answer("btnReplyAll");
+        QCOMPARE(Receivers(*editor), (QStringList{"Karin Ek", "Anna Berg"}));
+        const QString quoted = TextOf(*editor, "memText");
+        QVERIFY(quoted.startsWith("\n\n\n" + QString(27, '-') + "\nSubject:Provsvar\nPatient:Persson, Karl\nSender:Anna Berg\n"));
+        QVERIFY(quoted.endsWith("Receiver:Bo Strand,Karin Ek,\nSe svaret"));
+        QVERIFY(Type(*editor, "memText", "Tack" + quoted) && Trigger(*editor, "btnSend"));
+
+        const auto [mail, links, receivers] = CoMail::CreateRemote("localhost")->GetMail(FrameData()->ticket, id);
+        QCOMPARE(mail.Text("Body") + links.Text("DataRowID") + receivers.Text("Receiver"), "Se svaret100513");
+        QCOMPARE(client.clinic.Value("SELECT ReceiverAsText FROM Mail WHERE Owner = 12 AND ReadDate IS NULL"), "Karin Ek...");
+    }
+
+    void foldersHoldMessagesAndAllIsPrinted()
+    {
+        MainWindow client;
+        auto *const list = Open<TfrmMailOverView>(client, mailbox);
+        const std::unique_ptr<QWidget> page(list->GetDataModule()->CreateModuleFrame(nullptr, TZVOpenModuleCommand(miMail, mcSettings)));
+        auto &settings = static_cast<TZVSettingsFrame &>(*page);
+        settings.LoadSettings();
+        settings.show();
+        AnswerDialog([](QWidget &dialog) {
+            static_cast<QInputDialog &>(dialog).setTextValue("Inbox");
+            static_cast<QDialog &>(dialog).accept();
+        });
+        QVERIFY(Trigger(settings, "btnNew"));
+        AnswerDialog([](QWidget &dialog) {
+            dialog.findChild<QListWidget *>("lstSound")->setCurrentRow(0);
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(settings, "btnSelectSound") && Trigger(settings, "chLow"));
+        settings.SaveSettings();
+        QTRY_COMPARE(MailNotify->settings.soundAlias + MailNotify->settings.GetImportanceFilter(), "ChimeHL");
+
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY(printer.words.contains("Personalmöte på torsdag") && printer.words.contains("19510630-T055"));
+        for (const int row : {1, 2})
+            list->TreeList->GetRow(row)->SetChecked(true);
+        TestPrinter::Confirm();
+        list->Print();
+        QCOMPARE(printer.jobs, 3);
+        QVERIFY(printer.words.contains("Hinner du ta punkten"));
+
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*list, "btnCopyToFolder"));
+        QCOMPARE(Listed(*list, 0), "[Inbox][Draft][Inbox ]Bo Strand;Bo Strand;");
+        const Answers answers{mrOk, mrOk};
+        settings.findChild<QListWidget *>("lbFolderNames")->setCurrentRow(0);
+        QVERIFY(Trigger(settings, "btnDelete") && Trigger(*list, "btnDelete") && Trigger(settings, "btnDelete"));
+        QCOMPARE(answers.texts, (QStringList{"Can´t delete the folder. Check if it contains item.", "Do you want to delete 2 registrations?"}));
+        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM MailFolder").toInt(), 0);
+    }
+
+    void aMailBecomesATaskOrAnSMSAboutItsPatient()
+    {
+        MainWindow client;
+        SendMailAs(client.clinic.Login("bo"), {12}, {{"PatientID", 516}}, 1005);
+        Open<TfrmMailOverView>(client, mailbox);
+        SendTo(client, "act4CSendTo_ToDo");
+        auto *const task = Front<TfrmToDoEdit>(client);
+        QCOMPARE(TextOf(*task, "edtSubject"), "Provsvar");
+        QVERIFY(TextOf(*task, "memDescription").startsWith("Messages from:Bo Strand - "));
+        QVERIFY(Trigger(*task, "btnSave"));
+        QCOMPARE(client.clinic.Value("SELECT PatientID FROM ToDo WHERE Owner = 12 AND Subject = 'Provsvar'").toInt(), 516);
+
+        Open<TfrmMailOverView>(client, mailbox);
+        SendTo(client, "act4CSendToSMS");
+        QCOMPARE(TextOf(*Front<TfrmSMSEdit>(client), "EditPhoneNumber"), "070-174 06 43");
+
+        client.Open("Journal:7:515#");
+        auto *const other = Open<TfrmMailEdit>(client, QString(newMail) + "PasteLink");
+        QCOMPARE(TextOf(*other, "edtSubject") + TextOf(*other, "memText"), "");
+        QCOMPARE(other->findChild<TfrmAttatchments *>()->Tree->GetNodeCount(), 1);
+    }
+
+    void theTextOfAnSMSIsCountedAndItsPatientLineGuarded()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#");
+        auto *const editor = Open<TfrmSMSEdit>(client, newSMS);
+        auto *const memo = editor->findChild<QPlainTextEdit *>("MemoMessage");
+        for (const auto &[length, parts] : {std::pair{70, "1"}, {0, "0"}, {71, "2"}, {140, "2"}, {210, "3"}}) {
+            memo->setPlainText(QString(length, 'a'));
+            QCOMPARE(editor->findChild<QLabel *>("LabelNoOfSMS")->text(), parts);
+        }
+        QTest::keyClicks(memo, "b");
+        QCOMPARE(memo->toPlainText(), QString(210, 'a'));
+
+        const Answers answers;
+        memo->setPlainText(QString(180, 'a'));
+        QVERIFY(Trigger(*editor, "CheckBoxInclude") && !IsChecked(*editor, "CheckBoxInclude"));
+        QCOMPARE(answers.texts, QStringList{"There is not enough space to include patient info. You need to delete 6 characters."});
+        const QString line = "Regarding: 20130512-T011 Holm, Per. ";
+        memo->setPlainText(QString(174, 'a'));
+        QVERIFY(Trigger(*editor, "CheckBoxInclude"));
+        QCOMPARE(memo->toPlainText(), line + QString(174, 'a'));
+        for (int i = 0; i < 180; ++i)
+            QTest::keyClick(memo, Qt::Key_Backspace);
+        QTest::keyClick(memo, Qt::Key_Home);
+        QTest::keyClicks(memo, "Hej");
+        QCOMPARE(memo->toPlainText(), line + "Hej");
+        QVERIFY(Trigger(*editor, "CheckBoxInclude"));
+        QCOMPARE(memo->toPlainText(), "Hej");
+
+        QVERIFY(Trigger(*editor, "CheckBoxInclude"));
+        memo->selectAll();
+        QTest::keyClicks(memo, "En helt annan text");
+        QVERIFY(Trigger(*editor, "CheckBoxInclude"));
+        QCOMPARE(memo->toPlainText(), "En helt annan text");
+    }
+
+    void anotherPatientGetsNothingOfTheFormer()
+    {
+        MainWindow client;
+        auto *const editor = Open<TfrmSMSEdit>(client, newSMS);
+        const auto choose = [&](int patient) {
+            SetChoosePatients([patient] { return QList{PatientID(patient)}; });
+            return Trigger(*editor, "BtnSearch");
+        };
+        QVERIFY(IsChecked(*editor, "RdoOther") && Type(*editor, "MemoMessage", "Hej") && Trigger(*editor, "CheckBoxPatient"));
+        QVERIFY(choose(4711) && Trigger(*editor, "CheckBoxInclude") && Trigger(*editor, "RdoRelative") && choose(516));
+        QCOMPARE(TextOf(*editor, "MemoMessage"), "Regarding: 19510630-T055 Persson, Karl. Hej");
+        QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "070-174 06 43");
+
+        editor->findChild<QPlainTextEdit *>("MemoMessage")->insertPlainText(QString(200, 'a'));
+        const Answers answers;
+        QVERIFY(choose(515) && !IsChecked(*editor, "CheckBoxInclude") && TextOf(*editor, "MemoMessage").startsWith("Hej"));
+        QVERIFY(Trigger(*editor, "BtnRemove") && IsChecked(*editor, "RdoOther"));
+        QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "");
+    }
+
+    void anSMSWaitsForItsServiceAndKeepsItsReceiver()
+    {
+        MainWindow client;
+        client.clinic.Run("UPDATE Patient SET MobilePhone = '' WHERE PatientID = 4711");
+        client.Open("Journal:7:4711#");
+        Answers answers;
+        auto *editor = Open<TfrmSMSEdit>(client, newSMS);
+        QCOMPARE(std::exchange(answers.texts, {}), QStringList{"There is no cellphone number registered for this patient."});
+        QVERIFY(IsChecked(*editor, "RdoOther") && Trigger(*editor, "btnAvbryt"));
+        client.clinic.Run("UPDATE Patient SET MobilePhone = '070-1740605;070-1740606' WHERE PatientID = 4711");
+        editor = Open<TfrmSMSEdit>(client, newSMS);
+        QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "070-1740605");
+        QVERIFY(Type(*editor, "ComboBoxNumber", "Patient : 070-1740606"));
+        QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "070-1740606");
+        QVERIFY(Trigger(*editor, "RdoRelative") && Type(*editor, "MemoMessage", "Hej") && Trigger(*editor, "CheckBoxInclude"));
+        const QString relative = TextOf(*editor, "EditPhoneNumber");
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"Address for SMS-service not found"});
+        auto *const list = Open<TfrmSMSOverView>(client, smsList);
+        QCOMPARE(Listed(*list, 2), "[Sent][Not sent]" + relative + ';');
+
+        client.clinic.Run("INSERT INTO AddressMessageType (AddressID, MsgType) VALUES (1301, 'ZRKSMS')");
+        list->TreeList->FullExpand();
+        list->TreeList->SetSelectedRow(2);
+        QVERIFY(!Trigger(*list, "btnCopy") && Trigger(*list, "btnEdit"));
+        editor = Front<TfrmSMSEdit>(client);
+        QVERIFY(IsChecked(*editor, "RdoRelative") && Trigger(*editor, "CheckBoxInclude") && Trigger(*editor, "btnSave"));
+        QTRY_COMPARE(Listed(*list, 2), "[Sent]" + relative + ";[Not sent]");
+        QVERIFY(client.clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKSMS'").toString().contains(">Hej<"));
+
+        client.clinic.Run("UPDATE PatientRelative SET MobilePhone = '070-000' WHERE PatientID = 4711");
+        list->TreeList->SetSelectedRow(1);
+        QVERIFY(!Trigger(*list, "btnEdit") && Trigger(*list, "btnView"));
+        QVERIFY(!Trigger(*Front<TfrmSMSView>(client), "btnEdit") && Trigger(*Front<TfrmSMSView>(client), "btnCopy"));
+        editor = Front<TfrmSMSEdit>(client);
+        QVERIFY(IsChecked(*editor, "RdoOther") && TextOf(*editor, "EditDescription").startsWith("Relative: "));
+        QVERIFY(Trigger(*editor, "DraftButton"));
+        QTRY_COMPARE(Listed(*list, 2), "[Sent]" + relative + ";[Not sent]" + relative + ';');
+    }
+};
+
+TEST_CLASS(TestMailAndSMS)
+#include "mailandsms.moc"

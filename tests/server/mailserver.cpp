@@ -1,0 +1,216 @@
+#include "core/base/moduleid.h"
+#include "core/base/resources.h"
+#include "core/facade/cps.h"
+#include "core/facade/sms.h"
+#include "core/facade/tmclient.h"
+#include "tests/support/clinic/operations.h"
+#include "tests/support/mailing.h"
+#include "tests/support/messagefolders.h"
+#include "tests/support/run/run.h"
+
+namespace {
+constexpr UserID annaID(12), boID(13), karinID(14);
+constexpr int karlsOrder = 1005;
+constexpr char sentSMS[] = "{14000000-0000-4000-8000-000000000001}", draftSMS[] = "{14000000-0000-4000-8000-000000000002}";
+
+struct Post : SampleClinic {
+    const Ticket anna = Login("anna"), bo = Login("bo", 3), karin = Login("karin");
+    const std::shared_ptr<IMail> mail = CoMail::CreateRemote("localhost");
+    const std::shared_ptr<ISMS> sms = CoSMS::CreateRemote("localhost");
+
+    int Newest(UserID owner) { return Value("SELECT MAX(MailID) FROM Mail WHERE Owner = ?", {owner}).toInt(); }
+    int Folder(const Ticket &by)
+    {
+        Recordset folder = mail->NewFolder(by);
+        folder.Set("FolderName", "Lab");
+        folder.Post();
+        return mail->SaveFolder(by, folder);
+    }
+    void Move(const Ticket &by, int id, int folder)
+    {
+        Recordset moves({{"MailID", FieldType::Integer}, {"FolderID", FieldType::Integer}});
+        moves.AddRow({id, folder});
+        mail->MoveToFolder(by, moves);
+    }
+    void TakeSMS() { Run("INSERT INTO AddressMessageType (AddressID, MsgType) VALUES (1301, 'ZRKSMS')"); }
+};
+
+// Runs the SMS service's program with a daemon that only notes what it is given.
+struct Gateway {
+    QTemporaryDir bin;
+    QString out;
+
+    QString Run(bool daemonWorks = true)
+    {
+        QFile daemon(bin.filePath("gammu-smsd-inject")), noted(bin.filePath("noted"));
+        noted.remove();
+        daemon.open(QFile::WriteOnly);
+        daemon.write(daemonWorks ? "#!/bin/sh\n{ printf '%s ' \"$2\"; cat; echo; } >>\"${0%/*}/noted\"\n" : "#!/bin/sh\nexit 1\n");
+        daemon.close();
+        daemon.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        QProcess service;
+        service.start("env", {"PATH=" + bin.path() + ":/usr/bin:/bin", ResourceFile("sample") + "/../../modules/communication/sms/zrk-sms", out});
+        service.waitForFinished();
+        return service.exitCode() ? "failed" : noted.open(QFile::ReadOnly) ? noted.readAll().trimmed() : "";
+    }
+};
+}
+
+class TestMailServer : public QObject {
+    Q_OBJECT
+
+private slots:
+    void everyOperationIsGuarded()
+    {
+        QCOMPARE(UnguardedOperations([] {
+            using M = IMail;
+            using S = ISMS;
+            Operations all;
+            all.Add<M>(miMail, &M::NewMail, &M::GetMail, &M::SendMail, &M::SaveDraft, &M::UpdateDraft, &M::DeleteMail, &M::MarkRead, &M::GetSentMails,
+                       &M::GetReceivedMails, &M::GetUnreadCount, &M::GetUnreadMails, &M::GetNewMails, &M::NewFolder, &M::GetFolder, &M::GetFolders,
+                       &M::SaveFolder, &M::MoveToFolder);
+            all.Add<S>(miSMS, &S::NewSMS, &S::GetSMS, &S::GetSMSList, &S::GetPatientSMSList, &S::SaveSMS, &S::GetPatientRelatives, &S::GetAddressPerson,
+                       &S::GetSMSListByDate, &S::GetLatestSMS, &S::GetLatestPatientSMS);
+            all.Add<ICPS>(miCPS, &ICPS::GetServiceURL);
+            return all;
+        }), "");
+    }
+
+    void aMailboxIsItsOwnersAlone()
+    {
+        Post c;
+        const int annas = c.Folder(c.anna);
+        const auto read = c.mail->GetMail(c.anna, 1);
+        Recordset folder = c.mail->GetFolder(c.anna, annas);
+        folder.Delete();
+        const QList<std::function<void()>> attempts{
+            [&] { c.mail->GetMail(c.bo, 1); }, [&] { c.mail->DeleteMail(c.bo, 1); }, [&] { c.mail->MarkRead(c.bo, 1, {}, {}); },
+            [&] { c.mail->GetReceivedMails(c.bo, annaID); }, [&] { c.mail->GetSentMails(c.bo, annaID); }, [&] { c.mail->GetUnreadMails(c.bo, annaID, {}); },
+            [&] { c.mail->GetUnreadCount(c.bo, annaID, {}); }, [&] { c.mail->GetFolders(c.bo, annaID); }, [&] { c.mail->GetFolder(c.bo, annas); },
+            [&] { c.mail->SaveFolder(c.bo, folder); }, [&] { c.Move(c.bo, 2, annas); }, [&] { c.Move(c.bo, 1, c.Folder(c.bo)); },
+            [&] { c.mail->SendMail(c.bo, read[0], read[1], read[2]); }, [&] { c.mail->UpdateDraft(c.bo, read[0], read[1], read[2]); }};
+        for (const auto &attempt : attempts)
+            QCOMPARE(ErrorOf(attempt), erWrongUser);
+
+        SendMailAs(c.bo, {14}, {{"Sender", 12}, {"SenderAsText", "Anna Berg"}, {"ReadDate", QVariant::fromValue(Now())}, {"Notified", true}, {"Location", "S"}});
+        const Recordset got = c.mail->GetReceivedMails(c.karin, karinID);
+        QCOMPARE(got.Text("Sender") + got.Text("SenderAsText") + got.Text("Location") + got.Text("ReadDate"), "13Bo StrandI");
+    }
+
+    void eachReceiverHearsOnceAndAnswersWithOneReceipt()
+    {
+        Post c;
+        SendMailAs(c.anna, {13, 14, 13}, {{"PatientID", 516}, {"ReturnReceipt", true}}, karlsOrder);
+        const int bos = c.Newest(boID);
+        const auto [mail, links, receivers] = c.mail->GetMail(c.bo, bos);
+        QCOMPARE(links.Int("DataRowID"), karlsOrder);
+        QCOMPARE(receivers.RecordCount(), 2);
+        QCOMPARE(c.mail->GetNewMails(c.bo, 0).RecordCount(), 1);
+        QCOMPARE(c.mail->GetNewMails(c.bo, 0).RecordCount(), 0);
+        QCOMPARE(c.mail->GetNewMails(c.anna, 0).RecordCount(), 0);
+        c.Move(c.bo, bos, c.Folder(c.bo));
+        for (const auto &[patient, count] : {std::pair{-1, 1}, {0, 1}, {516, 1}, {515, 0}})
+            QCOMPARE(c.mail->GetUnreadCount(c.bo, boID, PatientID(patient)), count);
+
+        for (int i = 0; i < 2; ++i)
+            c.mail->MarkRead(c.bo, bos, "Receipt:Provsvar", "Read");
+        QCOMPARE(c.mail->GetUnreadCount(c.anna, annaID, {}), 1);
+        QCOMPARE(c.mail->GetUnreadCount(c.karin, karinID, {}), 1);
+        c.mail->MarkRead(c.anna, c.Newest(annaID), "Receipt:Receipt:Provsvar", "Read");
+        QCOMPARE(c.mail->GetUnreadCount(c.bo, boID, {}), 0);
+
+        QCOMPARE(ErrorOf([&] { SendMailAs(c.anna, {}); }), erMailReceiverRequired);
+        QCOMPARE(ErrorOf([&] { SendMailAs(c.anna, {13}, {{"PatientID", 515}}, karlsOrder); }), erWrongLinkedDataRow);
+    }
+
+    void onlyADraftIsReplacedOrGoesWhenItIsSent()
+    {
+        Post c;
+        const auto written = WrittenMail(c.anna, {13}, {{"ReturnReceipt", true}});
+        c.mail->SaveDraft(c.anna, written[0], written[1], written[2]);
+        const int draft = c.Newest(annaID);
+        QCOMPARE(c.mail->GetUnreadCount(c.anna, annaID, {}) + c.mail->GetUnreadCount(c.bo, boID, {}), 0);
+        auto stored = c.mail->GetMail(c.anna, draft);
+        stored[0].Set("Subject", "Ändrat");
+        stored[0].Post();
+        c.mail->UpdateDraft(c.anna, stored[0], stored[1], stored[2]);
+        QCOMPARE(c.mail->GetMail(c.anna, draft)[0].Text("Subject"), "Ändrat");
+        c.mail->SendMail(c.anna, stored[0], stored[1], written[2]);
+        QVERIFY(c.mail->GetMail(c.anna, draft)[0].IsEmpty());
+
+        const auto received = c.mail->GetMail(c.anna, 1);
+        QCOMPARE(ErrorOf([&] { c.mail->UpdateDraft(c.anna, received[0], received[1], received[2]); }), erNewMailNotSupported);
+        QCOMPARE(ErrorOf([&] { c.mail->SendMail(c.anna, received[0], received[1], received[2]); }), erMailReceiverRequired);
+    }
+
+    void lookingForMailKeepsNoDesertedSessionOpen()
+    {
+        Post c;
+        QCOMPARE(ErrorOf([&] {
+            for (int look = 0; look < 10; ++look) {
+                SetNow(DateTime(Now().ToQDate(), Now().ToQTime().addSecs(7 * 60)));
+                c.mail->GetNewMails(c.anna, 0);
+            }
+        }), erSessionEnded);
+    }
+
+    void anSMSStaysWithItsUnitAndWriterAndLeavesOnce()
+    {
+        Post c;
+        const MessageFolders network(c);
+        const Recordset draft = c.sms->GetSMS(c.anna, draftSMS);
+        QCOMPARE(c.sms->GetSMSList(c.karin).RecordCount(), 2);
+        const Ticket south = c.Login("bo", 4);
+        QVERIFY(c.sms->GetSMS(south, draftSMS).IsEmpty() && c.sms->GetPatientSMSList(south, PatientID(515)).IsEmpty());
+        Recordset deleted = c.sms->GetSMS(c.karin, sentSMS);
+        deleted.Delete();
+        QCOMPARE(ErrorOf([&] { c.sms->SaveSMS(c.karin, deleted, ISMS::Keep); }), erOthersSMS);
+        QCOMPARE(ErrorOf([&] { c.sms->SaveSMS(c.karin, draft, ISMS::Send); }), erOthersSMS);
+        QCOMPARE(c.sms->GetSMSListByDate(c.anna, draft.Date("Created"), draft.Date("Created")).RecordCount(), 1);
+        QCOMPARE(c.sms->GetLatestSMS(c.anna, 1).Text("ID"), draftSMS);
+
+        c.TakeSMS();
+        c.sms->SaveSMS(c.anna, draft, ISMS::Send);
+        QVERIFY_THROWS_EXCEPTION(Error, c.sms->SaveSMS(c.anna, draft, ISMS::Send));
+        QCOMPARE(network.Waiting(), 1);
+        Gateway gateway{.out = network.Out().path()};
+        QCOMPARE(gateway.Run(false), "failed");
+        QCOMPARE(gateway.Run(), "0701740642 Ring oss så bokar vi ett återbesök. /Norra enheten");
+        QCOMPARE(network.Waiting(), 0);
+        QVERIFY(!c.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKSMS'").toString().contains("Nilsson"));
+    }
+
+    void aReminderGoesOutOnItsDayUnlessItWasWithdrawn()
+    {
+        Post c;
+        const MessageFolders network(c);
+        Gateway gateway{.out = network.Out().path()};
+        const auto planner = CoTmClient::CreateRemote("localhost");
+        const auto save = [&](std::array<Recordset, 3> rows, DateTime start, DateTime notify) {
+            rows[0].Set("UnitID", 3);
+            rows[0].Set("UserID", 12);
+            rows[0].Set("AppStart", start);
+            rows[0].Set("AppStop", DateTime(start.ToQDate(), QTime(10, 0)));
+            rows[0].Post();
+            rows[1].Set("PatientID", 516);
+            rows[1].Set("SMSReminderID", "{11111111-0000-4000-8000-00000000000A}");
+            rows[1].Set("SMSPhoneNumber", "070-174 06 43");
+            rows[1].Set("SMSNotifyDate", notify);
+            rows[1].Post();
+            return planner->SaveItem(c.anna, rows[0], rows[1], rows[2], UnitID(3));
+        };
+        // The service goes by the machine's clock.
+        const auto day = [](int number) { return DateTime(QDate(2190, 6, number), QTime(9, 0)); };
+        const QString id = save(planner->BlankItem(c.anna), day(20), day(19));
+        QCOMPARE(gateway.Run(), "");
+        QCOMPARE(network.Waiting(), 1);
+        save(planner->GetItem(c.anna, id), day(21), Now());
+        save(planner->GetItem(c.anna, id), day(22), Now());
+        const QString sent = gateway.Run();
+        QVERIFY2(sent.startsWith("0701740643 Reminder:") && sent.contains("22") && !sent.contains('\n'), qPrintable(sent));
+        QCOMPARE(network.Waiting(), 0);
+    }
+};
+
+TEST_CLASS(TestMailServer)
+#include "mailserver.moc"
