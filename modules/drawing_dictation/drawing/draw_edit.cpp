@@ -36,6 +36,13 @@ TfrmDrawEdit::TfrmDrawEdit(QWidget *parent) : RecordEdit(parent, tr("New Draw"),
     on(cxPageContainer, &QTabWidget::currentChanged, this, &TfrmDrawEdit::PageChanged);
 }
 
+void TfrmDrawEdit::InitFrame()
+{
+    RecordEdit::InitFrame();
+    if (IsNew())
+        bind.FieldOf<QLineEdit>(&Drawing::name)->selectAll();
+}
+
 void TfrmDrawEdit::FillChoices()
 {
     Tool("btnTemplates")->setVisible(FrameData()->adminLevel != 0);
@@ -148,8 +155,7 @@ void TfrmDrawEdit::ImagesOpened()
     FrameSelectImage->RefreshImages(UsedImageIDs());
     cxPageContainer->setCurrentIndex(cxPageContainer->count() - 1);
     tools_->SetTool(dtSelect);
-    if (Canvas())
-        Canvas()->setFocus();
+    (Canvas() ? Canvas() : bind.FieldOf(&Drawing::name))->setFocus(Qt::TabFocusReason);
 }
 
 void TfrmDrawEdit::AddImage()

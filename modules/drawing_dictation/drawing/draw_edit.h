@@ -13,6 +13,7 @@ class TfrmDrawEdit : public RecordEdit<TZVDrawData> {
 public:
     explicit TfrmDrawEdit(QWidget *parent);
 
+    void InitFrame() override;
     bool Save() override;
     QString GetViewName() const override { return "Edit"; }
     void SaveUserSettings(TRegItem *settings) override;

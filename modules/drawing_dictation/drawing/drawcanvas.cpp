@@ -510,6 +510,7 @@ void TFrameDrawImage::ShowMagnifier(int zoom, int size)
     magnifier_ = new TZVDrawMagnifier(Image, Composition(), zoom, size);
     magnifier_->move(viewport()->mapToGlobal(viewport()->rect().center()) - magnifier_->rect().center());
     magnifier_->show();
+    magnifier_->activateWindow();       // Esc closes it, and not the editor
 }
 
 void TFrameDrawImage::CloseMagnifier()

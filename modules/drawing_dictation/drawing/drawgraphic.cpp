@@ -3,7 +3,7 @@
 using DrawItemXML::TXMLGraphic;
 
 namespace {
-constexpr int base64Line = 76, firstPenVersion = 4, mostPixelsOfPen = 1000;
+constexpr int base64Line = 76, firstPenVersion = 4, mostPixelsOfPen = 1000, mostDashes = 50000;
 enum { psSolid, psDotted, psCircles, psSquares };
 
 TDrawGraphic::ShapeKind ShapeOf(int type)
@@ -227,13 +227,15 @@ void TDrawPen::Paint(QPainter &painter) const
         painter.fillPath(head, ink);
         line = shaft.length() > length ? Outline(Line, startPoint, endPoint + back) : QPainterPath();
     }
-    if (penStyle == psSquares)
+    // No hand draws so long a line, but a copy of a casebook can claim one: its dashes would take minutes.
+    const int style = penStyle != psSolid && line.length() / width > mostDashes ? psSolid : penStyle;
+    if (style == psSquares)
         return PaintSquares(painter, line, width, ink);
-    const bool isRound = penStyle == psCircles || (penStyle != psDotted && (itemType == dtFreePen || itemType == dtEllipse));
+    const bool isRound = style == psCircles || (style != psDotted && (itemType == dtFreePen || itemType == dtEllipse));
     QPen pen(ink, width, Qt::SolidLine, isRound ? Qt::RoundCap : Qt::FlatCap, itemType == dtRectangle ? Qt::MiterJoin : Qt::RoundJoin);
-    if (penStyle == psDotted)
+    if (style == psDotted)
         pen.setDashPattern({1, 0.2});
-    else if (penStyle == psCircles)
+    else if (style == psCircles)
         pen.setDashPattern({0.01, 1.19});       // Qt puts the caps outside of a dash
     painter.strokePath(line, pen);
 }

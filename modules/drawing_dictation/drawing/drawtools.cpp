@@ -102,7 +102,7 @@ QWidget *DrawToolPanel::MakeSymbolPage()
             ShowSymbol();
         });
     on(update, &QPushButton::clicked, this, &DrawToolPanel::UpdateSymbol);
-    return Holding(column(line(tr("Select symbol"), cxComboSymbol), line(tr("Rotate"), cxComboSymbolRotate), row(ImageSymbol, cxLabelSymbolSize, update), stretch()));
+    return Holding(column(line(tr("Select symbol"), cxComboSymbol), line(tr("Rotate"), cxComboSymbolRotate), row(ImageSymbol, cxLabelSymbolSize), buttons(update), stretch()));
 }
 
 QWidget *DrawToolPanel::MakeNeedlePage()
@@ -145,7 +145,7 @@ QWidget *DrawToolPanel::MakeNeedlePage()
     on(ButtonAddNeedle, &QPushButton::clicked, this, &DrawToolPanel::AddNeedle);
     on(ButtonUpdateNeedle, &QPushButton::clicked, this, &DrawToolPanel::UpdateNeedle);
     return Holding(column(row(sbtnNeedle, Holding(column(cxCheckFreeNeedle, cxCheckLargeNeedles), 0), stretch()), line(tr("Arrow direction"), ComboNeedleArrowDirection),
-                          line(tr("Meridian"), ComboMeridian), line(tr("Point"), ComboPoint), row(ButtonAddNeedle, ButtonUpdateNeedle, stretch())));
+                          line(tr("Meridian"), ComboMeridian), line(tr("Point"), ComboPoint), buttons(ButtonAddNeedle, ButtonUpdateNeedle)));
 }
 
 void DrawToolPanel::LoadSettings()

@@ -5,6 +5,7 @@
 #include "modules/drawing_dictation/drawing/draw_settings.h"
 #include "modules/drawing_dictation/drawing/draw_view.h"
 #include "modules/record/previews.h"
+#include "tests/modules/planner/chooseversion.h"
 #include "tests/support/drawdesk.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -53,6 +54,7 @@ private slots:
         DrawDesk desk;
         auto *const overview = desk.Open<TfrmDrawOverView>(overviewCommand);
         TfrmDrawEdit *editor = desk.New();
+        QCOMPARE(editor->focusWidget()->objectName(), "cxTextDrawName");
         QVERIFY(Type(*editor, "cxTextDrawName", "Knä"));
         QVERIFY(!Trigger(*editor, "btnSave") && !editor->Save() && !Trigger(*editor, "btnAdd"));
         editor->findChild<QListWidget *>("lstImages")->setCurrentRow(0);
@@ -236,6 +238,9 @@ private slots:
         view->Print();
         for (const char *const text : {"Bättre nu", "LI 11, Manual, 20 min.", "VAS1: 3, VAS2: 6, Aching", "Ärr efter operation 2019", "80 Hz, 150 µs", "1 MHz, Pulsating"})
             QVERIFY2(printer.words.contains(text), text);
+
+        ChooseVersion(*view, 1);
+        QVERIFY(summary->toPlainText().contains("tennisarmbåge") && !view->CanCopyLink() && !Trigger(*view, "btnEdit"));
     }
 
     void aRowStandsForItsDrawing()
