@@ -144,6 +144,7 @@ Server::Server()
 
     // National billing
     USE(AddTalons);
+    USE(AddEDkClient);
 
 #undef USE
 }

@@ -1,0 +1,283 @@
+#include "core/base/moduleid.h"
+#include "core/facade/edkclient.h"
+#include "tests/support/clinic/operations.h"
+#include "tests/support/run/run.h"
+#ifndef Q_MOC_RUN
+#include <future>
+#include <thread>
+#endif
+
+namespace {
+constexpr PatientID per(4711), maria(515);
+constexpr AddressID region(2601);
+constexpr UserDataID annasData(100012);
+constexpr IEDkClient::BillStatusFilter everyBill{1, 1, 1, 1, 1};
+const DateTime monday(QDate(2024, 6, 3)), sunday(QDate(2024, 6, 9));
+
+std::shared_ptr<IEDkClient> Dk() { return CoEDkClient::CreateRemote("localhost"); }
+
+QString Column(Recordset rows, const char *field)
+{
+    QStringList texts;
+    for (; !rows.Eof(); rows.Next())
+        texts << rows.Text(field);
+    return texts.join('|');
+}
+
+Recordset With(Recordset rows, const QVariantMap &fields)
+{
+    rows.Edit();
+    for (auto field = fields.begin(); field != fields.end(); ++field)
+        rows.Set(field.key(), *field);
+    rows.Post();
+    return rows;
+}
+
+Recordset Deleted(Recordset rows)
+{
+    DeleteAllRecords(rows);
+    return rows;
+}
+
+int Invoice(const Ticket &ticket, PatientID patient, const QList<int> &bills)
+{
+    Recordset listed = Dk()->NewInvoiceBills(ticket);
+    for (const int bill : bills) {
+        listed.Append();
+        listed.Set("EDkBillID", bill);
+        listed.Post();
+    }
+    return Dk()->SaveInvoice(ticket, With(Dk()->NewInvoice(ticket), {{"AgreementID", 1}, {"PatientID", patient.value}, {"Responsible", annasData.value},
+                                                                     {"InvoiceDate", QVariant::fromValue(Today())}}), listed);
+}
+
+int Send(const Ticket &ticket, const QString &type, const QList<int> &bills, PatientID patient = {})
+{
+    QString body;
+    for (const int bill : bills)
+        body += QString("<Bill><BillNo>%1</BillNo></Bill>").arg(bill);
+    return Dk()->SendMessage(ticket, QString("<ZRKMessage><Body><%1>%2</%1></Body></ZRKMessage>").arg(type, body), region, UnitID(3), patient, annasData, 0);
+}
+
+int Claim(const Ticket &ticket, const QList<int> &bills) { return Send(ticket, "ZRKEconomyDkCollectiveBill", bills); }
+
+Operations All()
+{
+    using E = IEDkClient;
+    Operations all;
+    all.Add<E>(miEconomyDk, &E::GetBill, &E::NewBill, &E::SaveBill, &E::GetBillList, &E::GetPatientArticles, &E::NewPatientArticles, &E::CheckPatientDate,
+               &E::GetArticle, &E::GetArticleCode, &E::NewArticles, &E::NewArticleCodes, &E::SaveArticles, &E::SaveArticleCodes, &E::SearchArticles,
+               &E::FindArticlesByCode, &E::FindArticlesByNr, &E::FindArticlesByText, &E::GetArticleGroups, &E::GetArticleCategoryCount,
+               &E::GetInconvenienceCodes, &E::GetSpecialities, &E::GetAgreementSpecialities, &E::GetAgreements, &E::GetUserAgreements,
+               &E::GetAgreementUsers, &E::GetAgreementCodeSystems, &E::GetInvoice, &E::NewInvoice, &E::NewInvoiceBills, &E::SaveInvoice,
+               &E::GetInvoiceList, &E::GetInvoiceListByBillNr, &E::GetInvoiceListByInvoiceNr, &E::GetInvoicesData, &E::CreateInvoiceBatch,
+               &E::CreateCollectiveBill, &E::GetCollectiveBill, &E::GetCollectiveBills, &E::GetCollectiveBillData, &E::SendMessage, &E::GetReferral,
+               &E::NewReferral, &E::SaveReferral, &E::GetReferralList, &E::GetReferralTypes, &E::GetPatientData, &E::SavePatientData,
+               &E::GetPatientGroups, &E::GetHealthInsuranceGroups, &E::GetMessageTypeAddresses, &E::GetAddressPersons, &E::GetValidationDll);
+    return all;
+}
+}
+
+class TestDanishBillingServer : public QObject {
+    Q_OBJECT
+
+private slots:
+    void rights() { QCOMPARE(UnguardedOperations(All), ""); }
+
+    void anotherUnitSeesAndChangesNothing()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), south = clinic.Open(13, 4);
+        for (const Recordset &rows :
+             {Dk()->GetBill(south, 1), Dk()->GetBillList(south, 1, per, {}, Now(), everyBill), Dk()->GetPatientArticles(south, 1), Dk()->GetAgreements(south),
+              Dk()->GetUserAgreements(south, UserID(13)), Dk()->GetInvoice(south, 1), Dk()->GetInvoiceList(south, 1, {}, {}, 0, {}, Now(), {1, 1, 1}),
+              Dk()->GetInvoiceListByBillNr(south, 1, "6"), Dk()->GetInvoicesData(south, "(1)")[0], Dk()->GetInvoicesData(south, "(1)")[1],
+              Dk()->GetCollectiveBills(south, 1, {}, Now()), Dk()->GetCollectiveBillData(south, 1)[0], Dk()->GetCollectiveBillData(south, 1)[1],
+              Dk()->GetReferral(south, 1), Dk()->GetReferralList(south, per, 1, {}, Now())})
+            QCOMPARE(rows.RecordCount(), 0);
+        QCOMPARE(ErrorOf([&] { Dk()->SaveBill(south, Deleted(Dk()->GetBill(anna, 4)), {}); }), erNoRecordAffected);
+        QCOMPARE(ErrorOf([&] { Dk()->SaveBill(south, Dk()->GetBill(anna, 4), Deleted(Dk()->GetPatientArticles(anna, 4))); }), erNoRecordAffected);
+        QCOMPARE(ErrorOf([&] { Dk()->SaveReferral(south, With(Dk()->GetReferral(anna, 1), {{"Summary", "x"}})); }), erNoAccessToUnit);
+        QCOMPARE(ErrorOf([&] { Dk()->CreateInvoiceBatch(south, Today(), monday, sunday, 1, annasData); }), erNoAccessToUnit);
+        QCOMPARE(ErrorOf([&] { Dk()->CreateCollectiveBill(south, monday, sunday, 1); }), erNoAccessToUnit);
+        QCOMPARE(ErrorOf([&] { Invoice(south, per, {4}); }), erNoAccessToUnit);
+    }
+
+    void billsAreListedByState()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const int empty = Dk()->SaveBill(anna, With(Dk()->NewBill(anna), {{"PatientID", per.value}, {"AgreementID", 1}, {"Responsible", annasData.value},
+                                                                          {"BillDate", QVariant::fromValue(Today())}, {"EDkCollectiveBillID", 1}}), {});
+        const auto listed = [&](IEDkClient::BillStatusFilter wanted) { return Column(Dk()->GetBillList(anna, 1, {}, {}, Now(), wanted), "EDkBillID"); };
+        QCOMPARE(listed({1, 0, 0, 0, 0}), "4|5");
+        QCOMPARE(listed({0, 1, 0, 0, 0}), "1|2|3|4|5");
+        QCOMPARE(listed({0, 0, 1, 0, 0}), "1|2|3");
+        QCOMPARE(listed({0, 0, 0, 1, 1}), "6");
+        QCOMPARE(listed({}), "");
+        QCOMPARE(listed(everyBill), "6|1|2|3|4|5|" + QString::number(empty));
+        QCOMPARE(Column(Dk()->GetBillList(anna, 0, per, monday, sunday, everyBill), "PatientCardStatus"), "0|");        // registered, unknown
+
+        // A reimbursement of 0 is claimed, none is not; an alternative fee alone is invoiced.
+        Dk()->SaveBill(anna, Dk()->GetBill(anna, 4), With(Dk()->GetPatientArticles(anna, 4), {{"Reimbursement", 0}, {"PatientFee", 0}}));
+        Recordset line = With(Dk()->GetPatientArticles(anna, 5), {{"PatientFee", 0}, {"AlternativeFee", 50}});
+        line.Clear("Reimbursement");
+        line.Post();
+        Dk()->SaveBill(anna, Dk()->GetBill(anna, 5), line);
+        QCOMPARE(listed({1, 0, 0, 0, 0}), "4");
+        QCOMPARE(listed({0, 1, 0, 0, 0}), "1|2|3|5");
+    }
+
+    void whatIsInvoicedOrClaimedStays()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto change = [&](int bill, const QVariantMap &fields) { return ErrorOf([&] { Dk()->SaveBill(anna, With(Dk()->GetBill(anna, bill), fields), {}); }); };
+        const Recordset invoice = Dk()->GetInvoice(anna, Invoice(anna, per, {4}));
+        QCOMPARE(invoice.Text("InvoiceNr") + '/' + invoice.Text("Respite"), "2/30");
+        QCOMPARE(ErrorOf([&] { Invoice(anna, per, {5, 4}); }), erNoRecordAffected);
+        QCOMPARE(ErrorOf([&] { Invoice(anna, per, {5, 3}); }), erMultiplePatients);
+        QCOMPARE(ErrorOf([&] { Dk()->SaveBill(anna, Dk()->GetBill(anna, 4), With(Dk()->GetPatientArticles(anna, 4), {{"Quantity", 2}})); }), erNoRecordAffected);
+        QCOMPARE(ErrorOf([&] { Dk()->SaveBill(anna, Deleted(Dk()->GetBillList(anna, 1, per, {}, Now(), everyBill)), {}); }), erNoRecordAffected);
+        QCOMPARE(change(4, {{"AgreementID", 2}}), erNoRecordAffected);
+        QCOMPARE(change(6, {{"Closed", QVariant::fromValue(Today())}}), erNoRecordAffected);
+        QCOMPARE(change(5, {{"PatientID", maria.value}}), erPatientChanged);
+        QCOMPARE(change(3, {{"ReferralID", 1}}), erPatientChanged);
+        QCOMPARE(change(4, {{"Closed", QVariant::fromValue(Today())}, {"ClosedBy", 12}, {"PatientCardStatus", 3}}), -1);
+        QCOMPARE(change(6, {{"EDkCollectiveBillID", 0}}), -1);
+        QCOMPARE(Dk()->GetBill(anna, 6).Int("EDkCollectiveBillID"), 1);
+        Dk()->SaveInvoice(anna, With(invoice, {{"InvoiceNr", 1}, {"PatientID", maria.value}, {"AddressID", region.value}}), {});
+        QCOMPARE(Column(Dk()->GetInvoiceList(anna, 1, per, region, 0, {}, Now(), {1, 0, 0}), "InvoiceNr"), "2");
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM EDkPatientArticle").toInt(), 6);
+
+        QCOMPARE(ErrorOf([&] { Dk()->SaveReferral(anna, Deleted(Dk()->GetReferral(anna, 1))); }), erReferralHasBills);
+        QCOMPARE(Column(Dk()->GetArticleCategoryCount(anna, 1, 4), "ArticleCount"), "1");
+        QCOMPARE(Column(Dk()->GetArticleCategoryCount(anna, 1, 5), "ArticleCount"), "");
+        Dk()->SaveBill(anna, Deleted(Dk()->GetBill(anna, 5)), {});
+        Dk()->SaveReferral(anna, Deleted(Dk()->GetReferralList(anna, per, 1, {}, Now())));
+        QVERIFY(Dk()->GetReferral(anna, 1).IsEmpty());
+    }
+
+    void aBatchHasAnInvoiceForEachPatient()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const Recordset made = Dk()->CreateInvoiceBatch(anna, Today(), monday, monday.AddDays(3), 1, annasData);       // the last day counts whole
+        QCOMPARE(Column(made, "Name") + ' ' + Column(made, "InvoiceNr"), "Holm, Per|Nilsson, Maria 2|3");
+        QCOMPARE(Column(Dk()->GetInvoicesData(anna, '(' + Column(made, "EDkInvoiceID").replace('|', ',') + ')')[1], "EDkBillID"), "1|2|3");
+        QVERIFY(Dk()->CreateInvoiceBatch(anna, Today(), monday, sunday, 1, annasData).IsEmpty());
+        for (const char *const hostile : {"(1) OR 1=1", "(1,x)", "1", "(1,)", "("})
+            QCOMPARE(ErrorOf([&] { Dk()->GetInvoicesData(anna, hostile); }), erNotEnoughParameters);
+
+        Dk()->SavePatientData(anna, With(Dk()->GetPatientData(anna, maria), {{"PatientID", maria.value}, {"HealthInsuranceGroup", "2"}}));
+        const auto listed = [&](int group2, IEDkClient::InvoiceStatusFilter wanted) {
+            return Column(Dk()->GetInvoiceList(anna, 1, {}, {}, group2, {}, Now(), wanted), "InvoiceNr");
+        };
+        QCOMPARE(listed(1, {1, 1, 1}), "3");
+        QCOMPARE(listed(-1, {1, 1, 1}), "1|2");
+        QCOMPARE(listed(0, {0, 1, 0}), "1");
+        QCOMPARE(Column(Dk()->GetInvoiceListByBillNr(anna, 1, "2"), "InvoiceNr"), "2");
+        QCOMPARE(Column(Dk()->GetInvoiceListByInvoiceNr(anna, 1, "3"), "Name"), "Nilsson, Maria");
+
+        const Ticket siv = clinic.Login("siv");         // sends Anna's
+        QCOMPARE(ErrorOf([&] { Send(siv, "ZRKEconomyDkInvoice", {3}, per); }), erOtherPatientInMessage);
+        QCOMPARE(ErrorOf([&] { Send(siv, "ZRKEconomyDkInvoice", {4}, per); }), erNoRecordAffected);
+        QVERIFY(Send(siv, "ZRKEconomyDkInvoice", {3}, maria) > 0);
+        clinic.Run("INSERT INTO AddressMessageType (AddressID, MsgType) VALUES (2601, 'ZRKDocument')");
+        QCOMPARE(ErrorOf([&] { Send(siv, "ZRKDocument", {3}, maria); }), erMessageTypeNotFound);
+        const Recordset codes = Dk()->GetAgreementCodeSystems(anna, region, region);
+        QCOMPARE(codes.Text("OrganizationTypeCodeSys") + ' ' + codes.Text("OrganizationNrCodeSys"), "Region 26010001");
+    }
+
+    void aClaimIsSentOnce()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        // The day of completion decides, not that of the visit.
+        Dk()->SaveBill(anna, With(Dk()->GetBill(anna, 2), {{"Closed", QVariant::fromValue(sunday.AddDays(1))}}), {});
+        const int failed = Dk()->CreateCollectiveBill(anna, monday, sunday, 1), claim = Dk()->CreateCollectiveBill(anna, monday, sunday, 1);
+        QVERIFY(Dk()->GetCollectiveBill(anna, failed).IsEmpty());
+        const auto [bills, lines, counts] = Dk()->GetCollectiveBillData(anna, claim);
+        QCOMPARE(Column(bills, "HealthInsuranceGroup") + ' ' + Column(lines, "EDkBillID") + ' ' + Column(counts, "ArticleCount"), "1| 1|3 1|1");
+        for (const QList<int> &others : QList<QList<int>>{{}, {1}, {1, 2, 3}, {1, 3, 3}, {6}})
+            QCOMPARE(ErrorOf([&] { Claim(anna, others); }), erNoRecordAffected);
+        const int message = Claim(anna, {3, 1});
+        QCOMPARE(Dk()->GetCollectiveBill(anna, claim).Int("MsgOutID"), message);
+        QCOMPARE(ErrorOf([&] { Claim(anna, {1, 3}); }), erNoRecordAffected);
+        QVERIFY(Dk()->GetCollectiveBillData(anna, Dk()->CreateCollectiveBill(anna, monday, sunday, 1))[0].IsEmpty());
+        QCOMPARE(Dk()->GetCollectiveBills(anna, 1, {}, Now()).RecordCount(), 3);
+    }
+
+    void articles()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), nils = clinic.Login("nils");
+        const QVariantMap key{{"ArticleNr", 4500}, {"InconvenienceCode", "000"}, {"SpecialityType", "SPC"}, {"SpecialityNr", "58"}};
+        const auto article = [&](const char *local) { return With(With(Dk()->NewArticles(anna), key), {{"Local", local}}); };
+        const auto code = [&](const char *text) { return With(With(Dk()->NewArticleCodes(anna), key), {{"ArticleCode", text}, {"ArticleText", "Ørelæge"}}); };
+        QCOMPARE(ErrorOf([&] { Dk()->SaveArticles(anna, article("N")); }), erAdminRightsRequired);
+        Dk()->SaveArticles(anna, article("J"));
+        QCOMPARE(ErrorOf([&] { Dk()->SaveArticles(anna, article("J")); }), erArticleExists);
+        Dk()->SaveArticleCodes(anna, code("A\\B"));
+        QCOMPARE(ErrorOf([&] { Dk()->SaveArticleCodes(anna, code("MERE")); }), erAdminRightsRequired);
+        Dk()->SaveArticleCodes(nils, code("MERE"));
+
+        const auto found = [&](auto find, const char *pattern) {
+            const auto [articles, codes] = (*Dk().*find)(anna, pattern, "000", "58", "SPC");
+            return Column(articles, "ArticleNr") + ' ' + Column(codes, "ArticleCode");
+        };
+        QCOMPARE(found(&IEDkClient::FindArticlesByNr, "21"), " ");
+        QCOMPARE(found(&IEDkClient::FindArticlesByNr, "2_01"), "2101|2301|2501 KON|TLF|BLOD");
+        QCOMPARE(found(&IEDkClient::FindArticlesByCode, "a\\b"), "4500 A\\B");
+        QCOMPARE(found(&IEDkClient::FindArticlesByText, "øRE%"), "4500 A\\B|MERE");
+        QCOMPARE(Column(Dk()->SearchArticles(anna, "SPC", "58", "kon%"), "ArticleNr"), "2101|2102");
+        QCOMPARE(Column(Dk()->GetSpecialities(anna, -1), "SpecialityNr") + ' ' + Column(Dk()->GetSpecialities(anna, 0), "SpecialityNr"), "58|60 58|60|80");
+
+        const auto stored = [&] { return Dk()->GetArticle(anna, 4500, "000", "58", "SPC"); };
+        QCOMPARE(ErrorOf([&] { Dk()->SaveArticles(anna, With(stored(), {{"PatientFee", 1}})); }), erAdminRightsRequired);
+        QCOMPARE(ErrorOf([&] { Dk()->SaveArticles(anna, Deleted(stored())); }), erAdminRightsRequired);
+        Dk()->SaveArticles(nils, Deleted(stored()));
+        QVERIFY(Dk()->GetArticleCode(anna, 4500, "000", "58", "SPC").IsEmpty());
+    }
+
+    // The colleague has begun and written, and commits only when this workstation waits for him.
+    void twoWorkstationsInOneMoment()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            QSKIP("One file has one writer at a time");
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto meanwhile = [&](const QStringList &statements, const std::function<void()> &work) {
+            std::promise<void> written;
+            std::jthread colleague([&](std::stop_token stop) {
+                const auto store = clinic.copy.Open();
+                store->Begin(true);
+                store->Alone("Billing");
+                for (const QString &statement : statements)
+                    store->Run(statement);
+                written.set_value();
+                while (!stop.stop_requested() && !store->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
+                    QThread::msleep(10);
+                store->Commit();
+            });
+            written.get_future().wait();
+            work();
+        };
+        Recordset made;
+        meanwhile({"UPDATE EDkAgreement SET LastInvoiceNr = 2 WHERE AgreementID = 1",
+                   "INSERT INTO EDkInvoice (EDkInvoiceID, InvoiceNr, AgreementID, PatientID, Responsible) VALUES (2, 2, 1, 4711, 100012)",
+                   "INSERT INTO EDkInvoiceBill (EDkBillID, EDkInvoiceID) VALUES (1, 2), (2, 2)"},
+                  [&] { made = Dk()->CreateInvoiceBatch(anna, Today(), monday, sunday, 1, annasData); });
+        QCOMPARE(Column(made, "Name") + ' ' + Column(made, "InvoiceNr"), "Nilsson, Maria 3");
+
+        int claim = 0, refusal = -1;
+        meanwhile({"UPDATE EDkBill SET EDkCollectiveBillID = 1 WHERE EDkBillID = 1"}, [&] { claim = Dk()->CreateCollectiveBill(anna, monday, sunday, 1); });
+        QCOMPARE(Column(Dk()->GetCollectiveBillData(anna, claim)[0], "EDkBillID"), "2|3");
+        meanwhile({"UPDATE EDkCollectiveBill SET MsgOutID = 2601 WHERE MsgOutID IS NULL"}, [&] { refusal = ErrorOf([&] { Claim(anna, {2, 3}); }); });
+        QCOMPARE(refusal, erNoRecordAffected);
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKEconomyDkCollectiveBill'").toInt(), 1);
+    }
+};
+
+TEST_CLASS(TestDanishBillingServer)
+#include "danishbillingserver.moc"
