@@ -277,9 +277,8 @@ public:
     bool CheckPatientDate(const Ticket &ticket, PatientID patient, DateTime day) override
     {
         Call call(store, ticket, miEconomyDk);
-        return store.Tables().Find("CardReaderLogg")
-               && store.Value("SELECT 1 FROM CardReaderLogg WHERE UnitID = ? AND Created >= ? AND Created < ? AND PatientID = ?",
-                              {call.unit, day.Day(), day.Day().AddDays(1), patient}).isValid();
+        return store.Value("SELECT 1 FROM CardReaderLogg WHERE UnitID = ? AND Created >= ? AND Created < ? AND PatientID = ?",
+                           {call.unit, day.Day(), day.Day().AddDays(1), patient}).isValid();
     }
 
     // Articles
