@@ -37,6 +37,7 @@
 #include "modules/lab/lab_data.h"
 #include "modules/lab/radiology/kinds.h"
 #include "modules/national_billing/talon/talon_data.h"
+#include "modules/national_billing/bills/economydk_data.h"
 #include "modules/patients/address/address_data.h"
 #include "modules/patients/contact/contact_data.h"
 #include "modules/patients/container_data.h"
@@ -123,6 +124,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVplannerData>();
     RegisterModuleDataClass<TZVEconomyData>();
     RegisterModuleDataClass<TZVEconomyZAData>();
+    RegisterModuleDataClass<TZVEconomyDkData>();
     RegisterModuleDataClass<TZVToDoData>();
     RegisterModuleDataClass<TZVMailData>();
     RegisterModuleDataClass<TZVSMSData>();
