@@ -427,6 +427,8 @@ public:
             id = store.Apply("EDkInvoice", invoice, {}, NumberInvoice(call, row.Int("AgreementID"), PatientID(row.Int("PatientID")), 0)).id;
         }
         const Recordset stored = ReadInvoices(call, "i.EDkInvoiceID = ?", {id});
+        if (stored.IsNull("InvoiceDate"))       // no list would show it
+            throw ServerError(erFieldMissing, "InvoiceDate");
         for (const Touched &listed : TouchedRows(bills)) {
             const Recordset bill = ReadBill(call, listed.Int("EDkBillID"));
             if (bill.IsEmpty() || !bill.IsNull("InvoiceID") || bill.Int("AgreementID") != stored.Int("AgreementID"))

@@ -209,7 +209,7 @@ private slots:
         QCOMPARE(List(terms, "Active"), "true, true, true, false");
         const auto cache = CoTermCache::CreateRemote("localhost");
         QCOMPARE(cache->GetTerm(anna, TermID(309)).Text("TermName"), "Jugoslavisk");
-        QCOMPARE(List(cache->GetTermsByType(anna, 2), "TermID"), "701, 801, 802, 901, 902, 903, 1001");
+        QCOMPARE(List(cache->GetTermsByType(anna, 2), "TermID"), "701, 801, 802, 901, 902, 903, 1001, 1002, 1003");
     }
 };
 

@@ -4,6 +4,14 @@
 
 using namespace ui;
 
+TZVDropDownMonthCalendar *RequiredDateField(const char *name)
+{
+    auto *const field = MakeField<TZVDropDownMonthCalendar>(name);
+    field->SetAllowEmpty(false);
+    field->SetDate(Today());
+    return field;
+}
+
 // Columns
 
 QList<Column<DkReferral>> ReferralColumns(bool withPatient)

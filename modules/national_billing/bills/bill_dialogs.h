@@ -66,6 +66,8 @@ private:
     RowModel<DkBill> rows_;
 };
 
+TZVDropDownMonthCalendar *RequiredDateField(const char *name);      // begins with today, and is never left empty
+
 // Columns that several lists have.
 QList<Column<DkReferral>> ReferralColumns(bool withPatient);
 Column<DkBill> BillDateColumn(int width);

@@ -55,7 +55,7 @@ QList<Column<DkBill>> TfrmEconomyDkBills::Columns(TfrmEconomyDkBills *frame)
 
 TfrmEconomyDkBills::TfrmEconomyDkBills(QWidget *parent, const QString &viewName, QWidget *states)
     : DkAgreementList(parent, tr("Bills (DK)"), Columns(this), &DkBill::id, viewName, dpBills), grpDateSelection(new QWidget),
-      edtFrom(ui::MakeField<TZVDropDownMonthCalendar>("edtFrom")), edtTo(ui::MakeField<TZVDropDownMonthCalendar>("edtTo")), viewName_(viewName),
+      edtFrom(RequiredDateField("edtFrom")), edtTo(RequiredDateField("edtTo")), viewName_(viewName),
       cbxDateSelection(ui::MakeField<QComboBox>("cbxDateSelection", {}, ui::Wide::Choice)), cbxMonth(ui::MakeField<QComboBox>("cbxMonth", {}, ui::Wide::Choice)),
       spnYear(ui::MakeField<QSpinBox>("spnYear")), spnWeek(ui::MakeField<QSpinBox>("spnWeek")), lblWeekDates(ui::MakeField<QLabel>("lblWeekDates"))
 {
@@ -76,7 +76,6 @@ TfrmEconomyDkBills::TfrmEconomyDkBills(QWidget *parent, const QString &viewName,
     spnWeek->setRange(1, 53);
     spnWeek->setValue(today.weekNumber());
     edtFrom->SetDate(Today().AddMonths(-2));
-    edtTo->SetDate(Today());
     grpDateSelection->setObjectName("grpDateSelection");
     grpDateSelection->setLayout(areas(group(tr("Date selection"), cbxDateSelection, line(tr("From"), edtFrom), line(tr("To"), edtTo), line(tr("Year"), spnYear),
                                             line(tr("Month"), cbxMonth), line(tr("Week"), spnWeek), lblWeekDates)));

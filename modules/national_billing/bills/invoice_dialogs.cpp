@@ -52,7 +52,7 @@ QList<Column<DkBill>> TfrmEconomyDk_Bill_Patient_Invoice::Columns()
 TfrmEconomyDk_Bill_Patient_Invoice::TfrmEconomyDk_Bill_Patient_Invoice(QWidget *owner, TZVEconomyDkData &module, const QList<int> &ticked, int agreement,
                                                                        PatientID patient)
     : TZVStoredPosForm(owner, "frmEconomyDk_Bill_Patient_Invoice"), module_(module), invoice_(NewInvoiceOf(agreement, patient)),
-      edtInvoiceDate(MakeField<TZVDropDownMonthCalendar>("edtInvoiceDate")), cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice)),
+      edtInvoiceDate(RequiredDateField("edtInvoiceDate")), cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice)),
       TreeList(new TZVTreeList), rows_(TreeList, Columns(), &DkBill::id)
 {
     setWindowTitle(tr("Patient invoice"));
@@ -102,7 +102,7 @@ TfrmEconomyDk_Send_Invoice::TfrmEconomyDk_Send_Invoice(QWidget *owner, TZVEconom
     : TZVStoredPosForm(owner, "frmEconomyDk_Send_Invoice"), module_(module), invoice_(NewInvoiceOf(agreement, patient)), bills_(bills),
       cbxReceiverAdress(MakeField<QComboBox>("cbxReceiverAdress", {}, Wide::Name)), cbxReceiverPerson(MakeField<QComboBox>("cbxReceiverPerson", {}, Wide::Name)),
       cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice)), edRequisitionNumber(MakeField<QLineEdit>("edRequisitionNumber", {}, Wide::LongChoice)),
-      edRequisitionDate(MakeField<TZVDropDownMonthCalendar>("edRequisitionDate")), edtInvoiceDate(MakeField<TZVDropDownMonthCalendar>("edtInvoiceDate"))
+      edRequisitionDate(MakeField<TZVDropDownMonthCalendar>("edRequisitionDate")), edtInvoiceDate(RequiredDateField("edtInvoiceDate"))
 {
     setWindowTitle(tr("Send invoice"));
     helpContext = HelpContext(125105);
@@ -164,8 +164,8 @@ bool TfrmEconomyDk_Send_Invoice::StoreAndSend()
 // To everybody
 
 TfrmEconomyDkBatchInvoicing::TfrmEconomyDkBatchInvoicing(QWidget *owner, TZVEconomyDkData &module, int agreement, DateTime from, DateTime to)
-    : TZVStoredPosForm(owner, "frmEconomyDkBatchInvoicing"), module_(module), edtFrom(MakeField<TZVDropDownMonthCalendar>("edtFrom")),
-      edtTo(MakeField<TZVDropDownMonthCalendar>("edtTo")), edtInvoiceDate(MakeField<TZVDropDownMonthCalendar>("edtInvoiceDate")),
+    : TZVStoredPosForm(owner, "frmEconomyDkBatchInvoicing"), module_(module), edtFrom(RequiredDateField("edtFrom")),
+      edtTo(RequiredDateField("edtTo")), edtInvoiceDate(RequiredDateField("edtInvoiceDate")),
       cbxAgreement(MakeField<QComboBox>("cbxAgreement", {}, Wide::LongChoice)), cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice))
 {
     setWindowTitle(tr("Batch invoicing"));
