@@ -1,0 +1,366 @@
+#include "controls/monthcalendar.h"
+#include "core/base/dates.h"
+#include "framework/errors.h"
+#include "framework/settingsframe.h"
+#include "framework/settingspanel.h"
+#include "modules/national_billing/bills/bill_dialogs.h"
+#include "modules/national_billing/bills/bill_lists.h"
+#include "modules/national_billing/bills/invoice_dialogs.h"
+#include "modules/national_billing/bills/invoice_list.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+
+namespace {
+constexpr int per = 4711, maria = 515, billId = 11;
+
+QString June(int day) { return DateToDisplayString(false, QDate(2024, 6, day)); }
+TZVTreeList &List(QWidget &frame) { return *frame.findChild<TZVTreeList *>("TreeList"); }
+
+QString Shown(QWidget &frame, int column)
+{
+    QApplication::processEvents();
+    QApplication::processEvents();
+    QStringList texts;
+    for (int row = 0; row < List(frame).GetRowCount(); ++row)
+        if (List(frame).GetRow(row)->GetRowKind() != rkGroup)
+            texts << List(frame).GetRow(row)->GetText(column);
+    return texts.join('|');
+}
+
+// Of the bills with these ids, as the user does it.
+void Tick(QWidget &frame, const QList<int> &bills)
+{
+    TZVTreeList &list = List(frame);
+    for (int row = 0; row < list.GetRowCount(); ++row)
+        if (TZVTreeListRow *const bill = list.GetRow(row); bill->GetRowKind() != rkGroup) {
+            bill->SetChecked(bills.contains(bill->GetText(billId).toInt()));
+            emit list.SubTreeList->RowCheck(bill);
+        }
+}
+
+void TickState(QWidget &frame, int state)
+{
+    frame.findChild<QListWidget *>()->item(state)->setCheckState(Qt::Checked);
+}
+
+QString Enabled(QWidget &frame)
+{
+    QStringList names;
+    for (const char *const name : {"Edit", "Complete", "Delete", "PatientInvoice", "SendInvoice", "PatientCard"})
+        if (frame.findChild<QAction *>(QString("btn") + name)->isEnabled())
+            names << name;
+    return names.join(' ');
+}
+
+// Presses the button, and then works in the dialog that it opens; what is left open is cancelled.
+void InDialog(QWidget &frame, const char *button, const std::function<void(QWidget &dialog)> &work)
+{
+    bool opened = false;
+    AnswerDialog([&](QWidget &dialog) {
+        opened = true;
+        work(dialog);
+        if (dialog.isVisible())
+            Trigger(dialog, "btnCancel");
+    });
+    QVERIFY(Trigger(frame, button));
+    QVERIFY(opened);
+}
+
+struct Desk : CaseBooks {
+    Desk() { TEconomyDkSettings::SetDefaultAgreement(1); }
+    template<class Frame> Frame *MyWork(const QString &part)
+    {
+        if (!active)
+            Show(0, 0);
+        return Open<Frame>("miEconomyDk;mcOverView;-1:Module|" + part);
+    }
+    TfrmEconomyDkMyWorkBills *Bills() { return MyWork<TfrmEconomyDkMyWorkBills>("MyWorkBill"); }
+    TfrmEconomyDkMyWorkInvoices *Invoices() { return MyWork<TfrmEconomyDkMyWorkInvoices>("Invoices"); }
+    TfrmEconomyDkPatientBills *BillsOf(int patient)
+    {
+        Show(patient);
+        return Open<TfrmEconomyDkPatientBills>("miEconomyDk;mcOverView;-1:Module|PatientBill");
+    }
+    TZVEconomyDkData &Module() { return *static_cast<TZVEconomyDkData *>(active->GetParty()->FindModule(miEconomyDk)); }
+    int Count(const QString &of) { return clinic.Value("SELECT COUNT(*) FROM " + of + Store::allRows).toInt(); }
+};
+}
+
+class TestDanishBillLists : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        InstallErrorHandler();
+        RegisterModuleDataClass<TZVEconomyDkData>();
+    }
+
+    void texts()
+    {
+        const auto period = [](QDate from, QDate to) { return PeriodText(true, true, false, from, to); };
+        QCOMPARE(period({2010, 1, 1}, {2010, 1, 31}), MonthName(1, QLocale::LongFormat) + " 2010");
+        QCOMPARE(period({2008, 12, 29}, {2009, 1, 4}), "w1 2009");
+        QCOMPARE(period({2009, 12, 28}, {2010, 1, 3}), "w53 2009");
+        QCOMPARE(period({2010, 1, 1}, {2010, 12, 31}), "2010");
+        QCOMPARE(period({2010, 1, 5}, {2010, 1, 11}), "");
+        QCOMPARE(WeekDates(2010, 1).first.ToQDate(), QDate(2010, 1, 4));
+        for (const auto &[text, parts] : {std::pair("ALM-80, Barn - ung", "ALM/80"), {"58, Barn - ung", "SPC/58"}, {"ALM-80", "ALM/80"}, {"", "/"}})
+            QCOMPARE(SpecialityTypeOfText(text) + '/' + SpecialityNrOfText(text), parts);
+        const DkArticleKey key{2101, "000", "SPC", "58"};
+        QVERIFY(ParseArticleKeyText(ArticleKeyOfParams("module|articles:" + ArticleKeyText(key))) == key);
+        QCOMPARE(ParseArticleKeyText("ArticleNr|1:a:b").nr, -1);
+        QCOMPARE(AgreementDisplayName({}, "Elleve tegn"), "Elleve t...");
+    }
+
+    void buttonsFollowTheChosenBills()
+    {
+        Desk desk;
+        auto *const bills = desk.Bills();
+        QCOMPARE(Shown(*bills, billId), "5|4|3|2|1");
+        QCOMPARE(List(*bills).GetRow(0)->GetText(0), "Nord, To be invoiced, To be completed, To be collectively billed");
+        QVERIFY(!bills->findChild<QWidget *>("grpDateSelection")->isVisibleTo(bills->ZVSlidePanel->SlideScrollBox));
+        TickState(*bills, 3);
+        QTRY_COMPARE(Shown(*bills, billId), "5|4|3|2|1|6");
+        for (const auto &[ticked, enabled] : QList<std::pair<QList<int>, QString>>{
+                 {{4}, "Edit Complete Delete PatientInvoice SendInvoice PatientCard"}, {{4, 5}, "Edit Complete Delete PatientInvoice PatientCard"},
+                 {{3, 4}, "Edit Complete Delete PatientCard"}, {{1}, "Edit Complete Delete PatientInvoice SendInvoice"}, {{4, 6}, "PatientCard"}}) {
+            Tick(*bills, ticked);
+            QCOMPARE(Enabled(*bills), enabled);
+        }
+        desk.clinic.Run("UPDATE EDkAgreementSpeciality SET SpecialityNr = '80' WHERE AgreementID = 2");
+        bills->findChild<QComboBox *>("cbxAgreement")->setCurrentText("Privat");
+        QCOMPARE(Shown(*bills, billId), "");
+        QVERIFY(!bills->findChild<QAction *>("btnComplete")->isVisible());
+    }
+
+    void completeMarkAndDelete()
+    {
+        Desk desk;
+        auto *const all = desk.Bills();
+        TZVFramesetContainer &myWork = *desk.active;
+        auto *const bills = desk.BillsOf(per);
+        QCOMPARE(Shown(*bills, billId), "5|4|2|1");
+        Answers answers{mrOk, mrOk, mrOk, mrOk, mrOk};
+        Tick(*bills, {4, 5});
+        InDialog(*bills, "btnComplete", [](QWidget &dialog) {
+            for (const QString &typed : {June(12), QString("abc"), June(14)}) {
+                QVERIFY(Type(dialog, "edtDate", typed));
+                Trigger(dialog, "btnOK");
+            }
+        });
+        QCOMPARE(answers.texts, QStringList({"Date of completion may not be before latest date of patientarticle (" + June(13) + ')', "Not a valid date"}));
+        QCOMPARE(desk.Count("EDkBill WHERE Closed LIKE '2024-06-14%' AND ClosedBy = 100012"), 2);
+        Tick(*bills, {5});
+        InDialog(*bills, "btnComplete", [](QWidget &dialog) { Type(dialog, "edtDate", ""), Trigger(dialog, "btnOK"); });
+        QCOMPARE(desk.Count("EDkBill WHERE Closed IS NULL AND ClosedBy IS NULL"), 1);
+
+        Tick(*bills, {1, 2});
+        bills->findChild<QMenu *>("ppmPatientCard")->actions().last()->trigger();
+        QCOMPARE(desk.Count("EDkBill WHERE (EDkBillID = 1 AND PatientCardStatus = 0) OR (EDkBillID = 2 AND PatientCardStatus = 4)"), 2);
+
+        // A colleague invoices one of the two while the list stands there.
+        answers.texts.clear();
+        Tick(*bills, {2, 4});
+        desk.clinic.Run("INSERT INTO EDkInvoiceBill (EDkBillID, EDkInvoiceID) VALUES (2, 1)");
+        QVERIFY(Trigger(*bills, "btnDelete"));
+        QCOMPARE(answers.texts.value(0), "Do you want to delete 2 registrations?");
+        QVERIFY(answers.texts.value(1).contains("somebody else"));
+        QCOMPARE(Shown(*bills, billId), "5|4|2|1");
+        Tick(*bills, {4});
+        QTest::keyClick(List(*bills).SubTreeList, Qt::Key_Delete);
+        QCOMPARE(Shown(*bills, billId), "5|2|1");
+        desk.GoTo(myWork);
+        QTRY_COMPARE(Shown(*all, billId), "5|3|2|1");
+    }
+
+    void aPatientInvoiceIsStoredOnceAndPrinted()
+    {
+        Desk desk;
+        TestPrinter printer;
+        auto *const bills = desk.BillsOf(per);
+        TestPrinter::Confirm();
+        bills->Print();
+        QVERIFY(printer.words.contains(June(13)));
+        Tick(*bills, {4, 5});
+        InDialog(*bills, "btnPatientInvoice", [&](QWidget &dialog) {
+            QCOMPARE(Shown(dialog, 0), QStringList({June(3), June(5), June(12), June(13)}).join('|'));
+            desk.clinic.Run("ALTER TABLE ReportDef RENAME TO Away");        // the printing fails
+            const Answers failure;
+            Trigger(dialog, "btnOK");
+            QVERIFY(dialog.isVisible());
+            desk.clinic.Run("ALTER TABLE Away RENAME TO ReportDef");
+            TestPrinter::Confirm();
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Kontrol, lang"));
+        QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711"), 1);
+        QCOMPARE(desk.Count("EDkInvoiceBill WHERE EDkBillID IN (4, 5)"), 2);
+        Shown(*bills, billId);
+        QCOMPARE(Enabled(*bills), "Complete PatientCard");
+
+        desk.Show(0, 0);
+        auto *const invoices = desk.Invoices();
+        QCOMPARE(Shown(*invoices, 1), "");
+        TickState(*invoices, 1);
+        QTRY_COMPARE(Shown(*invoices, 3), "Holm, Per|Persson, Karl");
+        QCOMPARE(InvoiceStateImage(TEconomyDk::GetInvoice(10000)), diPrinted);
+        invoices->findChild<QLineEdit *>("edtBillNr")->setText("6");
+        invoices->Refresh();
+        QCOMPARE(Shown(*invoices, 3), "Persson, Karl");
+        QVERIFY(!invoices->findChild<QWidget *>("cbxDebitor")->isEnabled());
+        TestPrinter::Confirm();
+        invoices->Print();
+        QVERIFY(printer.words.contains("Persson, Karl") && !printer.words.contains("Holm"));
+        QVERIFY(Trigger(*invoices, "btnView"));
+        QApplication::processEvents();
+        QVERIFY(qobject_cast<TfrmEconomyDkViewInvoice *>(desk.active->GetActiveFrame()));
+    }
+
+    void aBatchIsPrintedAndSent()
+    {
+        Desk desk;
+        TestPrinter printer;
+        Answers answers;
+        InDialog(*desk.Bills(), "btnBatchInvoicing", [](QWidget &dialog) {
+            for (const auto &[from, to, date] : {std::tuple(10, 9, 15), {3, 16, 16}, {3, 9, 8}, {3, 9, 15}}) {
+                QVERIFY(Type(dialog, "edtFrom", June(from)) && Type(dialog, "edtTo", June(to)) && Type(dialog, "edtInvoiceDate", June(date)));
+                Trigger(dialog, "btnOK");
+            }
+        });
+        QCOMPARE(answers.texts, QStringList({"From must be before or on same date as to", "To must be before or same date as today",
+                                             "Invoicedate must be after or on same date as to"}));
+        QApplication::processEvents();
+        TZVFrame *const batch = desk.active->GetActiveFrame();
+        QCOMPARE(batch->windowTitle() + ": " + Shown(*batch, 3), "New invoices: Nilsson, Maria|Holm, Per");
+        QCOMPARE(List(*batch).GetCheckedCount(), 2);
+        QVERIFY(!Trigger(*batch, "btnSendInvoice"));
+        TestPrinter::Confirm();
+        batch->Print();
+        QCOMPARE(desk.Count("EDkInvoice WHERE PrintDate LIKE '2024-06-15T08:05%'"), 2);
+
+        const auto only = [&](int row) {
+            Shown(*batch, 3);
+            List(*batch).GetRow(row)->SetChecked(true);
+            List(*batch).GetRow(1 - row)->SetChecked(false);
+            emit List(*batch).SubTreeList->RowCheck(List(*batch).GetRow(row));
+        };
+        answers.texts.clear();
+        only(1);
+        QVERIFY(Trigger(*batch, "btnSendInvoice"));
+        QVERIFY(answers.texts.join(' ').contains("several bills"));
+        answers.texts.clear();
+        only(0);
+        InDialog(*batch, "btnSendInvoice", [](QWidget &dialog) {
+            Trigger(dialog, "btnOK");
+            for (const auto &[receiver, day] : {std::pair("Kommunen", 15), {"Region Nord", 16}, {"Region Nord", 15}}) {
+                QVERIFY(Type(dialog, "cbxReceiverAdress", receiver) && Type(dialog, "edRequisitionDate", June(day)));
+                Type(dialog, "cbxReceiverPerson", "Mette Sørensen");
+                Trigger(dialog, "btnOK");
+            }
+        });
+        QCOMPARE(answers.texts, QStringList({"You must choose a receiver!", "There is no EID specified for the selected address!",
+                                             "A valid requisitiondate is missing!"}));
+        QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice' AND PatientID = 515 AND ToAddressID = 2601 AND ToPersonID = 2601"), 1);
+        QCOMPARE(InvoiceStateImage(TEconomyDk::GetInvoice(10001)), diSent);
+
+        // The layout of yesterday names a batch that the program no longer has.
+        const QString stored = batch->commandText;
+        desk.Show(0, 0);
+        QCOMPARE(desk.Open<TZVFrame>(stored)->windowTitle(), "Invoices (DK)");
+    }
+
+    void aFailedSendingMakesNoSecondInvoice()
+    {
+        Desk desk;
+        auto *const bills = desk.BillsOf(maria);
+        Answers answers;
+        InDialog(*bills, "btnSendInvoice", [&](QWidget &dialog) {
+            QVERIFY(Type(dialog, "cbxReceiverAdress", "Region Nord") && Type(dialog, "edRequisitionDate", June(15)));
+            for (const bool active : {false, true}) {
+                desk.clinic.Run("UPDATE MessageType SET Active = ?", {active});
+                Trigger(dialog, "btnOK");
+                QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 515 AND SentDate IS NULL"), active ? 0 : 1);
+            }
+        });
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 515"), 1);
+        QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'"), 1);
+    }
+
+    void aCollectiveBillOfAWeek()
+    {
+        Desk desk;
+        Answers answers;
+        auto *const bills = desk.Bills();
+        InDialog(*bills, "btnCollectiveBill", [](QWidget &dialog) {
+            QVERIFY(Type(dialog, "cbxAgreement", "Privat") && !dialog.findChild<QSpinBox *>("spnWeek")->isEnabled());
+            Trigger(dialog, "btnOK");
+            QVERIFY(Type(dialog, "cbxAgreement", "Nord"));
+            dialog.findChild<QSpinBox *>("spnWeek")->setValue(23);
+            Trigger(dialog, "btnOK");
+        });
+        QCOMPARE(answers.texts, QStringList{"Selected agreement requires a selected adress!"});
+        QTRY_COMPARE(desk.Count("EDkBill b JOIN EDkCollectiveBill c ON c.EDkCollectiveBillID = b.EDkCollectiveBillID WHERE c.MsgOutID > 2601"), 3);
+
+        SetNow(QDate(2024, 12, 30));
+        desk.session.ticket = desk.clinic.Open();
+        const QString firstWeek = WeekDatesText(2025, 1);
+        TfrmEconomyDkModal_Collective_Bill dialog(nullptr, desk.Module(), 1);
+        QCOMPARE(dialog.findChild<QLabel *>("lblWeekDates")->text(), firstWeek);
+        dialog.findChild<QComboBox *>("cbxAgreement")->setCurrentText("Privat");
+        QCOMPARE(dialog.findChild<QSpinBox *>("spnYear")->value(), 2024);
+        TfrmEconomyDkPatientBills list(nullptr);
+        list.findChild<QComboBox *>("cbxDateSelection")->setCurrentText("Week");
+        QCOMPARE(list.findChild<QLabel *>("lblWeekDates")->text(), firstWeek);
+    }
+
+    void anAppointmentLeadsToABill()
+    {
+        Desk desk;
+        desk.Show(0, 0);
+        const auto handOver = [&](int patient) {
+            const auto *const frame = desk.Open<TZVFrame>(QString("miEconomyDk;mcOverView;-1:ModuleOrigin|116:PatientID|%1:AppStart|45461.375").arg(patient));
+            return frame ? frame->GetCommandParams() : QString();
+        };
+        AnswerDialog([](QWidget &dialog) {
+            const QString rows = Shown(dialog, 0);
+            Trigger(dialog, "btnCancel");
+            QCOMPARE(rows, "[New Bill]|" + June(13) + '|' + June(12));
+        });
+        QCOMPARE(handOver(per), "");
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QCOMPARE(handOver(per), "vsEdit:5:Module|MyWorkBill:Patient|4711");
+        QCOMPARE(handOver(maria), "vsNew:-1:Module|MyWorkBill:Patient|515");
+    }
+
+    void theDefaultAgreementIsOneEverywhere()
+    {
+        Desk desk;
+        auto *const bills = desk.Bills();
+        TZVEconomyDkData &module = desk.Module();
+        QWidget place;
+        new QHBoxLayout(&place);
+        for (int twice = 0; twice < 2; ++twice)
+            ExecuteIn(*module.findChild<QAction *>("act1ADefaultAgreement"), &place);
+        QCOMPARE(place.findChildren<QComboBox *>().size(), 1);
+        auto *const onToolBar = place.findChild<QComboBox *>(), *const ofList = bills->findChild<QComboBox *>("cbxAgreement");
+        onToolBar->setCurrentText("Privat");
+        QTRY_COMPARE(ofList->currentText(), "Privat");
+
+        const std::unique_ptr<QWidget> made(module.CreateModuleFrame(nullptr, TZVOpenModuleCommand(miEconomyDk, mcSettings)));
+        auto &page = static_cast<TZVSettingsFrame &>(*made);
+        page.LoadSettings();
+        QCOMPARE(page.findChild<QComboBox *>()->currentText(), "Privat");
+        page.findChild<QComboBox *>()->setCurrentText("Nord");
+        page.SaveSettings();
+        QCOMPARE(onToolBar->currentText(), "Nord");
+        QTRY_COMPARE(Shown(*bills, billId), "5|4|3|2|1");
+    }
+};
+
+TEST_CLASS(TestDanishBillLists)
+#include "dkbilllists.moc"
