@@ -43,7 +43,7 @@ QList<Column<DkBill>> TfrmEconomyDkBills::Columns(TfrmEconomyDkBills *frame)
     using C = Column<B>;
     return {BillDateColumn(85), BillTimeColumn(40),
             {"PatientId", tr("PatientId"), 80, &B::codeNumber, &B::DisplayCodeID},
-            C("PatientName", tr("PatientName"), 160, &B::name).AutoWidth(),
+            C("PatientName", tr("PatientName"), 110, &B::name).AutoWidth(),
             {"IncCode", tr("IncCode"), 40, &B::inconvenienceCode},
             C("Agreement", tr("Agreement"), 60, &B::agreementID, [frame](const B &bill) { return frame->AgreementName(bill.agreementID); }).ByText(),
             CareProviderColumn(60),
@@ -343,6 +343,7 @@ TfrmEconomyDkMyWorkBills::TfrmEconomyDkMyWorkBills(QWidget *parent)
                                                               tr("Invoiced"), tr("Collectively billed")}, 3)),
       clbBillSelection(static_cast<DkCheckList *>(findChild<QListWidget *>("clbBillSelection")))
 {
+    TreeList->GetColumn(0)->SetWidth(110);          // the dates stand indented below the heading
     TreeList->GetColumn(colFiller)->SetVisible(false);
     grpDateSelection->hide();
     on(clbBillSelection, &QListWidget::itemChanged, this, [this] {

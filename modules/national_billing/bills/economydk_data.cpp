@@ -94,7 +94,11 @@ TZVEconomyDkData::TZVEconomyDkData(QObject *container) : TZVdaModule(container, 
     SetImage(Icon("bill"));
     SetMessageFlags(hfAnyParty);
     const auto overview = [this](const char *name, const QString &caption, const char *icon, const QString &part) {
-        return AddAction(name, "catOverView", caption, caption, Icon(icon), [=, this] { OpenFrame(mcOverView, vsNone, DataRowID(-1), "Module|" + part); });
+        const QString command = OpenFrameText(miEconomyDk, mcOverView, vsNone, DataRowID(-1), "Module|" + part);
+        QAction *const action = AddAction(name, "catOverView", caption, caption, Icon(icon), [=, this] { ExecuteCommand(command); });
+        if (part != "PatientBill")              // the navigator of "My work" marks only the list that is in front
+            action->setProperty("command", command);
+        return action;
     };
     const auto newBillOf = [this](const char *name, const QString &part) {
         return AddAction(name, "catNew", tr("Bill (DK)"), tr("New Bill (DK)"), Icon("bill", "newoverlay"), [=, this] {
