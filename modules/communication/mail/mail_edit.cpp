@@ -23,9 +23,10 @@ TfrmMailEdit::TfrmMailEdit(QWidget *parent)
     SetCanPrint(true);
     PageControl1->setObjectName("PageControl1");
     lbTo->setObjectName("lbTo");
-    lbTo->setFixedHeight(4 * fontMetrics().lineSpacing());
+    lbTo->setFixedHeight(3 * fontMetrics().lineSpacing());
     lbTo->setMinimumWidth(int(Wide::Name));
-    frmAttatchments1->Tree->setMaximumHeight(4 * fontMetrics().lineSpacing());
+    frmAttatchments1->Tree->setFixedHeight(4 * fontMetrics().lineSpacing());
+    frmAttatchments1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     PageControl1->addTab(page(line(tr("From:"), lblFrom), line(tr("Sent:"), lblSendDate), line(tr("To:"), lbTo, btnReceiver),
                               bind("edtSubject", tr("S&ubject:"), &M::subject, Wide::Page), line(tr("Patient:"), lblPatient, btnOpenPatient),
                               bind("memText", tr("&Text:"), &M::body), line(tr("Linked attachments:"), frmAttatchments1)), tr("Message"));

@@ -55,6 +55,8 @@ TfrmSMSEdit::TfrmSMSEdit(QWidget *parent)
                        row(line(tr("Choose:"), ComboBoxNumber), line(tr("Send to:"), EditPhoneNumber)), line(tr("Description for Other"), EditDescription)),
                  group(tr("Message"), MemoMessage, row(line(tr("Characters:"), LabelNoOfChars), line(tr("Number of SMS:"), LabelNoOfSMS))),
                  group(tr("Comments (will not be sent)"), MemoComment)));
+    for (QPlainTextEdit *const memo : {MemoMessage, MemoComment})
+        memo->setFixedHeight(4 * fontMetrics().lineSpacing());
     MemoMessage->setAccessibleName(tr("Message"));
     MemoComment->setAccessibleName(tr("Comments (will not be sent)"));
     MemoMessage->installEventFilter(this);

@@ -12,12 +12,12 @@ QString TimeText(const SMSRow &sms) { return QLocale().toString(sms.created.ToQT
 QList<Column<SMSRow>> TfrmSMSOverView::Columns()
 {
     using S = SMSRow;
-    return {Column<S>("Date", tr("Date"), 120, &S::created, DayText),
-            Column<S>("Time", tr("Time"), 70, &S::created, TimeText),
-            Column<S>("PhoneNumber", tr("Phone number"), 120, &S::phoneNumber),
+    return {Column<S>("Date", tr("Date"), 110, &S::created, DayText),
+            Column<S>("Time", tr("Time"), 60, &S::created, TimeText),
+            Column<S>("PhoneNumber", tr("Phone number"), 100, &S::phoneNumber),
             Column<S>("To", tr("To"), 120, &S::description, TZVSMSData::ReceiverText).ByText(),
-            Column<S>("Patient", tr("Patient"), 210, &S::patientName, TZVSMSData::FormatPatientText),
-            Column<S>("Comment", tr("Comment"), 120, &S::comment, [](const S &sms) { return QString(sms.comment).remove('\r').replace('\n', ' '); }).AutoWidth()};
+            Column<S>("Patient", tr("Patient"), 200, &S::patientName, TZVSMSData::FormatPatientText),
+            Column<S>("Comment", tr("Comment"), 90, &S::comment, [](const S &sms) { return QString(sms.comment).remove('\r').replace('\n', ' '); }).AutoWidth()};
 }
 
 TfrmSMSOverView::TfrmSMSOverView(QWidget *parent, bool isMyWork)
