@@ -1,5 +1,6 @@
 #include "controls/addresscards.h"
 #include "controls/modulebar.h"
+#include "frames/addressformlist.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
 #include "framework/customsettings.h"
@@ -119,6 +120,11 @@ private slots:
         client->showMinimized();
         client->GetMyWorkContainer()->TimerTick();
         QCOMPARE(notice, "You have new message!");
+
+        const std::unique_ptr<QWidget> mini(list->GetDataModule()->CreateModuleFrame(nullptr, TZVOpenModuleCommand(miMail, mcMini)));
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        QCOMPARE(mini->findChild<QLabel *>("lblAntMsg")->text(), "Unread messages:1");
+        QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetCell(3, 0)->GetText(), "Provsvar");
     }
 
     void aRefusedSendLeavesADraft()
@@ -285,6 +291,14 @@ private slots:
         QVERIFY(choose(515) && !IsChecked(*editor, "CheckBoxInclude") && TextOf(*editor, "MemoMessage").startsWith("Hej"));
         QVERIFY(Trigger(*editor, "BtnRemove") && IsChecked(*editor, "RdoOther"));
         QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "");
+
+        client.clinic.Run("UPDATE AddressPerson SET MobilePhone = '070-1;070-2' WHERE PersonID = 1");
+        AnswerDialog([](QWidget &dialog) {
+            static_cast<TZVAddressFormList &>(dialog).ChosenPersonID = 1;
+            static_cast<QDialog &>(dialog).done(mrOk);
+        });
+        QVERIFY(Trigger(*editor, "RdoAdress") && Trigger(*editor, "CheckBoxPatient") && Trigger(*editor, "DraftButton"));
+        QCOMPARE(client.clinic.Value("SELECT Description FROM SMS WHERE PhoneNumber = '070-1' AND ReceiverType = 2 AND PatientID IS NULL"), "Jane Smyth");
     }
 
     void anSMSWaitsForItsServiceAndKeepsItsReceiver()

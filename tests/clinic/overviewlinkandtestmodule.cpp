@@ -77,6 +77,14 @@ private slots:
         QVERIFY(!module.GetMainMenu(ckCaseBook));
     }
 
+    void olofHasNoLink()
+    {
+        MainWindow client("olof");
+        client.Open("Journal:7:516#");
+        QVERIFY(client->GetActiveContainer()->FindModule(miWarning) && !client->GetActiveContainer()->FindModule(miCPS));
+        QVERIFY(!client->userRights.IsModuleAllowed(miSMS));
+    }
+
     void theLogFollowsItsFilter()
     {
         MainWindow client;
