@@ -218,7 +218,7 @@ TfrmEconomyDk_Choose_Bill::TfrmEconomyDk_Choose_Bill(QWidget *owner, std::vector
     TreeList->SetSelectedRow(1);
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] { OKButton()->click(); });
     if (!PositionRestored())
-        resize(520, 280);
+        resize(580, 280);
 }
 
 int TfrmEconomyDk_Choose_Bill::GetBillID() const

@@ -273,6 +273,44 @@ private slots:
         QCOMPARE(desk.Open<TZVFrame>(stored)->windowTitle(), "Invoices (DK)");
     }
 
+    void invoicesOfADebtor()
+    {
+        Desk desk;
+        Ask(&IEDkClient::CreateInvoiceBatch, Today(), sinceEver, Today(), 1, UserDataID(100012));
+        desk.clinic.Run("UPDATE EDkPatientData SET HealthInsuranceGroup = '2' WHERE PatientID = 4711");
+        desk.clinic.Run("UPDATE EDkInvoice SET AddressID = 2602 WHERE EDkInvoiceID = 10001");
+        auto *const invoices = desk.Invoices();
+        auto *const debtor = invoices->findChild<QComboBox *>("cbxDebitor");
+        debtor->setCurrentText("Patients, group 2");
+        QCOMPARE(Shown(*invoices, 3), "Holm, Per");
+        AnswerDialog([](QWidget &search) { search.close(); });
+        debtor->setCurrentText("Patient");
+        QCOMPARE(debtor->currentText() + ": " + Shown(*invoices, 3), "Patients, group 2: Holm, Per");
+        debtor->setCurrentText("Address");
+        invoices->findChild<QComboBox *>("cbxAddress")->setCurrentText("Kommunen");
+        QCOMPARE(Shown(*invoices, 3), "Nilsson, Maria");
+        invoices->findChild<QPushButton *>("btnClear")->click();
+        QCOMPARE(Shown(*invoices, 3), "Nilsson, Maria|Holm, Per");
+    }
+
+    void aCardReadLoadsThatPatientsList()
+    {
+        Desk desk;
+        TZVParty *const myWork = desk.Show(0, 0).GetParty();
+        TZVdaModule reader(nullptr, {miCardReader});
+        reader.SetParty(myWork);
+        reader.Events().SetModuleID(miCardReader);
+        auto *const bills = desk.BillsOf(per);
+        desk.clinic.Run("UPDATE EDkBill SET BillDate = '2020-01-01T10:00:00.000' WHERE EDkBillID = 5");
+        for (const auto &[patient, shown] : {std::pair(maria, "5|4|2|1"), {per, "4|2|1"}}) {
+            const auto news = myWork->WriteExchangeParty();
+            news.Appointment().AppointmentDetail().Add().Patient().Add().SetID(patient);
+            reader.Events().PostNewWithData(news.OwnerDocument().XML());
+            QTest::qWait(20);
+            QTRY_COMPARE(Shown(*bills, billId), shown);
+        }
+    }
+
     void aFailedSendingMakesNoSecondInvoice()
     {
         Desk desk;
@@ -348,6 +386,7 @@ private slots:
             ExecuteIn(*module.findChild<QAction *>("act1ADefaultAgreement"), &place);
         QCOMPARE(place.findChildren<QComboBox *>().size(), 1);
         auto *const onToolBar = place.findChild<QComboBox *>(), *const ofList = bills->findChild<QComboBox *>("cbxAgreement");
+        delete new TZVEconomyDkData(nullptr);           // as when a casebook is closed
         onToolBar->setCurrentText("Privat");
         QTRY_COMPARE(ofList->currentText(), "Privat");
 
