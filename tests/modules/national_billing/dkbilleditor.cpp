@@ -1,0 +1,277 @@
+#include "controls/addresscards.h"
+#include "controls/richtext/richview.h"
+#include "core/base/dates.h"
+#include "formats/messages/moduledataexchange.h"
+#include "frames/patientstyles.h"
+#include "modules/national_billing/bills/bill_edit.h"
+#include "modules/national_billing/bills/bill_lines.h"
+#include "modules/national_billing/bills/billvalidation.h"
+#include "modules/national_billing/bills/dkpatientdata.h"
+#include "tests/modules/national_billing/dkdesk.h"
+
+namespace {
+using L = DkBillLines;
+constexpr int per = 4711, maria = 515;
+
+struct BillDesk : DanishDesk {
+    explicit BillDesk(const QString &command = "mcNew;vsNew:-1:Module|PatientBill")
+    {
+        Show(per);
+        Reopen(command);
+    }
+    void Reopen(const QString &command) { edit = Run<TfrmEconomyDkEditBill>(command); }
+    TZVTreeList &Grid() const { return *edit->findChild<TZVTreeList *>("sgArticles"); }
+    bool Add(const QString &number) const { return TypeCell(Grid(), Grid().GetRowCount() - 2, L::clNo, number); }
+    int LineCount() const { return Grid().GetRowCount() - 2; }
+    QString Card() const { return edit->findChild<TZVAddressCard *>("PatientDataCard")->GetValue("PatientCardStatus"); }
+    QString Chosen(const char *combo) const { return edit->findChild<QComboBox *>(combo)->currentText(); }
+    void Key(int row, int column, Qt::Key key) const
+    {
+        static_cast<CheckedGrid &>(Grid()).GoTo(row, column);
+        QTest::keyClick(Grid().SubTreeList, key);
+    }
+    // Reimbursement, patient fee, alternative fee and fee with VAT; behind the last row the total.
+    QString Money(int row) const
+    {
+        QStringList texts;
+        for (int column = L::clReimbursement; column <= L::clIncludingTax; ++column)
+            texts << Grid().GetRow(row)->GetText(column);
+        if (row > LineCount())
+            texts << edit->findChild<QLabel *>("sgTotal")->text();
+        for (QString &text : texts)
+            text = text.isEmpty() ? "-" : QString::number(ReadAmount(text)->ToDouble());
+        return texts.join(' ');
+    }
+    void ReadCard(int patient)
+    {
+        clinic.Run("INSERT INTO CardReaderLogg (CRID, PatientID, UnitID, Created) VALUES (?, ?, 3, ?)", {patient + 90000, patient, Now()});
+        const auto news = NewZRKModuleDataExchange();
+        news.Appointment().AppointmentDetail().Add().Patient().Add().SetID(patient);
+        struct Reader : ModuleListener {
+            bool IsActive() const override { return true; }
+            TZVParty *OwnParty() const override { return &myWork; }
+            mutable TZVParty myWork;
+        } reader;
+        reader.Events().SetModuleID(miCardReader);
+        reader.Events().PostNewWithData(news.OwnerDocument().XML());
+        QTest::qWait(1);
+    }
+
+    QPointer<TfrmEconomyDkEditBill> edit;
+};
+}
+
+class TestDanishBillEditor : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVEconomyDkData>(); }
+
+    void amountsFollowBenefitFeeAndQuantity()
+    {
+        BillDesk desk;
+        QCOMPARE(desk.Chosen("cbxAgreement"), "Nord");
+        QVERIFY(!IsOn(*desk.edit, "btnSave"));
+        QVERIFY(desk.Add("2101"));
+        QCOMPARE(desk.Grid().GetSelectedRow(), 1);
+        QCOMPARE(desk.Money(0), "120 200 - 250");
+        QCOMPARE(desk.Money(2), "120 200 - 250 320");
+        desk.Key(0, L::clBenefit, Qt::Key_Space);
+        QCOMPARE(desk.Money(2), "- 320 - 400 320");
+        QVERIFY(!IsOn(*desk.edit, "btnComplete"));
+        QVERIFY(TypeCell(desk.Grid(), 0, L::clAlternativeFee, "100"));
+        QCOMPARE(desk.Money(2), "- 320 100 125 100");
+        desk.Key(0, L::clBenefit, Qt::Key_Space);
+        QCOMPARE(desk.Money(0), "120 200 - 250");
+
+        QVERIFY(TypeCell(desk.Grid(), 0, L::clQuantity, "0", Qt::Key_unknown));
+        QVERIFY(Trigger(*desk.edit, "btnSave"));
+        QCOMPARE(desk.Count("EDkBill"), 6);
+        QTest::qWait(1);
+        QTest::keyClicks(desk.Grid().SubTreeList->indexWidget(desk.Grid().SubTreeList->currentIndex()), "3");
+        QVERIFY(Trigger(*desk.edit, "btnSave"));
+        QTRY_VERIFY(!desk.edit);
+        QCOMPARE(desk.Count("EDkBill b JOIN EDkPatientArticle l ON l.EDkBillID = b.EDkBillID WHERE b.EDkBillID > 6 AND PatientID = 4711 AND Closed IS NULL "
+                            "AND PatientCardStatus IS NULL AND ReferralID IS NULL AND Quantity = 3 AND Reimbursement = 1200000 AND PatientFee = 2000000"), 1);
+    }
+
+    void lookUpAndCardStatus()
+    {
+        BillDesk desk;
+        Answers answers{mrOk, mrYes, mrYes};
+        QVERIFY(desk.Add("77"));
+        QCOMPARE(answers.texts, QStringList("No such ArticleCode or ArticleNr"));
+        QCOMPARE(desk.Grid().SubTreeList->findChild<QLineEdit *>()->text(), "77");
+        desk.Grid().CancelCell();
+        const auto choose = [&](int column, const QString &typed, int offered) {
+            QVERIFY(TypeCell(desk.Grid(), desk.LineCount(), column, typed));
+            auto *const menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+            QVERIFY(menu);
+            QCOMPARE(menu->actions().size(), offered);
+            QTest::keyClick(menu, Qt::Key_Return);
+        };
+        choose(L::clNo, "21", 2);
+        choose(L::clNo, "230", 1);
+        QCOMPARE(desk.Card(), "Telephone");
+        QVERIFY(!IsOn(*desk.edit, "btnPatientCard"));
+        desk.Key(1, L::clNo, Qt::Key_Delete);
+        QCOMPARE(answers.texts.last(), "Delete row with code TLF?");
+        QCOMPARE(desk.Card(), "Unknown");
+
+        desk.ReadCard(maria);
+        QCOMPARE(desk.Card(), "Unknown");
+        desk.ReadCard(per);
+        QCOMPARE(desk.Card(), "Registered");
+        choose(L::clText, "tele", 1);
+        desk.Key(1, L::clNo, Qt::Key_Delete);
+        QCOMPARE(desk.Card(), "Registered");
+        QCOMPARE(desk.LineCount(), 1);
+    }
+
+    void refusalsStoreNothing()
+    {
+        BillDesk desk;
+        Answers answers;
+        QVERIFY(desk.Add("2501"));
+        QVERIFY(Trigger(*desk.edit, "btnSave"));
+        QVERIFY(desk.Add("2101") && desk.Add("2101"));
+        QVERIFY(Trigger(*desk.edit, "btnSave"));
+        QVERIFY(TypeCell(desk.Grid(), 0, L::clTime, "08:06"));
+        desk.Grid().CancelCell();
+        QVERIFY(Type(*desk.edit, "edtTime", "08:06"));
+        QVERIFY(Trigger(*desk.edit, "btnSave"));
+        const QString future = "Date and time in the future is not allowed";
+        QCOMPARE(answers.texts, QStringList({"No main article", "More than once on one day: 2101\r\n\r\nDo you want to save despite this warning?", future, future}));
+        QCOMPARE(desk.Count("EDkBill"), 6);
+    }
+
+    void anotherAgreementTakesLinesAndReferral()
+    {
+        BillDesk desk("mcEdit;vsEdit:5:Module|PatientBill");
+        Answers answers{mrNo, mrYes};
+        QVERIFY(Type(*desk.edit, "cbxAgreement", "Privat"));
+        QCOMPARE(desk.Chosen("cbxAgreement"), "Nord");
+        QVERIFY(desk.LineCount() == 1 && !desk.edit->HasUnsavedChanges());
+        QVERIFY(Type(*desk.edit, "cbxAgreement", "Privat"));
+        QVERIFY(!desk.edit->findChild<QAction *>("btnComplete")->isVisible());
+        QVERIFY(desk.Add("6001"));
+        QVERIFY(Trigger(*desk.edit, "btnSave"));
+        QCOMPARE(answers.texts.size(), 2);
+        QCOMPARE(desk.Count("EDkBill WHERE EDkBillID = 5 AND AgreementID = 2 AND SpecialityNr = '60' AND Closed IS NOT NULL AND ReferralID IS NULL AND ReferralDate IS NULL"), 1);
+        QCOMPARE(desk.Text("SELECT SUM(ArticleNr) FROM EDkPatientArticle WHERE EDkBillID = 5"), "6001");
+    }
+
+    void savedTwiceIsOneBillWithTheRemainingLines()
+    {
+        BillDesk desk;
+        const Answers answers{mrYes};
+        QVERIFY(desk.Add("2101") && desk.Add("2501") && desk.Add("4001"));
+        QVERIFY(desk.edit->Save());
+        desk.Key(0, L::clNo, Qt::Key_Delete);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*desk.edit, "btnComplete"));
+        QCOMPARE(desk.Count("EDkBill WHERE EDkBillID > 6 AND Closed IS NOT NULL"), 1);
+        const auto lines = FromRows<DkPatientArticle>(Ask(&IEDkClient::GetPatientArticles, desk.Text("SELECT MAX(EDkBillID) FROM EDkBill").toInt()));
+        QCOMPARE(lines.size(), 2);
+        QVERIFY(lines[0].articleNr == 2501 && !lines[0].patientFee && !lines[0].mainArticle && lines[1].articleNr == 4001 && !lines[1].reimbursement);
+    }
+
+    void viewChangesOnlyTheCardAndKeepsToTheListsRule()
+    {
+        BillDesk desk("mcView;vsView:4:Module|PatientBill");
+        QVERIFY(!desk.Add("2101"));
+        desk.edit->findChild<QMenu *>("ppmPatientCard")->actions().at(3)->trigger();
+        QCOMPARE(desk.Text("SELECT PatientCardStatus FROM EDkBill WHERE EDkBillID = 4"), "3");
+        QVERIFY(Trigger(*desk.edit, "btnEdit"));
+        QVERIFY(!desk.edit->HasUnsavedChanges() && desk.Add("2501") && desk.edit->Save());
+        QCOMPARE(desk.Text("SELECT PatientCardStatus FROM EDkBill WHERE EDkBillID = 4"), "3");
+
+        desk.Show(516);
+        for (const char *const command : {"mcView;vsView:6:Module|PatientBill", "mcEdit;vsEdit:6:Module|PatientBill"}) {
+            desk.Reopen(command);
+            QVERIFY(!IsOn(*desk.edit, "btnEdit") && !desk.Add("2101"));
+        }
+    }
+
+    void aCasebookRefusesTheBillOfAnotherPatient()
+    {
+        DanishDesk desk;
+        desk.Show(maria);
+        for (const char *const command : {"mcEdit;vsNew:-1:Module|MyWorkBill:Patient|4711", "mcEdit;vsEdit:4:Module|MyWorkBill"})
+            QVERIFY_THROWS_EXCEPTION(Error, desk.Run<TfrmEconomyDkEditBill>(command));
+    }
+
+    void aFailedSendingLeavesOneBillAndOneInvoice()
+    {
+        BillDesk desk;
+        const Answers answers;
+        QVERIFY(desk.Add("2101"));
+        desk.clinic.Run("UPDATE Unit SET EID = '' WHERE UnitID = 3");
+        int failures = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++failures; });
+        AnswerDialog([](QWidget &dialog) {
+            Type(dialog, "cbxReceiverAdress", "Region Nord");
+            Type(dialog, "edRequisitionDate", DateToDisplayString(false, Today()));
+            AnswerDialog([](QWidget &complete) { Trigger(complete, "btnOK"); });
+            Trigger(dialog, "btnOK");
+            Trigger(dialog, "btnOK");
+            Trigger(dialog, "btnCancel");
+        });
+        QVERIFY(Trigger(*desk.edit, "btnSendInvoice"));
+        SetErrorHandler({});
+        QCOMPARE(failures, 2);
+        QTRY_VERIFY(!desk.edit);
+        QCOMPARE(desk.Count("EDkBill"), 7);
+        QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711 AND SentDate IS NULL"), 1);
+    }
+
+    void patientData()
+    {
+        BillDesk desk;
+        Answers answers;
+        AnswerDialog([](QWidget &dialog) {
+            Type(dialog, "cbxAgreement", "Privat");
+            Type(dialog, "edtBillStatisticValue", "ABCDE");
+            Trigger(dialog, "btnOK");
+            Type(dialog, "edtBillStatisticValue", "ABCDEFG");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(*desk.edit, "btnPatientData"));
+        QCOMPARE(answers.texts, QStringList("Statistic value must be empty or 6 characters"));
+        QCOMPARE(desk.edit->findChild<QLineEdit *>("edtStatisticValue")->text(), "ABCDEF");
+        TRichView summary(nullptr, &PatientStyleSheet());
+        AddPatientEconomySummary(summary, PatientID(maria));
+        AddPatientEconomySummary(summary, PatientID(per));
+        QCOMPARE(summary.toPlainText(), "Economy (Dk)\nBosat i regionen\nSikringsgruppe 1\nPrivat\nBill Statistic Value :ABCDEF");
+        desk.Reopen("mcNew;vsNew:-1:Module|PatientBill:AgreementId|1");
+        QCOMPARE(desk.Chosen("cbxAgreement"), "Privat");
+
+        TfrmEconomyDkPatientAttributes page(nullptr);
+        page.SetPatientID(PatientID(per));
+        page.Activate();
+        QTest::keyClick(page.findChild<QComboBox *>("cbxAgreement"), Qt::Key_Delete);
+        QVERIFY(page.IsModified());
+        page.Save();
+        QCOMPARE(desk.Count("EDkPatientData WHERE AgreementID IS NULL"), 1);
+    }
+
+    void onlyAListedLibraryIsLoaded()
+    {
+        DanishDesk desk;
+        Answers answers;
+        QByteArray changed = Ask(&IEDkClient::GetValidationDll).Bytes("DLL") + '\0';
+        desk.clinic.Run("UPDATE EDkValidationDll SET DLL = ?" + QString(Store::allRows), {changed});
+        QVERIFY(!TEconomyDk().LoadValidationDll());
+        desk.clinic.Run("DELETE FROM EDkValidationDll" + QString(Store::allRows));
+        QVERIFY(!TEconomyDk().ValidateBill({}, {}));
+        QCOMPARE(answers.texts, QStringList({"Could not load dll for validation of bill", "Dll for validation of bill is missing"}));
+
+        QString information;
+        QCOMPARE(ReadValidationResult("<Result><Severity>sevwarning</Severity></Result>", information), sevError);
+        QCOMPARE(information, "'sevwarning' is not a Severity type string");
+        QVERIFY_THROWS_EXCEPTION(Error, ReadValidationResult({}, information));
+    }
+};
+
+TEST_CLASS(TestDanishBillEditor)
+#include "dkbilleditor.moc"
