@@ -119,6 +119,7 @@ private slots:
         QTest::addColumn<QStringList>("expected");
         QTest::newRow("bill") << QStringList{"Holm", "2102 KONL Kontrol, lang 2", "080123", "Fee incl VAT 625"};
         QTest::newRow("invoices") << QStringList{"Holm", "Nilsson", "Fee incl VAT 500", "Fee incl VAT 312", "0000-1234561"};
+        QTest::newRow("bills") << QStringList{"Holm, Per", "Nilsson, Maria", "Persson, Karl"};
         QTest::newRow("collective") << QStringList{"Nilsson", "2102 Kontrol, lang", "3 stk", "420"};
         QTest::newRow("collectives") << QStringList{"Overenskomst med Region Nord", "Berg"};
     }
@@ -135,6 +136,8 @@ private slots:
         TestPrinter::Confirm();
         if (what == "bill")
             PrintBill(list->GetParty(), 5, false);
+        else if (what == "bills")
+            PrintBillList(list->GetParty(), "EconomyDk_Bill_List_MyWork", FromRows<DkBill>(TEconomyDk::GetBillList(1, {}, sinceEver, Today(), bsAny)));
         else if (what == "invoices")
             PrintInvoiceList(list->GetParty(), FromRows<DkInvoice>(Ask(&IEDkClient::CreateInvoiceBatch, Today(), QDate(2024, 6, 3), QDate(2024, 6, 9), 1, UserDataID(100012))));
         else if (what == "collective")
