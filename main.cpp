@@ -28,6 +28,7 @@
 #include "modules/diagnoses/warning/warning_data.h"
 #include "modules/documents/docform.h"
 #include "modules/documents/document_data.h"
+#include "modules/drawing_dictation/dictation/dictate_data.h"
 #include "modules/economy/module/economy_data.h"
 #include "modules/economy/module/economyza_data.h"
 #include "modules/journal/bookmemo_data.h"
@@ -115,6 +116,7 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVJournalAccessLogData>();
     RegisterModuleDataClass<TZVYellowNoteData>();
     RegisterModuleDataClass<TZVBookMemoData>();
+    RegisterModuleDataClass<TZVDictateData>();
     RegisterModuleDataClass<TZVReportPluginData>();
     RegisterModuleDataClass<TZVCaseData>();
     RegisterModuleDataClass<TZVGroupsData>();

@@ -44,8 +44,9 @@ TfrmSettingsPanel::TfrmSettingsPanel(QWidget *parent) : TZVSettingsFrame(parent)
 TfrmSettingsPanel::Desktop TfrmSettingsPanel::StandardDesktop()
 {
     return {0, tr("Standard"), {{
-        {{600, 0}, {}},
-        {{600, 0}, {"-", "act07NewDiagnose", "act07NewPrescription", "act07NewLabOrder", "act07NewSickList", "act07NewDocument", "act07NewWarning"}},
+        {{600, 0}, {"act3AMediaPLayer"}},
+        {{600, 0}, {"-", "act07NewDiagnose", "act07NewPrescription", "act07NewLabOrder", "act07NewSickList", "act07NewDocument", "act07NewWarning",
+                    "act36MediaPLayer"}},
         {{0, 0}, {"act03GetPatient", "act03PreviusPatient", "act03ClosePatient", "-", "act03Refresh", "act02Print", "act02EditCopy", "act02EditPaste", "-",
                   "act03MakeRunList", "act03TogleFullScreen", "act03NavigatorOnOff", "-", "act13SelectCareSupply"}}}}};
 }

@@ -129,6 +129,7 @@ Server::Server()
 
     // Drawings and dictations
     USE(AddDraw);
+    USE(AddDictations);
 
     // Child health
 

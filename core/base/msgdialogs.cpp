@@ -8,7 +8,7 @@ struct Button {
 };
 // In the order in which the harmless answer is looked for.
 constexpr Button allButtons[] = {
-    {mbCancel, mrCancel, QMessageBox::Cancel}, {mbNo, mrNo, QMessageBox::No}, {mbAbort, mrAbort, QMessageBox::Abort},
+    {mbCancel, mrCancel, QMessageBox::Cancel}, {mbAbort, mrAbort, QMessageBox::Abort}, {mbNo, mrNo, QMessageBox::No},
     {mbOK, mrOk, QMessageBox::Ok}, {mbRetry, mrRetry, QMessageBox::Retry}, {mbYes, mrYes, QMessageBox::Yes},
 };
 

@@ -54,6 +54,7 @@ void TfrmPatientPropertyTab::AddPage(TZVPatientPropertyFrame *page)
         tabs_ << Tab{page, tab};
         tabPropertyes->addTab(page->GetTabCaption(tab));
     }
+    tabPropertyes->updateGeometry();    // while it is not shown it keeps the height of a bar without tabs
     MarkTabs();
 }
 

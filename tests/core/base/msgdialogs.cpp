@@ -23,6 +23,7 @@ private slots:
         QTest::newRow("No") << int(mbYes | mbNo) << int(mrNo);
         QTest::newRow("OK") << int(mbOK) << int(mrOk);
         QTest::newRow("Abort") << int(mbAbort | mbRetry) << int(mrAbort);
+        QTest::newRow("Abort, where No would lose something") << int(mbYes | mbNo | mbAbort) << int(mrAbort);
         QTest::newRow("none") << 0 << int(mrOk);
     }
     void escapeConsentsToNothing()

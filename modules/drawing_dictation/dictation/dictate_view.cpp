@@ -1,0 +1,99 @@
+#include "modules/drawing_dictation/dictation/dictate_view.h"
+#include "controls/layout.h"
+#include "controls/recordheader.h"
+#include "core/session/toolbuttons.h"
+#include "frames/rowcommand.h"
+
+TfrmDictateView::TfrmDictateView(QWidget *parent)
+    : RecordView(parent, tr("View dictate")), btnAssignToMySelf(ui::action("btnAssignToMySelf", tr("&Transcribe"), "dictation")),
+      btnEndTranscription(ui::action("btnEndTranscription", tr("&Transcription completed"), "done"))
+{
+    helpContext = 12004;
+    SetToolTag(btnAssignToMySelf, ttEdit);
+    for (QAction *const tool : {btnAssignToMySelf, btnEndTranscription})
+        ui::AddTool(ToolBar(), tool);
+    on(btnAssignToMySelf, &QAction::triggered, this, [this] {
+        Module().WorkWithDictation(this, dataRowID);
+        CloseFrame();
+    });
+    on(btnEndTranscription, &QAction::triggered, this, [this] {
+        if (StoreStatus(shown_.Clone(), StatusIndexToCode(dsTranscribed)))
+            CloseFrame();
+    });
+}
+
+void TfrmDictateView::InitFrame()
+{
+    if (IsTranscribing()) {
+        setWindowTitle(tr("Work with dictation - Transcription"));
+        bool isNumber = false;
+        const QString status = StatusIndexToCode(TZVModuleParamCommand(GetCommandParams()).params.GetValue("UpdateStatus").toInt(&isNumber));
+        if (!isNumber || status.isEmpty())
+            throw Error(tr("The command names no status for the dictation."));
+        StoreStatus(Module().GetRow(dataRowID), status);
+    }
+    RecordView::InitFrame();
+}
+
+// The command may be an old one, from work that was saved at the last exit: what has been transcribed since stays so.
+bool TfrmDictateView::StoreStatus(RecordRows row, const QString &status)
+{
+    Module().CheckPatient(row);
+    if (row.IsEmpty() || StatusCodeToIndex(row.Text("Status")) == dsTranscribed)
+        return false;
+    row.First();
+    row.Set("Status", status);
+    row.Post();
+    Module().SaveRows(row);
+    PostDataRowUpdated(dataRowID);
+    return true;
+}
+
+void TfrmDictateView::ShowVersion(int version)
+{
+    const RecordRows row = Module().GetRow(dataRowID, version);
+    if (row.IsEmpty())
+        return CloseFrame();
+    Module().CheckPatient(row);
+    shown_ = row;
+    TZVDictateData::ShowDictation(*PreView, row);
+    frmNotatInfo1->LoadFromRecordset(row);
+    UpdateButtons();
+    TakeRecorder();
+}
+
+void TfrmDictateView::UpdateButtons()
+{
+    RecordView::UpdateButtons();
+    const QString use = DictationUseCaption(shown_.IsOpen() ? shown_.Text("Status") : QString());
+    for (const char *name : {"btnEdit", "btnSign"})
+        findChild<QAction *>(name)->setVisible(!IsTranscribing());
+    btnEndTranscription->setVisible(IsTranscribing());
+    btnAssignToMySelf->setVisible(!IsTranscribing() && !use.isEmpty());
+    btnAssignToMySelf->setText(use);
+}
+
+void TfrmDictateView::TakeRecorder()
+{
+    if (HasFocus() && !shown_.IsEmpty())
+        Module().Insert(tape_, FromRow<Dictation>(shown_));
+}
+
+void TfrmDictateView::BeforeClose()
+{
+    RecordView::BeforeClose();
+    guarded(this, [this] { TakeRecorder(); });
+}
+
+bool TfrmDictateView::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    const TViewState state = command.GetViewState();
+    if (state != vsEdit && state != vsNew)
+        return state == vsView && command.GetDataRowID() == dataRowID && (IsTranscribing() || !IsInMyWorkFlow(command));
+    QMetaObject::invokeMethod(this, [this, editor = OpenFrameText(GetModuleID(), mcEdit, state, command.GetDataRowID())] {
+        guarded(this, [&] { ReplaceFrame(*this, editor); });
+    }, Qt::QueuedConnection);
+    return true;
+}
+
+#include "moc_dictate_view.cpp"

@@ -1,0 +1,297 @@
+#include "modules/drawing_dictation/dictation/dictate_edit.h"
+#include "modules/drawing_dictation/dictation/dictate_overview.h"
+#include "modules/drawing_dictation/dictation/dictate_view.h"
+#include "controls/richtext/richpreview.h"
+#include "modules/record/previews.h"
+#include "shell/window/framesetsettings.h"
+#include "shell/window/toolbars.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/mainwindow.h"
+
+namespace {
+constexpr int bytesASecond = 32000;
+
+// A dictation system that records a tone, and like a real one writes it only when the file is closed.
+class Tone : public IZRKDictationServer {
+public:
+    static inline Tone *instance = nullptr;
+    Tone() { instance = this; }
+
+    void Speak(int seconds)
+    {
+        spoken_ += QByteArray(seconds * bytesASecond, '~');
+        host_->Modified(true);
+    }
+    QString Tape() const                // as the user finds it in the tool bar
+    {
+        return !controls_->isVisible() ? "hidden" : QString::number(Seconds()) + (mayRecord_ ? " to record" : " to play");
+    }
+
+    int GetName(QString &name) override { return name = "Tone", 0; }
+    int SetHost(IDictationHost *host) override { return host_ = host, 0; }
+    int OpenFile(const QString &name, bool mayRecord, int &) override { return file_ = name, mayRecord_ = mayRecord, 0; }
+    int CloseFile(int &) override
+    {
+        if (QFile file(file_); !spoken_.isEmpty() && file.open(QIODevice::Append))
+            file.write(std::exchange(spoken_, {}));
+        return file_.clear(), 0;
+    }
+    int CanRecord(bool &can) override { return can = true, 0; }
+    int Record() override { return 0; }
+    int Play() override { return 0; }
+    int Stop() override { return 0; }
+    int Initialize(int &) override
+    {
+        QWidget *panel = nullptr;
+        host_->GetParentWindow(panel);
+        panel->layout()->addWidget(controls_ = new QLabel("Tone"));
+        return 0;
+    }
+    int GetPosition(int &position) override { return position = 0; }
+    int SetPosition(int) override { return 0; }
+    int GetLength(int &seconds) override { return seconds = Seconds(), 0; }
+
+private:
+    int Seconds() const { return int((QFileInfo(file_).size() + spoken_.size()) / bytesASecond); }
+    IDictationHost *host_ = nullptr;
+    QPointer<QWidget> controls_;
+    QString file_;
+    QByteArray spoken_;
+    bool mayRecord_ = false;
+};
+
+const char karl[] = "Journal:7:516#", maria[] = "Journal:7:515#", overview[] = "miDictate;mcOverView;-1:", dictate[] = "miDictate;mcNew;vsNew:-1:";
+
+void Settle()
+{
+    QTest::qWait(20);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+struct Dictating : MainWindow {
+    explicit Dictating(const QString &user = "anna", const QString &system = "Tone") : MainWindow(user)
+    {
+        TZVDictateData::Settings().WriteString("DictationServerName", system);
+    }
+    template<class Frame> Frame *Front() { return Settle(), qobject_cast<Frame *>(window.GetActiveContainer()->GetActiveFrame()); }
+    template<class Frame> Frame *Show(const QString &command) { return Open(command), Front<Frame>(); }
+    int Patient() { return window.GetActiveContainer()->GetParty()->GetPatient().patientID.value; }
+    QString Newest(const char *fields)
+    {
+        return clinic.Value(QString("SELECT %1 FROM Dictation d LEFT JOIN Recording s ON s.RecordingID = d.RecordingID ORDER BY d.DataRowID DESC, d.Version DESC").arg(fields)).toString();
+    }
+};
+
+// Selects the dictation of that length and answers its heading.
+QString Select(TfrmDictateOverView &list, const QString &length)
+{
+    const int row = list.TreeList->FindRow(3, length);
+    list.TreeList->SetSelectedRow(row);
+    emit list.TreeList->SubTreeList->SelectRow();
+    return row < 0 ? QString() : list.TreeList->GetRow(row)->GetParent()->GetText(0);
+}
+}
+
+class TestDictations : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVDictateData>(); }
+    void init()
+    {
+        TzvDictationClient::installed = [] {
+            DictationServers servers;
+            servers.push_back(std::make_unique<Tone>());
+            return servers;
+        };
+    }
+    void cleanup() { TzvDictationClient::End(); }
+
+    void aDraftIsContinuedAndCompleted()
+    {
+        Dictating client;
+        auto *const list = client.Show<TfrmDictateOverView>(QString(karl) + overview);
+        auto *editor = client.Show<TfrmDictateEdit>(dictate);
+        QVERIFY(!Trigger(*editor, "btnSave") && Type(*editor, "ComboBox1", "Besök"));
+        QCOMPARE(editor->findChild<QListWidget *>()->item(2)->text(), "  Blodtryck");
+        QCOMPARE(Tone::instance->Tape(), "0 to record");
+        Tone::instance->Speak(65);
+        {
+            Answers answers;
+            client.Open(maria);
+            QVERIFY(answers.texts.value(0).startsWith("One can not change active casebook while dictating."));
+            QCOMPARE(client.Patient(), 516);
+        }
+        client.Open(overview);
+        Select(*list, "00:35");
+        QCOMPARE(Tone::instance->Tape(), "65 to record");
+        client->GetActiveContainer()->ShowFrame(editor);
+        QVERIFY(Trigger(*editor, "btnSaveAsDraft"));
+        Settle();
+        QCOMPARE(Select(*list, "01:05"), "Dictation started");
+        QVERIFY(Trigger(*list, "btnUse"));
+        editor = client.Front<TfrmDictateEdit>();
+        QCOMPARE(editor->windowTitle(), "Work with this dictation");
+        Tone::instance->Speak(10);
+        QVERIFY(Trigger(*editor, "btnSave"));
+        Settle();
+        QCOMPARE(Select(*list, "01:15"), "Dictation completed");
+        QCOMPARE(Tone::instance->Tape(), "75 to play");
+        const Recordset counts = Ask(&IDictate::GetDictationCounts, UnitID(3), "F");
+        QCOMPARE(counts.Text("Journalname") + counts.Text("CountByJournal"), "Allmän2");
+    }
+
+    void aFailedSaveLosesNoSound()
+    {
+        Dictating client;
+        auto *const editor = client.Show<TfrmDictateEdit>(QString(karl) + dictate);
+        Tone::instance->Speak(3720);
+        client.clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE JournalTypeID = 7");
+        Answers answers;
+        QVERIFY(Trigger(*editor, "btnSaveAsDraft"));
+        Settle();
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(Tone::instance->Tape(), "3720 to record");
+        client.clinic.Run("UPDATE UnitJournalType SET AccessType = 3 WHERE JournalTypeID = 7");
+        Tone::instance->Speak(5);
+        QVERIFY(editor->Save() && editor->Save());
+        QCOMPARE(client.Newest("d.Status || d.Version || ' ' || d.Duration || ' ' || LENGTH(s.Audio) / 32000"), "F2 3725 3725");
+        QCOMPARE(DictationLengthText(3725), "62:05");
+    }
+
+    void anotherDictationTakesTheEditorsPlace()
+    {
+        Dictating client;
+        auto *const editor = client.Show<TfrmDictateEdit>(QString(karl) + "miDictate;mcEdit;vsEdit:2111:");
+        Tone::instance->Speak(2);
+        Answers answers{mrAbort, mrYes};
+        QCOMPARE(client.Show<TfrmDictateEdit>(dictate), editor);
+        QCOMPARE(Tone::instance->Tape(), "37 to record");
+        client.Open(dictate);
+        Settle();
+        QCOMPARE(client.Front<TfrmDictateEdit>()->windowTitle(), "New dictation");
+        QCOMPARE(answers.texts.size(), 2);
+        QCOMPARE(client->GetActiveContainer()->GetFrames().count(editor), 0);
+        QCOMPARE(Tone::instance->Tape(), "0 to record");
+        QCOMPARE(client.clinic.Load(rcDictation, DataRowID(2111)).Int("Duration"), 37);
+    }
+
+    void theRecorderHasTheSoundOfThePatientInFront()
+    {
+        Dictating client;
+        Select(*client.Show<TfrmDictateOverView>(QString(karl) + overview), "00:35");
+        QCOMPARE(Tone::instance->Tape(), "35 to play");
+        const auto tapeAfter = [&](const QString &command) { return client.Open(command), Settle(), Tone::instance->Tape(); };
+        QCOMPARE(tapeAfter(maria), "hidden");
+        QCOMPARE(tapeAfter("miDictate;mcView;vsView:2113:"), "6 to play");
+        QCOMPARE(tapeAfter(karl), "35 to play");
+        client->toolBars->LoadToolbars();
+        client->settings->RefreshActionState(false);
+        QCOMPARE(tapeAfter(karl), "35 to play");
+        QCOMPARE(tapeAfter("Journal:10:515#"), "hidden");           // a casebook without dictations
+        QVERIFY(!TzvDictationClient::Instance().GetCurrentTape());
+        QCOMPARE(tapeAfter(karl), "35 to play");
+        QVERIFY(client->containers->CloseContainer(client->GetActiveIndex()));
+        QCOMPARE(tapeAfter(maria), "6 to play");
+    }
+
+    void theSecretaryTranscribes()
+    {
+        Dictating client("siv");
+        auto *const list = client.Show<TfrmDictateOverView>(overview);
+        QCOMPARE(Select(*list, "00:04"), "");
+        Select(*list, "00:20");
+        Answers answers{mrCancel};
+        QVERIFY(Trigger(*list, "btnUse"));
+        Settle();
+        QVERIFY(answers.texts.value(0).contains("Karin Ek has started the dictation."));
+        QCOMPARE(client.Patient(), 0);
+
+        client.Open(QString(karl) + "miDictate;mcView;vsView:2111:");      // a plain view does not take the work
+        client->SwitchToContainer(0);
+        Settle();
+        Select(*list, "00:35");
+        AnswerDialog([](QWidget &dialog) { static_cast<TZVStoredPosForm &>(dialog).OKButton()->click(); });
+        QVERIFY(Trigger(*list, "btnUse"));
+        Settle();
+        auto *const view = client.Front<TfrmDictateView>();
+        QCOMPARE(view->GetParty()->workFor.name, "Anna Berg");
+        QVERIFY(view->findChild<TRichView *>()->toPlainText().contains("Transcription started"));
+        QCOMPARE(Tone::instance->Tape(), "35 to play");
+        const QString command = OpenFrameText(miDictate, mcView, vsView, DataRowID(2111), "UpdateStatus|2:InMyWorkFlow|-1");
+        QVERIFY(Trigger(*view, "btnEndTranscription"));
+        Settle();
+        client.Open(command);           // as saved work brings it back
+        client->SwitchToContainer(0);
+        Settle();
+        QCOMPARE(list->TreeList->FindRow(3, "00:35"), -1);
+        const std::unique_ptr<TfrmPreViewRich> preview(PreviewOf(list->GetDataModule(), DataRowID(2111)));
+        QVERIFY(preview->RichView1->toPlainText().contains("00:00:35"));
+    }
+
+    void karinIsNotAskedAboutHerOwnUnderHerFormerName()
+    {
+        Dictating client("karin");
+        client.clinic.Run("UPDATE DataRowVersion SET CreatedBy = 100014 WHERE DataRowID = 2112");
+        auto *const list = client.Show<TfrmDictateOverView>(QString(karl) + overview);
+        Select(*list, "00:20");
+        Answers answers;
+        QVERIFY(Trigger(*list, "btnUse") && client.Front<TfrmDictateEdit>());
+        QCOMPARE(answers.texts, QStringList());
+    }
+
+    void withoutASystemLengthAndTemplateStay()
+    {
+        Dictating client("anna", TzvDictationClient::NoServerName());
+        TzvDictationClient::installed = []() -> DictationServers { throw std::logic_error("Nobody asked for one"); };
+        client.clinic.Run("DELETE FROM JournalTypeDictationTemplate WHERE TemplateID = 1");
+        auto *const editor = client.Show<TfrmDictateEdit>(QString(karl) + "miDictate;mcEdit;vsEdit:2111:");
+        QVERIFY(Type(*editor, "Memo1", " Ny ") && editor->Save());
+        const auto stored = FromRow<Dictation>(client.clinic.Load(rcDictation, DataRowID(2111)));
+        QCOMPARE(QString("%1 %2 %3 %4 %5").arg(stored.comment, stored.name).arg(stored.templateID).arg(stored.duration).arg(stored.recordingID), "Ny Besök 1 35 1");
+        client.Open(maria);
+        QCOMPARE(client.Patient(), 515);
+    }
+
+    void theRecorderReadsWhatItIsGiven_data()
+    {
+        QFile sample(QCoreApplication::applicationDirPath() + "/dictation-4.wav");
+        QVERIFY(sample.open(QIODevice::ReadOnly));
+        const QByteArray wave = sample.readAll();
+        QTest::addColumn<QByteArray>("sound");
+        QTest::addColumn<QString>("shown");
+        QTest::newRow("whole") << wave << "00:00 / 00:04";
+        QTest::newRow("empty") << QByteArray() << "00:00 / 00:00";
+        QTest::newRow("cut short") << wave.left(2 * bytesASecond) << "00:00 / 00:02";
+        QTest::newRow("no channels") << QByteArray(wave).replace(22, 2, QByteArray(2, 0)) << "Unknown sound format";
+        QTest::newRow("a chunk without end") << QByteArray(wave).replace(16, 4, QByteArray(4, '\xff')) << "Unknown sound format";
+    }
+    void theRecorderReadsWhatItIsGiven()
+    {
+        QFETCH(QByteArray, sound);
+        TzvDictationClient::installed = EnumDictationServers;
+        Dictating client("anna", "Recorder");
+        client.clinic.Run("UPDATE Recording SET Audio = ?", {sound});
+        client.Show<TfrmDictateView>(QString(karl) + "miDictate;mcView;vsView:2111:");
+        QTEST(client.window.findChild<QLabel *>("lblTime")->text(), "shown");
+        QVERIFY(!Trigger(client.window, "btnRecord"));
+    }
+
+    void printouts()
+    {
+        Dictating client;
+        TestPrinter printer;
+        for (const auto &[command, words] : {std::pair<QString, QString>(overview, "19510630T055 Persson, Karl Allmän Besök High 00:35"),
+                                             {QString(karl) + overview, "Telefonkontakt Normal 00:20 Dictation started"},
+                                             {"miDictate;mcView;vsView:2111:", "Skrivs före helgen"}}) {
+            TZVFrame *const frame = client.Show<TZVFrame>(command);
+            TestPrinter::Confirm();
+            frame->Print();
+            QVERIFY2(printer.words.contains(words), qPrintable(printer.words));
+        }
+    }
+};
+
+TEST_CLASS(TestDictations)
+#include "dictations.moc"
