@@ -5,6 +5,8 @@ list(TRANSFORM plugins REPLACE ".+" "${bin}/\\0.so" OUTPUT_VARIABLE libraries)
 install(FILES ${bin}/Zrkresource.rcc ${bin}/plugins.sha256 ${libraries} DESTINATION lib/zrk)
 install(PROGRAMS modules/communication/sms/zrk-sms DESTINATION bin)
 install(DIRECTORY resources/ DESTINATION share/zrk PATTERN zrk.desktop EXCLUDE)
+install(TARGETS recorder DESTINATION lib/zrk/dictation)
+install(FILES ${melodies} DESTINATION share/zrk/sample)
 install(FILES resources/icons/zrk.svg DESTINATION share/icons/hicolor/scalable/apps)
 
 # These name the place of the programs, which "--prefix" tells only when they are installed.

@@ -59,9 +59,9 @@ QList<Column<Dictation>> TfrmDictateOverView::Columns() const
     };
     C priority = C("Priority", tr("Priority"), 30, &D::priority, [](const D &) { return QString(); }).Images(&ImageModule2().Common_Images16, priorityImage);
     priority.order = Column<D>("Rank", {}, 0, &D::priority, [](const D &d) { return QString::number(QString("HML").indexOf(d.priority)); }).ByText().order;
-    QList<C> columns{{"DataDate", tr("Date"), 140, &D::dataDate, DateText},
+    QList<C> columns{{"DataDate", tr("Date"), 115, &D::dataDate, DateText},
                      priority,
-                     {"Name", ofUnit_ ? tr("Type") : tr("Template"), 140, &D::name},
+                     {"Name", ofUnit_ ? tr("Type") : tr("Template"), 115, &D::name},
                      {"Duration", tr("Length"), 60, &D::duration, [](const D &d) { return DictationLengthText(d.duration); }}};
     if (ofUnit_)
         columns << C("JournalName", tr("Casebook"), 90, &D::journalName)
@@ -116,9 +116,10 @@ void TfrmDictateOverView::ShowRows(const RecordRows &rows)
 void TfrmDictateOverView::UpdateButtons()
 {
     RecordOverview::UpdateButtons();
-    if (const Dictation *const dictation = Current())
-        Tool("btnUse")->setText(DictationUseCaption(dictation->status));
-    Tool("btnUse")->setVisible(!Tool("btnUse")->text().trimmed().isEmpty());
+    const QString use = Current() ? DictationUseCaption(Current()->status) : Tool("btnUse")->text().trimmed();
+    Tool("btnUse")->setVisible(!use.isEmpty());
+    if (!use.isEmpty())
+        Tool("btnUse")->setText(use);
 }
 
 void TfrmDictateOverView::UpdatePreView()

@@ -70,7 +70,8 @@ void TfrmDictateView::UpdateButtons()
         findChild<QAction *>(name)->setVisible(!IsTranscribing());
     btnEndTranscription->setVisible(IsTranscribing());
     btnAssignToMySelf->setVisible(!IsTranscribing() && !use.isEmpty());
-    btnAssignToMySelf->setText(use);
+    if (!use.isEmpty())
+        btnAssignToMySelf->setText(use);
 }
 
 void TfrmDictateView::TakeRecorder()

@@ -74,6 +74,13 @@ struct Dictating : MainWindow {
     {
         TZVDictateData::Settings().WriteString("DictationServerName", system);
     }
+    void Open(const QString &command)
+    {
+        if (command.startsWith("Journal:"))
+            MainWindow::Open(command);
+        else
+            window.GetActiveContainer()->ExecuteCommand(command);
+    }
     template<class Frame> Frame *Front() { return Settle(), qobject_cast<Frame *>(window.GetActiveContainer()->GetActiveFrame()); }
     template<class Frame> Frame *Show(const QString &command) { return Open(command), Front<Frame>(); }
     int Patient() { return window.GetActiveContainer()->GetParty()->GetPatient().patientID.value; }
@@ -156,7 +163,7 @@ private slots:
         client.clinic.Run("UPDATE UnitJournalType SET AccessType = 3 WHERE JournalTypeID = 7");
         Tone::instance->Speak(5);
         QVERIFY(editor->Save() && editor->Save());
-        QCOMPARE(client.Newest("d.Status || d.Version || ' ' || d.Duration || ' ' || LENGTH(s.Audio) / 32000"), "F2 3725 3725");
+        QCOMPARE(client.Newest("d.Status || d.Version || ' ' || d.Duration || ' ' || (LENGTH(s.Audio) / 32000)"), "F2 3725 3725");
         QCOMPARE(DictationLengthText(3725), "62:05");
     }
 
@@ -212,7 +219,7 @@ private slots:
         client->SwitchToContainer(0);
         Settle();
         Select(*list, "00:35");
-        AnswerDialog([](QWidget &dialog) { static_cast<TZVStoredPosForm &>(dialog).OKButton()->click(); });
+        AnswerDialog([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
         QVERIFY(Trigger(*list, "btnUse"));
         Settle();
         auto *const view = client.Front<TfrmDictateView>();
