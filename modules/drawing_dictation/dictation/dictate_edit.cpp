@@ -14,7 +14,9 @@ TfrmDictateEdit::TfrmDictateEdit(QWidget *parent)
                  line(tr("Priority"), bind("rdoLow", tr("Low"), &D::priority, QString("L")), bind("rdoNormal", tr("Normal"), &D::priority, QString("M")),
                       bind("rdoHigh", tr("High"), &D::priority, QString("H"))),
                  bind(MakeField<QPlainTextEdit>("Memo1"), tr("Comment (displayed in medical records):"), &D::comment),
-                 bind(MakeField<QPlainTextEdit>("Memo2"), tr("Guidelines:"), &D::instruction)));
+                 bind(MakeField<QPlainTextEdit>("Memo2"), tr("Guidelines:"), &D::instruction), stretch()));
+    for (QWidget *const field : QWidgetList{ListBox1, bind.FieldOf(&D::comment), bind.FieldOf(&D::instruction)})      // all three in a low window
+        field->setMaximumHeight(7 * fontMetrics().height());
     AddTool("btnSaveAsDraft", tr("Draft"), "draft", [this] {
         const QScopedValueRollback draft(asDraft_, true);
         SaveAndClose();
