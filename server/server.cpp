@@ -142,6 +142,7 @@ Server::Server()
     USE(AddEconomy);
 
     // Economy reports
+    USE(AddEconomyReports);
 
     // National billing
     USE(AddTalons);

@@ -212,6 +212,17 @@ public:
     // TrClaimBasisID, Created, Name (the agreement's), CreatedBy, Comment
     virtual Recordset GetTrClaimBases(const Ticket &ticket, int module, DateTime from) = 0;
     virtual Recordset GetTrClaimBasisClaims(const Ticket &ticket, int basis) = 0;               // [claim]
+
+    // For the reports: the articles that were sold, their items, and the types of those in their order
+    virtual Recordset GetSessionArticles(const Ticket &ticket, int session) = 0;                // EcArticleID, Name
+    virtual Recordset GetSessionArticleItems(const Ticket &ticket, int session) = 0;            // EcItemTypeID, EcItemID, Name, EcArticleID
+    virtual Recordset GetSessionItemTypes(const Ticket &ticket, int session) = 0;               // EcItemTypeID, Name, Type
+    virtual Recordset GetPeriodArticles(const Ticket &ticket, int module, DateTime from, DateTime to) = 0;      // the same three
+    virtual Recordset GetPeriodArticleItems(const Ticket &ticket, int module, DateTime from, DateTime to) = 0;
+    virtual Recordset GetPeriodItemTypes(const Ticket &ticket, int module, DateTime from, DateTime to) = 0;
+    virtual Recordset GetInvoiceArticles(const Ticket &ticket, int payment) = 0;                // TrArticleID
+    virtual Recordset GetCompaniesWithInvoices(const Ticket &ticket, int module, DateTime from, DateTime to) = 0;       // Name, AddressID
+    virtual Recordset GetCompaniesWithPendingArticles(const Ticket &ticket, int module, DateTime to) = 0;
 };
 
 using CoEcClient = Remote<IEcClient>;

@@ -46,7 +46,12 @@ Operations Economy()
         &E::GetUnconfirmedTrArticleClaims, &E::SaveTrArticleClaimConfirmation, &E::GetPatientTrArticleClaims, &E::GetTrArticleForDiagnosis,
         &E::SaveTrArticleDiagnosis, &E::CreateTrClaimBasis, &E::GetTrClaimBasis, &E::GetTrClaimBases, &E::GetTrClaimBasisClaims);
     all.Add<IEcAdmin>(miEconomy, &IEcAdmin::GetItemTypes);
-    all.Add<IEcReport>(miEconomy, &IEcReport::GetTransactionLists);
+    all.Add<IEcClient>(miEconomy, &E::GetSessionArticles, &E::GetSessionArticleItems, &E::GetSessionItemTypes, &E::GetPeriodArticles, &E::GetPeriodArticleItems,
+                       &E::GetPeriodItemTypes, &E::GetInvoiceArticles, &E::GetCompaniesWithInvoices, &E::GetCompaniesWithPendingArticles);
+    using R = IEcReport;
+    all.Add<IEcReport>(miEconomy, &R::GetSessionReportData, &R::GetPeriodReportData, &R::GetItems, &R::GetArticles, &R::GetItemTypes, &R::NewReport, &R::GetReport,
+                       &R::SaveReports, &R::GetStates, &R::GetCashRegisterUnits, &R::GetUnits, &R::GetUnitUsers, &R::GetReportList, &R::GetPrintDefinitions,
+                       &R::GetCashRegisters, &R::GetTransactionLists, &R::GetPaymentLists);
     return all;
 }
 

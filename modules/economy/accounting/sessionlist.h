@@ -12,7 +12,7 @@ struct SessionListQuery {
     int trSessionID = 0, ecCashRegID = 0;
     QString cashRegName;
     DateTime fromDate, toDate;                          // of a period
-    QList<int> ids;                                     // the payments that a report has found
+    QList<int> ids;                                     // the article lines that a report has found
 
     QString listName, applicationName, cashRegisters, cashRegUnits, responsibleCareProviders, cashiers, states;
     int reportDefID = 0, invoiceNumber = 0;

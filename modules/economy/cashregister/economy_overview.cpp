@@ -11,6 +11,7 @@
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/cashregister/unitchooser.h"
 #include "modules/economy/module/economy_data.h"
+#include "modules/economy/reports/genericreport.h"
 
 namespace {
 constexpr int leastSummaryHeight = 200;
@@ -70,6 +71,7 @@ TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
     PageControl1->addTab(MainPage(), tr("New payment"));
     PageControl1->addTab(Holder(), tr("Accounting"));
     PageControl1->addTab(Holder(), tr("Payment list"));
+    PageControl1->setTabVisible(PageControl1->addTab(Holder(), tr("Reports")), false);
     PageControl1->hide();
     SetWorkSpace(ui::toolBar({}), PageControl1);
     MakeTools();
@@ -544,6 +546,10 @@ void TfrmeconomyOverView::PageControl1Change()
             ShowCaption();
         };
         accounting_->OnDefinedReport = [this](int, const QString &, int trSessionID, const QString &, int) { OpenCustomerReports(trSessionID); };
+        PageControl1->widget(ReportsPage)->layout()->addWidget(report_ = new TFrameGenericReport);
+        accounting_->OnStandardReport = [this](const TCurrentAccounting &figures, const Recordset &events, const SessionReportOptions &options) {
+            report_->ShowSessionReport(figures, events, options, [this] { ShowReportsPage(); });
+        };
         PageControl1->widget(AccountingPage)->layout()->addWidget(accounting_);
         sessionList_ = new TFrameSessionList(session_.ecModuleID, GetParty(), settings_);
         sessionList_->Handlers = patient_->Handlers();
@@ -553,8 +559,10 @@ void TfrmeconomyOverView::PageControl1Change()
     const int page = PageControl1->currentIndex();
     PanelSlideSettingMain->setVisible(page == NewPaymentPage);
     PanelSlideListSetting->setVisible(page == PaymentListPage);
-    SetCanPrint(page == PaymentListPage);
+    SetCanPrint(page == PaymentListPage || page == ReportsPage);
     SetCanRefresh(false);
+    if (page == ReportsPage)
+        return;
     if (page == NewPaymentPage)
         return OpenSessionIfClosed() ? FocusStartControl() : CloseFrame();
 
@@ -567,8 +575,15 @@ void TfrmeconomyOverView::PageControl1Change()
         LoadPaymentList();
 }
 
+void TfrmeconomyOverView::ShowReportsPage()
+{
+    PageControl1->setTabVisible(ReportsPage, true);
+    PageControl1->setCurrentIndex(ReportsPage);
+}
+
 void TfrmeconomyOverView::LoadPaymentList()
 {
+    sessionList_->ArticleFilter = report_->PaymentListFilter();
     sessionList_->LoadList({.trSessionID = session_.trSessionID, .ecCashRegID = session_.ecCashRegID, .cashRegName = session_.ecCashRegName});
 }
 
@@ -598,6 +613,8 @@ void TfrmeconomyOverView::Print()
 {
     if (PageControl1->currentIndex() == PaymentListPage)
         sessionList_->PrintList();
+    else if (PageControl1->currentIndex() == ReportsPage)
+        report_->PrintReport();
 }
 
 QMenu *TfrmeconomyOverView::GetPopupMenu(QWidget *sender)

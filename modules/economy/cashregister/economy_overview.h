@@ -8,6 +8,7 @@
 class EcPatientArea;
 struct EcRegisterHooks;
 class TFrameAccounting;
+class TFrameGenericReport;
 class TFrameSessionList;
 
 // The cash register: articles are collected in a new payment and paid. Opened for a claim, it exchanges the article of that claim.
@@ -32,7 +33,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    enum Page { NewPaymentPage, AccountingPage, PaymentListPage };
+    enum Page { NewPaymentPage, AccountingPage, PaymentListPage, ReportsPage };
     enum PartResult { Registered, Dropped, Cancelled };
     // The claim that is being edited
     struct Claim {
@@ -68,6 +69,7 @@ private:
     void Escape();
     void WhenNoDialog(const std::function<void()> &work);
     void PageControl1Change();
+    void ShowReportsPage();
     void LoadPaymentList();
     bool OpenSessionIfClosed();
     void OpenCustomerReports(int trSessionID);
@@ -137,5 +139,6 @@ private:
     QAction *ActionAddArtToNewReceipt;
     std::function<void()> collect_;                     // what that action does in the list that the menu was opened on
     TFrameAccounting *accounting_ = nullptr;
+    TFrameGenericReport *report_ = nullptr;
     TFrameSessionList *sessionList_ = nullptr;
 };

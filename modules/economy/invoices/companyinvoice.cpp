@@ -177,7 +177,7 @@ void TfrmEconomyCompanyInvoice::AddInvoices()
         row->GetCell(colAmount)->SetText(MoneyText(invoices.Get<Amount>("SubFee"), 2));
     }
     // The lines of all invoices in one call: a company has thousands of them.
-    for (Recordset lines = Ask(&IEcReport::GetTransactionLists, rows.keys())[1]; !lines.Eof(); lines.Next()) {
+    for (Recordset lines = Ask(&IEcReport::GetPaymentLists, rows.keys())[1]; !lines.Eof(); lines.Next()) {
         TZVTreeListRow *const row = rows[lines.Int("TrMainID")]->AddChild();
         row->SetCanCheck(false);
         ShowLine(row, lines, lines.Text("ArticleName") + ' ' + MoneyText(lines.Get<Amount>("SubFee"), 2), "PatientName");

@@ -18,6 +18,9 @@
 #include "modules/economy/claims/claimdiagnose.h"
 #include "modules/economy/invoices/companyinvoice.h"
 #include "modules/economy/module/pendingarticles.h"
+#include "modules/economy/reports/companyoverview.h"
+#include "modules/economy/reports/reportviews.h"
+#include "modules/economy/reports/sessionreport.h"
 #include "modules/economy/session/economyfunctions.h"
 #include "modules/economy/settings/economy_settings.h"
 #include "modules/economy/summations/summation_overview.h"
@@ -128,6 +131,10 @@ constexpr NamedFrame frames[] = {
     {mcNew, "ClaimBasisView", Make<TfrmEcClaimBasisView>},
     {mcOverView, "ClaimList", Make<TfrmEcClaimList>},
     {mcView, "ClaimView", Make<TfrmEcClaimView>},
+    {mcOverView, "SessionReport", Make<TfrmEcSessionReport>},
+    {mcOverView, "CustReports", Make<TfrmEcCustReport>},
+    {mcOverView, "CompanyOverview", Make<TfrmEconomyCompanyOverview>},
+    {mcOverView, "EcReportDisplay", Make<TfrmEcReportDisplay>},
 };
 }
 

@@ -1,6 +1,5 @@
 #include "core/base/moduleid.h"
 #include "core/facade/ecadmin.h"
-#include "core/facade/ecreport.h"
 #include "server/areas/economy/economy.h"
 #include "server/people.h"
 #include "server/server.h"
@@ -69,7 +68,7 @@ QString Lines(const QString &condition, const QString &fields = {}, const QStrin
                    "WHERE %3 ORDER BY a.TrMainID, a.TrArticleID").arg(fields, joins, condition);
 }
 
-std::array<Recordset, 2> PaymentList(Store &store, const char *condition, const SqlValues &values)
+std::array<Recordset, 2> PaymentList(Store &store, const char *condition, const SqlValues &values, const char *lines = nullptr)
 {
     const QString person = ", p.BirthDate, p.PhoneNumber, h.CareOf, h.Address1, h.Address2, h.ZipCode AS PatientZipCode, h.City AS PatientCity, "
                            "h.State AS PatientState, h.Country";
@@ -79,7 +78,7 @@ std::array<Recordset, 2> PaymentList(Store &store, const char *condition, const 
                                          "n.Name AS AddressName, p.Name AS PatientName, p.CodeNumber, r.Name AS CashRegName",
                                 "LEFT JOIN EcCashReg r ON r.EcCashRegID = m.EcCashRegID LEFT JOIN UserData d ON d.UserDataID = m.CreatedBy "
                                 "LEFT JOIN Address n ON n.AddressID = m.AddressID LEFT JOIN Patient p ON p.PatientID = m.PatientID " + home), values),
-            store.Read(Lines(QString("a.TrMainID IN (SELECT m.TrMainID FROM TrMain m WHERE %1)").arg(condition),
+            store.Read(Lines(lines ? QString(lines) : QString("a.TrMainID IN (SELECT m.TrMainID FROM TrMain m WHERE %1)").arg(condition),
                              person + ", (SELECT MAX(x.Name) FROM TrArticleItem x JOIN EcItem i ON i.EcItemID = x.EcItemID "
                                       "WHERE x.TrArticleID = a.TrArticleID AND i.EcItemTypeID = e.StatusEcItemTypeID) AS StatusItemName:text50",
                              "LEFT JOIN EcModule e ON e.EcModuleID = a.EcModuleID " + home), values)};
@@ -665,6 +664,37 @@ public:
         return Rows(ticket, OfClaims(ClaimFields("v.CancelClaimBasisID = ?"), "(v.TrClaimBasisID = ? OR v.CancelClaimBasisID = ?)"), {basis, basis, basis});
     }
 
+    // For the reports
+    Recordset GetSessionArticles(const Ticket &ticket, int session) override { return Rows(ticket, SoldArticles(inSession), {session}); }
+    Recordset GetSessionArticleItems(const Ticket &ticket, int session) override { return Rows(ticket, SoldArticleItems(inSession), {session}); }
+    Recordset GetSessionItemTypes(const Ticket &ticket, int session) override { return Rows(ticket, SoldItemTypes(inSession), {session}); }
+    Recordset GetPeriodArticles(const Ticket &ticket, int module, DateTime from, DateTime to) override
+    {
+        return Rows(ticket, SoldArticles(inPeriod), {module, Since(from), After(to)});
+    }
+    Recordset GetPeriodArticleItems(const Ticket &ticket, int module, DateTime from, DateTime to) override
+    {
+        return Rows(ticket, SoldArticleItems(inPeriod), {module, Since(from), After(to)});
+    }
+    Recordset GetPeriodItemTypes(const Ticket &ticket, int module, DateTime from, DateTime to) override
+    {
+        return Rows(ticket, SoldItemTypes(inPeriod), {module, Since(from), After(to)});
+    }
+    Recordset GetInvoiceArticles(const Ticket &ticket, int payment) override
+    {
+        return Rows(ticket, "SELECT TrArticleID FROM TrArticle WHERE TrMainID = ? ORDER BY TrArticleID", {payment});
+    }
+    Recordset GetCompaniesWithInvoices(const Ticket &ticket, int module, DateTime from, DateTime to) override
+    {
+        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID FROM Address n WHERE n.AddressID IN (SELECT m.AddressID FROM TrMain m WHERE %1)")
+                                             .arg(inPeriod), {module, Since(from), After(to)}), "Name");
+    }
+    Recordset GetCompaniesWithPendingArticles(const Ticket &ticket, int module, DateTime to) override
+    {
+        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID FROM Address n WHERE n.AddressID IN (SELECT a.AddressID FROM TrArticle a "
+                                                 "WHERE a.EcModuleID = ? AND a.ArticleDate < ? AND %1)").arg(pending), {module, After(to)}), "Name");
+    }
+
 private:
     Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values = {}, Store::Origin origin = Store::Origin::current())
     {
@@ -710,20 +740,20 @@ public:
         return store.Read("SELECT EcItemTypeID, Name, Type, Active FROM EcItemType WHERE EcModuleID = ? ORDER BY SortOrder, EcItemTypeID", {module});
     }
 };
+}
 
-class EcReportServer : public ServerOf<IEcReport> {
-public:
-    using ServerOf::ServerOf;
+std::array<Recordset, 2> economy::ListOfLines(Store &store, const QList<int> &lines)
+{
+    return PaymentList(store, "m.TrMainID IN (SELECT l.TrMainID FROM TrArticle l WHERE l.TrArticleID IN ?)", {SqlValue::List(lines)},
+                       "a.TrArticleID IN ? AND COALESCE(a.TrMainID, 0) > 0");
+}
 
-    std::array<Recordset, 2> GetTransactionLists(const Ticket &ticket, const QList<int> &payments) override
-    {
-        Call call(store, ticket, miEconomy);
-        return PaymentList(store, "m.TrMainID IN ?", {SqlValue::List(payments)});
-    }
-};
+std::array<Recordset, 2> economy::ListOfPayments(Store &store, const QList<int> &payments)
+{
+    return PaymentList(store, "m.TrMainID IN ?", {SqlValue::List(payments)});
 }
 
 void AddEconomy(Server &server)
 {
-    server.Provide<CoEcClient, IEcClient, EcClientServer>().Provide<CoEcAdmin, IEcAdmin, EcAdminServer>().Provide<CoEcReport, IEcReport, EcReportServer>();
+    server.Provide<CoEcClient, IEcClient, EcClientServer>().Provide<CoEcAdmin, IEcAdmin, EcAdminServer>();
 }

@@ -49,6 +49,16 @@ inline DateTime Since(DateTime day) { return day.IsEmpty() ? DateTime(0.0) : day
 
 inline constexpr char pending[] = "a.TrMainID IS NULL AND a.DeletedBy IS NULL AND a.EditedArticleClaim = 0";     // of TrArticle a
 
+// ecclient.cpp
+std::array<Recordset, 2> ListOfLines(Store &store, const QList<int> &lines);
+std::array<Recordset, 2> ListOfPayments(Store &store, const QList<int> &payments);
+
+// ecreport.cpp: statements about the payments m of one of these two conditions
+inline constexpr char inSession[] = "m.TrSessionID = ?", inPeriod[] = "m.EcModuleID = ? AND m.TrDate >= ? AND m.TrDate < ?";
+QString SoldArticles(const char *payments);
+QString SoldArticleItems(const char *payments);
+QString SoldItemTypes(const char *payments);
+
 // catalog.cpp
 int SaveArticle(Call &call, const Recordset &article, const Recordset &items);
 void AddToCategory(Call &call, int article, int category, int sortOrder);
