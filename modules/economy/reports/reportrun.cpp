@@ -95,10 +95,7 @@ TFrameReport::TFrameReport(const TThisEcSession &session, const QString &ecUnitC
     LabelSessionID->setText(tr("Reports Session ID:") + ' ' + QString::number(trSessionID_));
     LabelSessionID->setVisible(trSessionID_ > 0);
     for (TZVDropDownMonthCalendar *const date : {DateFrom, DateTo})
-        if (trSessionID_ > 0) {
-            date->SetAllowEmpty(true);
-            date->Clear();
-        }
+        date->SetDate(trSessionID_ > 0 ? EmptyDate : Today());
     DateFrom->installEventFilter(this);
     CheckBoxPerEcUnit->setVisible(!instant);
     ComboBoxPrintDef->setEnabled(!instant);
@@ -187,7 +184,7 @@ QWidget *TFrameReport::Conditions()
     upper->addLayout(row(more));
     upper->addWidget(further);
     upper->insertWidget(0, LabelSessionID);
-    upper->insertLayout(0, form(row(line(tr("From:"), DateFrom), line(tr("To:"), DateTo))));
+    upper->insertLayout(0, form(row(line(tr("From:"), DateFrom), line(tr("To:"), DateTo), stretch())));
     QGroupBox *const conditions = group(tr("Conditions"), upper);
     further->hide();
     return conditions;

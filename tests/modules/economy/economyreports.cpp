@@ -120,13 +120,14 @@ private slots:
             QVERIFY(d.OK());
         }
         QCOMPARE(Result(Run(siv)), "Kontant:1;300|Kort:1;202");
+        const int id = siv.desk.clinic.Value("SELECT MAX(EcReportID) FROM EcReport").toInt();
         for (const auto &[page, expected] : {std::pair(0, "Kontant:1;300|Kort:1;202"), {1, "Kontant:3;300|Kort:1;202"}}) {
-            Designer d(siv, ertReport, 2);
+            Designer d(siv, ertReport, id);
             d.Page(page);
             QVERIFY(Trigger(d.dialog, "CheckBoxRefunded") && Trigger(d.dialog, "CheckBoxRefunding") && d.OK());
             QCOMPARE(Result(Run(siv)), expected);
         }
-        Designer d(siv, ertReport, 2);
+        Designer d(siv, ertReport, id);
         d.Write(0, 1, "10");
         d.Page(2);
         d.Set(0, 1, "No output"), d.Set(0, 2, "VAT"), d.Set(1, 2, "Item fee");
@@ -277,6 +278,7 @@ private slots:
         const Answers answers{mrYes};
         auto *const pages = siv.Open(516)->findChild<QTabWidget *>("PageControl1");
         pages->setCurrentIndex(1);
+        QApplication::processEvents();
         siv.Expect({RegisterDesk::OK});
         QVERIFY(Trigger(*siv.frame, "ButtonCloseSession"));
         QCOMPARE(pages->tabText(pages->currentIndex()), "Reports");
@@ -292,7 +294,7 @@ private slots:
         QCOMPARE(list->GetFocusedRow()->GetText(0), "Byggbolaget");
         Cashier anna(siv.desk.clinic, "anna", 1);
         anna.Open();
-        const int invoice = anna.Pay({8}, {}, pkInvoice, AddressID(21));
+        const int invoice = anna.Pay({8, 9}, {}, pkInvoice, AddressID(21));
         frame->Refresh();
         QVERIFY(list->GetRowCount() == 1 && !Trigger(*frame, "btnViewCompanyInvoice"));
         frame->findChild<QRadioButton *>("RadioButtonPeriod")->click();
@@ -302,7 +304,7 @@ private slots:
 
         QCOMPARE(siv.Show("EcReportDisplay", kassan + EconomyFrame::Parameters{{"AddressID", "21"}, {"AddressName", "Byggbolaget"}, {"Number", "5"},
                                                                                {"TrMainID", QString::number(invoice)}})->windowTitle(), "Company invoice/Byggbolaget - 5");
-        QCOMPARE(siv.Texts("cxGridArticleView", 6), QStringList{"Hälsokontroll"});
+        QCOMPARE(siv.Texts("cxGridArticleView", 6), QStringList({"Hälsokontroll", "Intyg"}));
     }
 };
 

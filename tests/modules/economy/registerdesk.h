@@ -111,7 +111,7 @@ private:
     {
         for (QPushButton *const button : dialog.findChildren<QPushButton *>())
             if (button->isDefault())
-                return button->click();
+                return void(QMetaObject::invokeMethod(button, "click", Qt::QueuedConnection));     // it may lead to a further dialog
     }
 
     QTimer watch_;

@@ -1,6 +1,6 @@
 #include "modules/economy/reports/reportevaluation.h"
 #include "modules/economy/reports/reportrun.h"
-#include "tests/support/clinic/cashier.h"
+#include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
@@ -66,8 +66,8 @@ private slots:
     {
         SampleClinic clinic;
         const SampleSession session(clinic, "siv");
-        clinic.Run("UPDATE TrArticle SET SubComp = -1 WHERE TrArticleID = 2");
-        clinic.Run("UPDATE TrArticleItem SET SubComp = 7 WHERE TrArticleID = 2");
+        clinic.Run("UPDATE TrArticle SET SubComp = -10000 WHERE TrArticleID = 2");
+        clinic.Run("UPDATE TrArticleItem SET SubComp = 70000 WHERE TrArticleID = 2");
         const IXMLEcReport definition = Definition({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 1}, {2, 3});
         definition.OutputCell().Items(11).SetCol(99);
         TEcReport report(definition.OwnerDocument(), 1, {});
@@ -77,29 +77,6 @@ private slots:
         for (int field = 1; field < data.items.FieldCount(); ++field)
             figures << data.items.Value(field).toString();
         QCOMPARE(figures.join(';'), ";4;552.5;-1;3;252.5;7;50.5;502;50.5;202;");
-    }
-
-    void theSelectionNarrowsTheLines()
-    {
-        SampleClinic clinic;
-        const SampleSession session(clinic, "siv");
-        clinic.Run("UPDATE TrMain SET State = CASE WHEN TrMainID = 2 THEN 'Södra länet' ELSE '' END");
-        Cashier anna(clinic, "anna", 2);
-        anna.Open();
-        anna.Cancel(anna.Pay({8}, {}, 2, AddressID(21)));
-        const auto statuses = [](const EcReportSelection &who, DateTime to = Today()) {
-            QStringList found;
-            for (Recordset rows = CoEcReport::CreateRemote("localhost")->GetPeriodReportData(FrameData()->ticket, 1, Today().AddDays(-1), to, who)[0]; !rows.Eof(); rows.Next())
-                found << rows.Text("EcArticleID") + ':' + rows.Text("CancelRefundStatus");
-            return found.join(' ');
-        };
-        QCOMPARE(statuses({}, Today().AddDays(-1)), "101:0 103:0 104:1 104:2");
-        QCOMPARE(statuses({.cashiers = {12}}), "201:4 201:8");
-        QCOMPARE(statuses({.cashRegisters = {2}, .companies = {21}}), "201:4 201:8");
-        QCOMPARE(statuses({.ecUnits = {2}, .careProviders = {12}, .units = {3}}), "103:0");
-        QCOMPARE(statuses({.includedStates = {"SÖDRA LÄNET"}}), "103:0");
-        QCOMPARE(statuses({.cashiers = {15}, .excludedStates = {"SÖDRA LÄNET"}}), "101:0 104:1 104:2");
-        QCOMPARE(statuses({.careProviders = {13}}) + statuses({.units = {4}}) + statuses({.includedStates = {"Månen"}}), "");
     }
 };
 

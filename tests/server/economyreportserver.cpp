@@ -1,0 +1,38 @@
+#include "core/facade/ecreport.h"
+#include "tests/support/clinic/cashier.h"
+#include "tests/support/run/run.h"
+
+// Who may call these operations is tested with those of the cash register.
+class TestEconomyReportServer : public QObject {
+    Q_OBJECT
+
+private slots:
+    void theSelectionNarrowsTheLines()
+    {
+        SampleClinic clinic;
+        clinic.Run("UPDATE TrMain SET State = CASE WHEN TrMainID = 2 THEN 'Södra länet' ELSE '' END");
+        Cashier anna(clinic, "anna", 2);
+        anna.Open();
+        anna.Cancel(anna.Pay({8}, {}, 2, AddressID(21)));
+        const auto statuses = [&](const EcReportSelection &who, DateTime to = Today()) {
+            QStringList found;
+            for (Recordset rows = CoEcReport::CreateRemote("localhost")->GetPeriodReportData(anna.ticket, 1, Today().AddDays(-1), to, who)[0]; !rows.Eof(); rows.Next())
+                found << rows.Text("EcArticleID") + ':' + rows.Text("CancelRefundStatus");
+            return found.join(' ');
+        };
+        QCOMPARE(statuses({}, Today().AddDays(-1)), "101:0 103:0 104:1 104:2");
+        QCOMPARE(statuses({.cashiers = {12}}), "201:4 201:8");
+        QCOMPARE(statuses({.cashRegisters = {2}, .companies = {21}}), "201:4 201:8");
+        QCOMPARE(statuses({.ecUnits = {2}, .careProviders = {12}, .units = {3}}), "103:0");
+        QCOMPARE(statuses({.includedStates = {"SÖDRA LÄNET"}}), "103:0");
+        QCOMPARE(statuses({.cashiers = {15}, .excludedStates = {"SÖDRA LÄNET"}}), "101:0 104:1 104:2");
+        QCOMPARE(statuses({.careProviders = {13}}) + statuses({.units = {4}}) + statuses({.includedStates = {"Månen"}}), "");
+
+        const auto reports = CoEcReport::CreateRemote("localhost");
+        const auto [payments, lines] = reports->GetTransactionLists(anna.ticket, {2, 7});
+        QVERIFY(payments.RecordCount() == 1 && lines.RecordCount() == 1 && lines.Int("TrArticleID") == 2);
+    }
+};
+
+TEST_CLASS(TestEconomyReportServer)
+#include "economyreportserver.moc"
