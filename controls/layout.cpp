@@ -520,6 +520,8 @@ Item CaptionedField(QWidget *field, const QString &caption)
 
 QVariant FieldValue(const QWidget *field, QMetaType type)
 {
+    if (type.id() == QMetaType::QColor)
+        return field->property("color");
     if (const auto *choice = qobject_cast<const QComboBox *>(field)) {
         const int index = choice->isEditable() ? choice->findText(choice->currentText()) : choice->currentIndex();
         const QVariant data = choice->itemData(index);
@@ -560,6 +562,8 @@ void SetFieldValue(QWidget *field, const QVariant &value)
 {
     if (auto *label = qobject_cast<QLabel *>(field)) {
         label->setText(ShownText(value));
+    } else if (value.typeId() == QMetaType::QColor) {
+        field->setProperty("color", value);
     } else if (auto *choice = qobject_cast<QComboBox *>(field)) {
         int index = value.isValid() ? choice->findData(value) : -1;
         if (index < 0 && value.typeId() == QMetaType::QString)

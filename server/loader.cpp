@@ -245,6 +245,7 @@ void LoadSample(Server &server, Store &store, SampleDates dates)
     const QDir folder(ResourceFile("sample"));
     QStringList files;
     for (const QString &name : folder.entryList({"*.json"}, QDir::Files, QDir::Name))
-        files << folder.filePath(name);
+        if (dates == SampleDates::Moved || !name.endsWith("-history.json"))
+            files << folder.filePath(name);
     Load(server, store, files, dates == SampleDates::Moved ? int(written.daysTo(Today().ToQDate()) / 7) : 0, true);
 }

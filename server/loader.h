@@ -6,5 +6,6 @@
 void LoadFiles(Server &server, Store &store, const QStringList &files);
 
 // The same with the sample clinic, as of 15 June 2024 or moved to the present. Nothing happens to a store that somebody uses already.
+// The long history of one patient is there to be looked at: as written, for the tests, the clinic is without it.
 enum class SampleDates { AsWritten, Moved };
 void LoadSample(Server &server, Store &store, SampleDates dates);

@@ -112,6 +112,9 @@ Server::Server()
     USE(AddPatientOverview);
 
     // Status checks, nutrition and time series
+    USE(AddStatusChecks);
+    USE(AddNutrition);
+    USE(AddTimeSeries);
 
     // Sick leave
     USE(AddSickLeave);

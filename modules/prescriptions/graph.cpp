@@ -1,4 +1,5 @@
 #include "modules/prescriptions/graph.h"
+#include "controls/colorbox.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
 #include "framework/customsettings.h"
@@ -261,37 +262,9 @@ void GraphSettingsPage::OfferColorsOnly(const QString &noColor)
         box->setPlaceholderText(noColor);
 }
 
-namespace {
-void AddColor(QComboBox *box, int place, const QColor &color, const QString &name)
-{
-    QPixmap patch(14, 14);
-    patch.fill(color);
-    box->insertItem(place, patch, name, color);
-}
-
-void ChooseColor(QComboBox *box, const QColor &color)
-{
-    if (box->findData(color) < 0)
-        AddColor(box, 0, color, color.name());
-    box->setCurrentIndex(box->findData(color));
-    box->setProperty("color", color);
-}
-}
-
-// Its last item leads to any other colour.
 QComboBox *GraphSettingsPage::ColorBox(int number)
 {
-    auto *const box = ui::MakeField<QComboBox>(QByteArray("cxColorCombo" + QByteArray::number(number)).constData(), {}, ui::Wide::LongChoice);
-    box->setPlaceholderText(tr("No color choosed"));
-    for (const QString &name : QColor::colorNames())
-        if (const QColor color(name); color.alpha())
-            AddColor(box, box->count(), color, name);
-    box->addItem("...");
-    on(box, &QComboBox::activated, this, [this, box] {
-        const QColor before = box->property("color").value<QColor>();
-        const QColor color = box->currentData().isValid() ? box->currentData().value<QColor>() : QColorDialog::getColor(before, this);
-        ChooseColor(box, color.isValid() ? color : before);
-    });
+    auto *const box = new ColorComboBox("cxColorCombo" + QString::number(number));
     on(box, &QComboBox::currentIndexChanged, this, [this] { emit Changed(); });
     boxes_ << box;
     return box;
@@ -300,7 +273,7 @@ QComboBox *GraphSettingsPage::ColorBox(int number)
 void GraphSettingsPage::Show(const GraphSettings &settings)
 {
     for (int i = 0; i < boxes_.size(); ++i)
-        ChooseColor(boxes_[i], settings.*barColors[i]);
+        boxes_[i]->SetColor(settings.*barColors[i]);
     rgZoom->button(std::clamp(settings.zoom, 0, 2))->setChecked(true);
 }
 

@@ -94,6 +94,6 @@ signals:
 private:
     QComboBox *ColorBox(int number);
 
-    QList<QComboBox *> boxes_;
+    QList<class ColorComboBox *> boxes_;
     QButtonGroup *const rgZoom = new QButtonGroup(this);
 };

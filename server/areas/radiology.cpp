@@ -17,8 +17,6 @@ constexpr Table tables[] = {
 // A record of growth often has only one of the two, so it is the newest that has this one.
 Recordset LatestMeasure(Call &call, PatientID patient, CaseBookID caseBook, DateTime from, const QString &column)
 {
-    if (!call.store.Tables().Find("Growth"))
-        return Recordset(QList<FieldDef>{{"Value", FieldType::Double}, {"ItemDate", FieldType::DateTime}});
     SqlValues values{patient, from};
     const QString visible = DataRows(call).Visible(caseBook, values);
     return call.store.Read("SELECT c." + column + " AS Value, v.DataDate AS ItemDate FROM DataRow r "

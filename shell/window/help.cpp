@@ -3,6 +3,7 @@
 #include "controls/style.h"
 #include "core/base/ansi.h"
 #include "core/base/blobstream.h"
+#include "core/base/moduleid.h"
 #include "core/base/resources.h"
 #include "core/base/text.h"
 #include "core/base/version.h"
@@ -22,17 +23,37 @@ private:
     {
         static const QRegularExpression heading("<h1>(.*?)</h1>");
         const QDir folder(ResourceFile("help"));
-        QList<std::pair<QString, QUrl>> pages;
+        // The thousands of a page's number are its module.
+        const QList<std::pair<QString, QList<int>>> areas{
+            {TfrmHelp::tr("The program"), {}},
+            {TfrmHelp::tr("Patients and addresses"), {miPatAttributes, miPatAttribContainer, miAddress, miCardReader}},
+            {TfrmHelp::tr("Casebook"), {miBookMemo, miContact, miJournal, miJournalAccessLog, miYellowNote, miSummary}},
+            {TfrmHelp::tr("Diagnoses, warnings and health"), {miDiagnose, miWarning, miAttention, miSymbol, miVaccination, miHealthIssue, miMedicalAdvice, miHeredity}},
+            {TfrmHelp::tr("Prescriptions"), {miPrescription, miPresc, miPrescriptionDk, miAidProvisions, miPrescWatch}},
+            {TfrmHelp::tr("Lab and measurements"), {miLab, miStatus, miTimeSerie}},
+            {TfrmHelp::tr("Documents, drawings and dictations"), {miDocument, miDocWatch, miDraw, miDictate}},
+            {TfrmHelp::tr("Sick leave"), {miSickList, miSickLeaveLv}},
+            {TfrmHelp::tr("Children and pupils"), {miNutrition, miChildDevelop, miChildCare, miClassAdmin, miAbsence, miAccident, miAudiometry, miOptometry, miOphthalmology}},
+            {TfrmHelp::tr("Appointments, cases and groups"), {miPlanner, miWaitingList, miCasePlan, miGroups, miMeasure}},
+            {TfrmHelp::tr("Messages"), {miCommunication, miMail, miSMS, miCPS}},
+            {TfrmHelp::tr("My work"), {miOverView, miAttestation, miToDo, miDraft, miWebBrowser, miReport}},
+            {TfrmHelp::tr("Cash register and billing"), {miEconomy, miEconomyDk, miEconomyZA, miTalon}}};
+        std::vector<QList<std::pair<QString, QUrl>>> pages(areas.size());
         for (const QString &name : folder.entryList({"*.html"})) {
+            const auto area = std::ranges::find_if(areas, [&](const auto &one) { return one.second.contains(name.section('.', 0, 0).toInt() / 1000); });
             QFile file(folder.filePath(name));
             if (const auto found = file.open(QIODevice::ReadOnly) ? heading.match(QString::fromUtf8(file.readAll())) : QRegularExpressionMatch(); found.hasMatch())
-                pages << std::pair(found.captured(1), QUrl::fromLocalFile(file.fileName()));
+                pages[area == areas.end() ? 0 : area - areas.begin()] << std::pair(found.captured(1), QUrl::fromLocalFile(file.fileName()));
         }
-        std::ranges::sort(pages, QCollator(), &std::pair<QString, QUrl>::first);
-        QString text = "<h1>" + TfrmHelp::tr("Contents") + "</h1><ul>";
-        for (const auto &[title, page] : pages)
-            text += "<li><a href=\"" + page.toString() + "\">" + title + "</a></li>";
-        return text + "</ul>";
+        QString text = "<h1>" + TfrmHelp::tr("Contents") + "</h1>";
+        for (int area = 0; area < areas.size(); ++area) {
+            std::ranges::sort(pages[area], QCollator(), &std::pair<QString, QUrl>::first);
+            text += "<h2>" + areas[area].first + "</h2><ul>";
+            for (const auto &[title, page] : pages[area])
+                text += "<li><a href=\"" + page.toString() + "\">" + title + "</a></li>";
+            text += "</ul>";
+        }
+        return text;
     }
 };
 }

@@ -1,7 +1,11 @@
+#include "allmodules.h"
 #include "controls/richtext/richpreview.h"
+#include "core/base/resources.h"
 #include "framework/miniframe.h"
+#include "framework/module.h"
 #include "framework/settingsdialog.h"
-#include "tests/support/wholeprogram.h"
+#include "server/loader.h"
+#include "shell/overviews/overviewpanel.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -9,6 +13,7 @@
 class TestEveryFrame : public QObject {
     Q_OBJECT
 
+    static constexpr int patientWithHistory = 530, patientWithoutRecords = 700;
     QStringList faults_;
     QString doing_;
     int opened_ = 0;
@@ -23,6 +28,8 @@ class TestEveryFrame : public QObject {
             ++opened_;
             if (!frame->IsInitialised() || frame->windowTitle().isEmpty() || frame->findChildren<QWidget *>().isEmpty())
                 faults_ << what + ": an empty page";
+            if (frame->helpContext && ResourceFile(QString("help/%1.html").arg(frame->helpContext)).isEmpty())
+                faults_ << what + ": its help page is missing";
         }
         if (container.GetFrames().size() < container.PageCount())
             faults_ << what + ": a page without a frame";
@@ -99,7 +106,7 @@ private slots:
         QTest::addColumn<QString>("user");
         QTest::addColumn<int>("patient");       // 0: "My work"
         for (const char *user : {"anna", "olof"})
-            for (const int patient : {0, patientWithHistory, 516, 4711, patientWithoutRecords})
+            for (const int patient : {0, patientWithHistory, 514, 516, 4711, patientWithoutRecords})
                 QTest::addRow("%s %d", user, patient) << user << patient;
     }
     void opens()
@@ -107,6 +114,10 @@ private slots:
         QFETCH(QString, user);
         QFETCH(int, patient);
         MainWindow client(user);
+        if (const DateTime now = Now(); patient == patientWithHistory) {
+            LoadFiles(client.clinic.server, client.clinic.store, {ResourceFile("sample/30-history.json")});
+            SetNow(now);
+        }
         faults_.clear();
         opened_ = 0;
         SetErrorHandler([this](QObject *, std::exception_ptr error) {
@@ -127,8 +138,8 @@ private slots:
             client.Open(QString("Journal:7:%1#").arg(patient));
         TZVFramesetContainer &container = *client->GetActiveContainer();
         QCOMPARE(container.GetParty()->GetPatient().patientID.value > 0 ? container.GetParty()->GetPatient().patientID.value : 0, patient);
-        for (const QLabel *const label : container.findChildren<QLabel *>())
-            if (user == "anna" && label->text().contains("The module is not enabled!"))
+        for (const TZVPanel *const panel : container.findChildren<TZVPanel *>())
+            if (user == "anna" && panel->GetText().contains("The module is not enabled!"))
                 faults_ << "the first page has a panel without its module";
         container.CloseAllPages();
 

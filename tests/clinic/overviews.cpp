@@ -94,7 +94,7 @@ private slots:
     void isNotShownWhereItIsNotOffered_data()
     {
         QTest::addColumn<QString>("command");
-        QTest::newRow("other type of casebook") << "Journal:9:516#miOverView;mcOverView;-1:Common:ovJournal:2";
+        QTest::newRow("other type of casebook") << "Journal:12:516#miOverView;mcOverView;-1:Common:ovJournal:2";
         QTest::newRow("other kind of container") << "Journal:7:516#miOverView;mcOverView;-1:Common:ovMyWorkCommon:1";
         QTest::newRow("other overview") << "Journal:7:516#miOverView;mcOverView;-1:Common:ovJournal:1";
     }

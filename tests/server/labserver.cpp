@@ -189,6 +189,7 @@ private slots:
     void listsResultsByDayAndValuesByAge()
     {
         Lab lab;
+        lab.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 603");        // the weekly samples of a time series
         lab.server->SaveLabResult(lab.anna, lab.Result());          // today at 8:05
         const DateTime tuesday(QDate(2024, 6, 11));
         QCOMPARE(Listed(lab.server->GetResultWatchList(lab.anna, north, tuesday, Today()), {"AddressName", "PathologicalResult"}),

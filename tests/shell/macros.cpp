@@ -60,8 +60,8 @@ private slots:
         QCOMPARE(client->statusPanels->GetText(TZVStatusBarPlugin::Macro), "Macro running: Rond = A#1");
         QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 2);
         QCOMPARE(client->GetActiveContainer()->GetParty()->GetPatient().patientID, PatientID(516));
-        client.Open("Journal:9:516#");
-        QCOMPARE(Choose(client, ""), QStringList());
+        client.Open("Journal:10:516#");
+        QCOMPARE(Choose(client, ""), QStringList("Anteckningar"));
         client->SwitchToContainer(0);
         QCOMPARE(Choose(client, ""), QStringList("Min dag"));
     }

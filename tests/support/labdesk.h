@@ -3,7 +3,7 @@
 #include "modules/lab/lab_data.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/run/answers.h"
-#include "tests/support/window/window.h"
+#include "tests/support/window/cells.h"
 
 // Work in the lab's editors, whose lists are edited in their cells.
 namespace lab {
@@ -23,22 +23,6 @@ inline QStringList Lines(const TZVTreeList &list, const QList<int> &columns)
         lines << cells.join('|');
     }
     return lines;
-}
-
-// Types or chooses, and leaves the cell open as the user does before he saves.
-inline bool Enter(TZVTreeList &list, int row, int column, const QString &text)
-{
-    for (QTabWidget *const tabs : list.window()->findChildren<QTabWidget *>())
-        for (int page = 0; page < tabs->count(); ++page)
-            if (tabs->widget(page)->isAncestorOf(&list))
-                tabs->setCurrentIndex(page);
-    if (!list.EditCell(list.GetRow(row), column))
-        return false;
-    QWidget *const editor = list.SubTreeList->indexWidget(list.SubTreeList->currentIndex());
-    editor->setObjectName("openCell");
-    if (auto *const choice = qobject_cast<QComboBox *>(editor); choice && choice->isEditable())
-        return choice->setEditText(text), true;
-    return Type(*editor, "openCell", text);
 }
 
 inline DataRowID Newest(CaseBooks &desk)

@@ -186,6 +186,7 @@ private slots:
     void resultsAreSignedFromTheirListAndOpenInTheirCaseBook()
     {
         Desk desk;
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 603");       // the weekly samples of a time series
         auto &watch = desk.Tracking(mcCustom2);
         TZVTreeList &list = *watch.TreeList;
         QCOMPARE(Texts(list, {2}), QStringList({"Not signed", "West Lab - Order results completed", "North Lab - Partial results", "Signed"}));

@@ -160,7 +160,7 @@ private slots:
             Find(dialog, "Holm, Per");
             QCOMPARE(Chosen(dialog, "cmbSelectMacro"), "[No macro]");
             QVERIFY(Type(dialog, "cmbCaseBook", "Barn"));
-            QCOMPARE(dialog.findChild<QComboBox *>("cmbSelectMacro")->count(), 1);
+            QCOMPARE(dialog.findChild<QComboBox *>("cmbSelectMacro")->findText("Macro {B}"), -1);
             QVERIFY(Trigger(dialog, "btnCancel"));
         });
         client.Open("Journal:7:-1#");

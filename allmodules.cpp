@@ -1,12 +1,5 @@
-#include "controls/secondclick.h"
-#include "controls/style.h"
-#include "core/base/guarded.h"
-#include "core/session/codepage.h"
-#include "core/session/colours.h"
+#include "allmodules.h"
 #include "frames/casebookexport.h"
-#include "framework/desktopsession.h"
-#include "framework/display.h"
-#include "framework/errors.h"
 #include "modules/cases_groups/cardreader/cardreader_data.h"
 #include "modules/cases_groups/cases/case_data.h"
 #include "modules/cases_groups/groups/groups_data.h"
@@ -39,6 +32,9 @@
 #include "modules/lab/radiology/kinds.h"
 #include "modules/national_billing/talon/talon_data.h"
 #include "modules/national_billing/bills/economydk_data.h"
+#include "modules/measurements/nutrition/nutrition_data.h"
+#include "modules/measurements/statuscheck/status_data.h"
+#include "modules/measurements/timeseries/timeserie_data.h"
 #include "modules/patients/address/address_data.h"
 #include "modules/patients/contact/contact_data.h"
 #include "modules/patients/container_data.h"
@@ -57,35 +53,12 @@
 #include "modules/worklists/todo/todo_data.h"
 #include "modules/worklists/tracking/docwatch_data.h"
 #include "modules/worklists/webbrowser/webbrowser_data.h"
-#include "server/server.h"
-#include "shell/link/insconnect.h"
 #include "shell/overviews/overviewmodule.h"
 #include "shell/patients/registerpatient.h"
 #include "shell/window/actions.h"
-#include "shell/window/messages.h"
-#include "shell/window/session.h"
-#include "shell/window/window.h"
-
-namespace {
-// Handlers are connected with on(), which catches what they throw; this is the net below, for events.
-class Application : public QApplication {
-public:
-    using QApplication::QApplication;
-    bool notify(QObject *receiver, QEvent *event) override
-    {
-        const QPointer<QObject> alive = receiver;
-        try {
-            return QApplication::notify(receiver, event);
-        } catch (...) {
-            HandleError(alive, std::current_exception());
-            return false;
-        }
-    }
-};
-}
 
 // Every module of the program, one line each. Lists and menus show them in this order.
-static void RegisterModules()
+void RegisterModules()
 {
     RegisterModuleDataClass<TZVOverWiev>();
     RegisterModuleDataClass<TZVPatientattributes2Data>();
@@ -103,6 +76,9 @@ static void RegisterModules()
     RegisterModuleDataClass<TZVHealthIssuesData>();
     RegisterModuleDataClass<TZVMedicalAdviceData>();
     RegisterModuleDataClass<TZVVaccinationData>();
+    RegisterModuleDataClass<TZVStatusData>();
+    RegisterModuleDataClass<TZVTimeSerieData>();
+    RegisterModuleDataClass<TZVNutritionData>();
     RegisterModuleDataClass<TZVSickListData>();
     RegisterModuleDataClass<TZVSickLeaveLvData>();
     RegisterModuleDataClass<TZVTalonData>();
@@ -140,7 +116,7 @@ static void RegisterModules()
 }
 
 // Dialogs of modules that the main window opens.
-static void ConnectDialogs()
+void ConnectDialogs()
 {
     TRegNewPatient::dialog = RegisterNewPatient;
     TUpdatePatient::dialog = UpdatePatient;
@@ -151,28 +127,4 @@ static void ConnectDialogs()
         dialog.SetExportFields({{.patientID = patient}});
         dialog.ShowModal();
     };
-}
-
-int main(int argc, char **argv)
-{
-    PrepareDisplay();
-    Application app(argc, argv);
-    app.setQuitOnLastWindowClosed(false);       // the main window is hidden while a login is shown
-    InstallErrorHandler();
-    const SecondClickGuard secondClicks;
-    TZVFramesetColor::desktop = app.palette();
-    SetLook(MakeScheme(csZRK, app.palette()));
-    app.setWindowIcon(Icon("zrk"));
-    app.setDesktopFileName("zrk");
-    ApplyCodePageSetting();
-    RegisterModules();
-    ConnectDialogs();
-    const SingleInstance instance;
-    if (instance.IsAnotherRunning())
-        return 0;
-    Server server;
-    TfrmMain main;
-    main.messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(main));
-    QMetaObject::invokeMethod(&main, [&] { guarded(&main, [&] { main.session->Start(); }); }, Qt::QueuedConnection);
-    return app.exec();
 }

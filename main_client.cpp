@@ -1,0 +1,56 @@
+#include "allmodules.h"
+#include "controls/secondclick.h"
+#include "controls/style.h"
+#include "core/base/guarded.h"
+#include "core/session/codepage.h"
+#include "core/session/colours.h"
+#include "framework/desktopsession.h"
+#include "framework/display.h"
+#include "framework/errors.h"
+#include "server/server.h"
+#include "shell/link/insconnect.h"
+#include "shell/window/messages.h"
+#include "shell/window/session.h"
+#include "shell/window/window.h"
+
+namespace {
+// Handlers are connected with on(), which catches what they throw; this is the net below, for events.
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+    bool notify(QObject *receiver, QEvent *event) override
+    {
+        const QPointer<QObject> alive = receiver;
+        try {
+            return QApplication::notify(receiver, event);
+        } catch (...) {
+            HandleError(alive, std::current_exception());
+            return false;
+        }
+    }
+};
+}
+
+int main(int argc, char **argv)
+{
+    PrepareDisplay();
+    Application app(argc, argv);
+    app.setQuitOnLastWindowClosed(false);       // the main window is hidden while a login is shown
+    InstallErrorHandler();
+    const SecondClickGuard secondClicks;
+    TZVFramesetColor::desktop = app.palette();
+    SetLook(MakeScheme(csZRK, app.palette()));
+    app.setWindowIcon(Icon("zrk"));
+    app.setDesktopFileName("zrk");
+    ApplyCodePageSetting();
+    RegisterModules();
+    ConnectDialogs();
+    const SingleInstance instance;
+    if (instance.IsAnotherRunning())
+        return 0;
+    Server server;
+    TfrmMain main;
+    main.messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(main));
+    QMetaObject::invokeMethod(&main, [&] { guarded(&main, [&] { main.session->Start(); }); }, Qt::QueuedConnection);
+    return app.exec();
+}

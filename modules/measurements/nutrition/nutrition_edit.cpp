@@ -1,0 +1,146 @@
+#include "modules/measurements/nutrition/nutrition_edit.h"
+#include "controls/monthcalendar.h"
+
+TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
+    : RecordEdit(parent, tr("New Nutrition"), tr("Edit Nutrition")), graph_(new TNutritionGraph),
+      ComboBoxOccasion(ui::MakeField<QComboBox>("ComboBoxOccasion", {}, ui::Wide::Date)), NewBtn(ui::button("NewBtn", tr("&New"))),
+      DeleteBtn(ui::button("DeleteBtn", tr("&Delete")))
+{
+    using namespace ui;
+    using N = Nutrition;
+    helpContext = 30002;
+    picksRecords = true;
+    graph_->setFixedSize(graph_->sizeHint());
+    ComboBoxOccasion->addItem({}, QString());
+    for (const auto &[code, text] : TZVNutritionData::Occasions())
+        ComboBoxOccasion->addItem(text, code);
+    TZVTreeList *const list = RecordList("IntervalList", {{"FromDate", tr("From"), 100, &N::from}, Column<N>("ToDate", tr("To"), 100, &N::to).AutoWidth()});
+    list->setFixedHeight(4 * 24);
+    IntervalBox = group(tr("Edit Interval"), bind("FromDate", tr("&From:"), &N::from), bind("ToDate", tr("&To:"), &N::to), line(tr("Occasion:"), ComboBoxOccasion),
+                        row(bind("BreastMilk", tr("&Breast milk"), &N::breastMilk), bind("MothersMilkSubstitute", tr("&Mother's milk substitute"), &N::substitute)),
+                        row(bind("NormalDiet", tr("No&rmal diet"), &N::normalDiet), bind("SpecialDiet", tr("&Special diet"), &N::specialDiet),
+                            bind("ADVitamines", tr("&D-vitamines"), &N::vitamines)),
+                        row(bind("Other", tr("&Other..."), &N::other), bind(MakeField<QLineEdit>("OtherText", {}, Wide::Name), {}, &N::otherText)),
+                        bind(MakeField<QPlainTextEdit>("Comments"), tr("&Comment:"), &N::comment));
+    bind.FieldOf(&N::otherText)->setAccessibleName(tr("Other text"));
+    SetForm(page(group(tr("Nutrition Graph"), areas(graph_)), group(tr("Add&ed intervals"), areas(list), row(NewBtn, DeleteBtn)), IntervalBox));
+
+    on(NewBtn, &QPushButton::clicked, this, [this] {
+        AddInterval();
+        bind.FieldOf(&N::from)->setFocus();
+    });
+    on(DeleteBtn, &QPushButton::clicked, this, [this] { RemoveRecord(); });
+    for (void (QComboBox::*const chosen)(int) : {&QComboBox::activated, &QComboBox::currentIndexChanged})
+        on(ComboBoxOccasion, chosen, this, [this] {
+            record.occasion = ComboBoxOccasion->currentData().toString();
+            Store();
+        });
+    // Not at each key: a date that is half typed would drag the other one along.
+    for (const auto member : {&N::from, &N::to}) {
+        const auto *const field = bind.FieldOf<TZVDropDownMonthCalendar>(member);
+        on(field, &QLineEdit::editingFinished, this, [this] { KeepDatesInOrder(); });
+        on(field, &TZVDropDownMonthCalendar::PopUpClose, this, [this] { KeepDatesInOrder(); });
+    }
+}
+
+void TfrmNutritionEdit::FillChoices()
+{
+    birth_ = Module().BirthDate();
+    stored_ = Module().GetPatientNutrition();
+    graph_->SetBirthDate(birth_);
+    for (const auto member : {&Nutrition::from, &Nutrition::to}) {
+        TZVMonthCalendar *const calendar = bind.FieldOf<TZVDropDownMonthCalendar>(member)->GetCalendar();
+        if (!birth_.IsEmpty())
+            calendar->SetMinDate(std::min(birth_, Today()));
+        calendar->SetMaxDate(Today());
+    }
+}
+
+void TfrmNutritionEdit::InitFrame()
+{
+    RecordEdit::InitFrame();
+    if (IsNew()) {
+        const Busy proposal(this);
+        AddInterval();
+    }
+    bind.FieldOf(&Nutrition::from)->setFocus();
+}
+
+void TfrmNutritionEdit::AddInterval()
+{
+    KeepDatesInOrder();
+    DateTime from = birth_.IsEmpty() ? Today() : birth_;
+    if (!rows.IsEmpty())
+        from = Module().Read(rows).back().to.AddDays(1);
+    else if (!stored_.empty())
+        from = std::ranges::max(stored_, {}, &Nutrition::to).to;
+    AddRecord();
+    record.from = std::min(from, Today()).Day();
+    record.to = Today();
+    Store();
+    ShowRecordNo(rows.RecordCount());
+}
+
+void TfrmNutritionEdit::ShowRecord()
+{
+    RecordEdit::ShowRecord();
+    const QSignalBlocker quiet(ComboBoxOccasion);
+    ComboBoxOccasion->setCurrentIndex(std::max(ComboBoxOccasion->findData(record.occasion), 0));
+    ShowGraph();
+}
+
+void TfrmNutritionEdit::StoreInputs()
+{
+    const Nutrition before = record;
+    RecordEdit::StoreInputs();
+    if (record.from != before.from || record.to != before.to)
+        fromLeads_ = record.from != before.from;
+    if (before.other && !record.other)
+        bind.FieldOf<QLineEdit>(&Nutrition::otherText)->clear();
+    ShowGraph();
+}
+
+void TfrmNutritionEdit::KeepDatesInOrder()
+{
+    if (rows.IsEmpty() || record.from <= record.to || record.to.IsEmpty())
+        return;
+    (fromLeads_ ? record.to : record.from) = fromLeads_ ? record.from : record.to;
+    Store();
+    ShowRecord();
+}
+
+bool TfrmNutritionEdit::MayBeSaved()
+{
+    KeepDatesInOrder();
+    for (const auto member : {&Nutrition::from, &Nutrition::to})
+        if ((record.*member).IsEmpty())
+            return Refuse(member, tr("A period needs both its dates."));
+    return true;
+}
+
+void TfrmNutritionEdit::ShowGraph()
+{
+    bind.FieldOf(&Nutrition::otherText)->setEnabled(record.other);
+    graph_->ClearIntervals();
+    for (const Nutrition &period : stored_)
+        if (IsNew() || period.id != dataRowID)
+            graph_->AddInterval({period});
+    for (int number = 1; const Nutrition &period : Module().Read(rows))
+        graph_->AddInterval({period, true, number++ == rows.RecNo()});
+}
+
+void TfrmNutritionEdit::UpdateButtons()
+{
+    RecordEdit::UpdateButtons();
+    NewBtn->setEnabled(IsNew());
+    DeleteBtn->setEnabled(IsNew() && !rows.IsEmpty());
+    IntervalBox->setEnabled(!rows.IsEmpty());
+}
+
+void TfrmNutritionEdit::PrivateUpdate(int value)
+{
+    RecordEdit::PrivateUpdate(value);
+    graph_->SetColors(TZVNutritionSettings::Load());
+}
+
+#include "moc_nutrition_edit.cpp"

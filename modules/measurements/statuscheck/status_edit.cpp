@@ -1,0 +1,174 @@
+#include "modules/measurements/statuscheck/status_edit.h"
+#include "controls/termeditors.h"
+#include "core/facade/statuscheck.h"
+
+namespace {
+enum { colName, colValue, colComment, colRemark };
+}
+
+TfrmStatusEdit1::TfrmStatusEdit1(QWidget *parent)
+    : RecordEdit(parent, tr("New status check"), tr("Edit status check")), cmbTemplateList(ui::MakeField<QComboBox>("cmbTemplateList", {}, ui::Wide::Name)),
+      StatusGrid(new TZVTreeList), btnDefault(ui::action("btnDefault", tr("S&et default values"), "template"))
+{
+    using namespace ui;
+    helpContext = 20002;
+    StatusGrid->setObjectName("StatusGrid");
+    StatusGrid->AddColumn({}, 170);
+    StatusGrid->AddColumn(tr("Value"), 140).SetInput(CellInput::Text);
+    StatusGrid->AddColumn(tr("Comment"), 100).SetInput(CellInput::Memo).SetSingleLine(true).SetAutoWidth(true);
+    StatusGrid->AddColumn(tr("Remark"), 60).SetInput(CellInput::Tick);
+    StatusGrid->SubTreeList->SetSortByHeader(false);
+    StatusGrid->SubTreeList->setFrameShape(QFrame::StyledPanel);
+    StatusGrid->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    StatusGrid->OnCanEdit = [](const TZVTreeListRow *row, int column, CellInput &input) {
+        if (column == colValue) {
+            input = FrameData()->GetTerm(TermID(row->GetTag()));
+            input.maxLength = 250;
+        }
+        return input.kind != CellInput::ReadOnly;
+    };
+    SetForm(page(line(tr("Template:"), cmbTemplateList), StatusGrid, bind("memComment", tr("Comment:"), &StatusCheck::comment)), {btnDefault});
+    bind.FieldOf(&StatusCheck::comment)->setMaximumHeight(5 * fontMetrics().lineSpacing());
+    on(cmbTemplateList, &QComboBox::currentIndexChanged, this, &TfrmStatusEdit1::ChooseTemplate);
+    on(btnDefault, &QAction::triggered, this, &TfrmStatusEdit1::SetDefaultValues);
+    on(StatusGrid, &TZVTreeList::Modified, this, [this] { DataChanged(); });
+    on(StatusGrid, &TZVTreeList::CellEdited, this, [this](TZVTreeListRow *row, int column, const QString &before) {
+        if (column != colValue || row->GetText(colValue) != before)
+            CellEdited(*row, column);
+    });
+}
+
+void TfrmStatusEdit1::InitFrame()
+{
+    RecordEdit::InitFrame();
+    if (IsNew()) {
+        const TZVParamList params = TZVModuleParamCommand(GetCommandParams()).params;
+        const QString name = params.GetValue("TermName");
+        cmbTemplateList->setCurrentIndex(name.isEmpty() ? cmbTemplateList->findData(params.GetValue("Templateid").toInt()) : cmbTemplateList->findText(name));
+    }
+    if (record.form)
+        return StatusGrid->setFocus();
+    QTimer::singleShot(0, cmbTemplateList, [box = cmbTemplateList] {
+        if (box->isVisible() && box->currentIndex() < 0)
+            box->showPopup();
+    });
+}
+
+void TfrmStatusEdit1::Prepare(RecordRows &opened)
+{
+    const QSignalBlocker quiet(cmbTemplateList);
+    cmbTemplateList->clear();
+    cmbTemplateList->setEnabled(IsNew());
+    if (!IsNew()) {
+        cmbTemplateList->addItem(opened.Text("SectionName"), opened.Int("SectionID"));
+        LoadTemplate(opened.Get<TermID>("SectionID"));
+        return;
+    }
+    for (Recordset forms = Ask(&IStatusCheck::GetTemplates, GetParty()->GetCaseBookID()); !forms.Eof(); forms.Next())
+        cmbTemplateList->addItem(forms.Text("TermName"), forms.Int("TermID"));
+    cmbTemplateList->setCurrentIndex(-1);
+}
+
+// The rules belong to the item's term: the template may have changed since the check was written.
+Recordset TfrmStatusEdit1::LoadTemplate(TermID form)
+{
+    Recordset items = Ask(&IStatusCheck::GetTemplateItems, form);
+    const auto nameOf = [&](const char *field) { return items.IsNull(field) ? QString() : FrameData()->GetTerm(items.Get<TermID>(field)).termName; };
+    rules_.clear();
+    for (; !items.Eof(); items.Next())
+        rules_[items.Get<TermID>("TermID")] = {nameOf("DefaultValue"), nameOf("RemarkValue")};
+    items.First();
+    return items;
+}
+
+void TfrmStatusEdit1::ChooseTemplate()
+{
+    const TermID form(cmbTemplateList->currentData().toInt());
+    if (!IsNew() || !form || form == record.form)
+        return;
+    auto back = qScopeGuard([this, before = record.form] { cmbTemplateList->setCurrentIndex(cmbTemplateList->findData(before.value)); });
+    if (HasUnsavedChanges() && MessageDlgHelp(tr("The values will be cleared. Continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
+    Recordset items(rows.children[0].Fields());
+    for (Recordset offered = LoadTemplate(form); !offered.Eof(); offered.Next()) {
+        items.Append();
+        ToRow(StatusItem{.term = offered.Get<TermID>("TermID"), .name = offered.Text("TermName")}, items);
+        items.Set("SortOrder", offered.RecNo() - 1);
+        items.Post();
+    }
+    back.dismiss();
+    rows.children = {items};
+    record.form = form;
+    record.formName = cmbTemplateList->currentText();
+    record.comment.clear();
+    Store();
+    ShowAll();
+    DataSaved();
+    StatusGrid->setFocus();
+}
+
+void TfrmStatusEdit1::ShowRecord()
+{
+    RecordEdit::ShowRecord();
+    const int current = std::max(StatusGrid->GetSelectedRow(), 0);
+    {
+        const UpdateLock lock(StatusGrid);
+        StatusGrid->Clear();
+        for (const StatusItem &item : record.items) {
+            TZVTreeListRow *const row = StatusGrid->AddRow(0, false, item.name);
+            row->SetTag(item.term.value);
+            row->GetCell(colValue)->SetText(item.value);
+            row->GetCell(colComment)->SetText(item.comment);
+            row->SetTicked(colRemark, item.isRemark);
+        }
+    }
+    StatusGrid->SetSelectedRow(current);
+    StatusGrid->setEnabled(!record.items.empty());
+    bind.FieldOf(&StatusCheck::comment)->setEnabled(record.form || !IsNew());
+}
+
+void TfrmStatusEdit1::UpdateButtons()
+{
+    RecordEdit::UpdateButtons();
+    btnDefault->setEnabled(IsNew() && record.form);
+}
+
+void TfrmStatusEdit1::CellEdited(TZVTreeListRow &row, int column)
+{
+    if (const QString remark = rules_[TermID(row.GetTag())].remark; column == colValue && !remark.isEmpty())
+        row.SetTicked(colRemark, row.GetText(colValue) == remark);
+    StoreItem(row);
+}
+
+void TfrmStatusEdit1::StoreItem(const TZVTreeListRow &row)
+{
+    Recordset &items = rows.children[0];
+    items.MoveTo(row.GetIndex() + 1);
+    auto item = FromRow<StatusItem>(items);
+    item.value = row.GetText(colValue);
+    item.comment = row.GetText(colComment);
+    item.isRemark = row.GetTicked(colRemark);
+    ToRow(item, items);
+    items.Post();
+    DataChanged();
+}
+
+void TfrmStatusEdit1::SetDefaultValues()
+{
+    CommitOpenCells(this);
+    for (TZVTreeListRow *row = StatusGrid->GetRow(0); row; row = row->GetNext()) {
+        const TermID term(row->GetTag());
+        if (rules_[term].standard.isEmpty() || FrameData()->GetTerm(term).inputType != TermInput::SingleValue)
+            continue;
+        row->GetCell(colValue)->SetText(rules_[term].standard);
+        CellEdited(*row, colValue);
+    }
+    DataChanged();
+}
+
+bool TfrmStatusEdit1::MayBeSaved()
+{
+    return record.form || !IsNew() || ui::Refuse(cmbTemplateList, tr("Choose a template."));
+}
+
+#include "moc_status_edit.cpp"

@@ -1,0 +1,38 @@
+#pragma once
+#include "core/base/recordset.h"
+#include "modules/measurements/overtime.h"
+
+// Lab results, measurements, growth and the keywords of notes: a row for each row of the ticked templates, a column for each date.
+class TfrmTimeSerieOverView : public OverTimeFrame {
+    Q_OBJECT
+
+public:
+    explicit TfrmTimeSerieOverView(QWidget *parent);
+
+    void InitFrame() override;
+    void Print() override;
+    void Notify(int message, TModuleID sender, int value) override;
+
+protected:
+    void FillTemplateList(const QList<int> &prechosen) override;
+    ValueTable BuildTable() override;
+    void UpdateToolBar() override;
+    QWidget *MakePreview(const ValueTable::Value &value) override;
+
+private:
+    struct Item {
+        ValueTable::Value shown;
+        QString name, unit, range;
+        int type = 0;
+    };
+    Item ReadItem(const Recordset &values, int row) const;
+    void AddAdHocRows(int group, ValueTable &table, std::vector<Item> &items) const;
+    TModuleID ModuleOf(const ValueTable::Value &value) const;
+    QString HintOf(const ValueTable::Value &value) const;
+    void OpenGraph();
+
+    QComboBox *const cmbColMode, *const cmbPrintOuts;
+    QString fromLab_, fromMeasurements_;
+    QHash<int, QStringList> rowContents_;
+    std::vector<Item> items_;
+};

@@ -1,0 +1,160 @@
+#include "modules/measurements/valuegrid.h"
+#include "controls/paint.h"
+#include "controls/style.h"
+#include "core/base/dates.h"
+#include "core/base/guarded.h"
+
+namespace {
+class ValueCell : public QStyledItemDelegate {
+public:
+    explicit ValueCell(ValueGrid *grid) : QStyledItemDelegate(grid), grid_(*grid) {}
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const QRect cell = option.rect;
+        const bool isCurrent = index == grid_.currentIndex();
+        const QColor ground = grid_.Table().rows[index.row()].isHeading ? Look().heading
+                              : option.state & QStyle::State_Selected ? (grid_.hasFocus() ? Look().selection : Look().idleSelection) : Look().base;
+        painter->save();
+        painter->fillRect(cell, ground);
+        if (const ValueTable::Value *const value = grid_.Table().At(index.row(), index.column()))
+            PaintValue(*painter, cell, *value, index.data().toString());
+        if (isCurrent && grid_.hasFocus()) {
+            painter->setPen(Look().accent);
+            painter->setBrush(Qt::NoBrush);
+            painter->drawRect(cell.adjusted(0, 0, -1, -1));
+        }
+        painter->restore();
+    }
+
+private:
+    static void PaintValue(QPainter &painter, const QRect &cell, const ValueTable::Value &value, const QString &text)
+    {
+        QRect room = cell.adjusted(3, 0, -3, 0);
+        if (value.hasMore) {
+            Icon("clip").paint(&painter, QRect(cell.right() - 16, cell.center().y() - 7, 16, 16));
+            room.setRight(cell.right() - 16);
+        }
+        if (value.coversOthers) {
+            painter.setPen(Look().quiet);
+            painter.setBrush(Look().base);
+            for (const int step : {0, 2})
+                painter.drawRect(room.left() + step, cell.center().y() - 5 + step, 6, 8);
+            room.setLeft(room.left() + 12);
+        }
+        if (value.hasComment) {
+            painter.setPen(Qt::NoPen);
+            painter.setBrush(Look().warning);
+            const QPoint corner = cell.topRight() + QPoint(1, 0);
+            painter.drawPolygon(QPolygon({corner, corner - QPoint(6, 0), corner + QPoint(0, 6)}));
+        }
+        painter.setPen(value.isMarked ? Look().warning : value.ofOtherCaseBook ? Look().quiet : Look().text);
+        painter.drawText(room, Qt::AlignVCenter, painter.fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
+    }
+
+    const ValueGrid &grid_;
+};
+}
+
+void ValueTable::Put(Value value)
+{
+    const std::pair cell{value.row, int(columns.size()) - 1};
+    value.coversOthers = cells_.contains(cell);
+    cells_[cell] = std::move(value);
+}
+
+const ValueTable::Value *ValueTable::At(int row, int column) const
+{
+    const auto found = cells_.find({row, column});
+    return found == cells_.end() ? nullptr : &*found;
+}
+
+class ValueGrid::Model : public QAbstractTableModel {
+public:
+    explicit Model(ValueGrid *grid) : QAbstractTableModel(grid), grid_(*grid), table_(grid->table_) {}
+    using QAbstractTableModel::beginResetModel, QAbstractTableModel::endResetModel;
+
+    int rowCount(const QModelIndex &) const override { return int(table_.rows.size()); }
+    int columnCount(const QModelIndex &) const override { return int(table_.columns.size()); }
+    QVariant data(const QModelIndex &index, int role) const override
+    {
+        const ValueTable::Value *const value = table_.At(index.row(), index.column());
+        if (value && role == Qt::DisplayRole)
+            return (value->isMarked ? "*" : "") + value->text.simplified();
+        return value && role == Qt::ToolTipRole && grid_.HintOf ? HintText(grid_.HintOf(*value)) : QVariant();
+    }
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        if (orientation == Qt::Horizontal) {
+            const DateTime date = table_.columns[section];
+            const bool withTime = table_.showsTime && date.ToQTime() >= QTime(0, 1);
+            return role == Qt::DisplayRole ? DateToDisplayString(false, date) + (withTime ? '\n' + TimeToShortString(date) : QString()) : QVariant();
+        }
+        const ValueTable::Row &row = table_.rows[section];
+        switch (role) {
+        case Qt::DisplayRole: return row.name;
+        case Qt::ToolTipRole: return HintText(row.hint.isEmpty() ? row.name : row.hint);
+        case Qt::FontRole: return Apply({.bold = row.isHeading}, grid_.font());
+        default: return {};
+        }
+    }
+
+private:
+    const ValueGrid &grid_;
+    const ValueTable &table_;
+};
+
+ValueGrid::ValueGrid(int nameWidth) : model_(new Model(this))
+{
+    setObjectName("StrGrid");
+    setModel(model_);
+    setItemDelegate(new ValueCell(this));
+    setFrameShape(QFrame::NoFrame);
+    setSelectionMode(SingleSelection);
+    setTabKeyNavigation(false);
+    setCornerButtonEnabled(false);
+    verticalHeader()->setFixedWidth(nameWidth);
+    verticalHeader()->setTextElideMode(Qt::ElideRight);
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setMinimumSectionSize(0);
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 4);
+    horizontalHeader()->setDefaultAlignment(Qt::AlignCenter);
+    horizontalHeader()->setDefaultSectionSize(fontMetrics().horizontalAdvance(DateToDisplayString(false, Today())) + 20);
+    for (QHeaderView *const header : {verticalHeader(), horizontalHeader()})
+        header->setHighlightSections(false);
+    on(verticalHeader(), &QHeaderView::sectionPressed, this, [this](int row) { setCurrentIndex(model_->index(row, std::max(currentIndex().column(), 0))); });
+    on(horizontalHeader(), &QHeaderView::sectionPressed, this, [this](int column) { setCurrentIndex(model_->index(std::max(currentIndex().row(), 0), column)); });
+    on(this, &QTableView::doubleClicked, this, &ValueGrid::CellOpened);
+}
+
+void ValueGrid::Show(ValueTable table)
+{
+    const int row = currentIndex().row();
+    const DataRowID record = Current() ? Current()->record : DataRowID();
+    model_->beginResetModel();
+    table_ = std::move(table);
+    model_->endResetModel();
+    horizontalHeader()->setFixedHeight(fontMetrics().lineSpacing() * (table_.showsTime ? 2 : 1) + 6);
+    int column = int(table_.columns.size()) - 1;
+    while (column >= 0 && !(table_.At(row, column) && table_.At(row, column)->record == record))
+        --column;
+    setCurrentIndex(column >= 0 ? model_->index(row, column) : model_->index(1, int(table_.columns.size()) - 1));
+    QMetaObject::invokeMethod(this, [this] { scrollTo(currentIndex()); }, Qt::QueuedConnection);        // a new frame has no width yet
+    emit CellSelected();
+}
+
+void ValueGrid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTableView::currentChanged(current, previous);
+    emit CellSelected();
+}
+
+void ValueGrid::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        emit CellOpened();
+    else
+        QTableView::keyPressEvent(event);
+}
+
+#include "moc_valuegrid.cpp"

@@ -1,0 +1,56 @@
+#pragma once
+#include "core/base/datetime.h"
+#include "core/base/ids.h"
+
+// Values over time: a row for each thing that is followed, below headings, and a column for each date.
+struct ValueTable {
+    struct Row {
+        QString name, hint;
+        bool isHeading = false;
+        int group = 0, id = 0;
+    };
+    struct Value {
+        QString text;
+        DateTime date;
+        DataRowID record;
+        int row = 0;
+        int source = 0;                 // its place among the owner's own
+        bool isMarked = false, hasComment = false, hasMore = false, ofOtherCaseBook = false;
+        bool coversOthers = false;      // older ones fell into the same cell
+    };
+
+    std::vector<Row> rows;
+    std::vector<DateTime> columns;
+    bool showsTime = false;
+
+    void Put(Value value);              // into the last column, over what stands there
+    const Value *At(int row, int column) const;
+
+private:
+    QHash<std::pair<int, int>, Value> cells_;
+};
+
+class ValueGrid : public QTableView {
+    Q_OBJECT
+
+public:
+    explicit ValueGrid(int nameWidth);
+
+    void Show(ValueTable table);        // the cell of the same record stays the current one, else the last column is
+    const ValueTable &Table() const { return table_; }
+    const ValueTable::Value *Current() const { return table_.At(currentIndex().row(), currentIndex().column()); }
+    std::function<QString(const ValueTable::Value &value)> HintOf;
+
+signals:
+    void CellSelected();
+    void CellOpened();                  // Enter or a double click
+
+protected:
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    class Model;
+    ValueTable table_;
+    Model *const model_;
+};

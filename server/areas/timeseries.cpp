@@ -1,0 +1,185 @@
+#include "core/base/moduleid.h"
+#include "core/facade/timeserie.h"
+#include "formats/xml/graphdata.h"
+#include "server/people.h"
+#include "server/server.h"
+
+namespace {
+constexpr Table tables[] = {
+    {"TimeSerie", {Key(Int("GroupID")), Text("Name", 50), Memo("Description")}},
+    {"JournalTypeTimeSerie", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(Ref(Int("GroupID"), "TimeSerie")), Int("SortOrder")}},
+    {"TimeSerieRow", {Key(Int("RowID")), Ref(Int("GroupID"), "TimeSerie"), Int("SortOrder"), Text("RowName", 50), Memo("RowDescription")}, {"GroupID"}},
+    {"TimeSerieRowItem", {Key(Ref(Int("RowID"), "TimeSerieRow")), Key(Int("ItemNo"), 0), Text("Analysis", 100), Ref(OrNull(Int("TermID")), "Term"), Text("Growth", 1)}},
+};
+
+// No module of this client writes these two; they are loaded, or come with the copy of a casebook.
+constexpr TableColumn measurementColumns[] = {Memo("Comment")};
+constexpr TableColumn valueColumns[] = {Ref(OrNull(Int("TermID")), "Term"), Text("Value", 50), Memo("Comment")};
+constexpr ChildTable values[] = {{"MeasurementValue", "SortOrder", valueColumns, 0}};
+constexpr RecordClass measurement{.number = rcMeasurement, .table = "Measurement", .columns = measurementColumns, .children = values};
+constexpr TableColumn growthColumns[] = {OrNull(Real("Length")), OrNull(Real("Weight")), OrNull(Real("Head")), Memo("Comment")};
+constexpr RecordClass growth{.number = rcGrowth, .table = "Growth", .columns = growthColumns};
+
+enum { tuMeasurementItems = 163 };
+
+const QString ofTemplate = "g.GroupID, g.RowID", labDate = "COALESCE(s.SampleTime, v.DataDate)";
+const QString labTables = "JOIN LabResultAnalysis t ON t.DataRowID = v.DataRowID AND t.Version = v.Version "
+                          "JOIN LabResultSample s ON s.DataRowID = t.DataRowID AND s.Version = t.Version AND s.GroupID = t.GroupID ";
+const QString measurementTables = "JOIN MeasurementValue t ON t.DataRowID = v.DataRowID AND t.Version = v.Version JOIN Term m ON m.TermID = t.TermID ";
+
+QString Flag(const QString &condition, const char *name)
+{
+    return "CASE WHEN " + condition + " THEN 1 ELSE 0 END AS " + name + ":int";
+}
+
+QString RowsWhere(const char *condition)
+{
+    return QString("JOIN TimeSerieRowItem i ON %1 JOIN TimeSerieRow g ON g.RowID = i.RowID ").arg(condition);
+}
+
+// The newest versions of what the caller sees of the patient between the two days.
+struct Period {
+    Call &call;
+    PatientID patient;
+    CaseBookID caseBook;
+    DateTime from, to;
+
+    Recordset Read(int type, const QString &fields, const QString &joins, const QString &date, const QString &where, const SqlValues &more) const
+    {
+        SqlValues values{patient, type, from.Value() > 0 ? from.Day() : DateTime(1), to.Day().AddDays(1)};
+        const QString select = "SELECT " + fields + ", r.DataRowID, r.JournalTypeID, " + date + " AS ItemDate:time FROM DataRow r "
+                               "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion " + joins
+                               + "WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + date + " >= ? AND " + date + " < ? AND "
+                               + DataRows(call).Visible(caseBook, values) + " AND " + where + " AND ? = 1";
+        return call.store.Read(select, values + more + SqlValues{call.MayUse(type / 10)});
+    }
+    Recordset Lab(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
+    {
+        return Read(rcLabResult, row + QString(", t.Analysis AS Item, %1 AS Type:int, t.Result AS Value, t.Unit, t.Range, t.Pathological, ").arg(tsLab)
+                                     + Flag("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0", "ItemExt") + ", " + Flag("t.AnalysisComment <> ''", "ItemComment"),
+                    labTables + joins, labDate, where, more);
+    }
+    Recordset Measured(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
+    {
+        return Read(rcMeasurement, row + QString(", m.TermName AS Item, %1 AS Type:int, t.Value, m.Unit, '' AS Range:text25, 0 AS Pathological:bool, 0 AS ItemExt:int, ")
+                                             .arg(tsMeasurement) + Flag("t.Comment <> ''", "ItemComment"),
+                    measurementTables + joins, "v.DataDate", where, more);
+    }
+    Recordset Grown(const SqlValue &groups) const;
+    Recordset Keywords(const SqlValue &groups) const;
+};
+
+Recordset ComputedValues()
+{
+    return Recordset(QList<FieldDef>{{"GroupID", FieldType::Integer}, {"RowID", FieldType::Integer}, {"DataRowID", FieldType::Integer},
+                                     {"JournalTypeID", FieldType::Integer}, {"ItemDate", FieldType::DateTime}, {"Item", FieldType::String, 100},
+                                     {"Type", FieldType::Integer}, {"Value", FieldType::Memo}, {"Unit", FieldType::String, 25}, {"Range", FieldType::String, 25},
+                                     {"ItemExt", FieldType::Integer}, {"Pathological", FieldType::Boolean}, {"ItemComment", FieldType::Integer}});
+}
+
+void AddValue(Recordset &values, const Recordset &of, const QString &item, TTimeSerieType type, const QString &value, const QString &unit, bool hasComment)
+{
+    values.AddRow({of.Value("GroupID"), of.Value("RowID"), of.Value("DataRowID"), of.Value("JournalTypeID"), of.Value("ItemDate"), item, int(type), value, unit, {},
+                   0, false, int(hasComment)});
+}
+
+Recordset Period::Grown(const SqlValue &groups) const
+{
+    Recordset values = ComputedValues();
+    for (Recordset rows = Read(rcGrowth, ofTemplate + ", i.Growth, c.Length, c.Weight, c.Head, c.Comment",
+                               "JOIN Growth c ON c.DataRowID = v.DataRowID AND c.Version = v.Version " + RowsWhere("i.Growth <> ''"), "v.DataDate", "g.GroupID IN ?", {groups});
+         !rows.Eof(); rows.Next()) {
+        const double metres = rows.Double("Length") / 100, weight = rows.Double("Weight");
+        for (const auto &[letter, item, type, value, unit] : {std::tuple{"L", "Length", tsLength, rows.Double("Length"), "cm"}, {"W", "Weight", tsWeight, weight, "kg"},
+                                                              {"H", "Head", tsHead, rows.Double("Head"), "cm"},
+                                                              {"B", "BMI", tsBMI, metres > 0 ? weight / (metres * metres) : 0, "kg/m2"}})
+            if (rows.Text("Growth") == letter && value > 0)
+                AddValue(values, rows, item, type, QString::number(value, 'g', 12), unit, !rows.Text("Comment").isEmpty());
+    }
+    values.First();
+    return values;
+}
+
+// The value of a keyword is what was chosen or typed for it, else its text, without what was struck out there.
+Recordset Period::Keywords(const SqlValue &groups) const
+{
+    static const QRegularExpression marks(R"(<strike>.*?</strike>|</?(em|link|sub|sup|strike)>)", QRegularExpression::DotMatchesEverythingOption);
+    Recordset values = ComputedValues();
+    for (Recordset rows = Read(rcCaseBookMemo, ofTemplate + ", k.TermName, k.TermValue, k.Text",
+                               "JOIN CaseBookMemoKeyword k ON k.DataRowID = v.DataRowID AND k.Version = v.Version " + RowsWhere("i.TermID = k.TermID"), "v.DataDate",
+                               "g.GroupID IN ?", {groups});
+         !rows.Eof(); rows.Next()) {
+        const QString value = rows.Text("TermValue").trimmed(), text = rows.Text("Text").remove(marks).trimmed();
+        if (!value.isEmpty() || !text.isEmpty())
+            AddValue(values, rows, rows.Text("TermName"), tsKeyword, value.isEmpty() ? text : value, {}, !value.isEmpty() && !text.isEmpty());
+    }
+    values.First();
+    return values;
+}
+
+QList<int> Numbers(const QStringList &texts)
+{
+    QList<int> numbers;
+    for (const QString &text : texts)
+        if (text.toInt() > 0)
+            numbers << text.toInt();
+    return numbers;
+}
+
+class TimeSerieServer : public ServerOf<ITimeSerie> {
+public:
+    using ServerOf::ServerOf;
+
+    Recordset GetGroups(const Ticket &ticket, CaseBookID caseBook) override
+    {
+        Call call(store, ticket, miTimeSerie);
+        return store.Read("SELECT t.Name, t.GroupID FROM JournalTypeTimeSerie j JOIN TimeSerie t ON t.GroupID = j.GroupID WHERE j.JournalTypeID = ? "
+                          "ORDER BY j.SortOrder, t.GroupID", {caseBook});
+    }
+    Recordset GetGroupRows(const Ticket &ticket, int group) override
+    {
+        Call call(store, ticket, miTimeSerie);
+        return store.Read("SELECT g.* FROM TimeSerieRow g WHERE g.GroupID = ? ORDER BY g.SortOrder, g.RowID", {group});
+    }
+    Recordset GetCaseBooks(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, miTimeSerie);
+        call.NeedUnit(unit);
+        return ReadableJournalTypes(store, unit);
+    }
+    Recordset GetRowContents(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miTimeSerie);
+        return store.Read("SELECT i.RowID, i.Analysis, CASE WHEN u.TermID IS NULL THEN '' ELSE t.TermName END AS MeasurementItemName:text100, "
+                          "CASE WHEN u.TermID IS NULL THEN t.TermName ELSE '' END AS KeywordName:text100, i.Growth FROM TimeSerieRowItem i "
+                          "LEFT JOIN Term t ON t.TermID = i.TermID LEFT JOIN TermUse u ON u.TermID = i.TermID AND u.TermUsageID = ? ORDER BY i.RowID, i.ItemNo",
+                          {int(tuMeasurementItems)});
+    }
+
+    std::array<Recordset, 4> GetTimeSerieValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &groups, DateTime from, DateTime to) override
+    {
+        Call call(store, ticket, miTimeSerie);
+        const Period period{call, patient, caseBook, from, to};
+        const SqlValue list = SqlValue::List(Numbers(groups.split(',')));
+        return {period.Lab(ofTemplate, RowsWhere("i.Analysis = t.Analysis"), "g.GroupID IN ?", {list}),
+                period.Measured(ofTemplate, RowsWhere("i.TermID = t.TermID"), "g.GroupID IN ?", {list}), period.Grown(list), period.Keywords(list)};
+    }
+    Recordset GetLabValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, DateTime to, const QString &analyses) override
+    {
+        Call call(store, ticket, miTimeSerie);
+        const QStringList names = ListedItems(analyses);
+        return Period{call, patient, caseBook, from, to}.Lab("0 AS GroupID:int, 0 AS RowID:int", {}, "(? = 1 OR TRIM(t.Analysis) IN ?)",
+                                                             {names.isEmpty(), SqlValue::List(names)});
+    }
+    Recordset GetMeasurementValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, DateTime to, const QString &terms) override
+    {
+        Call call(store, ticket, miTimeSerie);
+        return Period{call, patient, caseBook, from, to}.Measured("0 AS GroupID:int, t.TermID AS RowID", {}, "t.TermID IN ?", {SqlValue::List(Numbers(ListedItems(terms)))});
+    }
+};
+}
+
+void AddTimeSeries(Server &server)
+{
+    server.Add(tables).Add(measurement).Add(growth).Provide<CoTimeSerie, ITimeSerie, TimeSerieServer>();
+}

@@ -1,0 +1,142 @@
+#include "controls/monthcalendar.h"
+#include "modules/measurements/statuscheck/status_edit.h"
+#include "modules/measurements/statuscheck/status_overview.h"
+#include "modules/measurements/statuscheck/status_table.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/cells.h"
+
+namespace {
+QString Items(TZVTreeList &grid)
+{
+    QStringList items;
+    for (const TZVTreeListRow *row = grid.GetRow(0); row; row = row->GetNext())
+        items << (row->GetTicked(3) ? "*" : "") + row->GetText(1);
+    return items.join('|');
+}
+
+TfrmStatusTable *OpenTable(CaseBooks &desk)
+{
+    auto *const table = desk.Open<TfrmStatusTable>("miStatus;mcCustom1;vsCustom1:-1:");
+    table->findChild<QListWidget *>("chkGrpTemplates")->item(0)->setCheckState(Qt::Checked);
+    Trigger(*table, "btnUpdate");
+    return table;
+}
+}
+
+class TestStatusChecks : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVStatusData>(); }
+
+    void writtenAfterATemplate()
+    {
+        CaseBooks desk;
+        TZVOpenModuleCommandList commands;
+        desk.Show(516).FindModule(miStatus)->GetModuleCommands(ckCaseBook, CaseBookID(7), commands);
+        commands.GetItem(3).command.SetModuleID(miStatus);
+        auto *const edit = desk.Open<TfrmStatusEdit1>(commands.GetItem(3).command.GetText());
+        TZVTreeList &grid = *edit->findChild<TZVTreeList *>("StatusGrid");
+        QCOMPARE(Items(grid), "|||");
+        QVERIFY(!Trigger(*edit, "btnSave") && Trigger(*edit, "btnDefault"));
+        QCOMPARE(Items(grid), "Gott|*Ja||");
+        QVERIFY(Enter(grid, 0, 1, "Dåligt") && Enter(grid, 2, 1, "88"));
+        QVERIFY(Items(grid).startsWith("*Dåligt|*Ja|"));
+        QVERIFY(Trigger(*edit, "btnSave"));             // with the pulse still open in its cell
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM StatusCheckItem WHERE DataRowID = (SELECT MAX(DataRowID) FROM StatusCheck) AND "
+                                   "(ItemID = 16103 AND ItemValue = '88' OR Remark = 1)").toInt(), 3);
+    }
+
+    // The template has changed since: the rule is that of the item, and a mark set by hand outlives a visit to the cell.
+    void remarksOfAnOlderCheck()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE StatusTemplateItem SET SortOrder = 9 WHERE TermID = 16101");
+        auto *const edit = desk.Open<TfrmStatusEdit1>("miStatus;mcEdit;vsEdit:1602:");
+        TZVTreeList &grid = *edit->findChild<TZVTreeList *>("StatusGrid");
+        grid.GetRow(1)->SetTicked(3, true);
+        QVERIFY(Enter(grid, 0, 1, "Dåligt") && Enter(grid, 1, 1, "Nej") && Enter(grid, 2, 1, "70"));
+        QCOMPARE(Items(grid), "*Dåligt|*Nej|70|");
+    }
+
+    void table()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        TfrmStatusTable *const frame = OpenTable(desk);
+        const ValueTable &table = frame->StrGrid->Table();
+        QCOMPARE(table.columns.size(), 2);
+        QVERIFY(table.At(3, 1)->text == "82" && table.At(3, 1)->coversOthers && table.At(3, 0)->ofOtherCaseBook);
+        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(3, 0));
+        QVERIFY(!Trigger(*frame, "btnEdit") && !Trigger(*frame, "btnDelete") && frame->findChild<QAction *>("btnView")->isEnabled());
+        QVERIFY(Type(*frame, "cmbView", "All registrations") && Trigger(*frame, "btnUpdate"));
+        QCOMPARE(table.At(3, 1)->text + table.At(3, 2)->text, "7082");
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.contains("*Fallrisk Ja Yr på morgonen") && printer.words.contains("Puls 76"), qPrintable(printer.text));
+
+        const Answers told;
+        auto *const from = frame->findChild<TZVDropDownMonthCalendar *>("ZVDropDownFrom");
+        from->SetDate(Today().AddDays(3));
+        emit from->editingFinished();
+        QTRY_COMPARE(told.texts, QStringList{"From date cant be set later then to date"});
+    }
+
+    void groupedAndPrinted()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        auto *const list = desk.Open<TfrmStatusOverView>("miStatus;mcOverView;-1:");
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.words.contains("Puls 76") && printer.words.contains("Puls 82"), qPrintable(printer.text));
+        list->TreeList->GetRow(2)->SetChecked(true);
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.words.contains("*Fallrisk Ja Yr på morgonen") && !printer.words.contains("Puls 76"), qPrintable(printer.text));
+
+        list->ZVSlidePanel->SetPanelState(spFixed);
+        QVERIFY(Trigger(*list, "chkItemFilter") && Type(*list, "cmbTemplates", "Inskrivning"));
+        list->findChild<TZVTreeList *>("tlItemFilter")->SetSelectedRow(0);
+        QVERIFY(Trigger(*list, "btnUpdate"));
+        QCOMPARE(list->TreeList->GetRow(0)->GetText(0), "Allmäntillstånd   Gott");
+        QCOMPARE(list->TreeList->GetRowCount(), 4);
+        QVERIFY(Trigger(*list, "chkShowNoValue") && Trigger(*list, "btnUpdate"));
+        QCOMPARE(list->TreeList->GetRowCount(), 6);
+    }
+
+    void miniOfCaseBook23()
+    {
+        CaseBooks desk;
+        const TZVOpenModuleCommand command(miStatus, mcMini, TZVModuleParamCommand("Mini-16001:2+Inskrivning#"));
+        QCOMPARE(StatusMiniParams::Split("Mini-16001:2+Nr #1#0").caseBook, CaseBookID(230));
+        const std::unique_ptr<QWidget> mini(desk.Show(516).FindModule(miStatus)->CreateModuleFrame(nullptr, command));
+        mini->resize(401, 96);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        QCOMPARE(mini->windowTitle(), "Inskrivning Remarks only");
+        QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 0), "*Fallrisk");
+    }
+
+    void settingsOutliveAnotherCaseBook()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        TZVStatusSettingsFrame page(nullptr);
+        page.show();
+        page.LoadSettings();
+        QVERIFY(Type(page, "cbxCaseBookNames", "Allmän"));
+        page.findChild<QSpinBox *>("spStart")->setValue(24);
+        page.findChild<QListWidget *>("GroupChkListBox")->item(0)->setCheckState(Qt::Checked);
+        QVERIFY(Type(page, "cbxCaseBookNames", "Barn"));
+        page.SaveSettings();
+        auto *const table = desk.Open<TfrmStatusTable>("miStatus;mcCustom1;vsCustom1:-1:");
+        QCOMPARE(table->findChild<TZVDropDownMonthCalendar *>("ZVDropDownFrom")->GetDate(), Today().AddMonths(-24));
+        QCOMPARE(table->StrGrid->Table().rows.size(), 5);
+    }
+};
+
+TEST_CLASS(TestStatusChecks)
+#include "statuschecks.moc"

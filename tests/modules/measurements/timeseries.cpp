@@ -1,0 +1,139 @@
+#include "controls/richtext/richpreview.h"
+#include "modules/lab/lab_data.h"
+#include "modules/measurements/timeseries/timeserie_data.h"
+#include "modules/measurements/timeseries/timeserie_graph.h"
+#include "modules/measurements/timeseries/timeserie_overview.h"
+#include "tests/support/casebooks.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
+#include <QChartView>
+#include <QValueAxis>
+#include <QXYSeries>
+
+namespace {
+TfrmTimeSerieOverView *Open(CaseBooks &desk, int ticked)
+{
+    desk.Show(603);
+    auto *const frame = desk.Open<TfrmTimeSerieOverView>("miTimeSerie;mcOverView;-1:");
+    frame->findChild<QListWidget *>("GroupChkListBox")->item(ticked)->setCheckState(Qt::Checked);
+    Trigger(*frame, "btnUpdate");
+    return frame;
+}
+
+QString Names(const ValueTable &table)
+{
+    QStringList names;
+    for (const ValueTable::Row &row : table.rows)
+        names << row.name;
+    return names.join('|');
+}
+}
+
+class TestTimeSeries : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVLabData>();
+        RegisterModuleDataClass<TZVTimeSerieData>();
+    }
+
+    void decimalSeparators()
+    {
+        for (const auto &[stored, shown] : {std::pair{"12.5", "12,5"}, {"<0.05", "<0,05"}, {"1.5 mg. Sedan 2.25.", "1,5 mg. Sedan 2,25."}, {"17.05.2024", "17.05.2024"},
+                                            {"1,234.5", "1,234.5"}})
+            QCOMPARE(TZVTimeSerieData::FixDecimalSeparator(stored), shown);
+    }
+
+    void allAnalyses()
+    {
+        CaseBooks desk;
+        auto *const frame = Open(desk, 0);
+        const ValueTable &table = frame->StrGrid->Table();
+        QCOMPARE(Names(table), "All Analyses|B-Hb|P-Glucose|P-Kreatinin");
+        QCOMPARE(table.columns.size(), 12);
+        QVERIFY(table.At(2, 7)->text == "6,4" && table.At(2, 7)->coversOthers);
+        QVERIFY(Type(*frame, "cmbColMode", "All"));
+        QCOMPARE(table.columns.size(), 15);
+        QVERIFY(Type(*frame, "cmbColMode", "Time"));
+        QCOMPARE(frame->StrGrid->HintOf(*table.At(2, 7)), "Item: P-Glucose\nValue: 7,2 mmol/l, (4.0-6.0)\nPathological\nDate: 2024-05-17 08:00\nType: Lab");
+
+        frame->TogglePreView();
+        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(2, 7));
+        QVERIFY(!frame->findChild<TfrmPreViewRich *>());
+        QTRY_VERIFY(frame->findChild<TfrmPreViewRich *>());
+        QTest::keyClick(frame->StrGrid, Qt::Key_Return);
+        QTRY_COMPARE(desk.active->GetActiveFrame()->dataRowID, DataRowID(1618));
+    }
+
+    void storedTemplate()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        auto *const frame = Open(desk, 1);
+        const ValueTable &table = frame->StrGrid->Table();
+        QCOMPARE(Names(table), "Diabetes|Glukos|Vikt|Dos");
+        QCOMPARE(table.At(2, 11)->text + '|' + table.At(3, 11)->text, "81,5|1 tablett. Vid behov");
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 5,3") && printer.words.count("Glukos") == 3, qPrintable(printer.text));
+        QVERIFY(Type(*frame, "cmbPrintOuts", "Landscape"));
+        TestPrinter::Confirm();
+        frame->Print();
+        QCOMPARE(printer.words.count("Glukos"), 2);
+
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1611");
+        desk.Open<TZVFrame>("miLab;mcView;vsView:1618:")->PostDataRowUpdated(DataRowID(1611));
+        desk.Open<TZVFrame>("miTimeSerie;mcOverView;-1:");
+        QTRY_COMPARE(table.columns.size(), 11);
+    }
+
+    void graph()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        auto *const frame = Open(desk, 1);
+        QVERIFY(Trigger(*frame, "btnGraph1"));
+        QApplication::processEvents();
+        auto *const graph = qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame());
+        QVERIFY(graph && !graph->commandText.contains("XMLData"));
+        auto *const view = graph->findChild<QChartView *>();
+        const auto *const curve = static_cast<QXYSeries *>(view->chart()->series()[0]);
+        const auto *const values = static_cast<QValueAxis *>(view->chart()->axes(Qt::Vertical)[0]);
+        QCOMPARE(curve->count(), 12);
+        QCOMPARE(curve->at(7).y(), 6.4);
+        const double top = values->max();
+        QTest::keyClick(view, Qt::Key_Plus, Qt::KeypadModifier);
+        QVERIFY(values->max() < top);
+        for (int i = 0; i < 10; ++i)
+            QTest::keyClick(view, Qt::Key_Up);
+        QCOMPARE(values->max(), top);
+        QTest::keyClick(view, Qt::Key_M);
+        QCOMPARE(graph->findChild<QComboBox *>("cmbMarks")->currentText(), "Value");
+        QTest::keyClick(view, Qt::Key_R);
+        TestPrinter::Confirm();
+        graph->Print();
+        QVERIFY(printer.words.contains("Time serie graph"));
+        QVERIFY(Type(*graph, "ZVDFrom", "2024-06-07") && Trigger(*graph, "btnRefresh"));
+        QCOMPARE(curve->count(), 2);
+        frame->findChild<QAction *>("btnGraph1")->trigger();
+        QTRY_COMPARE(desk.active->findChildren<TfrmTSGraph1 *>().size(), 2);
+    }
+
+    void fromTheLab()
+    {
+        CaseBooks desk;
+        desk.Show(603);
+        TZVTimeSerieSettings().SetTemplatesPrechoosen(CaseBookID(7), {1, tsAllAnalyses});
+        TZVParamList params;
+        params.SetValue("FromLab", "<a>P-Glucose</a>\r\n<a>S-A &amp; B</a>\r\n<a>P-Glucose</a>");
+        const auto *const frame = desk.Open<TfrmTimeSerieOverView>(OpenFrameText(miTimeSerie, mcOverView, vsNone, DataRowID(-1), params.GetText()));
+        QCOMPARE(Names(frame->StrGrid->Table()), "Ad Hoc, Lab|P-Glucose|S-A & B");
+        QCOMPARE(frame->StrGrid->Table().At(1, 0)->text, "5,1");
+    }
+};
+
+TEST_CLASS(TestTimeSeries)
+#include "timeseries.moc"
