@@ -335,6 +335,8 @@ private:
             children[0] = Numbered(children[0], type.children[0].key);
         if (children[2].RecordCount() > 1)
             throw ServerError(erMultipleAddresses);
+        if (!head.IsEmpty())
+            Lock(head.Get<DataRowID>("DataRowID"));     // the next version takes over what is changed in place, and must not read it too early
         const DataRowID id = DataRows(call).Save(type, head, children);
         call.Commit();
         return id;
@@ -349,12 +351,16 @@ private:
             throw ServerError(erDataRowDeleted);
         return head;
     }
+    // Waits for whoever is changing the record. Answers its newest version.
+    int Lock(DataRowID id)
+    {
+        return store.Value("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? RETURNING LastVersion", {id}).toInt();
+    }
     // What is no part of the documentation makes no new version, and the signature stays. Answers the version that was changed.
     int ChangeInPlace(Call &call, const RecordClass &type, DataRowID id, const char *column, const SqlValue &value)
     {
         call.NeedWrite(Existing(call, type, id).Get<CaseBookID>("JournalTypeID"));
-        // Waits for whoever is saving the next version.
-        const int version = store.Value("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? RETURNING LastVersion", {id}).toInt();
+        const int version = Lock(id);
         store.Run(QString("UPDATE %1 SET %2 = ? WHERE DataRowID = ? AND Version = ?").arg(type.table, column), {value, id, version});
         store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
         return version;

@@ -198,6 +198,49 @@ private slots:
                  "Examination: Thorax, None Sittande Method: Slätröntgen Findings: Infiltrat Method: DT Findings: Emboli Status: Partial results");
     }
 
+    void whatIsWrittenAboutANamelessExaminationIsNotDropped()
+    {
+        Desk desk;
+        Answers answers;
+        auto &result = desk.New<TZVRadiologyResult>("Radiology result", radiologyUnit);
+        QVERIFY(Trigger(result, "btnAdd") && Type(result, "memExComment", "Misstänkt tumör") && Type(result, "memMedOpinion", "Se ovan"));
+        QVERIFY(!desk.editor->Save());
+        QCOMPARE(answers.texts, QStringList{"Save not allowed, data is missing"});
+        QVERIFY(Type(result, "edtExName", "Thorax") && desk.editor->Save());           // its method and finding are still blank
+        QVERIFY(desk.Stored(desk.Newest()).contains("Misstänkt tumör"));
+    }
+
+    void paperCutsNoText()
+    {
+        Desk desk;
+        Answers answers;
+        const QString words = QString("lång text ").repeated(14) + "slut";
+        const auto elements = [&](const QStringList &names) {
+            QString xml;
+            for (const QString &name : names)
+                xml += QString("<%1>%2</%1>").arg(name, words);
+            return xml;
+        };
+        const QString named = elements({"Name", "Code"}), memos = elements({"Anamnesis", "PreviousExamination", "QuestionAtIssue", "ReferralComment"});
+        const std::tuple<DataRowID, QString, QString> cases[] = {
+            {wristOrder, "ZRKRadiologyOrder",
+             memos + "<Urgent>true</Urgent><Images>true</Images><PreliminaryAnswer>true</PreliminaryAnswer><RequestedExamination>" + named
+                 + "</RequestedExamination><Diagnosis>" + named + "</Diagnosis><Medication>" + elements({"Medication", "Doasage"}) + "</Medication>"},
+            {wristResult, "ZRKRadiologyResult",
+             "<PerformedExamination>" + named + elements({"Comment"}) + "<Method>" + named + "<Findings>" + named + "</Findings></Method></PerformedExamination>"
+                 + elements({"MedicalOpinion"})},
+            {referral, "ZRKGeneralReferral", memos + "<Urgent>true</Urgent><Diagnosis>" + named + "</Diagnosis>"},
+            {answer, "ZRKGeneralReferralAnswer", elements({"QuestionAtIssue", "Answer"})}};
+        TestPrinter printer;
+        for (const auto &[id, root, content] : cases) {
+            desk.Replace(id, desk.Stored(id), QString("<%1>%2</%1>").arg(root, content));
+            StructuredView &view = desk.View(id);
+            TestPrinter::Confirm();
+            view.Print();
+            QCOMPARE(printer.words.count("slut"), content.count("slut"));
+        }
+    }
+
     void savingKeepsWhatTheEditorCannotChange()
     {
         Desk desk;

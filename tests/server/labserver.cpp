@@ -168,6 +168,15 @@ private slots:
         QCOMPARE(ErrorOf([&] { lab.server->LinkResultToOrder(lab.anna, order, result); }), erNoWriteAccess);
     }
 
+    void aSecretaryWritesAResultButDoesNotSignIt()
+    {
+        Lab lab;
+        const Ticket siv = lab.clinic.Open(15, 3);
+        QCOMPARE(ErrorOf([&] { lab.server->SaveLabResult(siv, lab.Result({{"OwnedBy", 100012}, {"SignedBy", 100012}})); }), erMayNotSign);
+        const DataRowID id = lab.server->SaveLabResult(siv, lab.Result({{"OwnedBy", 100012}}));
+        QCOMPARE(ErrorOf([&] { lab.server->SignVersion(siv, id, 1); }), erMayNotSign);
+    }
+
     void aCopyOfTheCaseBookKeepsSamplesAndLinks()
     {
         Lab lab;

@@ -1,6 +1,7 @@
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/frameset.h"
+#include "core/facade/lab.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 #ifndef Q_MOC_RUN
@@ -59,6 +60,25 @@ private slots:
         QVERIFY(!patience.hasExpired());
         asleep->Rollback();
         QVERIFY(facade->SaveDataRows(anna, typed));
+    }
+
+    // A link makes no version, so nothing tells the editor of it.
+    void aLabResultThatIsSavedKeepsTheOrderItGotMeanwhile()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto lab = CoLab::CreateRemote("localhost");
+        const DataRowID result(1006);
+        LabRows edited = lab->GetLabResultById(anna, result);
+        edited[0].Set("Comment", "Omprov");
+        edited[0].Post();
+        const auto save = [&] { lab->SaveLabResult(anna, edited); };
+        if (IsPostgres())
+            InTheSameMoment(clinic, "WITH locked AS (UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = 1006) "
+                                    "UPDATE LabResult SET OrderDataRowID = 1005 WHERE DataRowID = 1006", save);
+        else
+            lab->LinkResultToOrder(anna, DataRowID(1005), result), save();
+        QCOMPARE(lab->GetResultOrder(anna, result).Int("OrderDataRowID"), 1005);
     }
 
     void aFullDiskOrALostLineIsToldInPlainWords()

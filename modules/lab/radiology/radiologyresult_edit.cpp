@@ -187,13 +187,13 @@ bool TZVRadiologyResult::HasContent() const
     return !memMedOpinion->toPlainText().trimmed().isEmpty();
 }
 
-// A node without a name is left out, and would take what stands below it along.
+// A node without a name is left out, and would take its code, its comment and what stands below it along.
 bool TZVRadiologyResult::CanSave(QString &message, bool &show)
 {
     message = tr("Save not allowed, data is missing");
     show = true;
     for (const TZVTreeListRow *node = cxTLExam->GetRow(0); node; node = node->GetNext())
-        if (!IsNamed(node) && HasNamedBelow(node)) {
+        if (!IsNamed(node) && (HasNamedBelow(node) || !(node->GetText(colCode) + node->GetText(colComment)).trimmed().isEmpty())) {
             cxTLExam->SetSelectedRow(node->GetIndex());
             Refuse(names_[node->GetLevel()]);
             return false;

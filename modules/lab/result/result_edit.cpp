@@ -49,8 +49,8 @@ QWidget *TfrmLabResultEdit::MakeHeader()
 {
     const Item comment = bind_("memComment", tr("Comment:"), &LabResult::comment);
     comment.widget->setFixedHeight(2 * 24);
-    QWidget *const header = Pane(column(row(line(tr("Laboratory:"), cmbLab), bind_("edtLID", tr("LID:"), &LabResult::lid, Wide::LongChoice)),
-                                        row(line(tr("Status:"), cmbStatus), line(tr("Priority:"), cmbPriority)), comment));
+    QWidget *const header = Pane(column(row(line(tr("Laboratory:"), cmbLab), bind_("edtLID", tr("LID:"), &LabResult::lid, Wide::LongChoice), stretch()),
+                                        row(line(tr("Status:"), cmbStatus), line(tr("Priority:"), cmbPriority), stretch()), comment));
     header->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     return header;
 }

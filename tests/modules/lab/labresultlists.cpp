@@ -114,6 +114,23 @@ private slots:
         QCOMPARE(overview.TreeList->GetRowCount(), 0);
     }
 
+    // A laboratory's message is stored whole, whatever the fields of the editors hold.
+    void paperCutsNoValue()
+    {
+        Desk desk;
+        const QString words = QString("ingen växt ").repeated(8) + "slut";
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = ?, Result = ?, Unit = ?, Range = ?, AnalysisComment = ? WHERE DataRowID = ?",
+                        {words, words, words, words, words, westResult});
+        auto &overview = desk.Results();
+        TestPrinter printer;
+        for (const bool asCard : {false, true}) {
+            overview.TreeList->GetRow(0)->SetChecked(asCard);
+            TestPrinter::Confirm();
+            overview.Print();
+            QCOMPARE(printer.words.count("slut"), 5);
+        }
+    }
+
     void linkingAndUnlinking()
     {
         Desk desk;
