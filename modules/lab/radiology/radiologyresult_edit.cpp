@@ -4,6 +4,7 @@
 #include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "modules/lab/lab_codes.h"
+#include "modules/lab/lab_pages.h"
 #include "modules/lab/radiology/structured_views.h"
 
 using namespace ui;
@@ -73,6 +74,7 @@ TZVRadiologyResult::TZVRadiologyResult(QWidget *owner, TZVParty *party)
     setLayout(areas(page(lblRadRes, above(tr("Performed examinations:"), cxTLExam), row(btnAdd, btnRemove, HyperLbl), pgcExam,
                          line(tr("Status:"), cmbStatus), line(tr("Medical opinion:"), memMedOpinion))));
     setFocusProxy(btnAdd);
+    StayWhileUnreadable(cxTLExam, pgcExam);
     ShowNodeFields();
 
     const auto writes = [this](auto write) {

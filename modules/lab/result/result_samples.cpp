@@ -28,6 +28,7 @@ LabSamplesPage::LabSamplesPage(const LabCatalog &catalog) : catalog_(catalog), c
     setLayout(areas(splitter));
     layout()->setContentsMargins(0, 8, 0, 0);
     setFocusProxy(cxTlSample);
+    StayWhileUnreadable(cxTlSample, pgcSample);
     on(cxTlSample->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ShowFocused(); });
     ShowFocused();
 }

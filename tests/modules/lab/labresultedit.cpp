@@ -87,6 +87,23 @@ private slots:
         QCOMPARE(desk.Stored().id, result.id);
     }
 
+    void aMistypedSampleDateIsNotLeftBehind()
+    {
+        Desk desk;
+        Answers answers;
+        QWidget &form = desk.New("DataRowId|1001");
+        auto &tree = *form.findChild<TZVTreeList *>("cxTlSample");
+        desk.At(0, tabSample);
+        auto *const date = form.findChild<QLineEdit *>("ddcSampleDate");
+        date->setText("2024-05-45");
+        QTest::keyClick(tree.SubTreeList, Qt::Key_End);
+        QVERIFY(answers.texts.size() == 1 && tree.GetSelectedRow() == 0);
+        date->setText("2024-05-15");
+        QTest::keyClick(tree.SubTreeList, Qt::Key_Down);
+        QVERIFY(tree.GetSelectedRow() == 1 && desk.editor->Save());
+        QCOMPARE(desk.Stored().samples[0].sampleTime.ToQDate(), QDate(2024, 5, 15));
+    }
+
     void aResultBeginsWithItsOrder()
     {
         Desk desk;
