@@ -46,6 +46,8 @@
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/prescriptions/swedish/prescwatch.h"
 #include "modules/reports/reportplugin_data.h"
+#include "modules/school_health/absence/absence_data.h"
+#include "modules/school_health/classes/classadmin_data.h"
 #include "modules/sickleave/latvian/sickleavelv_data.h"
 #include "modules/sickleave/swedish/sicklist_data.h"
 #include "modules/worklists/attestation/attestation_data.h"
@@ -98,6 +100,8 @@ void RegisterModules()
     RegisterModuleDataClass<TZVGroupsData>();
     RegisterModuleDataClass<TZVCardReaderData>();
     RegisterModuleDataClass<TZVAddressData>();
+    RegisterModuleDataClass<TZVClassAdminData>();
+    RegisterModuleDataClass<TZVAbsenceData>();
     RegisterModuleDataClass<TZVCommunicationData>();
     RegisterModuleDataClass<TZVplannerData>();
     RegisterModuleDataClass<TZVEconomyData>();

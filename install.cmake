@@ -1,8 +1,8 @@
 # cmake --install: the programs stand together in lib/zrk with what they look for beside them, and find share/zrk from there.
 set(bin ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
-install(TARGETS ZRK ZRKIntSrv ZRKExtCommon zrk-load zrk-readcard DESTINATION lib/zrk)
+install(TARGETS ZRK ZRKIntSrv ZRKExtCommon zrk-pupils zrk-load zrk-readcard DESTINATION lib/zrk)
 list(TRANSFORM plugins REPLACE ".+" "${bin}/\\0.so" OUTPUT_VARIABLE libraries)
-install(FILES ${bin}/Zrkresource.rcc ${bin}/plugins.sha256 ${libraries} DESTINATION lib/zrk)
+install(FILES ${bin}/Zrkresource.rcc ${bin}/plugins.sha256 ${libraries} ${scripts} DESTINATION lib/zrk)
 install(PROGRAMS modules/communication/sms/zrk-sms DESTINATION bin)
 install(DIRECTORY resources/ DESTINATION share/zrk PATTERN zrk.desktop EXCLUDE)
 install(TARGETS recorder DESTINATION lib/zrk/dictation)

@@ -1,5 +1,7 @@
 #include "core/base/checkedlibrary.h"
+#include "core/base/checkedprogram.h"
 #include <dlfcn.h>
+#include <fcntl.h>
 #include <link.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -15,6 +17,29 @@ static bool IsListed(const QByteArray &sum)
                 return true;
     }
     return false;
+}
+
+bool StartCheckedProgram(const QByteArray &content, const QStringList &arguments, const QMap<QString, QString> &variables)
+{
+    if (!IsListed(QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex()))
+        return false;
+    // The bytes that were compared run, sealed and from no file. The new process inherits them: the interpreter of a script opens them again.
+    const int memory = memfd_create("program", MFD_ALLOW_SEALING);
+    QFile copy;
+    if (memory < 0 || !copy.open(memory, QFile::WriteOnly, QFile::AutoCloseHandle) || copy.write(content) != content.size() || !copy.flush()
+        || fcntl(memory, F_ADD_SEALS, F_SEAL_WRITE | F_SEAL_GROW | F_SEAL_SHRINK) != 0)
+        throw Error(QString::fromLocal8Bit(strerror(errno)));
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    for (auto variable = variables.begin(); variable != variables.end(); ++variable)
+        environment.insert(variable.key(), variable.value());
+    QProcess process;
+    process.setProgram(QString("/proc/self/fd/%1").arg(memory));
+    process.setArguments(arguments);
+    process.setProcessEnvironment(environment);
+    process.setWorkingDirectory(QCoreApplication::applicationDirPath());
+    if (!process.startDetached())
+        throw Error(process.errorString());
+    return true;
 }
 
 std::shared_ptr<const CheckedLibrary> CheckedLibrary::Load(const QString &fileName)

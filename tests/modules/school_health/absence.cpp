@@ -1,0 +1,143 @@
+#include "modules/school_health/absence/absence_edit.h"
+#include "tests/modules/school_health/schooldesk.h"
+#include "tests/support/print/testprinter.h"
+
+namespace {
+const QString overviewCommand = "miAbsence;mcOverView;-1:", newCommand = "miAbsence;mcNew;vsNew:-1:";
+}
+
+class TestAbsence : public QObject {
+    Q_OBJECT
+
+private slots:
+    void theFirstOneAppearsInAnOpenOverview()
+    {
+        SchoolDesk desk;
+        TZVFramesetContainer &adam = desk.Show(602);
+        auto *const overview = desk.Open<ListFrame>(overviewCommand);
+        QCOMPARE(overview->TreeList->GetRowCount(), 0);
+        desk.GoTo(desk.myWork);
+        auto *const edit = desk.Open<TfrmPupilAbsenceEdit>(newCommand);
+        Answers answers;
+        QVERIFY(!Trigger(*edit, "btnSave"));
+        edit->LoadPupil(PatientID(4711));
+        edit->LoadPupil(PatientID(514));
+        QCOMPARE(answers.texts, QStringList("This pupil has no school attendance"));
+        QVERIFY(!Trigger(*edit, "btnSave"));            // it must not become Per's
+        edit->LoadPupil(PatientID(602));
+        QVERIFY(!edit->HasUnsavedChanges() && Type(*edit, "txtHours", "12345") && edit->HasUnsavedChanges());
+        QVERIFY(Type(*edit, "cboAnmalt", "Lärare") && Trigger(*edit, "btnSave"));
+        desk.GoTo(adam);
+        QTRY_COMPARE(desk.Lines(overview->TreeList, 2), "Current|123|Future|Previous");
+        QCOMPARE(overview->TreeList->GetRow(1)->GetText(4), "Lärare");
+    }
+
+    void datesAreChecked_data()
+    {
+        QTest::addColumn<QString>("from");
+        QTest::addColumn<QString>("to");
+        QTest::addColumn<QStringList>("refusal");
+        QTest::newRow("reversed") << "2024-06-12" << "2024-06-11" << QStringList("Start date can not be greater then end date");
+        QTest::newRow("too early") << "2023-08-20" << "" << QStringList("Start date is not within school attendance");
+        QTest::newRow("too long") << "2024-08-16" << "2024-08-17" << QStringList("End date is not within school attendance");
+        QTest::newRow("twice") << "2024-06-10" << "" << QStringList("Absence already entered with this start date");
+        QTest::newRow("all year") << "2023-08-21" << "2024-08-16" << QStringList();
+    }
+    void datesAreChecked()
+    {
+        QFETCH(QString, from);
+        QFETCH(QString, to);
+        QFETCH(QStringList, refusal);
+        SchoolDesk desk;
+        desk.Show(4711);
+        desk.Mini(miAbsence, "MMAll").NewDataRow();
+        QTRY_VERIFY(desk.active->GetActiveFrame());
+        TZVFrame &edit = *desk.active->GetActiveFrame();
+        Answers answers;
+        QVERIFY(Type(edit, "cboDatumFom", from) && Type(edit, "cboDatumTom", to) && Trigger(edit, "btnSave"));
+        QCOMPARE(answers.texts, refusal);
+        QCOMPARE(Ask(&IAbsence::GetPatientAbsences, PatientID(4711)).RecordCount(), refusal.isEmpty() ? 3 : 2);
+    }
+
+    void anEditKeepsWhatIsNoLongerOffered()
+    {
+        SchoolDesk desk;
+        desk.clinic.Run("UPDATE TermUse SET Active = 0 WHERE TermID = 23101");
+        auto *const edit = desk.Open<TfrmPupilAbsenceEdit>("miAbsence;mcEdit;vsEdit:1:");
+        QVERIFY(!Trigger(*edit, "btnSearch") && Type(*edit, "txtHours", "") && Type(*edit, "cboAnmalt", "") && Trigger(*edit, "btnSave"));
+        const Recordset stored = Ask(&IAbsence::GetAbsence, 1);
+        QVERIFY(stored.IsNull("Hours") && stored.IsNull("ReportedBy"));
+        QCOMPARE(stored.Text("CauseText") + stored.Text("EndDate"), "Sjuk2024-06-10");
+    }
+
+    void theAbsenceOfASchoolOnADay()
+    {
+        SchoolDesk desk;
+        auto *const frame = desk.Open<ListFrame>(overviewCommand);
+        TZVTreeList *const list = frame->TreeList;
+        frame->ToggleSlidePanel();
+        QVERIFY(Type(*frame, "cboSchool", "Norra skolan"));
+        QCOMPARE(desk.Lines(list, 1), "5A|Provsson, Nora");
+        QVERIFY(Type(*frame, "cboDatumFom", "2024-06-10"));
+        QCOMPARE(desk.Lines(list, 1), "5A|Holm, Per|Provsson, Nora|Provsson, Sara");
+
+        TestPrinter printer;
+        Answers answers{mrOk, mrOk};
+        frame->Print();
+        QVERIFY(Type(*frame, "cboClass", "All classes"));
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.contains("Holm, Per 2024-06-10 2024-06-10 4 Sjuk Vårdnadshavare Comment Gick hem efter lunch."), qPrintable(printer.words));
+        for (int row = 1; row <= 3; ++row)
+            list->GetRow(row)->SetChecked(true);
+        AnswerDialog([](QWidget &dialog) { dialog.close(); });
+        frame->Print();
+        QCOMPARE(printer.jobs, 1);
+        TestPrinter::Confirm();
+        frame->Print();
+        QCOMPARE(printer.jobs, 4);
+        QVERIFY2(printer.words.contains("Provsson, Sara") && printer.words.contains("R000715") && !printer.words.contains("Holm"), qPrintable(printer.words));
+
+        list->GetRow(1)->SetChecked(false);
+        QVERIFY(Trigger(*frame, "btnDelete"));
+        QCOMPARE(answers.texts, QStringList({"Before printing, please pick a schoolyear,school and a class(or all classes)", "Do you want to delete 2 registrations?"}));
+        QCOMPARE(desk.Lines(list, 1), "5A|Holm, Per");
+    }
+
+    void anImportedOneIsOnlyRead()
+    {
+        SchoolDesk desk;
+        desk.Show(4711);
+        const TZVMiniFrame &sums = desk.Mini(miAbsence, "MMYear");
+        QCOMPARE(desk.Cells(sums), "2023/2024  2 days, 12 hours");
+        auto *const frame = desk.Open<ListFrame>(overviewCommand);
+        TZVTreeList *const list = frame->TreeList;
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.contains("2023-11-06 8 Sjuk 5A Norra skolan"), qPrintable(printer.words));
+
+        TZVTreeListRow *const imported = desk.Select(list, 0, "2023-11-06");
+        QVERIFY(!Trigger(*frame, "btnEdit") && !Trigger(*frame, "btnDelete") && desk.PreviewText(*frame).contains("Class/School 5A Norra skolan"));
+        emit list->SubTreeList->RowDblClick(imported);
+        QApplication::processEvents();
+        QCOMPARE(desk.active->GetActiveFrame(), frame);
+        QTest::keyClick(list->SubTreeList, Qt::Key_Return);
+        QTRY_VERIFY(qobject_cast<TfrmAbsenceView *>(desk.active->GetActiveFrame()));
+        QVERIFY(!Trigger(*desk.active->GetActiveFrame(), "btnEdit") && Trigger(*desk.active->GetActiveFrame(), "btnClose"));
+
+        imported->SetChecked(true);
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.contains("Hours 8 Cause Sjuk"), qPrintable(printer.words));
+        desk.Select(list, 0, "2024-06-10")->SetChecked(true);
+        Answers answers{mrOk};
+        QVERIFY(Trigger(*frame, "btnDelete"));
+        QCOMPARE(answers.texts.mid(1), QStringList("Imported abscense can not be deleted"));
+        QCOMPARE(desk.Lines(list, 0), "Current|Future|Previous|2023-11-06");
+        QTRY_COMPARE(desk.Cells(sums), "2023/2024  1 days, 8 hours");
+    }
+};
+
+TEST_CLASS(TestAbsence)
+#include "absence.moc"
