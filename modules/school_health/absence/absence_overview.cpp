@@ -83,6 +83,12 @@ void TfrmPupilAbsenceOverView::LoadClasses()
 
 void TfrmPupilAbsenceOverView::Fill()
 {
+    LoadClassRows();
+    TreeList->SelectFirstRow();         // of the class that is open, which has only now been read
+}
+
+void TfrmPupilAbsenceOverView::LoadClassRows()
+{
     const UpdateLock lock(TreeList);
     TreeList->Clear();
     const int toOpen = std::exchange(toOpen_, {}).value;
@@ -99,10 +105,8 @@ void TfrmPupilAbsenceOverView::Fill()
         if (!open || row->GetTag() == toOpen)
             open = row;
     }
-    if (open) {
+    if (open)
         open->SetExpanded(true);
-        TreeList->SetSelectedRow(open->GetIndex());
-    }
 }
 
 void TfrmPupilAbsenceOverView::LoadAbsences(TZVTreeListRow *schoolClass)

@@ -20,6 +20,7 @@ private:
     QList<int> TickedAbsences() const;
     void LoadClasses();
     void Fill() override;
+    void LoadClassRows();
     void LoadAbsences(TZVTreeListRow *schoolClass);
     void UpdateButtons() override;
     void UpdatePreView() override;

@@ -130,6 +130,12 @@ TfrmClassAdminOverView::Node TfrmClassAdminOverView::NodeOf(const TZVTreeListRow
 
 void TfrmClassAdminOverView::Fill()
 {
+    LoadTree();
+    TreeList->SelectFirstRow();         // of the class that is open, which has only now been read
+}
+
+void TfrmClassAdminOverView::LoadTree()
+{
     const UpdateLock lock(TreeList);
     TreeList->Clear();
     lblNUmberOfPupils->clear();

@@ -34,6 +34,7 @@ private:
     void LoadChoices(SchoolYearID year, AddressID school, SchoolClassID schoolClass);
     void LoadClasses();
     void Fill() override;
+    void LoadTree();
     void ExpandGroup(TZVTreeListRow *group);
     void LoadPupils(TZVTreeListRow *group, SchoolClassID schoolClass);
     void UpdatePupilCount();

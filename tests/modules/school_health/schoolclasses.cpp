@@ -111,7 +111,11 @@ private slots:
         for (const char *const name : {"Eva Lund (Skolsköterska)", "Provsson, Nora", "Holm, Per"})
             desk.Select(desk.list, 3, name)->SetChecked(true);
         const CaseBookPaper paper;
-        AnswerDialog([](QWidget &dialog) { Type(dialog, qPrintable(dialog.findChild<QComboBox *>()->objectName()), "Allmän"), dialog.findChild<QPushButton *>("btnOK")->click(); });
+        AnswerDialog([](QWidget &dialog) {
+            auto *const caseBooks = dialog.findChild<QListWidget *>();
+            caseBooks->setCurrentItem(caseBooks->findItems("Allmän", Qt::MatchExactly).value(0));
+            Trigger(dialog, "btnOK");
+        });
         QVERIFY(Trigger(desk.frame, "btnPrintCasebook"));
         QCOMPARE(paper.shown, 1);
         QVERIFY(paper.Text().contains("Holm, Per") && paper.Text().contains("Provsson, Nora") && !paper.Text().contains("Provsson, Sara"));

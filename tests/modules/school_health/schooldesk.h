@@ -38,7 +38,7 @@ struct SchoolDesk : CaseBooks {
     {
         QStringList cells;
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        if (const auto *const grid = mini.findChild<TZVMiniStringGrid *>())
+        if (auto *const grid = mini.findChild<TZVMiniStringGrid *>())
             for (int row = 0; row < grid->GetRowCount(); ++row)
                 for (int column = 0; column < grid->GetColCount(); ++column)
                     cells << grid->GetText(column, row);
