@@ -56,11 +56,12 @@ TZVDropDownMonthCalendar *DayField(const char *name)
 GenderChoice::GenderChoice() : QGroupBox(tr("Gender"))
 {
     setObjectName("rdoKon");
-    auto *const form = ui::form();
+    auto *const form = new QVBoxLayout;
+    form->setContentsMargins(0, 0, 0, 0);
     for (const auto &[name, caption] : {std::pair("rdoAll", tr("&All")), {"rdoGirls", tr("&Girls")}, {"rdoBoys", tr("&Boys")}}) {
         auto *const button = ui::MakeField<QRadioButton>(name, caption);
         buttons_.addButton(button, int(buttons_.buttons().size()));
-        ui::AddRow(form, button);
+        form->addWidget(button);
     }
     setLayout(form);
     SetIndex(0);

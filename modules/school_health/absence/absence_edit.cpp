@@ -34,6 +34,7 @@ TfrmPupilAbsenceEdit::TfrmPupilAbsenceEdit(QWidget *parent)
     helpContext = 122002;
     PatientCard1->setObjectName("PatientCard1");
     InitPatientCard(PatientCard1);
+    cboAttendances->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     txtHours->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,3}"), this));
     SetForm(page(group(tr("Pupil"), row(btnSearch, stretch()).layout, PatientCard1, line(tr("School attendances:"), cboAttendances)),
                  group(tr("Absence"), line(tr("Cause:"), cboOrsak), line(tr("Reported by:"), cboAnmalt), line(tr("From:"), cboDatumFom),

@@ -31,12 +31,12 @@ TfrmPupilAbsenceOverView::TfrmPupilAbsenceOverView(QWidget *parent)
     AddTool(ttDelete, [this] { Delete(); });
     AddTool("btnOpenJournal", tr("&Open casebook..."), "casebook", [this] { OpenCaseBook(PatientID(TreeList->GetFocusedRow()->GetTag())); });
 
-    for (const auto &[caption, width] : {std::pair(tr("Patient ID"), 160), {tr("Name"), 150}, {tr("From"), 85}, {tr("To"), 85}})
+    for (const auto &[caption, width] : {std::pair(tr("Patient ID"), 145), {tr("Name"), 130}, {tr("From"), 75}, {tr("To"), 75}})
         TreeList->AddColumn(caption, width);
     TreeList->AddColumn(tr("Hours"), 40).SetAlignment(1);
-    TreeList->AddColumn(tr("Cause:"), 80);
-    TreeList->AddColumn(tr("Reported by:"), 110);
-    TreeList->AddColumn(tr("Comment"), 100).SetSingleLine(true).SetAutoWidth(true);
+    TreeList->AddColumn(tr("Cause:"), 65);
+    TreeList->AddColumn(tr("Reported by:"), 100);
+    TreeList->AddColumn(tr("Comment"), 70).SetSingleLine(true).SetAutoWidth(true);
     TreeList->SubTreeList->SetSortByHeader(false);
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::Expanding, this, [this](TZVTreeListRow *row) { LoadAbsences(row); });
 

@@ -18,7 +18,8 @@ TfrmClassAdminEdit::TfrmClassAdminEdit(QWidget *parent)
     btnMove->setToolTip(tr("Move the selected pupils"));
     btnMoveAll->setToolTip(tr("Move all pupils"));
     ZVSlidePanel1->SetCaption(tr("Move pupils from"));
-    ZVSlidePanel1->SetContents(areas(frmClassAdmin2, column(buttons(btnMove, btnMoveAll))));
+    static_cast<QBoxLayout *>(frmClassAdmin2->layout())->addLayout(buttons(btnMove, btnMoveAll));
+    ZVSlidePanel1->SetContents(areas(frmClassAdmin2));
     ZVSlidePanel1->SetOpenWidth(400);
     ZVSlidePanel1->SetTimer(500000, 350);           // opening takes over the choice, which a passing mouse must not do
     ZVSlidePanel1->SetPanelState(spSlide);

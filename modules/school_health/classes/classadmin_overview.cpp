@@ -67,8 +67,8 @@ TfrmClassAdminOverView::TfrmClassAdminOverView(QWidget *parent)
     order_.button(byName)->setChecked(true);
     ShowSlidePanel(column(group(tr("Selection"), above(tr("View Date:"), ddSelectDate), above(tr("School year:"), cboSchoolYear),
                                 above(tr("School:"), cboSchool), above(tr("Class:"), cboClass), chkNew),
-                          rdoKon, group(tr("Sort order"), order_.button(byName), order_.button(byNumber), order_.button(byGrade)),
-                          group(tr("Count"), above(tr("N&umber of pupils:"), lblNUmberOfPupils)), stretch()));
+                          group(tr("Count"), above(tr("N&umber of pupils:"), lblNUmberOfPupils)), rdoKon,
+                          group(tr("Sort order"), order_.button(byName), order_.button(byNumber), order_.button(byGrade)), stretch()));
     ZVSlidePanel->SetOpenWidth(260);
 
     const auto anew = [this] { LoadClasses(), Refresh(); };

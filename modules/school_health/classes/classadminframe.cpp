@@ -37,9 +37,9 @@ TfrmClassAdmin::TfrmClassAdmin(TfrmClassAdminEdit &owner, bool isSource)
     lblSchoolYear->setObjectName("lblSchoolYear");
     pages_->setObjectName("PageControl");
     lstPupils->setObjectName("lstPupils");
-    lstPupils->AddColumn(tr("PatientID"), 115);
+    lstPupils->AddColumn(tr("PatientID"), 100);
     lstPupils->AddColumn({}, 25).SetImages(&ImageModule2().Common_Images16).SetAlignment(2);
-    lstPupils->AddColumn(tr("Name"), 140).SetAutoWidth(true);
+    lstPupils->AddColumn(tr("Name"), 110).SetAutoWidth(true);
     lstPupils->AddColumn({}, 36).SetAlignment(2);
     lstContacts->setObjectName("lstContacts");
     lstContacts->AddColumn(tr("Name"), 180).SetAutoWidth(true);

@@ -49,11 +49,13 @@ TSchoolNotes::TSchoolNotes(QWidget *owner, AddressID school, SchoolYearID year)
     txtTimmar->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,3}"), this));
     txtMinuter->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-5]?[0-9]?|[6-9]"), this));
     setLayout(column(
-        row(MakeColumn({above(tr("Activity:"), lstActivity), chkShowFinished, row(btnNewActivity, btnDeleteActivity, btnFinishActivity, stretch()).layout}),
+        row(MakeColumn({above(tr("Activity:"), lstActivity), row(chkShowFinished).layout, row(btnNewActivity, btnDeleteActivity, btnFinishActivity, stretch()).layout}),
             MakeColumn({above(tr("Made notes:"), lstNotes), row(btnNewNote, btnDeleteNote, btnSaveNote, stretch()).layout})),
         line(tr("Note:"), memAnteckning), line(tr("Date:"), dtmDate),
-        line(tr("Duration:"), line(tr("Hours:"), txtTimmar), line(tr("Minutes:"), txtMinuter)),
+        line(tr("Duration:"), new QLabel(tr("Hours:")), txtTimmar, CaptionedField(txtMinuter, tr("Minutes:"))),
         ButtonRow({.cancelCaption = tr("Close"), .okName = nullptr, .cancelName = "btnClose"})));
+    for (QPushButton *const button : findChildren<QPushButton *>())
+        button->setAutoDefault(false);          // Enter in the duration must not close the dialog
     if (!PositionRestored())
         resize(640, 520);
 
@@ -68,10 +70,8 @@ TSchoolNotes::TSchoolNotes(QWidget *owner, AddressID school, SchoolYearID year)
     on(chkShowFinished, &QCheckBox::clicked, this, [this](bool on) { MayLeaveNote() ? LoadActivities() : chkShowFinished->setChecked(!on); });
     for (const auto &[button, work] : {std::pair(btnNewActivity, &TSchoolNotes::NewActivity), {btnDeleteActivity, &TSchoolNotes::DeleteActivity},
                                        {btnFinishActivity, &TSchoolNotes::FinishActivity}, {btnNewNote, &TSchoolNotes::NewNote},
-                                       {btnDeleteNote, &TSchoolNotes::DeleteNote}, {btnSaveNote, &TSchoolNotes::SaveNote}}) {
-        button->setAutoDefault(false);
+                                       {btnDeleteNote, &TSchoolNotes::DeleteNote}, {btnSaveNote, &TSchoolNotes::SaveNote}})
         on(button, &QPushButton::clicked, this, [this, work] { (this->*work)(); });
-    }
     on(memAnteckning, &QPlainTextEdit::textChanged, this, [this] { UpdateButtons(); });
     for (QLineEdit *const field : std::initializer_list<QLineEdit *>{dtmDate, txtTimmar, txtMinuter})
         on(field, &QLineEdit::textChanged, this, [this] { UpdateButtons(); });
