@@ -41,16 +41,21 @@ private slots:
     }
     void classOpenedIn50ms()
     {
+        overview_->Refresh();           // each of these two is run once more beforehand
         QBENCHMARK_ONCE { overview_->TreeList->FullExpand(overview_->TreeList->GetRow(overview_->TreeList->FindRow(0, "1-11"))); }
     }
     void thirtyMovedIn1s()
     {
+        desk_->clinic.Run("DELETE FROM SchoolAttendance WHERE ClassID = 2");
+        desk_->clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE ClassID = 100", {DateTime(QDate(2024, 8, 16))});
         auto *const frame = desk_->Open<TfrmClassAdminEdit>("miClassAdmin;mcNew;vsNew:-1:6:1:100");
         QWidget &main = *frame->findChild<TfrmClassAdmin *>("frmClassAdmin1");
         frame->ToggleSlidePanel();
         QVERIFY(Type(main, "cboSchoolYear", "2023/2024") && Type(main, "cboSchool", "Norra skolan") && Type(main, "cboClass", "5B"));
         QBENCHMARK_ONCE { Trigger(*frame, "btnMoveAll"); }
         QCOMPARE(main.findChild<TZVTreeList *>("lstPupils")->GetRowCount(), 30);
+        frame->CloseFrame();
+        QApplication::processEvents();
     }
     void classesWithAbsenceIn100ms()
     {

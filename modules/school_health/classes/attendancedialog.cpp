@@ -15,8 +15,8 @@ TfrmEditAddendance::TfrmEditAddendance(TfrmClassAdmin &owner, PatientID pupil)
     helpContext = HelpContext(121004);
     SetFieldSize(txtGrade, 2);
     lvwAddendance->setObjectName("lvwAddendance");
-    lvwAddendance->AddColumn(tr("School"), 140).SetAutoWidth(true);
-    for (const auto &[caption, width] : {std::pair(tr("Class"), 60), {tr("Start"), 90}, {tr("End"), 90}, {tr("Grade:"), 50}})
+    lvwAddendance->AddColumn(tr("School"), 100).SetAutoWidth(true);
+    for (const auto &[caption, width] : {std::pair(tr("Class"), 45), {tr("Start"), 75}, {tr("End"), 75}, {tr("Grade:"), 45}})
         lvwAddendance->AddColumn(caption, width);
     lvwAddendance->SubTreeList->SetSortByHeader(false);
     QPushButton *const add = button("btnNew", tr("New")), *const remove = button("btnDelete", tr("Delete"));

@@ -306,7 +306,8 @@ void TfrmClassAdminOverView::SendCaseBooks()
     TZVExport dialog(this);
     dialog.SetExportKind('S');
     dialog.SetExportFields(ChosenPupils());
-    dialog.ShowModal();
+    if (dialog.ShowModal() == mrOk)
+        Refresh();                  // the ticks go, or these pupils would be sent again with the next
     PostDataRowUpdated({});         // also after Cancel some may have gone
 }
 

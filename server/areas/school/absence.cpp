@@ -12,10 +12,8 @@ constexpr Table tables[] = {
      {Key(Int("SchoolAbsenceID")), Ref(OrNull(Int("SAID")), "SchoolAttendance"), Ref(Int("PatientID"), "Patient"), Day("StartDate"), Day("EndDate"),
       OrNull(Int("Hours")), Ref(OrNull(Int("Cause")), "Term"), Ref(OrNull(Int("ReportedBy")), "Term"), Memo("Comment"),
       Text("SchoolYear", 50), Text("Class", 50), Text("School", 50)},
-     {"PatientID", "SAID, StartDate"}},
+     {"PatientID", "SAID, EndDate, StartDate"}},
 };
-
-constexpr char onDay[] = "b.StartDate <= ? AND (b.EndDate IS NULL OR b.EndDate >= ?)";
 
 class AbsenceServer : public ServerOf<IAbsence> {
 public:
@@ -59,14 +57,17 @@ public:
     {
         Call call(store, ticket, miAbsence);
         const DateTime day = date.Day();
+        // Open and ended ones are asked for apart, so that the index passes over all that has ended before.
+        const QString any = "EXISTS (SELECT 1 FROM SchoolAttendance a JOIN SchoolAbsence b ON b.SAID = a.SAID WHERE a.ClassID = c.ClassID AND b.StartDate <= ?";
         return Alphabetical(store.Read(
             QString("SELECT c.ClassID, c.Name AS ClassName FROM SchoolClass c JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID "
-                    "WHERE c.AddressID = ? AND y.StartDate <= ? AND y.EndDate >= ? AND EXISTS (SELECT 1 FROM SchoolAttendance a "
-                    "JOIN SchoolAbsence b ON b.SAID = a.SAID WHERE a.ClassID = c.ClassID AND %1)").arg(onDay), {school, day, day, day, day}), "ClassName");
+                    "WHERE c.AddressID = ? AND y.StartDate <= ? AND y.EndDate >= ? AND (%1 AND b.EndDate IS NULL) OR %1 AND b.EndDate >= ?))").arg(any),
+            {school, day, day, day, day, day}), "ClassName");
     }
     Recordset GetClassAbsences(const Ticket &ticket, SchoolClassID schoolClass, DateTime date) override
     {
-        return Alphabetical(Absences(ticket, QString("b.SAID IN (SELECT x.SAID FROM SchoolAttendance x WHERE x.ClassID = ?) AND ") + onDay,
+        return Alphabetical(Absences(ticket, "b.SAID IN (SELECT x.SAID FROM SchoolAttendance x WHERE x.ClassID = ?) "
+                                             "AND b.StartDate <= ? AND (b.EndDate IS NULL OR b.EndDate >= ?)",
                                      {schoolClass, date.Day(), date.Day()}, ", y.Name AS SchoolYearName, c.Name AS ClassName, s.Name AS SchoolName"), "Name");
     }
 
