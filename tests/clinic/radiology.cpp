@@ -159,6 +159,38 @@ private slots:
         QCOMPARE(latest(karl, Today()) + latest(maria, Today().AddDays(-30)), 0);
     }
 
+    void lengthAndWeightAreThePatientsNewestOfAMonth()
+    {
+        Desk desk;
+        Answers answers;
+        desk.clinic.Run("UPDATE RadiologyItem SET RequiredLengthWeight = 1");
+        const auto measure = [&](int daysAgo, QVariantMap values, int patient = karl) {
+            values["DataDate"] = QVariant::fromValue(Today().AddDays(-daysAgo));
+            return desk.clinic.Add(rcGrowth, values, patient);
+        };
+        measure(20, {{"Length", 181.4}, {"Weight", 90.0}});
+        measure(5, {{"Weight", 84.6}});
+        measure(1, {{"Length", 165.0}, {"Weight", 60.0}}, maria);
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {measure(2, {{"Weight", 8.0}})});
+        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        QVERIFY(Pick(order, "Handled"));
+        QCOMPARE(order.findChild<QDoubleSpinBox *>("cxSpinLength")->value(), 181.0);
+        QCOMPARE(order.findChild<QDoubleSpinBox *>("cxSpinWeight")->value(), 85.0);
+        QVERIFY(Ask(&IDocument::GetLatestPatientValue, PatientID(karl), CaseBookID(7), Today().AddDays(-10), IDocument::pvLength).IsEmpty());
+    }
+
+    void aFixedCatalogueLeavesOnlyTheSideToChoose()
+    {
+        Desk desk;
+        Answers answers;
+        desk.clinic.Run("UPDATE RadiologyCatalogue SET ReadOnlyItems = 1");
+        auto &order = desk.Edit<TZVRadiologyOrder1>(wristOrder);
+        TZVTreeList &list = List(order, "cxTLExam");
+        QVERIFY(!Trigger(order, "ButtonExamNew"));
+        for (const int column : {0, 1, 2})
+            QCOMPARE(list.EditCell(list.GetRow(0), column), column == 2);
+    }
+
     void aChangedSideAloneIsStored()
     {
         Desk desk;
