@@ -212,8 +212,10 @@ private slots:
         watch.owner.executeCommand = [&](QObject *, const QString &text) { command = text; };
         QVERIFY(Trigger(watch, "btnEdit"));
         QCOMPARE(command, "Journal:7:516#NoMacro#miLab;mcEdit;vsEdit:1006:Results|True:FromWatch|True");
+        list.GetRow(1)->SetChecked(true);
         QVERIFY(Trigger(watch, "btnSign"));
         QTRY_COMPARE(Texts(list, {2}).indexOf("Signed"), 2);
+        QCOMPARE(list.GetCheckedCount(), 0);
         watch.findChild<QCheckBox *>("cbOnlyPathological")->setChecked(true);
         watch.Refresh();
         QCOMPARE(Texts(list, {2}), QStringList({"Not signed", "Signed", "West Lab - Order results completed"}));
