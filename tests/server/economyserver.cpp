@@ -128,6 +128,8 @@ private slots:
         siv.Open();
         QCOMPARE(ErrorOf([&] { siv.Pay({7}, karl); }), erPaymentUnchangeable);
         QCOMPARE(ErrorOf([&] { siv.Pay({7, 7}, maria); }), erPaymentUnchangeable);
+        QCOMPARE(ErrorOf([&] { siv.Pay({9}, {}, invoice, AddressID(10)); }), erPaymentUnchangeable);      // it waits for another company
+        QCOMPARE(ErrorOf([&] { siv.Pay({7}, {}, invoice, AddressID(21)); }), erPaymentUnchangeable);
         siv.Delete(8);
         QCOMPARE(ErrorOf([&] { siv.Pay({8, 9}, {}, invoice, AddressID(21)); }), erPaymentUnchangeable);
         Recordset line = siv.ec->GetTrArticle(siv.ticket, 7);
@@ -244,6 +246,22 @@ private slots:
         QCOMPARE(ErrorOf([&] { karin.ec->SaveTrArticleClaim(karin.ticket, row, 1, line, 0); }), erPaymentUnchangeable);
         karin.Delete(line);
         QCOMPARE(Cells(karin.ec->GetEcContract(karin.ticket, 1), "AckReimbursement"), "25000");
+    }
+
+    void onlyItsCareProviderChangesTheDiagnosisOfAClaim()
+    {
+        SampleClinic clinic;
+        const auto save = [&](const char *login, const char *code) {
+            const Cashier cashier(clinic, login, 3);
+            Recordset line = cashier.ec->GetTrArticleForDiagnosis(cashier.ticket, 5);
+            line.Set("DiagnoseCode", code);
+            line.Post();
+            return ErrorOf([&] { cashier.ec->SaveTrArticleDiagnosis(cashier.ticket, line, false); });
+        };
+        QCOMPARE(save("siv", "M17"), -1);
+        QCOMPARE(save("karin", "M16"), -1);
+        QCOMPARE(save("siv", "M17"), erPaymentUnchangeable);
+        QCOMPARE(clinic.Value("SELECT DiagnoseCode FROM TrArticle WHERE TrArticleID = 5"), "M16");
     }
 
     void articlesAreComposedByThoseWhoMay()

@@ -139,7 +139,7 @@ EcRegisterHooks TfrmeconomyOverView::Hooks()
             articles_->ResetItemSelection();
             articles_->AskForItems(0);
         },
-        .removeStoredLines = [this] { RemoveLines([](const TTrArticle &line) { return line.stored; }); },
+        .followPatient = [this] { FollowPatient(); },
         .addPending = [this](int trArticleID, int ecArticleID, int payingPart) { AddPendingArticle(trArticleID, ecArticleID, payingPart); },
         .registerPayment = [this] { RegisterNewPayment(false); },
         .payingPartOf = [this](int ecArticleID) {

@@ -94,6 +94,7 @@ private:
     TArticleArray &NewPayment();
     void RemoveLines(const std::function<bool(const TTrArticle &line)> &which);
     void UpdateNewPaymentPanel();
+    void FollowPatient();
     void DiscardNewPayment();
     void DropNewPayment();
 

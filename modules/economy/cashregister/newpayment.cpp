@@ -85,6 +85,22 @@ void TfrmeconomyOverView::RemoveLines(const std::function<bool(const TTrArticle 
     FocusStartControl();
 }
 
+// The articles stay for the next patient. What was the former's own does not: his pending lines, his free pass, his diagnosis.
+void TfrmeconomyOverView::FollowPatient()
+{
+    if (!articleArray_ || articleArray_->patientID == session_.patientID)
+        return;
+    const bool hadPatient = bool(std::exchange(articleArray_->patientID, session_.patientID));
+    if (hadPatient) {
+        articleArray_->diagnoseCode = articleArray_->diagnoseName = QString();
+        for (TTrArticle &line : articleArray_->articles)
+            line.diagnoseCode = line.diagnoseName = QString();
+    }
+    RemoveLines([hadPatient](const TTrArticle &line) {
+        return line.stored || (hadPatient && std::ranges::count(line.mainItems, int(ifFreePass), &TSelectedItem::primaryFunction) > 0);
+    });
+}
+
 void TfrmeconomyOverView::DiscardNewPayment()
 {
     articleArray_.reset();

@@ -170,7 +170,6 @@ bool EcPatientArea::SelectPatient()
     choice.SetSelectCaseBook(false);
     if (!choice.Execute() || choice.GetPatientIDs().isEmpty())
         return false;
-    hooks_.removeStoredLines();
     ShowPatient(choice.GetPatientIDs().first());
     return true;
 }
@@ -213,8 +212,7 @@ bool EcPatientArea::ShowPatientIdentity(PatientID patient)
     patientDialogPending = false;
     if (session_.claimEditMode)
         return true;
-    if (TArticleArray *const payment = hooks_.newPayment())
-        payment->patientID = session_.patientID;
+    hooks_.followPatient();
     ShowPresets();
     ShowCompany();
     hooks_.updateToolButtons();
@@ -254,9 +252,7 @@ void EcPatientArea::ClearPatient(bool pending)
     if (!session_.claimEditMode) {
         ShowPresets();
         ShowCompany();
-        hooks_.removeStoredLines();
-        if (TArticleArray *const payment = hooks_.newPayment())
-            payment->patientID = {};
+        hooks_.followPatient();
         setCurrentWidget(patientPage_);         // the lists are read when their pages are shown again
         hooks_.updateToolButtons();
     }

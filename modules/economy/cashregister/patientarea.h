@@ -12,7 +12,7 @@ class TZVPreViewSlide;
 struct EcRegisterHooks {
     std::function<TArticleArray *()> newPayment;        // none while there is none
     std::function<void()> discardPayment;               // drops it and its panel, without the start dialogue
-    std::function<void()> removeStoredLines;            // those that came from pending articles
+    std::function<void()> followPatient;                // the session has another one, or none: the new payment is for him now
     std::function<void(int trArticleID, int ecArticleID, int payingPart)> addPending;
     std::function<void()> registerPayment;
     std::function<std::optional<int>(int ecArticleID)> payingPartOf;        // nothing for an unknown article

@@ -265,6 +265,8 @@ void TfrmeconomyOverView::RegisterGroup()
                 for (TTrArticle &line : articleArray_->articles) {
                     line.articleDate = member.visitDate.Day();
                     line.created = Now();
+                    line.stored = false;        // also when an attempt without patient had stored it
+                    line.trArticleID = line.trArticleClaimID = 0;
                 }
                 TThisEcSession own = session_;
                 own.LoadPatient(member.patientID, settings_.ChildStatusUnderAge(), settings_.ElderlyStatusOverAge(), settings_.PatientCodesRequired(),
@@ -282,6 +284,7 @@ void TfrmeconomyOverView::RegisterGroup()
         return DropNewPayment();
 
     tell(tr("The registration was interrupted. These patients are already registered:"), registered);
+    articleArray_->patientID = session_.patientID;
     QList<int> unpaid;
     for (const TTrArticle &line : std::exchange(articleArray_->articles, pattern))
         if (line.stored && Ask(&IEcClient::GetTrArticle, line.trArticleID).Int("TrMainID") < 1)

@@ -71,6 +71,8 @@ void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosi
     if (claims.IsEmpty())
         return;
     TFormClaimDiagnoseAndConfirm dialog(diagnoses, claims);
+    // A diagnosis that is saved as its casebook is left brings the dialog up in front of another.
+    dialog.setWindowTitle(dialog.windowTitle() + " - " + Ask(&IEcClient::GetPatient, patient).Text("Name"));
     if (dialog.ShowModal() != mrOk || dialog.cxComboBoxDiagnoses->currentIndex() < 0 || !dialog.cxGridClaims->GetFocusedRow())
         return;
     const Diagnosis &chosen = diagnoses[dialog.cxComboBoxDiagnoses->currentIndex()];

@@ -85,8 +85,7 @@ TFormShowReceipt::TFormShowReceipt(std::unique_ptr<TTrMain> transaction, const I
                                 .first = {ButtonMore, ButtonViewClaim, copy, ButtonRefund, ButtonCancellation}})));
     ButtonRefund->setVisible(bool(handlers.OnRefund));
     ButtonCancellation->setVisible(bool(handlers.OnCancel));
-    ShowStatus(payment.refundTypeID_Refunded > 0 ? tr("Refunding") : payment.refundTypeID_RefundedBy > 0 ? tr("Refunded")
-               : payment.cancellationTypeID_Canceled > 0 ? tr("Cancelling") : payment.cancellationTypeID_CanceledBy > 0 ? tr("Cancelled") : QString());
+    ShowStoredStatus();
     const auto *const refund = dynamic_cast<const TTrRefund *>(&payment);
     original->setVisible(refund);
     if (refund) {
@@ -120,10 +119,14 @@ TFormShowReceipt::TFormShowReceipt(std::unique_ptr<TTrMain> transaction, const I
     OnClick(ButtonRefund, [this, &payment] {
         if (handlers_.OnRefund(payment.trMainID, payment.ecPaymentType, payment.patientID))
             Corrected(tr("Refunded"), tr("Payment refunding is complete"));
+        else
+            ShowStoredStatus();
     });
     OnClick(ButtonCancellation, [this, &payment] {
         if (handlers_.OnCancel(payment.trMainID, payment.ecCashRegID, payment.trSessionID, payment.patientID))
             Corrected(tr("Cancelled"), tr("Payment cancellation complete"));
+        else
+            ShowStoredStatus();
     });
 }
 
@@ -180,6 +183,16 @@ void TFormShowReceipt::OnClick(QPushButton *button, const std::function<void()> 
         const QScopedValueRollback busy(busy_, true);
         work();
     });
+}
+
+// Read anew: a colleague may have refunded or cancelled it while it was on the screen.
+void TFormShowReceipt::ShowStoredStatus()
+{
+    const Recordset head = Ask(&IEcClient::GetTransaction, transaction_->trMainID);
+    ShowStatus(head.Int("RefundTypeID_Refunded") > 0           ? tr("Refunding")
+               : head.Int("RefundTypeID_RefundedBy") > 0       ? tr("Refunded")
+               : head.Int("CancellationTypeID_Canceled") > 0   ? tr("Cancelling")
+               : head.Int("CancellationTypeID_CanceledBy") > 0 ? tr("Cancelled") : QString());
 }
 
 void TFormShowReceipt::ShowStatus(const QString &status)

@@ -16,6 +16,7 @@ public:
 private:
     QWidget *MainGroup();
     QWidget *MorePanel(const QString &ecUnitCaption);
+    void ShowStoredStatus();
     void ShowStatus(const QString &status);
     void ShowArticle();
     void ShowMore(bool on);

@@ -155,6 +155,10 @@ void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm)
     for (const SentRow &row : Touched(rows)) {
         const int line = row.Int("TrArticleID");
         NeedChangeable(VersionOfLine(call.store, line));
+        // Anybody may add one; the one that is there is its care provider's, who may have given it a moment ago.
+        if (call.store.Value("SELECT 1 FROM TrArticle a JOIN UserData d ON d.UserDataID = a.OwnedBy "
+                             "WHERE a.TrArticleID = ? AND a.DiagnoseCode IS NOT NULL AND d.UserID <> ?", {line, call.user}).isValid())
+            throw ServerError(erPaymentUnchangeable);
         const QString code = row["DiagnoseCode"].toString().trimmed();
         if (!call.store.Run("UPDATE TrArticle SET DiagnoseCode = NULLIF(?, ''), DiagnoseName = ? WHERE TrArticleID = ?", {code, row["DiagnoseName"].toString(), line}))
             throw ServerError(erNoRecordAffected, "TrArticle");

@@ -39,15 +39,16 @@ void SumUp(Store &store, int payment)
     store.Run(QString("UPDATE TrMain SET %1, %2, %3, %4 WHERE TrMainID = ?").arg(sum("SubFee"), sum("SubComp"), sum("SubTax"), sum("SubUnits")), {payment});
 }
 
-// Only an invoice to a company, which names no patient, gathers the lines of several.
+// Only an invoice to a company, which names no patient, gathers the lines of several: those that still wait for that company.
 void Link(Store &store, int payment, const Recordset &lines)
 {
-    const Recordset head = store.Read("SELECT EcModuleID, PatientID FROM TrMain WHERE TrMainID = ?", {payment});
+    const Recordset head = store.Read("SELECT EcModuleID, PatientID, AddressID FROM TrMain WHERE TrMainID = ?", {payment});
     const int patient = head.Int("PatientID");
+    const char *const ofPayer = patient ? "a.PatientID = ?" : "a.AddressID = ?";
     for (const SentRow &line : Present(lines))
         NeedChanged(store.Run(QString("UPDATE TrArticle AS a SET TrMainID = ?, PatientID = COALESCE(a.PatientID, NULLIF(?, 0)) "
-                                      "WHERE a.TrArticleID = ? AND a.EcModuleID = ? AND ? IN (0, COALESCE(a.PatientID, ?)) AND %1").arg(pending),
-                              {payment, patient, line.Int("TrArticleID"), head.Int("EcModuleID"), patient, patient}));
+                                      "WHERE a.TrArticleID = ? AND a.EcModuleID = ? AND (a.PatientID IS NULL OR %1) AND %2").arg(ofPayer, pending),
+                              {payment, patient, line.Int("TrArticleID"), head.Int("EcModuleID"), patient ? patient : head.Int("AddressID")}));
     SumUp(store, payment);
 }
 

@@ -416,6 +416,56 @@ private slots:
         QCOMPARE(none.texts, QStringList());
     }
 
+    void theNextPatientGetsNeitherDiagnosisNorFreePassOfTheFormer_data()
+    {
+        QTest::addColumn<bool>("group");
+        QTest::newRow("another patient") << false;
+        QTest::newRow("a group") << true;
+    }
+    void theNextPatientGetsNeitherDiagnosisNorFreePassOfTheFormer()
+    {
+        QFETCH(bool, group);
+        Desk d;
+        d.Set("AddDiagnosisToArticle", "2");
+        AddArticleWith(d, "ReplaceFee, PrimaryFunction, PrimFuncPara", "1, 1, 'NumberMode|M'");
+        d.Open(karl);
+        d.Expect({Enter("EditDiagnosisCode", "F32"), Enter("EditNumber", "FK-1")});
+        d.Article("Intyg", Qt::Key_Insert);
+        d.Article("Prov", Qt::Key_Insert);
+        QCOMPARE(d.Lines().size(), 2);
+        if (group) {
+            d.Expect({Members({601}), payQuietly});
+        } else {
+            d.frame->findChild<EcPatientArea *>()->ShowPatient(PatientID(601));
+            d.Expect({Desk::Cancel, payQuietly});       // his own diagnosis is asked for
+            d.Article("Provtagning", Qt::Key_Insert);
+        }
+        QVERIFY(Trigger(*d.frame, group ? "ButtonGroupRegistration" : "ButtonRegister"));
+        QCOMPARE(d.Last().Int("PatientID"), 601);
+        QCOMPARE(Fee(d.Last()), group ? 252.5 : 352.5);
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 601 AND (DiagnoseCode IS NOT NULL OR EcArticleID = 150)"), 0);
+    }
+
+    void aPaymentThatAColleagueHasUndoneIsShownSo()
+    {
+        Desk d;
+        d.Open(karl);
+        Cashier anna(d.desk.clinic, "anna", 1);
+        anna.session = 10000;
+        const Answers told;
+        QString status;
+        d.Expect({[&](QWidget &receipt) {
+            anna.Cancel(1);
+            Trigger(receipt, "ButtonRefund");
+            status = receipt.findChild<QLabel *>("LabelStatus")->text();
+            Desk::Cancel(receipt);
+        }, Desk::OK});
+        ShowTransaction(1, nullptr, {}, d.frame->findChild<EcPatientArea *>()->Handlers());
+        QCOMPARE(told.texts.size(), 1);
+        QCOMPARE(status, "Cancelled");
+        QCOMPARE(d.NewPayments(), 1);
+    }
+
     void aGroupGetsOnePaymentEach()
     {
         Desk d;
