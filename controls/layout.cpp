@@ -354,7 +354,7 @@ void AddTool(QToolBar *bar, const Tool &tool, QAction *before)
             action->setParent(bar);
         // Left to itself a tool button drops the dots and the Alt letter of its action.
         auto keep = [action] {
-            if (action->iconText() != action->text())
+            if (!action->text().isEmpty() && action->iconText() != action->text())
                 action->setIconText(action->text());
         };
         keep();
