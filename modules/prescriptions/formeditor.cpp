@@ -188,7 +188,7 @@ void FormEditor::LoadForEditing()
             field->hide();
     }
     if (sentState_ == snThisVersion)
-        MessageDlgDefault(tr("This prescriptionset has been sent."), mtInformation, mbOK);
+        MessageDlgDefault(tr("This prescriptionset has been sent."), sentNoticeKind, mbOK);
     if (!LoadLines(stored_, -1, isForm ? loFormLine : loEntry) && closesWithoutDrug)
         return CloseFrame();
     LinesChanged();
@@ -197,6 +197,8 @@ void FormEditor::LoadForEditing()
 
 void FormEditor::NewFormCopy(const TCopyPrescList &copies)
 {
+    cautions->ForgetWarnings();         // one that was written at another workstation meanwhile has sent no message
+    cautions->ForgetAttentions();
     guarded(this, [&] {         // those before a failure stay, and are checked like all others
         for (const auto &[id, sortOrder, kind] : copies) {
             const RecordRows record = Module().GetRow(id);
@@ -289,7 +291,7 @@ bool FormEditor::CheckFreeAllowed()
 {
     const bool isAllowed = Output() != outElectronic || lines_.isEmpty();
     if (!isAllowed)
-        MessageDlgDefault(tr("Wrong type of prescription form output."), mtWarning, mbOK);
+        MessageDlgDefault(tr("Wrong type of prescription form output."), refusalKind, mbOK);
     return isAllowed;
 }
 
@@ -380,7 +382,7 @@ void FormEditor::GiveUpElectronic(const QString &freeTextDrug)
 {
     if (Output() != outElectronic)
         return;
-    MessageDlgDefault(tr("Selected form output can not be used for prescription: %1").arg(freeTextDrug), mtWarning, mbOK);
+    MessageDlgDefault(tr("Selected form output can not be used for prescription: %1").arg(freeTextDrug), refusalKind, mbOK);
     cmbOutput->setCurrentIndex(outNone);
 }
 

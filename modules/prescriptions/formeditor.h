@@ -26,6 +26,7 @@ protected:
     void AddLineTools();
     void DeletePages();                                 // first in the country's destructor
     QString editCaption;
+    TMsgDlgType refusalKind = mtWarning, sentNoticeKind = mtInformation;
     bool closesWithoutDrug = false;                     // when the service no longer knows one of a stored record; else it cannot be saved
 
     // Opening

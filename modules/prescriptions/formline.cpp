@@ -117,11 +117,11 @@ void FormLine::ShowDispensing(int dispensings, int interval, const QString &unit
         cmbInterval->setCurrentIndex(cmbInterval->findData(int(unit)));
 }
 
-bool FormLine::Validate()
+bool FormLine::Validate(TMsgDlgType kind)
 {
     const Faults faults = FindFaults();
     for (const Fault &fault : faults)
-        MessageDlgDefault(fault.text, mtWarning, mbOK);
+        MessageDlgDefault(fault.text, kind, mbOK);
     for (const Fault &fault : faults | std::views::reverse)         // the first keeps the focus
         Refuse(fault.field);
     return faults.isEmpty();

@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "core/base/amount.h"
 #include "core/base/moduleid.h"
+#include "core/base/msgdialogs.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/medication.h"
 
@@ -42,7 +43,7 @@ public:
     virtual void ShowBreastFeeding() {}
 
     virtual bool Commit();              // takes what is still being typed; false: it cannot, and has said so
-    bool Validate();                    // tells every fault, one after the other
+    bool Validate(TMsgDlgType kind);    // tells every fault, one after the other
     virtual void WriteMedicationEntry(Recordset &entry) const = 0;
     virtual void WritePrescriptionLine(Recordset &lines, Recordset &packages) const = 0;        // appends to both
     virtual void AddPrintRow(Recordset &rows) const = 0;

@@ -50,7 +50,7 @@ bool FormEditor::ValidateLines()
         return false;
     for (int i = 0; i < lines_.size(); ++i) {
         FocusLine(i);
-        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate())
+        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate(refusalKind))
             return false;
     }
     FocusLine(focused);

@@ -117,12 +117,7 @@ public:
     void CancelPrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
         Call call(store, ticket, miPresc, Call::Write);
-        call.Alone(presc.table);
-        DataRows rows(call);
-        // From a list that is out of date: the drug would seem to be stopped, and go on in its new dosage.
-        if (rows.Get(presc, row, WithDoseChange(presc.table)).Int("DoseChangedDataRowID"))
-            throw ServerError(erModifyNotLastVersion);
-        rows.Cancel(presc, row, version, by, date, comment);
+        DiscontinueEntry(call, presc, row, version, by, date, comment);
         call.Commit();
     }
     DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed) override

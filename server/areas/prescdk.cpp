@@ -71,8 +71,7 @@ public:
     void DiscontinuePrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
         Call call(store, ticket, miPrescriptionDk, Call::Write);
-        call.Alone(prescDk.table);
-        DataRows(call).Cancel(prescDk, row, version, by, date, comment);
+        DiscontinueEntry(call, prescDk, row, version, by, date, comment);
         call.Commit();
     }
     DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed) override

@@ -110,6 +110,16 @@ DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &e
     return rows.Save(type, next);
 }
 
+void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment)
+{
+    call.Alone(type.table);
+    DataRows rows(call);
+    // From a list that is out of date: the drug would seem to be stopped, and go on in its new dosage.
+    if (rows.Get(type, id, WithDoseChange(type.table)).Int("DoseChangedDataRowID"))
+        throw ServerError(erModifyNotLastVersion);
+    rows.Cancel(type, id, version, by, date, comment);
+}
+
 QString ChildFields(const ChildTable &table)
 {
     QString fields = QString("t.") + table.key;

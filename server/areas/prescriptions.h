@@ -15,6 +15,7 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version);      
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
 // Columns that the entry has not written come from the one that is changed.
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed);
+void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c"; newest first, each in its own order.
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);

@@ -103,8 +103,7 @@ public:
     void DiscontinuePrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
         Call call(store, ticket, miPrescription, Call::Write);
-        call.Alone(prescSV.table);
-        DataRows(call).Cancel(prescSV, row, version, by, date, comment);
+        DiscontinueEntry(call, prescSV, row, version, by, date, comment);
         call.Commit();
     }
     DataRowID SaveDoseChange(const Ticket &ticket, const Recordset &entry, DataRowID changed) override

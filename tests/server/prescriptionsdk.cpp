@@ -65,6 +65,9 @@ private slots:
         AddRow(entry, karl);
         QCOMPARE(ErrorOf([&] { Drugs()->ChangeDosage(anna, entry, DataRowID(1202)); }), erModifyNotLastVersion);
         QCOMPARE(ErrorOf([&] { Drugs()->ChangeDosage(anna, entry, DataRowID(1205)); }), erPrescriptionCanceled);
+        const int version = Drugs()->GetPrescription(anna, DataRowID(1202)).Int("Version");
+        const auto owner = Drugs()->GetPrescription(anna, DataRowID(1202)).Get<UserDataID>("OwnedBy");
+        QCOMPARE(ErrorOf([&] { Drugs()->DiscontinuePrescription(anna, DataRowID(1202), version, owner, Today(), {}); }), erModifyNotLastVersion);
         AddRow(entry, karl);
         QCOMPARE(ErrorOf([&] { Drugs()->SavePrescription(anna, entry); }), erMultiplePrescriptions);
 

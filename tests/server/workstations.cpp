@@ -2,6 +2,7 @@
 #include "core/facade/editpatient.h"
 #include "core/facade/frameset.h"
 #include "core/facade/lab.h"
+#include "core/facade/prescdk.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 #ifndef Q_MOC_RUN
@@ -60,6 +61,19 @@ private slots:
         QVERIFY(!patience.hasExpired());
         asleep->Rollback();
         QVERIFY(facade->SaveDataRows(anna, typed));
+    }
+
+    void aDrugWhoseDosageIsBeingChangedIsNotDiscontinued()
+    {
+        if (!IsPostgres())
+            return;         // the other store lets one write at a time
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        InTheSameMoment(clinic, "UPDATE PrescDk SET ChangesDataRowID = 1204 FROM pg_advisory_xact_lock(7312, hashtext('PrescDk')) "
+                                "WHERE DataRowID = 1205", [&] {
+            QCOMPARE(ErrorOf([&] { CoPrescDk::CreateRemote("localhost")->DiscontinuePrescription(anna, DataRowID(1204), 1, UserID(12), Today(), {}); }),
+                     erModifyNotLastVersion);
+        });
     }
 
     // A link makes no version, so nothing tells the editor of it.

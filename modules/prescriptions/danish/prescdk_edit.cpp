@@ -8,6 +8,8 @@ TfrmPrescriptionDkEdit::TfrmPrescriptionDkEdit(QWidget *parent) : OfModule(paren
     helpContext = 27002;
     editCaption = tr("Edit Prescription (DK)");
     closesWithoutDrug = true;
+    refusalKind = mtError;
+    sentNoticeKind = mtWarning;
     AddTool("btnPrescribe", tr("Prescribe"), "prescription", [this] { search_->Prescribe(); });
     AddTool("btnFree", tr("Precscribe Free"), "new", [this] {
         if (CheckFreeAllowed())
@@ -79,7 +81,7 @@ void TfrmPrescriptionDkEdit::UpdateButtons()
 
 void TfrmPrescriptionDkEdit::ShowFormHead(const Recordset &head)
 {
-    ShowPharmacy(head.Get<AddressID>("AddressID"));
+    ShowPharmacy(receiver_ = head.Get<AddressID>("AddressID"));
     delivery_ = {head.Text("DeliveryCode"), head.Text("DeliveryLocationType"), head.Text("DeliveryLocation"), head.Bool("DoseSchemeCopy")};
 }
 
@@ -194,7 +196,7 @@ bool TfrmPrescriptionDkEdit::ChooseReceiver()
 {
     if (!ValidatePrescriptionDk(FrameData()->unitID, GetParty()->workFor.userDataID))
         return false;
-    TZVPrescDkSend::Request request{.comment = EditInfo->text(), .delivery = delivery_};
+    TZVPrescDkSend::Request request{.comment = EditInfo->text(), .delivery = delivery_, .receiver = receiver_};
     for (const TZVPrescriptionDkBase *const line : FormLines()) {
         request.names << line->DisplayName();
         request.hasDosdispense |= line->IsDosdispense();

@@ -46,6 +46,15 @@ void TfrmPrescriptionDkOverView::Look(const Row &record, TZVTreeListRow &row)
             row.GetCell(column)->GetFont().strikeOut = true;
 }
 
+// Here both count as editing, which a prescription of another casebook does not allow.
+void TfrmPrescriptionDkOverView::UpdateButtons()
+{
+    MedicationOverview::UpdateButtons();
+    if (!Tool("btnEdit")->isEnabled())
+        for (const char *const name : {"btnDiscont", "btnDoseCh"})
+            Tool(name)->setEnabled(false);
+}
+
 // A prescription stays current past its end, until somebody discontinues it.
 void TfrmPrescriptionDkOverView::ShowRows(const RecordRows &entries)
 {

@@ -14,6 +14,7 @@ public:
 
 private:
     void Look(const Row &record, TZVTreeListRow &row) override;
+    void UpdateButtons() override;
     void ShowRows(const RecordRows &entries) override;
     void SignRecord(const DataRow &row) override;
 

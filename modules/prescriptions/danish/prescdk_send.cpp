@@ -114,7 +114,9 @@ TZVPrescDkSend::TZVPrescDkSend(QWidget *owner, PatientID patient, const Request 
     cbxWantCopy->setChecked(request.hasDosdispense && request.delivery.doseSchemeCopy);
     cbReminder->setChecked(TZVPrescriptionDkSettings::Load().msgReminder);
     FillPharmacies(cmbReciver);
-    cmbReciver->setCurrentIndex(cmbReciver->findData(Ask(&IPrescDk::GetPatientPrescriptionInfo, patient).Int("AddressID")));
+    // A correction that went to another pharmacy than the form did would be dispensed twice.
+    const AddressID receiver = request.receiver ? request.receiver : Ask(&IPrescDk::GetPatientPrescriptionInfo, patient).Get<AddressID>("AddressID");
+    cmbReciver->setCurrentIndex(cmbReciver->findData(receiver.value));
     OKButton()->setEnabled(cmbReciver->currentIndex() >= 0);
     on(cmbReciver, &QComboBox::currentIndexChanged, this, [this](int index) { OKButton()->setEnabled(index >= 0); });
     EditComment->setFocus();

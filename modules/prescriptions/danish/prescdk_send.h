@@ -39,6 +39,7 @@ public:
         QStringList names;              // of the lines that are sent
         QString comment;
         DkDelivery delivery;
+        AddressID receiver;             // none: the patient's usual one
         bool hasDosdispense = false;
         std::function<bool()> printReminder;
     };

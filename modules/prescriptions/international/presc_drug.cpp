@@ -52,6 +52,11 @@ QToolButton *ModuleButton(const char *name, const char *icon, TModuleID module)
     return button;
 }
 
+bool SaysTheSame(const QString &a, const QString &b)
+{
+    return !a.simplified().compare(b.simplified(), Qt::CaseInsensitive);
+}
+
 bool BeginsWithSeveral(const QString &dosage)
 {
     const QString word = dosage.section(' ', 0, 0, QString::SectionSkipEmpty).trimmed();
@@ -127,7 +132,8 @@ void TZVPrescDrug::Connect()
     on(edtATCcode, &QLineEdit::textChanged, this, [this] { UpdateWarnings(); });
     on(sbWarning, &QAbstractButton::clicked, this, [this] { emit OnOpenOverview(miWarning); });
     on(sbAttention, &QAbstractButton::clicked, this, [this] { emit OnOpenOverview(miAttention); });
-    on(edtPackage, &QLineEdit::textChanged, this, [this] { PackageChanged(); });
+    for (const QLineEdit *const edit : {edtName, edtStrength, edtPackage})
+        on(edit, &QLineEdit::textChanged, this, [this] { PackageChanged(); });
     on(SpinEditPackageNum, &QSpinBox::valueChanged, this, [this] { PackageChanged(); });
     on(btnDDDcalc, &QPushButton::clicked, this, &TZVPrescDrug::btnDDDcalcClick);
     on(EditDiagnosisText, &QLineEdit::textChanged, this, [this](const QString &text) {
@@ -272,14 +278,26 @@ void TZVPrescDrug::cbFormChange()
     const auto word = BeginsWithSeveral(dosage) ? &PreparationForm::plural : &PreparationForm::singular;
     if (!(old.*word).isEmpty())
         dosage_->memDosage->setPlainText(dosage.replace(old.*word, form_.*word, Qt::CaseInsensitive));
+    PackageChanged();
     DoDataChanged();
+    emit OnSummaryChanged();
+}
+
+bool TZVPrescDrug::IsSameDrug() const
+{
+    return SaysTheSame(edtName->text(), drug_.name) && SaysTheSame(edtStrength->text(), drug_.strength) && SaysTheSame(form_.singular, drug_.form);
+}
+
+bool TZVPrescDrug::IsSamePackage() const
+{
+    return IsSameDrug() && SaysTheSame(edtPackage->text(), drug_.package);
 }
 
 void TZVPrescDrug::PackageChanged()
 {
     if (!edtPackage->text().isEmpty() && !SpinEditPackageNum->value())
         SpinEditPackageNum->setValue(1);
-    btnDDDcalc->setEnabled(ddd_ > 0 && ExtractLeadingNumber(edtPackage->text()));
+    btnDDDcalc->setEnabled(ddd_ > 0 && IsSameDrug() && ExtractLeadingNumber(edtPackage->text()));
 }
 
 void TZVPrescDrug::btnDDDcalcClick()
@@ -349,7 +367,7 @@ void TZVPrescDrug::DoDataChanged()
 
 Amount TZVPrescDrug::GetCost() const
 {
-    return cost_ * std::max(SpinEditPackageNum->value(), 1);
+    return IsSamePackage() ? cost_ * std::max(SpinEditPackageNum->value(), 1) : Amount();
 }
 
 void TZVPrescDrug::FocusFirstField()
@@ -385,11 +403,18 @@ PrescInt TZVPrescDrug::Drug() const
     drug.form = form_.singular;
     drug.shortForm = form_.shortForm;
     drug.dosage = dosage_->Dosage();
-    drug.shortDosage = dosage_->edtDosage->text();
+    drug.shortDosage = dosage_->ShortDosageAfter(drug_.shortDosage, drug_.dosage);
     drug.whenNecessary = dosage_->cbNecessary->isChecked();
     drug.startDate = period_->Start();
     drug.endDate = period_->End();
     drug.reimbursment = ComboReimbursment->currentText().toInt();
+    // The pharmacy's program picks by the numbers: they must not name something else than the words do.
+    if (!IsSamePackage())
+        drug.packageID.clear();
+    if (!IsSameDrug()) {
+        drug.drugID.clear();
+        drug.prescRegID = 0;
+    }
     return drug;
 }
 

@@ -64,6 +64,8 @@ private:
     void Show();
     void SetForm(const PreparationForm &form);
     void cbFormChange();
+    bool IsSameDrug() const;            // as the line began with
+    bool IsSamePackage() const;
     void PackageChanged();
     void btnDDDcalcClick();
     void ChooseDiagnosis();

@@ -205,6 +205,20 @@ private slots:
         QVERIFY(desk.Messages() == 1 && desk.Set()[0].Text("PrescribersComment") == information && desk.Set()[0].Text("DeliveryCode") == "P");
     }
 
+    void aCorrectionGoesWhereTheFormWent()
+    {
+        Laege desk;
+        desk.BePrescriber();
+        desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7 WHERE DataRowID = 1206");
+        desk.clinic.Run("DELETE FROM PrescDkPatient");
+        desk.clinic.Run("INSERT INTO PrescDkPatient (PatientID, AddressID) VALUES (516, 8)");
+        QWidget &form = *desk.Edit(1206);
+        QString proposed;
+        AnswerDialog([&](QWidget &d) { proposed = d.findChild<QComboBox *>("cmbReciver")->currentText(), Trigger(d, "btnCancel"); });
+        QVERIFY(InLine(form, "cmbDosage", "2") && Trigger(form, "btnSave"));
+        QCOMPARE(proposed, "Apoteket Norr");
+    }
+
     void aUnitWithoutCodesSendsNothing()
     {
         Laege desk(nullptr, "bo");

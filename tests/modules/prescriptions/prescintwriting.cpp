@@ -119,6 +119,51 @@ private slots:
         QTRY_COMPARE(TZVPrescSettings::Load().lastRegisterID, 1);
     }
 
+    void numbersDoNotOutliveTheirWords_data()
+    {
+        QTest::addColumn<QString>("field");
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("numbers");
+        QTest::newRow("name") << "edtName" << "Annatprov" << "||0";
+        QTest::newRow("strength") << "edtStrength" << "50 mg" << "||0";
+        QTest::newRow("form") << "cbForm" << "kapsel" << "||0";
+        QTest::newRow("package") << "edtPackage" << "30 tabletter" << "D101||1";
+        QTest::newRow("spelling") << "edtName" << "KARDPROV " << "D101|P2001|1";
+    }
+    void numbersDoNotOutliveTheirWords()
+    {
+        QFETCH(QString, field);
+        QFETCH(QString, text);
+        Desk desk;
+        for (const bool isNew : {true, false}) {
+            auto *const editor = desk.Open<TfrmPrescEdit>(isNew ? newPrescInt : Editor(1251));
+            QVERIFY(!isNew || PrescribeArticle(*editor, "Kardprov"));
+            QVERIFY(Type(LineInFront(*editor), qPrintable(field), text) && Trigger(*editor, "btnSave"));
+            const PrescInt drug = isNew ? desk.Written().at(0) : Stored(1251);
+            QTEST(drug.drugID + '|' + drug.packageID + '|' + QString::number(drug.prescRegID), "numbers");
+        }
+    }
+
+    void theListDoesNotShowTheCodeOfAFormerDosage()
+    {
+        Desk desk;
+        QVERIFY(!Stored(1251).shortDosage.isEmpty());
+        auto *const editor = desk.Open<TfrmPrescEdit>(Editor(1251));
+        QVERIFY(Type(*editor, "memDosage", "4 tabletter till natten") && Trigger(*editor, "btnSave"));
+        QCOMPARE(Stored(1251).shortDosage, "");
+    }
+
+    void whatWasDiscontinuedWhileItWaitedIsNotSent()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        TZVPrescData &module = *static_cast<TZVPrescData *>(desk.active->FindModule(miPresc));
+        module.DiscontinueRow(DataRowID(1251), Stored(1251).version, {}, {});
+        const Answers answers;
+        QVERIFY(!module.ProcessDataRow(DataRowID(1251)) && !desk.Sent());
+        QVERIFY(answers.texts.value(0).contains("discontinued"));
+    }
+
     void dosageFollowsFormAndTick()
     {
         Desk desk;
