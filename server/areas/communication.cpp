@@ -132,6 +132,27 @@ public:
         AddInLog(store, message, call.userData, code, text);
         call.Commit();
     }
+    ImportState BeginImport(const Ticket &ticket, int message) override
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        call.Alone("MessageStatus");
+        NeedMessage(call, "In", message);
+        const Recordset row = store.Read("SELECT Status, ImportBegun FROM MessageIn WHERE MsgInID = ?", {message});
+        if (row.Text("Status") == "P")
+            return Imported;
+        if (row.Bool("ImportBegun"))
+            return Begun;
+        store.Run("UPDATE MessageIn SET ImportBegun = 1 WHERE MsgInID = ?", {message});
+        call.Commit();
+        return Free;
+    }
+    void GiveUpImport(const Ticket &ticket, int message) override
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        NeedMessage(call, "In", message);
+        store.Run("UPDATE MessageIn SET ImportBegun = 0 WHERE MsgInID = ?", {message});
+        call.Commit();
+    }
     void SetInMessageStatus(const Ticket &ticket, int message, const QString &status) override
     {
         Call call(store, ticket, miCommunication, Call::Write);

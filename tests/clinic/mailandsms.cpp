@@ -301,6 +301,18 @@ private slots:
         QCOMPARE(client.clinic.Value("SELECT Description FROM SMS WHERE PhoneNumber = '070-1' AND ReceiverType = 2 AND PatientID IS NULL"), "Jane Smyth");
     }
 
+    void aTextWithoutANumberIsNeitherSentNorDropped()
+    {
+        MainWindow client;
+        auto *const editor = Open<TfrmSMSEdit>(client, newSMS);
+        Answers answers{mrNo};
+        QVERIFY(Type(*editor, "MemoMessage", "Hej") && !Trigger(*editor, "btnSave") && !Trigger(*editor, "DraftButton") && Trigger(*editor, "btnAvbryt"));
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(Front<TfrmSMSEdit>(client), editor);
+        QVERIFY(Type(*editor, "EditPhoneNumber", "070-1") && Trigger(*editor, "DraftButton"));
+        QCOMPARE(client.clinic.Value("SELECT SMS FROM SMS WHERE PhoneNumber = '070-1'"), "Hej");
+    }
+
     void anSMSWaitsForItsServiceAndKeepsItsReceiver()
     {
         MainWindow client;

@@ -273,15 +273,23 @@ bool TfrmCommunicationEdit::ForgetSavedChanges()
 void TfrmCommunicationEdit::Import(Action &action)
 {
     const int id = action.message.id;
-    // A colleague may have filed it since it was opened here.
-    action.alreadyImported |= std::get<0>(Ask(&ICommunication::GetInMessageInfo, QString::number(id))).Text("Status") == msProcessed;
-    if (action.alreadyImported
-        && MessageDlgCaption(tr("Import"), tr("Warning! This message is already imported! ") + ".\r\n" + tr("Import anyway ?"), mtConfirmation,
-                             mbYes | mbNo, {}, mbNo) != mrYes)
+    // A colleague may have filed it since it was opened here, or be doing so this moment.
+    const auto state = action.alreadyImported ? ICommunication::Imported : Ask(&ICommunication::BeginImport, id);
+    action.alreadyImported = state == ICommunication::Imported;
+    const QString warning = action.alreadyImported ? tr("Warning! This message is already imported! ") + '.'
+                                                   : tr("Warning! Another import of this message has begun. Look in the casebook whether it is there.");
+    if (state != ICommunication::Free
+        && MessageDlgCaption(tr("Import"), warning + "\r\n" + tr("Import anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     const WaitCursor wait;
     const Busy busy(this);
-    action.Import();
+    try {
+        action.Import();
+    } catch (...) {
+        if (state == ICommunication::Free && !action.alreadyImported)
+            guarded(this, [id] { Ask(&ICommunication::GiveUpImport, id); });
+        throw;
+    }
     PostDataRowUpdated(DataRowID(id));
     PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the patient's casebook may be open
 }

@@ -72,7 +72,8 @@ void SetLabelLook(QLabel *label, bool bold, bool highlighted)
     label->setFont(TextFont(bold ? TextStyle::Bold : TextStyle::Normal));
     QPalette palette;
     if (highlighted)
-        palette.setColor(label->foregroundRole(), FrameData()->Colors().Div().GetHighLightTextColor());
+        for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text})       // which one counts depends on the page it is put on
+            palette.setColor(role, FrameData()->Colors().Div().GetHighLightTextColor());
     label->setPalette(palette);
 }
 

@@ -84,6 +84,7 @@ TfrmSMSEdit::TfrmSMSEdit(QWidget *parent)
     on(ComboBoxNumber, &QComboBox::currentIndexChanged, this, [this] { EditPhoneNumber->setText(ComboBoxNumber->currentData(NumberRole).toString()); });
     on(ComboBoxNumber, &QComboBox::activated, this, [this] { EditPhoneNumber->setText(ComboBoxNumber->currentData(NumberRole).toString()); });
     on(EditPhoneNumber, &QLineEdit::textChanged, this, [this] { InputChanged(); });
+    on(MemoComment, &QPlainTextEdit::textChanged, this, [this] { InputChanged(); });
     on(MemoMessage, &QPlainTextEdit::textChanged, this, &TfrmSMSEdit::MessageChanged);
 }
 
@@ -334,10 +335,20 @@ void TfrmSMSEdit::MessageChanged()
 
 void TfrmSMSEdit::InputChanged()
 {
-    if (EditPhoneNumber->text().trimmed().isEmpty() || MemoMessage->document()->isEmpty())
+    // A text is worth a question at closing, also while it has no number to go to.
+    if (MemoMessage->document()->isEmpty() && MemoComment->document()->isEmpty())
         DataSaved();
     else
         DataChanged();
+    UpdateButtons();
+}
+
+void TfrmSMSEdit::UpdateButtons()
+{
+    OfModule::UpdateButtons();
+    if (EditPhoneNumber->text().trimmed().isEmpty() || MemoMessage->document()->isEmpty())
+        for (const char *name : {"btnSave", "DraftButton"})
+            Tool(name)->setEnabled(false);
 }
 
 void TfrmSMSEdit::WriteRows(Recordsets &copies)

@@ -22,6 +22,7 @@ protected:
     void ShowRows() override;
     void WriteRows(Recordsets &copies) override;
     std::optional<RowKey> StoreRows(const Recordsets &copies) override;
+    void UpdateButtons() override;
     void Announce(bool isNew) override;
     bool eventFilter(QObject *object, QEvent *event) override;
 

@@ -79,7 +79,8 @@ private slots:
         const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult",
             "<YourRef>A-17</YourRef><Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Specimen>Blod</Specimen>"
             "<Result><Analysis>Na</Analysis><Value>&lt;1</Value><Unit>µmol/l</Unit><Pathological>false</Pathological></Result>"
-            "<Result><Analysis>K</Analysis><Image>AP+BjQ==</Image></Result><Result><Analysis>Ca</Analysis></Result></Specimen>"
+            "<Result><Analysis>K</Analysis><Image>AP+BjQ==</Image></Result>"
+            "<Result><Analysis>Ca</Analysis><Value>:longer than the 25 characters of its field</Value></Result></Specimen>"
             "<CopyTo/><CopyTo><Name>Åsa</Name><Zipcode>1</Zipcode></CopyTo><Medication><Medication>Waran</Medication></Medication>", karl, "FAR-1"));
         TfrmCommunicationEdit &frame = *desk.Process(id);
         QCOMPARE(Shown(frame, "lblStatus"), "Needs processing");
@@ -89,7 +90,7 @@ private slots:
         for (; !analyses.Eof(); analyses.Next())
             values << analyses.Text("Analysis") + analyses.Text("Result") + analyses.Text("Unit") + analyses.Bytes("ResultImage").toHex()
                     + (analyses.IsNull("Pathological") ? "?" : "");
-        QCOMPARE(values, QStringList({"Na<1µmol/l", "K00ff818d?", "Ca?"}));
+        QCOMPARE(values, QStringList({"Na<1µmol/l", "K00ff818d?", "Ca:longer than the 25 characters of its field?"}));
         QCOMPARE(address.Text("Name") + copyTo.Text("Name") + copyTo.Text("SortOrder") + medications.Text("Medication"), "SjöstadenÅsa1Waran");
         GoToTab<QWidget>(frame, 0, "TabControl1");
         QTRY_COMPARE(Shown(frame, "lblMsgSentDate"), DateTimeToShortString(DateTime(QDateTime({2024, 5, 6}, {7, 8, 9}))));
@@ -113,14 +114,31 @@ private slots:
         QCOMPARE(desk.Process(junk, vsView)->findChild<QPlainTextEdit *>("XMLView")->toPlainText().trimmed(), "<ZRKMessage><AuthentTicket></AuthentTicket>");
     }
 
-    void whatAColleagueHasFiledMeanwhileIsAskedAbout()
+    void whatAColleagueIsFilingOrHasFiledIsAskedAbout()
     {
         MessageDesk desk;
         TfrmCommunicationEdit &frame = *desk.Process("1401");
-        CoCommunication::CreateRemote("localhost")->SetInMessageStatus(desk.clinic.Open(14), 1401, "P");
-        Answers answers;
+        const auto messages = CoCommunication::CreateRemote("localhost");
+        const Ticket colleague = desk.clinic.Open(14);
+        Answers answers{mrNo, mrNo};
+        messages->BeginImport(colleague, 1401);
         QVERIFY(Trigger(frame, "btnSave"));
-        QVERIFY(answers.texts.size() == 1 && !desk.Filed("1401"));
+        QVERIFY(answers.texts.size() == 1 && answers.texts.last().contains("has begun") && !desk.Filed("1401"));
+        messages->SetInMessageStatus(colleague, 1401, "P");
+        Tick(frame);
+        QVERIFY(Trigger(frame, "btnSave"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts.last().contains("already imported") && !desk.Filed("1401"));
+    }
+
+    void anImportThatFiledNothingLeavesTheMessageFree()
+    {
+        MessageDesk desk;
+        const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>yesterday</SampleTime><Result><Analysis>Na</Analysis>"
+                                                                                "<Value>1</Value></Result></Specimen>", karl));
+        TfrmCommunicationEdit &frame = *desk.Process(id);
+        QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
+        QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
+        QCOMPARE(Ask(&ICommunication::BeginImport, id.toInt()), ICommunication::Free);
     }
 
     void anAnswerGoesBelowItsDocument_data()
