@@ -178,6 +178,10 @@ TFrameReportDefOutput::TFrameReportDefOutput(const IXMLEcReport &report, Records
     setLayout(all);
     on(grid_, &QTableWidget::currentCellChanged, this, &TFrameReportDefOutput::ShowItem);
     on(grid_, &QTableWidget::cellChanged, this, &TFrameReportDefOutput::ShowItem);
+    on(grid_, &QTableWidget::itemClicked, this, [this](QTableWidgetItem *cell) {
+        if (cell->column() > 0)
+            grid_->editItem(cell);
+    });
     on(ComboBoxEcItem, &QComboBox::currentIndexChanged, this, [this] {
         if (NeedsItem(grid_->currentItem()))
             grid_->currentItem()->setData(itemRole, ComboBoxEcItem->currentData());

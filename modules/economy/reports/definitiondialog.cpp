@@ -113,13 +113,12 @@ TZVTreeList *TFrameConditionList::MakeGrid(const char *name)
     grid->AddColumn(tr("Description"), 160).SetAutoWidth(true).SetInput(CellInput::OfLength(nameLength));
     grid->AddColumn(tr("Order"), 60).SetAlignment(1).SetInput(CellInput::Masked("\\d{1,6}"));
     grid->SubTreeList->SetSortByHeader(false);
-    grid->SortBy(colOrder);
     on(grid, &TZVTreeList::CellEdited, this, [this, grid](TZVTreeListRow *row, int column) {
         const IXMLConditionType condition = FindEcReportCondition(report_, row->GetTag());
         if (column == colDescription)
             return condition.SetName(row->GetText(column));
         condition.SetSortOrder(row->GetText(column).toInt());
-        grid->Sort();
+        grid->SortBy(colOrder);
     });
     return grid;
 }

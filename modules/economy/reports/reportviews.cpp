@@ -171,6 +171,7 @@ void TfrmEcReportDisplay::ShowList(const SessionListQuery &query)
     list_->ViewAsArticles();
     list_->LoadList(query_ = query);
     setFocusProxy(list_);
+    QTimer::singleShot(0, list_, qOverload<>(&QWidget::setFocus));      // when the container has shown the page
 }
 
 void TfrmEcReportDisplay::ShowAutoReport()

@@ -129,6 +129,7 @@ private slots:
         }
         Designer d(siv, ertReport, id);
         d.Write(0, 1, "10");
+        QCOMPARE(d.Grid()->GetRow(0)->GetText(0), "Kort");
         d.Page(2);
         d.Set(0, 1, "No output"), d.Set(0, 2, "VAT"), d.Set(1, 2, "Item fee");
         d.Page(0);
