@@ -1,0 +1,102 @@
+#include "modules/child_health/development/childdevelop_edit.h"
+#include "modules/child_health/development/stepframes.h"
+
+namespace {
+// Another step empties the form: the wheel that scrolls the page must not choose one.
+class StepBox : public QComboBox {
+protected:
+    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
+};
+}
+
+TfrmChildDevelopEdit::TfrmChildDevelopEdit(QWidget *parent)
+    : RecordEdit(parent, tr("New Child development"), tr("Edit Child development")), cmbExamination(new StepBox),
+      btnDefault(ui::action("btnDefault", tr("Set &default values"), "statuscheck")), pnlContainer(new QWidget)
+{
+    using namespace ui;
+    helpContext = 25002;
+    cmbExamination->setObjectName("cmbExamination");
+    pnlContainer->setLayout(areas());
+    SetForm(page(CaptionedField(cmbExamination, tr("Examination:")), bind("memComment", tr("Comment:"), &ChildExamination::comment), pnlContainer, stretch()),
+            {btnDefault});
+    bind.FieldOf(&ChildExamination::comment)->setFixedHeight(3 * fontMetrics().lineSpacing() + 12);      // the room is the rows'
+    on(cmbExamination, &QComboBox::currentIndexChanged, this, [this] {
+        if (IsIdle())
+            ChooseStep();
+    });
+    on(btnDefault, &QAction::triggered, this, [this] {
+        frame_->ApplyDefaults(TZVChildDevelopmentSettings(GetChildDevelopSettingsNode()));
+        DataChanged();
+    });
+}
+
+void TfrmChildDevelopEdit::FillChoices()
+{
+    for (const ChildExamination &examination : Module().Read(Module().GetRows()))
+        existing_ << examination.examType;
+    for (int examType = 1; examType <= ageStepCount; ++examType) {
+        cmbExamination->addItem(GetExamTypeName(examType), examType);
+        if (existing_.contains(examType))
+            cmbExamination->setItemData(examType - 1, QBrush(Look().edge), Qt::ForegroundRole);
+    }
+    cmbExamination->setCurrentIndex(-1);
+}
+
+void TfrmChildDevelopEdit::Host(int examType)
+{
+    delete std::exchange(frame_, nullptr);
+    if (!FindAgeStep(examType))
+        return;
+    frame_ = new TZVChildDevelopBase(examType);
+    pnlContainer->layout()->addWidget(frame_);
+    frame_->FollowInTabOrder(bind.FieldOf(&ChildExamination::comment));
+    frame_->show();
+    on(frame_, &AgeStepFrame::OnChange, this, [this] { DataChanged(); });
+}
+
+void TfrmChildDevelopEdit::ChooseStep()
+{
+    const int examType = cmbExamination->currentData().toInt();
+    const bool exists = existing_.contains(examType);
+    {
+        const Busy busy(this);
+        Host(exists ? 0 : examType);
+        if (frame_)
+            ui::SetFieldValue(bind.FieldOf(&ChildExamination::comment), QString());
+    }
+    DataSaved();        // nothing of the form before is left to save
+    if (exists)
+        MessageDlgHelp(tr("En undersökning för %s finns redan registrerad").replace("%s", GetExamTypeName(examType)), mtInformation, mbOK, {}, mbOK);
+}
+
+void TfrmChildDevelopEdit::ShowRecord()
+{
+    RecordEdit::ShowRecord();
+    if (IsNew())
+        return;
+    cmbExamination->setCurrentIndex(cmbExamination->findData(record.examType));
+    cmbExamination->setEnabled(false);
+    if (!frame_ || frame_->ExamType != record.examType)
+        Host(record.examType);
+    if (frame_)
+        frame_->LoadFromDocument(record.Document());
+}
+
+void TfrmChildDevelopEdit::StoreInputs()
+{
+    if (!frame_)
+        return;
+    const TXMLDocument document = frame_->SaveToDocument().OwnerDocument();
+    document.SetEncoding("UTF-8");
+    record.examType = frame_->ExamType;
+    record.development = document.Bytes();
+    RecordEdit::StoreInputs();
+}
+
+void TfrmChildDevelopEdit::UpdateButtons()
+{
+    RecordEdit::UpdateButtons();
+    btnDefault->setEnabled(IsNew() && frame_);
+}
+
+#include "moc_childdevelop_edit.cpp"
