@@ -4,6 +4,8 @@
 #include "modules/cases_groups/cases/case_data.h"
 #include "modules/cases_groups/groups/groups_data.h"
 #include "modules/cases_groups/procedures/measure_data.h"
+#include "modules/child_health/childcare/childcare_data.h"
+#include "modules/child_health/development/childdevelop_data.h"
 #include "modules/communication/messages/communication_data.h"
 #include "modules/communication/mail/mail_data.h"
 #include "modules/communication/messagetest/msgtest_data.h"
@@ -86,6 +88,8 @@ void RegisterModules()
     RegisterModuleDataClass<TZVTalonData>();
     RegisterModuleDataClass<TZVSummaryData>();
     RegisterModuleDataClass<TZVHeredityData>();
+    RegisterModuleDataClass<TZVChildDevelopData>();
+    RegisterModuleDataClass<TZVChildCareData>();
     RegisterModuleDataClass<TZVSymbolData>();
     RegisterModuleDataClass<TZVMeasureData>();
     RegisterModuleDataClass<TZVDrawData>();

@@ -135,6 +135,8 @@ Server::Server()
     USE(AddDictations);
 
     // Child health
+    USE(AddChildDevelopment);
+    USE(AddChildCare);
 
     // School health
     USE(AddClassAdmin);

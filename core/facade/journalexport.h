@@ -26,13 +26,10 @@ public:
     // Of school health and child care, which keep them
     virtual Recordset GetSchoolAttendance(const Ticket &ticket, int attendance) = 0;        // the attendance, with EndDate
     virtual void SaveSchoolAttendance(const Ticket &ticket, const Recordset &attendance) = 0;
-    virtual Recordset GetChildCareRegistration(const Ticket &, const QUuid &) { Missing(); }        // the registration, with EndDate
-    virtual void SaveChildCareRegistration(const Ticket &, const Recordset &) { Missing(); }
-    virtual Recordset GetChildHealthCare(const Ticket &, PatientID) { Missing(); }          // the admission, with EndDate and SchoolAddressID
-    virtual void SaveChildHealthCare(const Ticket &, const Recordset &) { Missing(); }
-
-private:
-    [[noreturn]] static void Missing() { throw FacadeError(erNotConnected, "This server has no school health and no child care."); }
+    virtual Recordset GetChildCareRegistration(const Ticket &ticket, const QUuid &id) = 0;  // the registration, with EndDate
+    virtual void SaveChildCareRegistration(const Ticket &ticket, const Recordset &registration) = 0;
+    virtual Recordset GetChildHealthCare(const Ticket &ticket, PatientID patient) = 0;      // the open admission, else the newest
+    virtual void SaveChildHealthCare(const Ticket &ticket, const Recordset &admission) = 0;
 };
 
 using CoJournalExport = Remote<IJournalExport>;

@@ -4,6 +4,7 @@
 #include "core/facade/journalexport.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/casebooktext.h"
+#include "server/areas/child/childcare.h"
 #include "server/areas/school/schools.h"
 #include "server/msgout.h"
 
@@ -57,6 +58,29 @@ public:
     {
         Call call(store, ticket, miClassAdmin, Call::Write);
         SaveAttendances(call, attendance);
+        call.Commit();
+    }
+
+    Recordset GetChildCareRegistration(const Ticket &ticket, const QUuid &id) override
+    {
+        Call call(store, ticket, miChildCare);
+        return ReadCentreRegistration(call, id.toString());
+    }
+    void SaveChildCareRegistration(const Ticket &ticket, const Recordset &registration) override
+    {
+        Call call(store, ticket, miChildCare, Call::Write);
+        WriteCentreRegistration(call, registration);
+        call.Commit();
+    }
+    Recordset GetChildHealthCare(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, miChildCare);
+        return AdmissionOfPatient(call, patient);
+    }
+    void SaveChildHealthCare(const Ticket &ticket, const Recordset &admission) override
+    {
+        Call call(store, ticket, miChildCare, Call::Write);
+        WriteAdmission(call, admission);
         call.Commit();
     }
 

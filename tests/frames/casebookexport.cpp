@@ -9,39 +9,19 @@
 #include "tests/support/window/window.h"
 
 namespace {
-// Stands in for child care: each number or patient has an end.
+// The real server, but one that can refuse.
 struct School : IJournalExport {
-    std::map<QString, std::pair<DateTime, int>> ends;           // and the new school's address
     std::shared_ptr<IJournalExport> server;
     bool refuses = false;                                       // to send
     int privateEntries = 0;
     QList<bool> sentPrivate;
 
-    Recordset Get(const QString &key) const
-    {
-        Recordset row(QList<FieldDef>{{"Key", FieldType::String, 50}, {"EndDate", FieldType::DateTime}, {"SchoolAddressID", FieldType::Integer}});
-        row.Append();
-        row.Set("Key", key);
-        row.Set("EndDate", ends.at(key).first);
-        row.Set("SchoolAddressID", ends.at(key).second);
-        row.Post();
-        return row;
-    }
-    void Set(const Recordset &row) { ends[row.Text("Key")] = {row.Date("EndDate"), row.Int("SchoolAddressID")}; }
-    QString Ends() const
-    {
-        QStringList all;
-        for (const auto &[key, end] : ends)
-            all << key + ' ' + end.first.ToQDate().toString("MMdd") + (end.second ? QString(" to %1").arg(end.second) : QString());
-        return all.join('|');
-    }
-
     Recordset GetSchoolAttendance(const Ticket &t, int id) override { return server->GetSchoolAttendance(t, id); }
     void SaveSchoolAttendance(const Ticket &t, const Recordset &row) override { server->SaveSchoolAttendance(t, row); }
-    Recordset GetChildCareRegistration(const Ticket &, const QUuid &id) override { return Get(id.toString()); }
-    void SaveChildCareRegistration(const Ticket &, const Recordset &row) override { Set(row); }
-    Recordset GetChildHealthCare(const Ticket &, PatientID id) override { return Get(QString("P%1").arg(id.value)); }
-    void SaveChildHealthCare(const Ticket &, const Recordset &row) override { Set(row); }
+    Recordset GetChildCareRegistration(const Ticket &t, const QUuid &id) override { return server->GetChildCareRegistration(t, id); }
+    void SaveChildCareRegistration(const Ticket &t, const Recordset &row) override { server->SaveChildCareRegistration(t, row); }
+    Recordset GetChildHealthCare(const Ticket &t, PatientID id) override { return server->GetChildHealthCare(t, id); }
+    void SaveChildHealthCare(const Ticket &t, const Recordset &row) override { server->SaveChildHealthCare(t, row); }
 
     Recordset GetAddress(const Ticket &t, AddressID id) override { return server->GetAddress(t, id); }
     Recordset GetPerson(const Ticket &t, int id) override { return server->GetPerson(t, id); }
@@ -72,8 +52,6 @@ struct Desk {
     {
         school->server = CoJournalExport::CreateRemote("localhost");
         CoJournalExport::Provide([school = school](const QString &) { return school; });
-        for (const int type : {1})
-            clinic.Run("INSERT INTO ExternalPrintout (ExternalPrintoutID, TypeOfPrintout, EXE) SELECT 10 + ?, ?, EXE FROM ExternalPrintout WHERE TypeOfPrintout = 2", {type, type});
     }
     // Shows the dialog for "Allmän"; the user has agreed and chosen the address.
     TModalResult Export(char kind, const TDynExportFieldsArray &patients, const char *address, const std::function<void(QWidget &)> &use)
@@ -178,12 +156,31 @@ private slots:
     void aChildGetsItsNewSchool()
     {
         Desk desk;
-        CaseBookPaper paper;
-        const QUuid one("{00000000-0000-0000-0000-000000000001}"), two("{00000000-0000-0000-0000-000000000002}");
-        desk.school->ends = {{one.toString(), {}}, {two.toString(), {DateTime(QDate(2024, 8, 20)), 0}}, {"P512", {}}, {"P513", {DateTime(QDate(2024, 5, 1)), 4}}};
-        QCOMPARE(desk.Export('C', {{.patientID = PatientID(512), .registrationGUID = one}, {.patientID = PatientID(513), .registrationGUID = two}}, "Norra skolan",
-                             [](QWidget &window) { QVERIFY(Trigger(window, "chkEndHealthCare") && Trigger(window, "btnPrint")); }), mrOk);
-        QCOMPARE(desk.school->Ends(), "P512 0615 to 6|P513 0501 to 4|" + one.toString() + " 0615|" + two.toString() + " 0820");
+        const QUuid lisa("{22000000-0000-0000-0000-000000000001}"), hugoBefore("{22000000-0000-0000-0000-000000000002}"), hugo("{22000000-0000-0000-0000-000000000003}");
+        const auto ends = [&] {
+            QStringList all;
+            for (const QUuid &id : {lisa, hugoBefore, hugo})
+                all << desk.school->GetChildCareRegistration(desk.session.ticket, id).Date("EndDate").ToQDate().toString("MMdd");
+            const Recordset admission = desk.school->GetChildHealthCare(desk.session.ticket, PatientID(513));
+            return (all << admission.Date("EndDate").ToQDate().toString("MMdd") << admission.Text("SchoolAddressID")).join('|');
+        };
+        const auto press = [](const char *button) { return [=](QWidget &window) { QVERIFY(Trigger(window, "chkEndHealthCare") && Trigger(window, button)); }; };
+        const TDynExportFieldsArray ofHugo{{PatientID(513), hugo}};
+        SetErrorHandler([](QObject *, std::exception_ptr) {});
+        desk.school->refuses = true;
+        QCOMPARE(desk.Export('C', ofHugo, "Norra skolan", press("btnSend")), mrCancel);
+        SetErrorHandler({});
+        CaseBookPaper::SetDocuments("/proc/nowhere");
+        const Answers answers;
+        QCOMPARE(desk.Export('C', ofHugo, "Norra skolan", press("btnPrint")), mrCancel);
+        QCOMPARE(ends(), "|0229|||");
+
+        desk.school->refuses = false;
+        QCOMPARE(desk.Export('C', ofHugo, "Norra skolan", press("btnSend")), mrOk);
+        QCOMPARE(ends(), "|0229|0615|0615|6");
+        const CaseBookPaper paper;
+        QCOMPARE(desk.Export('C', {{PatientID(512), lisa}, {PatientID(513), hugoBefore}}, "BVC Norr", press("btnPrint")), mrOk);
+        QCOMPARE(ends(), "0615|0229|0615|0615|6");
         QCOMPARE(paper.Files().size(), 1);
     }
 };

@@ -17,7 +17,8 @@ void BuildExaminationTable(const ChildExamination &examination, RichWriter write
     const RichTable table = writer.AddTable(int(items.size()), 3);
     table.SetSpacing(3, 0);
     table.SetBorder(1, Look().hairline);
-    table.SetWidths({{QTextLength::PercentageLength, 27}, {QTextLength::PercentageLength, 38}, {QTextLength::PercentageLength, 35}});
+    const auto percent = [](int share) { return QTextLength(QTextLength::PercentageLength, share); };
+    table.SetWidths({percent(27), percent(38), percent(35)});
     for (int row = 0; row < items.size(); ++row) {
         const ExaminationItem &item = items[row];
         const int style = struckOut ? rtStrikeOut : item.remark ? rtHighLight : rtText;

@@ -1,21 +1,13 @@
 #include "modules/child_health/development/childdevelop_edit.h"
 #include "modules/child_health/development/stepframes.h"
 
-namespace {
-// Another step empties the form: the wheel that scrolls the page must not choose one.
-class StepBox : public QComboBox {
-protected:
-    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
-};
-}
-
 TfrmChildDevelopEdit::TfrmChildDevelopEdit(QWidget *parent)
-    : RecordEdit(parent, tr("New Child development"), tr("Edit Child development")), cmbExamination(new StepBox),
+    : RecordEdit(parent, tr("New Child development"), tr("Edit Child development")),
+      cmbExamination(ui::MakeField<QComboBox>("cmbExamination")),
       btnDefault(ui::action("btnDefault", tr("Set &default values"), "statuscheck")), pnlContainer(new QWidget)
 {
     using namespace ui;
     helpContext = 25002;
-    cmbExamination->setObjectName("cmbExamination");
     pnlContainer->setLayout(areas());
     SetForm(page(CaptionedField(cmbExamination, tr("Examination:")), bind("memComment", tr("Comment:"), &ChildExamination::comment), pnlContainer, stretch()),
             {btnDefault});

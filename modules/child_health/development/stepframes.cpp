@@ -12,15 +12,6 @@ QLabel *Heading(const QString &text)
     label->setFont(TextFont(TextStyle::Bold));
     return label;
 }
-
-// The page scrolls under the mouse: that must not change an answer.
-class AnswerBox : public QComboBox {
-public:
-    AnswerBox() { setFocusPolicy(Qt::StrongFocus); }
-
-protected:
-    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
-};
 }
 
 AgeStepFrame::AgeStepFrame(int examType, bool withRU, int line, int columns) : step_(*FindAgeStep(examType)), grid_(new QGridLayout(this))
@@ -40,7 +31,7 @@ AgeStepFrame::AgeStepFrame(int examType, bool withRU, int line, int columns) : s
             grid_->addWidget(rule, line++, 0, 1, columns);
             grid_->addWidget(Heading(GetCategoryCaption(category) + ':'), line++, 0, 1, columns);
         }
-        auto *const answer = new AnswerBox;
+        auto *const answer = new QComboBox;
         answer->setObjectName(QString("cmb") + row.stem);
         answer->setAccessibleName(GetCategoryCaption(category) + ' ' + row.text);
         answer->setMinimumWidth(int(ui::Wide::Number));

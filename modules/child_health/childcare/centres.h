@@ -1,0 +1,33 @@
+#pragma once
+#include "controls/lists/rowmodel.h"
+#include "core/base/record.h"
+
+// What the lists of a centre's children share.
+
+struct CentreChild {
+    QString id, centre, name, sex, codeNumber, codeNumberType, userStr, comment;
+    PatientID patientID;
+    DateTime birthDate;
+
+    QString Number() const;
+    QString Responsible() const { return userStr.left(userStr.size() - 1); }
+    static constexpr auto Fields()
+    {
+        using R = CentreChild;
+        return std::tuple{Field{"CCItemID", &R::id}, Field{"ChildCareCentralName", &R::centre}, Field{"Name", &R::name}, Field{"Sex", &R::sex},
+                          Field{"CodeNumber", &R::codeNumber}, Field{"CodeNumberType", &R::codeNumberType}, Field{"UserStr", &R::userStr},
+                          Field{"Comment", &R::comment}, Field{"PatientID", &R::patientID}, Field{"BirthDate", &R::birthDate}};
+    }
+};
+
+Recordset CentresOfSession();                                               // the unit's own, or else all
+Recordset ChildrenOfCentre(AddressID centre, int responsible, DateTime date);       // 0: of all responsibles
+
+// Drop-down lists. Filling and choosing by these tell nobody: handlers listen to "activated".
+void FillCentres(QComboBox *list, DateTime date, AddressID chosen);         // a closed one while it has children on that day
+void FillResponsibles(QComboBox *list, AddressID centre, const QStringList &first, int chosen = 0);     // the first ones carry 0
+void ChooseOrFirst(QComboBox *list, int id);
+inline int ChosenNumber(const QComboBox *list) { return list->currentData().toInt(); }
+inline AddressID ChosenAddress(const QComboBox *list) { return AddressID(ChosenNumber(list)); }
+
+inline QString InOneLine(QString text) { return text.remove('\r').replace('\n', ' '); }

@@ -1,0 +1,205 @@
+#include "modules/child_health/childcare/childcare_overview_user.h"
+#include "controls/layout.h"
+#include "controls/monthcalendar.h"
+#include "frames/casebookexport.h"
+#include "frames/casebookprintout.h"
+#include "framework/customsettings.h"
+
+using namespace ui;
+
+namespace {
+constexpr int yearsListed = 7;
+
+TZVCustomSettings Settings() { return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miChildCare)); }
+QComboBox *NameList(const char *name) { return MakeField<QComboBox>(name, {}, Wide::LongChoice); }
+
+TZVDropDownMonthCalendar *DayField(const char *name, DateTime day)
+{
+    auto *const field = MakeField<TZVDropDownMonthCalendar>(name);
+    field->SetAllowEmpty(false);
+    field->SetDate(day);
+    return field;
+}
+}
+
+QList<Column<CentreChild>> TfrmChildCareOverViewUser::Columns()
+{
+    using R = CentreChild;
+    return {{"CodeNumber", tr("Patient ID"), 140, &R::codeNumber, &R::Number}, {"Name", tr("Name"), 210, &R::name},
+            {"UserStr", tr("Responsible"), 100, &R::userStr, &R::Responsible},
+            Column<R>("Comment", tr("Comment"), 70, &R::comment, [](const R &child) { return InOneLine(child.comment); }).AutoWidth()};
+}
+
+TfrmChildCareOverViewUser::TfrmChildCareOverViewUser(QWidget *parent)
+    : OfModule(parent, tr("Child care centre"), Columns(), &CentreChild::id, childCareCommand), cbSelectUnit(NameList("cbSelectUnit")),
+      cbSelectCareliable(NameList("cbSelectCareliable")), ddSelectDate(DayField("ddSelectDate", Today())),
+      ddFromBirthDate(DayField("ddFromBirthDate", Today().AddMonths(-12 * yearsListed))), ddToBirthDate(DayField("ddToBirthDate", Today()))
+{
+    helpContext = 123001;
+    SetCanPrint(true);
+    SetMessageFlags(hfAnyParty);
+    ReloadAlsoOn(amPrivateUpdate);
+    Rows.group = &CentreChild::centre;
+    TreeList->SubTreeList->SetIncSearch(0);
+
+    Tool("btnAvbryt")->disconnect(this);
+    on(Tool("btnAvbryt"), &QAction::triggered, this, [this] {
+        if (ChosenAddress(cbSelectUnit))
+            Settings().Write(Choice());
+        CloseFrame();
+    });
+    AddTool(ttNew, [this] { OpenFrame(mcNew, vsNew); });
+    AddTool(ttEdit, WithCurrent([this](const CentreChild &child) { OpenRow(mcEdit, vsEdit, child); }));
+    AddTool(ttView, [this] { View(); });
+    AddTool(ttDelete, [this] { Delete(); });
+    AddTool("btnOpenCaseBook", tr("&Open casebook..."), "casebook", WithCurrent([this](const CentreChild &child) { OpenCaseBook(child.patientID); }), ttEdit);
+    AddTool("btnPrintCasebook", tr("Print case&book..."), "print", [this] { PrintCaseBook(); }, ttEdit);
+    AddTool("btnExport", tr("Send casebook..."), "sendcasebook", [this] { Export(); }, ttEdit);
+    AddTool("btnResponsibles", tr("Change Responsibles"), "user", [this] { ChangeResponsibles(); });
+
+    QPushButton *const update = button("ButtonUpdate", tr("Update"));
+    ShowSlidePanel(column(above(tr("&Child care center:"), cbSelectUnit), above(tr("&Responsible:"), cbSelectCareliable), line(tr("Date:"), ddSelectDate),
+                          group(tr("BirthYear"), line(tr("Fro&m:"), ddFromBirthDate), line(tr("To:"), ddToBirthDate)), row(update), stretch()));
+    ZVSlidePanel->SetPanelState(spFixed);
+    on(update, &QPushButton::clicked, this, [this] { Refresh(); });
+    on(cbSelectUnit, &QComboBox::activated, this, [this] {
+        FillResponsibles(cbSelectCareliable, ChosenAddress(cbSelectUnit), {tr("[All Responsibles]")}, ChosenNumber(cbSelectCareliable));
+    });
+    on(ddSelectDate, &TZVDropDownMonthCalendar::EditValueChanged, this, [this] {
+        if (IsIdle() && !ddSelectDate->IsDateEmpty())
+            ShowCentres(Choice());
+    });
+    // Not at each key: half a date would drag the other end along.
+    for (const auto &[field, other] : {std::pair(ddFromBirthDate, ddToBirthDate), {ddToBirthDate, ddFromBirthDate}}) {
+        const auto follow = [=, this] {
+            if (ddToBirthDate->GetDate() < ddFromBirthDate->GetDate())
+                other->SetDate(field->GetDate());
+        };
+        on(field, &QLineEdit::editingFinished, this, follow);
+        on(field, &TZVDropDownMonthCalendar::PopUpClose, this, follow);
+    }
+}
+
+void TfrmChildCareOverViewUser::InitFrame()
+{
+    ShowCentres(Settings().Read<TZVChildCareSettings>());
+    OfModule::InitFrame();
+}
+
+void TfrmChildCareOverViewUser::ShowCentres(const TZVChildCareSettings &chosen)
+{
+    FillCentres(cbSelectUnit, ddSelectDate->GetDate(), chosen.centre);
+    FillResponsibles(cbSelectCareliable, ChosenAddress(cbSelectUnit), {tr("[All Responsibles]")}, chosen.responsible);
+}
+
+void TfrmChildCareOverViewUser::Notify(int message, TModuleID sender, int value)
+{
+    centresMayDiffer_ |= sender == GetModuleID() && (message == amDataRowNew || message == amDataRowUpdated);
+    OfModule::Notify(message, sender, value);
+}
+
+std::vector<CentreChild> TfrmChildCareOverViewUser::Load()
+{
+    if (std::exchange(centresMayDiffer_, false))
+        ShowCentres(Choice());
+    auto children = FromRows<CentreChild>(ChildrenOfCentre(Choice().centre, Choice().responsible, ddSelectDate->GetDate()));
+    std::erase_if(children, [from = ddFromBirthDate->GetDate(), to = ddToBirthDate->GetDate()](const CentreChild &child) {
+        return child.birthDate < from || child.birthDate.Day() > to;
+    });
+    return children;
+}
+
+void TfrmChildCareOverViewUser::DeleteRows(const std::vector<CentreChild> &children)
+{
+    const auto tell = qScopeGuard([this] { PostDataRowUpdated(DataRowID(-1)); });       // also of those before a refusal
+    for (const CentreChild &child : children)
+        Ask(&IChildCare::DeleteChildCareCentreRegistration, child.id);
+}
+
+void TfrmChildCareOverViewUser::Print()
+{
+    if (Choice().centre)
+        Module().PrintChildList(Choice().centre, Choice().responsible);
+}
+
+void TfrmChildCareOverViewUser::PrintCaseBook()
+{
+    QList<PatientID> patients;
+    for (const CentreChild &child : ChosenRows())
+        patients << child.patientID;
+    PrintCaseBooks(this, tpChildCare, patients);
+}
+
+void TfrmChildCareOverViewUser::Export()
+{
+    TDynExportFieldsArray children;
+    for (const CentreChild &child : ChosenRows())
+        children << TExportFields{child.patientID, QUuid::fromString(child.id)};
+    if (children.isEmpty())
+        return;
+    TZVExport dialog(this);
+    dialog.SetExportKind('C');
+    dialog.SetExportFields(children);
+    dialog.ShowModal();
+    PostDataRowUpdated(DataRowID(-1));      // the copy ends the registrations
+    Refresh();
+}
+
+void TfrmChildCareOverViewUser::ChangeResponsibles()
+{
+    TZVResponsible(this, Choice().responsible, Choice().centre).ShowModal();
+    Refresh();
+}
+
+TZVResponsible::TZVResponsible(QWidget *owner, int responsible, AddressID centre)
+    : TZVStoredPosForm(owner, "frmResponsibles"), cbSelectUnit(NameList("cbSelectUnit")), cbSelectCareliable(NameList("cbSelectCareliable")),
+      cbSelectCareliableTo(NameList("cbSelectCareliableTo")), TreeList(new TZVTreeList),
+      children_(TreeList, {{"CodeNumber", tr("Patient ID"), 140, &CentreChild::codeNumber, &CentreChild::Number},
+                           Column<CentreChild>("Name", tr("Name"), 150, &CentreChild::name).AutoWidth(),
+                           {"UserStr", tr("Responsible"), 150, &CentreChild::userStr, &CentreChild::Responsible}}, &CentreChild::id)
+{
+    setWindowTitle(tr("Change responsible"));
+    helpContext = HelpContext(123013);
+    TreeList->setObjectName("TreeList");
+    TreeList->SetOptions(tgoChecked);
+    TreeList->SubTreeList->setFrameShape(QFrame::StyledPanel);
+    auto *const list = new QVBoxLayout;
+    list->addWidget(TreeList);
+    setLayout(column(line(tr("Child care center:"), cbSelectUnit), line(tr("Responsible:"), cbSelectCareliable), list,
+                     line(tr("Change responsible to:"), cbSelectCareliableTo), ButtonRow({.onOK = [this] { return Store(); }})));
+    on(cbSelectUnit, &QComboBox::activated, this, [this] { ShowResponsibles(0); });
+    on(cbSelectCareliable, &QComboBox::activated, this, [this] { ShowChildren(); });
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::RowCheck, this, [this] { OKButton()->setEnabled(TreeList->GetCheckedCount()); });
+    FillCentres(cbSelectUnit, Now(), centre);
+    ShowResponsibles(responsible);
+    if (!PositionRestored())
+        resize(540, 431);
+}
+
+void TZVResponsible::ShowResponsibles(int chosen)
+{
+    FillResponsibles(cbSelectCareliable, ChosenAddress(cbSelectUnit), {tr("[All Responsibles]"), tr("[No responsible]")}, chosen);
+    FillResponsibles(cbSelectCareliableTo, ChosenAddress(cbSelectUnit), {tr("[No responsible]")});
+    ShowChildren();
+}
+
+void TZVResponsible::ShowChildren()
+{
+    const AddressID centre = ChosenAddress(cbSelectUnit);
+    TreeList->Clear();
+    children_.Load(FromRows<CentreChild>(cbSelectCareliable->currentIndex() > 0
+                                             ? Ask(&IChildCare::GetResponsibleChildren, ChosenNumber(cbSelectCareliable), centre, Now())
+                                             : Ask(&IChildCare::GetCentreChildren, centre, Now())));
+}
+
+bool TZVResponsible::Store()
+{
+    QStringList ids;
+    for (const CentreChild *const child : children_.Checked())
+        ids << child->id;
+    if (!ids.isEmpty())
+        Ask(&IChildCare::ChangeResponsible, ChosenNumber(cbSelectCareliableTo), ids);
+    return true;
+}
+
+#include "moc_childcare_overview_user.cpp"

@@ -1,0 +1,182 @@
+#include "modules/child_health/childcare/childcare_plugin.h"
+#include "controls/imagelists.h"
+#include "controls/layout.h"
+#include "controls/previewslide.h"
+#include "controls/richtext/richpreview.h"
+#include "core/session/framedata.h"
+#include "framework/customsettings.h"
+#include "shell/patients/patientpreview.h"
+
+namespace {
+constexpr int imageMale = 32, imageFemale = 33, oldestChild = 10;
+
+TZVCustomSettings Settings() { return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miChildCare)); }
+}
+
+QList<Column<CentreChild>> TfrmChildCarePlugIn::Columns()
+{
+    using R = CentreChild;
+    return {{"CodeNumber", tr("Patient ID"), 140, &R::codeNumber, &R::Number},
+            Column<R>("Sex", " ", 25, &R::sex, [](const R &) { return QString(); })
+                .Images(&ImageModule2().Common_Images16, [](const R &child) { return child.sex == "M" ? imageMale : child.sex == "F" ? imageFemale : -1; }),
+            {"Name", tr("Name"), 200, &R::name},
+            Column<R>("UserStr", tr("Responsible"), 75, &R::userStr, &R::Responsible).AutoWidth()};
+}
+
+TfrmChildCarePlugIn::TfrmChildCarePlugIn(QWidget *parent)
+    : TZVGetPatientFrame(parent), cmbChildCentre(ui::MakeField<QComboBox>("cmbChildCentre", {}, ui::Wide::LongChoice)),
+      cmbResponsible(ui::MakeField<QComboBox>("cmbResponsible", {}, ui::Wide::LongChoice)),
+      EditBirthYear(ui::MakeField<QLineEdit>("EditBirthYear", {}, ui::Wide::Number)), TreeList(new TZVTreeList),
+      children_(TreeList, Columns(), &CentreChild::id), preview_(new TfrmPreViewRich), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(preview_)))
+{
+    using namespace ui;
+    setWindowTitle(tr("Chil&dren"));
+    helpContext = 123007;
+    TreeList->setObjectName("TreeList");
+    TreeList->SubTreeList->SetIncSearch(0);
+    children_.group = &CentreChild::centre;
+    EditBirthYear->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,4}"), this));
+    EditBirthYear->installEventFilter(this);
+    const auto gender = [this](const char *name, const QString &caption, const QString &sex) {
+        auto *const choice = MakeField<QRadioButton>(name, caption);
+        choice->setProperty("sex", sex);
+        choice->setChecked(sex.isEmpty());
+        rdoKon.addButton(choice);
+        return choice;
+    };
+    ZVPreViewSlide1->SetAutoHeight(40, 80);
+    auto *const list = new QWidget;
+    list->setLayout(areas(TreeList, ZVPreViewSlide1));
+    list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    auto *const caption = new QLabel(tr("&List of children"));
+    caption->setBuddy(TreeList->SubTreeList);
+    setLayout(column(row(group(tr("Pupil"), line(tr("&Child care centre:"), cmbChildCentre), line(tr("&Responsible:"), cmbResponsible), line(tr("Birth&Year:"), EditBirthYear)),
+                         group(tr("Gender"), gender("rdoAll", tr("&All"), {}), gender("rdoGirls", tr("&Girls"), "F"), gender("rdoBoys", tr("&Boys"), "M"))).layout,
+                     caption, list));
+
+    on(cmbChildCentre, &QComboBox::activated, this, [this] {
+        FillResponsibles(cmbResponsible, ChosenAddress(cmbChildCentre), {tr("[Show all]")});
+        FillList();
+    });
+    on(cmbResponsible, &QComboBox::activated, this, [this] { FillList(); });
+    on(&rdoKon, &QButtonGroup::buttonClicked, this, [this] { FillList(); });
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] {
+        if (IsIdle())
+            TakeChild();
+    });
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] {
+        if (!children_.Current())
+            return;
+        SetConfirmed(true);
+        SetConfirmed(false);        // the dialog may have stayed, for a casebook to be chosen
+    });
+    TimerNodeChange.setSingleShot(true);
+    on(&TimerNodeChange, &QTimer::timeout, this, [this] { UpdatePreview(); });
+    on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, [this] { UpdatePreview(); });
+}
+
+TfrmChildCarePlugIn::~TfrmChildCarePlugIn()
+{
+    TreeList->SubTreeList->disconnect(this);
+    EditBirthYear->removeEventFilter(this);
+    guarded(nullptr, [this] { TfrmChildCarePlugIn::Deactivate(); });
+}
+
+void TfrmChildCarePlugIn::Activate()
+{
+    const bool isFirst = !IsActivated();
+    TZVGetPatientFrame::Activate();
+    if (isFirst)
+        Restore();
+    EnterPage();
+}
+
+void TfrmChildCarePlugIn::Restore()
+{
+    const TZVCustomSettings settings = Settings();
+    ZVPreViewSlide1->PreViewButton->SetMiniMized(settings.ReadBool("PreViewSlide", true));
+    cmbChildCentre->addItem(tr("[Select child care centre]"), -1);
+    for (Recordset centre = CentresOfSession(); !centre.Eof(); centre.Next())
+        cmbChildCentre->addItem(centre.Text("Name"), centre.Int("AddressID"));
+    ChooseOrFirst(cmbChildCentre, settings.ReadInteger("DefaultCentre", -1));
+    FillResponsibles(cmbResponsible, ChosenAddress(cmbChildCentre), {tr("[Show all]")}, settings.ReadInteger("DefaultResponsible", 0));
+    if (ChosenAddress(cmbChildCentre))
+        EditBirthYear->setText(birthYear_ = settings.ReadString("BirthYear", {}));
+    FillList();
+}
+
+void TfrmChildCarePlugIn::Deactivate()
+{
+    if (!IsActivated() || !FrameData())
+        return;
+    const TZVCustomSettings settings = Settings();
+    settings.WriteInteger("DefaultCentre", ChosenNumber(cmbChildCentre));
+    settings.WriteInteger("DefaultResponsible", ChosenNumber(cmbResponsible));
+    settings.WriteString("PreViewSlide", ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
+    settings.WriteString("BirthYear", birthYear_);
+}
+
+void TfrmChildCarePlugIn::ShowPreview()
+{
+    ZVPreViewSlide1->PreViewButton->SetMiniMized(!ZVPreViewSlide1->PreViewButton->GetMiniMized());
+}
+
+// Enter here is for the year, and does not open the casebook of the child that was selected before.
+bool TfrmChildCarePlugIn::eventFilter(QObject *, QEvent *event)
+{
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (isEnter || (key == Qt::Key_Tab && EditBirthYear->text() != birthYear_))
+        guarded(this, [this] { TakeBirthYear(); });
+    return isEnter;
+}
+
+bool TfrmChildCarePlugIn::CheckBirthYear() const
+{
+    const int age = Today().ToQDate().year() - EditBirthYear->text().toInt();
+    if (EditBirthYear->text().isEmpty() || (age >= 0 && age < oldestChild))
+        return true;
+    MessageDlgDefault(tr("Only children between 0 and 10 years"), mtInformation, mbOK);
+    return false;
+}
+
+void TfrmChildCarePlugIn::TakeBirthYear()
+{
+    birthYear_ = EditBirthYear->text();
+    if (CheckBirthYear())
+        FillList();
+}
+
+void TfrmChildCarePlugIn::FillList()
+{
+    {
+        const Busy busy(this);
+        TreeList->Clear();
+    }
+    TakeChild();        // nobody
+    if (!ChosenAddress(cmbChildCentre))
+        return;
+    const int year = CheckBirthYear() ? EditBirthYear->text().toInt() : 0;
+    const QString sex = rdoKon.checkedButton()->property("sex").toString();
+    auto children = FromRows<CentreChild>(ChildrenOfCentre(ChosenAddress(cmbChildCentre), ChosenNumber(cmbResponsible), Today()));
+    std::erase_if(children, [&](const CentreChild &child) { return (!sex.isEmpty() && child.sex != sex) || (year && child.birthDate.ToQDate().year() != year); });
+    children_.Load(std::move(children));
+}
+
+void TfrmChildCarePlugIn::TakeChild()
+{
+    SetPatientIDs({children_.Current() ? children_.Current()->patientID : PatientID(-1)});
+    preview_->ClearPreview();
+    preview_->Head->SetImage({});
+    TimerNodeChange.start(300);
+}
+
+void TfrmChildCarePlugIn::UpdatePreview()
+{
+    if (children_.Current() && !ZVPreViewSlide1->PreViewButton->GetMiniMized())
+        FillPatientPreview(*preview_, children_.Current()->patientID);
+    else
+        preview_->ClearPreview();
+}
+
+#include "moc_childcare_plugin.cpp"
