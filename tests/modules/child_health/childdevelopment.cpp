@@ -154,7 +154,8 @@ private slots:
         QCOMPARE(ChoiceText(*desk.Open<TfrmChildDevelopEdit>("miChildDevelop;mcEdit;vsEdit:2201:"), "cmbSpr"), "0");
         TZVChildDevelopBase other(5);
         other.SetValues({2});
-        const DataRowID second = desk.clinic.Add(rcChildDevelopment, {{"ExamType", 5}, {"Development", other.SaveToDocument().OwnerDocument().Bytes()}}, ChildDesk::hugo, 9);
+        const DataRowID second = desk.clinic.Add(rcChildDevelopment, {{"ExamType", 5}, {"DataDate", QVariant::fromValue(Today())},
+                                                                      {"Development", other.SaveToDocument().OwnerDocument().Bytes()}}, ChildDesk::hugo, 9);
         auto *const table = desk.Open<TfrmChildDevelopTable>(overview);
         QCOMPARE(table->StrGrid->Current()->examination.id, DataRowID(2201));
         QTest::keyClick(table->StrGrid, Qt::Key_Down);
