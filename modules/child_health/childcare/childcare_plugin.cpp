@@ -19,7 +19,7 @@ QList<Column<CentreChild>> TfrmChildCarePlugIn::Columns()
     return {{"CodeNumber", tr("Patient ID"), 140, &R::codeNumber, &R::Number},
             Column<R>("Sex", " ", 25, &R::sex, [](const R &) { return QString(); })
                 .Images(&ImageModule2().Common_Images16, [](const R &child) { return child.sex == "M" ? imageMale : child.sex == "F" ? imageFemale : -1; }),
-            {"Name", tr("Name"), 200, &R::name},
+            {"Name", tr("Name"), 160, &R::name},
             Column<R>("UserStr", tr("Responsible"), 75, &R::userStr, &R::Responsible).AutoWidth()};
 }
 
@@ -50,8 +50,11 @@ TfrmChildCarePlugIn::TfrmChildCarePlugIn(QWidget *parent)
     list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     auto *const caption = new QLabel(tr("&List of children"));
     caption->setBuddy(TreeList->SubTreeList);
-    setLayout(column(row(group(tr("Pupil"), line(tr("&Child care centre:"), cmbChildCentre), line(tr("&Responsible:"), cmbResponsible), line(tr("Birth&Year:"), EditBirthYear)),
-                         group(tr("Gender"), gender("rdoAll", tr("&All"), {}), gender("rdoGirls", tr("&Girls"), "F"), gender("rdoBoys", tr("&Boys"), "M"))).layout,
+    setLayout(column(group(tr("Pupil"),
+                         line(tr("&Child care centre:"), cmbChildCentre),
+                         line(tr("&Responsible:"), cmbResponsible),
+                         line(tr("Birth&Year:"), EditBirthYear),
+                         line(tr("Gender"), gender("rdoAll", tr("&All"), {}), gender("rdoGirls", tr("&Girls"), "F"), gender("rdoBoys", tr("&Boys"), "M"))),
                      caption, list));
 
     on(cmbChildCentre, &QComboBox::activated, this, [this] {

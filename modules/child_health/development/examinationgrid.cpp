@@ -57,6 +57,7 @@ ExaminationGrid::ExaminationGrid() : QTableWidget(0, columnCount)
     head->setSectionsClickable(false);
     head->setHighlightSections(false);
     head->setTextElideMode(Qt::ElideRight);
+    head->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     for (int column = 0; column < columnCount; ++column) {
         setHorizontalHeaderItem(column, new QTableWidgetItem(GetCategoryTitle(column)));
         const bool hasSides = column == dcAudio || column == dcVision;
