@@ -173,7 +173,7 @@ TZVResponsible::TZVResponsible(QWidget *owner, int responsible, AddressID centre
     FillCentres(cbSelectUnit, Now(), centre);
     ShowResponsibles(responsible);
     if (!PositionRestored())
-        resize(540, 431);
+        resize(620, 431);
 }
 
 void TZVResponsible::ShowResponsibles(int chosen)

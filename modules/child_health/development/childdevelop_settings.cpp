@@ -10,12 +10,12 @@ TZVChildDevelopSettingsFrame::TZVChildDevelopSettingsFrame(QWidget *parent)
     for (int examType = 1; examType <= ageStepCount; ++examType)
         cmbExamination->addItem(GetExamTypeName(examType), examType);
     container_->setLayout(areas());
-    container_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    QScrollArea *const ScrollBox = page(container_, stretch());
+    ScrollBox->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     QPushButton *const reset = button("ResetButton", tr("Reset"));
     setLayout(column(group(tr("Choose examination"), row(cmbExamination)),
-                     group(tr("Set default values for examination"), container_),
-                     group(tr("Reset default values for examination"), row(reset)),
-                     stretch()));
+                     group(tr("Set default values for examination"), ScrollBox),
+                     group(tr("Reset default values for examination"), row(reset))));
     on(cmbExamination, &QComboBox::currentIndexChanged, this, [this] { ShowStep(); });
     on(reset, &QPushButton::clicked, this, [this] {
         frames_.at(cmbExamination->currentData().toInt())->Reset();
