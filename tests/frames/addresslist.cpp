@@ -113,7 +113,7 @@ private slots:
     void personsStandBelowTheirAddress()
     {
         Book book("anna");
-        QVERIFY(Type(book.frame, "edtSearch", "BVC"));
+        QVERIFY(Type(book.frame, "edtSearch", "BVC N"));
         TZVTreeList &list = *book.frame.TreeList;
         list.SetSelectedRow(0);
         QTest::keyClick(list.SubTreeList, Qt::Key_Right);
