@@ -449,17 +449,13 @@ void TfrmEconomyDkEditBill::WriteRows(Recordsets &copies)
 {
     ToRow(Edited(), copies[0]);
     Recordset &stored = copies[1];
-    const int storedCount = stored.RecordCount();
-    int place = 0;
-    for (DkPatientArticle line : lines_->Lines()) {
+    // All lines are written anew, so the server refuses whoever saves second. Cell by cell, his quantity could land on a colleague's article.
+    DeleteAllRecords(stored);
+    for (int place = 0; DkPatientArticle line : lines_->Lines()) {
         line.sortOrder = place++;
-        place > storedCount ? stored.Append() : stored.MoveTo(place);
+        stored.Append();
         ToRow(line, stored);
         stored.Post();
-    }
-    while (stored.RecordCount() > place) {
-        stored.Last();
-        stored.Delete();
     }
 }
 

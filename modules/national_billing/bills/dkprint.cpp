@@ -270,6 +270,6 @@ TCollectiveBillStatistics ComputeCollectiveBillStatistics(const DkBillData &data
     for (const DkBill &bill : data.bills)
         ++statistics.cardCounts[bill.CardStatus()];
     for (const DkPatientArticle &line : data.lines)
-        statistics.totalReimbursement += line.reimbursement.value_or(Amount());
+        statistics.totalReimbursement += line.reimbursement.value_or(Amount()) * line.quantity;
     return statistics;
 }

@@ -252,7 +252,6 @@ void TEconomyDk::SendInvoice(int id, int receiverPerson, DateTime requisitionDat
     NeedOneBill(data);
     Ask(&IEDkClient::SendMessage, BuildInvoiceMessage(invoice, data, requisitionNumber, requisitionDate), invoice.addressID,
         GetAgreement(invoice.agreementID).unitID, invoice.patientID, invoice.createdBy, receiverPerson);
-    ChangeInvoice(id, [](DkInvoice &sent) { sent.sentDate = Now(); });
 }
 
 // Collective bills

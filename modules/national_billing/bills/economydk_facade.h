@@ -56,7 +56,7 @@ public:
     static DkBillData GetInvoicesData(const QList<int> &ids);
     static DkBillData GetInvoiceData(int id) { return GetInvoicesData({id}); }
     static void NeedOneBill(const DkBillData &invoice);                                 // throws: a message has room for no more
-    static void SendInvoice(int id, int receiverPerson, DateTime requisitionDate, const QString &requisitionNumber);
+    static void SendInvoice(int id, int receiverPerson, DateTime requisitionDate, const QString &requisitionNumber);      // stamps nothing
 
     static std::vector<DkCollectiveBill> GetCollectiveBills(int agreement);
     static DkBillData GetCollectiveBillData(int id);

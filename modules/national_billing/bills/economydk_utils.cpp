@@ -319,6 +319,7 @@ bool UnlessOvertaken(const std::function<void()> &change)
         if (error.Number() != erNoRecordAffected)
             throw;
     }
-    MessageDlgDefault(TEconomyDk::tr("This could not be done: meanwhile somebody else has invoiced, collectively billed or deleted the bill."), mtError, mbOK);
+    MessageDlgDefault(TEconomyDk::tr("This could not be done: meanwhile somebody else has changed, invoiced, collectively billed or deleted the bill."),
+                      mtError, mbOK);
     return false;
 }

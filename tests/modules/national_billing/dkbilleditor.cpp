@@ -176,6 +176,22 @@ private slots:
         QVERIFY(lines[0].articleNr == 2501 && !lines[0].patientFee && !lines[0].mainArticle && lines[1].articleNr == 4001 && !lines[1].reimbursement);
     }
 
+    void linesOfTwoEditorsAreNeverMixed()
+    {
+        BillDesk desk("mcEdit;vsEdit:4:Module|PatientBill");
+        Answers answers{mrYes};
+        QVERIFY(desk.Add("4001") && desk.edit->Save());
+        const QPointer slower = desk.edit;
+        QVERIFY(TypeCell(desk.Grid(), 0, L::clQuantity, "3"));
+        desk.Show(0, 0);
+        desk.Reopen("mcEdit;vsEdit:4:Module|MyWorkBill");
+        desk.Key(0, L::clNo, Qt::Key_Delete);
+        QVERIFY(desk.edit->Save());
+        QVERIFY(!slower->Save() && slower->HasUnsavedChanges());
+        QVERIFY(answers.texts.last().contains("somebody else has changed"));
+        QCOMPARE(desk.Text("SELECT SUM(ArticleNr * Quantity) FROM EDkPatientArticle WHERE EDkBillID = 4"), "4001");
+    }
+
     void viewChangesOnlyTheCardAndKeepsToTheListsRule()
     {
         BillDesk desk("mcView;vsView:4:Module|PatientBill");
@@ -223,6 +239,28 @@ private slots:
         QTRY_VERIFY(!desk.edit);
         QCOMPARE(desk.Count("EDkBill"), 7);
         QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711 AND SentDate IS NULL"), 1);
+    }
+
+    void aFailedStampSendsNothingAgain()
+    {
+        BillDesk desk;
+        QVERIFY(desk.Add("4001"));
+        desk.clinic.Run("CREATE TRIGGER NoStamp BEFORE UPDATE OF SentDate ON EDkInvoice BEGIN SELECT RAISE(ABORT, 'busy'); END");
+        int failures = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++failures; });
+        AnswerDialog([&](QWidget &dialog) {
+            Type(dialog, "cbxReceiverAdress", "Region Nord");
+            Type(dialog, "edRequisitionDate", DateToDisplayString(false, Today()));
+            AnswerDialog([](QWidget &complete) { Trigger(complete, "btnOK"); });
+            Trigger(dialog, "btnOK");
+            desk.clinic.Run("DROP TRIGGER NoStamp");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(*desk.edit, "btnSendInvoice"));
+        SetErrorHandler({});
+        QCOMPARE(failures, 1);
+        QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'"), 1);
+        QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711 AND SentDate IS NOT NULL"), 1);
     }
 
     void patientData()

@@ -120,7 +120,7 @@ private slots:
         QTest::newRow("bill") << QStringList{"Holm", "2102 KONL Kontrol, lang 2", "080123", "Fee incl VAT 625"};
         QTest::newRow("invoices") << QStringList{"Holm", "Nilsson", "Fee incl VAT 500", "Fee incl VAT 312", "0000-1234561"};
         QTest::newRow("bills") << QStringList{"Holm, Per", "Nilsson, Maria", "Persson, Karl"};
-        QTest::newRow("collective") << QStringList{"Nilsson", "2102 Kontrol, lang", "3 stk", "420"};
+        QTest::newRow("collective") << QStringList{"Nilsson", "2102 Kontrol, lang, Quantity 2 360", "3 stk", "Reimbursement 600"};
         QTest::newRow("collectives") << QStringList{"Overenskomst med Region Nord", "Berg"};
     }
     void printouts()
@@ -128,7 +128,7 @@ private slots:
         QFETCH(QStringList, expected);
         DanishDesk desk;
         TestPrinter printer;
-        desk.clinic.Run("UPDATE EDkPatientArticle SET Quantity = 2 WHERE EDkBillID = 5");
+        desk.clinic.Run("UPDATE EDkPatientArticle SET Quantity = 2 WHERE EDkBillID = ?", {QTest::currentDataTag() == QString("collective") ? 3 : 5});
         const int collective = FormWeek23();
         auto *const list = desk.Run<TfrmEconomyDkCollectiveBills>("mcOverView;-1:Module|CollectiveBills");
         QCOMPARE(list->TreeList->GetRow(0)->GetText(0), "w23 2024");
