@@ -254,6 +254,13 @@ void TfrmGroupsPresDataEdit::DeleteEntries()
     DataChanged();
 }
 
+// Entries that go into no casebook would be gone with the editor.
+bool TfrmGroupsPresDataEdit::MayBeSaved()
+{
+    return entries_.empty() || !Marked<PatientID>(GroupMember::Patient, colData).isEmpty()
+           || Refuse(cxMembers, tr("No patient is ticked under \"Data\".\nTick those who are to get the entries, or delete the entries."), mtInformation);
+}
+
 void TfrmGroupsPresDataEdit::SaveData(TModuleID module)
 {
     const bool isContact = module == miContact;

@@ -26,6 +26,7 @@ protected:
     Recordsets NewRows() override { return LoadRows(); }
     Recordsets LoadRows() override;
     void ShowRows() override;
+    bool MayBeSaved() override;
     void WriteRows(Recordsets &) override {}
     std::optional<RowKey> StoreRows(const Recordsets &) override;
     void Announce(bool isNew) override;

@@ -269,6 +269,22 @@ private slots:
         QVERIFY(printer.words.contains("Persson, Karl") && printer.words.contains("Axel") && !printer.words.contains("Knäbesvär"));
     }
 
+    void theLongestTextsArePrintedWhole()
+    {
+        CaseBooks desk;
+        const QString name = QString("Smärta āø <b>, ").repeated(6) + "till slut", comment = QString("Träning och kontroll. ").repeated(40) + "Sist.";
+        desk.clinic.Run("UPDATE CasePlan SET Name = ?, Comment = ? WHERE CaseId = ?", {name, comment, knee});
+        desk.Show(514);
+        auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
+        TestPrinter printer;
+        for (const bool asCard : {false, true}) {
+            Pick(overview->TreeList, "till slut")->SetChecked(asCard);
+            TestPrinter::Confirm();
+            overview->Print();
+            QVERIFY2(printer.words.contains(name) && printer.words.contains(comment), qPrintable(printer.words));
+        }
+    }
+
     void templatesAreStoredAtOnceAndNeverLost()
     {
         CaseBooks desk({}, "nils");

@@ -229,6 +229,21 @@ private slots:
         QVERIFY(editor->findChild<TRichView *>()->toPlainText().contains("T11"));
     }
 
+    void entriesForNobodyAreNotDropped()
+    {
+        MyWork desk;
+        TfrmGroupsPresDataEdit *const editor = desk.Attendance();
+        QVERIFY(Trigger(*editor, "btnMarkAllAtt"));
+        AddEntries(*editor);
+        Answers answers;
+        QVERIFY(!editor->Save());
+        QVERIFY(answers.texts.value(0).startsWith("No patient is ticked"));
+        QCOMPARE(desk.Count("GrAttendancePatient"), 0);
+        Pick(ListNamed(*editor, "cxMembers"), "Persson")->SetTicked(1, true);
+        QVERIFY(editor->Save());
+        QCOMPARE(desk.Count("GrAppointmentEntry"), 2);
+    }
+
     void aCommentLineStandsForItsEntry()
     {
         MyWork desk;
