@@ -161,7 +161,7 @@ public:
     virtual Recordset GetPatientPaymentArticles(const Ticket &ticket, int module, PatientID patient) = 0;
     virtual Recordset GetCompanyInvoices(const Ticket &ticket, int module, AddressID company, DateTime from, DateTime to) = 0;      // [main]
     // [main], [person], TrDateFloor, CreatedByName, Initial, AddressName, PatientName, CodeNumber, CashRegName;
-    // [line], [person], StatusItemName. With a session: only that one, whatever the days.
+    // [line] without module, claim, diagnosis and deletion, [person], StatusItemName. With a session: only that one, whatever the days.
     virtual std::array<Recordset, 2> GetTransactionList(const Ticket &ticket, int module, DateTime from, DateTime to, int session) = 0;
 
     // Summations

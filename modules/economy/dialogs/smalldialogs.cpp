@@ -117,6 +117,7 @@ bool TFormGroupRegistration::Check()
         if (!TryParseDate(row->GetText(gcVisitDate), date) || date.IsEmpty() || date > Now()) {
             list_->SetSelectedRow(i);
             MessageDlgCaption(tr("Visit date"), tr("Wrong visit date"), mtInformation, mbOK, {}, mbOK);
+            list_->setFocus();
             return false;
         }
         members_.push_back({PatientID(row->GetTag()), row->GetText(gcName), date});

@@ -78,10 +78,16 @@ std::array<Recordset, 2> PaymentList(Store &store, const char *condition, const 
                                          "n.Name AS AddressName, p.Name AS PatientName, p.CodeNumber, r.Name AS CashRegName",
                                 "LEFT JOIN EcCashReg r ON r.EcCashRegID = m.EcCashRegID LEFT JOIN UserData d ON d.UserDataID = m.CreatedBy "
                                 "LEFT JOIN Address n ON n.AddressID = m.AddressID LEFT JOIN Patient p ON p.PatientID = m.PatientID " + home), values),
-            store.Read(Lines(lines ? QString(lines) : QString("a.TrMainID IN (SELECT m.TrMainID FROM TrMain m WHERE %1)").arg(condition),
-                             person + ", (SELECT MAX(x.Name) FROM TrArticleItem x JOIN EcItem i ON i.EcItemID = x.EcItemID "
-                                      "WHERE x.TrArticleID = a.TrArticleID AND i.EcItemTypeID = e.StatusEcItemTypeID) AS StatusItemName:text50",
-                             "LEFT JOIN EcModule e ON e.EcModuleID = a.EcModuleID " + home), values)};
+            // Not every column: a year has 150,000 lines, and the diagnosis of a claim belongs on no list and no company's invoice.
+            store.Read(QString("SELECT a.TrArticleID, a.TrMainID, a.EcArticleID, a.EcArticleCode, a.ArticleName, a.ArticleDate, a.Account, a.EcUnitID, "
+                               "a.EcUnitName, a.UnitID, a.Created, a.CreatedBy, a.OwnedBy, a.PatientID, a.AddressID, a.SubFee, a.SubComp, a.SubTax, "
+                               "a.SubUnits, p.Name AS PatientName, p.CodeNumber%1, (SELECT MAX(x.Name) FROM TrArticleItem x "
+                               "JOIN EcItem i ON i.EcItemID = x.EcItemID WHERE x.TrArticleID = a.TrArticleID "
+                               "AND i.EcItemTypeID = e.StatusEcItemTypeID) AS StatusItemName:text50 FROM TrArticle a "
+                               "LEFT JOIN EcModule e ON e.EcModuleID = a.EcModuleID LEFT JOIN Patient p ON p.PatientID = a.PatientID %2 "
+                               "WHERE %3 ORDER BY a.TrMainID, a.TrArticleID")
+                           .arg(person, home, lines ? QString(lines) : QString("a.TrMainID IN (SELECT m.TrMainID FROM TrMain m WHERE %1)").arg(condition)),
+                       values)};
 }
 
 template<class T> T Committed(Call &call, T result)

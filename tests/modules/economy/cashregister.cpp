@@ -466,6 +466,56 @@ private slots:
         QCOMPARE(d.NewPayments(), 1);
     }
 
+    void thePlannerSendsAPatientAndHisRelativePays()
+    {
+        Desk d;
+        const TfrmeconomyOverView *const first = d.Open(maria);
+        QCOMPARE(d.Open(0, 1, {{"ModuleOrigin", "116"}, {"PatientID", "516"}}), first);
+        QTRY_VERIFY(d.frame->findChild<QLabel *>("LabelPatientName")->text().contains("Persson"));
+        d.Expect({[](QWidget &dialog) {
+            static_cast<TFormPaymentType &>(dialog).RadioButtonRelative->click();
+            pay(dialog);
+        }});
+        d.Article("Intyg");
+        QCOMPARE(d.Last().Int("PatientID"), karl);
+        QCOMPARE(d.Last().Text("RelativeName"), "Persson, Ulla");
+        QVERIFY2(d.printer.words.contains("C/O Persson, Ulla"), qPrintable(d.printer.words));
+    }
+
+    void aUnitHasItsOwnListAndPriceLevel()
+    {
+        Desk d;
+        for (const char *statement : {"INSERT INTO EcCategory (EcCategoryID, EcModuleID, Name, Active) VALUES (1, 1, 'Lab', 1)",
+                                      "INSERT INTO EcCashRegCategory (EcCashRegID, EcCategoryID) VALUES (1, 1)",
+                                      "INSERT INTO EcArticleCategory (EcCategoryID, EcArticleID, SortOrder) VALUES (1, 104, 1), (1, 101, 2)",
+                                      "INSERT INTO EcPriceLevel (EcPriceLevelID, EcModuleID, Name, CompUnitPrice, Active) VALUES (1, 1, 'A', 400000, 1)",
+                                      "UPDATE EcUnit SET EcCategoryID = 1, EcPriceLevelID = 1 WHERE EcUnitID = 1",
+                                      "UPDATE EcItem SET Units = 1.5 WHERE EcItemID = 1"})
+            d.desk.clinic.Run(statement);
+        d.Open(karl);
+        QCOMPARE(d.Texts("cxGridArticle", 2), (QStringList{"Provtagning", "Läkarbesök"}));
+        d.Expect({payQuietly});
+        d.Article("Läkarbesök");
+        QCOMPARE(d.Last().Double("SubComp"), 60);
+        d.frame->findChild<QAction *>("ActionArtList1")->trigger();
+        QCOMPARE(d.List("cxGridArticle")->GetRowCount(), 6);
+    }
+
+    void configureModeMakesArticlesAndTakesNoMoney()
+    {
+        Desk d;
+        TZVEconomySettings{.configureMode = true}.Save(1);
+        d.Open(karl);
+        d.Article("Intyg");
+        d.Item("Intyg");
+        d.Expect({Enter("EditName", "Intyg barn")});
+        d.Item("Barn");
+        QCOMPARE(d.Count("EcArticle WHERE Name = 'Intyg barn'"), 1);
+        QCOMPARE(d.Lines().size(), 1);
+        QVERIFY(!Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.NewPayments(), 0);
+    }
+
     void aGroupGetsOnePaymentEach()
     {
         Desk d;
