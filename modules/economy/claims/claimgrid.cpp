@@ -107,6 +107,7 @@ void ClaimGrid::SetVisible(Kind kind, bool on)
 void ClaimGrid::GroupBy(std::optional<Kind> kind)
 {
     group_ = kind;
+    GetColumn(0)->SetWidth(Describe(kinds_[0]).column.width + (kind ? 30 : 0));     // the rows of a group are indented
     Fill(Current());
 }
 
