@@ -21,7 +21,7 @@ void TalonContactChoice::Choose(int type)
 TFormTalonPopup::TFormTalonPopup(QWidget *owner, std::vector<ListedTalon> talons, int contactType)
     : TZVStoredPosForm(owner, "FormTalonPopup"), list_(new TZVTreeList),
       rows_(list_, {{"StartDate", tr("Start date"), 94, &ListedTalon::start},
-                    Column<ListedTalon>("DiagnoseCode", tr("Diagnosis"), 300, &ListedTalon::diagnoseCode).AutoWidth()}, &ListedTalon::id),
+                    Column<ListedTalon>("DiagnoseCode", tr("Diagnosis"), 150, &ListedTalon::diagnoseCode).AutoWidth()}, &ListedTalon::id),
       emergency_(MakeField<QCheckBox>("chkEmergency", tr("&Emergency"))), contactType_(new TalonContactChoice(this))
 {
     setWindowTitle(tr("Talon"));

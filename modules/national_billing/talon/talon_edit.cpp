@@ -176,6 +176,7 @@ void TfrmTalonEdit::InitFrame()
         return;
     SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
     CountContact();
+    ComboKPV_KODS->setFocus();
     const QString question = tr("Patientinfo missing. Do you want to enter patient information now?");
     // The page is opened once this frame has its place, or it would lie behind it.
     if (attributes_.isEmpty() && MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes)

@@ -174,7 +174,7 @@ void TalonReport::Send(const QStringList &talons, AnyUserID sender) const
 
 TFormReportOptions::TFormReportOptions(QWidget *owner)
     : TZVStoredPosForm(owner, "FormReportOptions"), RadioToFile(ui::MakeField<QRadioButton>("RadioToFile", tr("Save to file"))),
-      RadioToOutbox(ui::MakeField<QRadioButton>("RadioToOutbox", tr("Add to outbox"))), EditPath(ui::MakeField<QLineEdit>("EditPath")),
+      RadioToOutbox(ui::MakeField<QRadioButton>("RadioToOutbox", tr("Add to outbox"))), EditPath(ui::MakeField<QLineEdit>("EditPath", {}, ui::Wide::Name)),
       ComboAddress(ui::MakeField<QComboBox>("ComboAddress", {}, ui::Wide::Name))
 {
     using namespace ui;
@@ -184,7 +184,6 @@ TFormReportOptions::TFormReportOptions(QWidget *owner)
     QPushButton *const ButtonBrowse = button("ButtonBrowse", "...");
     setLayout(column(row(RadioToFile, RadioToOutbox, stretch()), line(tr("Path:"), EditPath, ButtonBrowse), line(tr("Address:"), ComboAddress), stretch(),
                      ButtonRow({.onOK = [this] { return Check(); }, .okName = "ButtonOK", .cancelName = "ButtonCancel", .helpName = nullptr})));
-    resize(600, sizeHint().height());
     on(ButtonBrowse, &QPushButton::clicked, this, [this] { Browse(); });
     on(RadioToFile, &QRadioButton::toggled, this, [=, this](bool toFile) {
         for (QWidget *const control : QWidgetList{EditPath, CaptionOf(EditPath), ButtonBrowse, ComboAddress, CaptionOf(ComboAddress)})
