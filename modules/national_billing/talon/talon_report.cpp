@@ -174,13 +174,14 @@ void TalonReport::Send(const QStringList &talons, AnyUserID sender) const
 
 TFormReportOptions::TFormReportOptions(QWidget *owner)
     : TZVStoredPosForm(owner, "FormReportOptions"), RadioToFile(ui::MakeField<QRadioButton>("RadioToFile", tr("Save to file"))),
-      RadioToOutbox(ui::MakeField<QRadioButton>("RadioToOutbox", tr("Add to outbox"))), EditPath(ui::MakeField<QLineEdit>("EditPath", {}, ui::Wide::Name)),
+      RadioToOutbox(ui::MakeField<QRadioButton>("RadioToOutbox", tr("Add to outbox"))), EditPath(ui::MakeField<QLineEdit>("EditPath")),
       ComboAddress(ui::MakeField<QComboBox>("ComboAddress", {}, ui::Wide::Name))
 {
     using namespace ui;
     setWindowTitle(tr("Report talon"));
     helpContext = HelpContext(130001);
     useStoredSize = false;
+    EditPath->setMinimumWidth(EditPath->fontMetrics().averageCharWidth() * 56);
     QPushButton *const ButtonBrowse = button("ButtonBrowse", "...");
     setLayout(column(row(RadioToFile, RadioToOutbox, stretch()), line(tr("Path:"), EditPath, ButtonBrowse), line(tr("Address:"), ComboAddress), stretch(),
                      ButtonRow({.onOK = [this] { return Check(); }, .okName = "ButtonOK", .cancelName = "ButtonCancel", .helpName = nullptr})));
