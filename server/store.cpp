@@ -1,4 +1,5 @@
 #include "server/store.h"
+#include "server/statementcount.h"
 #include "server/select.h"
 
 namespace {
@@ -222,6 +223,7 @@ Store::Statement &Store::Execute(const QString &text, const SqlValues &values, b
         onNewStatement(read ? statement.select.sql : text, values, origin);
     for (int i = 0; i < values.size(); ++i)
         statement.query.bindValue(i, Bound(values[i].Value(), postgres_));
+    ++statementsRun;
     if (!statement.query.exec())
         Fail(statement.query, text);
     return statement;
@@ -510,6 +512,7 @@ void Store::Begin(bool write)
     if (open_)
         throw std::logic_error("A call inside of another call");
     if (statements_.size() > 2000)
+    statementsRun += 2;         // with its end
         statements_.clear();
     // A list made of several statements must be of one moment. SQLite sees to that by itself.
     const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN" : write ? "BEGIN" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";

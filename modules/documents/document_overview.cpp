@@ -401,24 +401,6 @@ void TfrmDocumentOverView::NewCopy()
     OpenFrame(mcNew, vsNew, document->id, params.GetText());
 }
 
-void TfrmDocumentOverView::Delete()
-{
-    const QList<DataRow> rows = ChosenRows();
-    if (rows.isEmpty() || !ConfirmDelete())
-        return;
-    ChangeRows([&] {
-        for (const DataRow &row : rows)
-            try {
-                Module().DeleteRow(row.id);
-                PostDataRowDeleted(row.id);
-            } catch (const FacadeError &error) {
-                if (error.Number() != erHasLinkedDocuments)
-                    throw;
-                MessageDlgDefault(tr("Cannot delete documentet ,\r\nthere are linked documents."), mtError, mbOK);
-            }
-    });
-}
-
 void TfrmDocumentOverView::ChangeHeading(TermID heading)
 {
     ChangeRows([&] {

@@ -45,7 +45,6 @@ protected:
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override { Open(mcView, vsView); }
-    void Delete() override;
 
 private:
     void SetupTools();

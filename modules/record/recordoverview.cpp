@@ -3,6 +3,7 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/errors.h"
 #include "formats/messages/moduledataexchange.h"
 
 QString InitialsOf(UserDataID user)
@@ -155,7 +156,14 @@ void RecordOverviewBase::Delete()
         return;
     const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });       // those before a refusal are gone
     for (const DataRow &row : rows) {
-        Module().DeleteRow(row.id);
+        try {
+            Module().DeleteRow(row.id);
+        } catch (const FacadeError &error) {
+            if (error.Number() != erHasLinkedDocuments)
+                throw;
+            MessageDlgDefault(tr("Cannot delete documentet ,\r\nthere are linked documents."), mtError, mbOK);
+            continue;
+        }
         PostDataRowDeleted(row.id);
         if (row.cancelRow)
             PostDataRowDeleted(row.cancelRow);

@@ -67,25 +67,6 @@ void TfrmDrawOverView::UpdatePreView()
         PreView->ClearPreview();
 }
 
-void TfrmDrawOverView::Delete()
-{
-    const QList<DataRow> rows = ChosenRows();
-    if (rows.isEmpty() || !ConfirmDelete())
-        return;
-    ChangeRows([&] {
-        for (const DataRow &row : rows)
-            try {
-                Module().DeleteRow(row.id);
-                PostDataRowDeleted(row.id);
-            } catch (const FacadeError &error) {
-                if (error.Number() != erHasLinkedDocuments)
-                    throw;
-                MessageDlgDefault(tr("Cannot delete documentet ,") + "\r\n" + tr("there are linked documents."), mtError, mbOK);
-            }
-    });
-    TreeList->setFocus();
-}
-
 void TfrmDrawOverView::Print()
 {
     QList<DataRowID> ids;

@@ -15,7 +15,6 @@ protected:
     void ShowRows(const RecordRows &rows) override;
     void Look(const Drawing &drawing, TZVTreeListRow &row) override;
     void UpdatePreView() override;
-    void Delete() override;
 
 private:
     void AddContents(TZVTreeListRow *row);

@@ -1,0 +1,52 @@
+#include "allmodules.h"
+#include "server/statementcount.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/mainwindow.h"
+
+namespace {
+qint64 Statements(const std::function<void()> &work)
+{
+    const qint64 before = statementsRun;
+    work();
+    QTest::qWait(50);           // what follows from it
+    return statementsRun - before;
+}
+}
+
+// What a workstation waits for when the store is at the other end of a network.
+class TestRoundTrips : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { RegisterModules(); }
+
+    void doNotGrowWithTheCaseBook()
+    {
+        MainWindow client;
+        client.Open("Journal:7:701#");          // registers and settings are read once
+        QList<qint64> opening, saving;
+        for (const auto &[patient, records] : {std::pair{702, 40}, {703, 120}}) {         // both more than a panel shows
+            for (int i = 0; i < records; ++i) {
+                client.clinic.Add(rcWarning, {{"Text", "Latex"}}, patient);
+                client.clinic.Add(rcDiagnosis, {{"Code", "I10"}, {"Name", "Hypertoni"}}, patient);
+                client.clinic.Add(rcContact, {{"TermID", 1201}, {"Name", "Besök"}}, patient);
+            }
+            opening << Statements([&, id = patient] { client.Open(QString("Journal:7:%1#").arg(id)); });
+            TZVFramesetContainer &container = *client->GetActiveContainer();
+            QCOMPARE(container.GetActiveFrame()->GetModuleID(), miOverView);
+            container.CloseAllPages();
+            container.ExecuteCommand("miWarning;mcNew;vsNew:-1:");
+            QVERIFY(Type(*container.GetActiveFrame(), "edtText", "Nickel"));
+            const qint64 before = statementsRun;
+            QVERIFY(container.GetActiveFrame()->Save());
+            saving << statementsRun - before;
+        }
+        QCOMPARE_LE(opening[0], 150);
+        QCOMPARE_LE(opening[1], opening[0]);
+        QCOMPARE_LE(saving[0], 25);
+        QCOMPARE_LE(saving[1], saving[0]);
+    }
+};
+
+TEST_CLASS(TestRoundTrips)
+#include "roundtrips.moc"
