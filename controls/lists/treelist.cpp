@@ -565,9 +565,14 @@ int TZVCustomTreeList::FindRow(int column, const QString &text) const
 void TZVCustomTreeList::SelectFirstRow()
 {
     Number();
-    for (TZVTreeListRow *row : order_)
-        if (row->kind_ != rkGroup)
-            return Focus(row);
+    const auto first = std::find_if(order_.begin(), order_.end(), [](const TZVTreeListRow *row) { return row->kind_ != rkGroup; });
+    if (first == order_.end())
+        return;
+    const bool isUnderTopHeading = first - order_.begin() == (*first)->GetLevel();
+    Focus(*first);
+    // A list that has no height yet scrolls its headings away to show the row, and they may name the patient.
+    if (isUnderTopHeading)
+        SubTreeList->scrollToTop();
 }
 
 bool TZVCustomTreeList::HasRecords() const

@@ -220,6 +220,7 @@ void WaitingRecordsFrame::UpdatePreView()
     if (!RecordOf(row))
         FillPatientPreview(*preview, record.patientID);
     previews_->layout()->addWidget(preview_ = preview.release());
+    previews_->layout()->setAlignment(preview_, Qt::AlignTop);
 }
 
 void WaitingRecordsFrame::View()

@@ -246,6 +246,8 @@ private slots:
         MainWindow client;
         client.clinic.Run("UPDATE DataRow SET SignState = 3 WHERE RecordClass = 80 AND PatientID <> 515");
         client.clinic.Run("DELETE FROM DocWatch WHERE DataRowID <> 904");
+        auto &waiting = *Open<TfrmAttestationOverView>(client, "miAttestation;mcOverView;-1:");
+        const qsizetype waitingBefore = Lines(waiting, {1}).size();
         QPointer list = Open<TfrmDocWatchOverView>(client, "miDocWatch;mcOverView;-1:");
         QVERIFY(Type(*list, "cmbUser", "All"));
         QCOMPARE(Lines(*list, {2, 5, 6}), (QStringList{"Outgoing", " Remiss|-8|BS"}));
@@ -267,6 +269,11 @@ private slots:
         QVERIFY(Trigger(*list, "btnSign"));
         QCOMPARE((QList{SignState(client, DataRowID(902)), SignState(client, DataRowID(903)), SignState(client, DataRowID(904))}),
                  (QList<int>{ssSigned, ssWaiting, ssWaiting}));
+
+        // The signed document leaves the attestations too; a deleted task that has the number of another takes nothing with it.
+        client->GetActiveContainer()->FindModule(miToDo)->PostDataRowDeleted(DataRowID(903));
+        QCOMPARE(Open<TfrmAttestationOverView>(client, "miAttestation;mcOverView;-1:"), &waiting);
+        QTRY_COMPARE(Lines(waiting, {1}).size(), waitingBefore - 1);
 
         // The view that a mini asks for is not the user's choice for the next time.
         QCOMPARE(Open<TfrmDocWatchOverView>(client, "miDocWatch;mcOverView;-1:Status|True"), list.data());

@@ -21,7 +21,7 @@ QWidget *TZVAttestationData::CreateFrame(QWidget *parent, const TZVOpenModuleCom
 // A number that stood still while its user wrote would tell him that nothing waits.
 TfrmAttestationMini::TfrmAttestationMini(QWidget *parent) : GridMini(parent, tr("Attestations"))
 {
-    SetMessageFlags(hfCaseBookRows | hfOthersSigned);
+    SetMessageFlags(hfOthersNew | hfOthersUpdated | hfOthersDeleted | hfOthersSigned | hfAnyParty);
     ReloadAlsoOn(amPrivateUpdate);
     ReloadAlsoOn(amDataRowSigned);
 }

@@ -45,6 +45,12 @@ void FillSorted(QComboBox *box, const QString &all, const std::map<int, QString>
     ChooseNumber(box, chosen);
 }
 
+// Documents are also signed in their tracking list. The numbers of tasks, mails and the like are not those of records.
+bool SpeaksOfRecords(TModuleID sender)
+{
+    return IsCaseBookModule(sender) || sender == miDocWatch;
+}
+
 UserID UserOf(UserDataID data)
 {
     return FrameData()->GetUser(data).userID;
@@ -59,7 +65,7 @@ TfrmAttestationOverView::TfrmAttestationOverView(QWidget *parent)
 {
     using namespace ui;
     helpContext = 102001;
-    SetMessageFlags(hfOthersSigned | hfOthersUpdated | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
+    SetMessageFlags(hfOthersSigned | hfOthersUpdated | hfOthersDeleted | hfAnyParty);
     AddTool(ttSign, [this] { btnSignClick(); });
     AddTool("btnSignAll", tr("Sign &all"), "signlist", [this] { btnSignAllClick(); });
     AddOpenTool();
@@ -134,6 +140,8 @@ void TfrmAttestationOverView::FillFilters(const std::vector<WaitingRecord> &reco
 void TfrmAttestationOverView::Notify(int message, TModuleID sender, int value)
 {
     TZVSlideFrame::Notify(message, sender, value);
+    if (!SpeaksOfRecords(sender))
+        return;
     const bool isGone = message == amDataRowSigned || message == amDataRowDeleted;
     TZVTreeListRow *const row = isGone || message == amDataRowUpdated ? FindRow(DataRowID(value)) : nullptr;
     if (!row || !IsIdle())

@@ -33,14 +33,14 @@ QList<Column<TrackedDocument>> TfrmDocWatchOverView::Columns()
 {
     using D = TrackedDocument;
     const auto none = [](const D &) { return QString(); };
-    return {{"DataDate", tr("Date"), 150, &D::dataDate, [](const D &d) { return DateToDisplayString(false, d.dataDate); }},
+    return {{"DataDate", tr("Date"), 110, &D::dataDate, [](const D &d) { return DateToDisplayString(false, d.dataDate); }},
             Column<D>("VPrio", {}, 23, &D::priority, none).Images(&ImageModule2().Common_Images16, [](const D &d) { return UrgencyImage(d.priority); }),
-            {"DocName", tr("Document"), 130, &D::name},
-            Column<D>("Address", tr("Address"), 160, &D::addressName, [](const D &d) {
+            {"DocName", tr("Document"), 120, &D::name},
+            Column<D>("Address", tr("Address"), 120, &D::addressName, [](const D &d) {
                 const QString address = d.addressName.trimmed(), person = d.personName.trimmed();
                 return address + (address.isEmpty() || person.isEmpty() ? "" : ", ") + person;
             }).ByText(),
-            {"DoneBefore", tr("Due"), 85, &D::doneBefore, [](const D &d) { return DateToDisplayString(false, d.doneBefore); }},
+            {"DoneBefore", tr("Due"), 63, &D::doneBefore, [](const D &d) { return DateToDisplayString(false, d.doneBefore); }},
             Column<D>("Left", tr("Left"), 40, &D::doneBefore, [this](const D &d) {
                 return ShownView() == Status || d.doneBefore.IsEmpty() ? QString() : QString::number(DaysLeft(d.doneBefore));
             }).Images(&ImageModule2().DocWatch_Action16, [this](const D &d) { return ShownView() == Status && d.tracker ? 0 : -1; }),
@@ -51,7 +51,7 @@ QList<Column<TrackedDocument>> TfrmDocWatchOverView::Columns()
                 const int state = GetSignStateImageIndex(d.version, d.firstSignedVersion, d.signedBy.value, d.draft);
                 return state == 3 ? -1 : state;
             }),
-            Column<D>("Patient", tr("Patient"), 200, &D::patientName, [](const D &d) {
+            Column<D>("Patient", tr("Patient"), 160, &D::patientName, [](const D &d) {
                 return d.codeNumber.isEmpty() ? d.patientName : d.NumberText() + ", " + d.patientName;
             }).AutoWidth()};
 }
