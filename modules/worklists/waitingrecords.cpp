@@ -42,8 +42,8 @@ WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption
     previews_->setLayout(ui::areas());
     TreeList->SetColCount(colSign);
     TreeList->AddColumn(tr("Sign"), 30).SetImages(&ImageModule2().Common_Sign14);
-    TreeList->AddColumn(tr("Created date"), 140);
-    TreeList->AddColumn(rules.personCaption, 120);
+    TreeList->AddColumn(tr("Created date"), 120);
+    TreeList->AddColumn(rules.personCaption, 100);
     TreeList->SubTreeList->SetMultiSelect(false);
     TreeList->SubTreeList->SetSelectRowKeyColumn(-1);
     AddTool(ttView, [this] { View(); });

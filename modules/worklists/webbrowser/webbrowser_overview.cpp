@@ -183,8 +183,12 @@ void TfrmWebBrowserMini::AskExtModule()
     });
 }
 
+// A double click on the head comes as two clicks, and must not run a program twice.
 void TfrmWebBrowserMini::Activate()
 {
+    if (!sameClick_.hasExpired())
+        return;
+    sameClick_.setRemainingTime(QApplication::doubleClickInterval());
     if (extModule_ > 0)
         TZVWebBrowserData::RunExtModule(extModule_);
     else

@@ -51,4 +51,5 @@ private:
     QString url_;
     int extModule_ = 0;
     bool hasToAsk_ = false;
+    QDeadlineTimer sameClick_{0};
 };
