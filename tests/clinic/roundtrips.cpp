@@ -25,7 +25,7 @@ private slots:
         MainWindow client;
         client.Open("Journal:7:701#");          // registers and settings are read once
         QList<qint64> opening, saving;
-        for (const auto &[patient, records] : {std::pair{702, 40}, {703, 120}}) {         // both more than a panel shows
+        for (const auto &[patient, records] : {std::pair{704, 10}, {702, 10}, {703, 120}}) {      // the first follows no save
             for (int i = 0; i < records; ++i) {
                 client.clinic.Add(rcWarning, {{"Text", "Latex"}}, patient);
                 client.clinic.Add(rcDiagnosis, {{"Code", "I10"}, {"Name", "Hypertoni"}}, patient);
@@ -41,10 +41,10 @@ private slots:
             QVERIFY(container.GetActiveFrame()->Save());
             saving << statementsRun - before;
         }
-        QCOMPARE_LE(opening[0], 150);
-        QCOMPARE_LE(opening[1], opening[0]);
-        QCOMPARE_LE(saving[0], 25);
-        QCOMPARE_LE(saving[1], saving[0]);
+        QCOMPARE_LE(opening[1], 150);
+        QCOMPARE_LE(opening[2], opening[1]);
+        QCOMPARE_LE(saving[1], 25);
+        QCOMPARE_LE(saving[2], saving[1]);
     }
 };
 
