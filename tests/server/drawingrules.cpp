@@ -54,6 +54,20 @@ private slots:
         QVERIFY(server->GetDrawings(anna, PatientID(4711), CaseBookID(7)).IsEmpty());
     }
 
+    void theSlowerWorkstationTakesNoObjectsAway()
+    {
+        SampleClinic clinic;
+        const auto server = CoDraw::CreateRemote("localhost");
+        const Ticket anna = clinic.Login("anna"), karin = clinic.Login("karin");
+        IDraw::Sets first = server->GetDrawing(anna, DataRowID(2101)), second = server->GetDrawing(karin, DataRowID(2101));
+        AddRow(first[2], {{"ImageID", 3}, {"SortOrder", 3}, {"ItemXML", "<DrawItem/>"}});
+        second[2].Delete();
+        server->SaveDrawing(anna, first[0], first[1], first[2]);
+        QCOMPARE(ErrorOf([&] { server->SaveDrawing(karin, second[0], second[1], second[2]); }), erModifyNotLastVersion);
+        QCOMPARE(server->GetDrawing(anna, DataRowID(2101))[2].RecordCount(), 8);
+        QCOMPARE(server->GetDrawingVersion(anna, DataRowID(2101), 1)[2].RecordCount(), 7);
+    }
+
     void itemsNeedTheirImages()
     {
         SampleClinic clinic;

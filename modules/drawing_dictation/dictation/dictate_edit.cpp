@@ -93,9 +93,26 @@ DataRowID TfrmDictateEdit::StoreRows()
         TZVDictateData::Settings().WriteString(key, pickedTemplate_);
     if (!hasNewSound)
         return RecordEdit::StoreRows();
+    if (!IsNew())
+        FollowTranscription();
     const DataRowID id = Module().SaveDictationWithAudio(rows, tape_.Sound());
     tape_.state = TzvDictationTape::Stored;
     return id;
+}
+
+// A secretary who begins or ends the transcription makes a version. Refused for that, what was spoken meanwhile could never be stored.
+void TfrmDictateEdit::FollowTranscription()
+{
+    const auto newest = FromRow<Dictation>(Module().GetRow(dataRowID));
+    if (newest.version == rows.Int("Version"))
+        return;
+    auto opened = FromRow<Dictation>(Module().GetRow(dataRowID, rows.Int("Version")));
+    opened.status = newest.status;
+    if (!HasSameFields(opened, newest) || opened.recordingID != newest.recordingID || opened.ownedBy != newest.ownedBy
+        || opened.dataDate != newest.dataDate || opened.useTime != newest.useTime)
+        return;
+    rows.Set("Version", newest.version);
+    rows.Post();
 }
 
 void TfrmDictateEdit::TakeRecorder()

@@ -22,6 +22,7 @@ protected:
 
 private:
     QString RememberedTemplateKey() const;      // empty unless the user wants it remembered
+    void FollowTranscription();
     void TakeRecorder();
     void RunPendingCommand();
 

@@ -10,7 +10,7 @@ TZVDrawSettingsFrame::TZVDrawSettingsFrame(QWidget *parent) : RecordSettings(par
         pages_.last()->setLayout(layout);
     };
     pnlSettings->setObjectName("pnlSettings");
-    pnlSettings->setMaximumWidth(int(Wide::Name));
+    pnlSettings->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     addPage(column(
         group(tr("Graphic settings"),
               areas(row(bind("RadioRememberClientProperties", tr("Remember selected properties"), &S::rememberSettings, true),

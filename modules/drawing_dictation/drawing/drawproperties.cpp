@@ -28,6 +28,13 @@ public:
         fields->setContentsMargins(0, 0, 0, 0);
         frame->setEnabled(!readOnly);
         setLayout(column(frame, ButtonRow()));
+        // What is typed replaces the number. Put before it, it would be dropped without a word, or make 10 into 110.
+        const QWidgetList parts = frame->findChildren<QWidget *>();
+        const auto first = std::ranges::find_if(parts, [](const QWidget *part) { return bool(part->focusPolicy() & Qt::TabFocus); });
+        if (auto *const number = qobject_cast<QAbstractSpinBox *>(*first); number && !readOnly) {
+            number->setFocus();
+            QTimer::singleShot(0, number, &QAbstractSpinBox::selectAll);
+        }
         if (ShowModal() != mrOk || readOnly)
             return false;
         graphic.comment = FieldText(memo);
@@ -42,7 +49,6 @@ public:
         return true;
     }
 };
-
 
 // A rating on the scale from 0 to 10, which need not be given.
 struct PainRating {

@@ -2,6 +2,7 @@
 #include "modules/drawing_dictation/dictation/dictate_overview.h"
 #include "modules/drawing_dictation/dictation/dictate_view.h"
 #include "controls/richtext/richpreview.h"
+#include "core/facade/drfacade.h"
 #include "modules/record/previews.h"
 #include "shell/window/framesetsettings.h"
 #include "shell/window/toolbars.h"
@@ -165,6 +166,71 @@ private slots:
         QVERIFY(editor->Save() && editor->Save());
         QCOMPARE(client.Newest("d.Status || d.Version || ' ' || d.Duration || ' ' || (LENGTH(s.Audio) / 32000)"), "F2 3725 3725");
         QCOMPARE(DictationLengthText(3725), "62:05");
+    }
+
+    void soundIsNotLostToAColleagueWhoWasFaster_data()
+    {
+        QTest::addColumn<QString>("field");
+        QTest::addColumn<QString>("stored");
+        QTest::newRow("the secretary has begun") << "Status" << "F3 40";
+        QTest::newRow("a colleague has written") << "Comment" << "F2 35";
+    }
+    void soundIsNotLostToAColleagueWhoWasFaster()
+    {
+        QFETCH(QString, field);
+        Dictating client;
+        auto *const editor = client.Show<TfrmDictateEdit>(QString(karl) + "miDictate;mcEdit;vsEdit:2111:");
+        Tone::instance->Speak(5);
+        const auto other = CreateDataRowFacade(IDictate::classID, "localhost");
+        const Ticket siv = client.clinic.Login("siv");
+        Recordset row = other->GetDataRow(siv, DataRowID(2111));
+        row.Set(field, "T");
+        row.Post();
+        other->SaveDataRows(siv, row);
+        Answers answers;
+        QVERIFY(Trigger(*editor, "btnSave"));
+        Settle();
+        const auto newest = FromRow<Dictation>(client.clinic.Load(rcDictation, DataRowID(2111)));
+        QTEST(QString("%1%2 %3").arg(newest.status).arg(newest.version).arg(newest.duration), "stored");
+        QCOMPARE(answers.texts.size(), field == "Comment");
+    }
+
+    void aViewLeadsOnToDictatingAndToTranscribing()
+    {
+        Dictating client;
+        std::optional<Answers> answers(std::in_place, std::initializer_list<TModalResult>{mrOk});
+        QVERIFY(Trigger(*client.Show<TfrmDictateView>(QString(karl) + "miDictate;mcView;vsView:2112:"), "btnAssignToMySelf"));
+        Settle();
+        auto *const editor = client.Front<TfrmDictateEdit>();
+        QVERIFY(editor);
+        QCOMPARE(editor->windowTitle(), "Work with this dictation");
+        QCOMPARE(Tone::instance->Tape(), "20 to record");
+        editor->CloseFrame();
+        Settle();
+        answers.reset();
+
+        auto *const view = client.Show<TfrmDictateView>("miDictate;mcView;vsView:2111:");
+        AnswerDialog([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+        QVERIFY(Trigger(*view, "btnAssignToMySelf"));
+        Settle();
+        QCOMPARE(client.Front<TfrmDictateView>()->windowTitle(), "Work with dictation - Transcription");
+        QCOMPARE(Tone::instance->Tape(), "35 to play");
+    }
+
+    void myWorkSignsAndDeletesForAnyPatient()
+    {
+        Dictating client;
+        auto *const list = client.Show<TfrmDictateOverView>(overview);
+        Answers answers{mrOk};
+        Select(*list, "00:35");
+        QVERIFY(Trigger(*list, "btnSign"));
+        Settle();
+        QCOMPARE(client.clinic.Value("SELECT FirstSignedVersion FROM DataRow WHERE DataRowID = 2111").toInt(), 1);
+        Select(*list, "00:06");
+        QVERIFY(Trigger(*list, "btnDelete"));
+        Settle();
+        QCOMPARE(list->TreeList->FindRow(3, "00:06"), -1);
+        QVERIFY(Tone::instance->Tape() != "6 to play");
     }
 
     void anotherDictationTakesTheEditorsPlace()

@@ -165,6 +165,22 @@ private slots:
         QCOMPARE(editor->Canvas()->Items().size(), 4);
     }
 
+    void aTypedDoseReplacesTheProposedOne()
+    {
+        DrawDesk desk;
+        TfrmDrawEdit *const editor = desk.New("Underarm");
+        ShowTab(*editor, "cxPageObjects", 1);
+        QVERIFY(Trigger(*editor, "sbtnTens"));
+        Stroke(*editor->Canvas(), {{100, 100}});
+        AnswerDialog([](QWidget &dialog) {
+            QTest::qWait(10);
+            QTest::keyClicks(dialog.focusWidget(), "95");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(*editor, "btnProperties"));
+        QCOMPARE(dynamic_cast<TDrawTens &>(*editor->Canvas()->Current()).frequency, 95);
+    }
+
     void magnifierAndFiles()
     {
         DrawDesk desk;
