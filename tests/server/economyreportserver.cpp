@@ -1,3 +1,4 @@
+#include "core/base/amount.h"
 #include "core/facade/ecreport.h"
 #include "tests/support/clinic/cashier.h"
 #include "tests/support/run/run.h"
@@ -31,6 +32,18 @@ private slots:
         const auto reports = CoEcReport::CreateRemote("localhost");
         const auto [payments, lines] = reports->GetTransactionLists(anna.ticket, {2, 7});
         QVERIFY(payments.RecordCount() == 1 && lines.RecordCount() == 1 && lines.Int("TrArticleID") == 2);
+    }
+
+    void shortAndLongPeriodsAreSummedAlike()
+    {
+        SampleClinic clinic;
+        Cashier anna(clinic, "anna", 2);
+        clinic.Run("UPDATE TrMain SET TrDate = ? WHERE TrSessionID <> 1", {Today().AddDays(-400)});
+        for (const int days : {1, 365}) {
+            const Recordset sums = anna.ec->GetPeriodArticleSums(anna.ticket, Today().AddDays(-days), Today().AddDays(-1), 0, UserID(), {103, 104});
+            QCOMPARE(sums.Int("TrArticleCount"), 3);
+            QCOMPARE(sums.Get<Amount>("SubFee").ToDouble(), 252.5);
+        }
     }
 };
 

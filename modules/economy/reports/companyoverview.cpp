@@ -13,6 +13,7 @@ TfrmEconomyCompanyOverview::TfrmEconomyCompanyOverview(QWidget *parent)
     ZVTreeList1->setObjectName("ZVTreeList1");
     ZVTreeList1->AddColumn(tr("Company/Organisation"), 300).SetAutoWidth(true);
     SetContents(areas(ZVTreeList1));
+    SetCanRefresh(false);
     AddTool("btnViewCompanyInvoice", tr("View &company invoice"), "view", [this] { ViewCompanyInvoice(); });
     on(PopupMenu1->addAction(tr("View company invoice")), &QAction::triggered, this, &TfrmEconomyCompanyOverview::ViewCompanyInvoice);
     RadioButtonPending->setChecked(true);

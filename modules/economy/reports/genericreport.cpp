@@ -45,6 +45,14 @@ void FillRow(const RichTable &table, int row, const QStringList &texts, int styl
         table.Cell(row, column).AddText(texts[column], style, column < firstRight ? psPlain : psRight);
 }
 
+void FillHeads(const RichTable &table, const QStringList &texts, int firstRight)
+{
+    FillRow(table, 0, texts, tsKeywords, firstRight);
+    QTextTableFormat format = table.Table()->format();
+    format.setHeaderRowCount(1);
+    table.Table()->setFormat(format);
+}
+
 void AddSection(RichWriter text, const QString &heading)
 {
     EmptyLine(text);
@@ -95,6 +103,19 @@ void AddNodes(TZVTreeList *tree, const QList<ItemsOfType> &types, int level, con
     });
 }
 
+// Top and bottom of the column heads of the table that goes on at this height; equal where there is none.
+std::pair<double, double> HeadsAbove(const QTextDocument &text, double height)
+{
+    const QAbstractTextDocumentLayout *const layout = text.documentLayout();
+    for (QTextFrame *const frame : text.rootFrame()->childFrames())
+        if (const auto *const table = qobject_cast<QTextTable *>(frame); table && table->format().headerRowCount() > 0) {
+            const auto top = [&](int row) { return layout->blockBoundingRect(table->cellAt(row, 0).firstCursorPosition().block()).top(); };
+            if (height > (top(0) + top(1)) / 2 && height < top(table->rows() - 1))
+                return {top(0), top(1)};
+        }
+    return {};
+}
+
 // The text on A4 with margins of 20 mm. Every page names the report.
 class ReportPages : public TppProducer {
 public:
@@ -109,12 +130,15 @@ public:
         const Page whole = DocumentPage(*copy);
         pages_.clear();
         for (Page::Break from; from.rest < height;) {
-            const Page::Break to = whole.BreakAbove(from.rest + body.height());
+            const auto [top, bottom] = HeadsAbove(*copy, from.rest);
+            const Page::Break to = whole.BreakAbove(from.rest + body.height() - (bottom - top));
             pages_.emplace_back().size = paper;
-            pages_.back().AddSlice(whole, from, to, body.topLeft());
+            if (bottom > top)
+                pages_.back().AddSlice(whole, {top, top}, {bottom, bottom}, body.topLeft());
+            pages_.back().AddSlice(whole, from, to, body.topLeft() + QPointF(0, bottom - top));
             from = to;
         }
-        const QString title = text_.toPlainText().trimmed().split('\n').mid(0, 3).join("   ").simplified();
+        const QString title = text_.toPlainText().trimmed().split('\n', Qt::SkipEmptyParts).mid(0, 2).join("   ");
         const QRectF foot(body.left(), body.bottom() + 4 * unitsPerMillimeter, body.width(), 6 * unitsPerMillimeter);
         for (int number = 0; Page &page : pages_)
             TextBlock(QString("%1   %2 (%3)").arg(title).arg(++number).arg(pages_.size()), PageFont({}, 7), foot.width(), false).Draw(page, foot, Qt::AlignRight, Qt::black);
@@ -311,7 +335,7 @@ void TFrameGenericReport::WriteArticles(RichWriter text, Recordset articles, con
     AddSection(text, tr("Statistics - articles"));
     const int count = articles.RecordCount();
     const RichTable table = AddTable(text, count + 4, {10, 42, 12, 19, 17});
-    FillRow(table, 0, {tr("Code"), tr("Article"), tr("Cnt"), tr("Fee"), tr("VAT")}, tsKeywords, 2);
+    FillHeads(table, {tr("Code"), tr("Article"), tr("Cnt"), tr("Fee"), tr("VAT")}, 2);
     EcArticleSums total;
     for (articles.First(); !articles.Eof(); articles.Next()) {
         const EcArticleSums own = sums({articles.Int("EcArticleID")});
@@ -332,7 +356,7 @@ void TFrameGenericReport::WriteItems(RichWriter text, const Sums &sums)
         return;
     AddSection(text, tr("Statistics - item"));
     const RichTable table = AddTable(text, int(leaves.size()) + 3, {52, 12, 19, 17});
-    FillRow(table, 0, {tr("Description"), tr("Cnt"), tr("Fee")}, tsKeywords, 1);
+    FillHeads(table, {tr("Description"), tr("Cnt"), tr("Fee")}, 1);
     EcArticleSums total;
     int row = 1;
     for (const TZVTreeListRow *const leaf : std::as_const(leaves)) {

@@ -350,7 +350,7 @@ public:
     Recordset GetPeriodArticleSums(const Ticket &ticket, DateTime from, DateTime to, int paymentKind, AnyUserID user, const QList<int> &articles) override
     {
         return Sums(ticket, "m.EcModuleID IN (SELECT EcModuleID FROM EcModule) AND m.TrDate >= ? AND m.TrDate < ?", {Since(from), After(to)},
-                    paymentKind, user, articles);
+                    paymentKind, user, articles, After(to) > Since(from).AddDays(31));
     }
     Recordset GetSessionCorrectionTotals(const Ticket &ticket, int session) override
     {
@@ -718,7 +718,9 @@ private:
         return Rows(ticket, "SELECT t.TermID, t.TermName FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? AND x.Active = 1 "
                             "ORDER BY x.SortOrder, t.TermID", {usage});
     }
-    Recordset Sums(const Ticket &ticket, QString condition, SqlValues values, int paymentKind, AnyUserID user, const QList<int> &articles)
+    // A report asks once for each article. Over a long period the lines of the article are fewer than those of the payments; over a
+    // session or a few days they are more, and "+ 0" keeps the store from going through them.
+    Recordset Sums(const Ticket &ticket, QString condition, SqlValues values, int paymentKind, AnyUserID user, const QList<int> &articles, bool longPeriod = false)
     {
         Call call(store, ticket, miEconomy);
         const auto only = [&](const QString &part, const SqlValue &value) {
@@ -730,7 +732,7 @@ private:
         if (user.value > 0)
             only(QString("m.CreatedBy ") + ofUser, call.User(user));
         if (!articles.isEmpty())
-            only("a.EcArticleID IN ?", SqlValue::List(articles));
+            only(longPeriod ? "a.EcArticleID IN ?" : "a.EcArticleID + 0 IN ?", SqlValue::List(articles));
         return store.Read("SELECT COALESCE(SUM(a.SubFee), 0) AS SubFee:money, COALESCE(SUM(a.SubTax), 0) AS SubTax:money, COUNT(*) AS TrArticleCount:int, "
                           "COUNT(DISTINCT m.TrMainID) AS TrMainCount:int FROM TrMain m JOIN TrArticle a ON a.TrMainID = m.TrMainID WHERE " + condition, values);
     }

@@ -247,6 +247,40 @@ private slots:
                      "Statistics - articles.*103 Intyg 1.*Statistics - item.*Intyg.Vuxen 1.*Provtagning.Vuxen 2.*Provtagning.Barn 2.*Undecided.Vuxen 1")), qPrintable(siv.printer.text));
     }
 
+    void aLongReportHasEachLineOnceAndHeadsOnEveryPage()
+    {
+        LedgerDesk siv;
+        const QString counted = "WITH RECURSIVE n(i) AS (SELECT 1000 UNION ALL SELECT i + 1 FROM n WHERE i < 1099) ";
+        siv.desk.clinic.Run(counted + "INSERT INTO EcArticle (EcArticleID, EcModuleID, Name) "
+                                      "SELECT i, 1, 'Vaccination mot fästingburen hjärnhinneinflam ' || i FROM n");
+        siv.desk.clinic.Run(counted + "INSERT INTO TrArticle (TrArticleID, EcModuleID, EcArticleID, TrMainID, SubFee) SELECT i, 1, i, 1, 12345678900 FROM n");
+        EconomyFrame *const frame = siv.Show("SessionReport", {{"EcModuleID", "1"}, {"EcCashRegID", "1"}, {"EcCashRegName", "Kassa 1"}, {"SessionID", "1"}});
+        siv.Expect({Parts({"Print", "Show statistics by article"})});
+        QVERIFY(Trigger(*frame, "ButtonStandardReport") && siv.printer.pages > 2);
+        QCOMPARE(siv.printer.words.count("Code Article Cnt Fee VAT"), siv.printer.pages);
+        QCOMPARE(siv.printer.words.count("Vaccination"), 100);
+    }
+
+    void statesAndItemsOfTheDefinitionNarrowTheResult()
+    {
+        LedgerDesk siv;
+        siv.desk.clinic.Run("UPDATE TrMain SET State = CASE WHEN TrMainID = 2 THEN 'Södra länet' ELSE '' END");
+        const auto changed = [&](const std::function<void(Designer &)> &change) {
+            Designer d(siv, ertReport, 1);
+            change(d);
+            return d.OK() ? Result(Run(siv)) : QString();
+        };
+        QCOMPARE(changed([](Designer &d) { d.Add("ButtonSelectState", "SÖDRA"); }), "Kontant:0;0;0|Kort:1;252.50;50.50");
+        QCOMPARE(changed([](Designer &d) { Trigger(d.dialog, "CheckBoxExclude"); }), "Kontant:1;300;0|Kort:0;0;0");
+        QCOMPARE(changed([](Designer &d) {
+            d.Page(1);
+            d.Add("ButtonAddItem1", "Läkarbesök");
+            d.dialog.findChild<QComboBox *>("ComboBoxItemCond1")->setCurrentText("Not any of");
+        }), "Kontant:0;300;0|Kort:0;0;0");
+        siv.desk.clinic.Run("UPDATE TrArticle SET SubFee = -10000 WHERE TrMainID = 1");
+        QCOMPARE(changed([](Designer &) {}), "Kontant:0;-1;0|Kort:0;0;0");
+    }
+
     void aSessionIsReportedAndItsPaymentsFiltered()
     {
         LedgerDesk siv;
