@@ -26,7 +26,7 @@ private:
     {
         if (e->type() != QEvent::Shortcut || !static_cast<QShortcutEvent *>(e)->isAmbiguous())
             return false;
-        for (QWidget *w = QApplication::focusWidget(); w; w = w->parentWidget())
+        for (QWidget *w = QApplication::focusWidget(); w && !w->isModal(); w = w->parentWidget())       // not the frame behind a dialog
             if (auto *const frame = qobject_cast<TZVToolFrame *>(w))
                 return Press(frame, static_cast<QShortcutEvent *>(e)->key());
         return false;

@@ -4,6 +4,7 @@
 #include "core/facade/healthissue.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/report.h"
+#include "server/areas/school/schools.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
 
@@ -134,6 +135,37 @@ private slots:
         n.admin->ResetImportChanges(n.t, classA, north, year);
         QCOMPARE(Texts(n.admin->GetSchoolClasses(n.t, year, north, true), {"Name"}), "5B");
         QCOMPARE(n.admin->GetNumberOfPupils(n.t, {}, north, year, Now(), false).Int(0), 4);
+    }
+
+    void twoWorkstationsDoNotBothPlaceAPupil()
+    {
+        Nurse n;
+        const auto into = [&](int schoolClass) {
+            return With(n.admin->NewSchoolAttendance(n.t), {{"PatientID", 707}, {"ClassID", schoolClass}, {"StartDate", On(2024, 6, 15)}, {"EndDate", On(2024, 8, 16)}});
+        };
+        const Recordset mine = into(1), hers = into(2);
+        const Ticket anna = n.clinic.Open();
+        QSemaphore connected, go;
+        int error = 0;
+        const std::unique_ptr<QThread> second(QThread::create([&] {
+            const std::unique_ptr<Store> store = n.clinic.copy.Open();
+            connected.release();
+            go.acquire();
+            error = ErrorOf([&] {
+                Call call(*store, anna, miClassAdmin, Call::Write);
+                SaveAttendances(call, hers);
+                call.Commit();
+            });
+        }));
+        second->start();
+        connected.acquire();
+        Call call(n.clinic.store, n.t, miClassAdmin, Call::Write);
+        SaveAttendances(call, mine);
+        go.release();
+        second->wait(500);
+        call.Commit();
+        second->wait();
+        QCOMPARE(error, erAttendancesOverlap);
     }
 
     void whatIsInUseIsNotDeleted()

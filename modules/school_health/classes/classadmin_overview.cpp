@@ -69,6 +69,7 @@ TfrmClassAdminOverView::TfrmClassAdminOverView(QWidget *parent)
                                 above(tr("School:"), cboSchool), above(tr("Class:"), cboClass), chkNew),
                           group(tr("Count"), above(tr("N&umber of pupils:"), lblNUmberOfPupils)), rdoKon,
                           group(tr("Sort order"), order_.button(byName), order_.button(byNumber), order_.button(byGrade)), stretch()));
+    static_cast<QBoxLayout *>(rdoKon->layout())->setDirection(QBoxLayout::LeftToRight);        // or "Grade" is below the edge of a small screen
     ZVSlidePanel->SetOpenWidth(260);
 
     const auto anew = [this] { LoadClasses(), Refresh(); };

@@ -6,10 +6,13 @@ namespace {
 void Place(IClassAdmin &admin, const Ticket &ticket, const Recordset &year, PatientID pupil, SchoolClassID schoolClass, const QString &grade)
 {
     Recordset periods = admin.GetAttendancesOfPupil(ticket, pupil, year.Get<SchoolYearID>("SchoolYearID"));
+    const bool movesLater = periods.Date("StartDate") > Today();        // the latest stands first
     while (!periods.Eof() && (periods.Date("StartDate") > Today() || periods.Date("EndDate") < Today()))
         periods.Next();
     const bool stays = !periods.Eof() && periods.Get<SchoolClassID>("ClassID") == schoolClass;
-    if (stays && periods.Text("Grade") == grade)
+    // A move that is planned stays. Who was to leave is in the file, so he is there for the rest of the year.
+    const auto end = stays && movesLater ? periods.Date("EndDate") : year.Date("EndDate");
+    if (stays && periods.Text("Grade") == grade && periods.Date("EndDate") == end)
         return;
     if (periods.Eof() || (!stays && periods.Date("StartDate") < Today())) {
         if (!periods.Eof()) {
@@ -19,8 +22,8 @@ void Place(IClassAdmin &admin, const Ticket &ticket, const Recordset &year, Pati
         periods.Append();
         periods.Set("PatientID", pupil);
         periods.Set("StartDate", Today());
-        periods.Set("EndDate", year.Date("EndDate"));
     }
+    periods.Set("EndDate", end);
     periods.Set("ClassID", schoolClass);
     periods.Set("Grade", grade);
     periods.Post();

@@ -104,6 +104,25 @@ private slots:
         QCOMPARE(desk.Lines(list, 1), "5A|Holm, Per");
     }
 
+    void longTextsAreNotCutOnPaper()
+    {
+        SchoolDesk desk;
+        const QString words = QString("Långvarig förkylning ").repeated(4).trimmed();
+        desk.clinic.Run("UPDATE Patient SET Name = ? WHERE PatientID = 4711", {"Holm-Bērziņš af Østergård, Per Karl Fredrik Maximilian Aleksandrs"});
+        desk.clinic.Run("UPDATE Term SET TermName = ? WHERE TermID IN (23101, 23201)", {words});
+        desk.clinic.Run("UPDATE Address SET Name = ? WHERE AddressID = 6", {words});
+        desk.clinic.Run("UPDATE SchoolAbsence SET Comment = ?, Hours = 999", {(words + '\n').repeated(5) + "<slut>"});
+        desk.Show(4711);
+        const auto &absence = static_cast<TZVAbsenceData &>(*desk.active->FindModule(miAbsence));
+        const Recordset rows = Ask(&IAbsence::GetAbsence, 1);
+        TestPrinter printer;
+        for (const QString report : {"Absence_List1_MyWork", "Absence_Card1_MyWork", "Absence_List1_PatAdm", "Absence_Card1_PatAdm"}) {
+            TestPrinter::Confirm();
+            QVERIFY(report.endsWith("MyWork") ? absence.PrintSchoolAbsence(report, {rows}) : absence.PrintPupilAbsence(report, rows));
+            QVERIFY2(printer.words.contains("Aleksandrs") && printer.words.contains("<slut>"), qPrintable(printer.words));
+        }
+    }
+
     void anImportedOneIsOnlyRead()
     {
         SchoolDesk desk;

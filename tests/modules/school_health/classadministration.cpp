@@ -112,6 +112,21 @@ private slots:
         QCOMPARE(desk.Periods(4711), "5A 0821-0614|5B 0615-0816");
     }
 
+    void enterStoresADayThatWasTypedShort()
+    {
+        Office desk;
+        desk.Select(Office::Pupils(desk.main), 2, "Provsson, Adam");
+        AnswerDialog([](QWidget &dialog) {
+            auto *const end = dialog.findChild<QLineEdit *>("ddEnd");
+            end->setFocus();
+            end->selectAll();
+            QTest::keyClicks(end, "240701");
+            QTest::keyPress(end, Qt::Key_Return);
+        });
+        QVERIFY(Trigger(desk.main, "btnEditSchoolAddendance"));
+        QCOMPARE(desk.Periods(602), "5A 0821-0701");
+    }
+
     void theClosedPanelGivesBackItsYearWithItsDates()
     {
         Office desk;
@@ -184,6 +199,7 @@ private slots:
     void aFileOfPupilsPlacesThoseItCan()
     {
         SchoolDesk desk;
+        desk.clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE PatientID = 602", {Today()});      // his casebook was sent
         const QString file = "5B;20200303T033;F\r\n5b;20130512-T011;5\n\n5A;R000602;6\n9Z;R000707;9\n5A;R999999;5\nrubbish";
         for (int twice = 0; twice < 2; ++twice) {
             const PupilImport done = PupilImport::Run("localhost", desk.session.ticket, file);

@@ -103,6 +103,21 @@ private slots:
         QTRY_COMPARE(desk.Cells(mini), "Norra skolan|Hälsosamtal|2|(1 Hours 30 Minutes)|(1 Hours 30 Minutes)");
     }
 
+    void aLetterThatADialogHasTwiceLeavesTheListBehindAlone()
+    {
+        Classes desk;
+        const QSignalSpy pressed(desk.frame.findChild<QAction *>("btnNew"), &QAction::triggered);
+        AnswerDialog([](QWidget &dialog) {
+            const auto close = qScopeGuard([&] { dialog.close(); });
+            dialog.activateWindow();
+            QTRY_VERIFY(dialog.isAncestorOf(QApplication::focusWidget()));
+            QShortcutEvent key(QKeySequence(Qt::ALT | Qt::Key_A), 0, true);
+            QApplication::sendEvent(&dialog, &key);
+        });
+        QVERIFY(Trigger(desk.frame, "btnSchoolNote"));
+        QCOMPARE(pressed.count(), 0);
+    }
+
     void tickedPupilsArePrintedTogether()
     {
         Classes desk;
