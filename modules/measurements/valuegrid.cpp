@@ -14,7 +14,7 @@ public:
         const QRect cell = option.rect;
         const bool isCurrent = index == grid_.currentIndex();
         const QColor ground = grid_.Table().rows[index.row()].isHeading ? Look().heading
-                              : option.state & QStyle::State_Selected ? (grid_.hasFocus() ? Look().selection : Look().idleSelection) : Look().base;
+                              : isCurrent || option.state & QStyle::State_Selected ? (grid_.hasFocus() ? Look().selection : Look().idleSelection) : Look().base;
         painter->save();
         painter->fillRect(cell, ground);
         if (const ValueTable::Value *const value = grid_.Table().At(index.row(), index.column()))

@@ -35,7 +35,7 @@ public:
 
     std::vector<Nutrition> GetPatientNutrition() const;
     DateTime BirthDate() const { return FrameData()->LoadPerson(GetParty()->GetPatient().patientID).birthDate; }
-    QSize GetMiniSize(const QString &) const override { return {650, 175}; }
+    QSize GetMiniSize(const QString &) const override { return {660, 210}; }      // the chart, with the head and edges of its panel
 
 protected:
     void Preview(const Nutrition &period, TfrmDataRowPreViewRich &preview) override;

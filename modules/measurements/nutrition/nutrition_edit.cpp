@@ -16,14 +16,20 @@ TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
         ComboBoxOccasion->addItem(text, code);
     TZVTreeList *const list = RecordList("IntervalList", {{"FromDate", tr("From"), 100, &N::from}, Column<N>("ToDate", tr("To"), 100, &N::to).AutoWidth()});
     list->setFixedHeight(4 * 24);
-    IntervalBox = group(tr("Edit Interval"), bind("FromDate", tr("&From:"), &N::from), bind("ToDate", tr("&To:"), &N::to), line(tr("Occasion:"), ComboBoxOccasion),
+    IntervalBox = group(tr("Edit Interval"), row(bind("FromDate", tr("&From:"), &N::from), bind("ToDate", tr("&To:"), &N::to)),
+                        line(tr("Occasion:"), ComboBoxOccasion),
                         row(bind("BreastMilk", tr("&Breast milk"), &N::breastMilk), bind("MothersMilkSubstitute", tr("&Mother's milk substitute"), &N::substitute)),
                         row(bind("NormalDiet", tr("No&rmal diet"), &N::normalDiet), bind("SpecialDiet", tr("&Special diet"), &N::specialDiet),
                             bind("ADVitamines", tr("&D-vitamines"), &N::vitamines)),
                         row(bind("Other", tr("&Other..."), &N::other), bind(MakeField<QLineEdit>("OtherText", {}, Wide::Name), {}, &N::otherText)),
                         bind(MakeField<QPlainTextEdit>("Comments"), tr("&Comment:"), &N::comment));
     bind.FieldOf(&N::otherText)->setAccessibleName(tr("Other text"));
-    SetForm(page(group(tr("Nutrition Graph"), areas(graph_)), group(tr("Add&ed intervals"), areas(list), row(NewBtn, DeleteBtn)), IntervalBox));
+    QLayout *const beside = column(NewBtn, DeleteBtn);
+    beside->setContentsMargins(0, 0, 0, 0);
+    SetForm(page(group(tr("Nutrition Graph"), areas(graph_)), group(tr("Add&ed intervals"), areas(row(list, beside))), IntervalBox));
+    // Two letters are used twice. Whoever means the vitamines must not lose the period, and whoever means Save must not tick a diet.
+    DeleteBtn->setShortcut({});
+    bind.FieldOf<QCheckBox>(&N::specialDiet)->setShortcut({});
 
     on(NewBtn, &QPushButton::clicked, this, [this] {
         AddInterval();

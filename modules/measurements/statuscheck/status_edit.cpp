@@ -28,13 +28,21 @@ TfrmStatusEdit1::TfrmStatusEdit1(QWidget *parent)
         return input.kind != CellInput::ReadOnly;
     };
     SetForm(page(line(tr("Template:"), cmbTemplateList), StatusGrid, bind("memComment", tr("Comment:"), &StatusCheck::comment)), {btnDefault});
-    bind.FieldOf(&StatusCheck::comment)->setMaximumHeight(5 * fontMetrics().lineSpacing());
+    QWidget *const comment = bind.FieldOf(&StatusCheck::comment);
+    comment->setFixedHeight(5 * fontMetrics().lineSpacing());
+    comment->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);        // the spare height is the items'
     on(cmbTemplateList, &QComboBox::currentIndexChanged, this, &TfrmStatusEdit1::ChooseTemplate);
     on(btnDefault, &QAction::triggered, this, &TfrmStatusEdit1::SetDefaultValues);
     on(StatusGrid, &TZVTreeList::Modified, this, [this] { DataChanged(); });
     on(StatusGrid, &TZVTreeList::CellEdited, this, [this](TZVTreeListRow *row, int column, const QString &before) {
         if (column != colValue || row->GetText(colValue) != before)
             CellEdited(*row, column);
+    });
+    // Enter after a typed value goes on to the next item; a choice keeps the key for itself.
+    on(StatusGrid->SubTreeList->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, [this](QWidget *editor, QAbstractItemDelegate::EndEditHint hint) {
+        const int next = StatusGrid->GetSelectedRow() + 1;
+        if (hint == QAbstractItemDelegate::SubmitModelCache && qobject_cast<QLineEdit *>(editor) && next < StatusGrid->GetRowCount())
+            StatusGrid->SetSelectedRow(next);
     });
 }
 
@@ -159,6 +167,8 @@ void TfrmStatusEdit1::SetDefaultValues()
     for (TZVTreeListRow *row = StatusGrid->GetRow(0); row; row = row->GetNext()) {
         const TermID term(row->GetTag());
         if (rules_[term].standard.isEmpty() || FrameData()->GetTerm(term).inputType != TermInput::SingleValue)
+            continue;
+        if (row->GetText(colValue) == rules_[term].standard && row->GetTicked(colRemark))       // a mark set by hand stays
             continue;
         row->GetCell(colValue)->SetText(rules_[term].standard);
         CellEdited(*row, colValue);

@@ -34,6 +34,8 @@ public:
         Series1->attachAxis(left_);
         Series1->setPen(QPen(QColor(0, 0, 128), 1.5));
         bottom_->setTruncateLabels(false);
+        left_->setTickInterval(1);
+        left_->setTickType(QValueAxis::TicksDynamic);       // at round values: a label that is rounded would stand beside its value
     }
 
     void Show(const QString &title, const QList<QPointF> &points, bool withTime)
@@ -123,11 +125,12 @@ private:
         view_ = view;
         bottom_->setRange(QDateTime::fromMSecsSinceEpoch(qint64(view.left())), QDateTime::fromMSecsSinceEpoch(qint64(view.right())));
         const double decade = std::pow(10, std::floor(std::log10(view.height() / 2))), steps = view.height() / decade;
-        left_->setTickType(QValueAxis::TicksFixed);         // meanwhile: the old step over a wide range would make millions of ticks
+        const double step = decade * (steps < 5 ? 0.5 : steps < 10 ? 1 : 2);
+        left_->setTickInterval(std::max(step, left_->tickInterval()));      // meanwhile: a small step over a wide range would make millions of ticks
         left_->setRange(view.top(), view.bottom());
-        left_->setTickInterval(decade * (steps < 5 ? 0.5 : steps < 10 ? 1 : 2));
+        left_->setTickInterval(step);
         left_->setLabelFormat(QString("%.") + QString::number(std::max(0, int(std::ceil(-std::log10(left_->tickInterval()))))) + 'f');
-        left_->setTickType(QValueAxis::TicksDynamic);
+        chart()->layout()->activate();
         viewport()->setCursor(view.width() < all_.width() ? CursorOf(crDrawHand) : Qt::ArrowCursor);
         viewport()->update();
     }

@@ -68,6 +68,7 @@ private slots:
         CaseBooks desk;
         desk.Show(513, 9);
         auto *const edit = desk.Open<TfrmNutritionEdit>("miNutrition;mcNew;vsNew:-1:");
+        QVERIFY(edit->findChild<QPushButton *>("DeleteBtn")->shortcut() != edit->findChild<QCheckBox *>("ADVitamines")->shortcut());
         QVERIFY(Trigger(*edit, "NormalDiet") && Trigger(*edit, "DeleteBtn"));
         QVERIFY(!edit->HasUnsavedChanges() && !Trigger(*edit, "NormalDiet") && Trigger(*edit, "NewBtn"));
         QVERIFY(Dates(*edit).startsWith("2021-03-02"));

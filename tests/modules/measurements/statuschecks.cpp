@@ -50,6 +50,36 @@ private slots:
                                    "(ItemID = 16103 AND ItemValue = '88' OR Remark = 1)").toInt(), 3);
     }
 
+    void savedOnceAfterAFailure()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmStatusEdit1>("miStatus;mcNew;vsNew:-1:");
+        TZVTreeList &grid = *edit->findChild<TZVTreeList *>("StatusGrid");
+        QVERIFY(Type(*edit, "cmbTemplateList", "Inskrivning") && Trigger(*edit, "btnDefault"));
+        grid.GetRow(0)->SetTicked(3, true);
+        QVERIFY(Trigger(*edit, "btnDefault") && Enter(grid, 2, 1, "88"));
+        QVERIFY(grid.GetRow(0)->GetTicked(3));
+        const auto count = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM StatusCheckItem").toInt(); };
+        const int before = count();
+        desk.clinic.Run("ALTER TABLE StatusCheckItem RENAME TO Away");
+        QVERIFY_THROWS_EXCEPTION(std::exception, edit->Save());
+        desk.clinic.Run("ALTER TABLE Away RENAME TO StatusCheckItem");
+        QVERIFY(edit->Save());
+        QCOMPARE(count(), before + 4);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM StatusCheckItem WHERE ItemValue = '88'").toInt(), 1);
+    }
+
+    void enterGoesToTheNextItem()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmStatusEdit1>("miStatus;mcEdit;vsEdit:1602:");
+        TZVTreeList &grid = *edit->findChild<TZVTreeList *>("StatusGrid");
+        QVERIFY(Enter(grid, 2, 1, "91"));
+        QTest::keyClick(grid.SubTreeList->indexWidget(grid.SubTreeList->currentIndex()), Qt::Key_Return);
+        QTRY_COMPARE(grid.GetSelectedRow(), 3);
+        QCOMPARE(Items(grid), "Gott|Nej|91|");
+    }
+
     // The template has changed since: the rule is that of the item, and a mark set by hand outlives a visit to the cell.
     void remarksOfAnOlderCheck()
     {
