@@ -1,3 +1,4 @@
+#include "core/facade/childcare.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/frameset.h"
@@ -73,6 +74,24 @@ private slots:
                                 "WHERE DataRowID = 1205", [&] {
             QCOMPARE(ErrorOf([&] { CoPrescDk::CreateRemote("localhost")->DiscontinuePrescription(anna, DataRowID(1204), 1, UserID(12), Today(), {}); }),
                      erModifyNotLastVersion);
+        });
+    }
+
+    void aChildIsNotRegisteredAtTwoCentresAtOnce()
+    {
+        if (!IsPostgres())
+            return;
+        SampleClinic clinic;
+        const Ticket lena = clinic.Login("lena");
+        const auto care = CoChildCare::CreateRemote("localhost");
+        Recordset row = care->NewCentreRegistration(lena);
+        row.Append();
+        row.Set("PatientID", 4711);
+        row.Set("ChildCareCentralID", 5);
+        row.Set("StartDate", Today());
+        row.Post();
+        InTheSameMoment(clinic, "UPDATE CentreRegistration SET PatientID = 4711 FROM pg_advisory_xact_lock(7312, hashtext('ChildCare')) WHERE PatientID = 512", [&] {
+            QCOMPARE(ErrorOf([&] { care->SaveCentreRegistration(lena, row); }), erRegistrationsOverlap);
         });
     }
 

@@ -258,7 +258,14 @@ void TZVChildCareData::PrintCentreRegistration(const QString &id, int version)
     const TZVPerson child = FrameData()->LoadPerson(row.Get<PatientID>("PatientID"));
     Recordset printed = PeriodDataSet({{"PatientName", FieldType::String, 50}, {"CodeNumber", FieldType::String, 50},
                                        {"ChildCareCentralName", FieldType::String, 100}, {"RecordState", FieldType::Memo}});
-    AddPeriod(printed, {child.name, child.GetCodeNumberText(), row.Text("ChildCareCentralName"), row.Bool("Deleted") ? tr("Deleted") : QString()}, row);
+    // On paper a former version would pass for what holds now.
+    const Recordset newest = centreRegistrationKind.Read(id, -1);
+    QStringList state;
+    if (newest.Bool("Deleted"))
+        state << tr("Deleted");
+    if (row.Int("Version") != newest.Int("Version"))
+        state << tr("Version %1 of %2").arg(row.Int("Version")).arg(newest.Int("Version"));
+    AddPeriod(printed, {child.name, child.GetCodeNumberText(), row.Text("ChildCareCentralName"), state.join(", ")}, row);
     TZVReportManager manager(GetParty(), "ChildCare_Card_MyWork");
     manager.SetPatientID(child.patientID);
     manager.AddMainDataSet("ChildCare", printed);

@@ -178,7 +178,11 @@ private slots:
         QVERIFY(PreviewWords(*desk.Front<TfrmChildCareView>()).contains("Ek, Lisa From 2023-01-09"));
         TestPrinter::Confirm();
         desk.Front<TfrmChildCareView>()->Print();
-        QVERIFY2(printer.words.contains("Ek, Lisa Child care centre BVC Norr"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("Ek, Lisa Child care centre BVC Norr") && !printer.words.contains("Version"), qPrintable(printer.words));
+        ChooseFirstVersion(*desk.Front<TfrmChildCareView>());
+        TestPrinter::Confirm();
+        desk.Front<TfrmChildCareView>()->Print();
+        QVERIFY2(printer.words.contains("Version 1 of 2"), qPrintable(printer.words));
 
         TickAll(desk.Open<TfrmChildCareOverViewUser>(overview)->TreeList);
         const CaseBookPaper paper;

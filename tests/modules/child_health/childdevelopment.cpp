@@ -167,6 +167,29 @@ private slots:
         QTest::mouseClick(table->StrGrid->viewport(), Qt::LeftButton, {}, {5, 5});
         QVERIFY(!IsToolOn(*table, "btnSign"));
     }
+
+    void aDamagedExaminationHidesNoOther()
+    {
+        ChildDesk desk(ChildDesk::hugo);
+        for (const QByteArray &document : {QByteArray("<ChildDevelopmentXSD><Audio><Val"), "<ChildDevelopmentXSD>" + QByteArray("<RU>").repeated(100000)}) {
+            desk.clinic.Add(rcChildDevelopment, {{"ExamType", 1}, {"Development", document}}, ChildDesk::hugo, 9);
+            QTest::ignoreMessage(QtCriticalMsg, QRegularExpression("Premature end of document"));      // each is reported
+        }
+        auto *const table = desk.Open<TfrmChildDevelopTable>(overview);
+        QCOMPARE(table->StrGrid->findItems("+ Pincettgrepp", Qt::MatchExactly).size(), 1);
+    }
+
+    void aSavedExaminationKeepsItsStepAndItsPastedText()
+    {
+        ChildDesk desk;
+        auto *const edit = desk.Open<TfrmChildDevelopEdit>(newOne);
+        QVERIFY(Type(*edit, "cmbExamination", "8 månader"));
+        edit->findChild<TZVMemoField *>("memSpr")->insert("ett\vtvå\ntre ]]>");
+        QVERIFY(edit->Save() && !Type(*edit, "cmbExamination", "4 år") && Type(*edit, "cmbSpr", "X") && edit->Save());
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(DISTINCT c.DataRowID) FROM ChildDevelopment c WHERE c.ExamType = 4").toInt(), 1);
+        const QString comment = edit->findChild<TZVMemoField *>("memSpr")->GetText();
+        QVERIFY2(comment.startsWith("ett") && comment.endsWith("två\r\ntre ]]>"), qPrintable(comment));
+    }
 };
 
 TEST_CLASS(TestChildDevelopment)
