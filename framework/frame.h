@@ -99,6 +99,6 @@ private:
     Exchange ReadClipboard() const;
 
     QString commandParams_;
-    bool modified_ = false, initialised_ = false, hasFocus_ = false, stored_ = false;
+    bool modified_ = false, initialised_ = false, hasFocus_ = false;
     bool canPrint_ = false, canRefresh_ = false, canSplit_ = true, canCopyLink_ = false, canPasteLink_ = false;
 };

@@ -140,7 +140,7 @@ private:
     bool active_ = false;
 };
 
-// The modules of the program, in the order in which main.cpp names them: RegisterModuleDataClass<TZVWarningData>();
+// The modules of the program, in the order in which allmodules.cpp names them: RegisterModuleDataClass<TZVWarningData>();
 // A module says what it is: static constexpr ModuleInfo module{miWarning, mfMini | mfCaseBook};
 struct ModuleDataClass {
     ModuleInfo info;

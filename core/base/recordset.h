@@ -67,7 +67,11 @@ public:
     bool Bool(FieldKey field) const;
     DateTime Date(FieldKey field) const;                    // EmptyDate for null
     QByteArray Bytes(FieldKey field) const;
-    template<class ID> ID Get(FieldKey field) const { return ID(Int(field)); }      // rows.Get<PatientID>("PatientID")
+    template<class ID> ID Get(FieldKey field) const         // rows.Get<PatientID>("PatientID")
+    {
+        static_assert(!std::is_same_v<ID, DateTime> && !std::is_floating_point_v<ID>, "An afternoon would be rounded to the next day: use Date or Double");
+        return ID(Int(field));
+    }
 
     // Writing needs Edit, Append or Insert; without one the row goes into edit state by itself and is posted by the next move.
     // A written field is marked, also when the value stayed the same. A null QString is stored as an empty text: only Clear gives null.

@@ -20,7 +20,7 @@ public:
     static constexpr ModuleInfo module{miDocument, mfMini | mfSettings | mfCaseBook | mfSendQueue};
     explicit TZVDocumentData(QObject *container);
 
-    // main.cpp fills it. A kind that is not here is not offered, and a stored attachment of it is neither shown nor touched.
+    // allmodules.cpp fills it. A kind that is not here is not offered, and a stored attachment of it is neither shown nor touched.
     static inline QList<StructuredKind> StructuredKinds;
     static const StructuredKind *FindStructuredKind(const QString &extension);
 

@@ -2,7 +2,7 @@
 #include "core/base/ids.h"
 #include "formats/xml/patientattributes.h"
 
-// Registers or updates a patient whom another system or a search has named. The dialogs are those of the patient data module; main.cpp
+// Registers or updates a patient whom another system or a search has named. The dialogs are those of the patient data module; allmodules.cpp
 // sets them.
 class PatientDialog {
 public:

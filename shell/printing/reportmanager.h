@@ -100,5 +100,5 @@ private:
     bool directPrint_ = false, keepLastReport_ = false;
 };
 
-// Shows a form for input in a window of its own, as a user will see it. The document module brings it; main.cpp puts it here.
+// Shows a form for input in a window of its own, as a user will see it. The document module brings it; allmodules.cpp puts it here.
 inline std::function<void(QDialog &window, TZVReport &report)> FormInputHook;

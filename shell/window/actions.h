@@ -12,7 +12,7 @@ class MainActions : public QObject {
 public:
     explicit MainActions(TfrmMain &main);
 
-    // "Send / print casebook", a dialog of the patient module; main.cpp sets it.
+    // "Send / print casebook", a dialog of the patient module; allmodules.cpp sets it.
     static inline std::function<void(PatientID patient)> sendCaseBook;
 
     QAction *Get(const char *name) const;               // a direct child of the main window
