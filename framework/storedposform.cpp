@@ -1,6 +1,7 @@
 #include "framework/storedposform.h"
 #include "controls/layout.h"
 #include "controls/termeditors.h"
+#include "controls/typedfield.h"
 #include "core/base/resources.h"
 #include "core/session/framedata.h"
 #include "framework/customsettings.h"
@@ -36,6 +37,7 @@ QLayout *TZVStoredPosForm::ButtonRow(const DialogButtons &buttons)
         row->addWidget(own);
     ok_ = add(buttons.okName, buttons.okCaption, tr("OK"), [this, onOK = buttons.onOK] {
         CommitOpenCells(this);
+        TypedField::Settle(this);
         if (!onOK || onOK())
             accept();
     });

@@ -1,3 +1,5 @@
+#include "controls/layout.h"
+#include "controls/monthcalendar.h"
 #include "core/session/framedata.h"
 #include "framework/smallforms.h"
 #include "tests/support/run/answers.h"
@@ -100,6 +102,25 @@ private slots:
         QVERIFY(main.isMaximized());
         RestoreFormPosition(&main, false);
         QVERIFY(!main.isMaximized());
+    }
+
+    // Enter presses OK without leaving the field.
+    void aDayThatWasTypedShortCountsAtOK()
+    {
+        struct Form : TZVStoredPosForm {
+            TZVDropDownMonthCalendar *const field = new TZVDropDownMonthCalendar;
+            DateTime reported, taken;
+            Form() : TZVStoredPosForm(nullptr, "frmDay")
+            {
+                setLayout(ui::column(field, ButtonRow({.onOK = [this] { return taken = reported, true; }})));
+                on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this] { reported = field->GetDate(); });
+            }
+        } form;
+        form.show();
+        form.field->setFocus();
+        form.field->setText("270115");
+        QTest::keyPress(form.field, Qt::Key_Return);
+        QCOMPARE(form.taken.ToQDate(), QDate(2027, 1, 15));
     }
 
     void modalResultAndHelp()
