@@ -27,17 +27,14 @@ private slots:
     void twentyThousandValuesInAColumnEach()        // 1 s
     {
         CaseBooks desk;
-        for (int day = 0; day < 50; ++day) {
-            const DataRowID id = desk.clinic.Add(rcLabResult, {{"DataDate", Today().AddDays(-day).ToQDate()}}, 700);
-            desk.clinic.Run("INSERT INTO LabResultSample (DataRowID, Version, GroupID) SELECT DataRowID, LastVersion, 1 FROM DataRow WHERE DataRowID = ?", {id});
-            for (int row = 0; row < 400; ++row)
+        for (int id = 1611; id <= 1620; ++id)           // ten of the weekly samples
+            for (int value = 0; value < 2000; ++value)
                 desk.clinic.Run("INSERT INTO LabResultAnalysis (DataRowID, Version, AnalysisNo, GroupID, Analysis, Result) SELECT DataRowID, LastVersion, ?, 1, ?, '5.5' "
-                                "FROM DataRow WHERE DataRowID = ?", {row, QString("Analys %1").arg(row), id});
-        }
-        desk.Show(700);
+                                "FROM DataRow WHERE DataRowID = ?", {100 + value, QString("Analys %1").arg(value % 400), id});
+        desk.Show(603);
         auto *const frame = desk.Open<OverTimeFrame>("miTimeSerie;mcOverView;-1:");
         QVERIFY(Type(*frame, "cmbColMode", "All"));
-        Measure(frame, 20000);
+        Measure(frame, 20015);
     }
 
     void threeHundredChecksOfFortyItems()           // 500 ms

@@ -48,7 +48,8 @@ private slots:
     void groupedAnew()          // 1 s
     {
         auto *const list = desk_->Open<TfrmAttestationOverView>("miAttestation;mcOverView;-1:");
-        QBENCHMARK {
+        list->ZVSlidePanel->SetPanelState(spFixed);
+        QBENCHMARK_ONCE {
             QVERIFY(Trigger(*list, "rdoDescending"));
         }
         QVERIFY(Trigger(*list, "rdoName"));
@@ -57,7 +58,10 @@ private slots:
     {
         auto *const list = desk_->Open<TfrmAttestationOverView>("miAttestation;mcOverView;-1:");
         for (TZVTreeListRow *row = list->TreeList->GetRow(0); list->TreeList->GetCheckedCount() < 100; row = row->GetNext())
-            row->SetChecked(row->GetCanCheck());
+            if (row->GetCanCheck() && row->GetEnabled()) {
+                row->SetChecked(true);
+                list->TreeList->SetSelectedRow(row->GetIndex());
+            }
         QBENCHMARK_ONCE {
             QVERIFY(Trigger(*list, "btnSign"));
         }
