@@ -12,7 +12,7 @@ private slots:
         QTest::addColumn<int>("option");
         QTest::addColumn<QString>("text");
         for (const auto &[name, option] : {std::pair("standard", 0), {"full text", 1}, {"GuthMatch", 2}})
-            for (const char *const text : {"V", "Vårdcentral 17"})
+            for (const char *const text : {"V", "Vårdcentral 187"})
                 QTest::newRow(qPrintable(QString("%1, %2").arg(name, text))) << option << text;
     }
     void narrowTheRegister()
@@ -21,7 +21,7 @@ private slots:
         QFETCH(QString, text);
         SampleClinic clinic;
         SampleSession session(clinic);
-        clinic.Run("INSERT INTO Address (AddressID, Name, NameFold, Address1, Active) WITH RECURSIVE n(i) AS (SELECT 1000 UNION ALL SELECT i + 1 FROM n WHERE i < 30999) "
+        clinic.Run("INSERT INTO Address (AddressID, Name, NameFold, Address1, Active) WITH RECURSIVE n(i) AS (SELECT 170000 UNION ALL SELECT i + 1 FROM n WHERE i < 199999) "
                    "SELECT i, 'Vårdcentral ' || i, 'vårdcentral ' || i, 'Vägen ' || i, 1 FROM n");
         TZVAddressListFrame frame;
         frame.InitAddressList();
