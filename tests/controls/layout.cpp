@@ -4,7 +4,7 @@
 #include "tests/support/run/run.h"
 
 namespace {
-enum Kind { Regular, WhenNeeded };
+enum Kind : int { Regular, WhenNeeded };
 
 struct Dose {
     QString drug, note, unit;
