@@ -41,7 +41,8 @@ QList<quint32> Numbers(Window window, const char *name)
 {
     const QByteArray bytes = Property(window, name);
     QList<quint32> numbers(bytes.size() / 4);
-    std::memcpy(numbers.data(), bytes.constData(), numbers.size() * 4);
+    if (!numbers.empty())
+        std::memcpy(numbers.data(), bytes.constData(), numbers.size() * 4);
     return numbers;
 }
 
