@@ -1,7 +1,7 @@
 #include "controls/layout.h"
 #include "controls/autocorrection.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/rowmodel.h"
-#include "controls/monthcalendar.h"
 #include "controls/pickpage.h"
 #include "controls/style.h"
 #include "core/base/amount.h"

@@ -1,5 +1,5 @@
 #include "controls/recordheader.h"
-#include "controls/getdate.h"
+#include "controls/fields/getdate.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/popup.h"

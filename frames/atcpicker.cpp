@@ -2,7 +2,7 @@
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/record.h"
-#include "core/facade/atccode.h"
+#include "core/facade/prescriptions/atccode.h"
 #include "core/session/framedata.h"
 
 namespace {

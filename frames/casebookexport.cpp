@@ -7,7 +7,7 @@
 #include "core/facade/journalexport.h"
 #include "core/session/framedata.h"
 #include "core/session/userrights.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "frames/casebookprintout.h"
 #include "framework/module.h"
 

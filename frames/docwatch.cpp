@@ -1,6 +1,6 @@
 #include "frames/docwatch.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "core/base/messages.h"
 #include "core/facade/document.h"
 #include "core/session/ask.h"

@@ -1,6 +1,6 @@
 #include "framework/frame.h"
-#include "controls/termeditors.h"
-#include "controls/typedfield.h"
+#include "controls/fields/termeditors.h"
+#include "controls/fields/typedfield.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"

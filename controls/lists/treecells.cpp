@@ -1,6 +1,6 @@
+#include "controls/fields/termeditors.h"
 #include "controls/lists/treelist.h"
 #include "controls/paint.h"
-#include "controls/termeditors.h"
 
 // The cells of a list that can be edited.
 

@@ -1,8 +1,8 @@
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/termeditors.h"
 #include "controls/lists/treelist.h"
-#include "controls/monthcalendar.h"
-#include "controls/termeditors.h"
 #include "core/base/blobstream.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/documents/document_edit.h"
 
 namespace {

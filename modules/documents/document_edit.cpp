@@ -1,6 +1,6 @@
 #include "modules/documents/document_edit.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
-#include "controls/monthcalendar.h"
 #include "controls/recordheader.h"
 #include "core/facade/drmsgout.h"
 #include "core/facade/levels.h"

@@ -1,7 +1,7 @@
 #include "modules/documents/document_header.h"
+#include "controls/fields/termeditors.h"
 #include "controls/lists/treelist.h"
 #include "controls/style.h"
-#include "controls/termeditors.h"
 #include "core/base/dates.h"
 #include "core/facade/document.h"
 #include "core/session/ask.h"

@@ -1,5 +1,5 @@
 #include "modules/documents/document_overview.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "core/facade/errors.h"
 #include "frames/docwatch.h"

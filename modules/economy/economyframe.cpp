@@ -1,7 +1,7 @@
 #include "modules/economy/economyframe.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/module/economy_data.h"
 #include "modules/economy/session/economyfunctions.h"

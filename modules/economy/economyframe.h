@@ -1,6 +1,6 @@
 #pragma once
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
-#include "controls/monthcalendar.h"
 #include "controls/richtext/richview.h"
 #include "core/base/msgdialogs.h"
 #include "frames/slideframe.h"

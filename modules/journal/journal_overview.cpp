@@ -1,7 +1,7 @@
 #include "modules/journal/journal_overview.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/session/colours.h"

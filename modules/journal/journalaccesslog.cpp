@@ -1,7 +1,7 @@
 #include "modules/journal/journalaccesslog.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
-#include "controls/monthcalendar.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
 #include "core/base/dates.h"

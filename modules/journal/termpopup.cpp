@@ -1,6 +1,6 @@
 #include "modules/journal/termpopup.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "modules/journal/keywordedit.h"
 

@@ -1,6 +1,6 @@
 #include "modules/lab/lab_edit.h"
-#include "controls/termeditors.h"
-#include "controls/typedfield.h"
+#include "controls/fields/termeditors.h"
+#include "controls/fields/typedfield.h"
 #include "modules/lab/lab_settings.h"
 
 LabEdit::LabEdit(QWidget *parent, LabCatalog::Use use, const QString &newCaption, const QString &editCaption)

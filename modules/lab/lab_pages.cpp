@@ -1,9 +1,9 @@
 #include "modules/lab/lab_pages.h"
-#include "controls/termeditors.h"
-#include "controls/typedfield.h"
+#include "controls/fields/termeditors.h"
+#include "controls/fields/typedfield.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 
 using namespace ui;
 

@@ -1,6 +1,6 @@
 #include "modules/measurements/overtime.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/party.h"
 

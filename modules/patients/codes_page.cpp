@@ -1,5 +1,5 @@
 #include "modules/patients/codes_page.h"
-#include "frames/codesgrid.h"
+#include "frames/addresses/codesgrid.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 

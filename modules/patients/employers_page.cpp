@@ -1,6 +1,6 @@
 #include "modules/patients/employers_page.h"
 #include "controls/imagelists.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/patients/patientfacade.h"
 
 TAttrib_Employer::TAttrib_Employer(QWidget *parent)

@@ -1,8 +1,8 @@
 #pragma once
 #include "controls/uihelpers.h"
 #include "formats/xml/patientattributes.h"
+#include "frames/addresses/selectzip.h"
 #include "frames/rowspage.h"
-#include "frames/selectzip.h"
 #include "framework/moduleframe.h"
 #include "framework/ofmodule.h"
 

@@ -1,6 +1,6 @@
 #include "modules/patients/relatives_page.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "modules/patients/patientfacade.h"

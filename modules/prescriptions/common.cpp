@@ -1,6 +1,6 @@
 #include "modules/prescriptions/common.h"
 #include "controls/lists/rowmodel.h"
-#include "core/facade/presc.h"
+#include "core/facade/prescriptions/presc.h"
 #include "core/session/ask.h"
 #include "shell/printing/reportmanager.h"
 

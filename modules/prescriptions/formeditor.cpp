@@ -2,7 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/interactionpage.h"
 

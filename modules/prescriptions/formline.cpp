@@ -1,6 +1,6 @@
 #include "modules/prescriptions/formline.h"
-#include "controls/monthcalendar.h"
-#include "controls/termeditors.h"
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/termeditors.h"
 #include "modules/prescriptions/dosagefields.h"
 #include <ranges>
 

@@ -1,6 +1,6 @@
+#include "controls/fields/typedfield.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
-#include "controls/typedfield.h"
 #include "modules/prescriptions/formeditor.h"
 
 bool FormEditor::Save()

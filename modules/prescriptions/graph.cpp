@@ -1,5 +1,5 @@
 #include "modules/prescriptions/graph.h"
-#include "controls/colorbox.h"
+#include "controls/fields/colorbox.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
 #include "framework/customsettings.h"

@@ -1,7 +1,7 @@
 #include "modules/prescriptions/password.h"
 #include "controls/layout.h"
 #include "controls/style.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
 #include <security/pam_appl.h>
 

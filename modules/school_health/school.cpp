@@ -1,5 +1,5 @@
 #include "modules/school_health/school.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"

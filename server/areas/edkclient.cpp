@@ -1,5 +1,5 @@
 #include "core/base/moduleid.h"
-#include "core/facade/edkclient.h"
+#include "core/facade/economy/edkclient.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/msgout.h"
 #include "server/people.h"

@@ -1,5 +1,5 @@
-#include "core/facade/adminpla.h"
 #include "core/facade/adminznx.h"
+#include "core/facade/planner/adminpla.h"
 #include "server/server.h"
 
 namespace {

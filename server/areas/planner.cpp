@@ -2,7 +2,7 @@
 #include "core/base/dates.h"
 #include "core/base/moduleid.h"
 #include "core/base/templateslots.h"
-#include "core/facade/tmclient.h"
+#include "core/facade/planner/tmclient.h"
 #include "server/links.h"
 #include "server/people.h"
 #include "server/session.h"

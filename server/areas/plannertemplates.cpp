@@ -1,6 +1,6 @@
 #include "core/base/dates.h"
 #include "core/base/moduleid.h"
-#include "core/facade/tmtemplateadmin.h"
+#include "core/facade/planner/tmtemplateadmin.h"
 #include "server/areas/planner.h"
 #include "server/server.h"
 

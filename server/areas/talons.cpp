@@ -1,6 +1,6 @@
 #include "core/base/dates.h"
 #include "core/base/moduleid.h"
-#include "core/facade/talonlv.h"
+#include "core/facade/economy/talonlv.h"
 #include "formats/xml/talon.h"
 #include "server/areas/diagnoses.h"
 #include "server/msgout.h"

@@ -1,5 +1,5 @@
 #include "core/base/moduleid.h"
-#include "core/facade/tmwaitlist.h"
+#include "core/facade/planner/tmwaitlist.h"
 #include "server/areas/planner.h"
 #include "server/links.h"
 #include "server/people.h"

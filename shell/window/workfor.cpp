@@ -1,5 +1,5 @@
 #include "shell/window/workfor.h"
-#include "controls/getdate.h"
+#include "controls/fields/getdate.h"
 #include "controls/popup.h"
 #include "controls/uihelpers.h"
 #include "core/base/dates.h"

@@ -1,4 +1,4 @@
-#include "frames/addresslist.h"
+#include "frames/addresses/addresslist.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 

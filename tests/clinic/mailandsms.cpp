@@ -1,6 +1,6 @@
 #include "controls/addresscards.h"
 #include "controls/modulebar.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
 #include "framework/customsettings.h"

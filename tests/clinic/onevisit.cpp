@@ -1,6 +1,6 @@
 #include "allmodules.h"
 #include "controls/richtext/richview.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/facade/journalexport.h"
 #include "frames/casebookprintout.h"
 #include "frames/listframe.h"

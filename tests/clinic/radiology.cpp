@@ -1,6 +1,6 @@
 #include "controls/basics.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
-#include "controls/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/documents/document_edit.h"

@@ -1,4 +1,4 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/facade/attestation.h"
 #include "core/session/ask.h"
 #include "frames/attatchments.h"

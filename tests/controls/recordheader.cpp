@@ -1,4 +1,4 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/recordheader.h"
 #include "tests/support/clinic/opencasebook.h"
 #include "tests/support/run/run.h"

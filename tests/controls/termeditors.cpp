@@ -1,4 +1,4 @@
-#include "controls/termeditors.h"
+#include "controls/fields/termeditors.h"
 #include "tests/support/run/run.h"
 
 class TestTermEditors : public QObject {

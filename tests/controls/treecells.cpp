@@ -1,6 +1,6 @@
+#include "controls/fields/termeditors.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
-#include "controls/termeditors.h"
 #include "core/base/amount.h"
 #include "tests/support/run/run.h"
 

@@ -1,5 +1,5 @@
 #include "core/facade/address.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "framework/customsettings.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/answers.h"

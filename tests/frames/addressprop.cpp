@@ -1,6 +1,6 @@
 #include "core/facade/address.h"
-#include "frames/addressformlist.h"
-#include "frames/addressprop.h"
+#include "frames/addresses/addressformlist.h"
+#include "frames/addresses/addressprop.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"

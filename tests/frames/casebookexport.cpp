@@ -1,6 +1,6 @@
 #include "core/facade/classadmin.h"
 #include "core/facade/journalexport.h"
-#include "frames/addresslist.h"
+#include "frames/addresses/addresslist.h"
 #include "frames/casebookexport.h"
 #include "tests/support/casebookpaper.h"
 #include "tests/support/clinic/sampleclinic.h"

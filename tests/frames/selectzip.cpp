@@ -1,4 +1,4 @@
-#include "frames/selectzip.h"
+#include "frames/addresses/selectzip.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"

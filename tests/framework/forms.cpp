@@ -1,5 +1,5 @@
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "core/session/framedata.h"
 #include "framework/smallforms.h"
 #include "tests/support/run/answers.h"

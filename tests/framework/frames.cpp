@@ -1,4 +1,4 @@
-#include "controls/termeditors.h"
+#include "controls/fields/termeditors.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
 #include "framework/miniframe.h"

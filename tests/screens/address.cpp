@@ -1,6 +1,6 @@
 #include "controls/previewslide.h"
-#include "frames/addressformlist.h"
-#include "frames/addressprop.h"
+#include "frames/addresses/addressformlist.h"
+#include "frames/addresses/addressprop.h"
 #include "frames/casebookexport.h"
 #include "framework/settingsframe.h"
 #include "modules/patients/address/address_data.h"

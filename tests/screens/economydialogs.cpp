@@ -1,4 +1,4 @@
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/accounting/accounting.h"
 #include "modules/economy/accounting/sessionlist.h"

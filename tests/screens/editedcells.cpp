@@ -1,6 +1,6 @@
+#include "controls/fields/termeditors.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
-#include "controls/termeditors.h"
 #include "tests/screens/screens.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #include "core/base/moduleid.h"
-#include "core/facade/edkclient.h"
+#include "core/facade/economy/edkclient.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
 #ifndef Q_MOC_RUN

@@ -1,5 +1,5 @@
 #include "core/base/amount.h"
-#include "core/facade/ecreport.h"
+#include "core/facade/economy/ecreport.h"
 #include "tests/support/clinic/cashier.h"
 #include "tests/support/run/run.h"
 

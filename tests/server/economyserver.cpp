@@ -1,6 +1,6 @@
 #include "core/base/moduleid.h"
-#include "core/facade/ecadmin.h"
-#include "core/facade/ecreport.h"
+#include "core/facade/economy/ecadmin.h"
+#include "core/facade/economy/ecreport.h"
 #include "server/areas/economy/economy.h"
 #include "tests/support/clinic/cashier.h"
 #include "tests/support/clinic/operations.h"

@@ -1,8 +1,8 @@
 #include "core/base/moduleid.h"
 #include "core/base/templateslots.h"
-#include "core/facade/tmclient.h"
-#include "core/facade/tmtemplateadmin.h"
-#include "core/facade/tmwaitlist.h"
+#include "core/facade/planner/tmclient.h"
+#include "core/facade/planner/tmtemplateadmin.h"
+#include "core/facade/planner/tmwaitlist.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
 

@@ -1,7 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/drmsgout.h"
 #include "core/facade/journalexport.h"
-#include "core/facade/presc.h"
+#include "core/facade/prescriptions/presc.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
 #include "tests/support/sentcasebook.h"

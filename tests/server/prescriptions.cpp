@@ -2,9 +2,9 @@
 #include "core/base/moduleid.h"
 #include "core/facade/drmsgout.h"
 #include "core/facade/journalexport.h"
-#include "core/facade/prescsvwatch.h"
+#include "core/facade/prescriptions/prescsvwatch.h"
 #include "formats/messages/zrkmessage.h"
-#include "server/areas/prescriptions.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
 #ifndef Q_MOC_RUN

@@ -2,7 +2,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/drmsgout.h"
 #include "core/facade/journalexport.h"
-#include "core/facade/prescdk.h"
+#include "core/facade/prescriptions/prescdk.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/numbers.h"
 #include "tests/support/clinic/operations.h"

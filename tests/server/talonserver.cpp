@@ -1,5 +1,5 @@
 #include "core/base/moduleid.h"
-#include "core/facade/talonlv.h"
+#include "core/facade/economy/talonlv.h"
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"

@@ -1,6 +1,6 @@
-#include "core/facade/atccode.h"
 #include "core/facade/attention.h"
 #include "core/facade/drfacade.h"
+#include "core/facade/prescriptions/atccode.h"
 #include "core/facade/warning.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"

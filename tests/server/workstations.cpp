@@ -3,7 +3,7 @@
 #include "core/facade/editpatient.h"
 #include "core/facade/frameset.h"
 #include "core/facade/lab.h"
-#include "core/facade/prescdk.h"
+#include "core/facade/prescriptions/prescdk.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 #ifndef Q_MOC_RUN

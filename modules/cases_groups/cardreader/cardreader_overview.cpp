@@ -1,6 +1,6 @@
 #include "modules/cases_groups/cardreader/cardreader_overview.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/listdrag.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "core/facade/cardreaderlogg.h"
 #include "core/session/ask.h"

@@ -1,5 +1,5 @@
 #include "modules/cases_groups/cases/case_dialogs.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "framework/macrodialogs.h"
 
 using namespace ui;

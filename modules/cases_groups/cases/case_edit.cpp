@@ -1,6 +1,6 @@
 #include "modules/cases_groups/cases/case_edit.h"
 #include "controls/addresscards.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
 #include "core/facade/healthissue.h"
 #include "core/session/ask.h"

@@ -1,6 +1,6 @@
 #include "modules/cases_groups/groups/groups_dialogs.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "frames/contactlist.h"

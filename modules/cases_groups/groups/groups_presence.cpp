@@ -1,6 +1,6 @@
 #include "modules/cases_groups/groups/groups_presence.h"
+#include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
-#include "controls/termeditors.h"
 #include "core/session/ask.h"
 #include "core/session/settings.h"
 #include "frames/contactlist.h"

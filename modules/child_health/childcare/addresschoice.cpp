@@ -1,6 +1,6 @@
 #include "modules/child_health/childcare/addresschoice.h"
 #include "core/session/ask.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/child_health/childcare/centres.h"
 
 AddressChoice::AddressChoice(Kind kind, QObject *owner)

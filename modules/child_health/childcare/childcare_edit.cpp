@@ -1,9 +1,9 @@
 #include "modules/child_health/childcare/childcare_edit.h"
 #include "controls/addresscards.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/facade/errors.h"
+#include "frames/addresses/selectzip.h"
 #include "frames/patientcards.h"
-#include "frames/selectzip.h"
 #include "modules/child_health/childcare/centres.h"
 
 using namespace ui;

@@ -1,6 +1,6 @@
 #include "modules/child_health/childcare/childcare_overview_user.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "frames/casebookexport.h"
 #include "frames/casebookprintout.h"
 #include "framework/customsettings.h"

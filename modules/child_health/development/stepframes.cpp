@@ -1,6 +1,6 @@
 #include "modules/child_health/development/stepframes.h"
+#include "controls/fields/memofield.h"
 #include "controls/layout.h"
-#include "controls/memofield.h"
 #include "controls/style.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "modules/communication/messages/communication_inbox.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"

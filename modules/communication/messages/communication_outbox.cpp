@@ -1,5 +1,5 @@
 #include "modules/communication/messages/communication_outbox.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"

@@ -1,5 +1,5 @@
 #include "modules/communication/messagetest/msgtest_pages.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
 #include "core/facade/frameset.h"
 #include "core/session/ask.h"

@@ -1,7 +1,7 @@
 #include "modules/communication/sms/sms_edit.h"
 #include "controls/addresscards.h"
 #include "core/session/ask.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "frames/patientcards.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "modules/communication/sms/sms_overview.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 

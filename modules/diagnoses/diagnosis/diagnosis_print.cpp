@@ -1,6 +1,6 @@
 #include "modules/diagnoses/diagnosis/diagnosis_print.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 
 TfrDiaPrOptions::TfrDiaPrOptions(Recordset &printed) : printed_(printed), rbDateAsc_(new QRadioButton(tr("Date ascending")))
 {

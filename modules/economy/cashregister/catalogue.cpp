@@ -1,6 +1,6 @@
 #include "modules/economy/cashregister/catalogue.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "controls/richtext/richview.h"
 #include "core/base/convert.h"
 #include "core/base/dates.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "framework/macrocommand.h"
 #include "modules/economy/accounting/accounting.h"

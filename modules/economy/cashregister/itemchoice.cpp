@@ -1,5 +1,5 @@
 #include "modules/economy/cashregister/itemchoice.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "modules/economy/dialogs/itemdialogs.h"

@@ -4,7 +4,7 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "framework/moduleframe.h"
 #include "modules/economy/cashregister/unitchooser.h"

@@ -1,5 +1,5 @@
 // How the new payment is paid: payer by payer, or by each member of a group.
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/cashregister/economy_overview.h"
 #include "modules/economy/cashregister/patientarea.h"

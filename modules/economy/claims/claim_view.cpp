@@ -3,7 +3,7 @@
 #include "controls/versioninfo.h"
 #include "core/base/convert.h"
 #include "core/base/dates.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "core/session/codenumber.h"
 #include "modules/economy/session/economyfunctions.h"

@@ -1,6 +1,6 @@
 #include "modules/economy/claims/claimbasis_overview.h"
 #include "controls/layout.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/session/economyfunctions.h"
 

@@ -1,6 +1,6 @@
 #include "modules/economy/claims/claimgrid.h"
+#include "controls/fields/termeditors.h"
 #include "controls/lists/rowmodel.h"
-#include "controls/termeditors.h"
 #include "core/base/dates.h"
 #include "modules/economy/session/economyfunctions.h"
 

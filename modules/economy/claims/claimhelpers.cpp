@@ -1,6 +1,6 @@
 #include "modules/economy/claims/claimhelpers.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/module/economy_data.h"
 #include "modules/economy/session/economyfunctions.h"

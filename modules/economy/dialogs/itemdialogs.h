@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "framework/storedposform.h"
 #include "modules/economy/dialogs/amountedit.h"
 #include "modules/economy/dialogs/datagrid.h"

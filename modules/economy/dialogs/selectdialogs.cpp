@@ -1,6 +1,6 @@
 #include "modules/economy/dialogs/selectdialogs.h"
 #include "controls/layout.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 
 EcSelectForm::EcSelectForm(const char *name, const QString &caption, int help, const QString &prompt, const QList<DataGrid::GridColumn> &columns,

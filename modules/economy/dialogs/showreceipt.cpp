@@ -1,10 +1,10 @@
 #include "modules/economy/dialogs/showreceipt.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "core/session/codenumber.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/economy/dialogs/linklabel.h"
 #include "modules/economy/session/trrefund.h"
 

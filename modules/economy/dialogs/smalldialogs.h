@@ -1,6 +1,6 @@
 #pragma once
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
-#include "controls/monthcalendar.h"
 #include "core/base/ids.h"
 #include "framework/storedposform.h"
 

@@ -1,7 +1,7 @@
 #include "modules/economy/fees/feedialogs.h"
+#include "controls/fields/termeditors.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
-#include "controls/termeditors.h"
 #include "core/base/dates.h"
 #include "modules/economy/fees/foxexp.h"
 #include "modules/economy/session/economyfunctions.h"

@@ -1,5 +1,5 @@
 #include "modules/economy/module/pendingarticles.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/module/economy_data.h"
 

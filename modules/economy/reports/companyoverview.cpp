@@ -1,6 +1,6 @@
 #include "modules/economy/reports/companyoverview.h"
 #include "controls/layout.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 
 using namespace ui;

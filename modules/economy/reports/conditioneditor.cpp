@@ -1,6 +1,6 @@
 #include "modules/economy/reports/conditioneditor.h"
+#include "controls/fields/termeditors.h"
 #include "controls/layout.h"
-#include "controls/termeditors.h"
 #include "modules/economy/session/economyfunctions.h"
 
 using namespace ui;

@@ -1,8 +1,8 @@
 #include "modules/economy/reports/definitiondialog.h"
+#include "controls/fields/termeditors.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
-#include "controls/termeditors.h"
-#include "core/facade/ecreport.h"
+#include "core/facade/economy/ecreport.h"
 #include "core/session/ask.h"
 
 using namespace ui;

@@ -1,7 +1,7 @@
 #include "modules/economy/reports/genericreport.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "reports/producer.h"
 

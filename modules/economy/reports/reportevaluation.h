@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/ecreport.h"
+#include "core/facade/economy/ecreport.h"
 #include "modules/economy/reports/reportdefinition.h"
 #include "modules/economy/reports/reportmatrix.h"
 

@@ -1,6 +1,6 @@
 #include "modules/economy/reports/reportrun.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "core/session/ask.h"
 #include "modules/economy/dialogs/datagrid.h"
 #include "modules/economy/reports/definitiondialog.h"

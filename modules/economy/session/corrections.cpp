@@ -1,5 +1,5 @@
 #include "modules/economy/session/corrections.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/dialogs/showreceipt.h"
 #include "modules/economy/dialogs/smalldialogs.h"

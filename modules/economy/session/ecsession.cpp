@@ -1,7 +1,7 @@
 #include "modules/economy/session/ecsession.h"
 #include "core/base/convert.h"
 #include "core/facade/address.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"

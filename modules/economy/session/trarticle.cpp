@@ -1,6 +1,6 @@
 #include "modules/economy/session/trarticle.h"
 #include "core/base/guarded.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "core/session/codenumber.h"
 #include "modules/economy/session/ecprint.h"

@@ -2,7 +2,7 @@
 #include "core/base/dates.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/session/ecprint.h"
 #include "modules/economy/session/ecsession.h"

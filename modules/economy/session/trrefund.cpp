@@ -1,5 +1,5 @@
 #include "modules/economy/session/trrefund.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/dialogs/selectdialogs.h"
 #include "modules/economy/session/ecprint.h"

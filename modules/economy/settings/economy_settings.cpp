@@ -1,5 +1,5 @@
 #include "modules/economy/settings/economy_settings.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "framework/modulecommand.h"
 

@@ -1,5 +1,5 @@
 #include "modules/economy/settings/ecsettings.h"
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "modules/lab/order/order_analyses.h"
+#include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
-#include "controls/termeditors.h"
 
 using namespace ui;
 

@@ -1,5 +1,5 @@
 #include "modules/lab/quick/quickresult_grid.h"
-#include "controls/termeditors.h"
+#include "controls/fields/termeditors.h"
 #include "core/base/dates.h"
 #include "modules/lab/lab_pages.h"
 

@@ -1,7 +1,7 @@
 #include "modules/lab/radiology/radiologyresult_edit.h"
 #include "controls/basics.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_pages.h"

@@ -1,6 +1,6 @@
 #include "modules/lab/result/result_samples.h"
-#include "controls/monthcalendar.h"
-#include "controls/timepicker.h"
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/timepicker.h"
 #include "frames/imageframe.h"
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_pages.h"

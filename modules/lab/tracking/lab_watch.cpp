@@ -1,5 +1,5 @@
 #include "modules/lab/tracking/lab_watch.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/session/codenumber.h"
 #include "core/session/colours.h"
 #include "framework/macrocommand.h"

@@ -1,5 +1,5 @@
 #include "modules/measurements/nutrition/nutrition_edit.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 
 TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
     : RecordEdit(parent, tr("New Nutrition"), tr("Edit Nutrition")), graph_(new TNutritionGraph),

@@ -1,5 +1,5 @@
 #include "modules/measurements/nutrition/nutrition_overview.h"
-#include "controls/colorbox.h"
+#include "controls/fields/colorbox.h"
 
 TfrmNutritionOverView::TfrmNutritionOverView(QWidget *parent) : RecordOverview(parent, tr("Nutrition")), graph_(new TNutritionGraph)
 {

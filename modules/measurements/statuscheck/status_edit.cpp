@@ -1,5 +1,5 @@
 #include "modules/measurements/statuscheck/status_edit.h"
-#include "controls/termeditors.h"
+#include "controls/fields/termeditors.h"
 #include "core/facade/statuscheck.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "modules/measurements/statuscheck/status_table.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
 #include "core/facade/statuscheck.h"

@@ -1,7 +1,7 @@
 #include "modules/measurements/timeseries/timeserie_graph.h"
 #include "controls/cursors.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "formats/xml/graphdata.h"

@@ -1,5 +1,5 @@
 #include "modules/national_billing/bills/bill_dialogs.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
 
 using namespace ui;

@@ -1,6 +1,6 @@
 #include "modules/national_billing/bills/bill_lines.h"
+#include "controls/fields/termeditors.h"
 #include "controls/lists/rowmodel.h"
-#include "controls/termeditors.h"
 #include "core/base/dates.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 

@@ -1,5 +1,5 @@
 #include "modules/national_billing/bills/bill_lists.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/dkchecklist.h"

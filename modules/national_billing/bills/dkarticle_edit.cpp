@@ -1,5 +1,5 @@
 #include "modules/national_billing/bills/dkarticle_edit.h"
-#include "controls/termeditors.h"
+#include "controls/fields/termeditors.h"
 #include "modules/national_billing/bills/checkedgrid.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 

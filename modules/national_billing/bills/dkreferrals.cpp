@@ -1,6 +1,6 @@
 #include "modules/national_billing/bills/dkreferrals.h"
 #include "controls/addresscards.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/dkpatientdata.h"
 #include "modules/national_billing/bills/dkpreviews.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/edkclient.h"
+#include "core/facade/economy/edkclient.h"
 #include "core/session/ask.h"
 #include "modules/national_billing/bills/economydk_rows.h"
 

@@ -3,7 +3,7 @@
 #include "core/base/dates.h"
 #include "core/facade/address.h"
 #include "core/facade/errors.h"
-#include "core/facade/prescdk.h"
+#include "core/facade/prescriptions/prescdk.h"
 #include "framework/customsettings.h"
 #include "modules/national_billing/bills/economydk_data.h"
 #include "shell/patients/getpatient.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/talonlv.h"
+#include "core/facade/economy/talonlv.h"
 #include "core/session/ask.h"
 #include "frames/rowcommand.h"
 #include "framework/module.h"

@@ -1,6 +1,6 @@
 #include "modules/national_billing/talon/talon_edit.h"
-#include "controls/monthcalendar.h"
-#include "controls/termeditors.h"
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/termeditors.h"
 #include "core/base/dates.h"
 #include "core/facade/errors.h"
 #include "formats/messages/modulemessage.h"

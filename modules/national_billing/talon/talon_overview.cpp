@@ -1,6 +1,6 @@
 #include "modules/national_billing/talon/talon_overview.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "core/session/codenumber.h"
 #include "framework/macrocommand.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/base/recordset.h"
-#include "frames/addresslist.h"
+#include "frames/addresses/addresslist.h"
 #include "modules/record/recordsettings.h"
 
 // The groups of the address book are changed at once, whatever happens to the rest of the dialog.

@@ -1,7 +1,7 @@
 #pragma once
-#include "core/facade/tmclient.h"
-#include "core/facade/tmtemplateadmin.h"
-#include "core/facade/tmwaitlist.h"
+#include "core/facade/planner/tmclient.h"
+#include "core/facade/planner/tmtemplateadmin.h"
+#include "core/facade/planner/tmwaitlist.h"
 #include "core/session/ask.h"
 
 // The calls of the book that take more than one operation of the server, or a column's key. For the others: Ask(&ITmClient::GetCodes).

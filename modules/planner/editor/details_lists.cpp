@@ -1,7 +1,7 @@
 #include "modules/planner/editor/details.h"
+#include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
 #include "controls/lists/treelist.h"
-#include "controls/termeditors.h"
 #include "core/base/dates.h"
 #include "core/session/framedata.h"
 #include "modules/planner/data/plannerutils.h"

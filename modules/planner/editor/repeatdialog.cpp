@@ -1,6 +1,6 @@
 #include "modules/planner/editor/repeatdialog.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 
 namespace {

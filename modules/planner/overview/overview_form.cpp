@@ -1,7 +1,7 @@
 #include "modules/planner/overview/planneroverview.h"
 #include "controls/dragobject.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/party.h"

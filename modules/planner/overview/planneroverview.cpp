@@ -1,5 +1,5 @@
 #include "modules/planner/overview/planneroverview.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "modules/planner/data/plannercalls.h"

@@ -1,6 +1,6 @@
 #include "modules/planner/overview/smalldialogs.h"
+#include "controls/fields/timepicker.h"
 #include "controls/layout.h"
-#include "controls/timepicker.h"
 #include "modules/planner/data/plannercalls.h"
 
 TfrmCancelList::TfrmCancelList(QWidget *owner) : TZVStoredPosForm(owner, "frmCancelList"), lstTerm(new QListWidget)

@@ -1,7 +1,7 @@
 #include "modules/planner/reception/reception.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "core/base/dates.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"

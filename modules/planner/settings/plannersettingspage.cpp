@@ -1,5 +1,5 @@
 #include "modules/planner/settings/plannersettingspage.h"
-#include "controls/timepicker.h"
+#include "controls/fields/timepicker.h"
 #include "core/session/framedata.h"
 #include "modules/planner/planner_data.h"
 #include "modules/planner/settings/namelist.h"

@@ -1,6 +1,6 @@
 #include "modules/planner/templates/templateeditor.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "controls/style.h"
 #include "core/session/framedata.h"
 #include "modules/planner/controls/dayplanner.h"

@@ -1,5 +1,5 @@
 #include "modules/planner/waiting/waitingedit.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
 #include "framework/customsettings.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/base/amount.h"
-#include "core/facade/aidprov.h"
+#include "core/facade/prescriptions/aidprov.h"
 #include "modules/prescriptions/common.h"
 #include "modules/record/recordmodule.h"
 

@@ -1,7 +1,7 @@
 #include "modules/prescriptions/aids/aid_edit.h"
+#include "controls/fields/typedfield.h"
 #include "controls/previewslide.h"
 #include "controls/recordheader.h"
-#include "controls/typedfield.h"
 #include "frames/rowcommand.h"
 #include "framework/customsettings.h"
 #include "modules/prescriptions/aids/aid_search.h"

@@ -1,7 +1,7 @@
 #include "modules/prescriptions/danish/prescdk_common.h"
 #include "controls/layout.h"
 #include "core/base/files.h"
-#include "core/facade/prescdk.h"
+#include "core/facade/prescriptions/prescdk.h"
 #include "core/session/ask.h"
 #include "framework/customsettings.h"
 #include "modules/prescriptions/common.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/prescdk.h"
+#include "core/facade/prescriptions/prescdk.h"
 #include "modules/prescriptions/medicationmodule.h"
 
 // The Danish prescriptions. A form is called a set here.

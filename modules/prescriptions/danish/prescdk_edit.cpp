@@ -1,5 +1,5 @@
 #include "modules/prescriptions/danish/prescdk_edit.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 
 using namespace ui;
 

@@ -1,6 +1,6 @@
 #include "modules/prescriptions/danish/prescdk_overview.h"
 #include "core/base/text.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/prescsv.h"
 
 using namespace ui;
 

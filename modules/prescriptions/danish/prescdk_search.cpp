@@ -5,7 +5,7 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/amount.h"
-#include "core/facade/atccode.h"
+#include "core/facade/prescriptions/atccode.h"
 #include "core/session/ask.h"
 #include "frames/web/webview.h"
 #include "framework/customsettings.h"

@@ -1,6 +1,6 @@
 #include "modules/prescriptions/danish/prescdk_send.h"
 #include "controls/layout.h"
-#include "core/facade/prescdk.h"
+#include "core/facade/prescriptions/prescdk.h"
 #include "core/session/ask.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/prescriptions/danish/prescdk_lines.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/presc.h"
+#include "core/facade/prescriptions/presc.h"
 #include "modules/prescriptions/international/presc_record.h"
 #include "modules/record/recordmodule.h"
 

@@ -1,5 +1,5 @@
 #include "modules/prescriptions/international/presc_dosech.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/international/presc_period.h"
 

@@ -1,5 +1,5 @@
 #include "modules/prescriptions/international/presc_period.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 
 using namespace ui;
 

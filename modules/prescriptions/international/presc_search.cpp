@@ -1,7 +1,7 @@
 #include "modules/prescriptions/international/presc_search.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
-#include "core/facade/presc.h"
+#include "core/facade/prescriptions/presc.h"
 #include "frames/atcpicker.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/international/presc_settings.h"

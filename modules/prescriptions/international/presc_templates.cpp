@@ -1,5 +1,5 @@
 #include "modules/prescriptions/international/presc_templates.h"
-#include "core/facade/presc.h"
+#include "core/facade/prescriptions/presc.h"
 
 namespace {
 std::optional<ManageTemplatesDialog::Offered> Offer(const std::optional<TZVPrescTemplateInt> &line)

@@ -1,6 +1,6 @@
 #include "modules/prescriptions/swedish/prescription_checks.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/interactionpage.h"

@@ -1,7 +1,7 @@
 #include "modules/prescriptions/swedish/prescription_common.h"
 #include "controls/layout.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
 
 namespace {

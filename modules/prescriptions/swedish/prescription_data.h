@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "modules/prescriptions/medicationmodule.h"
 #include "modules/prescriptions/swedish/prescription_records.h"
 

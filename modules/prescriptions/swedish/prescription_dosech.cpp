@@ -1,6 +1,6 @@
 #include "modules/prescriptions/swedish/prescription_dosech.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
 

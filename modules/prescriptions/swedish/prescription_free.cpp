@@ -1,5 +1,5 @@
 #include "modules/prescriptions/swedish/prescription_free.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "modules/prescriptions/dosagefields.h"
 
 using namespace ui;

@@ -1,6 +1,6 @@
 #include "modules/prescriptions/swedish/prescription_line.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/rowmodel.h"
-#include "controls/monthcalendar.h"
 #include "modules/prescriptions/dosagefields.h"
 
 using namespace ui;

@@ -1,5 +1,5 @@
-#include "core/facade/aidprov.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/aidprov.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/prescriptions/swedish/prescription_common.h"

@@ -1,8 +1,8 @@
 #include "modules/prescriptions/swedish/prescription_pages.h"
 #include "core/facade/address.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/prescriptions/graph.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
 

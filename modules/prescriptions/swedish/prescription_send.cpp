@@ -1,6 +1,6 @@
 #include "modules/prescriptions/swedish/prescription_send.h"
 #include "controls/layout.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
 #include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_common.h"

@@ -1,6 +1,6 @@
 #include "core/base/text.h"
 #include "core/facade/address.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/swedish/prescription_send.h"

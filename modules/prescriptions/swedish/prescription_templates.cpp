@@ -1,6 +1,6 @@
 #include "modules/prescriptions/swedish/prescription_templates.h"
 #include "core/base/text.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "formats/xml/prescsvarticledata.h"
 #include "shell/settings/registerexport.h"
 #include "shell/settings/registerimport.h"

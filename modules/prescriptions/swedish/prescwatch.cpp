@@ -1,7 +1,7 @@
 #include "modules/prescriptions/swedish/prescwatch.h"
 #include "controls/navigator.h"
 #include "core/facade/errors.h"
-#include "core/facade/prescsvwatch.h"
+#include "core/facade/prescriptions/prescsvwatch.h"
 #include "framework/macrocommand.h"
 #include "modules/prescriptions/common.h"
 #include "modules/record/previews.h"

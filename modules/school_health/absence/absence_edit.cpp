@@ -1,6 +1,6 @@
 #include "modules/school_health/absence/absence_edit.h"
 #include "controls/addresscards.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "shell/patients/getpatient.h"
 
 using namespace school;

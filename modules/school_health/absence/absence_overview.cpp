@@ -1,5 +1,5 @@
 #include "modules/school_health/absence/absence_overview.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "framework/customsettings.h"
 

@@ -1,5 +1,5 @@
 #include "modules/school_health/classes/classadmin_edit.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/slidepanel.h"
 #include "modules/school_health/classes/classadminframe.h"
 

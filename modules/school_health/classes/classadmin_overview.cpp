@@ -1,6 +1,6 @@
 #include "modules/school_health/classes/classadmin_overview.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
-#include "controls/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/checkedprogram.h"
 #include "frames/casebookprintout.h"

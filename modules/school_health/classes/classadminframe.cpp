@@ -3,7 +3,7 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/facade/errors.h"
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/school_health/classes/attendancedialog.h"
 #include "modules/school_health/classes/classadmin_data.h"
 #include "modules/school_health/classes/classadmin_edit.h"

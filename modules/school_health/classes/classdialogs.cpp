@@ -1,5 +1,5 @@
 #include "modules/school_health/classes/classdialogs.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/facade/errors.h"
 
 using namespace school;

@@ -1,5 +1,5 @@
 #include "modules/school_health/classes/mentordialogs.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/facade/address.h"
 
 using namespace school;

@@ -1,5 +1,5 @@
 #include "modules/school_health/classes/schoolnotes.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 
 using namespace school;
 

@@ -1,5 +1,5 @@
 #include "modules/sickleave/latvian/sickleavelv_edit.h"
-#include "controls/typedfield.h"
+#include "controls/fields/typedfield.h"
 #include "core/base/dates.h"
 #include "core/base/text.h"
 #include "core/facade/sickleavelv.h"

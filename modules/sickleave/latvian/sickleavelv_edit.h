@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "frames/framediagnosis.h"
 #include "modules/record/recordedit.h"
 #include "modules/sickleave/choices.h"

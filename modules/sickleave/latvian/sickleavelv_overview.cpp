@@ -1,5 +1,5 @@
 #include "modules/sickleave/latvian/sickleavelv_overview.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"

@@ -1,5 +1,5 @@
 #include "modules/sickleave/swedish/sicklist_edit.h"
-#include "controls/typedfield.h"
+#include "controls/fields/typedfield.h"
 #include "core/base/dates.h"
 #include "framework/customsettings.h"
 #include "modules/record/printedrows.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "modules/sickleave/choices.h"
 #include "modules/sickleave/swedish/certificate.h"
 

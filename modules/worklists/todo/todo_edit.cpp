@@ -1,6 +1,6 @@
 #include "modules/worklists/todo/todo_edit.h"
 #include "controls/addresscards.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/session/ask.h"
 #include "frames/attatchments.h"
 #include "frames/storedlinks.h"

@@ -1,5 +1,5 @@
 #include "core/base/moduleid.h"
-#include "core/facade/ecadmin.h"
+#include "core/facade/economy/ecadmin.h"
 #include "server/areas/economy/economy.h"
 #include "server/people.h"
 #include "server/server.h"

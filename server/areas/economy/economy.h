@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "server/call.h"
 
 // What the files of the cash register's server share. The functions that write expect a Writing call.

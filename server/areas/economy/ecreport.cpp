@@ -1,4 +1,4 @@
-#include "core/facade/ecreport.h"
+#include "core/facade/economy/ecreport.h"
 #include "core/base/moduleid.h"
 #include "server/areas/economy/economy.h"
 #include "server/people.h"

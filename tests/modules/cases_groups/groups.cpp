@@ -1,6 +1,6 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/timepicker.h"
 #include "controls/richtext/richview.h"
-#include "controls/timepicker.h"
 #include "core/base/dates.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"

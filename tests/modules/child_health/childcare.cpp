@@ -1,5 +1,5 @@
-#include "controls/monthcalendar.h"
-#include "frames/addresslist.h"
+#include "controls/fields/monthcalendar.h"
+#include "frames/addresses/addresslist.h"
 #include "frames/patientcards.h"
 #include "modules/child_health/childcare/childcare_edit.h"
 #include "modules/child_health/childcare/childcare_overview.h"

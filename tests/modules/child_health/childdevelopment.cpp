@@ -1,5 +1,5 @@
 #include "controls/autocorrection.h"
-#include "controls/memofield.h"
+#include "controls/fields/memofield.h"
 #include "modules/child_health/development/childdevelop_edit.h"
 #include "modules/child_health/development/childdevelop_settings.h"
 #include "modules/child_health/development/childdevelop_table.h"

@@ -1,5 +1,5 @@
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
-#include "controls/monthcalendar.h"
 #include "core/facade/drmsgout.h"
 #include "modules/documents/document_edit.h"
 #include "modules/documents/document_overview.h"

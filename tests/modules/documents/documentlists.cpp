@@ -1,4 +1,4 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "modules/documents/document_dialogs.h"
 #include "modules/documents/document_multiview.h"

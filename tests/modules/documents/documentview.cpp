@@ -1,4 +1,4 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/ansi.h"

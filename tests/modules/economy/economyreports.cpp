@@ -1,4 +1,4 @@
-#include "core/facade/ecreport.h"
+#include "core/facade/economy/ecreport.h"
 #include "modules/economy/reports/companyoverview.h"
 #include "modules/economy/reports/definitiondialog.h"
 #include "modules/economy/reports/sessionreport.h"

@@ -1,4 +1,4 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richview.h"
 #include "core/facade/frameset.h"
 #include "core/facade/journal.h"

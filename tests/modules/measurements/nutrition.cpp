@@ -1,4 +1,4 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "modules/measurements/nutrition/nutrition_edit.h"
 #include "modules/measurements/nutrition/nutrition_overview.h"
 #include "tests/support/casebooks.h"

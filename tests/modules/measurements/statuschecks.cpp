@@ -1,4 +1,4 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "modules/measurements/statuscheck/status_edit.h"
 #include "modules/measurements/statuscheck/status_overview.h"
 #include "modules/measurements/statuscheck/status_table.h"

@@ -1,4 +1,4 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
 #include "framework/errors.h"
 #include "framework/settingsframe.h"

@@ -1,7 +1,7 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/richview.h"
 #include "core/base/cpscrypto.h"
-#include "frames/addresslist.h"
+#include "frames/addresses/addresslist.h"
 #include "framework/errors.h"
 #include "modules/patients/address/address_data.h"
 #include "modules/patients/address/address_overview.h"

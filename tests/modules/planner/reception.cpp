@@ -1,6 +1,6 @@
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/timepicker.h"
 #include "controls/lists/minigrids.h"
-#include "controls/monthcalendar.h"
-#include "controls/timepicker.h"
 #include "framework/miniframe.h"
 #include "modules/planner/patient/patientbookings.h"
 #include "modules/planner/patient/patientoverview.h"

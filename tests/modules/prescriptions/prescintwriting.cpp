@@ -1,4 +1,4 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "modules/prescriptions/international/presc_dosech.h"

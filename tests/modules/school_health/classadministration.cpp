@@ -1,4 +1,4 @@
-#include "frames/addresslist.h"
+#include "frames/addresses/addresslist.h"
 #include "modules/school_health/classes/classadmin_edit.h"
 #include "modules/school_health/classes/classadminframe.h"
 #include "modules/school_health/classes/mentordialogs.h"

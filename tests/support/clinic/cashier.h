@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/ecclient.h"
+#include "core/facade/economy/ecclient.h"
 #include "tests/support/clinic/sampleclinic.h"
 
 inline void AppendValues(Recordset &rows, const QVariantMap &values)

@@ -1,4 +1,4 @@
-#include "frames/selectzip.h"
+#include "frames/addresses/selectzip.h"
 #include "controls/layout.h"
 #include "core/facade/editpatient.h"
 #include "core/session/framedata.h"

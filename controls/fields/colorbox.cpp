@@ -1,4 +1,4 @@
-#include "controls/colorbox.h"
+#include "controls/fields/colorbox.h"
 #include "controls/layout.h"
 
 ColorComboBox::ColorComboBox(const QString &name)

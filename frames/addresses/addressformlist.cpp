@@ -1,8 +1,8 @@
-#include "frames/addressformlist.h"
+#include "frames/addresses/addressformlist.h"
 #include "controls/layout.h"
 #include "core/facade/address.h"
 #include "core/session/framedata.h"
-#include "frames/addressprop.h"
+#include "frames/addresses/addressprop.h"
 
 TZVAddressFormList::TZVAddressFormList(QWidget *owner) : TZVStoredPosForm(owner, "FrAddressList"), list_(new TZVAddressListFrame)
 {

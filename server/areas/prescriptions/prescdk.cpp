@@ -1,6 +1,6 @@
 #include "core/base/moduleid.h"
-#include "core/facade/prescdk.h"
-#include "server/areas/prescriptions.h"
+#include "core/facade/prescriptions/prescdk.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/warnings.h"
 #include "server/msgout.h"
 #include "server/people.h"

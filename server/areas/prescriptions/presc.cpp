@@ -1,8 +1,8 @@
 #include "core/base/moduleid.h"
-#include "core/facade/presc.h"
+#include "core/facade/prescriptions/presc.h"
 #include "server/areas/diagnoses.h"
-#include "server/areas/prescriptions.h"
-#include "server/areas/presctemplates.h"
+#include "server/areas/prescriptions/prescriptions.h"
+#include "server/areas/prescriptions/presctemplates.h"
 #include "server/areas/warnings.h"
 
 namespace {

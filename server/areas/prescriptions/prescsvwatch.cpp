@@ -1,6 +1,6 @@
 #include "core/base/moduleid.h"
-#include "core/facade/prescsvwatch.h"
-#include "server/areas/prescriptions.h"
+#include "core/facade/prescriptions/prescsvwatch.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "server/server.h"
 
 namespace {

@@ -1,5 +1,5 @@
-#include "controls/timepicker.h"
-#include "controls/typedfield.h"
+#include "controls/fields/timepicker.h"
+#include "controls/fields/typedfield.h"
 #include "core/base/dates.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "core/base/moduleid.h"
-#include "core/facade/aidprov.h"
-#include "server/areas/prescriptions.h"
+#include "core/facade/prescriptions/aidprov.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "server/msgout.h"
 
 namespace {

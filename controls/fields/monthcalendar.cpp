@@ -1,7 +1,7 @@
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/typedfield.h"
 #include "controls/paint.h"
 #include "controls/style.h"
-#include "controls/typedfield.h"
 #include "core/base/dates.h"
 
 TZVMonthCalendar::TZVMonthCalendar(QWidget *parent) : QCalendarWidget(parent)

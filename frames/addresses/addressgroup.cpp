@@ -1,4 +1,4 @@
-#include "frames/addressgroup.h"
+#include "frames/addresses/addressgroup.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "core/facade/address.h"

@@ -1,6 +1,6 @@
-#include "frames/codesgrid.h"
+#include "frames/addresses/codesgrid.h"
+#include "controls/fields/termeditors.h"
 #include "controls/paint.h"
-#include "controls/termeditors.h"
 #include "core/base/guarded.h"
 #include "core/session/framedata.h"
 

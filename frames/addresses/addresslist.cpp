@@ -1,4 +1,4 @@
-#include "frames/addresslist.h"
+#include "frames/addresses/addresslist.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/style.h"

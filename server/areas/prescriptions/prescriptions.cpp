@@ -1,4 +1,4 @@
-#include "server/areas/prescriptions.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "server/server.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "core/facade/atccode.h"
+#include "core/facade/prescriptions/atccode.h"
 #include "server/server.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
-#include "core/facade/aidprov.h"
-#include "core/facade/prescsv.h"
+#include "core/facade/prescriptions/aidprov.h"
+#include "core/facade/prescriptions/prescsv.h"
 
 // The forms and aid prescriptions that are still to be telephoned to a pharmacy.
 class IPrescSVWatch {

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/base/recordset.h"
-#include "frames/addresslist.h"
+#include "frames/addresses/addresslist.h"
 
 class TZVAddressPropFrame;
 

@@ -1,4 +1,4 @@
-#include "controls/memofield.h"
+#include "controls/fields/memofield.h"
 #include "controls/autocorrection.h"
 #include "controls/layout.h"
 #include "controls/popup.h"

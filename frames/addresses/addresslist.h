@@ -2,7 +2,7 @@
 #include "controls/lists/rowmodel.h"
 #include "core/base/moduleid.h"
 #include "core/base/record.h"
-#include "frames/addressgroup.h"
+#include "frames/addresses/addressgroup.h"
 
 struct ListedAddress {
     AddressID id;

@@ -1,5 +1,5 @@
 #pragma once
-#include "frames/addressgroup.h"
+#include "frames/addresses/addressgroup.h"
 #include "frames/rowspage.h"
 
 class TZVCodesGrid;

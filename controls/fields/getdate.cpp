@@ -1,8 +1,8 @@
-#include "controls/getdate.h"
+#include "controls/fields/getdate.h"
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/timepicker.h"
 #include "controls/layout.h"
-#include "controls/monthcalendar.h"
 #include "controls/style.h"
-#include "controls/timepicker.h"
 #include "core/facade/frameset.h"
 
 namespace {

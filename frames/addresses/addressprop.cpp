@@ -1,4 +1,4 @@
-#include "frames/addressprop.h"
+#include "frames/addresses/addressprop.h"
 #include "controls/imagelists.h"
 #include "controls/uihelpers.h"
 #include "core/base/msgdialogs.h"
@@ -6,8 +6,8 @@
 #include "core/facade/errors.h"
 #include "core/facade/levels.h"
 #include "core/session/framedata.h"
-#include "frames/codesgrid.h"
-#include "frames/selectzip.h"
+#include "frames/addresses/codesgrid.h"
+#include "frames/addresses/selectzip.h"
 #include "framework/captions.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "controls/typedfield.h"
+#include "controls/fields/typedfield.h"
 #include "core/base/error.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"

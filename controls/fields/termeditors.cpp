@@ -1,8 +1,8 @@
-#include "controls/termeditors.h"
+#include "controls/fields/termeditors.h"
 #include "controls/autocorrection.h"
-#include "controls/monthcalendar.h"
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/timepicker.h"
 #include "controls/paint.h"
-#include "controls/timepicker.h"
 #include "core/base/amount.h"
 #include "core/base/dates.h"
 
