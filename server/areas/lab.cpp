@@ -72,7 +72,8 @@ void CheckResult(Call &call, DataRowID id, int version)
                    "AND (ResultText <> '' OR LENGTH(ResultImage) > 0)", {id, version});
 }
 
-constexpr RecordClass labOrder{.number = rcLabOrder, .table = "LabOrder", .columns = orderColumns, .children = belowOrder, .maySave = CheckOrder,
+constexpr RecordClass labOrder{.number = rcLabOrder, .table = "LabOrder", .columns = orderColumns, .children = belowOrder,
+                               .indexes = {"ToBeWatched WHERE ToBeWatched = 1"}, .maySave = CheckOrder,
                                .importing = [](Recordset &row) { row.Set("ToBeWatched", false); }};       // its answer goes to the other clinic
 constexpr RecordClass labResult{.number = rcLabResult, .table = "LabResult", .columns = resultColumns, .children = belowResult,
                                 .indexes = {"OrderDataRowID"}, .maySave = CheckResult};
@@ -203,7 +204,9 @@ public:
         Call call(store, ticket, miLab, Call::Write);
         if (order)
             Existing(call, labOrder, order);
+        const DataRowID before = FinallyAnswered(result);
         RefuseOthersOrder(call, result, ChangeInPlace(call, labResult, result, "OrderDataRowID", order ? SqlValue(order) : nullptr));
+        TrackUnanswered(before, FinallyAnswered(result));
         call.Commit();
     }
     Recordset GetResultOrder(const Ticket &ticket, DataRowID result) override
@@ -335,9 +338,16 @@ private:
             children[0] = Numbered(children[0], type.children[0].key);
         if (children[2].RecordCount() > 1)
             throw ServerError(erMultipleAddresses);
-        if (!head.IsEmpty())
-            Lock(head.Get<DataRowID>("DataRowID"));     // the next version takes over what is changed in place, and must not read it too early
+        std::map<int, DataRowID> answered;              // by result, also a deleted one
+        for (int row = 0; row < head.RowCount(); ++row)
+            if (const int id = head.ValueAt(row, head.Field(u"DataRowID")).toInt(); id > 0) {
+                Lock(DataRowID(id));                    // the next version takes over what is changed in place, and must not read it too early
+                answered[id] = FinallyAnswered(DataRowID(id));
+            }
         const DataRowID id = DataRows(call).Save(type, head, children);
+        answered.try_emplace(id.value);
+        for (const auto &[result, before] : answered)
+            TrackUnanswered(before, FinallyAnswered(DataRowID(result)));
         call.Commit();
         return id;
     }
@@ -366,6 +376,22 @@ private:
         return version;
     }
 
+    // The order whose last answer this result is. Only one that whoever tracks the order can read: of the same unit and casebook.
+    DataRowID FinallyAnswered(DataRowID result)
+    {
+        return DataRowID(store.Value("SELECT o.DataRowID FROM DataRow r JOIN LabResult c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
+                                     "JOIN DataRow o ON o.DataRowID = c.OrderDataRowID AND o.UnitID = r.UnitID AND o.JournalTypeID = r.JournalTypeID "
+                                     "WHERE r.DataRowID = ? AND r.Deleted = 0 AND c.Status IN ?",
+                                     {result, SqlValue::List(labEndStatuses.split(',', Qt::SkipEmptyParts))}).toInt());
+    }
+    // Answered orders leave the tracking, or its lists would read all orders of the years. They come back when the answer goes.
+    void TrackUnanswered(DataRowID before, DataRowID now)
+    {
+        for (const auto &[order, track] : {std::pair(before, true), {now, false}})
+            if (order && before != now)
+                store.Run("UPDATE LabOrder SET ToBeWatched = ? WHERE DataRowID = ? AND Version = ?", {track, order, Lock(order)});
+    }
+
     Recordset OpenOrders(const Ticket &ticket, UnitID unit, const QString &endStatuses, const QString &fields, const QString &joins)
     {
         Call call(store, ticket, miLab);
@@ -374,8 +400,8 @@ private:
         QString select = "SELECT " + fields + ", (SELECT COALESCE(x.Status, '')" + ResultsOf(call, "c.DataRowID", {}, values)
                          + " ORDER BY y.DataDate DESC NULLS LAST, x.DataRowID DESC LIMIT 1) AS ResultStatus:text3 FROM DataRow r JOIN DataRowVersion v ON "
                            "v.DataRowID = r.DataRowID AND v.Version = r.LastVersion JOIN LabOrder c ON c.DataRowID = v.DataRowID AND c.Version = v.Version"
-                         + joins + " WHERE r.UnitID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND c.ToBeWatched = 1 AND ";
-        values << unit << labOrder.number;
+                         + joins + " WHERE c.ToBeWatched = 1 AND r.UnitID + 0 = ? AND r.Deleted = 0 AND ";      // found among the tracked ones
+        values << unit;
         select += DataRows(call).Visible({}, values);
         select += " AND NOT EXISTS (SELECT 1" + ResultsOf(call, "c.DataRowID", {}, values) + " AND x.Status IN ?)";
         values << SqlValue::List(endStatuses.split(',', Qt::SkipEmptyParts));

@@ -141,6 +141,7 @@ private slots:
         QCOMPARE(lab.Tracked(), "1005:, 1003:PA");
         const DataRowID last = lab.server->SaveLabResult(lab.anna, lab.Result({{"OrderDataRowID", 1003}, {"Status", "CO"}}));
         QCOMPARE(lab.Tracked(), "1005:");
+        QVERIFY(!lab.server->GetLabOrder(lab.anna, DataRowID(1003))[0].Bool("ToBeWatched"));        // no list reads it again
         LabRows gone = lab.server->GetLabResultById(lab.anna, last);
         gone[0].Delete();
         lab.server->SaveLabResult(lab.anna, gone);
