@@ -153,11 +153,14 @@ void QuickResultGrid::TakeAnalysisCell(TZVTreeListRow *row, int column)
         one.unitTaken = true;
         break;
     default:
-        const TAnaCataRec *const offered = catalog_.Find(text);
+        // A unit that the catalogue gave to the analysis picked before does not pass to this one; a typed one stays.
+        const TAnaCataRec *const before = catalog_.Find(one.analysis), *const offered = catalog_.Find(text);
         one.analysis = text;
         one.externalCode = offered ? offered->externalCode : QString();
-        if (offered && one.unit.isEmpty() && !std::exchange(one.unitTaken, true))
+        if (offered && ((one.unit.isEmpty() && !one.unitTaken) || (before && one.unit == before->unit))) {
             one.unit = offered->unit;
+            one.unitTaken = true;
+        }
     }
     ShowAnalysis(row, one);
 }

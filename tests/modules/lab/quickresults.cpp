@@ -66,13 +66,14 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Analysis required"});
         QCOMPARE(Newest(desk), before);
         QCOMPARE(desk.active->GetActiveFrame(), &edit);
-        // The code follows the analysis; the unit is filled in once.
+        // Code and unit follow the analysis, but for a unit that was typed.
         QVERIFY(Enter(Grid(edit), 1, colName, "eGFR") && Enter(Grid(edit), 1, colName, "B-Hb") && Enter(Grid(edit), 0, colName, "Blod") && edit.Save());
         const DataRowID id = Newest(desk);
-        QCOMPARE(Values(Result(id)), QStringList({"2024-06-15 Blod: B-Hb 131 ml/min 4005", "2024-06-15 Plasma: P-Glucose mmol/l 4001", "2024-06-15 Urin: U-Sticka"}));
+        QCOMPARE(Values(Result(id)), QStringList({"2024-06-15 Blod: B-Hb 131 g/l 4005", "2024-06-15 Plasma: P-Glucose mmol/l 4001", "2024-06-15 Urin: U-Sticka"}));
         QVERIFY(!Result(id).signedBy);
-        QVERIFY(Enter(Grid(edit), 1, colUnit, "g/l") && Trigger(edit, "btnSave"));
+        QVERIFY(Enter(Grid(edit), 1, colUnit, "g/dl") && Enter(Grid(edit), 1, colName, "eGFR") && Trigger(edit, "btnSave"));
         QCOMPARE(Newest(desk), id);
+        QVERIFY(Values(Result(id)).first().contains("eGFR 131 g/dl"));
         QCOMPARE(Result(id).version, 2);
     }
 
