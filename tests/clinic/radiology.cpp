@@ -104,9 +104,15 @@ private slots:
         QVERIFY(!Trigger(order, "CheckPregnant"));
         order.findChild<QDoubleSpinBox *>("cxSpinLength")->setValue(72.3);
         QVERIFY(Trigger(order, "ButtonAddMedi"));
+        QTest::keyClicks(desk.editor->focusWidget(), "1 x 2");
+        TZVTreeList &drugs = List(order, "cxTLMedi");
+        drugs.CommitCell();
+        drugs.GetRow(0)->GetCell(1)->SetText(drugs.GetRow(0)->GetText(0));
+        drugs.GetRow(0)->GetCell(0)->SetText({});
+        QVERIFY(Trigger(order, "ButtonAddMedi"));
         QTest::keyClicks(desk.editor->focusWidget(), "Metformin <500>");           // the cell stays open
-        const QString paper = Printed(order);
-        for (const char *const text : {"Buk med kontrast", "88 µMol", "72 cm", "Metformin <500>", "Röntgen Norr"})
+        const QString paper = Printed(order).replace(',', '.');
+        for (const char *const text : {"Buk med kontrast", "88 µMol", "72.3 cm", "Metformin <500>", "Röntgen Norr"})
             QVERIFY2(paper.contains(text), text);
 
         desk.editor->findChild<QCheckBox *>("cbSend")->setChecked(true);
@@ -115,7 +121,7 @@ private slots:
         QCOMPARE(sent.NodeName(), "ZRKRadiologyOrder");
         QVERIFY(!sent.HasChild("CatID") && !sent.HasChild("Attachment"));
         QCOMPARE(sent.RequestedExamination().Items(0).Name(), "Buk med kontrast");
-        QCOMPARE(sent.Medication().Items(0).Medication(), "Metformin <500>");
+        QCOMPARE(sent.Medication().Items(0).Dosage() + sent.Medication().Items(1).Medication(), "1 x 2Metformin <500>");
         QCOMPARE(sent.PatientInfo().Creatinin().Date(), "2024-06-11");
         QCOMPARE(sent.PatientInfo().Child("Length").NodeText().replace(',', '.'), "72.3000030517578");
         QCOMPARE(desk.editor->findChild<QDoubleSpinBox *>("cxSpinLength")->value(), 72.3);
@@ -168,15 +174,33 @@ private slots:
             values["DataDate"] = QVariant::fromValue(Today().AddDays(-daysAgo));
             return desk.clinic.Add(rcGrowth, values, patient);
         };
-        measure(20, {{"Length", 181.4}, {"Weight", 90.0}});
-        measure(5, {{"Weight", 84.6}});
+        measure(20, {{"Length", 51.5}, {"Weight", 4.0}});
+        measure(5, {{"Weight", 3.415}});
         measure(1, {{"Length", 165.0}, {"Weight", 60.0}}, maria);
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {measure(2, {{"Weight", 8.0}})});
         auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
         QVERIFY(Pick(order, "Handled"));
-        QCOMPARE(order.findChild<QDoubleSpinBox *>("cxSpinLength")->value(), 181.0);
-        QCOMPARE(order.findChild<QDoubleSpinBox *>("cxSpinWeight")->value(), 85.0);
+        QCOMPARE(order.findChild<QDoubleSpinBox *>("cxSpinLength")->value(), 51.5);
+        QCOMPARE(order.findChild<QDoubleSpinBox *>("cxSpinWeight")->value(), 3.415);
+        const QString paper = Printed(order).replace(',', '.');
+        QVERIFY(paper.contains("51.5 cm") && paper.contains("3.415 kg"));
+        order.findChild<QDoubleSpinBox *>("cxSpinWeight")->setValue(0.8);
+        QVERIFY(!desk.editor->Save());
+        QCOMPARE(answers.texts, QStringList{"Location required\r\n\r\nContinue anyway?"});
         QVERIFY(Ask(&IDocument::GetLatestPatientValue, PatientID(karl), CaseBookID(7), Today().AddDays(-10), IDocument::pvLength).IsEmpty());
+    }
+
+    void anotherCatalogueTakesTheExaminationsOnlyAfterAYes()
+    {
+        Desk desk;
+        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        QVERIFY(Pick(order, "Handled"));
+        Answers answers{mrNo, mrYes};
+        for (const char *const left : {"Röntgen 1", "[None] 0"}) {
+            Type(order, "ComboLists", "[None]");
+            QCOMPARE(order.findChild<QComboBox *>("ComboLists")->currentText() + ' ' + QString::number(List(order, "cxTLExam").GetRowCount()), left);
+        }
+        QCOMPARE(answers.texts, QStringList(2, "All examinations will be deleted. Continue?"));
     }
 
     void aFixedCatalogueLeavesOnlyTheSideToChoose()

@@ -96,7 +96,13 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
     CheckUrgent = MakeField<QCheckBox>("CheckUrgent", tr("&Urgent"));
     Watch({MemoAnamnesis, MemoQuestion, MemoPreviousExam, CheckPreliminaryWanted, CheckImagesWanted, CheckUrgent});
 
-    on(ComboLists, &QComboBox::currentIndexChanged, this, [this] { CatalogueChanged(); });
+    on(ComboLists, &QComboBox::currentIndexChanged, this, [this] {
+        if (IsFilling() || !cxTLExam->GetRowCount()
+            || MessageDlgCaption(tr("Change catalog"), tr("All examinations will be deleted. Continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
+            return CatalogueChanged();
+        const QSignalBlocker quiet(ComboLists);
+        ComboLists->setCurrentIndex(catalogue_);
+    });
     on(EditFilter, &QLineEdit::textChanged, this, [this] { FilterExaminations(); });
     on(PageExaminations, &QTabWidget::currentChanged, this, [this] {
         ShowDetails();
@@ -164,6 +170,7 @@ void TZVRadiologyOrder1::LoadCatalogues()
 
 void TZVRadiologyOrder1::CatalogueChanged()
 {
+    catalogue_ = ComboLists->currentIndex();
     const QVariant catalogue = ComboLists->currentData();
     const bool hadExaminations = cxTLExam->GetRowCount();
     cxTLExam->CancelCell();

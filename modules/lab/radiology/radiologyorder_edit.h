@@ -81,6 +81,7 @@ private:
     QDoubleSpinBox *cxSpinLength, *cxSpinWeight;
     TypedRows *medication_, *diagnoses_;
 
+    int catalogue_ = 0;                                 // whose examinations are offered; as in ComboLists
     QSet<int> readOnlyCatalogues_;
     QList<RadiologyItem> items_;                        // folders first, then by name
     bool isReadOnly_ = false;

@@ -22,6 +22,19 @@ DateTime TypedDate(const QString &text)
     DateTime date;
     return TryParseDate(text, date) ? date : EmptyDate;
 }
+
+// To the gram, for the newborn; but 84.6 kg does not read 84.600.
+class MeasureBox : public QDoubleSpinBox {
+public:
+    explicit MeasureBox(const char *name)
+    {
+        setObjectName(name);
+        setMaximumWidth(int(Wide::Code));
+        setDecimals(3);
+        setMaximum(999);
+    }
+    QString textFromValue(double value) const override { return locale().toString(value, 'f', QLocale::FloatingPointShortest); }
+};
 }
 
 QWidget *TZVRadiologyOrder1::MakeInfoPage()
@@ -48,10 +61,8 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
     for (TypedRows *const rows : {medication_, diagnoses_})
         on(rows, &TypedRows::Changed, this, [this] { SetModified(); });
 
-    cxSpinLength = MakeField<QDoubleSpinBox>("cxSpinLength", {}, Wide::Code);
-    cxSpinWeight = MakeField<QDoubleSpinBox>("cxSpinWeight", {}, Wide::Code);
-    for (QDoubleSpinBox *const measure : {cxSpinLength, cxSpinWeight})
-        measure->setMaximum(999);
+    cxSpinLength = new MeasureBox("cxSpinLength");
+    cxSpinWeight = new MeasureBox("cxSpinWeight");
     CheckPregnant = MakeField<QCheckBox>("CheckPregnant", tr("Pregnant"));
     DateLastMenstruation = MakeField<TZVDropDownMonthCalendar>("DateLastMenstruation");
     for (QWidget *const field : std::initializer_list<QWidget *>{CheckPregnant, DateLastMenstruation})
@@ -84,8 +95,8 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
         && MessageDlgCaption(tr("Patient info"), tr("Update registered values with latest values?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     for (const auto &[rows, field] : {std::pair(length, cxSpinLength), {weight, cxSpinWeight}})
-        if (rows && qRound(rows->Double("Value")) > 0)
-            field->setValue(qRound(rows->Double("Value")));
+        if (rows && rows->Double("Value") > 0)
+            field->setValue(rows->Double("Value"));
     if (creatinine && !creatinine->Text("Value").isEmpty())
         EditKreaValue->setText(creatinine->Text("Value"));
     if (creatinine && !creatinine->IsNull("ItemDate"))
@@ -118,7 +129,7 @@ bool TZVRadiologyOrder1::CheckMandatoryFields()
         note(item.requiredCreatinin && measured.IsEmpty(), tr("Creatinin date missing"));
         if (item.requiredCreatinin && !measured.IsEmpty() && measured < Now().AddDays(-item.maxCreatininAge))
             missing << tr("Examination %1. Creatinin date older than %2 days").arg(item.name, QString::number(item.maxCreatininAge));
-        note(item.requiredLengthWeight && (cxSpinLength->value() < 1 || cxSpinWeight->value() < 1), tr("Length and Weight required"));
+        note(item.requiredLengthWeight && !(cxSpinLength->value() > 0 && cxSpinWeight->value() > 0), tr("Length and Weight required"));
     }
     if (missing.isEmpty()
         || MessageDlgCaption(tr("Mandatory fields missing"), missing.join("\r\n") + "\r\n\r\n" + tr("Continue anyway?"), mtInformation, mbYes | mbNo, {}, mbNo) == mrYes)
@@ -227,7 +238,7 @@ RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) co
             diagnosis.SetCode(row[1]);
         }
     for (const QStringList &row : medication_->Rows())
-        if (forPaper || !row[colMedicine].isEmpty()) {
+        if (forPaper || !row.join("").isEmpty()) {
             const auto medication = order.Medication().Add();
             medication.SetMedication(row[colMedicine]);
             medication.SetDoasage(row[colDosage]);

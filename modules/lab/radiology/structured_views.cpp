@@ -6,7 +6,7 @@
 #include "modules/lab/lab_codes.h"
 
 namespace {
-constexpr FieldType String = FieldType::String, Memo = FieldType::Memo, Integer = FieldType::Integer, Boolean = FieldType::Boolean;
+constexpr FieldType String = FieldType::String, Memo = FieldType::Memo, Double = FieldType::Double, Boolean = FieldType::Boolean;
 
 Recordset Table(const QList<FieldDef> &fields, const QList<QVariantList> &rows)
 {
@@ -53,10 +53,12 @@ bool IsUrgentReferral(const GeneralReferral::TXMLZRKGeneralReferral &referral)
 void PrintRadiologyOrder(const StructuredFrame &frame, const RadiologyOrder::TXMLRadiologyOrder &order, const QStringList &costs)
 {
     const auto patient = order.PatientInfo();
-    const auto measure = [&](const char *name) { return patient.HasChild(name) ? QVariant(qRound(XMLValue<float>(OptionalText(patient, name)))) : QVariant(); };
+    const auto measure = [&](const char *name) {        // a float has further digits that nobody measured
+        return patient.HasChild(name) ? QVariant(std::round(XMLValue<float>(OptionalText(patient, name)) * 1000.0) / 1000) : QVariant();
+    };
     const Recordset info = Table(
         {{"Anamnesis", Memo}, {"PrevExam", Memo}, {"Question", Memo}, {"PrelResult", Boolean}, {"Urgent", Boolean}, {"ImgWanted", Boolean},
-         {"WantedDate", FieldType::DateTime}, {"ReferralComm", Memo}, {"PatLength", Integer}, {"PatWeight", Integer}, {"PatLastMenstr", FieldType::DateTime},
+         {"WantedDate", FieldType::DateTime}, {"ReferralComm", Memo}, {"PatLength", Double}, {"PatWeight", Double}, {"PatLastMenstr", FieldType::DateTime},
          {"PatPregnant", Boolean}, {"CreatValue", String, 30}, {"CreatUnit", String, 30}, {"CreatDate", FieldType::DateTime}, {"WantedText", String, 30}},
         {{MemoOf(order, "Anamnesis"), MemoOf(order, "PreviousExamination"), MemoOf(order, "QuestionAtIssue"), order.PreliminaryAnswer(), order.Urgent(),
           order.Images(), DateValue(WantedDate(order).Value() < 1 ? EmptyDate : WantedDate(order)), MemoOf(order, "ReferralComment"), measure("Length"),
