@@ -37,7 +37,7 @@ LabWatchList::LabWatchList(QWidget *parent, const QString &caption, const QList<
     AddTool("btnOpenCaseBook", tr("&Open casebook"), "casebook", [this] { OpenRow(mcNone); }, ttView);
     SetColumns(QList<Column<Row>>{{"Date", tr("Date"), 110, &Row::date, [](const Row &r) { return ShownText(r.date.ToQDate()); }}} + afterDate + QList<Column<Row>>{
         Column<Row>("Priority", {}, 30, &Row::priority, [](const Row &) { return QString(); })
-            .Images(&ImageModule2().Common_Images16, [](const Row &r) { return r.priority == CoExamCodes::routine ? -1 : lpUrgent; }),
+            .Images(&ImageModule2().Common_Images16, [](const Row &r) { return r.priority == CoExamCodes::urgent ? lpUrgent : -1; }),
         {"Laboratory", tr("Laboratoy"), 200, &Row::laboratory},
         Column<Row>("Patient", tr("Patient"), 200, &Row::patientName, [](const Row &r) {
             return FormatCodeNumber(r.codeNumber, r.codeNumberType, r.birthDate) + ' ' + r.patientName;
