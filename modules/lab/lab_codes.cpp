@@ -22,7 +22,7 @@ INameValue CoEdifactCodes::Create()
 INameValue CoExamCodes::StatusCodes()
 {
     return {{"", " "},
-            {tr("Final results"), "F"},
+            {tr("Final results"), finalResult},
             {tr("Preliminary results"), "P"},
             {tr("Unverified results"), "U"},
             {tr("Additional results"), "A"},

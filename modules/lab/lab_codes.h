@@ -14,7 +14,7 @@ public:
 struct CoExamCodes {
     Q_DECLARE_TR_FUNCTIONS(CoExamCodes)
 public:
-    static constexpr char routine[] = "R", urgent[] = "S";
+    static constexpr char routine[] = "R", urgent[] = "S", finalResult[] = "F";
     static INameValue StatusCodes();                    // of one analysis
     static INameValue PriorityCodes();
 };

@@ -103,7 +103,7 @@ void TZVLabData::LoadResultPreview(const LabResult &result, TfrmDataRowPreViewRi
 void TZVLabData::BuildAnalysisTable(const std::vector<TAnaResultRec> &analyses, RichWriter writer, bool deleted)
 {
     const auto remarks = [](const TAnaResultRec &one) {
-        QStringList lines{one.resultText.isEmpty() ? QString() : tr("See attached text."),
+        QStringList lines{one.StatusRemark(), one.resultText.isEmpty() ? QString() : tr("See attached text."),
                           one.resultImage.isEmpty() ? QString() : tr("See attached image."), one.analysisComment};
         lines.removeAll(QString());
         return lines;

@@ -58,6 +58,11 @@ LabOrder LabOrder::Read(const RecordRows &rows)
     return order;
 }
 
+QString TAnaResultRec::StatusRemark() const
+{
+    return status.trimmed() == CoExamCodes::finalResult ? QString() : CoExamCodes::StatusCodes().GetNameOfValue(status.trimmed());
+}
+
 QString TSampleResultRec::Text() const
 {
     return JoinFilled({FormatSampleTime(sampleTime), JoinFilled({specimen, location})}, " ");

@@ -133,6 +133,7 @@ struct TAnaResultRec {
     bool unitTaken = false;                             // the catalogue no longer fills in the unit
 
     bool IsPathological() const { return pathological.value_or(false); }
+    QString StatusRemark() const;                       // "Preliminary results"; a final value needs none
     static constexpr auto Fields()
     {
         using A = TAnaResultRec;

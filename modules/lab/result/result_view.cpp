@@ -88,6 +88,9 @@ void TViewResult::WriteAnalysis(const Sheet &sheet, const TAnaResultRec &analysi
     table.Cell(0, 1).AddText(JoinFilled({analysis.result, analysis.unit}, " "), style);
     table.Cell(0, 2).AddText(analysis.range.isEmpty() ? QString() : '(' + analysis.range + ')', style);
 
+    if (const QString status = analysis.StatusRemark(); !status.isEmpty())
+        sheet.row({}).AddText(status, style);
+
     const auto attach = [&](const QString &folded, const std::function<void(RichWriter &)> &show) {
         const int tag = analysis.resultExtID ? ++attachment : -1;
         const bool isOpen = tag > 0 && !folded_.contains(tag);

@@ -156,6 +156,7 @@ private slots:
     {
         Desk desk;
         desk.Set("LabResultAnalysis", "ResultImage", glucoseResult, QByteArray("no image"));
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Status = CASE WHEN Analysis = 'B-Hb' THEN 'P' ELSE 'F' END");
         auto &view = desk.View(glucoseOrder);
         auto &entries = *view.findChild<TZVTreeList *>("cxTLViews");
         QCOMPARE(Texts(entries, {0}), QStringList({"Order", "Result - " + ShownText(QDate(2024, 5, 22))}));
@@ -167,6 +168,7 @@ private slots:
         auto *const preview = view.findChild<TViewResult *>()->PreView;
         preview->OnJump(preview->RichView1, 1, {});
         QVERIFY(Shown(view).contains("(4,0-6,0) More... See attached text. Less.."));
+        QVERIFY(Shown(view).count("Preliminary results") == 1 && Shown(view).contains(") Preliminary results"));
 
         auto &other = desk.View(creatinineOrder);
         other.findChild<TZVTreeList *>("cxTLViews")->SetSelectedRow(1);
