@@ -1,4 +1,5 @@
 #include "modules/lab/lab_pages.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
 #include "controls/fields/typedfield.h"
 #include "core/base/dates.h"
@@ -118,6 +119,13 @@ bool CheckDateCell(TZVTreeList &list, TZVTreeListRow *row, int column)
     BringToFront(&list);
     list.EditCell(row, column);
     return false;
+}
+
+void NeedDay(const TZVDropDownMonthCalendar *day, QWidget *time)
+{
+    const auto follow = [=] { time->setEnabled(!day->IsDateEmpty()); };
+    on(day, &QLineEdit::textChanged, time, follow);
+    follow();
 }
 
 LabUserBox::LabUserBox(const char *name)
@@ -253,9 +261,11 @@ void LabCopyToPage::Show(const Recordset &receivers)
 
 std::vector<LabCopyTo> LabCopyToPage::Read() const
 {
-    std::vector<LabCopyTo> named = receivers_;
-    std::erase_if(named, [](const LabCopyTo &one) { return one.name.trimmed().isEmpty(); });
-    return named;
+    std::vector<LabCopyTo> written = receivers_;
+    std::erase_if(written, [](const LabCopyTo &one) {
+        return (one.name + one.receiver + one.address1 + one.address2 + one.zipCode + one.city).trimmed().isEmpty();
+    });
+    return written;
 }
 
 void LabCopyToPage::Append(LabCopyTo receiver)

@@ -3,6 +3,7 @@
 #include "controls/lists/treelist.h"
 #include "modules/lab/lab_records.h"
 
+class TZVDropDownMonthCalendar;
 class TZVParty;
 
 // Pieces that the forms of orders and results have in common.
@@ -18,6 +19,7 @@ QString CostText(Amount cost);                          // empty unless it costs
 void StayWhileUnreadable(TZVTreeList *list, QWidget *fields);
 // Of the cell of a date: nothing for an empty one. When it cannot be read, the user is told and led there.
 bool CheckDateCell(TZVTreeList &list, TZVTreeListRow *row, int column);
+void NeedDay(const TZVDropDownMonthCalendar *day, QWidget *time);       // a time of no day is not stored, so it cannot be typed
 
 // One of the unit's users, at first the one for whom the party works.
 class LabUserBox : public QComboBox {
@@ -46,7 +48,7 @@ class LabCopyToPage : public QWidget {
 public:
     LabCopyToPage();
     void Show(const Recordset &receivers);
-    std::vector<LabCopyTo> Read() const;                // those that have a name
+    std::vector<LabCopyTo> Read() const;                // those in which something is written
 
 signals:
     void Modified();

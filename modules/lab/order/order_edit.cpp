@@ -44,6 +44,7 @@ TfrmLabOrderEdit::TfrmLabOrderEdit(QWidget *parent)
     SetCanPrint(true);
     tpWantedTime->setObjectName("tpWantedTime");
     tpWantedTime->SetAllowBlank(true);
+    NeedDay(ddcWantedDate, tpWantedTime);
     sbAttention->setIcon(Icon("attention"));
     SetWarning(sbAttention, true);
     SetForm(ForPicking(page(row(line(tr("Laboratory:"), cmbLab), line(tr("Priority:"), cmbPriority), stretch()),

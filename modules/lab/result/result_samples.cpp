@@ -48,6 +48,7 @@ void LabSamplesPage::MakeDetails()
         const TimeFields fields{MakeField<TZVDropDownMonthCalendar>(date), new TZVTimePicker, member};
         fields.time->setObjectName(time);
         fields.time->SetAllowBlank(true);
+        NeedDay(fields.date, fields.time);
         return fields;
     };
     cmbSpecimen = pickList("cmbSpecimen");

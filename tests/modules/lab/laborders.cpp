@@ -203,6 +203,8 @@ private slots:
         QVERIFY(Type(edit, "edtCTName", "MVC Norr") && Type(edit, "edtCTZip", "111 11") && Type(edit, "cmbReplyTo", "Karin Ek"));
         QTest::keyClick(List(edit, "cxtlCopyTo").SubTreeList, Qt::Key_Down);
         QVERIFY(Type(edit, "edtCTName", "Fel") && Type(edit, "edtCTZip", "999 99") && Trigger(edit, "btnCopyToRem"));
+        QTest::keyClick(List(edit, "cxtlCopyTo").SubTreeList, Qt::Key_Down);
+        QVERIFY(Type(edit, "edtCTReceiver", "Dr Ek"));
         TestPrinter printer;
         TestPrinter::Confirm();
         QVERIFY(Trigger(edit, "cbSend") && Trigger(edit, "cbPrint") && Trigger(edit, "btnSign"));
@@ -213,7 +215,8 @@ private slots:
         QCOMPARE(sent.OurRef(), QString::number(id.value));
         QVERIFY(sent.Pregnant() && xml.contains("<ContagiousBlood>false<"));
         QCOMPARE(sent.Priority() + sent.RequestedSampleTime(), "S2024-06-17T07:30:00.000");
-        QCOMPARE(sent.CopyTo().Count(), 1);
+        QCOMPARE(sent.CopyTo().Count(), 2);
+        QCOMPARE(sent.CopyTo().Items(1).Receiver(), "Dr Ek");
         QCOMPARE(sent.CopyTo().Items(0).Zipcode(), "111 11");
         QCOMPARE(sent.Medication().Items(0).Medication(), "Järn <100 mg>");
         QVERIFY(!xml.contains("EndDate"));
