@@ -37,7 +37,7 @@ QString GuardValue(const QString &text)
     result.reserve(text.size() * 2);
     for (const QChar c : text)
         if (c.unicode() < 128 && !c.isLetterOrNumber())
-            result += QChar::fromUcs4(guardedSigns + c.unicode());
+            result += QChar::fromUcs4(guardedSigns + char32_t(c.unicode()));
         else
             result += c;
     return result;
