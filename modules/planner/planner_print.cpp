@@ -7,6 +7,18 @@
 #include "shell/printing/reportmanager.h"
 
 namespace {
+// Tells of each who has died: his family must get no letter for him.
+QList<PatientID> Living(Recordset patients, const QString &refusal)
+{
+    QList<PatientID> living;
+    for (patients.First(); !patients.Eof(); patients.Next())
+        if (const TZVPerson patient = FrameData()->LoadPerson(patients.Get<PatientID>("PatientID")); patient.deceased)
+            MessageDlgDefault(refusal.arg(patient.name), mtInformation, mbOK);
+        else
+            living << patients.Get<PatientID>("PatientID");
+    return living;
+}
+
 // The user chooses printout and printer for the first patient; the others follow it.
 bool PrintForEach(TZVReportManager &manager, const QList<PatientID> &patients)
 {
@@ -64,12 +76,7 @@ void TZVplannerData::PrintAppointmentCard(const QString &id, int version)
     card.Set("AllDay", detail.AllDayEvent());
     card.Post();
 
-    QList<PatientID> living;
-    for (; !patients.Eof(); patients.Next())
-        if (const TZVPerson patient = FrameData()->LoadPerson(patients.Get<PatientID>("PatientID")); patient.deceased)
-            MessageDlgDefault(tr("You can't send an appointment card to %1. The patient is registered as deceased.").arg(patient.name), mtInformation, mbOK);
-        else
-            living << patient.patientID;
+    const QList<PatientID> living = Living(patients, tr("You can't send an appointment card to %1. The patient is registered as deceased."));
     TZVReportManager manager(GetParty(), "Planner_BookCard1");
     manager.unitID = item.Get<UnitID>("UnitID");        // where the patient is to come
     manager.AddMainDataSet("planner", card);
@@ -129,6 +136,8 @@ bool TZVplannerData::PrintWaitingItems(const QString &reportName, const Recordse
     manager.AddMainDataSet("planner", printed);
     if (isList)
         return manager.Execute();
+    if (reportName == "Waiting_Call1")
+        return PrintForEach(manager, Living(patients, tr("You can't call %1. The patient is registered as deceased.")));
     QList<PatientID> ids;
     Recordset patient = patients;
     for (patient.First(); !patient.Eof(); patient.Next())

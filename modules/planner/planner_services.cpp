@@ -264,6 +264,8 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
             items.Set("UnitID", unit);
             SetRowResource(items, key);
         }
+        if (items.Date("AppStart") != start)        // what the patient was told is no longer so
+            items.Set("Notified", GetPlannerSettings().patNotifyByDefault);
         items.Set("AppStart", start);
         items.Set("AppStop", end);
     }

@@ -368,7 +368,7 @@ bool TzvAppointments::CatchUp()
     for (TzvAppointment &own : items) {
         if (!own.IsStored())
             continue;
-        const PlannerRows rows = GetAppointment(own.itemID);
+        PlannerRows rows = GetAppointment(own.itemID);
         if (!rows)
             return false;
         const bool untouched = !own.removed && own.Content() == own.asRead && own.notified == own.notifiedAsRead;
@@ -382,9 +382,11 @@ bool TzvAppointments::CatchUp()
             continue;
         }
         TzvAppointment theirs = TzvAppointment::Read(rows);
+        rows.items = ParticipantRows(rows.items);
         if (untouched) {
             theirs.checked = own.checked;
             own = theirs;
+            own.stored = rows;
             continue;
         }
         if (theirs.asRead != own.asRead
@@ -393,21 +395,16 @@ bool TzvAppointments::CatchUp()
             return false;
         if (own.notified == own.notifiedAsRead && theirs.asRead == own.asRead)      // its card may have been printed meanwhile
             own.notified = own.notifiedAsRead = theirs.notified;
+        own.stored = rows;
     }
     return true;
 }
 
 bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withReminders)
 {
-    PlannerRows rows = appointment.IsStored() ? GetAppointment(appointment.itemID) : NewAppointment();
-    if (!rows.items.IsOpen())
-        return false;
-    if (appointment.IsStored()) {
-        if (!rows || rows.items.Bool("Deleted"))
-            throw Error(TZVplannerData::tr("Appointment is not avalible"));
+    PlannerRows rows = appointment.IsStored() ? appointment.stored : NewAppointment();
+    if (appointment.IsStored())
         appointment.linkID = rows.items.Text("TmItemLinkID");
-        rows.items = ParticipantRows(rows.items);
-    }
     if (!WritePatientRows(rows.patients, appointment, withReminders))
         return false;
     if (appointment.resources.size() < 2)

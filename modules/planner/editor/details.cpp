@@ -65,10 +65,10 @@ QString HoursAndMinutes(int minutes)
 
 int ReadDuration(const QString &text, DateTime start)
 {
-    const QTime time = QTime::fromString(text, "h:mm");
-    if (!time.isValid())
+    if (!QRegularExpression(QRegularExpression::anchoredPattern(durationMask)).match(text).hasMatch())
         return 0;
-    const int minutes = std::max(step, time.hour() * 60 + time.minute()), left = minutesOfDay - MinutesOfDay(start);
+    const int typed = QString(text).remove(':').toInt();
+    const int minutes = std::max(step, typed / 100 * 60 + typed % 100), left = minutesOfDay - MinutesOfDay(start);
     return minutes <= left ? minutes : left < step ? left : left / step * step;
 }
 
@@ -387,6 +387,8 @@ void TfrmEditApointment::ShowType()
 
 void TfrmEditApointment::SetAllDay(bool on)
 {
+    if (on && PageControl1->currentWidget() == tsSearch)
+        PageControl1->setCurrentIndex(0);
     for (TzvAppointment *const appointment : appointments_.Kept())
         appointment->SetAllDay(on);
     ShowSeries();

@@ -110,6 +110,6 @@ template<class Sender, class Signal> void TfrmEditApointment::OnUser(Sender *sen
     });
 }
 
-inline constexpr char durationMask[] = "(0?\\d|1\\d|2[0-3]):[0-5]\\d";
+inline constexpr char durationMask[] = "(0?\\d|1\\d|2[0-3]):?[0-5]\\d";
 QString HoursAndMinutes(int minutes);
 int ReadDuration(const QString &text, DateTime start);      // at least 5 minutes, at most to midnight; 0 for what is no duration

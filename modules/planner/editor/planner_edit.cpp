@@ -470,6 +470,16 @@ bool TfrmplannerEdit::ConfirmOverlaps()
     return true;
 }
 
+// Two desks may work through the same list, and nobody is to get two appointments.
+bool TfrmplannerEdit::ConfirmPlace()
+{
+    if (viewState != vsNew || requestModuleID_ != miWaitingList || !IsPlannerID(requestIdent_))
+        return true;
+    const Recordset place = GetWaitingItem(requestIdent_).items;
+    return !(place.Bool("Booked") || place.Bool("Deleted"))
+           || MessageDlgHelp(tr("This place on the waiting list is already booked or deleted. Save anyway?"), mtWarning, mbOK | mbCancel, {}, mbCancel) == mrOk;
+}
+
 bool TfrmplannerEdit::Save()
 {
     TZVSlideFrame::Save();
@@ -487,7 +497,7 @@ bool TfrmplannerEdit::Save()
         if (!Appointments.CatchUp())
             return false;
     }
-    if (!Tool("btnSave")->isEnabled() || !ConfirmOverlaps())
+    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !ConfirmOverlaps())
         return false;
     {
         const WaitCursor wait;

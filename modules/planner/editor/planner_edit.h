@@ -38,6 +38,7 @@ private:
     bool PasteCommandLinks();
     void ReleaseTime();
     bool ConfirmOverlaps();
+    bool ConfirmPlace();                            // on the waiting list, where the request came from there
     void Announce();
     void UpdateButtons();
 

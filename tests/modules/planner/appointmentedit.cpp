@@ -80,6 +80,7 @@ private slots:
         QTest::newRow("one minute") << QTime(14, 0) << "DateTimePicker1" << "14:01" << QTime(14, 5) << 30;
         QTest::newRow("past midnight") << QTime(23, 0) << "DateTimePicker1" << "23:45" << QTime(23, 0) << 30;
         QTest::newRow("too short") << QTime(14, 0) << "cxMeDuration" << "00:02" << QTime(14, 0) << 5;
+        QTest::newRow("digits alone") << QTime(14, 0) << "cxMeDuration" << "0145" << QTime(14, 0) << 105;
         QTest::newRow("too long") << QTime(22, 10) << "cxMeDuration" << "03:00" << QTime(22, 10) << 110;
     }
     void timesStayWithinTheDay()
@@ -188,6 +189,16 @@ private slots:
         QCOMPARE(GetAppointment(karls).items.Date("AppStart"), June(27, 10));
         QVERIFY(editor->Save());
         QCOMPARE(GetAppointment(karls).items.Text("Why"), "Kontroll");
+
+        // Also not what changes while a question stands here.
+        QVERIFY(Type(*editor, "DateTimePicker1", "13:00"));
+        const Answerer before = SetAnswerer([&](const Question &) {
+            change(karls, "Todo", "Prov");
+            return mrOk;
+        });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        QVERIFY_THROWS_EXCEPTION(std::exception, editor->Save());
+        QCOMPARE(GetAppointment(karls).items.Text("Todo"), "Prov");
     }
 
     void anAppointmentSentToANewOneStaysWhereItIs()
@@ -305,6 +316,14 @@ private slots:
         QCOMPARE(row.Date("AppStop"), June(20));
         QCOMPARE(GetWaitingItem(karlsPlace).items.Text("TmItemID"), row.Text("TmItemID"));
         QCOMPARE(GetWaitingItem(karlsPlace).items.Int("TmWItemVersion"), 2);
+
+        // Another desk still has him in its list.
+        desk.Show(0, 0);
+        Answers again{mrOk, mrCancel};
+        TfrmplannerEdit *const second = desk.New(request);
+        QVERIFY(second != editor && !second->Save());
+        QVERIFY(again.texts.value(1).contains("already booked"));
+        QCOMPARE(desk.Booked().RecordCount(), 1);
     }
 
     void whoIsLeftOutGoesOnWaiting()

@@ -197,6 +197,9 @@ private slots:
         QVERIFY(printer.words.contains("Persson, Karl") != printer.words.contains("Nilsson, Maria"));
         for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
             QVERIFY(Data::GetPlannerSource()->FindItemByID(rows.Text("TmItemID"))->Notified());
+        Loaded(id)->MoveBy(1);      // their cards name another day now
+        Data::SaveChangedItem(Data::GetPlannerSource()->FindItemByID(id));
+        QVERIFY(!GetAppointment(id).items.Bool("Notified"));
     }
 
     void theCardOfAnotherTimeNotifiesNobody()

@@ -161,6 +161,13 @@ private slots:
         QVERIFY(Trigger(*list, "btnCall"));
         QCOMPARE(printer.jobs, 2);
         QCOMPARE(Names(list), "| Karl Maria | Rita");
+
+        desk.clinic.Run("UPDATE TmWItemPatient SET PatientID = ? WHERE TmWItemID = ?", {olle, karlsPlace});
+        Select(list, "Karl");
+        const Answers told;
+        QVERIFY(Trigger(*list, "btnCall"));
+        QCOMPARE(told.texts, QStringList{"You can't call Lund, Olle. The patient is registered as deceased."});
+        QVERIFY(printer.jobs == 2 && GetWaitingItem(karlsPlace).items.IsNull("Called"));
     }
 
     void theListIsPrintedUnlessPlacesAreTicked()
