@@ -1,5 +1,6 @@
 #include "modules/prescriptions/common.h"
 #include "controls/lists/rowmodel.h"
+#include "core/base/msgdialogs.h"
 #include "core/facade/prescriptions/presc.h"
 #include "core/session/ask.h"
 #include "shell/printing/reportmanager.h"
@@ -76,6 +77,12 @@ SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut)
 {
     Recordset sent = msgOut.GetSentVersions(FrameData()->ticket, row);
     return sent.IsEmpty() ? snNever : sent.Locate("Version", version) ? snThisVersion : snOtherVersion;
+}
+
+bool RefuseToSend(const QString &drug)
+{
+    MessageDlgDefault(Texts::tr("%1 has been discontinued or has another dosage now. The prescription is not sent.").arg(drug), mtWarning, mbOK);
+    return false;
 }
 
 bool IsInPharmacyList(const QString &list, AddressID address)

@@ -29,6 +29,8 @@ QString NumberToWord(int number);                           // of 1 to 12, else 
 
 enum SentVersion { snNever = 0, snOtherVersion, snThisVersion };
 SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut);
+// While a prescription waited on the "To send" list, its drug may have been stopped, or have got another dosage. Always false.
+bool RefuseToSend(const QString &drug);
 
 // A list of the send settings: address ids, one a line.
 bool IsInPharmacyList(const QString &list, AddressID address);

@@ -123,6 +123,12 @@ void FormEditor::ShowPharmacy(AddressID pharmacy)
     lblPharmacy->setToolTip(lblPharmacy->text().toHtmlEscaped());
 }
 
+void FormEditor::ProposeInfo(const QString &information)
+{
+    if (EditInfo->text() == std::exchange(proposedInfo_, information))
+        EditInfo->setText(information);
+}
+
 bool FormEditor::MatchesCommand(const TZVModuleParamCommand &command)
 {
     if (command.GetViewState() != vsNew)
@@ -314,6 +320,8 @@ void FormEditor::btnDeleteClick()
     OfferOutputs();
     if (lines_.isEmpty()) {
         ShowPage(searchPage);
+        if (storedForm_ || !entriesOfDeletedLines_.isEmpty())
+            StoreNew();         // takes back what a save had stored before it failed
         DataSaved();
     } else {
         FocusLine(std::max(0, index - 1));

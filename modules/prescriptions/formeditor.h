@@ -55,6 +55,7 @@ protected:
     void UpdateButtons() override;
     void ShowPage(QWidget *page);
     void ShowPharmacy(AddressID pharmacy);
+    void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
     QDate StartDate(PrescLineOrigin origin) const;
     void AddNewLine(std::unique_ptr<FormLine> line);
     bool CheckFreeAllowed();
@@ -99,6 +100,7 @@ private:
     DataRowID StoreForm(Recordset &head, Recordset lines, Recordset packages);
 
     QList<FormLine *> lines_;
+    QString proposedInfo_;
     RecordRows stored_;                                 // what is edited
     SentVersion sentState_ = snNever;
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here

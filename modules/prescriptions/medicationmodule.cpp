@@ -45,6 +45,16 @@ void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
     navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
 }
 
+bool MedicationModule::AreDrugsStillTaken(const RecordRows &form)
+{
+    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
+        const auto entry = line.entry ? KnownOfRow<PrescEntry>(GetRow(line.entry)) : PrescEntry();
+        if (form.Bool("Deleted") || entry.deleted || entry.IsStopped())
+            return RefuseToSend(line.name);
+    }
+    return true;
+}
+
 void MedicationModule::PrintPrescriptions(const QString &reportItem, bool currentOnly)
 {
     using enum FieldType;

@@ -37,6 +37,7 @@ protected:
     virtual std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const = 0;
     virtual void WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView);
     static QString DispensingText(const PrescFormLine &line, bool inView);
+    bool AreDrugsStillTaken(const RecordRows &form);                    // tells of one that is not
 
     void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override { WriteRecord(record, preview, false); }
     void WriteEntry(const RecordRows &record, IDataRow &entry) override;

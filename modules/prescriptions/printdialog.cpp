@@ -53,7 +53,7 @@ bool PaperFormsDialog::Execute()
         boxes_[i]->addItems(installed);
         boxes_[i]->setCurrentIndex(int(installed.indexOf(name.isEmpty() ? Printers().standard() : name)));
     }
-    cbxSaveOpt->setChecked(missing);
+    cbxSaveOpt->setChecked(missing && proposesSaving);
     if ((alwaysShow || missing) && ShowModal() != mrOk)
         return false;
     if (cbxSaveOpt->isChecked())

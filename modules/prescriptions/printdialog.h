@@ -39,6 +39,7 @@ protected:
                      const QList<PaperForm> &forms, QWidget *option = nullptr);
     QString linesName = "Prescription", headerName = "PrescriptionSet";         // by which the printouts know them
     TMsgDlgType noPrinters = mtWarning;
+    bool proposesSaving = true;         // of the printers, while one of them is not stored yet
 
 private:
     bool PrintAll();

@@ -24,26 +24,18 @@ void TZVPrescriptionDkData::GetMiniOptions(int, TMiniInfo &info)
     info.options = {"1; " + tr("Current prescriptions (DK)"), "2; " + tr("Prescription forms (DK)")};
 }
 
-const Recordset &TZVPrescriptionDkData::GetPatientInfoData()
-{
-    if (!patientInfo_.IsOpen())
-        patientInfo_ = Ask(&IPrescDk::GetPatientPrescriptionInfo, GetParty()->GetPatient().patientID);
-    return patientInfo_;
-}
-
 void TZVPrescriptionDkData::EditPrescDkPatientInfo(QWidget *owner)
 {
     using namespace ui;
-    const PatientID patient = GetParty()->GetPatient().patientID;
     TZVStoredPosForm dialog(owner, "ZVPrescDkPatientInfo");
     dialog.setWindowTitle(tr("Patient settings"));
     dialog.helpContext = HelpContext(27014);
     auto *const edtInfo = MakeField<QLineEdit>("edtInfo", {}, Wide::Name);
     auto *const cmbReciver = MakeField<QComboBox>("cmbReciver", {}, Wide::Name);
-    const auto save = [=] {
-        Recordset row = Ask(&IPrescDk::GetPatientPrescriptionInfo, patient);
+    const auto save = [=, this] {
+        Recordset row = GetPatientInfoData();
         row.IsEmpty() ? row.Append() : row.Edit();
-        row.Set("PatientID", patient);
+        row.Set("PatientID", GetParty()->GetPatient().patientID);
         row.Set("Information", edtInfo->text());
         SetFieldAsVariant(row, "AddressID", cmbReciver->currentData(), cmbReciver->currentIndex() < 1);
         row.Post();
@@ -51,22 +43,21 @@ void TZVPrescriptionDkData::EditPrescDkPatientInfo(QWidget *owner)
         return true;
     };
     dialog.setLayout(column(line(tr("Information:"), edtInfo), line(tr("Default receiver:"), cmbReciver), dialog.ButtonRow({.onOK = save})));
-    const Recordset info = Ask(&IPrescDk::GetPatientPrescriptionInfo, patient);
+    const Recordset info = GetPatientInfoData();
     SetFieldSize(edtInfo, 50);
     SetFieldValue(edtInfo, info.Text("Information"));
     cmbReciver->addItem({}, -1);
     FillPharmacies(cmbReciver);
     cmbReciver->setCurrentIndex(std::max(0, cmbReciver->findData(info.Int("AddressID"))));
     edtInfo->setFocus();
-    if (dialog.ShowModal() != mrOk)
-        return;
-    patientInfo_.Close();
-    PostPrivateUpdate(puPatientInfo);
+    if (dialog.ShowModal() == mrOk)
+        PostPrivateUpdate(puPatientInfo);
 }
 
 bool TZVPrescriptionDkData::ProcessDataRow(DataRowID id)
 {
-    return SendPrescriptionDk(id, true);
+    const RecordRows form = GetRow(id);
+    return IsForm(form) && AreDrugsStillTaken(form) && SendPrescriptionDk(id, true);
 }
 
 RecordRows TZVPrescriptionDkData::NewForm()

@@ -10,7 +10,7 @@ public:
     static constexpr ModuleInfo module{miPrescriptionDk, mfMini | mfSettings | mfCaseBook | mfSendQueue};
     explicit TZVPrescriptionDkData(QObject *container);
 
-    const Recordset &GetPatientInfoData();              // read once, and again when it has been edited
+    Recordset GetPatientInfoData() const { return Ask(&IPrescDk::GetPatientPrescriptionInfo, GetParty()->GetPatient().patientID); }
     void EditPrescDkPatientInfo(QWidget *owner);
 
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
@@ -31,6 +31,4 @@ private:
     std::optional<QString> AskPrintComment() override;
     std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &) const override;
     void WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView) override;
-
-    Recordset patientInfo_;
 };

@@ -52,8 +52,8 @@ void TfrmPrescriptionDkEdit::TakePatientDefaults()
     if (!IsNew())
         return;
     const Busy busy(this);
-    const Recordset &info = Module().GetPatientInfoData();
-    EditInfo->setText(info.Text("Information"));
+    const Recordset info = Module().GetPatientInfoData();
+    ProposeInfo(info.Text("Information"));
     ShowPharmacy(info.Get<AddressID>("AddressID"));
 }
 

@@ -24,6 +24,7 @@ TZVFormPrescDkPrint::TZVFormPrescDkPrint(QWidget *owner, TZVParty *of, const QSt
     linesName = "PrescriptionDk";
     headerName = "PrescriptionDkSet";
     noPrinters = mtError;
+    proposesSaving = false;
     header = Recordset(QList<FieldDef>{
         {"PrescribersComment", Memo}, {"WorkPlaceCode", Memo}, {"AuthorizationID", Memo}, {"WantCopy", Boolean}, {"County", String, 40},
         {"Title", String, 40}, {"FormType", String, 40}, {"Delivery", Boolean}, {"DeliveryWay", Integer}, {"DeliveryName", String, 60},

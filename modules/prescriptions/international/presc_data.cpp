@@ -170,10 +170,8 @@ bool TZVPrescData::PrintPrescriptions(const QString &reportItem, const RecordRow
 bool TZVPrescData::ProcessDataRow(DataRowID id)
 {
     const auto drug = FromRow<PrescInt>(GetRow(id));
-    if (drug.IsDiscontinued() || drug.IsDoseChanged()) {        // while it waited on the "To send" list
-        MessageDlgDefault(tr("%1 has been discontinued or has another dosage now. The prescription is not sent.").arg(drug.name), mtWarning, mbOK);
-        return false;
-    }
+    if (drug.deleted || drug.IsDiscontinued() || drug.IsDoseChanged())
+        return RefuseToSend(drug.name);
     if (drug.addressID.value <= 0) {
         MessageDlgDefault(tr("Address missing"), mtWarning, mbOK);
         return false;

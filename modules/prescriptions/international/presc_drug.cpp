@@ -129,6 +129,7 @@ void TZVPrescDrug::Connect()
         if (std::exchange(isDroppedDown_, false))
             dosage_->edtDosage->setFocus(Qt::TabFocusReason);
     });
+    on(edtName, &QLineEdit::textChanged, this, &TZVPrescDrug::NameChanged);
     on(edtATCcode, &QLineEdit::textChanged, this, [this] { UpdateWarnings(); });
     on(sbWarning, &QAbstractButton::clicked, this, [this] { emit OnOpenOverview(miWarning); });
     on(sbAttention, &QAbstractButton::clicked, this, [this] { emit OnOpenOverview(miAttention); });
@@ -291,6 +292,16 @@ bool TZVPrescDrug::IsSameDrug() const
 bool TZVPrescDrug::IsSamePackage() const
 {
     return IsSameDrug() && SaysTheSame(edtPackage->text(), drug_.package);
+}
+
+// The register's code leaves with its drug, or the patient's warnings would be looked up for another one. A longer name is no other drug.
+void TZVPrescDrug::NameChanged()
+{
+    if (!drug_.prescRegID)
+        return;
+    const bool isOther = !TextsStartAlike(edtName->text().toLower(), drug_.name.toLower());
+    if (edtATCcode->text() == (isOther ? drug_.atc : QString()))
+        edtATCcode->setText(isOther ? QString() : drug_.atc);
 }
 
 void TZVPrescDrug::PackageChanged()

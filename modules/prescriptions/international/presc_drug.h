@@ -66,6 +66,7 @@ private:
     void cbFormChange();
     bool IsSameDrug() const;            // as the line began with
     bool IsSamePackage() const;
+    void NameChanged();
     void PackageChanged();
     void btnDDDcalcClick();
     void ChooseDiagnosis();

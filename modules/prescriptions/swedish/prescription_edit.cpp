@@ -92,7 +92,7 @@ void TfrmPrescriptionEdit::TakePatientDefaults()
     if (!IsNew())
         return;
     ShowPharmacy(telephonePharmacy_ = info.pharmacyID);
-    EditInfo->setText(info.information);
+    ProposeInfo(info.information);
     deliveryLocation_ = info.deliveryLocation;
 }
 

@@ -219,6 +219,21 @@ private slots:
         QCOMPARE(proposed, "Apoteket Norr");
     }
 
+    void whatIsDeletedAfterAFailedSaveIsNotLeftBehind()
+    {
+        Laege desk;
+        desk.BePrescriber();
+        const auto stored = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass IN (270, 271) AND Deleted = 0").toInt(); };
+        const int before = stored();
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(PrescribeDk(form, "pen"));
+        desk.clinic.Run("UPDATE Address SET EID = '' WHERE AddressID = 7");
+        AnswerDialog([](QWidget &d) { Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); });
+        QVERIFY_THROWS_EXCEPTION(FacadeError, static_cast<TZVFrame &>(form).Save());
+        QVERIFY(stored() == before + 2 && Trigger(form, "btnDelete"));
+        QCOMPARE(stored(), before);
+    }
+
     void aUnitWithoutCodesSendsNothing()
     {
         Laege desk(nullptr, "bo");
@@ -240,7 +255,9 @@ private slots:
         TZVdaModule &module = *desk.Show(516).FindModule(miPrescriptionDk);
         desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7");
         const Answers answers;
-        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 1);
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(0).contains("another dosage now"));
+        desk.clinic.Run("UPDATE PrescDkSetLine SET PrescDataRowID = 1203");
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 2);
         desk.BePrescriber();
         QVERIFY(!module.ProcessDataRow(DataRowID(1204)) && module.ProcessDataRow(DataRowID(1206)));
         QCOMPARE(desk.Messages(), 1);
@@ -273,8 +290,12 @@ private slots:
         QVERIFY(PrescribeDk(form, "dol") && InLine(form, "cmbDosage", QString("2 tabletter ved smerter. ").repeated(8) + "Slut") && TypeQuantity(form, 1, "2"));
         QVERIFY(PrescribeDk(form, "mor") && Type(form, "EditInfo", "Haster"));
         QVERIFY(Trigger(form, "btnFree") && InLine(form, "edtName", "Salve") && InLine(form, "edtQuantity", "1 tube"));
-        AnswerDialog([](QWidget &d) { Trigger(d, "btnCancel"); });
-        QVERIFY(Trigger(form, "btnSave"));
+        AnswerDialog([](QWidget &d) { Type(d, "edtInfo", "Other"), Trigger(d, "btnOK"); });
+        QVERIFY(Trigger(form, "btnPatInfo"));
+        QApplication::processEvents();
+        bool keepsPrinter = true;
+        AnswerDialog([&](QWidget &d) { keepsPrinter = d.findChild<QCheckBox *>("cbxSaveOpt")->isChecked(), Trigger(d, "btnCancel"); });
+        QVERIFY(Trigger(form, "btnSave") && !keepsPrinter);
         QVERIFY(desk.Count("PrescDk") == 5 && !printer.jobs);
         AnswerDialog([](QWidget &d) { Trigger(d, "cbxWantCopy"), TestPrinter::Confirm(), Trigger(d, "btnOk"); });
         QVERIFY(Trigger(form, "btnSave"));

@@ -124,11 +124,12 @@ private slots:
         QTest::addColumn<QString>("field");
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("numbers");
-        QTest::newRow("name") << "edtName" << "Annatprov" << "||0";
-        QTest::newRow("strength") << "edtStrength" << "50 mg" << "||0";
-        QTest::newRow("form") << "cbForm" << "kapsel" << "||0";
-        QTest::newRow("package") << "edtPackage" << "30 tabletter" << "D101||1";
-        QTest::newRow("spelling") << "edtName" << "KARDPROV " << "D101|P2001|1";
+        QTest::newRow("name") << "edtName" << "Annatprov" << "||0|";
+        QTest::newRow("strength") << "edtStrength" << "50 mg" << "||0|C09AA01";
+        QTest::newRow("form") << "cbForm" << "kapsel" << "||0|C09AA01";
+        QTest::newRow("package") << "edtPackage" << "30 tabletter" << "D101||1|C09AA01";
+        QTest::newRow("longer name") << "edtName" << "Kardprov Comp" << "||0|C09AA01";
+        QTest::newRow("spelling") << "edtName" << "KARDPROV " << "D101|P2001|1|C09AA01";
     }
     void numbersDoNotOutliveTheirWords()
     {
@@ -140,7 +141,7 @@ private slots:
             QVERIFY(!isNew || PrescribeArticle(*editor, "Kardprov"));
             QVERIFY(Type(LineInFront(*editor), qPrintable(field), text) && Trigger(*editor, "btnSave"));
             const PrescInt drug = isNew ? desk.Written().at(0) : Stored(1251);
-            QTEST(drug.drugID + '|' + drug.packageID + '|' + QString::number(drug.prescRegID), "numbers");
+            QTEST((QStringList{drug.drugID, drug.packageID, QString::number(drug.prescRegID), drug.atc}.join('|')), "numbers");
         }
     }
 
