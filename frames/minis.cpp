@@ -47,11 +47,17 @@ void MiniBase::Notify(int message, TModuleID sender, int value)
     reloader_.Notify(message, sender);
 }
 
+void MiniBase::ShowNow()
+{
+    shownFor_ = size();
+    Show();
+}
+
 // Another height has room for other rows.
 void MiniBase::resizeEvent(QResizeEvent *event)
 {
     TZVMiniFrame::resizeEvent(event);
-    if (GetParty() && event->size().height() / lineHeight != event->oldSize().height() / lineHeight)
+    if (shownFor_.isValid() && height() / lineHeight != shownFor_.height() / lineHeight)
         ShowSoon();
 }
 
@@ -198,7 +204,7 @@ void TextMini::Show()
 void PictureMini::resizeEvent(QResizeEvent *event)
 {
     MiniBase::resizeEvent(event);
-    if (GetParty())
+    if (shownFor_.isValid() && size() != shownFor_)
         ShowSoon();
 }
 

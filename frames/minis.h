@@ -9,8 +9,8 @@ class MiniBase : public TZVMiniFrame {
     Q_OBJECT
 
 public:
-    void LoadData() override { Show(); }
-    void Refresh() override { Show(); }
+    void LoadData() override { ShowNow(); }
+    void Refresh() override { ShowNow(); }
     void Activate() override { OpenFrame(mcOverView); }
     void Notify(int message, TModuleID sender, int value) override;
     QSize minimumSizeHint() const override { return {0, 0}; }       // the panel decides, whatever is shown now
@@ -23,8 +23,12 @@ protected:
     void ReloadAlsoOn(AppMessageNumber message) { reloader_.AlsoOn(message); }      // amText, amPrivateUpdate
     void resizeEvent(QResizeEvent *event) override;
 
+    QSize shownFor_;                                    // the room there was; invalid before the first time
+
 private:
-    Reloader reloader_{this, Events(), [this] { Show(); }};
+    void ShowNow();
+
+    Reloader reloader_{this, Events(), [this] { ShowNow(); }};
 };
 
 // What a cell shows beside its text.

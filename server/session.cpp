@@ -117,11 +117,12 @@ UserID SessionServer::CheckPassword(const QString &userName, const QString &pass
         if (now.IsEmpty() || (!now.IsNull("LockedUntil") && now.Date("LockedUntil") > Now()))
             return false;
         const UserID user = now.Get<UserID>("UserID");
-        if (right && now.Text("PasswordHash") == found.Text("PasswordHash"))
+        const bool still = right && now.Text("PasswordHash") == found.Text("PasswordHash");         // not one that was changed just now
+        if (still)
             store.Run("UPDATE UserAccount SET Failures = 0, LockedUntil = NULL WHERE UserID = ? AND Failures > 0", {user});
         else if (store.Value("UPDATE UserAccount SET Failures = Failures + 1 WHERE UserID = ? RETURNING Failures", {user}).toInt() >= maxFailures)
             store.Run("UPDATE UserAccount SET Failures = 0, LockedUntil = ? WHERE UserID = ?", {Now().AddMinutes(1), user});
-        return right;
+        return still;
     });
     if (!let)
         throw ServerError(erWrongLogin);

@@ -512,8 +512,8 @@ void Store::Begin(bool write)
     if (open_)
         throw std::logic_error("A call inside of another call");
     if (statements_.size() > 2000)
-    statementsRun += 2;         // with its end
         statements_.clear();
+    statementsRun += 2;         // with its end
     // A list made of several statements must be of one moment. SQLite sees to that by itself.
     const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN" : write ? "BEGIN" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
     writes_ = write;

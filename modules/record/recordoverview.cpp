@@ -126,6 +126,7 @@ void RecordOverviewBase::Edit()
 
 void RecordOverviewBase::Repeat()
 {
+    const auto forget = qScopeGuard([&list = Module().RepeatList] { list.clear(); });      // an editor that does not open takes nothing
     for (const DataRow &row : ChosenRows())
         Module().RepeatList << row.id;
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
