@@ -163,10 +163,11 @@ QWidget *TZVBookMemoSettingsFrame::MakeTitlePage()
     using namespace ui;
     using S = TZVBookMemoSettings;
     auto *const page = new QWidget;
+    const Item usual = bind_("RadioButton2", tr("Default"), &S::defaultTitleType, S::ttDefault), caption = bind_("DefaultCaption", {}, &S::defaultCaption);
     page->setLayout(column(
         group(tr("Title"),
               bind_("RadioButton1", tr("Use the template-name"), &S::defaultTitleType, S::ttTemplate),
-              row(bind_("RadioButton2", tr("Default"), &S::defaultTitleType, S::ttDefault), bind_("DefaultCaption", {}, &S::defaultCaption)),
+              row(usual, caption),
               bind_("RadioButton3", tr("None"), &S::defaultTitleType, S::ttNone)),
         group(tr("Template dialogue"),
               bind_("rbtnRememberLastTemplate", tr("Show template dialogue"), &S::templateDialogBehaviour, S::tmAsk),
@@ -187,6 +188,7 @@ QWidget *TZVBookMemoSettingsFrame::MakeTitlePage()
         SetModified();
         UpdateCaption();
     });
+    on(static_cast<QRadioButton *>(usual.widget), &QRadioButton::clicked, caption.widget, [field = caption.widget] { field->setFocus(); });
     return page;
 }
 

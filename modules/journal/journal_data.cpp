@@ -101,11 +101,12 @@ std::vector<DataRowPtr> TZVJournalData::MakeRows(const Recordset &entries, bool 
         row->unitName = session.GetUnit(row->unitID).name;
         row->ownedByName = session.GetUser(row->ownedBy).name;
         row->ownedByTitle = session.GetUser(row->ownedBy).title;
-        if (TZVdaModule *const module = GetParty()->FindModule(row->moduleID)) {
+        TZVdaModule *const module = GetParty()->FindModule(row->moduleID);
+        if (module) {
             row->onLoadData = [this, module](TZVDataRow &row) { WriteContent(row, *module); };
             row->onDataLoaded = [this](TZVDataRow &row) { KeepContent(row); };
         }
-        if (!force && !entry.data.isEmpty())
+        if (!(force && module) && !entry.data.isEmpty())        // nobody here could write it anew
             try {
                 row->LoadFromStream(Inflate(entry.data));
             } catch (const ConvertError &) {

@@ -244,6 +244,8 @@ TZVJournalEntryIterator TfrmJournalOverView::CreateEntryIterator()
     imageFilter_->setVisible(!filters.isEmpty());       // that deleted records are missing needs no mark
     if (!cbDeleted->isChecked())
         filters.prepend(CoJourFilter::CreateNoDeletedFilter());
+    // Of a record whose module the user may not use nothing is known but its head: no heading may stand there for it alone.
+    filters.prepend([](TZVDataRow &row) { return row.onLoadData || !row.GetItems().empty(); });
     return {*journal_.rows, byTime, filters};
 }
 

@@ -50,7 +50,10 @@ QString TZVDataRowItem::GetDataText() const
 void TZVDataRow::AddText(const QString &keyword, bool subKeyword, const QString &text)
 {
     RichDocument document;
-    for (const QString &line : NormalizeLineBreaks(text).split("\r\n"))
+    QString lines = NormalizeLineBreaks(text);
+    if (lines.endsWith("\r\n"))         // ends the last line and begins no other
+        lines.chop(2);
+    for (const QString &line : lines.split("\r\n"))
         document.Writer().AddText(line.trimmed(), deleted ? rtStrikeOut : rtText, rpText);
     items_.push_back({keyword, subKeyword, document.Save()});
 }

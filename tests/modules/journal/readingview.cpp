@@ -1,5 +1,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richview.h"
+#include "core/base/compress.h"
 #include "core/facade/frameset.h"
 #include "core/facade/journal.h"
 #include "frames/listframe.h"
@@ -158,6 +159,25 @@ private slots:
         frame->Refresh();                       // everything anew
         Text(*frame);
         QCOMPARE(CaseBookNotes::asked, 7);
+    }
+
+    // As for a user with few rights: what others have left of such a record is read, and without it nothing tells of the record.
+    void recordsOfModulesThatAreMissing()
+    {
+        CaseBooks desk;
+        const DataRowID warning = desk.clinic.Add(30, {{"Text", "Penicillin"}, {"DataDate", QVariant::fromValue(DateTime(QDate(2024, 1, 2)))}}, 601);
+        desk.Show(601);
+        auto *frame = desk.Open<TfrmJournalOverView>(view);
+        QVERIFY(Text(*frame).contains("Kontroll") && !Text(*frame).contains("2024-01-02"));
+        TZVDataRow content;
+        content.AddText("Warning", false, "Penicillin\r\n");
+        desk.clinic.Run("INSERT INTO JournalCache (DataRowID, Version, Data) VALUES (?, 1, ?)", {warning, Deflate(content.SaveToStream())});
+        desk.Show(601);
+        frame = desk.Open<TfrmJournalOverView>(view);
+        for (int time = 0; time < 2; ++time) {
+            QVERIFY(Text(*frame).contains("2024-01-02|Anna Berg, Läkare, Norra enheten|Warning|Penicillin|"));
+            frame->Refresh();
+        }
     }
 
     void oneBrokenRecordHidesNoOther()
