@@ -102,7 +102,7 @@ QRect TZVCustomColorGrid::Place(int column, int row) const
         for (int k = 0; k < GetRowCount() && k * rowHeight < height(); ++k) {
             const TZVCell &cell = rows_[k][i];
             const int text = cell.text_.isEmpty() ? 0 : QFontMetrics(Apply(cell.font_, font())).horizontalAdvance(cell.text_.left(200)) + 2 * gap;
-            need = std::max(need, text + (cell.image_ >= 0 ? rowHeight + gap : 0));
+            need = std::max({need, text + (cell.image_ >= 0 ? rowHeight + gap : 0), cell.color_.isValid() ? given : 0});
             isNumber &= cell.text_.isEmpty() || (cell.text_.size() <= 16 && cell.text_.back().isDigit());
         }
         widths << std::max(given, need);

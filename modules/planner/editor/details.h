@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/imagelist.h"
 #include "core/base/guarded.h"
 #include "modules/planner/editor/appointments.h"
 
@@ -97,6 +98,7 @@ private:
     QPushButton *const btnSearch, *const btnBackInSearchList, *const btnFindAvalibleTimeSlots;
     QTabWidget *const PageControl1;
     QWidget *pnlAppointenttime, *pnlRepeatsAppoint, *tsSMSReminder, *tsSearch;
+    ImageList typeColours_;                         // of the types, as the combo has them
     QList<DateTime> found_;
     UnitID smsUnit_;
     bool smsAvailable_ = false, filling_ = false, choosingSlot_ = false, tickPressed_ = false;

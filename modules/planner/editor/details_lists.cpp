@@ -33,7 +33,7 @@ void TfrmEditApointment::MakeLists()
     cxTreeList2->AddColumn(tr("Date"), 90).SetInput(CellInput::Date);
     cxTreeList2->AddColumn(tr("Start time"), 65).SetInput(CellInput::Time);
     cxTreeList2->AddColumn(tr("Duration"), 65).SetInput(CellInput::Masked(durationMask));
-    cxTreeList2->AddColumn(tr("Type"), 70).SetAutoWidth(true).SetInput(CellInput::SingleValue);
+    cxTreeList2->AddColumn(tr("Type"), 70).SetAutoWidth(true).SetImages(&typeColours_).SetInput(CellInput::SingleValue);
     cxTreeList2->AddColumn(tr("Event"), 90).SetAutoWidth(true).SetInput(CellInput::OfLength(250));
     cxTreeList2->OnCanEdit = [this](const TZVTreeListRow *, int column, CellInput &input) {
         for (int i = 0; column == ColumnAppTypeColour && i < cxColorComboBox1->count(); ++i)
@@ -112,14 +112,17 @@ void TfrmEditApointment::ShowSeries()
 void TfrmEditApointment::FillSeriesRow(TZVTreeListRow *row)
 {
     const TzvAppointment &appointment = *AppointmentOf(row);
-    const TzvSlotCode *const code = TZVplannerData::GetSlotCode(appointment.codeID);
+    const int type = std::max(0, cxColorComboBox1->findData(appointment.codeID));
+    while (typeColours_.Count() < cxColorComboBox1->count())
+        typeColours_.Add(cxColorComboBox1->itemIcon(typeColours_.Count()));
     const bool busy = std::ranges::any_of(appointment.resources, [&](const TzvPlannerResource *resource) { return IsBusy(appointment, resource); });
     row->GetCell(ColumnIcon)->SetImageIndex(busy ? busyImage : -1);
     row->SetTicked(ColumnChecked, appointment.checked);
     row->GetCell(ColumnAppDate)->SetText(DateToDisplayString(false, appointment.start));
     row->GetCell(ColumnStartTime)->SetText(TimeToShortString(appointment.start));
     row->GetCell(ColumnDuration)->SetText(HoursAndMinutes(appointment.Minutes()));
-    row->GetCell(ColumnAppTypeColour)->SetText(code ? code->name : cxColorComboBox1->itemText(0));
+    row->GetCell(ColumnAppTypeColour)->SetText(cxColorComboBox1->itemText(type));
+    row->GetCell(ColumnAppTypeColour)->SetImageIndex(type);
     row->GetCell(ColumnAllDayCaption)->SetText(appointment.eventText);
 }
 

@@ -37,7 +37,7 @@ QList<MiniGroup> TfrmPlannerMiniMyWork::Load(int)
     for (const TSPPlanItem *const item : source->Items()) {
         if (item->ResourceID() != UserKey() || item->StartTime() >= Today().AddDays(1) || item->EndTime() <= (item->AllDay() ? Today() : Now()))
             continue;
-        group.rows << QStringList{{}, item->AllDay() ? tr("All Day") : TimeToShortString(item->StartTime()), {}, item->title};
+        group.rows << QStringList{{}, item->AllDay() ? tr("All Day") : TimeToShortString(item->StartTime()), {}, item->title.isEmpty() ? item->Text() : item->title};
         group.Cell(0).color = item->Color();
         group.Cell(3).font = {.color = item->GetUnitID() == FrameData()->unitID ? QColor() : Look().quiet, .strikeOut = item->Cancelled()};
         for (const int icon : {piPrivate, piNotNotified, piArrived})        // the last one wins

@@ -22,7 +22,7 @@ TfrmPlannerAppointmentView::TfrmPlannerAppointmentView(QWidget *parent) : OfModu
 Recordset TfrmPlannerAppointmentView::ShowRow(int version)
 {
     version_ = version;
-    return IsPlannerID(key.Text()) ? Module().ShowAppointmentPreview(*PreView, key.Text(), pmPlain, version) : Recordset();
+    return IsPlannerID(key.Text()) ? Module().ShowAppointmentPreview(*PreView, key.Text(), pmMarkShown, version) : Recordset();
 }
 
 void TfrmPlannerAppointmentView::GetDataRowLinks(TZVDataRowLinkList &links)

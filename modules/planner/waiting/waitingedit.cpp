@@ -256,8 +256,6 @@ void TfrmPlanerWaitEdit::PasteLinks()
 void TfrmPlanerWaitEdit::UpdateButtons()
 {
     const int patients = frmPatientCards1->Count();
-    if (!patients && HasUnsavedChanges())
-        return DataSaved();     // comes back here
     OfModule::UpdateButtons();
     // Linked records are those of one patient.
     frmAttatchments1->patientID = patients == 1 ? frmPatientCards1->GetPatientID(0) : PatientID(-1);

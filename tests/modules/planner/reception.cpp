@@ -186,6 +186,14 @@ private slots:
         SetNow(June(15, 8, 15));
         const QString today = MiniText(desk.Module(), "MMUserDay");
         QVERIFY2(today.startsWith(TimeToShortString(June(15, 13)).simplified()) && today.count("Provsson") == 1, qPrintable(today));
+        const auto course = desk.Request(AllDayTimes(June(15)).first, {anna}, {});
+        const AppointmentDetail event = course.Appointment().AppointmentDetail().Items(0);
+        event.SetAllDayEvent(true);
+        event.SetEndTime(DateTimeToXML(AllDayTimes(June(15)).second));
+        event.SetCause("Kurs");
+        TZVplannerData::SaveTransferAppointments(course);
+        TZVplannerData::ReloadRows(desk.Booked());
+        QVERIFY(MiniText(desk.Module(), "MMUserDay").startsWith("All Day Kurs"));
         QCOMPARE(MiniText(desk.Module(), "MMWLWork"), "To call/book Due Operation 0 0 Sjukgymnastik 4 1");
         QVERIFY(MiniText(*desk.Show(karl).FindModule(miPlanner), "MMPatient").endsWith("Norra enheten, Anna Berg Sjukgymnastik (Knä)"));
     }

@@ -90,7 +90,7 @@ private slots:
         Desk desk;
         auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
         auto *const editor = Press(desk, list, "btnNew");
-        QVERIFY(!Trigger(*editor, "btnSave"));
+        QVERIFY(Type(*editor, "memCause", "Ont") && !Trigger(*editor, "btnSave") && editor->HasUnsavedChanges());
         AddPatient(editor, per);
         QVERIFY(Type(*editor, "edtDuration", "135") && Type(*editor, "drDateBookBefore", Day(14)));
         Answers answers;
