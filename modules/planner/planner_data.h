@@ -23,7 +23,7 @@ class IPlannerFrame {
 public:
     struct Selected {
         QString itemID, linkID;         // no item id: nothing is selected
-        bool arrived = false;
+        bool expected = false;          // today, and not marked as arrived: only then opening the casebook marks it
     };
     virtual ~IPlannerFrame() = default;
     virtual Selected GetSelectedAppointment() = 0;

@@ -172,8 +172,8 @@ void TZVplannerData::PreviewLinkClicked(TfrmPreViewRich &preview, int tag, const
             selected = planner->GetSelectedAppointment();
         else if (const QString id = TZVModuleParamCommand(frame->GetCommandParams()).params.GetValue("TmAppointmentID"); frame->frameKind == mcView)
             if (const TSPPlanItem *const item = GetPlannerSource()->FindItemByID(id))
-                selected = {item->id, item->linkID, item->Arrived()};
-        if (IsPlannerID(selected.itemID) && !selected.arrived) {
+                selected = {item->id, item->linkID, item->IsExpected()};
+        if (selected.expected) {
             IsPlannerID(selected.linkID) ? SetLinkedItemsArrived(selected.linkID, true) : SetItemArrived(selected.itemID, true);
             PostDataRowNew();
         }

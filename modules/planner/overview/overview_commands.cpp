@@ -88,7 +88,7 @@ void TfrmplannerOverView::HandOver(bool marksArrived, void (TZVplannerData::*ope
     if (!item)
         return;
     const QString id = item->id;
-    if (marksArrived && !item->Arrived())
+    if (marksArrived && GetSelectedAppointment().expected)
         ToggleArrived();
     (Module().*open)(id);
 }
@@ -112,7 +112,7 @@ void TfrmplannerOverView::ShowInNewView()
 IPlannerFrame::Selected TfrmplannerOverView::GetSelectedAppointment()
 {
     const TSPPlanItem *const item = CurrentItem();
-    return item && IsPlannerID(item->id) ? Selected{item->id, item->linkID, item->Arrived()} : Selected();
+    return item && IsPlannerID(item->id) ? Selected{item->id, item->linkID, item->IsExpected()} : Selected();
 }
 
 void TfrmplannerOverView::FocusPlanItem(TSPPlanItem *item)

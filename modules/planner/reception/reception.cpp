@@ -315,21 +315,22 @@ void TfrmplannerReception::DeleteRows(const std::vector<ReceptionRow> &rows)
 
 void TfrmplannerReception::OpenPatient(const ReceptionRow &row)
 {
-    if (TZVplannerData::GetPlannerSettings().patArrivedOnOpenCaseBook && !row.arrived && row.patientCount)
+    if (TZVplannerData::GetPlannerSettings().patArrivedOnOpenCaseBook && GetSelectedAppointment().expected)
         ToggleArrived({row});
     OpenCaseBook(GetAppointmentPatientID(row.id));
 }
 
 void TfrmplannerReception::RunMacro(const ReceptionRow &row)
 {
-    if (TZVplannerData::GetPlannerSettings().patArrivedOnSendToModule && !row.arrived && row.patientCount)
+    if (TZVplannerData::GetPlannerSettings().patArrivedOnSendToModule && GetSelectedAppointment().expected)
         ToggleArrived({row});
     Module().RunAppointmentMacro(row.id);
 }
 
 IPlannerFrame::Selected TfrmplannerReception::GetSelectedAppointment()
 {
-    return Current() ? Selected{Current()->id, Current()->linkID, Current()->arrived} : Selected();
+    const ReceptionRow *const row = Current();
+    return row ? Selected{row->id, row->linkID, !row->arrived && row->patientCount && row->start.Day() == Today()} : Selected();
 }
 
 void TfrmplannerReception::GetDataRowLinks(TZVDataRowLinkList &links)

@@ -175,6 +175,8 @@ private slots:
         TZVPlannerSettings settings = Data::GetPlannerSettings();
         settings.patArrivedOnOpenCaseBook = true;
         settings.Save();
+        QCOMPARE(open(), 0);        // nobody has come three days early
+        desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ? WHERE TmItemLinkID IS NOT NULL", {June(15, 9), June(15, 10)});
         QCOMPARE(open(), 2);
     }
 
