@@ -29,7 +29,7 @@ public:
     explicit MeasureBox(const char *name)
     {
         setObjectName(name);
-        setMaximumWidth(int(Wide::Code));
+        setFixedWidth(int(Wide::Code));
         setDecimals(3);
         setMaximum(999);
     }
