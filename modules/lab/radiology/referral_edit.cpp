@@ -13,8 +13,9 @@ TZVGenRefOrder::TZVGenRefOrder(QWidget *owner, TZVParty *party)
     lblGenRef->setObjectName("lblGenRef");
     lblGenRef->setWordWrap(true);
     lblGenRef->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
-    setLayout(areas(page(lblGenRef, line(tr("Question at issue:"), MemoQuestion), CheckUrgent, line(tr("Anamnesis:"), MemoAnamnesis),
-                         line(tr("Previous examination:"), MemoPreviousExam), line(tr("Diagnosis:"), diagnoses_), line(tr("Referral comment:"), MemoReferral))));
+    setLayout(areas(page(lblGenRef, CaptionedField(MemoQuestion, tr("Question at issue:")), CheckUrgent, CaptionedField(MemoAnamnesis, tr("Anamnesis:")),
+                         CaptionedField(MemoPreviousExam, tr("Previous examination:")), line(tr("Diagnosis:"), diagnoses_),
+                         CaptionedField(MemoReferral, tr("Referral comment:")))));
     setFocusProxy(MemoQuestion);
     ShareHeight({MemoQuestion, MemoAnamnesis, MemoPreviousExam, MemoReferral}, 3);
     Watch({MemoQuestion, MemoAnamnesis, MemoPreviousExam, MemoReferral, CheckUrgent});
@@ -66,7 +67,7 @@ TZVGenRefAnswer::TZVGenRefAnswer(QWidget *owner, TZVParty *party)
     lblGenRef->setObjectName("lblGenRef");
     lblGenRef->setWordWrap(true);
     lblGenRef->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
-    setLayout(areas(page(lblGenRef, line(tr("Question at issue:"), MemoQuestion), line(tr("Answer:"), MemoAnswer), line(tr("Status:"), cmbStatus))));
+    setLayout(areas(page(lblGenRef, CaptionedField(MemoQuestion, tr("Question at issue:")), CaptionedField(MemoAnswer, tr("Answer:")), line(tr("Status:"), cmbStatus))));
     setFocusProxy(MemoQuestion);
     ShareHeight({MemoQuestion, MemoAnswer}, 3);
     Watch({MemoQuestion, MemoAnswer, cmbStatus});
