@@ -25,9 +25,10 @@ bool PrescribingChecks::MayPrescribe(const QString &drugID, const TZVInteraction
     }
     if (codes.isEmpty())
         return true;
+    // No is the default: an Enter held too long in the list of drugs must not prescribe against an allergy.
     const auto goesOn = [](const QString &objection, TMsgDlgType type) {
         const QString question = objection + "\r\n" + tr("Despite this, do you want to prescribe selected preparation ?");
-        return MessageDlgDefault(question, type, mbYes | mbNo) == mrYes;
+        return MessageDlgHelp(question, type, mbYes | mbNo, {}, mbNo) == mrYes;
     };
     if (HasWarning(codes) && !goesOn(tr("The patient has registred warnings that are in conflict with ") + "\r\n" + described, mtWarning))
         return false;

@@ -94,12 +94,10 @@ QString TZVPrescriptionInteraction::GetInteractionSummary(const QString &drugID)
     if (DrugList().isEmpty())
         return {};
     const auto found = sil_->getInteractionsByDrugIdAgainstList(drugID, drugs_.DrugIDs());
-    TZVInteractionItem worst{" "};
-    for (const sil::DrugInteraction &interaction : found) {
-        worst.severity = std::max(worst.severity, interaction.sevClassification.left(1));
-        worst.docClassification = std::max(worst.docClassification, interaction.docClassification);
-    }
-    return found.isEmpty() ? QString() : worst.Class();
+    std::pair<QString, int> worst{" ", 0};              // of one interaction: D3 and C4 are no D4
+    for (const sil::DrugInteraction &interaction : found)
+        worst = std::max(worst, {interaction.sevClassification.left(1), interaction.docClassification});
+    return found.isEmpty() ? QString() : worst.first + QString::number(worst.second);
 }
 
 #include "moc_prescription_interaction.cpp"

@@ -47,10 +47,8 @@ bool TfrmPrescriptionEdit::ChooseReceiver()
 QString TfrmPrescriptionEdit::CheckReceiver(AddressID receiver, int fee) const
 {
     const TZVParty &party = *GetParty();
-    const UnitID unit = FrameData()->unitID;
     const bool isSpecial = std::ranges::any_of(LinesOnForm(), [](FormLine *line) { return dynamic_cast<TZVPrescriptionDrugX *>(line); });
-    const bool isCentral = IsInPharmacyList(Ask(&IPrescSV::GetSendSettings, party.workFor.userID, unit).Text("CentralPharmacyList"), receiver);
-    return CheckSending({party.GetPatient().patientID, unit, party.workFor.userDataID, receiver, fee, isCentral || isSpecial, isSpecial});
+    return CheckSending({party.GetPatient().patientID, FrameData()->unitID, party.workFor.userDataID, receiver, fee, isSpecial});
 }
 
 void TfrmPrescriptionEdit::WriteFormHead(Recordset &head) const

@@ -67,7 +67,7 @@ struct Sending {
     UserDataID prescriber;
     AddressID receiver;
     int fee = 0;
-    bool needsCodeNumber = false, needsAddress = false;
+    bool isSpecialForm = false;
 };
 QString CheckSending(const Sending &sending);
 bool MayBeSent(const Recordset &head, bool specialForm);        // a stored form or aid prescription; the user is told why not

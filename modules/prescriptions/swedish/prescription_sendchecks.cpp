@@ -117,7 +117,7 @@ QString CheckSending(const Sending &sending)
 {
     const Recordset settings = Ask(&IPrescSV::GetSendSettings, FrameData()->GetUser(sending.prescriber).userID, sending.unit);
     const bool isCentral = IsInPharmacyList(settings.Text("CentralPharmacyList"), sending.receiver);
-    return CheckPatientData(sending.patient, sending.needsCodeNumber || isCentral, sending.needsAddress) + CheckUnitAddress(sending.unit)
+    return CheckPatientData(sending.patient, isCentral || sending.isSpecialForm, sending.isSpecialForm) + CheckUnitAddress(sending.unit)
            + CheckPrescriberData(sending.prescriber, sending.unit, sending.fee) + CheckReceiverEid(sending.receiver);
 }
 
@@ -128,7 +128,7 @@ bool MayBeSent(const Recordset &head, bool specialForm)
         return false;
     }
     const QString faults = CheckSending({head.Get<PatientID>("PatientID"), head.Get<UnitID>("UnitID"), head.Get<UserDataID>("OwnedBy"),
-                                         head.Get<AddressID>("AddressID"), head.Int("Fee"), specialForm, specialForm});
+                                         head.Get<AddressID>("AddressID"), head.Int("Fee"), specialForm});
     if (!faults.isEmpty())
         MessageDlgDefault(faults, mtError, mbOK);
     return faults.isEmpty();
