@@ -2,6 +2,13 @@
 #include "controls/layout.h"
 #include "modules/prescriptions/dosagecode.h"
 
+namespace {
+QString Dose(QString dosage)
+{
+    return dosage.remove(DosageFields::tr("when necessary"), Qt::CaseInsensitive).simplified();
+}
+}
+
 QPlainTextEdit *ShortMemo(const char *name)
 {
     auto *const memo = ui::MakeField<QPlainTextEdit>(name);
@@ -16,8 +23,11 @@ DosageFields::DosageFields(QWidget *form)
 {
     ui::SetFieldSize(edtDosage, 20);
     edtDosage->installEventFilter(this);
+    memDosage->installEventFilter(this);
     on(edtDosage, &QLineEdit::textChanged, this, [this] {
         dosageEdited_ = !showing_;
+        isUnknown_ = false;
+        meaning_.clear();
         emit Changed();
     });
     on(edtDosage, &QLineEdit::returnPressed, this, [this] { Expand(); });
@@ -38,15 +48,16 @@ void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool 
     const QSignalBlocker quiet(this);
     ui::SetFieldValue(edtDosage, shortDosage);
     ui::SetFieldValue(memDosage, dosage);
+    meaning_ = dosage;
     cbNecessary->setChecked(whenNecessary);
 }
 
-// The user has not seen the outcome. After a code that means nothing, neither the former dosage nor an empty one is what he meant.
+// After a code that means nothing, neither the former dosage nor an empty one is what the user meant.
 bool DosageFields::Commit()
 {
-    if (edtDosage->text().trimmed().isEmpty())
-        dosageEdited_ = false;
-    return Expand() || ui::Refuse(memDosage, tr("The short dosage %1 is unknown. Write the dosage in words.").arg(edtDosage->text()));
+    Expand();
+    return !isUnknown_ || !Dose(Dosage()).isEmpty()
+           || ui::Refuse(memDosage, tr("The short dosage %1 is unknown. Write the dosage in words.").arg(edtDosage->text()));
 }
 
 QString DosageFields::Dosage() const
@@ -54,31 +65,42 @@ QString DosageFields::Dosage() const
     return ui::FieldText(memDosage);
 }
 
-QString DosageFields::ShortDosageAfter(const QString &formerCode, const QString &formerDosage) const
+// Lists show the short dosage alone. Beside other words it would pass for the current dose; what is only added, such as "with water",
+// leaves it true, but a further number may be a further dose.
+QString DosageFields::ShortDosage() const
 {
-    const auto dose = [](QString words) { return words.remove(tr("when necessary"), Qt::CaseInsensitive).simplified(); };
-    return edtDosage->text() == formerCode && dose(Dosage()) != dose(formerDosage) ? QString() : edtDosage->text();
+    const QString former = Dose(meaning_), now = Dose(Dosage()), added = now.mid(former.size());
+    const bool isOther = !now.startsWith(former) || (!added.isEmpty() && added.front().isLetter())
+                         || std::ranges::any_of(added, [](QChar c) { return c.isNumber(); });
+    return !former.isEmpty() && isOther ? QString() : edtDosage->text();
 }
 
-bool DosageFields::eventFilter(QObject *, QEvent *event)
+bool DosageFields::eventFilter(QObject *field, QEvent *event)
 {
     if (event->type() != QEvent::FocusOut)
         return false;
     // A menu or a question, such as whether to save, does not leave the field.
-    if (const auto reason = static_cast<QFocusEvent *>(event)->reason(); reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason)
+    if (const auto reason = static_cast<QFocusEvent *>(event)->reason(); reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason)
+        return false;
+    if (field == edtDosage) {
         guarded(this, [this] { Expand(); });
+    } else if (ShortDosage().isEmpty()) {
+        const QScopedValueRollback showing(showing_, true);
+        edtDosage->clear();
+    }
     return false;
 }
 
-bool DosageFields::Expand()
+void DosageFields::Expand()
 {
-    if (!std::exchange(dosageEdited_, false) || singular_.isEmpty() || plural_.isEmpty())
-        return true;
+    if (!std::exchange(dosageEdited_, false) || singular_.isEmpty() || plural_.isEmpty() || edtDosage->text().trimmed().isEmpty())
+        return;
     const QString text = TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText();
+    isUnknown_ = text.isEmpty();
+    meaning_ = text;
     memDosage->setPlainText(text);
     cbNecessaryClick();
     memDosage->moveCursor(QTextCursor::End);
-    return !text.isEmpty();
 }
 
 void DosageFields::cbNecessaryClick()

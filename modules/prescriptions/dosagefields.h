@@ -20,8 +20,7 @@ public:
     void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
     bool Commit();                      // before saving: a tool button leaves the focus in the short dosage. False: told as unknown
     QString Dosage() const;
-    // Lists show the short dosage alone: beside new words, the former code would pass for the current dose. It is empty then.
-    QString ShortDosageAfter(const QString &formerCode, const QString &formerDosage) const;
+    QString ShortDosage() const;        // empty when the dosage has become another than it stands for
 
 signals:
     void Changed();
@@ -30,12 +29,13 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    bool Expand();                      // false: no code fits, and the dosage is empty now
+    void Expand();
     void cbNecessaryClick();
 
     QString singular_, plural_;
     Recordset dosageCodes_;
-    bool dosageEdited_ = false, showing_ = false;
+    QString meaning_;                   // the dosage that the short one stands for
+    bool dosageEdited_ = false, isUnknown_ = false, showing_ = false;
 };
 
 QPlainTextEdit *ShortMemo(const char *name);        // two lines high

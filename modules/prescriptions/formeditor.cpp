@@ -309,7 +309,7 @@ void FormEditor::btnDeleteClick()
     const int index = lines_.indexOf(line);
     if (!line->Drug().drugID.isEmpty())
         DrugList().Remove(line->Drug().drugID);
-    if (line->Origin != loCopiedCurrent && line->MedicationEntryID)
+    if (line->IsEntryNew)
         entriesOfDeletedLines_ << line->MedicationEntryID;
     {
         const Busy busy(this);

@@ -97,6 +97,7 @@ private:
     void WriteRowHead(Recordset &row) const;
     void StoreNew();
     void StoreChanged();
+    void ChangeDosage(FormLine &line);
     DataRowID StoreForm(Recordset &head, Recordset lines, Recordset packages);
 
     QList<FormLine *> lines_;

@@ -155,8 +155,10 @@ void FormLine::ShowStored(const StoredLine &stored)
         cbPrescForm->setChecked(false);
         cbPrescForm->hide();
     }
-    if (Origin == loFormLine || Origin == loCopiedCurrent)
+    if (Origin == loFormLine || Origin == loCopiedCurrent) {
         MedicationEntryID = Origin == loFormLine ? line.entry : entry.id;
+        ListedDosage = drug.dosage;
+    }
     if (Origin == loFormLine || Origin == loCopiedLine) {
         ShowDispensing(line.iteration, line.iterationInterval, line.iterationIntervalPeriod);
         cbExchange->setChecked(line.substitute);

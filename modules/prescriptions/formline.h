@@ -24,6 +24,8 @@ class FormLine : public QWidget {
 public:
     const PrescLineOrigin Origin;
     DataRowID MedicationEntryID;
+    bool IsEntryNew = false;            // that entry was written together with the form
+    QString ListedDosage;               // else: what it says
     bool Ready = false;                 // filled: from now on a change is the user's
 
     const PrescDrug &Drug() const { return drug; }

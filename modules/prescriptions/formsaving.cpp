@@ -25,7 +25,7 @@ bool FormEditor::Save()
         const auto announce = qScopeGuard([this] {
             if (!IsNew())
                 PostDataRowUpdated(dataRowID);
-            else if (storedForm_ || std::ranges::any_of(lines_, [](const FormLine *line) { return line->Origin != loCopiedCurrent && line->MedicationEntryID; }))
+            else if (storedForm_ || std::ranges::any_of(lines_, &FormLine::IsEntryNew))
                 PostDataRowNew();
         });
         IsNew() ? StoreNew() : StoreChanged();
@@ -82,12 +82,15 @@ void FormEditor::StoreNew()
 {
     const WaitCursor wait;
     for (FormLine *const line : lines_) {
-        if (line->Origin == loCopiedCurrent)
+        if (line->Origin == loCopiedCurrent) {
+            ChangeDosage(*line);
             continue;
-        Recordset entry = line->MedicationEntryID ? Recordset(Module().GetRow(line->MedicationEntryID)) : Module().NewEntry();
+        }
+        Recordset entry = line->IsEntryNew ? Recordset(Module().GetRow(line->MedicationEntryID)) : Module().NewEntry();
         WriteRowHead(entry);
         line->WriteMedicationEntry(entry);
         line->MedicationEntryID = Module().SaveRows(entry);
+        line->IsEntryNew = true;
     }
     if (!LinesOnForm().isEmpty()) {
         RecordRows form = storedForm_ ? Module().GetRow(storedForm_) : Module().NewForm();
@@ -111,6 +114,8 @@ void FormEditor::StoreChanged()
     Recordset head = stored_.Clone();
     WriteRowHead(head);
     if (Module().IsForm(stored_)) {
+        for (FormLine *const line : lines_)
+            ChangeDosage(*line);
         StoreForm(head, stored_.children[0].Clone(), stored_.children[1].Clone());
     } else {
         lines_[0]->WriteMedicationEntry(head);
@@ -118,6 +123,30 @@ void FormEditor::StoreChanged()
     }
     stored_ = Module().GetRow(dataRowID);
     frmNotatInfo1->LoadFromRecordset(stored_);
+}
+
+// The medication list has to say what the pharmacy is told, also when the dosage is changed on a renewal, or on a form that was written
+// before. An entry that has moved on meanwhile keeps its own.
+void FormEditor::ChangeDosage(FormLine &line)
+{
+    const auto isListed = [&](const QString &dosage) { return dosage.simplified() == line.ListedDosage.simplified(); };
+    Recordset written = Module().NewEntry(), entries;
+    written.Append();
+    line.WriteMedicationEntry(written);
+    if (isListed(written.Text("Dosage")) || !(entries = Module().GetRows()).Locate("DataRowID", line.MedicationEntryID))
+        return;
+    const auto entry = KnownOfRow<PrescEntry>(entries);
+    if (!entry.IsCurrent() || !isListed(entry.dosage))
+        return;
+    Recordset changed = Module().NewEntry();
+    WriteRowHead(changed);
+    for (const QString field : {"Dosage", "ShortDosage", "DosageCode"})
+        if (changed.HasField(field))
+            CopyFieldValues(changed, written, {field});
+    changed.Post();
+    line.MedicationEntryID = Module().SaveDoseChange(changed, entry.id);
+    line.ListedDosage = written.Text("Dosage");
+    line.IsEntryNew = true;
 }
 
 DataRowID FormEditor::StoreForm(Recordset &head, Recordset lines, Recordset packages)

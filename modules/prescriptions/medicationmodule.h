@@ -14,6 +14,7 @@ public:
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
     virtual Recordset NewEntry() = 0;                   // neither has rows
     virtual RecordRows NewForm() = 0;
+    virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed) = 0;        // a new entry; what it does not say stays
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);
     void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }

@@ -297,7 +297,7 @@ bool TfrmPrescriptionDkDoseChange::Save()
     entry.Set("EndDate", CalendarTo->IsDateEmpty() ? EmptyDate : CalendarTo->GetDate());
     entry.Set("Comment", FieldText(memComment));
     entry.Post();
-    Ask(&IPrescDk::ChangeDosage, entry, dataRowID);
+    Module().SaveDoseChange(entry, dataRowID);
     PostDataRowNew();
     PostDataRowUpdated(dataRowID);
     DataSaved();

@@ -60,7 +60,7 @@ bool TfrmPrescDoseCh::Save()
     Recordset row = Module().NewRow();
     if (IsSigning())
         row.Set("SignedBy", GetParty()->workFor.userDataID);
-    row.Set("ShortDosage", dosage_->ShortDosageAfter(old_.shortDosage, old_.dosage));
+    row.Set("ShortDosage", dosage_->ShortDosage());
     row.Set("Dosage", dosage_->Dosage());
     row.Set("WhenNecessary", dosage_->cbNecessary->isChecked());
     row.Set("StartDate", period_->Start());

@@ -414,7 +414,7 @@ PrescInt TZVPrescDrug::Drug() const
     drug.form = form_.singular;
     drug.shortForm = form_.shortForm;
     drug.dosage = dosage_->Dosage();
-    drug.shortDosage = dosage_->ShortDosageAfter(drug_.shortDosage, drug_.dosage);
+    drug.shortDosage = dosage_->ShortDosage();
     drug.whenNecessary = dosage_->cbNecessary->isChecked();
     drug.startDate = period_->Start();
     drug.endDate = period_->End();

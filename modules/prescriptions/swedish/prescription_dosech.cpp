@@ -77,14 +77,14 @@ bool TfrmPrescritionDoseCh::Save()
     Module().WriteHead(entry);
     if (signing_)
         entry.Set("SignedBy", GetParty()->workFor.userDataID);
-    entry.Set("ShortDosage", dosage_->ShortDosageAfter(old_.Text("ShortDosage"), old_.Text("Dosage")));
+    entry.Set("ShortDosage", dosage_->ShortDosage());
     entry.Set("Dosage", dosage_->Dosage());
     entry.Set("WhenNecessary", dosage_->cbNecessary->isChecked());
     entry.Set("StartDate", CalendarFrom->IsDateEmpty() ? EmptyDate : CalendarFrom->GetDate());
     entry.Set("EndDate", CalendarTo->IsDateEmpty() ? EmptyDate : CalendarTo->GetDate());
     entry.Set("Comment", FieldText(memComment));
     entry.Post();
-    Ask(&IPrescSV::SaveDoseChange, entry, dataRowID);
+    Module().SaveDoseChange(entry, dataRowID);
     PostDataRowNew();
     PostDataRowUpdated(dataRowID);
     DataSaved();

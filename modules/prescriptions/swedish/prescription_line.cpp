@@ -105,7 +105,7 @@ void TZVPrescriptionBase::WriteCommonFields(Recordset &row) const
 {
     for (const auto &[field, text] : QList<std::pair<const char *, QString>>{
              {"Name", drug.name}, {"StrengthUnit", drug.strengthUnit}, {"Strength", drug.strength}, {"Form", drug.form},
-             {"FormCode", drug.formCode}, {"ShortDosage", dosage->edtDosage->text()}, {"ATCCode", drug.atcCode}, {"DrugID", drug.drugID},
+             {"FormCode", drug.formCode}, {"ShortDosage", dosage->ShortDosage()}, {"ATCCode", drug.atcCode}, {"DrugID", drug.drugID},
              {"NplID", drug.nplID}})
         SetFieldAsString(row, field, text, true);
     SetFieldAsVariant(row, "StrengthNum", drug.strengthNum, drug.nplID.isEmpty() && !drug.strengthNum);
@@ -164,7 +164,7 @@ void TZVPrescriptionBase::AddPrintRow(Recordset &rows) const
     rows.Set("FormCode", drug.formCode);
     rows.Set("Strength", !drug.strength.isEmpty() ? drug.strength : drug.strengthNum ? ShownText(drug.strengthNum) + ' ' + drug.strengthUnit : QString());
     rows.Set("Dosage", dosage->Dosage());
-    rows.Set("ShortDosage", dosage->edtDosage->text());
+    rows.Set("ShortDosage", dosage->ShortDosage());
     PrintAmount(rows);
     rows.Set("Iteration", NumberToWord(SpinEditRepeat->value()));
     if (SpinEditRepeat->value() > 1 && IntervalUnit())
@@ -186,7 +186,7 @@ TZVPrescTemplate TZVPrescriptionBase::FillTemplate() const
 {
     TZVPrescTemplate made{
         .name = DisplayName() + ' ' + drug.form, .nplID = drug.nplID, .drugID = drug.drugID, .drugName = drug.name, .strength = drug.strength,
-        .form = drug.form, .dosage = dosage->Dosage(), .shortDosage = dosage->edtDosage->text(), .atcCode = drug.atcCode,
+        .form = drug.form, .dosage = dosage->Dosage(), .shortDosage = dosage->ShortDosage(), .atcCode = drug.atcCode,
         .whenNecessary = dosage->cbNecessary->isChecked(), .startPackage = !IsSpecial() && cbStartPackage->isChecked(),
         .substitute = cbExchange->isChecked(), .iteration = SpinEditRepeat->value()};
     if (source) {

@@ -181,9 +181,13 @@ private slots:
         QCOMPARE(Mark(form, "sbInter"), "C4 yellow");
         QVERIFY(Trigger(PageInFront(form), "sbInter"));
         QCOMPARE(Classes(form), QStringList{"C4"});
+        QVERIFY(Prescribe(form, "dol"));
         FocusLine(form, 1);
+        QCOMPARE(Mark(form, "sbInter"), "D3 red");      // there is no D4 among D3 and C4
         QVERIFY(Trigger(form, "btnDelete"));
         QCOMPARE(Mark(form, "sbInter"), "");
+        FocusLine(form, 1);
+        QVERIFY(Trigger(form, "btnDelete"));
 
         desk.sil.OnCall = [](const SoapValue &call) {
             if (call.name.startsWith("getInteractions"))
@@ -261,6 +265,36 @@ private slots:
         QCOMPARE(renewed(), (QList<bool>{true, false, false}));
         QVERIFY(desk.Edit(desk.Newest("PrescSVForm"))->Save());
         QCOMPARE(renewed(), (QList<bool>{true, false, false}));
+    }
+
+    void theMedicationListFollowsTheDosageOfAForm()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        TfrmPrescriptionEdit &renewal = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}});
+        for (const int line : {0, 1}) {
+            FocusLine(renewal, line);
+            QVERIFY(TypeQuantity(renewal, 0, "1"));
+        }
+        FocusLine(renewal, 0);
+        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeInLine(renewal, "edtDosage", "2+0+0"));
+        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON PrescSVForm BEGIN SELECT RAISE(ABORT, 'full'); END");
+        const Answers answers;
+        QVERIFY(Trigger(renewal, "btnSave"));
+        desk.clinic.Run("DROP TRIGGER full");
+        QVERIFY(Trigger(renewal, "btnSave"));
+        QCOMPARE(desk.Count("PrescSV"), 4);
+        auto entry = FromRow<PrescEntry>(desk.Entry());
+        QVERIFY(entry.dosage.trimmed() == "2 tabletter morgon" && entry.shortDosage == "2+0+0" && entry.origin == DataRowID(1101));
+        QCOMPARE(entry.startDate, FromRow<PrescEntry>(Ask(&IPrescSV::GetPrescription, DataRowID(1101))).startDate);
+        QCOMPARE(Texts(desk.Form()[1], "PrescDataRowID"), (QStringList{QString::number(entry.id.value), "1102"}));
+
+        QWidget &form = *desk.Edit(desk.Newest("PrescSVForm"));
+        FocusLine(form, 0);
+        QVERIFY(TypeInLine(form, "memDosage", "3 tabletter morgon") && Trigger(form, "btnSave"));
+        entry = FromRow<PrescEntry>(desk.Entry());
+        QVERIFY(entry.dosage == "3 tabletter morgon" && entry.shortDosage.isEmpty());
+        QCOMPARE(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Name").count("Warprov"), 1);
     }
 
     void anEditedFormKeepsAllThatItHad()
@@ -474,8 +508,8 @@ private slots:
         Prescriber desk;
         for (QWidget *const form : QWidgetList{desk.Edit(1101), desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh")}) {
             const Answers answers;
-            QVERIFY(Type(*form, "edtDosage", "1½+0+0") && Trigger(*form, "btnSign"));
-            QCOMPARE(answers.texts, QStringList{"The short dosage 1½+0+0 is unknown. Write the dosage in words."});
+            QVERIFY(Type(*form, "edtDosage", "1½+0+0") && Trigger(*form, "btnSign") && Trigger(*form, "btnSign"));
+            QCOMPARE(answers.texts, QStringList(2, "The short dosage 1½+0+0 is unknown. Write the dosage in words."));
             QCOMPARE(form->findChild<QPlainTextEdit *>("memDosage")->toPlainText(), "");
             QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrescSV").toInt(), 3);
         }
@@ -484,6 +518,13 @@ private slots:
     void aDoseChangedInWordsLosesTheFormerShortDosage()
     {
         Prescriber desk;
+        for (const auto &[words, code] : {std::pair("1 tablett morgon  2 tabletter kväll, mot värk", "1+0+2"), {"1 tablett morgon  2 tabletter kväll i 3 dagar", ""},
+                                          {"11 tabletter morgon", ""}}) {
+            QWidget &form = *desk.New();
+            QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1+0+2\n") && TypeInLine(form, "memDosage", words) && Trigger(form, "btnSave"));
+            QCOMPARE(desk.Entry().Text("ShortDosage"), code);
+            QCOMPARE(desk.Form()[1].Text("ShortDosage"), code);
+        }
         QWidget &words = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
         QVERIFY(Type(words, "memDosage", "2 tabletter morgon") && Trigger(words, "btnSign"));
         QCOMPARE(desk.Entry().Text("Dosage"), "2 tabletter morgon");
