@@ -65,6 +65,11 @@ QString DosageFields::Dosage() const
     return ui::FieldText(memDosage);
 }
 
+bool DosageFields::SaysWhenNecessary(const QString &dosage)
+{
+    return dosage.contains(tr("when necessary"), Qt::CaseInsensitive);
+}
+
 // Lists show the short dosage alone. Beside other words it would pass for the current dose; what is only added, such as "with water",
 // leaves it true, but a further number may be a further dose.
 QString DosageFields::ShortDosage() const

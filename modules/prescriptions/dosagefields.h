@@ -20,6 +20,7 @@ public:
     void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
     bool Commit();                      // before saving: a tool button leaves the focus in the short dosage. False: told as unknown
     QString Dosage() const;
+    static bool SaysWhenNecessary(const QString &dosage);
     QString ShortDosage() const;        // empty when the dosage has become another than it stands for
 
 signals:

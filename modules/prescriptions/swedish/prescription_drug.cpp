@@ -165,6 +165,7 @@ void TZVPrescriptionDrug::LoadStoredDrug(const StoredLine &stored)
     ReadSil();
     if (Origin == loCopiedCurrent)
         cbPrescForm->hide();
+    cbCalculatePeriod->setHidden(CalendarTo->isHidden());       // the end of a hidden period would be printed
     if (Origin == loFormLine)
         CalendarDispense->SetDate(stored.line.dispenseBefore);
     for (const PrescPackage &package : stored.packages)
@@ -192,7 +193,7 @@ void TZVPrescriptionDrug::ShowStoredPackage(const PrescPackage &package)
 void TZVPrescriptionDrug::AfterLoad()
 {
     if (Origin != loEntry && Origin != loFormLine) {
-        cbCalculatePeriod->setChecked(TZVPrescriptionSettings::Load().calculateDDD);
+        cbCalculatePeriod->setChecked(!cbCalculatePeriod->isHidden() && TZVPrescriptionSettings::Load().calculateDDD);
         ShowWarningButton();
         ShowAttentionButton();
     }

@@ -59,7 +59,8 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     const PrescFormLine &line = stored.line;
     FormLine::ShowStored(stored);
     ZVFrameManageTemplate1->hide();
-    dosage->Show(drug.shortDosage, drug.dosage, Origin == loEntry && stored.entry.whenNecessary);
+    // Also where the box is hidden: another short dosage would lose the words. The line of a form tells it by them alone.
+    dosage->Show(drug.shortDosage, drug.dosage, stored.entry.id ? stored.entry.whenNecessary : DosageFields::SaysWhenNecessary(drug.dosage));
     if (Origin == loFormLine || Origin == loCopiedCurrent) {            // its entry is there already, and stays as it is
         dosage->cbNecessary->hide();
         HidePeriod();

@@ -100,9 +100,11 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
         setWindowTitle(tr("Prescription forms"));
         const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, limit);
         const auto packages = FromRows<PrescPackage>(packageRows);
-        for (const PrescFormLine &line : FromRows<PrescFormLine>(lines))
+        for (const PrescFormLine &line : FromRows<PrescFormLine>(lines)) {
+            const QStringList dosage = line.shortDosage.isEmpty() ? QStringList() : QStringList{line.shortDosage};
             group.rows << QStringList{ShownText(line.dataDate.ToQDate()),
-                                      (QStringList{line.name + ' ' + line.strength, line.shortDosage} + PackageTexts(packages, line, 0)).join(", ")};
+                                      (QStringList{line.name + ' ' + line.strength} + dosage + PackageTexts(packages, line, 0)).join(", ")};
+        }
     }
     return {group};
 }

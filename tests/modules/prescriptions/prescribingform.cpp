@@ -271,26 +271,27 @@ private slots:
     {
         Prescriber desk;
         desk.Show(516);
-        TfrmPrescriptionEdit &renewal = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}});
-        for (const int line : {0, 1}) {
+        desk.Set(&TZVPrescriptionSettings::calculateDDD, true);
+        TfrmPrescriptionEdit &renewal = *desk.Copy({{DataRowID(1102), -1, "A"}, {DataRowID(1101), -1, "A"}});
+        for (const auto &[line, code] : {std::pair(0, "2x3"), {1, "2+0+0"}}) {
             FocusLine(renewal, line);
-            QVERIFY(TypeQuantity(renewal, 0, "1"));
+            QVERIFY(TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", code));
+            QCOMPARE(TextOf(renewal, "CalendarTo"), "");        // it is hidden, and would be printed
         }
-        FocusLine(renewal, 0);
-        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeInLine(renewal, "edtDosage", "2+0+0"));
+        QVERIFY(Type(renewal, "cmbOutput", "None"));
         desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON PrescSVForm BEGIN SELECT RAISE(ABORT, 'full'); END");
         const Answers answers;
         QVERIFY(Trigger(renewal, "btnSave"));
         desk.clinic.Run("DROP TRIGGER full");
         QVERIFY(Trigger(renewal, "btnSave"));
-        QCOMPARE(desk.Count("PrescSV"), 4);
+        QCOMPARE(desk.Count("PrescSV"), 5);
         auto entry = FromRow<PrescEntry>(desk.Entry());
         QVERIFY(entry.dosage.trimmed() == "2 tabletter morgon" && entry.shortDosage == "2+0+0" && entry.origin == DataRowID(1101));
         QCOMPARE(entry.startDate, FromRow<PrescEntry>(Ask(&IPrescSV::GetPrescription, DataRowID(1101))).startDate);
-        QCOMPARE(Texts(desk.Form()[1], "PrescDataRowID"), (QStringList{QString::number(entry.id.value), "1102"}));
+        QCOMPARE(Texts(desk.Form()[1], "PrescDataRowID").last().toInt(), entry.id.value);
+        QCOMPARE(desk.Form()[1].Text("Dosage"), "2 tabletter 3 gånger om dagen when necessary");
 
         QWidget &form = *desk.Edit(desk.Newest("PrescSVForm"));
-        FocusLine(form, 0);
         QVERIFY(TypeInLine(form, "memDosage", "3 tabletter morgon") && Trigger(form, "btnSave"));
         entry = FromRow<PrescEntry>(desk.Entry());
         QVERIFY(entry.dosage == "3 tabletter morgon" && entry.shortDosage.isEmpty());
