@@ -19,12 +19,18 @@ struct Site : QTcpServer {
             connect(socket, &QTcpSocket::readyRead, this, [=, this] {
                 const QByteArray request = socket->readAll(), path = request.split(' ').value(1);
                 asked << path;
-                socket->write("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nSet-Cookie: seen=1; Max-Age=999\r\n\r\n<title>Page " + path + "</title>" + path
+                const QByteArray page = path == "/window" ? Link("target='_blank' href='/next'") + "<script>window.open('/unasked')</script>"
+                                      : path == "/download" ? Link("download='../answer.txt' href='/file'") : QByteArray();
+                if (!page.isEmpty())
+                    socket->write("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n" + page);
+                else
+                    socket->write("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nSet-Cookie: seen=1; Max-Age=999\r\n\r\n<title>Page " + path + "</title>" + path
                               + (request.contains("seen=1") ? " again" : "") + "<script>alert('Hello'); document.write(' scripted')</script>");
                 socket->disconnectFromHost();
             });
         });
     }
+    static QByteArray Link(const QByteArray &what) { return "<a style='position: fixed; inset: 0; display: block' " + what + ">Link</a>"; }
     QString Address(const char *path) const { return QString("http://127.0.0.1:%1%2").arg(serverPort()).arg(path); }
 };
 
@@ -102,6 +108,40 @@ private slots:
         WebView later(WebView::Network);
         later.Navigate(site.Address("/four"));
         QCOMPARE(later.GetText(), "/four");
+    }
+
+    void onlyAClickOpensWindowsAndWhatIsDownloadedGoesWhereTheUserSays()
+    {
+        Site site;
+        QTemporaryDir folder;
+        WebView view(WebView::Scripts | WebView::Network);
+        QSignalSpy windows(&view, &WebView::NewWindow);
+        view.resize(600, 400);
+        view.show();
+        const auto click = [&](const char *path) {
+            view.Navigate(site.Address(path));
+            view.GetText();
+            QTest::qWait(200);                          // the page's own script has had its time
+            const int before = int(windows.size());
+            QTest::mouseClick(view.focusProxy()->focusProxy(), Qt::LeftButton, {}, {100, 100});      // that is the engine's own widget
+            return before;
+        };
+        QCOMPARE(click("/window"), 0);
+        QTRY_COMPARE_WITH_TIMEOUT(windows.size(), 1, 30000);
+        QCOMPARE(windows[0][0], QUrl(site.Address("/next")));
+
+        const QString chosen = folder.filePath("svar.txt");
+        QTimer chooser;
+        connect(&chooser, &QTimer::timeout, &chooser, [&] {
+            if (auto *const dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget())) {
+                chooser.stop();
+                dialog->selectFile(chosen);
+                static_cast<QDialog *>(dialog)->accept();
+            }
+        });
+        chooser.start(50);
+        click("/download");
+        QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(chosen), 30000);
     }
 
     void paperCanHaveAHeadThatTheScreenHasNot()
