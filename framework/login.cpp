@@ -94,9 +94,10 @@ void TfrmLogin::SetMessage(const QString &text)
     CancelButton()->setText(tr("Exit ZRK"));
 }
 
-void TfrmLogin::SetReLogin()
+void TfrmLogin::SetReLogin(const QString &userName)
 {
     reLogin_ = true;
+    edtUser->setText(userName);         // the last one to log in here may have been somebody else
     if (const TZVFrameData *session = FrameData()) {
         edtSite->setText(session->host);
         cmbUnit->clear();
@@ -105,9 +106,9 @@ void TfrmLogin::SetReLogin()
     edtSite->setReadOnly(true);
     cmbUnit->setEnabled(false);
     // Whoever came in by the account of the operating system has no name here yet; who he is, is checked in any case.
-    edtUser->setReadOnly(!edtUser->text().isEmpty());
+    edtUser->setReadOnly(!userName.isEmpty());
     grpSampleUsers->hide();
-    edtPassword->setFocus();
+    (userName.isEmpty() ? edtUser : edtPassword)->setFocus();
 }
 
 // The units of the last login are those of that user; whoever else logs in is asked for his.

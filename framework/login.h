@@ -13,7 +13,7 @@ public:
 
     // Before it is shown
     void SetMessage(const QString &text);               // why the user has to log in
-    void SetReLogin();                                  // open casebooks wait: only the same user may go on, at the same unit and server
+    void SetReLogin(const QString &userName);           // open casebooks wait: only the same user may go on, at the same unit and server
 
     // After OK
     Ticket GetTicket() const { return ticket_; }

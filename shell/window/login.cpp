@@ -57,7 +57,7 @@ private:
         if (!message.isEmpty())
             dialog.SetMessage(message);
         if (reLogin)
-            dialog.SetReLogin();
+            dialog.SetReLogin(user.loginName);
         if (dialog.ShowModal() != mrOk)
             return false;
         user.unitID = dialog.GetUnitID();
@@ -84,7 +84,7 @@ private:
 
 bool DoLogin(const QString &message, bool reLogin, bool forceDialog, TUserRec &user, int &adminLevel)
 {
-    TZVMainLogin login;
+    TZVMainLogin login{user};
     if (!login.Execute(message, reLogin, forceDialog))
         return false;
     user = login.user;

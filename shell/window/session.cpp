@@ -111,6 +111,8 @@ void MainSession::ShowMain()
 bool MainSession::Login(const QString &message, bool reLogin, bool forceDialog)
 {
     TUserRec user;
+    if (reLogin)
+        user.loginName = main_.loginName;
     int adminLevel = 0;
     while (DoLogin(message, reLogin, forceDialog, user, adminLevel)) {
         try {

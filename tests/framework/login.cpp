@@ -134,13 +134,17 @@ private slots:
         session.host = "localhost";
         session.unitName = "Norra enheten";
         LoadLoginUser("localhost", clinic.Login("anna"), UnitID(3), level, session.user);
+        TfrmLogin other;                                // somebody else has logged in at this workstation meanwhile
+        other.show();
+        QVERIFY(LogIn(other, "karin", "prova"));
         TfrmLogin login;
         login.SetMessage("Ticket has expired. Try logging in again.");
-        login.SetReLogin();
+        login.SetReLogin("anna");
         login.show();
         QCOMPARE(Message(login), "Ticket has expired. Try logging in again.");
         QCOMPARE(login.findChild<QPushButton *>("btnCancel")->text(), "Exit ZRK");
         QVERIFY(!Type(login, "cmbUnit", "Södra enheten") && !Type(login, "edtSite", "elsewhere"));
+        QCOMPARE(login.GetUserName(), "anna");
         login.findChild<QLineEdit *>("edtUser")->setText("karin");
         QVERIFY(Type(login, "edtPassword", "prova") && Trigger(login, "btnOK"));
         QVERIFY(login.isVisible() && login.GetTicket().IsEmpty());
