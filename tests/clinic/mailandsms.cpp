@@ -215,6 +215,16 @@ private slots:
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM MailFolder").toInt(), 0);
     }
 
+    void aCaseBookPrintsNobodyElsesMail()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#");
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        Open<TfrmMailOverView>(client, mailbox)->Print();
+        QVERIFY(printer.words.contains("Frågar om provsvaret") && !printer.words.contains("Personalmöte"));
+    }
+
     void aMailBecomesATaskOrAnSMSAboutItsPatient()
     {
         MainWindow client;

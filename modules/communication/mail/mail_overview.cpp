@@ -168,9 +168,15 @@ void TfrmMailOverView::btnCopyToFolderClick()
     Reload();
 }
 
+// What was received, also while the list shows what was sent. A printout from a casebook is about its patient alone.
 void TfrmMailOverView::PrintList()
 {
-    Module().PrintMails("Mail_List1", Ask(&IMail::GetReceivedMails, FrameData()->user.userID), false);
+    Recordset mails = Ask(&IMail::GetReceivedMails, FrameData()->user.userID);
+    if (!Module().IsMyWork()) {
+        mails.SetFilter("PatientID = " + QString::number(Module().Patient().value));
+        mails.SetFiltered(true);
+    }
+    Module().PrintMails("Mail_List1", mails, false);
 }
 
 std::optional<bool> TfrmMailOverView::CanCopy()
