@@ -237,7 +237,6 @@ void TfrmMailEdit::WriteRows(Recordsets &copies)
 {
     OfModule::WriteRows(copies);
     Recordset &mail = copies[0], &receivers = copies[2];
-    mail.Set("SendDate", Now());
     mail.Set("SenderAsText", FrameData()->user.name);
     mail.Set("ReceiverAsText", lbTo->count() ? lbTo->item(0)->text() + (lbTo->count() > 1 ? "..." : "") : QString());
     SetFieldAsVariant(mail, "PatientID", frmAttatchments1->patientID.value, !frmAttatchments1->patientID);
