@@ -87,6 +87,12 @@ QString DateTimeToShortString(DateTime value)
     return Text(value, RegionalFormats().shortDate + ' ' + RegionalFormats().shortTime);
 }
 
+QString MomentText(DateTime moment)
+{
+    const FormatSettings &formats = RegionalFormats();
+    return Text(moment, moment == moment.Day() ? formats.shortDate : formats.shortDate + ' ' + formats.longTime);
+}
+
 QString TimeToShortString(DateTime value)
 {
     return Text(value, RegionalFormats().shortTime);

@@ -1,16 +1,10 @@
 #include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "core/session/party.h"
 #include "formats/messages/moduledataexchange.h"
 #include "formats/messages/modulemessage.h"
 
 namespace {
-// With the time only where there is one.
-QString RegionalText(DateTime moment)
-{
-    const QString day = DateToDisplayString(false, moment);
-    return moment == moment.Day() ? day : day + ' ' + QLocale().toString(moment.ToQTime(), RegionalFormats().longTime);
-}
-
 template<class Node> void WriteUser(const Node &node, const TZVPerson &user)
 {
     node.SetID(user.userID.value);
@@ -44,8 +38,8 @@ ModuleMessage::TXMLZRKModuleMessage TZVParty::WriteModuleMessageHeader() const
     const auto document = NewZRKModuleMessage();
     document.OwnerDocument().SetEncoding("UTF-8");
     const auto header = document.Header();
-    header.SetCreated(RegionalText(Now()));
-    header.SetDataDate(RegionalText(GetDate()));
+    header.SetCreated(MomentText(Now()));
+    header.SetDataDate(MomentText(GetDate()));
     WriteUser(header.OwnedBy(), workFor);
     WriteUser(header.CreatedBy(), GetCurrentUser());
     const auto patient = header.Patient();

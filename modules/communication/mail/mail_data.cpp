@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/modulebar.h"
 #include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "core/session/ask.h"
 #include "framework/customsettings.h"
 #include "framework/macrocommand.h"
@@ -45,8 +46,7 @@ void TZVMailData::MarkRead(const Recordset &mail)
 {
     if (mail.IsEmpty() || !mail.IsNull("ReadDate"))
         return;
-    const QString now = DateToDisplayString(false, Now()) + ' ' + QLocale().toString(Now().ToQTime(), RegionalFormats().longTime);
-    Ask(&IMail::MarkRead, mail.Int("MailID"), tr("Receipt:") + mail.Text("Subject"), tr("Read:") + now + "\r\n" + mail.Text("Body"));
+    Ask(&IMail::MarkRead, mail.Int("MailID"), tr("Receipt:") + mail.Text("Subject"), tr("Read:") + MomentText(Now()) + "\r\n" + mail.Text("Body"));
     ShowUnread(HasUnreadMail());
     PostDataRowUpdated(mail.Get<DataRowID>("MailID"));
 }
@@ -58,7 +58,7 @@ QString TZVMailData::SenderName(const Recordset &mail)
 
 QString TZVMailData::SentText(const Recordset &mail)
 {
-    return mail.IsNull("SendDate") ? QString() : DateTimeToShortString(mail.Date("SendDate"));
+    return MomentText(mail.Date("SendDate"));
 }
 
 QString TZVMailData::CopiedText(const QString &sender, const QString &sent, const QString &body)

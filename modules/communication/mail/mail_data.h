@@ -45,7 +45,6 @@ public:
     static QString CopiedText(const QString &sender, const QString &sent, const QString &body);     // as it goes to another module
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
-    QSize GetMiniSize(const QString &) const override { return {380, 100}; }
     void AttachModuleBar(TZVImageViewList *bar) override;
     void Deactivate(bool popUpsAllowed) override;
     void PrivateUpdate(int value) override;

@@ -49,6 +49,11 @@ void TZVMailSettingsFrame::NameFolder(const QString &title, const QString &promp
     if (!isAccepted)
         return;
     Module().NameFolder(folder ? folder->data(Qt::UserRole).toInt() : 0, name);
+    FoldersChanged();
+}
+
+void TZVMailSettingsFrame::FoldersChanged()
+{
     Module().FillFolderList(lbFolderNames);
     SetButtonState();
     PostPrivateUpdate(-1);
@@ -64,8 +69,7 @@ void TZVMailSettingsFrame::btnDeleteClick()
         MessageDlgDefault(tr("Can´t delete the folder. Check if it contains item."), mtError, mbOK);
         return;
     }
-    Module().FillFolderList(lbFolderNames);
-    SetButtonState();
+    FoldersChanged();
 }
 
 void TZVMailSettingsFrame::btnSelectSoundClick()

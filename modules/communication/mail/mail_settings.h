@@ -15,6 +15,7 @@ public:
 private:
     void SetButtonState();
     void NameFolder(const QString &title, const QString &prompt, const QListWidgetItem *folder);
+    void FoldersChanged();
     void btnDeleteClick();
     void btnSelectSoundClick();
 

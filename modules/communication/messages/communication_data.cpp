@@ -1,6 +1,6 @@
 #include "modules/communication/messages/communication_data.h"
 #include "controls/navigator.h"
-#include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "core/base/text.h"
 #include "formats/messages/messagetext.h"
 #include "framework/modulemenus.h"
@@ -24,7 +24,7 @@ void BeginMessagePreview(TfrmPreViewRich &preview, const QString &caption)
 void AddLogRows(TfrmPreViewRich &preview, QString label, Recordset log, const std::function<QString(const Recordset &)> &text)
 {
     for (log.First(); !log.Eof(); log.Next())
-        preview.AddTextRow(std::exchange(label, {}), DateTimeToShortString(log.Date("Created")) + "  " + text(log));
+        preview.AddTextRow(std::exchange(label, {}), MomentText(log.Date("Created")) + "  " + text(log));
 }
 }
 
@@ -158,7 +158,7 @@ void TZVCommunicationData::ShowInMessagePreview(TfrmPreViewRich &preview, int id
     preview.AddTextRow(tr("Receiver:"), envelope.ToSystem().ID());
     preview.AddTextRow(tr("Care provider:"), "-");
     if (const DateTime sent = SentTime(envelope); !sent.IsEmpty())
-        preview.AddTextRow(tr("Sent:"), DateTimeToShortString(sent));
+        preview.AddTextRow(tr("Sent:"), MomentText(sent));
     preview.AddTextRow(tr("Received:"), "--");
     preview.AddTextRow(tr("Status:"), GetStatusText(row.Text("Status")));
     AddLogRows(preview, tr("Log:"), log, [](const Recordset &entry) {

@@ -1,7 +1,7 @@
 #include "modules/communication/messages/communication_edit.h"
 #include "controls/imagelists.h"
 #include "controls/panelhead.h"
-#include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "frames/rowcommand.h"
 #include "modules/communication/messages/communication_data.h"
 
@@ -198,8 +198,8 @@ void TfrmCommunicationEdit::ShowEnvelope(const Action &action)
     qDeleteAll(envelope_->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     envelope_->layout()->addWidget(page(
         group(tr("Message"), value("MsgInId", tr("ID:"), message.msgID), value("MsgType", tr("Type:"), message.type),
-              value("MsgCreated", tr("Received datetime:"), DateTimeToShortString(message.created)),
-              value("MsgSentDate", tr("Sent datetime:"), DateTimeToShortString(SentTime(envelope)))),
+              value("MsgCreated", tr("Received datetime:"), MomentText(message.created)),
+              value("MsgSentDate", tr("Sent datetime:"), MomentText(SentTime(envelope)))),
         SideBySide(group(tr("From system"), system("From", message.fromEID, envelope.FromSystem())),
                    group(tr("To system"), system("To", message.toEID, envelope.ToSystem()))),
         group(tr("Sender"), values(form(), "Sender", action.root.Header().Sender(),
@@ -209,7 +209,7 @@ void TfrmCommunicationEdit::ShowEnvelope(const Action &action)
 
 void TfrmCommunicationEdit::ShowStatus(const QString &text, int image, bool stressed, DateTime received)
 {
-    ZVPanelHead1->GetColumn(1)->SetCaption(DateTimeToShortString(received));
+    ZVPanelHead1->GetColumn(1)->SetCaption(MomentText(received));
     imgStatus->setPixmap(StatusIcon(image).pixmap(16));
     lblStatus->setText(text);
     SetLabelLook(lblStatus, stressed, stressed);

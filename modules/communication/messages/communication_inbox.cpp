@@ -2,6 +2,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"
 #include "modules/communication/messages/communication_data.h"
@@ -26,7 +27,7 @@ QList<Column<InboxMessage>> TfrmCommunicationInbox::Columns()
     Column<M> status = Column<M>("Status", tr("Status"), 40, &M::status, [](const M &) { return QString(); })
                            .Images(&ZVImageModule().Communication_Action16, StatusImage);
     status.alignment = 2;
-    return {{"Created", tr("Time"), 140, &M::created, [](const M &message) { return DateTimeToShortString(message.created); }},
+    return {{"Created", tr("Time"), 140, &M::created, [](const M &message) { return MomentText(message.created); }},
             status,
             Column<M>("MsgType", tr("Type"), 140, &M::type, [](const M &message) { return MessageTypeCaption(message.type); }).ByText(),
             {"FromSystemName", tr("From"), 150, &M::from},

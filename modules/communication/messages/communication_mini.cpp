@@ -1,5 +1,6 @@
 #include "modules/communication/messages/communication_mini.h"
 #include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "core/session/colours.h"
 #include "framework/captions.h"
 #include "modules/communication/messages/communication_data.h"
@@ -56,9 +57,9 @@ QList<MiniGroup> TfrmCommunicationMiniToSend::Load(int)
     if (!rows.IsEmpty())
         group.Cell(1).font = {.color = FrameData()->Colors().Div().GetHighLightTextColor(), .bold = true};
     rows.SetSort("DataDate DESC");
-    group.rows << QStringList{tr("Newest:"), DateTimeToShortString(rows.Date("DataDate"))};
+    group.rows << QStringList{tr("Newest:"), MomentText(rows.Date("DataDate"))};
     rows.Last();
-    group.rows << QStringList{tr("Oldest:"), DateTimeToShortString(rows.Date("DataDate"))};
+    group.rows << QStringList{tr("Oldest:"), MomentText(rows.Date("DataDate"))};
     return {group};
 }
 

@@ -1,6 +1,6 @@
 #include "modules/communication/messages/communication_outbox.h"
 #include "controls/fields/monthcalendar.h"
-#include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"
 #include "modules/communication/messages/communication_data.h"
@@ -19,7 +19,7 @@ Delivery DeliveryOf(DateTime fetched, DateTime answered, bool wantsReceipt, bool
 QList<Column<OutboxMessage>> TfrmCommunicationOutbox::Columns()
 {
     using M = OutboxMessage;
-    return {{"Created", tr("Created"), 140, &M::created, [](const M &message) { return DateTimeToShortString(message.created); }},
+    return {{"Created", tr("Created"), 140, &M::created, [](const M &message) { return MomentText(message.created); }},
             Column<M>("CreatedBy", tr("Created by"), 70, &M::createdBy, [](const M &message) { return FrameData()->GetUser(message.createdBy).initial; })
                 .ByText(),
             Column<M>("MsgType", tr("Msg type"), 150, &M::type, [](const M &message) { return MessageTypeCaption(message.type); }).ByText(),
@@ -177,7 +177,7 @@ QWidget *TfrmCommunicationOutView::MakeEnvelope() const
         label->setText(text);
         return line(caption, label);
     };
-    const auto time = [this](const char *field) { return DateTimeToShortString(message_.Date(field)); };
+    const auto time = [this](const char *field) { return MomentText(message_.Date(field)); };
     QFormLayout *const patient = form();
     for (const auto &[element, caption] : std::initializer_list<std::pair<const char *, QString>>{
              {"CodeNumber", tr("CodeNumber:")}, {"BirthDate", tr("BirthDate:")}, {"Name", tr("Name:")}, {"Address1", tr("Address1:")},

@@ -1,5 +1,6 @@
 #include "modules/communication/messages/communication_pages.h"
 #include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "core/session/colours.h"
 #include "core/session/framedata.h"
 #include "formats/messages/messagetext.h"
@@ -152,7 +153,7 @@ void MessageLogList::ShowLog(Recordset entries, const std::function<QStringList(
     const UpdateLock lock(this);
     Clear();
     for (entries.First(); !entries.Eof(); entries.Next()) {
-        TZVTreeListRow *const row = AddRow(0, false, DateTimeToShortString(entries.Date("Created")));
+        TZVTreeListRow *const row = AddRow(0, false, MomentText(entries.Date("Created")));
         int column = 0;
         for (const QString &text : texts(entries))
             row->GetCell(++column)->SetText(text);

@@ -1,6 +1,7 @@
 #include "modules/communication/messages/communication_tosend.h"
 #include "controls/imagelists.h"
 #include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "core/facade/frameset.h"
 #include "core/facade/lab.h"
 #include "core/facade/levels.h"
@@ -243,7 +244,7 @@ TZVTreeListRow *TfrmCommunicationToSend::AddRecordRow(TZVTreeListRow *heading, c
         row->GetCell(column)->SetText(texts[column]);
     if (const int sign = GetSignStateImageIndex(record.version, record.firstSignedVersion, record.signedBy.value, false); sign != neverSigned)
         row->GetCell(colSign)->SetImageIndex(sign);
-    row->GetCell(colCreated)->SetText(DateTimeToShortString(record.created));
+    row->GetCell(colCreated)->SetText(MomentText(record.created));
     row->GetCell(colCreatedBy)->SetText(FrameData()->GetUser(record.createdBy).name);
     row->GetCell(colDescription)->SetText(record.description);
     row->SetCanCheck(GetParty()->FindModule(record.module));

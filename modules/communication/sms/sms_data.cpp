@@ -1,5 +1,5 @@
 #include "modules/communication/sms/sms_data.h"
-#include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "modules/communication/emptysettings.h"
@@ -61,7 +61,7 @@ Recordset TZVSMSData::FillPreview(TfrmPreViewRich &preview, const QString &id)
     preview.Head->SetCols(2);
     preview.Head->SetImage(Icon("sms"));
     preview.Head->GetColumn(0)->SetCaption(tr("SMS"));
-    preview.AddTextRow(tr("Created") + ':', DateTimeToShortString(sms.created));
+    preview.AddTextRow(tr("Created") + ':', MomentText(sms.created));
     preview.AddTextRow(tr("To") + ':', ReceiverText(sms));
     preview.AddTextRow(tr("Phone number") + ':', sms.phoneNumber);
     if (sms.patientID)

@@ -41,5 +41,4 @@ public:
     static QString FormatPatientText(const SMSRow &sms);                    // empty without a patient
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
-    QSize GetMiniSize(const QString &) const override { return {IsMyWork() ? 540 : 320, 100}; }
 };

@@ -1,5 +1,5 @@
 #include "controls/addresscards.h"
-#include "core/base/dates.h"
+#include "core/base/momenttext.h"
 #include "core/facade/document.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/lab.h"
@@ -93,7 +93,7 @@ private slots:
         QCOMPARE(values, QStringList({"Na<1µmol/l", "K00ff818d?", "Ca:longer than the 25 characters of its field?"}));
         QCOMPARE(address.Text("Name") + copyTo.Text("Name") + copyTo.Text("SortOrder") + medications.Text("Medication"), "SjöstadenÅsa1Waran");
         GoToTab<QWidget>(frame, 0, "TabControl1");
-        QTRY_COMPARE(Shown(frame, "lblMsgSentDate"), DateTimeToShortString(DateTime(QDateTime({2024, 5, 6}, {7, 8, 9}))));
+        QTRY_COMPARE(Shown(frame, "lblMsgSentDate"), MomentText(DateTime(QDateTime({2024, 5, 6}, {7, 8, 9}))));
     }
 
     void whatCannotBeFiledIsRejectedAndStopsNoOther()
