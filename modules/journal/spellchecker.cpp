@@ -59,7 +59,7 @@ TfrmModalSpellChecker::TfrmModalSpellChecker(QWidget *owner, TZVRichViewEdit *no
     on(RichViewEdit1, &TZVRichViewEdit::OnChange, this, [this] {
         if (filling_)
             return;
-        typed_ = true;
+        edited_ = typed_ = true;
         UpdateButtons();
     });
     RichViewEdit1->OnKeyDown = [this](int &key, Qt::KeyboardModifiers) {
@@ -121,17 +121,20 @@ void TfrmModalSpellChecker::LoadNextItemForSpellCheck()
     RichViewEdit1->ClearUndo();
     RichViewEdit1->SetCaret({word_.start, word_.end});
     RichViewEdit1->setFocus();
+    from_ = to_ = QTextCursor(RichViewEdit1->document());
+    from_.setKeepPositionOnInsert(true);
+    from_.setPosition(word_.start);
+    to_.setPosition(word_.end);
+    // None is chosen before the user does: Enter must not make another drug of one that no dictionary knows.
     ListBox1->clear();
     ListBox1->addItems(spelling_->Suggestions(word_.text));
-    ListBox1->setCurrentRow(0);
-    filling_ = false;
-    typed_ = false;
+    filling_ = edited_ = typed_ = false;
     UpdateButtons();
 }
 
 void TfrmModalSpellChecker::UpdateButtons()
 {
-    btnChange->setEnabled(typed_ || ListBox1->currentItem());
+    btnChange->setEnabled(typed_ || !ListBox1->selectedItems().isEmpty());
 }
 
 void TfrmModalSpellChecker::ShowDone()
@@ -145,9 +148,10 @@ void TfrmModalSpellChecker::ShowDone()
 }
 
 // What was typed in the dialog takes the place of the item. It is one run of text: line ends and tabs would change the note's keywords.
-void TfrmModalSpellChecker::WriteBackItem()
+int TfrmModalSpellChecker::WriteBackItem()
 {
-    const QString &before = item_.text, now = RichViewEdit1->toPlainText().replace(QRegularExpression("[\\n\\t]+"), " ");
+    const auto inOneRun = [](QString text) { return text.replace(QRegularExpression("[\\n\\t]+"), " "); };
+    const QString &before = item_.text, now = inOneRun(RichViewEdit1->toPlainText());
     // Only what differs is exchanged: the caret that is brought back at the end stays where it was.
     const int least = int(std::min(before.size(), now.size()));
     int first = 0, last = 0;
@@ -159,20 +163,22 @@ void TfrmModalSpellChecker::WriteBackItem()
         note_->SetCaret({item_.position + first, item_.position + int(before.size()) - last});
         note_->Insert({RichItem{.text = now.mid(first, now.size() - last - first), .style = item_.style, .tag = item_.tag}});
     });
-    at_.setPosition(item_.position + word_.start);
+    return item_.position + int(inOneRun(RichViewEdit1->toPlainText().left(to_.position())).size());
 }
 
+// The text is checked again from the word on.
 void TfrmModalSpellChecker::Change()
 {
     if (!typed_) {
-        if (!ListBox1->currentItem())
+        if (ListBox1->selectedItems().isEmpty())
             return;
         filling_ = true;
-        RichViewEdit1->SetCaret({word_.start, word_.end});
+        RichViewEdit1->SetCaret({from_.position(), to_.position()});
         RichViewEdit1->Insert({RichItem{.text = ListBox1->currentItem()->text(), .style = item_.style, .tag = item_.tag}});
         filling_ = false;
     }
     WriteBackItem();
+    at_.setPosition(item_.position + word_.start);
     LoadNextItemForSpellCheck();
 }
 
@@ -180,9 +186,6 @@ void TfrmModalSpellChecker::Change()
 void TfrmModalSpellChecker::Leave(std::function<void()> word)
 {
     word();
-    if (typed_)
-        WriteBackItem();
-    else
-        at_.setPosition(item_.position + word_.end);
+    at_.setPosition(edited_ ? WriteBackItem() : item_.position + word_.end);
     LoadNextItemForSpellCheck();
 }

@@ -19,7 +19,7 @@ private:
     void GetStarted();
     void LoadNextItemForSpellCheck();                   // the next misspelt word
     void ShowDone();
-    void WriteBackItem();
+    int WriteBackItem();                                // answers where the word now ends in the note
     void Change();
     void Leave(std::function<void()> word);
     void UpdateButtons();
@@ -30,7 +30,9 @@ private:
     QTextCursor at_, end_, back_;                       // they stay in place while the text between them changes
     RichItem item_;                                     // that holds the word
     Spelling::Word word_;
-    bool started_ = false, typed_ = false, filling_ = false;
+    QTextCursor from_, to_;                             // the word in the dialog, whatever is typed around it or in its place
+    bool started_ = false, filling_ = false;
+    bool edited_ = false, typed_ = false;               // by the user; and no suggestion was chosen since
     QWidget *Panel1 = nullptr, *Panel2 = nullptr;
     TZVRichViewEdit *RichViewEdit1 = nullptr;
     QListWidget *ListBox1 = nullptr;

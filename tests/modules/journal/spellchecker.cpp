@@ -40,6 +40,10 @@ private slots:
         QVERIFY(dialog_->windowTitle().startsWith("Spellcheck : "));
         QVERIFY(Find<QListWidget>("ListBox1")->count() > 0);
         QCOMPARE(Find<QListWidget>("ListBox1")->item(0)->text(), "vänster");
+        QTest::keyClick(Find<QTextEdit>("RichViewEdit1"), Qt::Key_Return);      // takes no suggestion that nobody has chosen
+        QCOMPARE(Selected(), "vänsetr");
+        QVERIFY(!Find<QPushButton>("btnChange")->isEnabled());
+        Find<QListWidget>("ListBox1")->setCurrentRow(0);
         QTest::keyClick(Find<QListWidget>("ListBox1"), Qt::Key_Return);
         QCOMPARE(edit_->GetParaPlainText(1), "Ont i vänster knä, EKG 12 mg\r\n");
         QVERIFY(IsDone());
@@ -65,6 +69,25 @@ private slots:
         while (!IsDone())
             Click("btnIgnore");
         QVERIFY(edit_->GetParaPlainText(1).endsWith("fotne\r\n"));
+    }
+
+    void aSuggestionFindsItsWordAfterTyping()
+    {
+        edit_->InsertText("ont i knäte och fotne");
+        Open();
+        QTextEdit &text = *Find<QTextEdit>("RichViewEdit1");
+        text.moveCursor(QTextCursor::Start);
+        text.insertPlainText("Har ");
+        auto &suggestions = *Find<QListWidget>("ListBox1");
+        suggestions.setCurrentItem(suggestions.findItems("knäet", Qt::MatchExactly).value(0));
+        Click("btnChange");
+        QCOMPARE(edit_->GetParaPlainText(0), "Har ont i knäet och fotne\r\n");
+        text.moveCursor(QTextCursor::End);
+        text.insertPlainText("!");
+        suggestions.setCurrentRow(0);
+        Click("btnIgnore");                             // the typed sign stays, the word too
+        QCOMPARE(edit_->GetParaPlainText(0), "Har ont i knäet och fotne!\r\n");
+        QVERIFY(IsDone());
     }
 
     void wordsAreIgnoredAndAdded()
