@@ -192,11 +192,12 @@ bool TZVCustomcxTreeList::KeyInCell(QKeyEvent *event)
     return true;
 }
 
-// Tab goes to the next cell that is typed into, and after the last one out of the list.
+// Tab goes to the next cell that is typed into, also when Enter has ended the edit, and after the last one out of the list.
 void TZVCustomcxTreeList::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     if (editor && editor == Editor())                   // a list that was filled anew has closed it already
         QTreeView::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    setTabKeyNavigation(hasFocus());
     viewport()->update();
     const bool forward = hint == QAbstractItemDelegate::EditNextItem;
     if (!forward && hint != QAbstractItemDelegate::EditPreviousItem)

@@ -197,6 +197,10 @@ void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
         event->setAccepted(event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
         return;
     }
+    if (tabKeyNavigation() && (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab)) {
+        event->accept();
+        return closeEditor(nullptr, event->key() == Qt::Key_Tab ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
+    }
     event->ignore();
     emit KeyDown(event);
     if (!alive || event->isAccepted())
@@ -313,6 +317,7 @@ void TZVCustomcxTreeList::focusInEvent(QFocusEvent *event)
 void TZVCustomcxTreeList::focusOutEvent(QFocusEvent *event)
 {
     QTreeView::focusOutEvent(event);
+    setTabKeyNavigation(false);
     viewport()->update();
     emit Exit();
 }

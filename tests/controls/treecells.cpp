@@ -82,6 +82,7 @@ private slots:
         Type("8");
         Press(Qt::Key_Down);
         Press(Qt::Key_F2);
+        Press(Qt::Key_Return);
         Press(Qt::Key_Backtab, Qt::ShiftModifier);
         Type("p");
         Press(Qt::Key_Tab);
