@@ -150,9 +150,9 @@ void TPlannerPatientOverViewFrame::LoadData()
                 LoadAppointments(items, group);
                 LoadWaitItems(items, group);
             }
-        const bool wasEmpty = !ZVTreeList1->GetFocusedRow();
+        const bool wasEmpty = !ZVTreeList1->GetFocusedRow(), hadItem = rows_.Current();
         rows_.Load(std::move(items));
-        if (wasEmpty)
+        if (wasEmpty || (hadItem && !rows_.Current()))      // it was booked or deleted, and a heading has taken its place
             ZVTreeList1->SelectFirstRow();
         ZVTreeList1->FitColumns();
     }

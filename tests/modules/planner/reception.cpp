@@ -154,6 +154,18 @@ private slots:
         QVERIFY(!Trigger(*overview, "btnEdit") && !Trigger(*overview, "btnCancel") && !Trigger(*overview, "btnDelete"));
     }
 
+    void aBookedPlaceLeavesTheSelectionToAnAppointment()
+    {
+        Desk desk;
+        desk.Show(karl);
+        auto &list = *desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:")->List;
+        list.ZVTreeList1->SetSelectedRow(list.ZVTreeList1->FindRow(1, "Sjukgymnastik"));
+        QCOMPARE(list.GetSelectedItem().id, karlsPlace);
+        BookWaitingItem(karlsPlace, karls, {});
+        list.RefreshData();
+        QCOMPARE(list.GetSelectedItem().id, karls);
+    }
+
     void thePatientsListIsPrinted()
     {
         Desk desk;
