@@ -11,57 +11,22 @@ using namespace ui;
 static constexpr int interactionImage = 1;
 
 FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &pharmacyCaption)
-    : OfModule(parent, caption), pnlContainer(new QStackedWidget), TreeListDrugArt(new TZVTreeList),
-      EditInfo(MakeField<QLineEdit>("EditInfo")), cxCurrencyAmount(MakeField<QLineEdit>("cxCurrencyAmount")),
-      lblPharmacy(MakeField<QLabel>("lblPharmacy")), cmbOutput(MakeField<QComboBox>("cmbOutput")),
-      cbShowPSettings(MakeField<QCheckBox>("cbShowPSettings", tr("Show printer settings"))), frmNotatInfo1(new TfrmNotatInfo)
+    : OfModule(parent, caption), EditInfo(MakeField<QLineEdit>("EditInfo")), lblPharmacy(MakeField<QLabel>("lblPharmacy")),
+      cmbOutput(MakeField<QComboBox>("cmbOutput")), cbShowPSettings(MakeField<QCheckBox>("cbShowPSettings", tr("Show printer settings")))
 {
-    using Grid = TZVCustomcxTreeList;
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
-    pnlContainer->setObjectName("pnlContainer");
-    pnlContainer->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
-    pnlContainer->addWidget(new QWidget);               // in front when there is nothing to show
-    TreeListDrugArt->setObjectName("TreeListDrugArt");
-    TreeListDrugArt->AddColumn({}, 100).SetAutoWidth(true).SetImages(&ImageModule2().Prescription_EditImages12);
-    TreeListDrugArt->SubTreeList->setHeaderHidden(true);
-    cxCurrencyAmount->setReadOnly(true);
-    cxCurrencyAmount->setFocusPolicy(Qt::ClickFocus);
-    cxCurrencyAmount->setAlignment(Qt::AlignRight);
-    frmNotatInfo1->setObjectName("frmNotatInfo1");
-    frmNotatInfo1->SetOnChange([this] { DataChanged(); });
-
-    auto *const pnlDrugs = new QWidget, *const pnlBack = new QWidget;
-    pnlDrugs->setLayout(column(group(tr("&Prescribed medicine"),
-                                     TreeListDrugArt,
-                                     line(tr("Cost:"), cxCurrencyAmount),
-                                     above(tr("Information:"), EditInfo),
-                                     above(pharmacyCaption, lblPharmacy),
-                                     above(tr("Prescription form output:"), cmbOutput),
-                                     areas(cbShowPSettings))));
-    pnlDrugs->setFixedWidth(std::max(240, pnlDrugs->minimumSizeHint().width()));
-    auto *const halves = new QHBoxLayout(pnlBack);
-    halves->setContentsMargins(0, 0, 0, 0);
-    halves->setSpacing(0);
-    halves->addWidget(pnlContainer, 1);
-    halves->addWidget(pnlDrugs);
-    SetPage(pnlBack);
-    layout()->addWidget(frmNotatInfo1);
+    TreeListDrugArt->GetColumn(0)->SetImages(&ImageModule2().Prescription_EditImages12);
+    SetPanel(column(group(tr("&Prescribed medicine"),
+                          TreeListDrugArt,
+                          line(tr("Cost:"), cxCurrencyAmount),
+                          above(tr("Information:"), EditInfo),
+                          above(pharmacyCaption, lblPharmacy),
+                          above(tr("Prescription form output:"), cmbOutput),
+                          areas(cbShowPSettings))));
     AddTool(ttSign, [this] { Sign(); });
     ToolBar()->addSeparator();
     AddTool("btnSearch", tr("See&k"), "find", [this] { ShowPage(searchPage); });
 
-    const auto showFocused = [this] {
-        if (FormLine *const line = FocusedLine(); line && IsIdle())
-            ShowPage(line);
-    };
-    on(TreeListDrugArt->SubTreeList, &Grid::Enter, this, showFocused);
-    on(TreeListDrugArt->SubTreeList, &Grid::FocusedNodeChanged, this, showFocused);
-    on(TreeListDrugArt->SubTreeList, &Grid::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Delete || !IsNew())
-            return;
-        key->accept();
-        btnDeleteClick();
-    });
     on(cmbOutput, &QComboBox::currentIndexChanged, this, &FormEditor::cmbOutputChange);
     on(EditInfo, &QLineEdit::textChanged, this, [this] {
         if (!lines_.isEmpty())
@@ -69,21 +34,11 @@ FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &p
     });
 }
 
-// The pages ask the country's checks, also while they lose the focus.
-void FormEditor::DeletePages()
-{
-    BeginBusy();
-    TreeListDrugArt->SubTreeList->disconnect(this);
-    for (QObject *const page : pnlContainer->children())
-        page->disconnect(this);
-    delete pnlContainer;
-}
-
 void FormEditor::AddLineTools()
 {
     AddTool("btnFass", tr("&FASS"), "document", [this] { ShowFass({}); });
     AddTool("btnInter", tr("&Interaction"), "interaction", [this] { ShowInteractions(false); });
-    AddTool("btnDelete", tr("Delete"), "delete", [this] { btnDeleteClick(); });
+    AddTool("btnDelete", tr("Delete"), "delete", [this] { DeleteLine(); });
     ToolBar()->addSeparator();
 }
 
@@ -137,17 +92,6 @@ bool FormEditor::MatchesCommand(const TZVModuleParamCommand &command)
         return false;
     NewFormCopy(std::exchange(Module().CopyList, {}));
     return true;
-}
-
-void FormEditor::UpdateButtons()
-{
-    if (!searchPage)
-        return;
-    GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
-    const bool searches = pnlContainer->currentWidget() == searchPage;
-    Tool("btnSearch")->setEnabled(!searches);
-    Tool("btnPrescribe")->setEnabled(searches && CanPrescribe());
-    Tool("btnDelete")->setEnabled(IsNew() && !lines_.isEmpty());
 }
 
 void FormEditor::Notify(int message, TModuleID sender, int value)
@@ -301,7 +245,7 @@ bool FormEditor::CheckFreeAllowed()
     return isAllowed;
 }
 
-void FormEditor::btnDeleteClick()
+void FormEditor::DeleteLine()
 {
     FormLine *const line = FocusedLine();
     if (!line)
@@ -366,13 +310,6 @@ QList<FormLine *> FormEditor::LinesOnForm() const
     return onForm;
 }
 
-void FormEditor::FocusLine(int index)
-{
-    TreeListDrugArt->SetSelectedRow(index);
-    if (FormLine *const line = lines_.value(index))
-        ShowPage(line);
-}
-
 void FormEditor::OfferOutputs()
 {
     if (!IsNew())
@@ -399,17 +336,6 @@ void FormEditor::cmbOutputChange()
     for (FormLine *const line : lines_)
         line->SetOutputType(Output());
     SetCanPrint(Output() == outPrinter);
-}
-
-void FormEditor::ShowPage(QWidget *page)
-{
-    // The focus of a page that goes would pass on to the list, and that brings its own line to the front.
-    if (page != pnlContainer->currentWidget() && pnlContainer->isAncestorOf(focusWidget()))
-        setFocus();
-    pnlContainer->setCurrentWidget(page);
-    if (!qobject_cast<FormLine *>(page))
-        FocusPage(page);
-    UpdateButtons();
 }
 
 #include "moc_formeditor.cpp"

@@ -1,16 +1,13 @@
 #pragma once
-#include "frames/editframebase.h"
 #include "modules/prescriptions/formline.h"
+#include "modules/prescriptions/lineseditor.h"
 #include "modules/prescriptions/medicationmodule.h"
 
 class PatientCautions;
-class TfrmNotatInfo;
 class TZVInteractionList;
-class TZVTreeList;
 
-// Where a prescription form is written, or a stored form or entry is changed. At the left stands one page at a time: a drug line, the
-// search, FASS or the interactions; at the right the lines and where the form goes. Saving is in formsaving.cpp.
-class FormEditor : public OfModule<MedicationModule, EditFrameBase> {
+// Where a prescription form is written, or a stored form or entry is changed. Saving is in formsaving.cpp.
+class FormEditor : public OfModule<MedicationModule, LinesEditor> {
     Q_OBJECT
 
 public:
@@ -24,7 +21,6 @@ protected:
     // The country adds "btnPrescribe" and "btnFree", then calls AddLineTools.
     FormEditor(QWidget *parent, const QString &caption, const QString &pharmacyCaption);
     void AddLineTools();
-    void DeletePages();                                 // first in the country's destructor
     QString editCaption;
     TMsgDlgType refusalKind = mtWarning, sentNoticeKind = mtInformation;
     bool closesWithoutDrug = false;                     // when the service no longer knows one of a stored record; else it cannot be saved
@@ -39,8 +35,6 @@ protected:
     virtual std::shared_ptr<IDRMsgOut> MsgOut() const = 0;
 
     // Pages
-    virtual bool CanPrescribe() const = 0;
-    virtual void FocusPage(QWidget *page) = 0;          // that is no line
     virtual void ShowFass(const QString &anchor) = 0;
     virtual void ShowInteractions(bool ofThisPatient) = 0;
     virtual TZVInteractionList &DrugList() = 0;
@@ -52,28 +46,22 @@ protected:
     virtual void StoredNew() {}
     virtual void SendForm(DataRowID form) = 0;
 
-    void UpdateButtons() override;
-    void ShowPage(QWidget *page);
     void ShowPharmacy(AddressID pharmacy);
     void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
     QDate StartDate(PrescLineOrigin origin) const;
     void AddNewLine(std::unique_ptr<FormLine> line);
     bool CheckFreeAllowed();
     void GiveUpElectronic(const QString &freeTextDrug);
-    FormLine *FocusedLine() const;
+    FormLine *FocusedLine() const override;
     int LineCount() const { return int(lines_.size()); }
     QList<FormLine *> LinesOnForm() const;
     int Output() const { return cmbOutput->currentData().toInt(); }
     bool ValidateLines();
 
-    QStackedWidget *const pnlContainer;
-    TZVTreeList *const TreeListDrugArt;
-    QLineEdit *const EditInfo, *const cxCurrencyAmount;
+    QLineEdit *const EditInfo;
     QLabel *const lblPharmacy;
     QComboBox *const cmbOutput;
     QCheckBox *const cbShowPSettings;
-    TfrmNotatInfo *const frmNotatInfo1;
-    QWidget *searchPage = nullptr;
     PatientCautions *cautions = nullptr;
     bool isReceiverChosen = false;                      // for the save that is under way
 
@@ -84,11 +72,10 @@ private:
     void SayDrugNotFound(const QString &name);
 
     void AddLine(std::unique_ptr<FormLine> line);
-    void btnDeleteClick();
+    void DeleteLine() override;
     void LinesChanged();
     void ShowLineList();
     void ShowCost();
-    void FocusLine(int index);
     void OfferOutputs();
     void cmbOutputChange();
 

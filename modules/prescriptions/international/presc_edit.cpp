@@ -37,43 +37,19 @@ void SaveToRecordset(const PrescInt &drug, Recordset &row)
 }
 
 TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
-    : OfModule(parent, tr("New prescription")), pnlContainer(new QStackedWidget), TreeListDrugArt(new TZVTreeList),
-      cxCurrencyAmount(MakeField<QLineEdit>("cxCurrencyAmount")), ComboAddress(MakeField<QComboBox>("ComboAddress")),
-      cbPrint(MakeField<QCheckBox>("cbPrint", tr("Print"))), cbSend(MakeField<QCheckBox>("cbSend", tr("Send"))),
-      CheckRememberPrinter(MakeField<QCheckBox>("CheckRememberPrinter", tr("Remember printer"))), frmNotatInfo1(new TfrmNotatInfo)
+    : OfModule(parent, tr("New prescription")), ComboAddress(MakeField<QComboBox>("ComboAddress")), cbPrint(MakeField<QCheckBox>("cbPrint", tr("Print"))),
+      cbSend(MakeField<QCheckBox>("cbSend", tr("Send"))), CheckRememberPrinter(MakeField<QCheckBox>("CheckRememberPrinter", tr("Remember printer")))
 {
-    using Grid = TZVCustomcxTreeList;
     helpContext = 16002;
     SetCanPrint(true);
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
-    pnlContainer->setObjectName("pnlContainer");
-    pnlContainer->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
-    pnlContainer->addWidget(new QWidget);               // in front when there is nothing to show
-    TreeListDrugArt->setObjectName("TreeListDrugArt");
-    TreeListDrugArt->AddColumn({}, 100).SetAutoWidth(true);
-    TreeListDrugArt->SubTreeList->setHeaderHidden(true);
-    cxCurrencyAmount->setReadOnly(true);
-    cxCurrencyAmount->setFocusPolicy(Qt::ClickFocus);
-    cxCurrencyAmount->setAlignment(Qt::AlignRight);
     ComboAddress->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    frmNotatInfo1->setObjectName("frmNotatInfo1");
-    frmNotatInfo1->SetOnChange([this] { DataChanged(); });
-
     // "Print" and "Send" stand beside the pharmacy: a narrow window would cut them off the tool bar, and Save would still obey them.
-    auto *const pnlDrugs = new QWidget, *const pnlBack = new QWidget;
-    pnlDrugs->setLayout(column(group(tr("&Prescribed medicine"),
-                                     TreeListDrugArt,
-                                     line(tr("Cost:"), cxCurrencyAmount),
-                                     above(tr("Pharmacy (electronic)"), ComboAddress),
-                                     areas(cbSend), areas(cbPrint), areas(CheckRememberPrinter))));
-    pnlDrugs->setFixedWidth(std::max(220, pnlDrugs->minimumSizeHint().width()));
-    auto *const halves = new QHBoxLayout(pnlBack);
-    halves->setContentsMargins(0, 0, 0, 0);
-    halves->setSpacing(0);
-    halves->addWidget(pnlContainer, 1);
-    halves->addWidget(pnlDrugs);
-    SetPage(pnlBack);
-    layout()->addWidget(frmNotatInfo1);
+    SetPanel(column(group(tr("&Prescribed medicine"),
+                          TreeListDrugArt,
+                          line(tr("Cost:"), cxCurrencyAmount),
+                          above(tr("Pharmacy (electronic)"), ComboAddress),
+                          areas(cbSend), areas(cbPrint), areas(CheckRememberPrinter))));
 
     AddTool(ttSign, [this] { SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); }); });
     ToolBar()->addSeparator()->setObjectName("btnSeparator2");
@@ -84,20 +60,6 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
     ToolBar()->addSeparator();
     AddTool("btnTemplates", tr("Drug templates..."), "template", [this] { ManageTemplate(nullptr, -1); });
 
-    const auto showFocused = [this] {
-        if (Line *const line = lines_.value(TreeListDrugArt->GetSelectedRow()); line && IsIdle()) {
-            pnlContainer->setCurrentWidget(line);
-            UpdateButtons();
-        }
-    };
-    on(TreeListDrugArt->SubTreeList, &Grid::Enter, this, showFocused);
-    on(TreeListDrugArt->SubTreeList, &Grid::FocusedNodeChanged, this, showFocused);
-    on(TreeListDrugArt->SubTreeList, &Grid::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Delete || !IsNew())
-            return;
-        key->accept();
-        DeleteLine();
-    });
     on(ComboAddress, &QComboBox::currentIndexChanged, this, [this] {
         UpdatePrintSend();
         if (!IsNew())
@@ -105,17 +67,6 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
     });
     context_.cautions = std::make_unique<PatientCautions>([this] { return Module().OfPatient(&IPresc::GetWarnings); },
                                                           [this] { return Module().OfPatient(&IPresc::GetAttentions); }, nullptr);
-}
-
-// The lines use the context, also while they lose the focus.
-TfrmPrescEdit::~TfrmPrescEdit()
-{
-    BeginBusy();
-    TreeListDrugArt->SubTreeList->disconnect(this);
-    for (QObject *const page : pnlContainer->children())
-        page->disconnect(this);
-    pnlContainer->hide();
-    delete pnlContainer;
 }
 
 void TfrmPrescEdit::InitFrame()
@@ -148,7 +99,7 @@ void TfrmPrescEdit::InitFrame()
 
 void TfrmPrescEdit::MakeSearch()
 {
-    pnlContainer->addWidget(search_ = new TZVPrescSearch);
+    pnlContainer->addWidget(searchPage = search_ = new TZVPrescSearch);
     on(search_, &TZVPrescSearch::OnDrugSelected, this, &TfrmPrescEdit::AddArticleLine);
     on(search_, &TZVPrescSearch::OnTemplateSelected, this, &TfrmPrescEdit::AddTemplateLine);
     on(search_, &TZVPrescSearch::SelectionChanged, this, [this] { UpdateButtons(); });
@@ -158,6 +109,16 @@ void TfrmPrescEdit::MakeSearch()
         command.Caption = caption;
         ExecuteCommand(command.GetCommandText());
     });
+}
+
+bool TfrmPrescEdit::CanPrescribe() const
+{
+    return search_->CanPrescribe();
+}
+
+void TfrmPrescEdit::FocusPage(QWidget *)
+{
+    search_->FocusFirstField();
 }
 
 void TfrmPrescEdit::LoadAddresses()
@@ -208,17 +169,6 @@ bool TfrmPrescEdit::MatchesCommand(const TZVModuleParamCommand &command)
     if (command.GetParamText() == "Renew")
         AddRenewals();
     return true;
-}
-
-void TfrmPrescEdit::UpdateButtons()
-{
-    if (!GetParty())
-        return;
-    GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
-    const bool searches = search_ && pnlContainer->currentWidget() == search_;
-    Tool("btnSearch")->setEnabled(search_ && !searches);
-    Tool("btnPrescribe")->setEnabled(searches && search_->CanPrescribe());
-    Tool("btnDelete")->setEnabled(IsNew() && !lines_.isEmpty());
 }
 
 // Settings and messages
@@ -290,7 +240,7 @@ void TfrmPrescEdit::AddLine(const std::function<void(Line &line)> &load)
     if (std::ranges::any_of(lines_, &Line::HasName))
         DataChanged();
     ShowSummary();
-    ShowLine(int(lines_.size()) - 1);
+    FocusLine(int(lines_.size()) - 1);
     line->FocusFirstField();
 }
 
@@ -328,12 +278,17 @@ bool TfrmPrescEdit::AddRenewals()
     return true;
 }
 
+TZVPrescDrug *TfrmPrescEdit::FocusedLine() const
+{
+    return lines_.value(TreeListDrugArt->GetSelectedRow());
+}
+
 void TfrmPrescEdit::DeleteLine()
 {
-    const int index = TreeListDrugArt->GetSelectedRow();
-    Line *const line = lines_.value(index);
+    Line *const line = FocusedLine();
     if (!line)
         return;
+    const int index = int(lines_.indexOf(line));
     // Stored by a save that failed later on. What the pharmacy has got stays in the casebook.
     if (line->storedID && GetSendState(Module().GetRow(line->storedID)) == snNever) {
         Module().DeleteRow(line->storedID);
@@ -349,23 +304,9 @@ void TfrmPrescEdit::DeleteLine()
     }
     ShowSummary();
     if (!lines_.isEmpty())
-        return ShowLine(std::max(index - 1, 0));
+        return FocusLine(std::max(index - 1, 0));
     DataSaved();
     ShowPage(search_);
-}
-
-void TfrmPrescEdit::ShowLine(int index)
-{
-    TreeListDrugArt->SetSelectedRow(index);
-    ShowPage(lines_[index]);
-}
-
-void TfrmPrescEdit::ShowPage(QWidget *page)
-{
-    pnlContainer->setCurrentWidget(page);
-    if (page == search_)
-        search_->FocusFirstField();
-    UpdateButtons();
 }
 
 void TfrmPrescEdit::ShowSummary()
@@ -405,7 +346,7 @@ void TfrmPrescEdit::ManageTemplate(Line *line, int itemID)
 bool TfrmPrescEdit::ValidateLines()
 {
     for (int index = 0; index < lines_.size(); ++index) {
-        ShowLine(index);                // its question is about the drug that is seen
+        FocusLine(index);                // its question is about the drug that is seen
         if (!lines_[index]->Validate())
             return false;
     }

@@ -1,21 +1,18 @@
 #pragma once
-#include "frames/editframebase.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/international/presc_data.h"
 #include "modules/prescriptions/international/presc_drug.h"
+#include "modules/prescriptions/lineseditor.h"
 
 class TZVPrescSearch;
-class TZVTreeList;
-class TfrmNotatInfo;
 
-// Where new prescriptions are written, or a stored one is changed. At the left stands a drug line or the search; at the right the lines
-// and where they go. Each line becomes a prescription of its own.
-class TfrmPrescEdit : public OfModule<TZVPrescData, EditFrameBase> {
+// Where new prescriptions are written, or a stored one is changed. Each line becomes a prescription of its own.
+class TfrmPrescEdit : public OfModule<TZVPrescData, LinesEditor> {
     Q_OBJECT
 
 public:
     explicit TfrmPrescEdit(QWidget *parent = nullptr);
-    ~TfrmPrescEdit() override;
+    ~TfrmPrescEdit() override { DeletePages(); }
 
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
@@ -29,7 +26,6 @@ public:
 
 private:
     using Line = TZVPrescDrug;
-    void UpdateButtons() override;
     void MakeSearch();
     void LoadAddresses();
     void LoadForEdit();
@@ -40,9 +36,10 @@ private:
     void AddArticleLine(int prescItemID);               // -1: a free line
     void AddTemplateLine(int itemID);
     bool AddRenewals();                                 // false: the user has refused one
-    void DeleteLine();
-    void ShowLine(int index);
-    void ShowPage(QWidget *page);
+    Line *FocusedLine() const override;
+    void DeleteLine() override;
+    bool CanPrescribe() const override;
+    void FocusPage(QWidget *search) override;
     void ShowSummary();
     void UpdatePrintSend();
     void ManageTemplate(Line *line, int itemID);
@@ -53,12 +50,8 @@ private:
     void Send();
     void Announce();
 
-    QStackedWidget *const pnlContainer;
-    TZVTreeList *const TreeListDrugArt;
-    QLineEdit *const cxCurrencyAmount;
     QComboBox *const ComboAddress;
     QCheckBox *const cbPrint, *const cbSend, *const CheckRememberPrinter;
-    TfrmNotatInfo *const frmNotatInfo1;
     TZVPrescSearch *search_ = nullptr;                  // of a new one
 
     PrescLineContext context_;

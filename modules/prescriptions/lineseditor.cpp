@@ -1,0 +1,92 @@
+#include "modules/prescriptions/lineseditor.h"
+#include "controls/layout.h"
+#include "controls/lists/treelist.h"
+#include "controls/recordheader.h"
+
+LinesEditor::LinesEditor(QWidget *parent, const QString &caption)
+    : EditFrameBase(parent, caption), pnlContainer(new QStackedWidget), TreeListDrugArt(new TZVTreeList),
+      cxCurrencyAmount(ui::MakeField<QLineEdit>("cxCurrencyAmount")), frmNotatInfo1(new TfrmNotatInfo)
+{
+    using Grid = TZVCustomcxTreeList;
+    pnlContainer->setObjectName("pnlContainer");
+    pnlContainer->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    pnlContainer->addWidget(new QWidget);               // in front when there is nothing to show
+    TreeListDrugArt->setObjectName("TreeListDrugArt");
+    TreeListDrugArt->AddColumn({}, 100).SetAutoWidth(true);
+    TreeListDrugArt->SubTreeList->setHeaderHidden(true);
+    cxCurrencyAmount->setReadOnly(true);
+    cxCurrencyAmount->setFocusPolicy(Qt::ClickFocus);
+    cxCurrencyAmount->setAlignment(Qt::AlignRight);
+    frmNotatInfo1->setObjectName("frmNotatInfo1");
+    frmNotatInfo1->SetOnChange([this] { DataChanged(); });
+
+    const auto showFocused = [this] {
+        if (QWidget *const line = FocusedLine(); line && IsIdle())
+            ShowPage(line);
+    };
+    on(TreeListDrugArt->SubTreeList, &Grid::Enter, this, showFocused);
+    on(TreeListDrugArt->SubTreeList, &Grid::FocusedNodeChanged, this, showFocused);
+    on(TreeListDrugArt->SubTreeList, &Grid::KeyDown, this, [this](QKeyEvent *key) {
+        if (key->key() != Qt::Key_Delete || !IsNew())
+            return;
+        key->accept();
+        DeleteLine();
+    });
+}
+
+void LinesEditor::SetPanel(QLayout *panel)
+{
+    constexpr int leastWidth = 240;
+    auto *const pnlDrugs = new QWidget, *const pnlBack = new QWidget;
+    pnlDrugs->setLayout(panel);
+    pnlDrugs->setFixedWidth(std::max(leastWidth, pnlDrugs->minimumSizeHint().width()));
+    auto *const halves = new QHBoxLayout(pnlBack);
+    halves->setContentsMargins(0, 0, 0, 0);
+    halves->setSpacing(0);
+    halves->addWidget(pnlContainer, 1);
+    halves->addWidget(pnlDrugs);
+    SetPage(pnlBack);
+    layout()->addWidget(frmNotatInfo1);
+}
+
+// The pages ask the frame also while they lose the focus.
+void LinesEditor::DeletePages()
+{
+    BeginBusy();
+    TreeListDrugArt->SubTreeList->disconnect(this);
+    for (QObject *const page : pnlContainer->children())
+        page->disconnect(this);
+    pnlContainer->hide();
+    delete pnlContainer;
+}
+
+void LinesEditor::ShowPage(QWidget *page)
+{
+    // The focus of a page that goes would pass on to the list, and that brings its own line to the front.
+    if (page != pnlContainer->currentWidget() && pnlContainer->isAncestorOf(focusWidget()))
+        setFocus();
+    pnlContainer->setCurrentWidget(page);
+    if (page != FocusedLine())
+        FocusPage(page);
+    UpdateButtons();
+}
+
+void LinesEditor::FocusLine(int index)
+{
+    TreeListDrugArt->SetSelectedRow(index);
+    if (QWidget *const line = FocusedLine())
+        ShowPage(line);
+}
+
+void LinesEditor::UpdateButtons()
+{
+    if (!GetParty())
+        return;
+    GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    const bool searches = searchPage && pnlContainer->currentWidget() == searchPage;
+    Tool("btnSearch")->setEnabled(searchPage && !searches);
+    Tool("btnPrescribe")->setEnabled(searches && CanPrescribe());
+    Tool("btnDelete")->setEnabled(IsNew() && TreeListDrugArt->GetRowCount());
+}
+
+#include "moc_lineseditor.cpp"

@@ -1,0 +1,30 @@
+#pragma once
+#include "frames/editframebase.h"
+
+class TZVTreeList;
+class TfrmNotatInfo;
+
+// Where several drugs are prescribed at once. At the left stands one page at a time: a line, the search, or what one reads about a drug;
+// at the right the list of the lines, and below it what is true of them all.
+class LinesEditor : public EditFrameBase {
+    Q_OBJECT
+
+protected:
+    LinesEditor(QWidget *parent, const QString &caption);
+    void SetPanel(QLayout *panel);                      // in the constructor: what stands at the right
+    void DeletePages();                                 // first in the destructor of the frame that its pages know
+
+    virtual QWidget *FocusedLine() const = 0;           // that of the list's row; none without lines
+    virtual void DeleteLine() = 0;
+    virtual bool CanPrescribe() const = 0;              // what the search has found
+    virtual void FocusPage(QWidget *page) = 0;          // that is no line
+    void ShowPage(QWidget *page);
+    void FocusLine(int index);
+    void UpdateButtons() override;
+
+    QStackedWidget *const pnlContainer;
+    TZVTreeList *const TreeListDrugArt;
+    QLineEdit *const cxCurrencyAmount;
+    TfrmNotatInfo *const frmNotatInfo1;
+    QWidget *searchPage = nullptr;
+};
