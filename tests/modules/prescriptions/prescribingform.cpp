@@ -98,6 +98,8 @@ private slots:
         QCOMPARE(Mark(form, "sbInter"), "D3 red");
         QVERIFY(TypeInLine(form, "edtDosage", "1+0+2\n") && Trigger(form, "cbNecessary"));
         QCOMPARE(TextOf(form, "memDosage"), "1 tablett morgon  2 tabletter kväll when necessary");
+        QVERIFY(Trigger(form, "cbCalculatePeriod"));
+        QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 7, 15)));        // 60 tablets are 30 daily doses
         QVERIFY(Type(form, "SpinEditRepeat", "3") && Type(form, "SpinEditRepeatInter", "7") && Type(form, "cmbInterval", "months"));
         const Answers answers;
         QVERIFY(Trigger(form, "btnSave"));
@@ -502,6 +504,24 @@ private slots:
         QVERIFY(!desk.New());
         QCOMPARE(answers.texts, QStringList(2, "Patient is a regisitred Apodos patient. Despite this, do you want to continue ?")
                                     << "SIL server connection failed.");
+    }
+
+    void theNextAddressAnswersForADeadOrAnOldSil()
+    {
+        Prescriber desk;
+        SilThread old, dead;
+        old.data.version = {9, 2, 6};
+        dead.Stop();
+        const Answers answers;
+        for (const auto &[addresses, found] : {std::pair(QStringList{dead.address, old.address, desk.sil.address}, desk.sil.address),
+                                               {{old.address, dead.address}, QString()}})
+            for (const bool randomize : {false, true, true, true}) {
+                desk.clinic.Run("UPDATE DrugService SET URLList = ?, Randomize = ?", {addresses.join("\r\n"), randomize});
+                ForgetSilUrls();
+                const SilClient sil = ConnectSil(false);
+                QCOMPARE(sil ? sil->Address() : QString(), found);
+            }
+        QCOMPARE(answers.texts, QStringList(4, "Wrong SIL api-server version (< 2.7)."));
     }
 
     void anUnknownShortDosageIsNotStoredWithTheFormerDose()
