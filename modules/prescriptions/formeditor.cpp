@@ -153,7 +153,17 @@ void FormEditor::NewFormCopy(const TCopyPrescList &copies)
         for (const auto &[id, sortOrder, kind] : copies) {
             const RecordRows record = Module().GetRow(id);
             Module().CheckPatient(record);
-            if (!record.IsEmpty() && !LoadLines(record, sortOrder, Module().IsForm(record) ? loCopiedLine : kind == "A" ? loCopiedCurrent : loCopiedExpired))
+            if (record.IsEmpty())
+                continue;
+            const bool isForm = Module().IsForm(record), isRenewal = kind == "A";
+            if (record.Bool("Deleted") || (isRenewal && KnownOfRow<PrescEntry>(record).IsStopped())) {
+                // At another workstation. The drug must not go on by a list that is out of date.
+                MessageDlgDefault(tr("%1 has been changed since the list was read. Choose it again.").arg((isForm ? record.children[0] : record).Text("Name")),
+                                  mtWarning, mbOK);
+                PostDataRowUpdated(id);
+                continue;
+            }
+            if (!LoadLines(record, sortOrder, isForm ? loCopiedLine : isRenewal ? loCopiedCurrent : loCopiedExpired))
                 break;
         }
     });

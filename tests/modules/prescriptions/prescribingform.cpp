@@ -300,6 +300,17 @@ private slots:
         QCOMPARE(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Name").count("Warprov"), 1);
     }
 
+    void aDrugStoppedAtAnotherDeskIsNotRenewed()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1101), 1, UserID(12), Now(), "Blödning");
+        const Answers answers;
+        QWidget &form = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}});
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
+        QCOMPARE(answers.texts, QStringList{"Warprov has been changed since the list was read. Choose it again."});
+    }
+
     void anEditedFormKeepsAllThatItHad()
     {
         Prescriber desk;
