@@ -77,7 +77,7 @@ TZVGridItem::TZVGridItem(const MiniGroup &group, int rowCount) : Grid(new TZVMin
     box->addWidget(Grid);
     caption->setVisible(!group.caption.isEmpty());
     setFixedHeight((rowCount + !group.caption.isEmpty()) * lineHeight);
-    Fill(*Grid, group, rowCount + group.saysMore);
+    Fill(*Grid, group, rowCount + 1);          // one more than fits says that there are more
     Grid->setVisible(rowCount > 0);
 }
 
@@ -133,7 +133,7 @@ void GridMini::Show()
     if (groups.size() == 1 && groups[0].caption.isEmpty()) {
         auto *const grid = new TZVMiniStringGrid;
         grid->setFixedHeight(height());
-        Fill(*grid, groups[0], grid->GetVisibleRowCount() + 1);         // one more than fits says that there are more
+        Fill(*grid, groups[0], grid->GetVisibleRowCount() + 1);
         return groups_->AddItem(grid);
     }
     std::vector<int> counts;

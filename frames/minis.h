@@ -45,7 +45,6 @@ struct MiniGroup {
     QList<QStringList> rows;
     QList<int> alignments;                              // 0 left, 1 right, 2 centred
     const ImageList *images = nullptr;
-    bool saysMore = false;                              // where rows are left out; the only group, without a caption, always does
     std::map<std::pair<int, int>, MiniCell> cells;      // by row and column
 
     // Of the row that was added last

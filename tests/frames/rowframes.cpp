@@ -327,7 +327,7 @@ private slots:
     {
         PlanMini mini;
         mini.resize(300, 6 * 16);
-        mini.groups = {{.widths = {20, 100}, .saysMore = true}, {.caption = "Waiting", .widths = {100}, .rows = {{"A"}, {"B"}}, .saysMore = true}};
+        mini.groups = {{.widths = {20, 100}}, {.caption = "Waiting", .widths = {100}, .rows = {{"A"}, {"B"}}}};
         for (int i = 0; i < 6; ++i) {
             mini.groups[0].rows << QStringList{"", QString::number(i)};
             mini.groups[0].Cell(1).font.strikeOut = i == 1;

@@ -75,7 +75,7 @@ TfrmPlannerMiniCaseBook::TfrmPlannerMiniCaseBook(QWidget *parent) : OfModule(par
 QList<MiniGroup> TfrmPlannerMiniCaseBook::Load(int limit)
 {
     const PatientID patient = GetParty()->GetPatient().patientID;
-    MiniGroup appointments{.widths = {10, 115, 200}, .saysMore = true};
+    MiniGroup appointments{.widths = {10, 115, 200}};
     for (const ListedAppointment &one : FromRows<ListedAppointment>(Ask(&ITmClient::GetPatientAppointments, patient, false, limit, false))) {
         const bool isToday = one.start.Day() == Today();
         appointments.rows << QStringList{{}, (isToday ? "*" : " ") + DateToDisplayString(false, one.start) + ' ' + TimeToShortString(one.start),
@@ -86,7 +86,7 @@ QList<MiniGroup> TfrmPlannerMiniCaseBook::Load(int limit)
             appointments.Cell(1).font.color = Look().warning;
     }
 
-    MiniGroup places{.caption = tr("Waitinglist:"), .widths = {20, 200}, .images = &ImageModule2().Common_Images16, .saysMore = true};
+    MiniGroup places{.caption = tr("Waitinglist:"), .widths = {20, 200}, .images = &ImageModule2().Common_Images16};
     Recordset place = Ask(&ITmWaitList::GetPatientWaitings, patient, FrameData()->unitID, false, false);
     place.SetSort("TmWaitListName ASC");
     for (place.First(); !place.Eof(); place.Next()) {

@@ -29,7 +29,7 @@ TfrmAttestationMini::TfrmAttestationMini(QWidget *parent) : GridMini(parent, tr(
 QList<MiniGroup> TfrmAttestationMini::Load(int)
 {
     const int nameWidth = std::clamp(width() - 205, 120, 200);
-    MiniGroup own{.widths = {nameWidth, 40, 120, 1}, .alignments = {0, 1, 1}, .saysMore = true};
+    MiniGroup own{.widths = {nameWidth, 40, 120, 1}, .alignments = {0, 1, 1}};
     for (Recordset counts = Ask(&IAttestation::GetOwnSignCounts); !counts.Eof(); counts.Next()) {
         if (own.rows.isEmpty()) {
             own.rows << QStringList{tr("My own records to sign"), tr("Total"), tr("Written by others")};
@@ -39,7 +39,7 @@ QList<MiniGroup> TfrmAttestationMini::Load(int)
     }
     hasOwn_ = !own.rows.isEmpty();
     const auto byPerson = [&](const QString &caption, Recordset counts) {
-        MiniGroup group{.caption = caption, .widths = {nameWidth, 40, 80, 15, 70}, .alignments = {0, 1, 1, 2, 0}, .saysMore = true};
+        MiniGroup group{.caption = caption, .widths = {nameWidth, 40, 80, 15, 70}, .alignments = {0, 1, 1, 2, 0}};
         for (; !counts.Eof(); counts.Next()) {
             const QString from = DateToDisplayString(false, counts.Date("FromDate")), to = DateToDisplayString(false, counts.Date("ToDate"));
             group.rows << QStringList{FrameData()->GetUserByUserID(counts.Get<UserID>("SignForID")).name, counts.Text("SignCount"), from,

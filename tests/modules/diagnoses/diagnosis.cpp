@@ -307,7 +307,7 @@ private slots:
         QTest::addColumn<QStringList>("codes");
         QTest::newRow("contact") << "1" << QStringList{"J06.9"};
         QTest::newRow("chronic") << "2" << QStringList{"M17.9", "E11.9", "I10", "I48.9", "Z92.1", "J42"};
-        QTest::newRow("combined") << "3" << QStringList{"M17.9", "E11.9", "I10", "J06.9"};
+        QTest::newRow("combined") << "3" << QStringList{"M17.9", "E11.9", "more...", "J06.9"};
     }
     void theSmallViewSharesItsLines()
     {
@@ -317,10 +317,12 @@ private slots:
         const std::unique_ptr<QWidget> mini(desk.active->FindModule(miDiagnose)->CreateModuleFrame(&desk.window, TZVOpenModuleCommand("miDiagnose;mcMini;" + option)));
         mini->resize(350, 100);
         static_cast<TZVMiniFrame *>(mini.get())->LoadData();
+        mini->grab();                           // gives all parts their places
         QStringList codes;
         for (auto *const grid : mini->findChildren<TZVMiniStringGrid *>())
-            for (int row = 0; row < grid->GetRowCount(); ++row)
-                codes << grid->GetText(grid->GetText(0, row).contains("-") ? 1 : 0, row).trimmed();
+            for (int row = 0; row < std::min(grid->GetRowCount(), grid->GetVisibleRowCount()); ++row)
+                codes << (grid->GetRowCount() > row + 1 && row + 1 == grid->GetVisibleRowCount()
+                              ? "more..." : grid->GetText(grid->GetText(0, row).contains("-") ? 1 : 0, row).trimmed());
         QTEST(codes, "codes");
     }
 };
