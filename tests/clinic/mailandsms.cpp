@@ -208,6 +208,9 @@ private slots:
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(*list, "btnCopyToFolder"));
         QCOMPARE(Listed(*list, 0), "[Inbox][Draft][Inbox ]Bo Strand;Bo Strand;");
+        QCOMPARE(list->TreeList->GetCheckedCount(), 0);
+        for (const int row : {3, 4})
+            list->TreeList->GetRow(row)->SetChecked(true);
         const Answers answers{mrOk, mrOk};
         settings.findChild<QListWidget *>("lbFolderNames")->setCurrentRow(0);
         QVERIFY(Trigger(settings, "btnDelete") && Trigger(*list, "btnDelete") && Trigger(settings, "btnDelete"));

@@ -71,8 +71,8 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent, QScrollArea *p
     AddSettingsTool();
 
     TreeList->SubTreeList->SetSortByHeader(false);
-    TreeList->AddColumn({}, 130);
-    TreeList->AddColumn({}, 130);
+    TreeList->AddColumn({}, 100);
+    TreeList->AddColumn({}, 100);
     TreeList->AddColumn(tr("Casebook"), 100);
     TreeList->AddColumn(tr("Sign"), 30).SetImages(&ImageModule2().Common_Sign14).SetAlignment(2);
     TreeList->AddColumn(tr("Created date"), 120);
@@ -198,7 +198,7 @@ void TfrmCommunicationToSend::Fill()
     TreeList->Clear();
     records_ = std::move(loaded);
     const bool named = order_.checkedId() == byName;
-    TreeList->GetColumn(colFirst)->SetCaption(named ? tr("Date") : tr("Date") + '/' + tr("Name") + '/' + tr("Type of record")).SetWidth(named ? 160 : 220);
+    TreeList->GetColumn(colFirst)->SetCaption(named ? tr("Date") : tr("Date") + '/' + tr("Name") + '/' + tr("Type of record")).SetWidth(named ? 120 : 200);
     TreeList->GetColumn(colSecond)->SetCaption(named ? tr("Type of record") : tr("Casebook"));
     TreeList->GetColumn(colThird)->SetVisible(named);
 
