@@ -155,8 +155,7 @@ void TfrmCommunicationInbox::Process()
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows()) {
         if (const InboxMessage *const message = Rows.Get(row); message->status != msProcessed && row->GetEnabled())
             ids << QString::number(message->id);
-        else
-            row->SetChecked(false);
+        row->SetChecked(false);         // the next time it is about others
     }
     if (ids.isEmpty())
         return TreeList->setFocus();
