@@ -345,7 +345,9 @@ void TfrmBookMemoEditRV::ShowFindDialog(bool replaces)
     find_->OnReplace = [=, this](const QString &text, int options, const QString &with, bool all) {
         TZVKeyWordRVEdit &edit = *ZVKeyWordRVEdit;
         if (!all) {
-            if (edit.HasSelection())
+            // What the user had selected for another reason is not what he wants replaced.
+            const QString selected = edit.RichViewEdit->textCursor().selectedText();
+            if (selected.compare(text, options & TZVRichViewEdit::soMatchCase ? Qt::CaseSensitive : Qt::CaseInsensitive) == 0)
                 edit.InsertText(with);
             return find(text, options);
         }

@@ -305,6 +305,10 @@ private slots:
         QVERIFY(Trigger(*edit, "actTextReplace"));
         const QPointer dialog = edit->findChild<TextFindDialog *>();
         QVERIFY(Type(*dialog, "edtFind", "ua") && Type(*dialog, "edtReplace", "u.a."));
+        NoteOf(*edit).SetParaSelection({0, 9}, {0, 15});        // "Hjärta" is not what is looked for
+        QVERIFY(Trigger(*dialog, "btnReplace"));
+        QCOMPARE(NoteOf(*edit).RichViewEdit->textCursor().selectedText(), "ua");
+        QCOMPARE(NoteOf(*edit).GetFreeText(0), "Hjärta utan anmärkning och lungor ua");
         Answers answers;
         QVERIFY(Trigger(*dialog, "btnReplaceAll"));
         QCOMPARE(answers.texts, QStringList("Finished searching"));
