@@ -107,7 +107,7 @@ void TfrmJournalAccessLogOverView::InitFrame()
     ZVDropDownFrom->SetDate(Today().AddDays(-60));
     if (GetParty()->GetContainerKind() == ckMyWork) {
         ShowSlidePanel(column(group(tr("Interval"), above(tr("From:"), ZVDropDownFrom), above(tr("To:"), ZVDropDownTo)), stretch()));
-    } else {
+    } else if (GetParty()->GetContainerKind() == ckCaseBook) {
         auto *const choices = new QVBoxLayout;
         for (const Log &log : CaseBookLogs()) {
             auto *const choice = new QRadioButton(log.choice);
@@ -126,7 +126,11 @@ void TfrmJournalAccessLogOverView::InitFrame()
 void TfrmJournalAccessLogOverView::Refresh()
 {
     TZVSlideFrame::Refresh();
-    Show(GetParty()->GetContainerKind() == ckMyWork ? UnitPrintouts() : CaseBookLogs().at(logs_->checkedId()));
+    // Where no casebook is open nothing is logged, and an empty list would say that nobody had been there.
+    if (const int kind = GetParty()->GetContainerKind(); kind == ckMyWork)
+        Show(UnitPrintouts());
+    else if (kind == ckCaseBook)
+        Show(CaseBookLogs().at(logs_->checkedId()));
 }
 
 void TfrmJournalAccessLogOverView::Show(const Log &log)
