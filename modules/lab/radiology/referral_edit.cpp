@@ -67,7 +67,8 @@ TZVGenRefAnswer::TZVGenRefAnswer(QWidget *owner, TZVParty *party)
     lblGenRef->setObjectName("lblGenRef");
     lblGenRef->setWordWrap(true);
     lblGenRef->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
-    setLayout(areas(page(lblGenRef, CaptionedField(MemoQuestion, tr("Question at issue:")), CaptionedField(MemoAnswer, tr("Answer:")), line(tr("Status:"), cmbStatus))));
+    setLayout(areas(page(lblGenRef, CaptionedField(MemoQuestion, tr("Question at issue:")), CaptionedField(MemoAnswer, tr("Answer:")),
+                         line(tr("Status:"), cmbStatus))));
     setFocusProxy(MemoQuestion);
     ShareHeight({MemoQuestion, MemoAnswer}, 3);
     Watch({MemoQuestion, MemoAnswer, cmbStatus});
