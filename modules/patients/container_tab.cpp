@@ -62,10 +62,11 @@ void TfrmPatientPropertyTab::SelectInitialPage()
 {
     const TZVModuleParamCommand command(CommandText);
     const TModuleID module = ModuleIDFromName(command.params.GetValue("ModuleID"));
-    const auto wanted = std::find_if(tabs_.begin(), tabs_.end(), [&](const Tab &tab) { return module == miNone || tab.page->GetModuleID() == module; });
-    if (wanted == tabs_.end())
+    if (tabs_.isEmpty())
         return;
-    TZVPatientPropertyFrame *const page = wanted->page;
+    // A module that has no page here leaves the first one: an empty page would stay empty, for its tab is the one in front.
+    const auto wanted = std::find_if(tabs_.begin(), tabs_.end(), [&](const Tab &tab) { return tab.page->GetModuleID() == module; });
+    TZVPatientPropertyFrame *const page = wanted == tabs_.end() ? tabs_.first().page : wanted->page;
     page->command = &command;
     const auto done = qScopeGuard([page] { page->command = nullptr; });
     ShowPageTab(page, 0);

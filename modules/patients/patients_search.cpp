@@ -101,9 +101,8 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
     for (QLineEdit *const field : {edtIDcode, static_cast<QLineEdit *>(edtBirthDate), edtName}) {
         field->installEventFilter(this);
         on(field, &QLineEdit::textEdited, this, [this] {
-            searched_ = false;
             patientData = {};           // what another system knows belongs to the patient it has named, and to nobody else
-            UpdateSearchState();
+            SetMode(mode_);
         });
     }
     on(btnSearch, &QPushButton::clicked, this, &TfrmPatientattributesGetPatient::FindPatients);
@@ -115,7 +114,10 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
         Changed();
     });
     on(rdoOpenPatients, &QRadioButton::clicked, this, &TfrmPatientattributesGetPatient::ShowOpenPatients);
+    for (QRadioButton *const choice : {rdoPrevPatients, rdoOpenPatients})
+        choice->installEventFilter(this);
     const TZVCustomcxTreeList *const list = TreeList->SubTreeList;
+    on(list, &TZVCustomcxTreeList::ColumnHeaderClick, this, [list] { list->selectionModel()->clear(); });
     on(list, &TZVCustomcxTreeList::Enter, this, [this] { SetEnterSearches(false); });
     on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmPatientattributesGetPatient::ReadRow);
     on(list, &TZVCustomcxTreeList::RowDblClick, this, [this] { SetConfirmed(IsSelectionValid()); });
@@ -177,8 +179,7 @@ void TfrmPatientattributesGetPatient::TakePatientData()
     QString cleaned;
     if (Module().CodeNumbers.MatchKind(patient.CodeNumber(), cleaned))
         edtIDcode->setText(patient.CodeNumber());
-    if (!patient.BirthDate().isEmpty())
-        edtBirthDate->SetDate(XMLToDateTime(patient.BirthDate()));
+    edtBirthDate->SetDate(DateTime(QDate::fromString(patient.BirthDate().left(10), Qt::ISODate)));
     edtName->setText(patient.Name());
     QLineEdit *const field = !edtIDcode->text().isEmpty() ? edtIDcode : !edtBirthDate->IsBlank() ? edtBirthDate : edtName;
     field->setFocus();
@@ -187,6 +188,15 @@ void TfrmPatientattributesGetPatient::TakePatientData()
 
 bool TfrmPatientattributesGetPatient::eventFilter(QObject *field, QEvent *event)
 {
+    // Who chooses a list by its letter goes on in it.
+    if (auto *const choice = qobject_cast<QRadioButton *>(field)) {
+        if (event->type() != QEvent::Shortcut || static_cast<QShortcutEvent *>(event)->isAmbiguous())
+            return false;
+        choice->click();
+        TreeList->SubTreeList->setFocus();
+        TreeList->SelectFirstRow();
+        return true;
+    }
     if (event->type() == QEvent::FocusIn)
         guarded(this, [&] { SetMode(field == edtIDcode ? ByCodeNumber : ByName); });
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
@@ -264,6 +274,8 @@ void TfrmPatientattributesGetPatient::ShowPreviousPatients()
 
 void TfrmPatientattributesGetPatient::FindPatients()
 {
+    if (mode_ == ByCodeNumber ? edtIDcode->text().trimmed().isEmpty() : edtName->text().trimmed().isEmpty() && edtBirthDate->IsBlank())
+        return;
     QString codeNumber;
     if (mode_ == ByCodeNumber)
         Module().CodeNumbers.MatchKind(edtIDcode->text(), codeNumber);

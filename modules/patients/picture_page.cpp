@@ -133,8 +133,10 @@ void TFramePatPictureEdit::LoadImage(const QImage &picture)
     quarterTurns_ = 0;
     mirrored_ = false;
     canvas_->Centre();
-    const QSignalBlocker once(sldZoom);
+    const QSignalBlocker once[] = {QSignalBlocker(sldZoom), QSignalBlocker(seGamma), QSignalBlocker(seSaturation)};
     sldZoom->setValue(100);
+    seGamma->setValue(100);                             // the picture before has its own already
+    seSaturation->setValue(100);
     lblZoom->setText("100%");
     Render();
 }

@@ -8,7 +8,7 @@
 #include "modules/patients/personal_page.h"
 
 namespace {
-enum Kind { Plain, YesNo, Date, Sex, FirstName, LastName, Doctor, Unit, Comment };
+enum Kind { Plain, YesNo, Date, Sex, FirstName, LastName, NameMark, Doctor, Unit, Comment };
 
 QString XMLDate(DateTime date) { return date.IsEmpty() ? QString() : DateTimeToXMLDate(date); }
 
@@ -181,7 +181,7 @@ TZVTreeListRow *TRefreshUserData::Heading(int level, const QString &text)
 // Nothing when the other system does not tell this.
 TRefreshUserData::Row *TRefreshUserData::AddRow(int level, const QString &label, const TXMLNode &outside, const char *element, const Target &target, int kind)
 {
-    const bool always = kind == FirstName || kind == LastName || kind == Doctor || kind == Unit;
+    const bool always = kind == FirstName || kind == LastName || kind == NameMark || kind == Doctor || kind == Unit;
     if (!always && (!outside || !outside.HasChild(element)))
         return nullptr;
     rows_.push_back(std::make_unique<Row>(Row{TreeList->AddRow(level, false, label), label, element, kind, TextOf(target(false), element), TextOf(outside, element), target}));
@@ -195,12 +195,12 @@ void TRefreshUserData::ShowRow(Row &row)
     row.line->GetCell(1)->SetImageIndex(row.isUnknown ? 4 : -1);
     row.line->GetCell(2)->SetText(Shown(row.kind, row.stored));
     row.line->GetCell(3)->SetText(Shown(row.kind, row.offered));
-    row.line->SetCanCheck(!row.isUnknown);
+    row.line->SetCanCheck(!row.isUnknown && !row.isSilent);      // there is nothing to take over
     row.line->SetChecked(row.Differs());
     // What will change stored data stands out from what comes with a new relative.
     const TZVTreeListRow *const heading = row.line->GetParent();
     const auto relative = std::ranges::find(matches_, heading, &Match::heading);
-    const bool isStored = relative == matches_.end() ? row.element != "Name" && row.element != "NameMark" && row.kind != Comment
+    const bool isStored = relative == matches_.end() ? row.kind != FirstName && row.kind != NameMark && row.kind != Comment
                                                      : TextOf((*relative)->stored, "InternalRelativeID").toInt() > 0;
     for (const int column : {0, 2, 3})
         row.line->GetCell(column)->GetFont().color = row.Differs() && isStored ? FrameData()->Colors().Div().GetHighLightTextColor() : QColor();
@@ -221,7 +221,7 @@ void TRefreshUserData::AddPatientRows()
     AddRow(1, tr("Title: "), offered, "Title", patient);
     AddRow(1, tr("Name:"), offered, "Name", patient, FirstName);
     AddRow(1, tr("Family name:"), offered, "Name", patient, LastName);
-    AddRow(1, tr("Name mark:"), offered, "NameMark", patient);
+    AddRow(1, tr("Name mark:"), offered, "NameMark", patient, NameMark);
     AddRow(1, tr("Gender:"), offered, "Sex", patient, Sex);
     const std::pair<QString, const char *> places[] = {{tr("Care of:"), "CareOf"}, {tr("Address 1:"), "Address1"}, {tr("Address 2:"), "Address2"}, {tr("Zipcode:"), "ZipCode"},
         {tr("City:"), "City"}, {tr("Citycode:"), "CityCode"}, {tr("District:"), "District"}, {tr("Districtcode:"), "DistrictCode"}, {tr("State:"), "State"},

@@ -32,7 +32,6 @@ private:
     TZVTreeListRow *Heading(int level, const QString &text);
     Row *AddRow(int level, const QString &label, const TXMLNode &outside, const char *element, const Target &target, int kind = 0);
     void AddPatientRows();
-    void AddFamilyDoctorRows();
     void AddCodeRows();
     void AddRelativeRows();
     void Assign(Match &match, const TXMLNode &stored);

@@ -54,9 +54,12 @@ public:
             throw ServerError(erInvalidCodeNumberType);
         if (type == "B" && now.IsNull("BirthDate"))
             throw ServerError(erBirthDateRequired);
-        // A number of an older kind stays valid for the patient who has it.
-        if (type == "C" && (before.Text("CodeNumberType") != type || before.Text("CodeNumber") != number) && !IsCodeNumber(number))
-            throw ServerError(erInvalidCodeNumber);
+        // A number of an older kind stays valid for the patient who has it, and so does one that two patients have.
+        if (type == "C" && (before.Text("CodeNumberType") != type || before.Text("CodeNumber") != number)) {
+            call.Alone("CodeNumber");           // or two desks register the same patient
+            if (!IsCodeNumber(number) || store.Value("SELECT 1 FROM Patient WHERE CodeNumberKey = ? AND PatientID <> ?", {key, id}).isValid())
+                throw ServerError(erInvalidCodeNumber);
+        }
         store.Run("UPDATE Patient SET CodeNumberKey = ? WHERE PatientID = ?", {key, id});
         if (!before.IsNull("CodeNumberKey") && before.Text("CodeNumberKey") != key.Value().toString())
             store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},

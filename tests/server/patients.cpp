@@ -76,6 +76,7 @@ private slots:
         QTest::newRow("phone") << QVariantMap{{"PhoneNumber", "1"}} << -1 << "";
         QTest::newRow("number") << QVariantMap{{"CodeNumber", "19800214T064"}} << -1 << former;
         QTest::newRow("month 13") << QVariantMap{{"CodeNumber", "19801314T044"}} << 79 << "";
+        QTest::newRow("another patient's number") << QVariantMap{{"CodeNumber", "20130512-t011"}} << 79 << "";
         QTest::newRow("old number") << QVariantMap{{"CodeNumber", "G12345"}} << 79 << "";
         QTest::newRow("unknown type") << QVariantMap{{"CodeNumberType", "FEL"}} << 78 << "";
         QTest::newRow("no number") << QVariantMap{{"CodeNumberType", "B"}, {"CodeNumber", "xxxxxxxxxxxxxxxx"}} << -1 << former;

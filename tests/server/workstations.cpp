@@ -95,6 +95,24 @@ private slots:
         });
     }
 
+    void aPatientIsNotRegisteredAtTwoDesksAtOnce()
+    {
+        if (!IsPostgres())
+            return;
+        SampleClinic clinic;
+        const Ticket siv = clinic.Login("siv");
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        Recordset row = patients->GetPatient(siv, PatientID());
+        row.Append();
+        row.Set("Name", "Sjö, Elsa");
+        row.Set("CodeNumberType", "C");
+        row.Set("CodeNumber", "19880817T152");
+        row.Post();
+        InTheSameMoment(clinic, "UPDATE Patient SET CodeNumberKey = '19880817T152' FROM pg_advisory_xact_lock(7312, hashtext('CodeNumber')) WHERE PatientID = 512", [&] {
+            QCOMPARE(ErrorOf([&] { patients->SavePatient(siv, row); }), erInvalidCodeNumber);
+        });
+    }
+
     // A link makes no version, so nothing tells the editor of it.
     void aLabResultThatIsSavedKeepsTheOrderItGotMeanwhile()
     {

@@ -171,7 +171,11 @@ private slots:
         QTest::keyClick(page.findChild<QWidget *>("btnRotate"), Qt::Key_Minus);
         QCOMPARE(zoom->value(), 98);
         zoom->setValue(50);
+        const QList<QSpinBox *> colours = page.findChildren<QSpinBox *>();
+        colours.first()->setValue(120);
         QVERIFY(Trigger(page, "btnApply"));
+        QVERIFY(Trigger(page, "btnEdit"));              // the photo as it is, not made lighter once more
+        QCOMPARE(colours.first()->value(), 100);
         QVERIFY(Trigger(*edit, "btnSave"));
         const auto stored = [] { return QImage::fromData(Ask(&IEditPatient::GetPatientPhoto, PatientID(516)).Bytes("Photo")); };
         QCOMPARE(stored().size(), QSize(180, 240));

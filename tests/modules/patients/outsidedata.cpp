@@ -95,6 +95,8 @@ private slots:
         const PatientAttributes::TXMLPatient merged = dialog.GetPatientAttributes().Patient();
         QTEST(merged.Name(), "name");
         QTEST(merged.Comment(), "comment");
+        QVERIFY(Trigger(dialog, "btnCheckAll"));
+        QVERIFY(Trigger(dialog, "btnUpdate"));
         QCOMPARE(merged.Child("InternalFDUserID").NodeText(), "12");        // nothing was said of him
     }
 

@@ -83,6 +83,14 @@ private slots:
         QCOMPARE(dialog.Chosen(), 4711);
         QVERIFY(dialog.button.isDefault());
         QVERIFY(!dialog.Can("btnSearch") && !dialog.Can("btnRegNewPat"));
+
+        // Nothing to search for is not everybody.
+        dialog.findChild<QLineEdit *>("edtIDcode")->clear();
+        QVERIFY(Trigger(dialog, "btnRefresh"));
+        QCOMPARE(dialog.Rows(), "20130512-T011 Holm, Per ");
+        QTest::keyClick(&dialog, Qt::Key_E, Qt::AltModifier);
+        QCOMPARE(dialog.Chosen(), 4711);                // the first of the list, with the focus in it
+        QCOMPARE(dialog.focusWidget(), dialog.findChild<TZVTreeList *>("TreeList")->SubTreeList);
     }
 
     void findsByNameAndBirthDate()
@@ -173,13 +181,14 @@ private slots:
         const auto known = NewPatientAttributes();
         known.Patient().SetName("Lind, Bo");
         known.Patient().SetPhoneNumber("08-465 004 99");
+        known.Patient().SetBirthDate("1988-13-01");         // what cannot be read does not end the search
         SelectionDialog dialog(desk, known);
-        QCOMPARE(dialog.Rows(), "");
+        QCOMPARE(dialog.Titles().section('|', 1), "  List of patients - 0 patients rendered of total 0  ");
         QVERIFY(Trigger(dialog, "btnRegNewPat"));
         QVERIFY(Type(dialog, "edtName", "Lind, Eva"));       // another one: Bo's number is not hers
         QVERIFY(Type(dialog, "edtBirthDate", "2010-05-12"));
         QVERIFY(Trigger(dialog, "btnRegNewPat"));
-        QCOMPARE(registered, QStringList({"<Patient><Name>Lind, Bo</Name><PhoneNumber>08-465 004 99</PhoneNumber><CodeNumber></CodeNumber><BirthDate></BirthDate></Patient>",
+        QCOMPARE(registered, QStringList({"<Patient><Name>Lind, Bo</Name><PhoneNumber>08-465 004 99</PhoneNumber><BirthDate>1988-13-01</BirthDate><CodeNumber></CodeNumber></Patient>",
                                           "<Patient><Name>Lind, Eva</Name><BirthDate>2010-05-12</BirthDate></Patient>"}));
     }
 
