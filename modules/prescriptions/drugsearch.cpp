@@ -9,14 +9,34 @@
 
 using namespace ui;
 
-TZVPreViewSlide *DrugSearch::MakeStrip(const char *name, TfrmPreViewRich *preview)
+TZVPreViewSlide *MakePreviewStrip(const char *name, TfrmPreViewRich *preview, int percent, std::function<void()> stateChanged)
 {
     preview->Head->hide();
     auto *const strip = new TZVPreViewSlide(ScrollPreview(preview));
     strip->setObjectName(name);
-    strip->SetAutoHeight(35, 80);
-    on(strip, &TZVPreViewSlide::ChangeState, strip, [this] { FocusMoved(); });
+    strip->SetAutoHeight(percent, 80);
+    on(strip, &TZVPreViewSlide::ChangeState, strip, std::move(stateChanged));
     return strip;
+}
+
+void OnPicked(TZVTreeList *list, std::function<void()> pick)
+{
+    on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, list, pick);
+    on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, list, [pick](QKeyEvent *key) {
+        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
+            return;
+        key->accept();
+        pick();
+    });
+}
+
+void AskForAtcCode(QLineEdit *searchText)
+{
+    TfrmATC dialog(searchText);
+    dialog.SetSession(FrameData()->ticket);
+    dialog.SetServerName(FrameData()->host);
+    if (dialog.ShowModal() == mrOk)
+        searchText->setText(dialog.GetATCCode());
 }
 
 QWidget *DrugSearch::MakeSearchPage(int shortestSearch, const char *stripName)
@@ -54,26 +74,11 @@ QWidget *DrugSearch::MakeSearchPage(int shortestSearch, const char *stripName)
     on(SearchTextDrug, &QLineEdit::textChanged, tsSearch, [=](const QString &text) { btnSearchDrug->setEnabled(text.size() >= shortestSearch); });
     on(SearchTextDrug, &QLineEdit::returnPressed, btnSearchDrug, &QPushButton::click);
     on(btnSearchDrug, &QPushButton::clicked, tsSearch, [this] { Search({}); });
-    on(btnAtcDrug, &QPushButton::clicked, tsSearch, [this] { btnAtcDrugClick(); });
+    on(btnAtcDrug, &QPushButton::clicked, tsSearch, [this] { AskForAtcCode(SearchTextDrug); });
     on(btnSameAtcDrug, &QPushButton::clicked, tsSearch, [this] { btnSameAtcDrugClick(); });
     on(btnInterCh, &QToolButton::clicked, tsSearch, [this] { Search(FocusedDrugID()); });
     on(cxTreeList->SubTreeList, &Grid::Expanding, tsSearch, [this](TZVTreeListRow *row) { cxTreeListExpanding(row); });
     on(cxTreeList->SubTreeList, &Grid::FocusedNodeChanged, tsSearch, [this] { FocusMoved(); });
-    on(cxTreeList->SubTreeList, &Grid::RowDblClick, tsSearch, [this] { Prescribe(); });
-    on(cxTreeList->SubTreeList, &Grid::KeyDown, tsSearch, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        Prescribe();
-    });
+    OnPicked(cxTreeList, [this] { Prescribe(); });
     return tsSearch;
-}
-
-void DrugSearch::btnAtcDrugClick()
-{
-    TfrmATC dialog(cxTreeList);
-    dialog.SetSession(FrameData()->ticket);
-    dialog.SetServerName(FrameData()->host);
-    if (dialog.ShowModal() == mrOk)
-        SearchTextDrug->setText(dialog.GetATCCode());
 }

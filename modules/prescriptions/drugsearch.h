@@ -5,6 +5,10 @@ class TZVPreViewSlide;
 class TZVTreeList;
 class TZVTreeListRow;
 
+TZVPreViewSlide *MakePreviewStrip(const char *name, TfrmPreViewRich *preview, int percent, std::function<void()> stateChanged);
+void OnPicked(TZVTreeList *list, std::function<void()> pick);         // a row, by Enter or a double click
+void AskForAtcCode(QLineEdit *searchText);
+
 // The fields of a search in a drug service, for a widget that places them, gives the list its columns and asks the service.
 class DrugSearch {
     Q_DECLARE_TR_FUNCTIONS(DrugSearch)
@@ -15,7 +19,7 @@ public:
 protected:
     ~DrugSearch() = default;
     QWidget *MakeSearchPage(int shortestSearch, const char *stripName);
-    TZVPreViewSlide *MakeStrip(const char *name, TfrmPreViewRich *preview);
+    TZVPreViewSlide *MakeStrip(const char *name, TfrmPreViewRich *preview) { return MakePreviewStrip(name, preview, 35, [this] { FocusMoved(); }); }
 
     virtual QString FocusedDrugID() const = 0;
     virtual void Search(const QString &interchangeDrugID) = 0;          // without one: for the text
@@ -31,7 +35,4 @@ protected:
     TZVTreeList *cxTreeList;
     TfrmPreViewRich *RichViewSearch;
     TZVPreViewSlide *PreViewSlideSearch;
-
-private:
-    void btnAtcDrugClick();
 };

@@ -36,7 +36,7 @@ LinesEditor::LinesEditor(QWidget *parent, const QString &caption)
 
 void LinesEditor::SetPanel(QLayout *panel)
 {
-    constexpr int leastWidth = 240;
+    constexpr int leastWidth = 220;
     auto *const pnlDrugs = new QWidget, *const pnlBack = new QWidget;
     pnlDrugs->setLayout(panel);
     pnlDrugs->setFixedWidth(std::max(leastWidth, pnlDrugs->minimumSizeHint().width()));

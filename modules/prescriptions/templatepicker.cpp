@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
+#include "modules/prescriptions/drugsearch.h"
 
 namespace {
 bool HoldsTemplate(const std::vector<TemplateItem> &items, const TemplateItem &item)
@@ -32,13 +33,7 @@ TemplatePicker::TemplatePicker(const TemplateServer &server, int chosenList, boo
     on(cbShowTemplateTree, &QCheckBox::toggled, this, &TemplatePicker::LoadTemplates);
     on(grid, &Grid::SelectionChanged, this, &TemplatePicker::SelectionChanged);
     on(grid, &Grid::FocusedNodeChanged, this, [this] { emit FocusMoved(); });
-    on(grid, &Grid::RowDblClick, this, [this] { emit Chosen(); });
-    on(grid, &Grid::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        emit Chosen();
-    });
+    OnPicked(cxTreeListTemplate, [this] { emit Chosen(); });
 }
 
 void TemplatePicker::LoadTemplateGroups(int chosenList)

@@ -159,9 +159,9 @@ TZVPrescriptionDkDrug::TZVPrescriptionDkDrug(PrescLineOrigin origin, QDate start
     SetFieldSize(cmbIndication, longestIndication);
     TreeListArticle->setObjectName("TreeListArticle");
     TreeListArticle->SubTreeList->SetSortByHeader(false);
-    TreeListArticle->AddColumn(tr("Quantity"), 70).SetAlignment(1).SetInput(CellInput::Masked("\\d{1,3}"));
+    TreeListArticle->AddColumn(tr("Quantity"), 62).SetAlignment(1).SetInput(CellInput::Masked("\\d{1,3}"));
     TreeListArticle->AddColumn(tr("Size"), 80);
-    TreeListArticle->AddColumn(tr("Package description"), 130).SetAutoWidth(true);
+    TreeListArticle->AddColumn(tr("Package description"), 80).SetAutoWidth(true);
     TreeListArticle->AddColumn(tr("Price"), 66).SetAlignment(1);
     TreeListArticle->AddColumn(tr("Price per DDD"), 96).SetAlignment(1);
     SetPage(tr("Prescription"),

@@ -2,8 +2,8 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/facade/prescriptions/presc.h"
-#include "frames/atcpicker.h"
 #include "modules/prescriptions/common.h"
+#include "modules/prescriptions/drugsearch.h"
 #include "modules/prescriptions/international/presc_settings.h"
 #include "modules/prescriptions/international/presc_templates.h"
 #include "modules/prescriptions/templatepicker.h"
@@ -47,16 +47,6 @@ TZVPrescSearch::TZVPrescSearch()
     FocusMoved();
 }
 
-TZVPreViewSlide *TZVPrescSearch::MakeStrip(const char *name, TfrmPreViewRich *preview, int percent)
-{
-    preview->Head->hide();
-    auto *const strip = new TZVPreViewSlide(ScrollPreview(preview));
-    strip->setObjectName(name);
-    strip->SetAutoHeight(percent, 80);
-    on(strip, &TZVPreViewSlide::ChangeState, this, &TZVPrescSearch::FocusMoved);
-    return strip;
-}
-
 QWidget *TZVPrescSearch::MakeSearchPage()
 {
     using Grid = TZVCustomcxTreeList;
@@ -76,7 +66,7 @@ QWidget *TZVPrescSearch::MakeSearchPage()
                                            &A::prescItemID);
     RichViewSearch = new TfrmPreViewRich;
     RichViewSearch->OnJump = [this](TRichView *, int, const QString &address) { emit OnInfoJump(address, address.mid(address.indexOf('.') + 1)); };
-    PreViewSlide = MakeStrip("PreViewSlide", RichViewSearch, 30);
+    PreViewSlide = MakePreviewStrip("PreViewSlide", RichViewSearch, 30, [this] { FocusMoved(); });
 
     auto *const pnlTop = new QWidget, *const TabSearch = new QWidget;
     pnlTop->setLayout(column(line(tr("Register:"), cbRegister), line(tr("Text:"), SearchText, btnSearch, atc, btnSameAtc)));
@@ -86,13 +76,7 @@ QWidget *TZVPrescSearch::MakeSearchPage()
     on(SearchText, &QLineEdit::textChanged, this, [btnSearch](const QString &text) { btnSearch->setEnabled(text.size() >= shortestSearch); });
     on(SearchText, &QLineEdit::returnPressed, btnSearch, &QPushButton::click);
     on(btnSearch, &QPushButton::clicked, this, [this] { Search(); });
-    on(atc, &QPushButton::clicked, this, [this] {
-        TfrmATC dialog(this);
-        dialog.SetSession(FrameData()->ticket);
-        dialog.SetServerName(FrameData()->host);
-        if (dialog.ShowModal() == mrOk)
-            SearchText->setText(dialog.GetATCCode());
-    });
+    on(atc, &QPushButton::clicked, this, [this] { AskForAtcCode(SearchText); });
     on(btnSameAtc, &QPushButton::clicked, this, [this] {
         if (const A *const article = found_->Current()) {
             SearchText->setText(article->atc);
@@ -100,13 +84,7 @@ QWidget *TZVPrescSearch::MakeSearchPage()
         }
     });
     on(cxTreeList->SubTreeList, &Grid::FocusedNodeChanged, this, &TZVPrescSearch::FocusMoved);
-    on(cxTreeList->SubTreeList, &Grid::RowDblClick, this, &TZVPrescSearch::Prescribe);
-    on(cxTreeList->SubTreeList, &Grid::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        Prescribe();
-    });
+    OnPicked(cxTreeList, [this] { Prescribe(); });
     return TabSearch;
 }
 
@@ -120,7 +98,7 @@ QWidget *TZVPrescSearch::MakeTemplatePage()
     on(templates_, &TemplatePicker::FocusMoved, this, &TZVPrescSearch::FocusMoved);
     on(templates_, &TemplatePicker::Chosen, this, &TZVPrescSearch::Prescribe);
     RichViewTemplate = new TfrmPreViewRich;
-    PreViewSlideTemplate = MakeStrip("PreViewSlideTemplate", RichViewTemplate, 35);
+    PreViewSlideTemplate = MakePreviewStrip("PreViewSlideTemplate", RichViewTemplate, 35, [this] { FocusMoved(); });
     auto *const TabTemplate = new QWidget;
     TabTemplate->setLayout(areas(templates_, PreViewSlideTemplate));
     return TabTemplate;

@@ -33,7 +33,6 @@ signals:
 private:
     QWidget *MakeSearchPage();
     QWidget *MakeTemplatePage();
-    TZVPreViewSlide *MakeStrip(const char *name, TfrmPreViewRich *preview, int percent);
     int RegisterID() const { return cbRegister->currentData().toInt(); }
     void cbRegisterChange();
     void Search();

@@ -1,3 +1,5 @@
+#include "controls/richtext/richview.h"
+#include "frames/web/webview.h"
 #include "modules/prescriptions/danish/qvrweb.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/prescribingdk.h"
@@ -33,6 +35,36 @@ struct SampleService {
     }
     QProcess process;
     QString address;
+};
+
+// Knows what neither source does: interactions, and a drug with several product texts.
+struct FullSource : qvrWebSoap {
+    const DrugDatabase sample = MakeQVRDummy({});
+
+    std::optional<qvr::QVRVersion> getQVRVersion() override { return {}; }
+    QList<qvr::Drug> getDrugsByTradeName(const QString &name) override { return sample->getDrugsByTradeName(name); }
+    QList<qvr::Drug> getDrugsByAtcCode(const QString &) override { return {}; }
+    std::optional<qvr::Drug> getDrugByDrugId(const QString &id) override { return sample->getDrugByDrugId(id); }
+    QList<qvr::Article> getArticlesByTradeName(const QString &) override { return {}; }
+    QList<qvr::Article> getArticlesByAtcCode(const QString &) override { return {}; }
+    QList<qvr::Article> getArticlesByQVRDrugID(const QString &) override { return {}; }
+    QList<qvr::DosagePattern> getDosagePattern(const QString &) override { return {}; }
+    QList<qvr::IndicationPattern> getIndicationPattern(const QString &) override { return {}; }
+    QList<qvr::Drug> getDrugsByDrugIdList(const QStringList &ids) override { return sample->getDrugsByDrugIdList(ids); }
+    QList<qvr::FassText> getFassTextsByDrugId(const QString &) override
+    {
+        return {{.TradeName = "Lugnprov", .CompanyName = "A", .Text = "<p>First</p>"}, {.TradeName = "Lugnprov<br>oral", .CompanyName = "<b>", .Text = "<p>Second</p>"}};
+    }
+    QList<qvr::DrugInteraction> getInteractionsByDrugIdAgainstAll(const QString &, const QString &severity) override
+    {
+        if (severity == "D")
+            return {{2, {"41", "123"}, 2, "D"}, {3, {"31", "41"}, 1, "D"}};
+        return severity == "C" ? QList<qvr::DrugInteraction>{{1, {"12", "41"}, 1, "C"}} : QList<qvr::DrugInteraction>();
+    }
+    QList<qvr::ShortInteraction> getShortInteractionsByInteractionIdList(const QList<int> &) override
+    {
+        return {{1, {{"Effect", "Sleepy"}, {"Advice", "Wait"}}}};
+    }
 };
 }
 
@@ -109,6 +141,25 @@ private slots:
         QCOMPARE(Names(MakeQVRObj(QString("http://127.0.0.1:%1/").arg(port.get_future().get()))->getDrugsByAtcCode("N%")), "Twice");
         served.get();
         QVERIFY(request.contains("/ws/qvrWeb/getDrugsByATCCode\"\r\n") && request.contains(">N%</sATCCode>"));
+    }
+
+    void whatASourceMayKnowBesides()
+    {
+        const CaseBooks desk;
+        const DrugDatabase source = std::make_shared<FullSource>();
+        TZVPrescriptionDkInteraction page(source, {});
+        const auto shown = [&] { return page.findChild<TRichView *>("rvInter")->toPlainText().simplified(); };
+        page.Check("41", false);
+        QCOMPARE(shown().section(' ', 0, 7), "C1 Dolprov, tabletter Effect Sleepy Advice Wait D2");
+        page.findChild<QRadioButton *>("rb2")->click();
+        QVERIFY2(shown().contains(QRegularExpression("^D2 Morprov.* D1 Penprov.* C1 Dolprov")), qPrintable(shown()));
+
+        TZVPrescriptionDkFass fass(source);
+        AnswerDialog([](QWidget &d) { d.findChild<QListWidget *>()->setCurrentRow(1), Trigger(d, "Button1"); });
+        QVERIFY(fass.Load("41", {}));
+        QVERIFY(fass.findChild<WebView *>()->GetText().contains("Second") && fass.findChild<QLabel *>("lblTradeName")->text() == "Lugnprov, oral");
+        AnswerDialog([](QWidget &d) { static_cast<QDialog &>(d).reject(); });
+        QVERIFY(!fass.Load("12", {}) && fass.findChild<WebView *>()->GetText().contains("Second"));
     }
 
     void aWorkbookOfTheClinicsOwn()

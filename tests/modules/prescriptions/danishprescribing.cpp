@@ -335,6 +335,12 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = DataRowID WHERE PatientID = 514 AND RecordClass = 30");
         PostAppMessage({amDataRowUpdated, miWarning, 0, desk.active->GetParty()->Key(), PatientID(514)});
         QTRY_VERIFY(!IsShown(form, "sbWarning"));
+        for (const auto &[category, mark] : {std::pair("L", "imgBreastFeed"), {"P", "imgPregnant"}, {"A", "sbAttention"}}) {
+            QVERIFY(!IsShown(form, mark));
+            desk.clinic.Add(rcAttention, {{"Category", category}, {"ATCCode", "J01"}, {"Text", "Obs"}}, 514);
+            static_cast<TZVFrame &>(form).Notify(amDataRowNew, miAttention, 0);
+            QVERIFY(IsShown(form, mark));
+        }
     }
 
     void renewsAndCopies()
