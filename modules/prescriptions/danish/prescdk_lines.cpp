@@ -68,6 +68,10 @@ void TZVPrescriptionDkBase::ShowStored(const StoredLine &stored)
         rbnContinuous->hide();
         rbnTemporary->hide();
     }
+    if (Origin == loCopiedCurrent) {            // a renewal is its form: without one, a save would store nothing and say nothing
+        cbPrescForm->hide();
+        cbExternal->hide();
+    }
 }
 
 FormLine::Faults TZVPrescriptionDkBase::IterationFaults() const
