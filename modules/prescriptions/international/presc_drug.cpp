@@ -275,10 +275,19 @@ void TZVPrescDrug::cbFormChange()
     SetForm(known != context_.forms.end() ? *known : PreparationForm{{}, typed, typed});
     cbForm->setEditText(form_.singular);
 
-    QString dosage = dosage_->memDosage->toPlainText();
-    const auto word = BeginsWithSeveral(dosage) ? &PreparationForm::plural : &PreparationForm::singular;
-    if (!(old.*word).isEmpty())
-        dosage_->memDosage->setPlainText(dosage.replace(old.*word, form_.*word, Qt::CaseInsensitive));
+    // "1 tablett morgon 2 tabletter kväll" has both words. Where one word serves for both, the number decides.
+    const QString former = dosage_->memDosage->toPlainText();
+    QString dosage = former;
+    const auto replace = [&](const QString &word, const QString &by) {
+        if (!word.isEmpty())
+            dosage.replace(QRegularExpression("(?i)\\b" + QRegularExpression::escape(word) + "\\b", QRegularExpression::UseUnicodePropertiesOption), by);
+    };
+    const bool hasOneWord = old.singular == old.plural;
+    if (!hasOneWord)
+        replace(old.plural, form_.plural);
+    replace(old.singular, hasOneWord && BeginsWithSeveral(former) ? form_.plural : form_.singular);
+    if (dosage != former)
+        dosage_->memDosage->setPlainText(dosage);
     PackageChanged();
     DoDataChanged();
     emit OnSummaryChanged();

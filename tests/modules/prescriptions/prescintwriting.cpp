@@ -180,6 +180,9 @@ private slots:
         QVERIFY(Type(line, "edtName", "Egetprov") && Type(line, "memDosage", "10 Tabletter"));
         QCOMPARE(chooseForm("tablett"), "10 Tabletter");
         QCOMPARE(chooseForm("KAPSEL"), "10 kapslar");
+        QVERIFY(Type(line, "memDosage", "1 kapsel morgon  2 kapslar kväll"));
+        QCOMPARE(chooseForm("tablett"), "1 tablett morgon  2 tabletter kväll");
+        QCOMPARE(chooseForm("kapsel"), "1 kapsel morgon  2 kapslar kväll");
         QVERIFY(Type(line, "memDosage", "1 kapsel When necessary ") && Trigger(line, "cbNecessary"));
         QCOMPARE(chooseForm("puff"), "1 puff When necessary when necessary");
         QVERIFY(Trigger(line, "cbNecessary"));
