@@ -198,6 +198,8 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
             SayDrugNotFound(stored.drug.name);
             return false;
         }
+        if (IsNew() && !line->MayBeCopied())
+            continue;
         if (line->IsFreeText() && IsNew())
             GiveUpElectronic(stored.drug.name);
         AddLine(std::move(line));

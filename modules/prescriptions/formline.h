@@ -34,6 +34,7 @@ public:
     bool OnForm() const { return cbPrescForm->isChecked(); }
     void SetOutputType(int type) { outputType = type; }
 
+    virtual bool MayBeCopied() const { return true; }  // onto a new form; asks where something speaks against it
     virtual void AfterLoad() {}
     virtual void FocusFirstField() = 0;
     virtual Amount GetLineCost() const { return {}; }

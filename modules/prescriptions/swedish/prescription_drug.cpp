@@ -190,6 +190,12 @@ void TZVPrescriptionDrug::ShowStoredPackage(const PrescPackage &package)
     row->GetCell(ColBenefit)->SetImageIndex(-1);
 }
 
+// An allergy may have come to light since the drug was last prescribed, and of several copies only the last shows its marks.
+bool TZVPrescriptionDrug::MayBeCopied() const
+{
+    return services_.checks->MayPrescribe(drug.drugID, nullptr);
+}
+
 void TZVPrescriptionDrug::AfterLoad()
 {
     if (Origin != loEntry && Origin != loFormLine) {

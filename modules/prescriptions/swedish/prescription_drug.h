@@ -26,6 +26,7 @@ public:
     void LoadStoredDrug(const StoredLine &stored);
 
     QString DisplayName() const override { return DrugDisplayName(drug.name, drug.strength, drug.strengthUnit, drug.strengthNum); }
+    bool MayBeCopied() const override;
     void AfterLoad() override;
     void FocusFirstField() override;
     Amount GetLineCost() const override;

@@ -300,6 +300,20 @@ private slots:
         QCOMPARE(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Name").count("Warprov"), 1);
     }
 
+    void aCopyAsksAboutWarningsToo()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        desk.clinic.Add(30, {{"Text", "Penicillin"}, {"ATCCode", "J01CE"}}, 516);
+        const Answers answers{mrNo, mrYes};
+        const TCopyPrescList copies{{DataRowID(1103), -1, "E"}, {DataRowID(1102), -1, "A"}};
+        QWidget &form = *desk.Copy(copies);
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
+        desk.Copy(copies);
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].contains("in conflict with \r\nJ01CE02"));
+    }
+
     void aDrugStoppedAtAnotherDeskIsNotRenewed()
     {
         Prescriber desk;
