@@ -70,7 +70,7 @@ QString NumberToWord(int number)
 {
     return QStringList{Texts::tr("One"), Texts::tr("Two"), Texts::tr("Three"), Texts::tr("Four"), Texts::tr("Five"), Texts::tr("Six"),
                        Texts::tr("Seven"), Texts::tr("Eight"), Texts::tr("Nine"), Texts::tr("Ten"), Texts::tr("Eleven"), Texts::tr("Twelve")}
-        .value(number - 1);
+        .value(number - 1, QString::number(number));
 }
 
 SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut)

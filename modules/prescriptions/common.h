@@ -25,7 +25,7 @@ void FillPeriodUnitCombo(QComboBox *combo, int count);      // empty without an 
 void SetPeriodMaxValue(const QComboBox *unit, QSpinBox *interval);
 bool CheckDispenseWithinYear(int dispensings, int interval, int unit, QDate first);
 QString DispensesText(int dispensings, int interval, const QString &letter);        // "3, interval: 2 weeks"
-QString NumberToWord(int number);                           // of 1 to 12, else empty
+QString NumberToWord(int number);                           // of 1 to 12; else in digits, for paper must not be silent about it
 
 enum SentVersion { snNever = 0, snOtherVersion, snThisVersion };
 SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut);

@@ -81,10 +81,9 @@ Recordset TZVAidBase::PrintRows()
 void TZVAidBase::StorePrintRow(Recordset &rows) const
 {
     const A &a = article;
-    const QString word = NumberToWord(a.dispenses), unit = PeriodUnitText(a.intervalPeriod, a.interval);
+    const QString unit = PeriodUnitText(a.intervalPeriod, a.interval);
     const auto day = [](QDate date) { return date.isValid() ? QVariant::fromValue(DateTime(date)) : QVariant(); };
-    // There is no word for more than twelve, and the form must not be silent about them.
-    rows.AddRow({a.name, a.articleNo, a.size, a.groupCode, a.dd, QString::number(a.quantity), word.isEmpty() ? QString::number(a.dispenses) : word,
+    rows.AddRow({a.name, a.articleNo, a.size, a.groupCode, a.dd, QString::number(a.quantity), NumberToWord(a.dispenses),
                  a.dispenses > 1 && a.interval > 0 && !unit.isEmpty() ? QString("%1 %2").arg(a.interval).arg(unit) : QString(""), a.benefit, a.comment,
                  a.characteristic, a.strengthText, a.quantityText, a.substitute, day(a.validPeriod), day(a.dispenseBefore), {}, int(paper)});
     rows.Last();

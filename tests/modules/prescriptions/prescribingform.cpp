@@ -463,7 +463,7 @@ private slots:
 
         for (int more = 0; more < 4; ++more)
             QVERIFY(Prescribe(form, "dol"));
-        QVERIFY(TypeQuantity(form, 1, "2") && TypeInLine(form, "CalendarTo", ShownText(QDate(2024, 7, 1))));
+        QVERIFY(TypeQuantity(form, 1, "2") && TypeInLine(form, "SpinEditRepeat", "13") && TypeInLine(form, "CalendarTo", ShownText(QDate(2024, 7, 1))));
         QTimer confirming;
         connect(&confirming, &QTimer::timeout, this, [] {
             if (QWidget *const dialog = QApplication::activeModalWidget())
@@ -472,7 +472,7 @@ private slots:
         confirming.start(5);
         QVERIFY(form.Save());
         QCOMPARE(printer.jobs, 3);
-        QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period:"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period:") && printer.words.contains("Dispenses 13"), qPrintable(printer.words));
         QCOMPARE(desk.Form()[1].RecordCount(), 5);
     }
 
