@@ -200,13 +200,12 @@ void TZVFramesetContainer::FirstActivation()
         takingPart = TakingPart();
         for (TZVdaModule *const module : takingPart)
             guarded(module, [&] { module->AttachModuleBar(moduleBar_); });
-        MergeMenus();
         RebuildNavigator();
         for (TZVdaModule *const module : GetDataModules())
             guarded(module, [&] { module->Activate(); });
     }
     // What pops up now belongs to this casebook, so it is to be seen behind it.
-    if (parentWidget() && parentWidget()->isVisible())
+    if (isVisible() || (parentWidget() && parentWidget()->isVisible()))
         ShowCompanions(true);
     const bool popUps = !popUpsOff_ && !party_->GetPatient().deceased;
     for (TZVdaModule *const module : takingPart)
