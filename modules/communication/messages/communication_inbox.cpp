@@ -1,12 +1,10 @@
 #include "modules/communication/messages/communication_inbox.h"
-#include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "core/base/dates.h"
 #include "core/base/momenttext.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"
 #include "modules/communication/messages/communication_data.h"
-#include "modules/communication/messages/communication_pages.h"
 #include "modules/record/sending.h"
 
 namespace {
@@ -38,8 +36,7 @@ QList<Column<InboxMessage>> TfrmCommunicationInbox::Columns()
 TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
     : ListOf(parent, tr("Inbox"), Columns(), &InboxMessage::id), cmbMessageType(MakeFilter("cmbMessageType")), cmbFromAdress(MakeFilter("cmbFromAdress")),
       chkShowProcessed(ui::MakeField<QCheckBox>("chkShowProcessed", tr("Show processed"))),
-      chkShowRejected(ui::MakeField<QCheckBox>("chkShowRejected", tr("Show rejected"))),
-      drDateFrom(ui::MakeField<TZVDropDownMonthCalendar>("drDateFrom")), drDateTo(ui::MakeField<TZVDropDownMonthCalendar>("drDateTo"))
+      chkShowRejected(ui::MakeField<QCheckBox>("chkShowRejected", tr("Show rejected")))
 {
     using namespace ui;
     helpContext = 112001;
@@ -67,14 +64,10 @@ TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
         group.button(0)->setChecked(true);
         return form(line(caption, group.button(0)), group.button(1));
     };
-    for (TZVDropDownMonthCalendar *const field : {drDateFrom, drDateTo})
-        field->SetAllowEmpty(false);
-    drDateFrom->SetDate(Today().AddDays(-7));
-    drDateTo->SetDate(Today());
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update"));
     ShowSlidePanel(column(
         group(tr("Selection "), line(tr("Message type:"), cmbMessageType), chkShowProcessed, chkShowRejected, line(tr("From adress:"), cmbFromAdress),
-              line(tr("From:"), drDateFrom), line(tr("To:"), drDateTo)),
+              line(tr("From:"), days_.drDateFrom), line(tr("To:"), days_.drDateTo)),
         group(tr("Sort order "), order(rdoGrDate, "rdoGrDate", tr("Date")), order(rdoGrTime, "rdoGrTime", tr("Time"))),
         row(btnUpdate), stretch()));
     on(btnUpdate, &QPushButton::clicked, this, [this] { Refresh(); });
@@ -102,7 +95,8 @@ std::vector<InboxMessage> TfrmCommunicationInbox::Load()
     const WaitCursor wait;
     const bool withRejected = chkShowRejected->isChecked();
     const QString statuses = msUnprocessed + (chkShowProcessed->isChecked() ? msProcessed : QString()) + (withRejected ? msRejected : QString());
-    auto messages = FromRows<InboxMessage>(Ask(&ICommunication::GetInbox, FrameData()->unitID, drDateFrom->GetDate(), drDateTo->GetDate(), statuses));
+    const auto [from, to] = days_.Get();
+    auto messages = FromRows<InboxMessage>(Ask(&ICommunication::GetInbox, FrameData()->unitID, from, to, statuses));
     std::erase_if(messages, [&](const InboxMessage &message) {
         return !PassesFilter(cmbFromAdress, message.from) || !PassesFilter(cmbMessageType, message.type)
             || (!withRejected && !Data::IsKnownMessageType(message.type));

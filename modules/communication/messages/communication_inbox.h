@@ -1,8 +1,7 @@
 #pragma once
 #include "core/base/record.h"
 #include "frames/listof.h"
-
-class TZVDropDownMonthCalendar;
+#include "modules/communication/messages/communication_pages.h"
 
 struct InboxMessage {
     int id = 0;
@@ -40,6 +39,6 @@ private:
 
     QComboBox *const cmbMessageType, *const cmbFromAdress;
     QCheckBox *const chkShowProcessed, *const chkShowRejected;
-    TZVDropDownMonthCalendar *const drDateFrom, *const drDateTo;
+    ShownDays days_;
     QButtonGroup rdoGrDate, rdoGrTime;          // 0 descending, 1 ascending
 };

@@ -1,10 +1,8 @@
 #include "modules/communication/messages/communication_outbox.h"
-#include "controls/fields/monthcalendar.h"
 #include "core/base/momenttext.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"
 #include "modules/communication/messages/communication_data.h"
-#include "modules/communication/messages/communication_pages.h"
 #include "modules/record/sending.h"
 
 namespace {
@@ -27,8 +25,7 @@ QList<Column<OutboxMessage>> TfrmCommunicationOutbox::Columns()
 }
 
 TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent)
-    : ListOf(parent, tr("Outbox"), Columns(), &OutboxMessage::id), drDateFrom(ui::MakeField<TZVDropDownMonthCalendar>("drDateFrom")),
-      drDateTo(ui::MakeField<TZVDropDownMonthCalendar>("drDateTo")), cmbMessageType(MakeFilter("cmbMessageType")), cmbSenderID(MakeFilter("cmbSenderID")),
+    : ListOf(parent, tr("Outbox"), Columns(), &OutboxMessage::id), cmbMessageType(MakeFilter("cmbMessageType")), cmbSenderID(MakeFilter("cmbSenderID")),
       cmbAddressID(MakeFilter("cmbAddressID")), rdoDateAsending(ui::MakeField<QRadioButton>("rdoDateAsending", tr("Date ascending"))),
       rdoDateDecending(ui::MakeField<QRadioButton>("rdoDateDecending", tr("Date descending")))
 {
@@ -50,14 +47,10 @@ TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent)
         return Rows.headings[m.canceled ? canceled : DeliveryOf(m.fetched, m.answered, m.wantsReceipt, m.failed)].group;
     };
 
-    for (TZVDropDownMonthCalendar *const field : {drDateFrom, drDateTo})
-        field->SetAllowEmpty(false);
-    drDateFrom->SetDate(Today().AddDays(-7));
-    drDateTo->SetDate(Today());
     rdoDateDecending->setChecked(true);
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update"));
     ShowSlidePanel(column(
-        group(tr("Selection "), line(tr("From:"), drDateFrom), line(tr("To:"), drDateTo), line(tr("Message type:"), cmbMessageType),
+        group(tr("Selection "), line(tr("From:"), days_.drDateFrom), line(tr("To:"), days_.drDateTo), line(tr("Message type:"), cmbMessageType),
               line(tr("Created by:"), cmbSenderID), line(tr("To adress:"), cmbAddressID)),
         group(tr("Sort order "), rdoDateAsending, rdoDateDecending),
         row(btnUpdate), stretch()));
@@ -81,7 +74,8 @@ void TfrmCommunicationOutbox::SaveUserSettings(TRegItem *node)
 std::vector<OutboxMessage> TfrmCommunicationOutbox::Load()
 {
     const WaitCursor wait;
-    auto messages = FromRows<OutboxMessage>(Ask(&ICommunication::GetOutbox, FrameData()->unitID, drDateFrom->GetDate(), drDateTo->GetDate()));
+    const auto [from, to] = days_.Get();
+    auto messages = FromRows<OutboxMessage>(Ask(&ICommunication::GetOutbox, FrameData()->unitID, from, to));
     std::erase_if(messages, [this](const OutboxMessage &message) {
         return !PassesFilter(cmbMessageType, message.type) || !PassesFilter(cmbSenderID, message.createdBy.value)
             || !PassesFilter(cmbAddressID, message.address.value);

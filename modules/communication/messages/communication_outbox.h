@@ -1,10 +1,7 @@
 #pragma once
 #include "core/base/record.h"
 #include "frames/listof.h"
-
-class MessageLogList;
-class TfrmCommunication_XML;
-class TZVDropDownMonthCalendar;
+#include "modules/communication/messages/communication_pages.h"
 
 struct OutboxMessage {
     int id = 0;
@@ -43,7 +40,7 @@ private:
     void UpdateButtons() override;
     void Change(const OutboxMessage &message, bool cancel);
 
-    TZVDropDownMonthCalendar *const drDateFrom, *const drDateTo;
+    ShownDays days_;
     QComboBox *const cmbMessageType, *const cmbSenderID, *const cmbAddressID;
     QRadioButton *const rdoDateAsending, *const rdoDateDecending;
 };

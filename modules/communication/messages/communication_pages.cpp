@@ -106,6 +106,21 @@ bool PassesFilter(const QComboBox *filter, const QVariant &value)
     return filter->currentIndex() <= 0 || filter->currentData() == value;
 }
 
+ShownDays::ShownDays() : drDateFrom(ui::MakeField<TZVDropDownMonthCalendar>("drDateFrom")), drDateTo(ui::MakeField<TZVDropDownMonthCalendar>("drDateTo"))
+{
+    for (TZVDropDownMonthCalendar *const field : {drDateFrom, drDateTo})
+        field->SetAllowEmpty(false);
+    drDateFrom->SetDate(today_.AddDays(-7));
+    drDateTo->SetDate(today_);
+}
+
+std::pair<DateTime, DateTime> ShownDays::Get()
+{
+    if (const DateTime before = std::exchange(today_, Today()); drDateTo->GetDate() == before)
+        drDateTo->SetDate(today_);
+    return {drDateFrom->GetDate(), drDateTo->GetDate()};
+}
+
 TfrmCommunication_XML::TfrmCommunication_XML(const char *name)
 {
     setObjectName(name);

@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "formats/messages/zrkmessage.h"
@@ -20,6 +21,18 @@ QLayout *SideBySide(QWidget *left, QWidget *right);                     // two g
 QComboBox *MakeFilter(const char *name);
 void OfferInFilter(QComboBox *filter, const QString &text, const QVariant &value);
 bool PassesFilter(const QComboBox *filter, const QVariant &value);
+
+// The days that a list of messages shows: at first the last week. An end that is today stays today, or a list that is still open the
+// next day would hide what has come since.
+class ShownDays {
+public:
+    ShownDays();
+    std::pair<DateTime, DateTime> Get();
+    TZVDropDownMonthCalendar *const drDateFrom, *const drDateTo;
+
+private:
+    DateTime today_ = Today();
+};
 
 // The text of a message, in a view that loads and runs nothing. Credentials and a packed casebook are left out.
 class TfrmCommunication_XML : public QPlainTextEdit {

@@ -62,6 +62,17 @@ private slots:
         QCOMPARE(senders().mid(1), QStringList("City Clinic"));
     }
 
+    void aListLeftOpenShowsTheNewDay()
+    {
+        MessageDesk desk;
+        ListFrame &inbox = WithPanel(desk.List("Inbox"));
+        SetNow(Now().AddDays(1));
+        desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        desk.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
+        QVERIFY(Trigger(inbox, "btnUpdate"));
+        QVERIFY(TextsOfColumn(*inbox.TreeList, 3).contains("Sjöstaden"));
+    }
+
     void manyMessagesAreAskedAbout()
     {
         MessageDesk desk;
