@@ -30,7 +30,11 @@ public:
 
 class ZipCodeWatch : public QObject {
 public:
-    ZipCodeWatch(QLineEdit *field, std::function<void()> lookUp) : QObject(field), field_(field), lookUp_(std::move(lookUp)) { field->installEventFilter(this); }
+    ZipCodeWatch(QLineEdit *field, std::function<int()> row, std::function<void(int)> lookUp)
+        : QObject(field), field_(field), row_(std::move(row)), lookUp_(std::move(lookUp))
+    {
+        field->installEventFilter(this);
+    }
 
     bool eventFilter(QObject *, QEvent *event) override
     {
@@ -49,10 +53,11 @@ private:
     void LookUp()
     {
         before_ = field_->text();
-        QMetaObject::invokeMethod(field_, [this] { guarded(field_, lookUp_); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(field_, [this, row = row_()] { guarded(field_, [&] { lookUp_(row); }); }, Qt::QueuedConnection);
     }
     QLineEdit *const field_;
-    const std::function<void()> lookUp_;
+    const std::function<int()> row_;
+    const std::function<void(int)> lookUp_;
     QString before_;
 };
 }
@@ -67,7 +72,12 @@ bool TZVSelectZip::Lookup()
     return found;
 }
 
+void OnZipCode(QLineEdit *field, std::function<int()> row, std::function<void(int row)> lookUp)
+{
+    new ZipCodeWatch(field, std::move(row), std::move(lookUp));
+}
+
 void OnZipCode(QLineEdit *field, std::function<void()> lookUp)
 {
-    new ZipCodeWatch(field, std::move(lookUp));
+    OnZipCode(field, [] { return 0; }, [lookUp](int) { lookUp(); });
 }

@@ -9,7 +9,9 @@ public:
     bool Lookup();
 };
 
-// Runs when the field of a postal code is left with another text, and at Enter.
+// Runs when the field of a postal code is left with another text, and at Enter. Where the field serves several rows, the user may have gone
+// on to another one by then: 'row' is asked when he leaves it, and its answer handed on.
+void OnZipCode(QLineEdit *field, std::function<int()> row, std::function<void(int row)> lookUp);
 void OnZipCode(QLineEdit *field, std::function<void()> lookUp);
 
 // Fills in the place of the record's postal code. False when nothing was found or chosen.

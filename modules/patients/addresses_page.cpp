@@ -54,13 +54,7 @@ TAttrib_OtherAddresses::TAttrib_OtherAddresses(QWidget *parent)
         ShowRows(chosen);
         emit OnAddressChanged();
     });
-    OnZipCode(bind.FieldOf<QLineEdit>(&PatientAddress::zipCode), [this] {
-        if (HasRow() && LookUpZipCode(record) && Changed()) {
-            WriteRow();
-            ShowRow();
-            bind.FieldOf(&PatientAddress::city)->setFocus();
-        }
-    });
+    LookUpPlaces();
 }
 
 // Enter in the list of types adds an address, and never presses OK of the dialog.

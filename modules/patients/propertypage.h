@@ -50,6 +50,24 @@ template<class R> class PropertyRows : public RowsPage<R, TZVEditPropertyFrame> 
 protected:
     using RowsPage<R, TZVEditPropertyFrame>::RowsPage;
 
+    // The place of a postal code goes into the row in which it was typed.
+    void LookUpPlaces()
+    {
+        auto *const zipCode = this->bind.template FieldOf<QLineEdit>(&R::zipCode);
+        OnZipCode(zipCode, [this] { return this->record.place; }, [this](int typed) {
+            const int chosen = this->record.place;
+            if (chosen != typed)
+                this->list->SetSelectedRow(typed);
+            if (this->HasRow() && LookUpZipCode(this->record) && this->Changed()) {
+                this->WriteRow();
+                this->ShowRow();
+                this->bind.FieldOf(&R::city)->setFocus();
+            }
+            if (chosen != typed)
+                this->list->SetSelectedRow(chosen);
+        });
+    }
+
     // Rows that were added while the patient had no number yet.
     void WritePatientID()
     {

@@ -71,13 +71,7 @@ TAttrib_Relatives::TAttrib_Relatives(QWidget *parent)
         if (chosen && !mayBe(birthDate->GetDate()))
             birthDate->SetDate(birthDate_);
     });
-    OnZipCode(bind.FieldOf<QLineEdit>(&Relative::zipCode), [this] {
-        if (HasRow() && LookUpZipCode(record) && Changed()) {
-            WriteRow();
-            ShowRow();
-            bind.FieldOf(&Relative::city)->setFocus();
-        }
-    });
+    LookUpPlaces();
 }
 
 void TAttrib_Relatives::Load()

@@ -97,6 +97,30 @@ private slots:
         QCOMPARE(RelativesOf(512), "Nilsson, Maria 19940107T066 1994-01-07 601 Norrstad|Ek, Hugo Leo 20200303T033 2020-03-03 603 Norrstad");
     }
 
+    // The place is looked up when the user may have clicked at another relative already.
+    void aPostalCodeIsThatOfItsRelative()
+    {
+        CaseBooks desk;
+        desk.Show(512);
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Relatives"));
+        QWidget &page = On<TAttrib_Relatives>(*edit);
+        auto *const list = page.findChild<TZVTreeList *>("ListView1");
+        list->SetSelectedRow(1);
+        QVERIFY(Type(page, "edtCity", "Norrstad Ö"));
+        list->SetSelectedRow(0);
+        auto *const zipCode = page.findChild<QLineEdit *>("edtZipCode");
+        zipCode->setFocus();
+        QVERIFY(Type(page, "edtZipCode", "222 22"));
+        AnswerDialog([](QWidget &places) { QVERIFY(Trigger(places, "btnOK")); });
+        zipCode->clearFocus();
+        list->SetSelectedRow(1);
+        QTRY_COMPARE(list->GetSelectedRow(), 1);
+        QApplication::processEvents();
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(RelativesOf(512), "Nilsson, Maria 19940107T066 1994-01-07 601 Söderby|Ek, Johan 1991-09-15 602 Norrstad Ö|Ek, Hugo 20200303T033 2020-03-03 603 Norrstad");
+    }
+
     void codesFollowTheirSystems()
     {
         CaseBooks desk;
