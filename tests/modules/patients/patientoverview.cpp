@@ -119,7 +119,8 @@ private slots:
     {
         CaseBooks desk;
         desk.Show(517);
-        desk.clinic.Run("INSERT INTO PatientRelative (RelativeID, PatientID, RelativeTypeID, Name) VALUES (99, 517, 601, 'Ozola, Ilze')");
+        desk.clinic.Run("INSERT INTO PatientRelative (RelativeID, PatientID, RelativeTypeID, Name, Deceased) VALUES (99, 517, 601, 'Ozola, Ilze', 1)");
+        desk.clinic.Run("UPDATE Patient SET Deceased = 1, DeceasedDate = '2026-02-03' WHERE PatientID = 517");
         desk.clinic.Run("INSERT INTO Code (OwnerKind, OwnerID, TermID, Code) VALUES ('P', 517, 701, 'K0517')");
         desk.clinic.Run("INSERT INTO CodeNumberHistory (CodeNumberHistoryID, PatientID, CodeNumber, CodeNumberKey, Created) VALUES (99, 517, 'R000001', 'R000001', '2023-01-02T08:00:00.000')");
         desk.clinic.Run("UPDATE PatientAddress SET CareOf = 'Familjen Ek' WHERE PatientAddressID = 6");
@@ -127,7 +128,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         frame->Print();
-        for (const char *text : {"Ozols, Jānis", "1975-04-02", "Sjövägen 14", "Unspecified", "Industrivägen 8", "Anna Berg", "Norra enheten", "Mor", "Ozola, Ilze", "Byggbolaget", "Snickare",
+        for (const char *text : {"Ozols, Jānis", "1975-04-02", "Sjövägen 14", "Unspecified", "Industrivägen 8", "Anna Berg", "Norra enheten", "Mor", "Ozola, Ilze [Deceased]", "2026-02-03", "Byggbolaget (main employer)", "Snickare",
                                  "Patientkort", "K0517", "R000001", "Familjen Ek"})
             QVERIFY2(printer.text.contains(QString::fromUtf8(text)), qPrintable(text + ("\n" + printer.text)));
     }
