@@ -186,6 +186,8 @@ private slots:
         siv.Close();
         QCOMPARE(siv.ec->CreateCashRegisterSummation(siv.ticket, 2, Today(), 1), 0);
         QCOMPARE(sum(0), 10001);
+        Cashier karin(clinic, "karin", 3);
+        QCOMPARE(karin.ec->CreateTrClaimBasis(karin.ticket, 1, Today()), 10002);        // the plug-ins would take 10000 for the summation
         QCOMPARE(Cells(siv.ec->GetSummationOpeningSession(siv.ticket, 1, 10001, 1), "TrSessionID"), "1");
         QVERIFY(siv.ec->GetSummationOpeningSession(siv.ticket, 1, 10000, 1).IsEmpty());
 
@@ -248,9 +250,13 @@ private slots:
         QCOMPARE(Cells(karin.ec->GetEcContract(karin.ticket, 1), "AckReimbursement"), "25000");
     }
 
-    void onlyItsCareProviderChangesTheDiagnosisOfAClaim()
+    void theDiagnosisOfAClaimIsItsCareProviders()
     {
         SampleClinic clinic;
+        const auto read = [&](const char *login) {
+            const Cashier cashier(clinic, login, 3);
+            return ErrorOf([&] { cashier.ec->GetTrArticleForDiagnosis(cashier.ticket, 5); });
+        };
         const auto save = [&](const char *login, const char *code) {
             const Cashier cashier(clinic, login, 3);
             Recordset line = cashier.ec->GetTrArticleForDiagnosis(cashier.ticket, 5);
@@ -260,7 +266,16 @@ private slots:
         };
         QCOMPARE(save("siv", "M17"), -1);
         QCOMPARE(save("karin", "M16"), -1);
-        QCOMPARE(save("siv", "M17"), erPaymentUnchangeable);
+        QCOMPARE(read("karin"), -1);
+        QCOMPARE(read("siv"), erNoReadAccess);
+        const Cashier siv(clinic, "siv", 3);
+        Recordset seen = siv.ec->GetTrArticleForDiagnosis(siv.ticket, 6);       // one without, changed to look like the other
+        seen.Set("TrArticleID", 5);
+        seen.Set("DiagnoseCode", "M17");
+        seen.Post();
+        QCOMPARE(ErrorOf([&] { siv.ec->SaveTrArticleDiagnosis(siv.ticket, seen, false); }), erPaymentUnchangeable);
+        QVERIFY(!siv.ec->GetTransactionArticles(siv.ticket, 5).HasField(u"DiagnoseCode"));
+        QCOMPARE(Cells(siv.ec->GetTrArticleClaims(siv.ticket, 1, {}, Today()), "TrArticleClaimID DiagnoseCode"), "1;|2;");
         QCOMPARE(clinic.Value("SELECT DiagnoseCode FROM TrArticle WHERE TrArticleID = 5"), "M16");
     }
 

@@ -15,13 +15,13 @@
 //              InvoiceStatus1, InvoiceStatus2, Comment, SubFee, SubComp, SubTax, SubUnits; CancellationTypeID_Canceled and
 //              RefundTypeID_Refunded (it undoes another), CancellationTypeID_CanceledBy and RefundTypeID_RefundedBy (another undoes it)
 // [line]     = TrArticleID, EcModuleID, EcArticleID, EcUnitID, EcArticleCode, ArticleName, EcUnitName, Account, ArticleDate, Created,
-//              CreatedBy, OwnedBy, UnitID, PatientID, AddressID, TrMainID, EditedArticleClaim, DiagnoseCode, DiagnoseName, SubFee, SubComp,
-//              SubTax, SubUnits, DeletedBy, DeletedDate, TrArticleClaimID, PatientName, CodeNumber
+//              CreatedBy, OwnedBy, UnitID, PatientID, AddressID, TrMainID, EditedArticleClaim, SubFee, SubComp, SubTax, SubUnits, DeletedBy,
+//              DeletedDate, TrArticleClaimID, PatientName, CodeNumber
 // [person]   = BirthDate, PhoneNumber, CareOf, Address1, Address2, PatientZipCode, PatientCity, PatientState, Country
 // [newClaim] = TrArticleClaimID, Version, TrArticleID, ReimbursementLevel, Preliminary, Ackumulate, NetCompensation, ConfirmedBy, Confirmed
 // [claim]    = TrArticleClaimID, TrArticleID, EcArticleID, EcArticleCode, ArticleName, Version, ReimbursementLevel, Ackumulate, SubComp,
 //              SubFee, SubUnits, ClaimedComp, NetCompensation, OwnedBy, EcUnitID, EcUnitName, PatientID, PatientName, CodeNumber, TrDate,
-//              Number, Created, ArticleDate, Preliminary, ConfirmedBy, Cancelled, DiagnoseCode
+//              Number, Created, ArticleDate, Preliminary, ConfirmedBy, Cancelled, DiagnoseCode (only of new claims and in a basis, for the funder)
 // [event]    = TrSessionID, EcCashRegID, EventDate, EventType, UserID, Amount
 // [session]  = EcCashRegID, EcCashRegName, TrSessionID, Start, Stop, Diff, ClosedByID
 // [sums]     = SubFee, SubTax, TrArticleCount, TrMainCount; always one row
@@ -202,10 +202,11 @@ public:
     virtual Recordset GetNewTrArticleClaims(const Ticket &ticket, int contract, DateTime to) = 0;       // [claim]; in no basis yet
     virtual Recordset GetUnconfirmedTrArticleClaims(const Ticket &ticket, int contract, DateTime to) = 0;           // [newClaim]
     virtual void SaveTrArticleClaimConfirmation(const Ticket &ticket, const Recordset &claims) = 0;
-    // [newClaim], ArticleDate, EcArticleCode, ArticleName, EcContractName, EcModuleName, DiagnoseCode, DiagnoseName; those of that
-    // care provider that stand in no basis
+    // [newClaim], ArticleDate, EcArticleCode, ArticleName, EcContractName, EcModuleName, DiagnoseCode, DiagnoseName (only to himself);
+    // those of that care provider that stand in no basis
     virtual Recordset GetPatientTrArticleClaims(const Ticket &ticket, AnyUserID owner, PatientID patient) = 0;
-    virtual Recordset GetTrArticleForDiagnosis(const Ticket &ticket, int line) = 0;             // TrArticleID, DiagnoseCode, DiagnoseName
+    // TrArticleID, DiagnoseCode, DiagnoseName; erNoReadAccess for a diagnosis that is another care provider's
+    virtual Recordset GetTrArticleForDiagnosis(const Ticket &ticket, int line) = 0;
     virtual void SaveTrArticleDiagnosis(const Ticket &ticket, const Recordset &rows, bool confirm) = 0;     // changed rows of either of the two
     virtual int CreateTrClaimBasis(const Ticket &ticket, int contract, DateTime to) = 0;        // 0 when there was nothing to claim
     virtual Recordset GetTrClaimBasis(const Ticket &ticket, int basis) = 0;     // TrClaimBasisID, EcContractID, ToDate, Created, CreatedBy, Comment

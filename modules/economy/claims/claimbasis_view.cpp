@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
+#include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "formats/xml/ecclaimbasis.h"
 #include "frames/addresses/addressformlist.h"
@@ -208,10 +209,14 @@ void TfrmEcClaimBasisView::EditDiagnosis()
     const std::optional<EcClaim> claim = grid_->Current();
     if (!claim)
         return;
-    // As it is now: its care provider may have given it one since the list was read.
-    const Recordset diagnosis = Ask(&IEcClient::GetTrArticleForDiagnosis, claim->trArticleID);
-    if (!diagnosis.IsNull("DiagnoseCode") && claim->ownedBy && FrameData()->GetUser(claim->ownedBy).userID != FrameData()->user.userID)
+    Recordset diagnosis;
+    try {
+        diagnosis = Ask(&IEcClient::GetTrArticleForDiagnosis, claim->trArticleID);
+    } catch (const FacadeError &error) {
+        if (error.Number() != erNoReadAccess)
+            throw;
         return Tell(tr("View claim diagnosis"), tr("Only the responsible care provider can view the claim diagnosis."));
+    }
     TZVCustomSettings userSettings = TZVEconomySettings::Node(session.ecModuleID);
     const QString shortList = userSettings.ReadString("DiagnoseList", {});
     TFormEcSelectDiagnose dialog;
@@ -223,7 +228,7 @@ void TfrmEcClaimBasisView::EditDiagnosis()
         return;
     if (dialog.GetShortList() != shortList)
         userSettings.WriteString("DiagnoseList", dialog.GetShortList());
-    SaveClaimDiagnosis(claim->trArticleID, dialog.EditDiagnosisCode->text(), dialog.EditDiagnoseText->text());
+    SaveClaimDiagnosis(diagnosis, dialog.EditDiagnosisCode->text(), dialog.EditDiagnoseText->text());
     Refresh();
 }
 

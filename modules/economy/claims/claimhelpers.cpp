@@ -101,9 +101,8 @@ bool ConfirmClaim(int trArticleClaimID, int version)
     return TellIfOvertaken(caption, [&] { Ask(&IEcClient::SaveTrArticleClaimConfirmation, claim); });
 }
 
-bool SaveClaimDiagnosis(int trArticleID, const QString &code, const QString &name)
+bool SaveClaimDiagnosis(Recordset line, const QString &code, const QString &name)
 {
-    Recordset line = Ask(&IEcClient::GetTrArticleForDiagnosis, trArticleID);
     if (!name.isEmpty() || code != line.Text("DiagnoseCode"))       // a new code must not keep the text of the former
         line.Set("DiagnoseName", name);
     line.Set("DiagnoseCode", code);

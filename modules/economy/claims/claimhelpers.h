@@ -49,7 +49,7 @@ Recordset ClaimPrintHeader(const QString &moduleName, DateTime created, const QS
 
 // Both answer whether it was stored; when a colleague was faster the user is told.
 bool ConfirmClaim(int trArticleClaimID, int version);
-bool SaveClaimDiagnosis(int trArticleID, const QString &code, const QString &name);
+bool SaveClaimDiagnosis(Recordset line, const QString &code, const QString &name);       // the row of GetTrArticleForDiagnosis
 
 QString BuildClaimViewCommand(int trArticleClaimID, int version = 0, bool cancelled = false);       // 0: the newest
 QString EditClaimCommand(const EcClaim &claim, int ecModuleID);     // empty, after a message, when the claim has a later version

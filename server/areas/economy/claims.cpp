@@ -58,12 +58,13 @@ int NextVersion(Store &store, int claim, int contract, int line)
 }
 }
 
-QString ClaimFields(const QString &cancelled)
+QString ClaimFields(bool diagnosis, const QString &cancelled)
 {
     return QString("v.TrArticleClaimID, v.TrArticleID, a.EcArticleID, a.EcArticleCode, a.ArticleName, v.Version, v.ReimbursementLevel, v.Ackumulate, a.SubComp, "
                    "a.SubFee, a.SubUnits, CASE WHEN v.NetCompensation = 1 THEN a.SubComp ELSE a.SubComp - a.SubFee END AS ClaimedComp:money, v.NetCompensation, "
                    "a.OwnedBy, a.EcUnitID, a.EcUnitName, a.PatientID, p.Name AS PatientName, p.CodeNumber, m.TrDate, m.Number, v.Created, a.ArticleDate, "
-                   "v.Preliminary, v.ConfirmedBy, CASE WHEN %1 THEN 1 ELSE 0 END AS Cancelled:int, a.DiagnoseCode").arg(cancelled);
+                   "v.Preliminary, v.ConfirmedBy, CASE WHEN %1 THEN 1 ELSE 0 END AS Cancelled:int, %2")
+        .arg(cancelled, diagnosis ? "a.DiagnoseCode" : "NULL AS DiagnoseCode:text10");
 }
 
 // A claim whose line was never paid is none yet.
@@ -82,8 +83,8 @@ Recordset NewClaims(Store &store, int contract, DateTime to)
     // Of a cancelled claim the funder is told the last version that he got, once.
     const char *const untold = "m.TrMainID IN (SELECT y.OrgTrMainID FROM TrMain y WHERE y.CancellationTypeID > 0) AND v.CancelClaimBasisID IS NULL AND v.Version = "
                                "(SELECT MAX(w.Version) FROM TrArticleClaimVersion w WHERE w.TrArticleClaimID = v.TrArticleClaimID AND w.TrClaimBasisID IS NOT NULL)";
-    Recordset claims = store.Read(OfClaims(ClaimFields(), ofAgreement + unclaimed), {contract, After(to)});
-    for (Recordset cancelled = store.Read(OfClaims(ClaimFields(), ofAgreement + untold), {contract, After(to)}); !cancelled.Eof(); cancelled.Next()) {
+    Recordset claims = store.Read(OfClaims(ClaimFields(true), ofAgreement + unclaimed), {contract, After(to)});
+    for (Recordset cancelled = store.Read(OfClaims(ClaimFields(true), ofAgreement + untold), {contract, After(to)}); !cancelled.Eof(); cancelled.Next()) {
         QVariantList values;
         for (int field = 0; field < cancelled.FieldCount(); ++field)
             values << cancelled.Value(field);
@@ -150,14 +151,18 @@ void ConfirmClaims(Call &call, const Recordset &claims)
     }
 }
 
+bool HasOthersDiagnosis(Call &call, int line)
+{
+    return call.store.Value("SELECT 1 FROM TrArticle a JOIN UserData d ON d.UserDataID = a.OwnedBy "
+                            "WHERE a.TrArticleID = ? AND a.DiagnoseCode IS NOT NULL AND d.UserID <> ?", {line, call.user}).isValid();
+}
+
 void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm)
 {
     for (const SentRow &row : Touched(rows)) {
         const int line = row.Int("TrArticleID");
         NeedChangeable(VersionOfLine(call.store, line));
-        // Anybody may add one; the one that is there is its care provider's, who may have given it a moment ago.
-        if (call.store.Value("SELECT 1 FROM TrArticle a JOIN UserData d ON d.UserDataID = a.OwnedBy "
-                             "WHERE a.TrArticleID = ? AND a.DiagnoseCode IS NOT NULL AND d.UserID <> ?", {line, call.user}).isValid())
+        if (HasOthersDiagnosis(call, line))         // he may have given it a moment ago
             throw ServerError(erPaymentUnchangeable);
         const QString code = row["DiagnoseCode"].toString().trimmed();
         if (!call.store.Run("UPDATE TrArticle SET DiagnoseCode = NULLIF(?, ''), DiagnoseName = ? WHERE TrArticleID = ?", {code, row["DiagnoseName"].toString(), line}))
@@ -175,7 +180,7 @@ int CreateClaimBasis(Call &call, int contract, DateTime to)
         if (claims.IsNull("ConfirmedBy"))
             continue;
         if (!id) {
-            id = store.NextID("TrClaimBasisID");
+            id = NextBatch(store, "TrClaimBasisID");
             store.Insert("TrClaimBasis", {{"TrClaimBasisID", id}, {"EcContractID", contract}, {"ToDate", to.Day()}, {"Created", call.now}, {"CreatedBy", call.userData}});
         }
         store.Run(QString("UPDATE TrArticleClaimVersion SET %1 = ? WHERE TrArticleID = ?").arg(claims.Int("Cancelled") ? "CancelClaimBasisID" : "TrClaimBasisID"),

@@ -61,11 +61,15 @@ QString Payments(const QString &condition, const QString &fields = {}, const QSt
                    "FROM TrMain m LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID %2 WHERE %3 ORDER BY m.TrDate, m.TrMainID").arg(fields, joins, condition);
 }
 
+// Without the diagnosis of a claim, which is its care provider's and belongs on no list and no company's invoice.
+constexpr char lineFields[] = "a.TrArticleID, a.TrMainID, a.EcArticleID, a.EcArticleCode, a.ArticleName, a.ArticleDate, a.Account, a.EcUnitID, "
+                              "a.EcUnitName, a.UnitID, a.Created, a.CreatedBy, a.OwnedBy, a.PatientID, a.AddressID, a.SubFee, a.SubComp, a.SubTax, a.SubUnits";
+
 QString Lines(const QString &condition, const QString &fields = {}, const QString &joins = {})
 {
-    return QString("SELECT a.*, v.TrArticleClaimID, p.Name AS PatientName, p.CodeNumber%1 FROM TrArticle a "
-                   "LEFT JOIN TrArticleClaimVersion v ON v.TrArticleID = a.TrArticleID LEFT JOIN Patient p ON p.PatientID = a.PatientID %2 "
-                   "WHERE %3 ORDER BY a.TrMainID, a.TrArticleID").arg(fields, joins, condition);
+    return QString("SELECT %4, a.EcModuleID, a.EditedArticleClaim, a.DeletedBy, a.DeletedDate, v.TrArticleClaimID, p.Name AS PatientName, "
+                   "p.CodeNumber%1 FROM TrArticle a LEFT JOIN TrArticleClaimVersion v ON v.TrArticleID = a.TrArticleID LEFT JOIN Patient p ON p.PatientID = a.PatientID %2 "
+                   "WHERE %3 ORDER BY a.TrMainID, a.TrArticleID").arg(fields, joins, condition, lineFields);
 }
 
 std::array<Recordset, 2> PaymentList(Store &store, const char *condition, const SqlValues &values, const char *lines = nullptr)
@@ -78,15 +82,13 @@ std::array<Recordset, 2> PaymentList(Store &store, const char *condition, const 
                                          "n.Name AS AddressName, p.Name AS PatientName, p.CodeNumber, r.Name AS CashRegName",
                                 "LEFT JOIN EcCashReg r ON r.EcCashRegID = m.EcCashRegID LEFT JOIN UserData d ON d.UserDataID = m.CreatedBy "
                                 "LEFT JOIN Address n ON n.AddressID = m.AddressID LEFT JOIN Patient p ON p.PatientID = m.PatientID " + home), values),
-            // Not every column: a year has 150,000 lines, and the diagnosis of a claim belongs on no list and no company's invoice.
-            store.Read(QString("SELECT a.TrArticleID, a.TrMainID, a.EcArticleID, a.EcArticleCode, a.ArticleName, a.ArticleDate, a.Account, a.EcUnitID, "
-                               "a.EcUnitName, a.UnitID, a.Created, a.CreatedBy, a.OwnedBy, a.PatientID, a.AddressID, a.SubFee, a.SubComp, a.SubTax, "
-                               "a.SubUnits, p.Name AS PatientName, p.CodeNumber%1, (SELECT MAX(x.Name) FROM TrArticleItem x "
+            // Not every column: a year has 150,000 lines.
+            store.Read(QString("SELECT %4, p.Name AS PatientName, p.CodeNumber%1, (SELECT MAX(x.Name) FROM TrArticleItem x "
                                "JOIN EcItem i ON i.EcItemID = x.EcItemID WHERE x.TrArticleID = a.TrArticleID "
                                "AND i.EcItemTypeID = e.StatusEcItemTypeID) AS StatusItemName:text50 FROM TrArticle a "
                                "LEFT JOIN EcModule e ON e.EcModuleID = a.EcModuleID LEFT JOIN Patient p ON p.PatientID = a.PatientID %2 "
                                "WHERE %3 ORDER BY a.TrMainID, a.TrArticleID")
-                           .arg(person, home, lines ? QString(lines) : QString("a.TrMainID IN (SELECT m.TrMainID FROM TrMain m WHERE %1)").arg(condition)),
+                           .arg(person, home, lines ? QString(lines) : QString("a.TrMainID IN (SELECT m.TrMainID FROM TrMain m WHERE %1)").arg(condition), lineFields),
                        values)};
 }
 
@@ -606,7 +608,7 @@ public:
     }
     Recordset GetTrArticleClaimVersion(const Ticket &ticket, int claim, int version) override
     {
-        return Rows(ticket, OfClaims(ClaimFields() + ", a.EcModuleID, o.TrArticleID AS OriginalTrArticleID, v.CreatedBy, v.Confirmed",
+        return Rows(ticket, OfClaims(ClaimFields(false) + ", a.EcModuleID, o.TrArticleID AS OriginalTrArticleID, v.CreatedBy, v.Confirmed",
                                      "v.TrArticleClaimID = ? AND v.Version = ?"), {claim, version});
     }
     Recordset GetTrArticleClaimVersions(const Ticket &ticket, int claim) override
@@ -615,7 +617,7 @@ public:
     }
     Recordset GetTrArticleClaims(const Ticket &ticket, int contract, DateTime from, DateTime to) override
     {
-        return Rows(ticket, OfClaims(ClaimFields(), "k.EcContractID = ? AND m.EcModuleID = k.EcModuleID AND m.TrDate >= ? AND m.TrDate < ? "
+        return Rows(ticket, OfClaims(ClaimFields(false), "k.EcContractID = ? AND m.EcModuleID = k.EcModuleID AND m.TrDate >= ? AND m.TrDate < ? "
                                                     "AND v.Version = c.LastVersion"), {contract, Since(from), After(to)});
     }
     Recordset GetNewTrArticleClaims(const Ticket &ticket, int contract, DateTime to) override
@@ -636,13 +638,18 @@ public:
     Recordset GetPatientTrArticleClaims(const Ticket &ticket, AnyUserID owner, PatientID patient) override
     {
         Call call(store, ticket, miEconomy);
+        const UserID provider = call.User(owner);
         const QString fields = QString("%1, a.ArticleDate, a.EcArticleCode, a.ArticleName, k.Name AS EcContractName, (SELECT e.Name FROM EcModule e "
-                                       "WHERE e.EcModuleID = k.EcModuleID) AS EcModuleName:text50, a.DiagnoseCode, a.DiagnoseName").arg(newClaimFields);
-        return store.Read(OfClaims(fields, QString("a.PatientID = ? AND a.OwnedBy %1 AND %2").arg(ofUser, unclaimed)), {patient, call.User(owner)});
+                                       "WHERE e.EcModuleID = k.EcModuleID) AS EcModuleName:text50, %2")
+                                   .arg(newClaimFields, provider == call.user ? "a.DiagnoseCode, a.DiagnoseName" : "NULL AS DiagnoseCode:text10, NULL AS DiagnoseName:text500");
+        return store.Read(OfClaims(fields, QString("a.PatientID = ? AND a.OwnedBy %1 AND %2").arg(ofUser, unclaimed)), {patient, provider});
     }
     Recordset GetTrArticleForDiagnosis(const Ticket &ticket, int line) override
     {
-        return Rows(ticket, "SELECT TrArticleID, DiagnoseCode, DiagnoseName FROM TrArticle WHERE TrArticleID = ?", {line});
+        Call call(store, ticket, miEconomy);
+        if (HasOthersDiagnosis(call, line))
+            throw ServerError(erNoReadAccess);
+        return store.Read("SELECT TrArticleID, DiagnoseCode, DiagnoseName FROM TrArticle WHERE TrArticleID = ?", {line});
     }
     void SaveTrArticleDiagnosis(const Ticket &ticket, const Recordset &rows, bool confirm) override
     {
@@ -667,7 +674,7 @@ public:
     }
     Recordset GetTrClaimBasisClaims(const Ticket &ticket, int basis) override
     {
-        return Rows(ticket, OfClaims(ClaimFields("v.CancelClaimBasisID = ?"), "(v.TrClaimBasisID = ? OR v.CancelClaimBasisID = ?)"), {basis, basis, basis});
+        return Rows(ticket, OfClaims(ClaimFields(true, "v.CancelClaimBasisID = ?"), "(v.TrClaimBasisID = ? OR v.CancelClaimBasisID = ?)"), {basis, basis, basis});
     }
 
     // For the reports

@@ -65,6 +65,7 @@ void AddToCategory(Call &call, int article, int category, int sortOrder);
 void SavePayingParty(Call &call, const Recordset &party);
 
 // sessions.cpp
+int NextBatch(Store &store, const char *key);           // of a summation or a claim basis: a plug-in gets the bare number, and no two have the same
 void NeedRegister(Call &call, int cashReg);
 Recordset NeedOpenSession(Call &call, int session);     // EcCashRegID, EcModuleID
 int LastSession(Store &store, int cashReg);
@@ -86,12 +87,14 @@ int SaveInvoiceEvents(Call &call, const Recordset &events);
 inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArticleID, v.ReimbursementLevel, v.Preliminary, v.Ackumulate, "
                                          "v.NetCompensation, v.ConfirmedBy, v.Confirmed";
 inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND v.Version = c.LastVersion AND x.TrMainID IS NULL";
-QString ClaimFields(const QString &cancelled = "x.TrMainID IS NOT NULL");
+// The diagnosis only where the claims are gathered for the funder, who is told it.
+QString ClaimFields(bool diagnosis, const QString &cancelled = "x.TrMainID IS NOT NULL");
 QString OfClaims(const QString &fields, const QString &condition);
 Recordset NewClaims(Store &store, int contract, DateTime to);
 std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int contract, int line, int claimID);
 Recordset WithdrawClaims(Call &call, const QList<int> &lines);     // [level]
 void ConfirmClaims(Call &call, const Recordset &claims);
+bool HasOthersDiagnosis(Call &call, int line);          // anybody may add one; then it is its care provider's to see and to change
 void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm);
 int CreateClaimBasis(Call &call, int contract, DateTime to);
 }

@@ -89,6 +89,15 @@ void SaveEvents(Call &call, const Recordset &events)
         Close(call, session, cashReg);
 }
 
+int NextBatch(Store &store, const char *key)
+{
+    int id = 0;
+    do
+        id = store.NextID(key);
+    while (store.Value("SELECT 1 FROM TrSummation WHERE TrSummationID = ? UNION SELECT 1 FROM TrClaimBasis WHERE TrClaimBasisID = ?", {id, id}).isValid());
+    return id;
+}
+
 int CreateSummation(Call &call, int module, int cashReg, DateTime to, int type)
 {
     Store &store = call.store;
@@ -99,7 +108,7 @@ int CreateSummation(Call &call, int module, int cashReg, DateTime to, int type)
                                     {type, module, cashReg, After(to)});
     if (sessions.IsEmpty())
         return 0;
-    const int id = store.NextID("TrSummationID");
+    const int id = NextBatch(store, "TrSummationID");
     store.Insert("TrSummation", {{"TrSummationID", id}, {"EcModuleID", module}, {"EcSummationTypeID", type}, {"EcCashRegID", cashReg}, {"ToDate", to.Day()},
                                  {"Created", call.now}, {"CreatedBy", call.userData}});
     for (; !sessions.Eof(); sessions.Next())
@@ -110,7 +119,7 @@ int CreateSummation(Call &call, int module, int cashReg, DateTime to, int type)
 int SaveExportFile(Call &call, int fileExport, int summation, const QString &description, const QString &text)
 {
     Store &store = call.store;
-    // A plug-in gets a bare number, which may be that of a claim basis of another module.
+    // A plug-in gets a bare number, which may be that of a claim basis.
     if (!store.Value("SELECT 1 FROM TrSummation s JOIN EcFileExport f ON f.EcModuleID = s.EcModuleID WHERE s.TrSummationID = ? AND f.EcFileExportID = ?",
                      {summation, fileExport}).isValid())
         throw ServerError(erNoRecordAffected, "TrSummation");

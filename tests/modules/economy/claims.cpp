@@ -136,15 +136,15 @@ private slots:
         ClaimDesk karin;
         karin.server.ec->CreateTrClaimBasis(karin.server.ticket, 1, Today());
         karin.server.Cancel(6);
+        const QTemporaryDir folder;
+        karin.Set("ExportEcClaimBasisToDefaultXML", "true", 2);
+        karin.Set("EcClaimBasisDefaultXMLPath", folder.filePath("basis.xml"), 2);
         Answers answers{mrYes};
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
         karin.Expect({karin.OK});
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
         for (const char *const text : {"# 10001", "Region Norr", "Retroactive cancellation Claim 2,"})
             QVERIFY2(karin.printer.words.contains(text), qPrintable(karin.printer.words + answers.texts.join('|')));
-        const QTemporaryDir folder;
-        karin.Expect({karin.SaveAs(folder.filePath("basis.xml"))});
-        QVERIFY(Trigger(*frame, "btnExportXML"));
         QVERIFY(karin.Contents(folder.filePath("basis.xml")).contains("<Fee>0</Fee><Claim>-500</Claim><Units>0</Units>"));
     }
 
