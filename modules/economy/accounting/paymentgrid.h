@@ -23,6 +23,7 @@ public:
     void Show(std::vector<int> rows, const std::function<Reader(const QString &field)> &readerOf);      // on the last row
     int CurrentRow() const { return List->GetFocusedRow() ? List->GetFocusedRow()->GetData() : -1; }
     std::vector<int> ShownRows() const;                 // in their order on the screen
+    QString Choices() const { return lblChoices->text(); }      // what the user has filtered by
     ExportTable Table() const;                          // without what stands below a closed heading
 
 private:

@@ -229,7 +229,9 @@ void TFrameSessionList::ShowView()
     asArticles_ = IsChecked("ShowViewAsArticle");
     for (QCheckBox *const box : std::as_const(options_))
         box->setEnabled(asArticles_ ? box->objectName() != "ShowTax" : !box->property("ofArticles").toBool());
-    LabelListType->setText((query_.listName.isEmpty() ? tr("Payment list") : query_.listName) + (asArticles_ ? tr(" - articles") : tr(" - payments")));
+    const QString articles = FilteredArticles();
+    LabelListType->setText((query_.listName.isEmpty() ? tr("Payment list") : query_.listName) + (asArticles_ ? tr(" - articles") : tr(" - payments"))
+                           + (articles.isEmpty() ? QString() : " (" + articles + ')'));
     paymentGrid_->setVisible(!asArticles_);
     detailGrid_->setVisible(!asArticles_);
     articleGrid_->setVisible(asArticles_);
@@ -242,6 +244,17 @@ void TFrameSessionList::ShowView()
     if (data_)
         shown->Show(data_->Rows(asArticles_, ArticleFilter), [this](const QString &field) { return asArticles_ ? data_->OfArticle(field) : data_->OfPayment(field); });
     ShowDetails();
+}
+
+// Those to which the list is limited; empty when it has all.
+QString TFrameSessionList::FilteredArticles() const
+{
+    QStringList names;
+    if (data_ && !ArticleFilter.isEmpty())
+        for (const int row : data_->Rows(true, ArticleFilter))
+            names << data_->OfArticle("ArticleName")(row).toString();
+    names.removeDuplicates();
+    return names.join(", ");
 }
 
 void TFrameSessionList::ShowDetails()
@@ -298,9 +311,13 @@ Recordset TFrameSessionList::Header() const
     Recordset header({{"ListName", String, 50}, {"ApplicationName", String, 50}, {"Created", DateTime}, {"SessionID", Integer}, {"FromDate", DateTime},
                       {"ToDate", DateTime}, {"CashRegisterName", String, 50}, {"CashRegisterID", Integer}, {"CashRegisters", String, 500},
                       {"CashRegUnits", String, 500}, {"ResponsibleCareProviders", String, 500}, {"Cashiers", String, 500}, {"States", String, 500},
-                      {"Cities", String, 500}, {"FirstArticleDate", DateTime}, {"LastArticleDate", DateTime}});
+                      {"Cities", String, 500}, {"FirstArticleDate", DateTime}, {"LastArticleDate", DateTime}, {"Selection", String, 500}});
+    // A list of some payments must not pass for that of all.
+    QStringList selection{query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, query_.companies, query_.units, FilteredArticles(),
+                          (asArticles_ ? articleGrid_ : paymentGrid_)->Choices()};
+    selection.removeAll(QString());
     header.AddRow({query_.listName, query_.applicationName, QVariant::fromValue(Now()), query_.trSessionID, from, to, query_.cashRegName, query_.ecCashRegID,
-                   query_.cashRegisters, query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, QString(), firstVisit, lastVisit});
+                   query_.cashRegisters, query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, QString(), firstVisit, lastVisit, selection.join("; ")});
     header.First();
     return header;
 }

@@ -14,7 +14,7 @@ struct SessionListQuery {
     DateTime fromDate, toDate;                          // of a period
     QList<int> ids;                                     // the article lines that a report has found
 
-    QString listName, applicationName, cashRegisters, cashRegUnits, responsibleCareProviders, cashiers, states;
+    QString listName, applicationName, cashRegisters, cashRegUnits, responsibleCareProviders, cashiers, states, companies, units;
     int reportDefID = 0, invoiceNumber = 0;
     AddressID companyAddressID;
 };
@@ -42,6 +42,7 @@ private:
     void ShowView();
     void Update();
     void ShowDetails();
+    QString FilteredArticles() const;
     void ViewPayment();
     void Print();
     Recordset Header() const;

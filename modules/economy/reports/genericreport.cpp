@@ -357,16 +357,18 @@ void TFrameGenericReport::WriteItems(RichWriter text, const Sums &sums)
     AddSection(text, tr("Statistics - item"));
     const RichTable table = AddTable(text, int(leaves.size()) + 3, {52, 12, 19, 17});
     FillHeads(table, {tr("Description"), tr("Cnt"), tr("Fee")}, 1);
-    EcArticleSums total;
+    std::set<int> all;          // an article with several items of one type stands below each of them, but was sold once
     int row = 1;
     for (const TZVTreeListRow *const leaf : std::as_const(leaves)) {
         QStringList path;
         for (const TZVTreeListRow *node = leaf; node; node = node->GetParent())
             path.prepend(node->GetText(0).trimmed());
-        const EcArticleSums own = sums(ArticlesOf(leaf));
+        const TNodeArticleArray &articles = ArticlesOf(leaf);
+        const EcArticleSums own = sums(articles);
         FillRow(table, row++, {path.join('.'), QString::number(own.trArticleCount), Money(own.subFee)}, tsLittle, 1);
-        total = {total.subFee + own.subFee, {}, total.trArticleCount + own.trArticleCount};
+        all.insert(articles.begin(), articles.end());
     }
+    const EcArticleSums total = sums(TNodeArticleArray(all.begin(), all.end()));
     FillRow(table, row + 1, {{}, QString::number(total.trArticleCount), Money(total.subFee)}, tsBold, 1);
     EmptyLine(text);
 }

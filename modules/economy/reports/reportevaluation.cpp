@@ -94,6 +94,10 @@ void TEcReport::Prepare()
     }
     selection_.includedStates = ValuesOf(definition_.ReportCond().IncludeState());
     selection_.excludedStates = ValuesOf(definition_.ReportCond().ExcludeState());
+    if (!selection_.includedStates.isEmpty())
+        header.states = selection_.includedStates.join(", ");
+    else if (!selection_.excludedStates.isEmpty())
+        header.states = QCoreApplication::translate("TFrameReport", "All states except %1").arg(selection_.excludedStates.join(", "));
     output_.assign(matrix_->GetRowCount(), std::vector<TOutPutCell>(matrix_->GetColCount()));
     for (const IXMLOutputCell &cell : definition_.OutputCell())
         if (rowOf.contains(cell.Row()) && columnOf.contains(cell.Col()))

@@ -20,7 +20,7 @@ private:
 
 // What printouts and lists say of a run.
 struct EcReportHeader {
-    QString cashRegisters, cashRegUnits, responsibleCareProviders, cashiers, states, companies, reportName, moduleName;
+    QString cashRegisters, cashRegUnits, responsibleCareProviders, cashiers, states, companies, units, reportName, moduleName;
 };
 
 // One run of a definition, and its result.
@@ -29,7 +29,7 @@ public:
     TEcReport(const TXMLDocument &definition, int ecModuleID, const EcReportSelection &selection);
 
     int reportDefID = 0;                                // the printout that the user chose
-    EcReportHeader header;
+    EcReportHeader header;                              // the run adds the states that its definition admits
 
     // They answer the number of hits.
     qint64 RunSession(int trSessionID);

@@ -61,11 +61,11 @@ EcReportPrintData::EcReportPrintData(const TEcReport &report)
     }
     head = Recordset({{"ReportName", String, 50}, {"SessionID", Integer}, {"DateFrom", DateTime}, {"DateTo", DateTime}, {"CashRegisters", String, 500},
                       {"CashRegUnits", String, 500}, {"ResponsibleCareProviders", String, 500}, {"Cashiers", String, 500}, {"States", String, 500},
-                      {"Cities", String, 500}, {"Companies", String, 500}, {"Refunded", Boolean}});
+                      {"Cities", String, 500}, {"Companies", String, 500}, {"ZRKUnits", String, 500}, {"Refunded", Boolean}});
     const auto day = [](::DateTime date) { return date.IsEmpty() ? QVariant() : QVariant::fromValue(date); };
     const EcReportHeader &texts = report.header;
     head.AddRow({texts.reportName, report.SessionID(), day(report.From()), day(report.To()), texts.cashRegisters, texts.cashRegUnits,
-                 texts.responsibleCareProviders, texts.cashiers, texts.states, QString(), texts.companies, false});
+                 texts.responsibleCareProviders, texts.cashiers, texts.states, QString(), texts.companies, texts.units, false});
     for (Recordset *const rows : {&items, &head, &columnNames, &cells})
         rows->First();
 }
@@ -376,7 +376,7 @@ EcReportHeader TFrameReport::Header(const QString &reportName) const
     const auto text = [this](const EcIdList *list, const QString &all) { return list->count() && !IsOutput(ListAll) ? list->Texts().join(", ") : all; };
     return {text(ListBoxCashReg, tr("All cash registers")), text(ListBoxEcUnit, tr("All %1(s)").arg(ecUnitCaption_.toLower())),
             text(ListBoxCareProvider, tr("All responsible care providers")), text(ListBoxCashier, tr("All cashiers")), tr("All states"),
-            text(ListBoxCompany, tr("Any company/no company")), reportName, ecModuleName_};
+            text(ListBoxCompany, tr("Any company/no company")), text(ListBoxZRKUnit, {}), reportName, ecModuleName_};
 }
 
 void TFrameReport::OutputChanged()

@@ -110,6 +110,7 @@ bool TfrmEcReportDisplay::Begin()
                       .ids = report_->Matrix() ? report_->Matrix()->GetCell(0, 0).GetTransactionIDs() : QList<int>(), .listName = header.reportName,
                       .applicationName = header.moduleName, .cashRegisters = header.cashRegisters, .cashRegUnits = header.cashRegUnits,
                       .responsibleCareProviders = header.responsibleCareProviders, .cashiers = header.cashiers, .states = header.states,
+                      .companies = header.companies, .units = header.units,
                       .reportDefID = report_->reportDefID});
     } else if (has({"AddressID", "TrMainID", "Number"})) {
         setWindowTitle(tr("Company invoice") + '/' + Param("AddressName") + " - " + Param("Number"));

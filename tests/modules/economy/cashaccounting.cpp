@@ -122,7 +122,8 @@ private slots:
         QCOMPARE(lines(), QStringList({"Article: Provtagning", "4"}));
         siv.Expect({RegisterDesk::OK});
         list.PrintList();
-        QVERIFY(siv.printer.words.contains("104 Provtagning Cash Refunding") && !siv.printer.words.contains("Läkarbesök"));
+        QVERIFY(siv.printer.words.contains("104 Provtagning Cash Refunding") && siv.printer.words.count("Läkarbesök") == 1);
+        QVERIFY2(siv.printer.words.contains("Selection Läkarbesök, Provtagning; Status = 'Refunding'"), qPrintable(siv.printer.words));
     }
 
     void theListIsSavedAsFiles()

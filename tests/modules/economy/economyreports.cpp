@@ -244,7 +244,7 @@ private slots:
         QVERIFY(Trigger(*frame, "RadioButtonAutoReport") && Trigger(*frame, "ButtonRunInstant"));
         QTRY_COMPARE(siv.printer.jobs, 1);
         QVERIFY2(siv.printer.text.simplified().contains(QRegularExpression(
-                     "Statistics - articles.*103 Intyg 1.*Statistics - item.*Intyg.Vuxen 1.*Provtagning.Vuxen 2.*Provtagning.Barn 2.*Undecided.Vuxen 1")), qPrintable(siv.printer.text));
+                     "Statistics - articles.*103 Intyg 1.*Statistics - item.*Intyg.Vuxen 1.*Provtagning.Vuxen 2.*Provtagning.Barn 2.*Undecided.Vuxen 1\\D+300\\D00\\D+4 ")), qPrintable(siv.printer.text));
     }
 
     void aLongReportHasEachLineOnceAndHeadsOnEveryPage()
@@ -271,7 +271,9 @@ private slots:
             return d.OK() ? Result(Run(siv)) : QString();
         };
         QCOMPARE(changed([](Designer &d) { d.Add("ButtonSelectState", "SÖDRA"); }), "Kontant:0;0;0|Kort:1;252.50;50.50");
+        QVERIFY2(siv.printer.words.contains("; SÖDRA LÄNET"), qPrintable(siv.printer.words));
         QCOMPARE(changed([](Designer &d) { Trigger(d.dialog, "CheckBoxExclude"); }), "Kontant:1;300;0|Kort:0;0;0");
+        QVERIFY(siv.printer.words.contains("All states except SÖDRA LÄNET"));
         QCOMPARE(changed([](Designer &d) {
             d.Page(1);
             d.Add("ButtonAddItem1", "Läkarbesök");
@@ -298,7 +300,7 @@ private slots:
                      && text.contains(QRegularExpression("New cash payments: [^0-9]*Siv[^0-9]*300.00")), qPrintable(text));
         siv.Expect({RegisterDesk::OK});
         frame->Print();
-        QVERIFY(siv.printer.jobs == 2 && siv.printer.words.contains("Provtagning") && !siv.printer.words.contains("Intyg"));
+        QVERIFY(siv.printer.jobs == 2 && siv.printer.words.contains("Selection Provtagning") && !siv.printer.words.contains("Intyg"));
         tabs->setCurrentIndex(1);
         QCOMPARE(siv.Texts("cxGridPayments", 1), QStringList({"3", "4"}));
 
