@@ -118,9 +118,9 @@ void EconomyFrame::Tell(const QString &caption, const QString &text, TMsgDlgType
     MessageDlgCaption(caption, text, type, mbOK, {}, mbOK);
 }
 
-bool EconomyFrame::Confirm(const QString &caption, const QString &question)
+bool EconomyFrame::Confirm(const QString &caption, const QString &question, TMsgDlgButton usual)
 {
-    return MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes;
+    return MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, usual) == mrYes;
 }
 
 TZVDropDownMonthCalendar *EconomyFrame::DayField(const char *name, int daysAgo)

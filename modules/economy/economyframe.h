@@ -42,7 +42,7 @@ protected:
     void RunFileExports(int number, const QString &buttonState = {});
 
     static void Tell(const QString &caption, const QString &text, TMsgDlgType type = mtInformation);
-    static bool Confirm(const QString &caption, const QString &question);
+    static bool Confirm(const QString &caption, const QString &question, TMsgDlgButton usual = mbYes);
     static TZVDropDownMonthCalendar *DayField(const char *name, int daysAgo);
 
     void showEvent(QShowEvent *event) override;

@@ -222,10 +222,9 @@ QLayout *EcTwoListForm::Lists(const QString &allLabel, const QString &selectedLa
     on(clear, &QPushButton::clicked, this, [this] { DeleteAll(); });
     auto *const between = new QVBoxLayout;
     between->addStretch();
-    for (QPushButton *const one : {add, remove, clear}) {
-        one->setAutoDefault(false);
+    for (QPushButton *const one : {add, remove, clear})
         between->addWidget(one);
-    }
+    clear->setAutoDefault(false);       // there Enter is OK; on an arrow it moves the entry
     between->addStretch();
     auto *const lists = new QHBoxLayout;
     lists->addLayout(above(allLabel, ListBoxAll), 1);

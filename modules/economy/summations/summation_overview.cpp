@@ -107,7 +107,8 @@ void TfrmEcPeriodSummationNew::Load()
 void TfrmEcPeriodSummationNew::ConfirmSummation()
 {
     const DateTime to = ZVDropDownMonthCalendarToDate->GetDate();
-    if (!Confirm(tr("Confirm summation"), tr("Creating summation %1, including sessions up to %2. Do you want to proceed?").arg(typeName_, DateToDisplayString(false, to))))
+    if (!Confirm(tr("Confirm summation"), tr("Creating summation %1, including sessions up to %2. Do you want to proceed?").arg(typeName_, DateToDisplayString(false, to)),
+                 mbNo))     // it cannot be taken back
         return;
     {
         const WaitCursor wait;

@@ -25,6 +25,7 @@ private slots:
     {
         LedgerDesk siv;
         Answers answers{mrYes};
+        siv.desk.clinic.Run("UPDATE EcSummationType SET Mode = 1");         // each of his registers by itself
         EconomyFrame *const frame = siv.Show("PeriodSummationNew", {}, mcNew);
         const Cashier anna(siv.desk.clinic, "anna", 1);
         anna.ec->CreateModuleSummation(anna.ticket, 1, Today(), 1);
