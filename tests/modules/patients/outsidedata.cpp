@@ -105,7 +105,8 @@ private slots:
         SampleClinic clinic;
         SampleSession session(clinic);
         TRefreshUserData dialog(nullptr, PatientID(512), Told(
-            "<Relative><Name>Nilsson, Maria</Name><CodeNumber>19940107T066</CodeNumber><RelativeType>Mor</RelativeType><MobilePhone>070-1</MobilePhone><Deceased>false</Deceased></Relative>"
+            "<Relative><Name>Nilsson, Maria</Name><CodeNumber>19940107T066</CodeNumber><RelativeType>Mor</RelativeType><MobilePhone>070-1</MobilePhone><Deceased>false</Deceased>"
+            "<BirthDate>1994-02-30</BirthDate></Relative>"
             "<Relative><Name>Ek, Ida</Name><CodeNumber/><RelativeType>Syskon</RelativeType><BirthDate>2024-05-01</BirthDate><Address><City>Norrstad</City></Address></Relative>"
             "<Code><Name>Patientkort</Name><Value>9</Value></Code><Code><Name>A/B]</Name><Value>7</Value></Code>"));
         dialog.show();
