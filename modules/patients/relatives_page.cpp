@@ -112,6 +112,8 @@ void TAttrib_Relatives::RowRead(const Relative &before)
 {
     if (record.birthDate > Today())
         record.birthDate = before.birthDate;
+    if (QString cleaned; record.codeNumber != before.codeNumber && IsCodeNumber(record.codeNumber, cleaned))
+        record.codeNumber = cleaned;
     if (!record.deceased)
         record.deceasedDate = EmptyDate;
 }
@@ -135,6 +137,9 @@ bool TAttrib_Relatives::Validate()
 {
     if (!IsModified())
         return true;
+    // Who saves without leaving the field has not been told yet.
+    if (auto *const birthDate = bind.FieldOf<TZVDropDownMonthCalendar>(&Relative::birthDate); birthDate->GetDate() > Today())
+        return ui::Refuse(birthDate, tr("Cant add a future date as birthdate."), mtInformation);
     const std::vector<Relative> relatives = FromRows<Relative>(rows);
     const auto refuse = [this](int place, QString Relative::*member, const QString &why) {
         MessageDlgHelp(why, mtInformation, mbOK, {}, mbOK);

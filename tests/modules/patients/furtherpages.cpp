@@ -63,9 +63,10 @@ private slots:
         {
             Answers answers;
             QVERIFY(Type(page, "dropBirthDate", "2024-06-16"));
+            QVERIFY(Trigger(*edit, "btnSave"));         // the field keeps the focus
             Leave(page, "dropBirthDate");
             QVERIFY(Trigger(*edit, "btnSave"));
-            QCOMPARE(answers.texts, QStringList({"Cant add a future date as birthdate.", "Invalid relative ID"}));
+            QCOMPARE(answers.texts, QStringList({"Cant add a future date as birthdate.", "Cant add a future date as birthdate.", "Invalid relative ID"}));
         }
         QVERIFY(Type(page, "edtCodenumber", "20010203t011"));
         Leave(page, "edtCodenumber");
@@ -93,6 +94,7 @@ private slots:
         QCOMPARE(page.findChild<QLineEdit *>("edtName")->text(), "Ek, Hugo");
         QVERIFY(Type(page, "edtName", "Ek, Hugo Leo"));
         QCOMPARE(list->GetRow(1)->GetText(1), "Ek, Hugo Leo");
+        QVERIFY(Type(page, "edtCodenumber", "20200303-t033"));      // saved as numbers are stored, also from the open field
         QVERIFY(Trigger(*edit, "btnSave"));
         QCOMPARE(RelativesOf(512), "Nilsson, Maria 19940107T066 1994-01-07 601 Norrstad|Ek, Hugo Leo 20200303T033 2020-03-03 603 Norrstad");
     }
