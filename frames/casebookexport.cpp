@@ -319,7 +319,9 @@ void TZVExport::PrintCaseBook()
         if (isPrinted)
             order.patients << patient.patientID;
     }
-    if (!order.patients.isEmpty() && !printout.Run(order))
+    if (order.patients.isEmpty())                       // all had ended before
+        tell(tr("The casebook was not printed."));
+    else if (!printout.Run(order))
         return;
     endings.Keep();
     accept();

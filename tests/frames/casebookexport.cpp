@@ -151,6 +151,8 @@ private slots:
         const CaseBookPaper paper;
         QCOMPARE(desk.Export('S', {pupils[1]}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint")); }), mrOk);
         QCOMPARE(ends(), "0615|0615|0110");
+        QCOMPARE(desk.Export('S', {pupils[2]}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint")); }), mrOk);
+        QCOMPARE(answers.texts.last(), "The casebook was not printed.");        // he had left already
     }
 
     void aChildGetsItsNewSchool()
