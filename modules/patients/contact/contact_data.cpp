@@ -114,6 +114,8 @@ void TZVKontaktData::ShowReminder()
 {
     const QScopedValueRollback showing(showing_, true);
     TZVContactNew dialog(QApplication::activeWindow(), GetContactTypes());
+    // A record can come while another patient's casebook is in front.
+    dialog.setWindowTitle(dialog.windowTitle() + "   " + GetParty()->GetPatient().name);
     dialog.store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen.GetTermID(), chosen.GetName(), chosen.GetComment(), isSigned); };
     declined_ = dialog.ShowModal() != mrOk;
 }

@@ -123,7 +123,7 @@ private slots:
         desk.active->GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));
         PostAppMessage({.number = amDateChanged, .party = desk.active->GetParty()->Key()});
         QVERIFY(SaveRecord(desk, [](QWidget &dialog) {
-            QVERIFY(!Trigger(dialog, "btnSave") && dialog.windowTitle() == "Contact, reminder");
+            QVERIFY(!Trigger(dialog, "btnSave") && dialog.windowTitle() == "Contact, reminder   Persson, Karl");
             Choose(dialog, "Besök");
             QVERIFY(Type(dialog, "memComment", "Hosta"));
             Answers answers{mrNo};                      // Esc does not take it away
