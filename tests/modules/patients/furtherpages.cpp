@@ -74,6 +74,7 @@ private slots:
         QTest::keyClick(page.findChild<QWidget *>("cmbRelativeTypes"), Qt::Key_Delete);
         FindPatient("Ozols");
         QVERIFY(Trigger(page, "btnFind"));
+        QCOMPARE(page.findChild<QLineEdit *>("edtAddress1")->text(), "Sjövägen 14");        // where he lives, of his two addresses
         QVERIFY(Type(page, "edtZipCode", "111 11"));
         QTest::keyClick(page.findChild<QWidget *>("edtZipCode"), Qt::Key_Return);
         QTRY_COMPARE(page.findChild<QLineEdit *>("edtCity")->text(), "Norrstad");
