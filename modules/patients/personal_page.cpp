@@ -7,6 +7,7 @@
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 #include "modules/patients/selectdoctor.h"
+#include "modules/record/datarow.h"
 
 namespace {
 const QString noCodeNumber(16, 'x');            // how a patient without one is stored; it is never shown
@@ -20,6 +21,11 @@ void SetFault(QWidget *field, bool on)
 {
     field->setProperty("fault", on);
     field->update();
+}
+
+PatientAddress DomicileOf(Recordset addresses)
+{
+    return addresses.Locate("AddressType", 0) ? FromRow<PatientAddress>(addresses) : PatientAddress{.domiciled = true};
 }
 
 QString WithMark(const TzvCanvasEdit &name)
@@ -160,8 +166,8 @@ void TAttrib_Patient::Load()
     stored_ = row_.IsEmpty() ? PersonalData() : FromRow<PersonalData>(row_);
     data_ = stored_;
     if (!std::exchange(keepAddress_, false)) {
-        Recordset addresses = LoadPatientAddresses(GetPatientID());
-        domicile_ = addresses.Locate("AddressType", 0) ? FromRow<PatientAddress>(addresses) : PatientAddress{.domiciled = true};
+        const Recordset addresses = LoadPatientAddresses(GetPatientID());
+        domicile_ = storedDomicile_ = DomicileOf(addresses);
         addressChanged_ = false;
         ApplyFieldSizesToEdits(addresses, this);
     }
@@ -307,6 +313,9 @@ bool TAttrib_Patient::Validate()
 
 void TAttrib_Patient::Store()
 {
+    // His row tells when somebody else has changed the patient, but not when he has moved.
+    if (addressChanged_ && !HasSameFields(DomicileOf(LoadPatientAddresses(GetPatientID())), storedDomicile_))
+        throw FacadeError::RowChanged(tr("The address has been changed by somebody else."));
     keepAddress_ = addressChanged_;             // it is stored with the other addresses, after this
     if (data_ == stored_)
         return;

@@ -69,7 +69,7 @@ private:
     PersonalData stored_, data_;
     Bind<PersonalData> bind_;
     QStringList shown_;                                 // names and their mark, as they stood before the user changed them
-    PatientAddress domicile_;
+    PatientAddress domicile_, storedDomicile_;
     Bind<PatientAddress> bindAddress_;
     bool addressChanged_ = false, keepAddress_ = false;
 };

@@ -232,22 +232,29 @@ private slots:
         QCOMPARE(stored.Text("CodeNumber") + ' ' + stored.Text("BirthDate"), "19510701T055 1951-06-30");
     }
 
+    void theSecondEditorIsTold_data()
+    {
+        QTest::addColumn<QByteArray>("field");
+        QTest::newRow("patient") << QByteArray("edtPhoneNumber");
+        QTest::newRow("address") << QByteArray("edtAddress1");
+    }
     void theSecondEditorIsTold()
     {
+        QFETCH(QByteArray, field);
         CaseBooks desk;
         TZVFramesetContainer &general = desk.Show(4711, 7);
         auto *const first = desk.Open<TfrmPatientPropertyEdit>(editCommand);
         desk.Show(4711, 9);
         auto *const second = desk.Open<TfrmPatientPropertyEdit>(editCommand);
-        QVERIFY(Type(On<TAttrib_Patient>(*second), "edtPhoneNumber", "2"));
+        QVERIFY(Type(On<TAttrib_Patient>(*second), field, "2"));
         desk.GoTo(general);
-        QVERIFY(Type(On<TAttrib_Patient>(*first), "edtPhoneNumber", "1"));
+        QVERIFY(Type(On<TAttrib_Patient>(*first), field, "1"));
         QVERIFY(Trigger(*first, "btnSave"));
         Answers answers;
         QVERIFY(!second->Save());
         QCOMPARE(answers.texts, QStringList("Patient data has been changed by an other user, data cant be saved."));
         QVERIFY(second->HasUnsavedChanges());
-        QCOMPARE(TextOf(On<TAttrib_Patient>(*second), "edtPhoneNumber"), "2");
+        QCOMPARE(TextOf(On<TAttrib_Patient>(*second), field), "2");
     }
 
     void choosesTheFamilyDoctor()
