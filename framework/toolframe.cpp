@@ -38,23 +38,38 @@ private:
                 action->trigger();
                 return true;
             }
+        QWidgetList owners;
         for (auto *const button : frame->findChildren<QAbstractButton *>())
-            if (button->shortcut() == key && button->isVisible() && button->isEnabled()) {
-                button->animateClick();
-                return true;
-            }
+            if (button->shortcut() == key && button->isVisible() && button->isEnabled()
+                && std::ranges::none_of(owners, [=](QWidget *one) { return static_cast<QAbstractButton *>(one)->text() == button->text(); }))      // does the same
+                owners << button;
         for (const auto *const label : frame->findChildren<QLabel *>())
-            if (label->buddy() && label->isVisible() && QKeySequence::mnemonic(label->text()) == key) {
-                label->buddy()->setFocus(Qt::ShortcutFocusReason);
-                return true;
-            }
+            if (label->buddy() && label->isVisible() && QKeySequence::mnemonic(label->text()) == key)
+                owners << label->buddy();
         for (auto *const pages : frame->findChildren<QTabBar *>())
-            for (int page = 0; page < pages->count() && pages->isVisible(); ++page)
-                if (pages->isTabEnabled(page) && QKeySequence::mnemonic(pages->tabText(page)) == key) {
-                    pages->setCurrentIndex(page);
-                    return true;
-                }
-        return false;
+            if (pages->isVisible() && PageOf(*pages, key) >= 0)
+                owners << pages;
+        if (owners.isEmpty())
+            return false;
+        // Where the frame itself has the letter twice, it only leads from one to the other: nothing is closed, deleted or ticked that was not meant.
+        const QWidget *const focus = QApplication::focusWidget();
+        const auto last = std::ranges::find_if(owners, [=](const QWidget *one) { return one == focus || one->isAncestorOf(focus); });
+        QWidget *const next = last == owners.end() || last + 1 == owners.end() ? owners.first() : *(last + 1);
+        auto *const pages = qobject_cast<QTabBar *>(next);
+        if (pages)
+            pages->setCurrentIndex(PageOf(*pages, key));
+        if (auto *const button = qobject_cast<QAbstractButton *>(next); button && owners.size() == 1)
+            button->animateClick();
+        else if (!pages || owners.size() > 1)
+            next->setFocus(Qt::ShortcutFocusReason);
+        return true;
+    }
+    static int PageOf(const QTabBar &pages, const QKeySequence &key)
+    {
+        for (int i = 0; i < pages.count(); ++i)
+            if (pages.isTabEnabled(i) && QKeySequence::mnemonic(pages.tabText(i)) == key)
+                return i;
+        return -1;
     }
 };
 }

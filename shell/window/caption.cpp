@@ -62,7 +62,7 @@ void MainCaption::UpdateCaption()
         if (patient.deceased)
             text = tr("Patient deceased %s").replace("%s", DateToDisplayString(false, patient.deceasedDate));
         else
-            text = patient.GetCodeNumberText() + "    " + patient.GetAgeText() + DateText(party);
+            text = patient.GetCodeNumberText() + ' ' + patient.GetAgeText() + DateText(party);
         place = main_.frameData->GetCaseBookName(party.GetCaseBookID()).trimmed();
         main_.statusPanels->SetText(TZVStatusBarPlugin::CaseBook, place);
     }

@@ -14,6 +14,10 @@
 #include "shell/window/startlist.h"
 #include "shell/window/window.h"
 
+namespace {
+const QString closeJournal = "[CLOSE_JOURNAL]";
+}
+
 MainCommands::MainCommands(TfrmMain &main) : main_(main)
 {
     on(main.actions.get(), &MainActions::Enabled, this, &MainCommands::RunWaiting);
@@ -61,7 +65,8 @@ void MainCommands::ExecuteCommandText(const QString &text)
         RunWaiting();
     });
     Run(text);
-    main_.startList->GoOn();
+    if (text != closeJournal)
+        main_.startList->GoOn();
 }
 
 bool MainCommands::MustWait() const
@@ -90,7 +95,7 @@ void MainCommands::RunWaiting()
 
 void MainCommands::Run(const QString &text)
 {
-    if (text == "[CLOSE_JOURNAL]")
+    if (text == closeJournal)
         return CloseCasebook();
     TZVMacroCommand command(text);
     QStringList steps = command.GetModuleText().split('#');

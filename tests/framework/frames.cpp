@@ -261,6 +261,16 @@ private slots:
         QTest::keyClick(left->edit, Qt::Key_F, Qt::AltModifier);
         QCOMPARE(pages->currentIndex(), 1);
         QVERIFY(!QApplication::activePopupWidget());
+        auto *const second = new QPushButton("Fi&nish", left);       // a letter that the frame itself has twice presses neither
+        second->show();
+        connect(second, &QPushButton::clicked, this, [&] { ++pressed[0]; });
+        for (QWidget *const next : {left->button, second, left->button}) {
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_N, Qt::AltModifier);
+            QCOMPARE(QApplication::focusWidget(), next);
+        }
+        QTest::qWait(150);
+        QCOMPARE(pressed[0], 2);
+        delete second;
         auto *const action = new QAction(left);             // its own shortcut goes before the letters of its buttons
         action->setShortcut(QKeySequence("Alt+N"));
         action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
