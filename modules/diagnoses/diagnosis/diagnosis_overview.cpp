@@ -64,7 +64,15 @@ void TfrmDiagnoseOverView::Look(const Diagnosis &diagnosis, TZVTreeListRow &row)
 bool TfrmDiagnoseOverView::IsOnComplement() const
 {
     const TZVTreeListRow *const row = TreeList->GetFocusedRow();
-    return row && row->GetLevel() == 2 && !TreeList->GetCheckedCount();
+    return row && row->GetLevel() == 2;
+}
+
+bool TfrmDiagnoseOverView::Refuse(const QString &why) const
+{
+    if (!IsOnComplement() || TreeList->GetCheckedCount())
+        return false;
+    MessageDlgDefault(why, mtInformation, mbOK);
+    return true;
 }
 
 void TfrmDiagnoseOverView::UpdateButtons()
@@ -79,23 +87,20 @@ void TfrmDiagnoseOverView::UpdateButtons()
 
 void TfrmDiagnoseOverView::Sign()
 {
-    if (!IsOnComplement())
-        return RecordOverview::Sign();
-    MessageDlgDefault(tr("You cannot sign complementary diagnosis."), mtInformation, mbOK);
+    if (!Refuse(tr("You cannot sign complementary diagnosis.")))
+        RecordOverview::Sign();
 }
 
 void TfrmDiagnoseOverView::Delete()
 {
-    if (!IsOnComplement())
-        return RecordOverview::Delete();
-    MessageDlgDefault(tr("You cannot delete complementary diagnosis."), mtInformation, mbOK);
+    if (!Refuse(tr("You cannot delete complementary diagnosis.")))
+        RecordOverview::Delete();
 }
 
 void TfrmDiagnoseOverView::Repeat()
 {
-    if (!IsOnComplement())
-        return RecordOverview::Repeat();
-    MessageDlgDefault(tr("You cannot copy complementary diagnosis."), mtInformation, mbOK);
+    if (!Refuse(tr("You cannot copy complementary diagnosis.")))
+        RecordOverview::Repeat();
 }
 
 DiscontinueForm TfrmDiagnoseOverView::Discontinuing(const RecordRows &record)

@@ -24,7 +24,8 @@ protected:
     void Repeat() override;
 
 private:
-    bool IsOnComplement() const;                // nothing is ticked, and the row in focus is no diagnosis
+    bool IsOnComplement() const;
+    bool Refuse(const QString &why) const;      // what is done to the row in focus, when that is a complement
 
     QComboBox *cbxPrints;
 };

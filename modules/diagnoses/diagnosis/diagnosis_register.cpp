@@ -269,6 +269,6 @@ void TfrmDiagnoseNew::AddChosenDiagnosis(bool asComplement)
     chosen.isContact = true;
     chosen.forceLink = source.forceLink;
     Add(chosen, asComplement);
-    if (settings_.toComment && !asComplement)
+    if (settings_.toComment && pgcDiagnose->currentIndex() != Complements)
         memComment->setFocus();
 }

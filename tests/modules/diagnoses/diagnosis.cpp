@@ -175,6 +175,10 @@ private slots:
     {
         CaseBooks desk;
         auto *const list = desk.Open<TfrmDiagnoseOverView>(overview);
+        list->TreeList->GetRow(1)->SetChecked(true);
+        list->TreeList->SetSelectedRow(3);
+        QVERIFY(!list->findChild<QAction *>("btnCancel")->isEnabled());         // a complement, whatever is ticked
+        list->TreeList->GetRow(1)->SetChecked(false);
         list->TreeList->SetSelectedRow(4);
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(*list, "btnCancel"));
@@ -262,6 +266,7 @@ private slots:
     {
         CaseBooks desk;
         TZVCustomSettings(desk.session.settings.get(), ModuleSettingsPath(miDiagnose)).WriteInteger("NewDiagnoseTab", 1);
+        TZVCustomSettings(desk.session.settings.get(), ModuleSettingsPath(miDiagnose)).WriteBool("ToComment", true);
         auto *const edit = desk.Open<TfrmDiagnoseNew>(newOne);
         auto *const tree = edit->findChild<TZVTreeList *>("cxtlDiaFolders");
         QVERIFY(tree->SubTreeList->hasFocus());
@@ -273,6 +278,12 @@ private slots:
         tree->SetSelectedRow(3);
         QTest::keyClick(tree->SubTreeList, Qt::Key_Return);
         QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList("Diabetes typ 1 utan komplikation"));
+        // After a complement too the comment of its diagnosis comes next.
+        for (const char *const take : {"", "btnLink"}) {
+            QVERIFY(!*take || Trigger(*edit, take));
+            QVERIFY(edit->findChild<QWidget *>("memComment")->hasFocus());
+            tree->SubTreeList->setFocus();
+        }
     }
 
     // Each casebook goes on with the register that was used in it last.
