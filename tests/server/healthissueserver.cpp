@@ -107,7 +107,9 @@ private slots:
         QCOMPARE(Texts(advices->GetMedicalAdvice(anna, id)[1], "GivenToText"), QStringList("Far"));
         QCOMPARE(Texts(advices->GetMedicalAdviceVersion(anna, id, 1)[1], "GivenToText"), QStringList({"Mor", "Skolsköterska"}));
         QCOMPARE(advices->GetMedicalAdvice(anna, id)[2].Int("GivenBy"), 15302);
-        QCOMPARE(Texts(advices->GetPatientHealthIssues(anna, per, general), "Name"), QStringList("Astma"));
+        clinic.Add(220, {{"Name", "Eksem"}, {"DataDate", QVariant::fromValue(Today())}});
+        clinic.Add(220, {{"Name", "Krupp"}, {"DataDate", QVariant::fromValue(DateTime(QDate(2014, 2, 1)))}});
+        QCOMPARE(Texts(advices->GetPatientHealthIssues(anna, per, general), "Name"), QStringList({"Eksem", "Astma", "Krupp"}));
 
         Recordset gone = advices->GetMedicalAdvice(anna, id)[0];
         gone.Delete();

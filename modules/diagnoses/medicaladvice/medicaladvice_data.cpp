@@ -56,11 +56,6 @@ std::vector<MedicalAdvice> TZVMedicalAdviceData::ReadLatest(int limit) const
     return Read(WithAllTerms(OfPatient(&IMedicalAdvice::GetLatestMedicalAdvices, limit)));
 }
 
-Recordset TZVMedicalAdviceData::HealthIssues() const
-{
-    return OfPatient(&IMedicalAdvice::GetPatientHealthIssues);
-}
-
 DataRowID TZVMedicalAdviceData::SaveRows(const RecordRows &rows)
 {
     return Ask(&IMedicalAdvice::SaveMedicalAdvice, rows, rows.children[0], rows.children[1]);
@@ -84,7 +79,8 @@ std::vector<MedicalAdvice> TZVMedicalAdviceData::Read(const RecordRows &rows) co
     };
     auto givenTo = terms(rows.children[0], "GivenTo", "GivenToText"), givenBy = terms(rows.children[1], "GivenBy", "GivenByText");
     std::map<DataRowID, QString> names;
-    for (Recordset issues = HealthIssues(); !issues.Eof(); issues.Next())
+    // "My work" shows advice too, and has no patient of its own.
+    for (Recordset issues = Ask(&IMedicalAdvice::GetPatientHealthIssues, advices[0].patientID, GetParty()->GetCaseBookID()); !issues.Eof(); issues.Next())
         names[issues.Get<DataRowID>("DataRowID")] = issues.Text("Name");
     for (MedicalAdvice &advice : advices) {
         advice.givenTo = givenTo[advice.id];

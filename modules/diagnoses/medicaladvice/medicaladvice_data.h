@@ -29,7 +29,6 @@ public:
     static constexpr ModuleInfo module{miMedicalAdvice, mfMini | mfCaseBook};
     explicit TZVMedicalAdviceData(QObject *container);
 
-    Recordset HealthIssues() const;                     // of the patient: DataRowID, Name
     std::vector<MedicalAdvice> ReadLatest(int limit) const;
 
     RecordRows NewRow() override;

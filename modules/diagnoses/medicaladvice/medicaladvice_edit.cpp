@@ -13,8 +13,9 @@ void Tick(TZVTreeList *list, const std::vector<AdviceTerm> &terms)
     for (int i = 0; i < list->GetRowCount(); ++i)
         list->GetRow(i)->SetChecked(false);
     for (const AdviceTerm &term : terms) {
+        // One from another clinic has its text alone.
         int row = 0;
-        while (row < list->GetRowCount() && list->GetRow(row)->GetData() != term.id.value)
+        while (row < list->GetRowCount() && (term.id ? list->GetRow(row)->GetData() != term.id.value : list->GetRow(row)->GetText(0) != term.text))
             ++row;
         TZVTreeListRow *const found = list->GetRow(row);
         TZVTreeListRow *const ticked = found ? found : list->AddRow(0, false, term.text);     // no longer offered
@@ -112,7 +113,7 @@ void TfrmMedicalAdviceEdit::FillChoices()
     };
     fill(chkGivenTo, Ask(&IMedicalAdvice::GetGivenToTerms));
     fill(chkGivenBy, Ask(&IMedicalAdvice::GetGivenByTerms));
-    issues_ = Module().HealthIssues();
+    issues_ = Module().OfPatient(&IMedicalAdvice::GetPatientHealthIssues);
 }
 
 void TfrmMedicalAdviceEdit::ShowRecord()

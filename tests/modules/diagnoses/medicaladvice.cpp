@@ -57,7 +57,7 @@ private slots:
     void givenToSeveral()
     {
         CaseBooks desk;
-        desk.Show(0, 0);
+        TZVFramesetContainer &myWork = desk.Show(0, 0);
         desk.Show(4711);
         auto *const list = desk.Open<TfrmMedicalAdviceOverView>(overview);
         auto *const edit = desk.Open<TfrmMedicalAdviceEdit>(newOne);
@@ -89,6 +89,20 @@ private slots:
         QTRY_COMPARE(text(1), "Skolsköterska");
         QCOMPARE(text(3), "Telefon");
 
+        // Those from another clinic have no terms here.
+        desk.clinic.Run("UPDATE MedicalAdviceGivenTo SET GivenTo = NULL");
+        desk.clinic.Run("INSERT INTO MedicalAdviceGivenTo (DataRowID, Version, GivenToNo, GivenToText) SELECT DataRowID, Version, 9, 'Farmor' FROM MedicalAdviceGivenTo WHERE Version = 2");
+        QVERIFY(Trigger(*list, "btnEdit"));
+        QVERIFY(Type(*desk.active->GetActiveFrame(), "memComment", "Inhalera före varje idrott.") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QTRY_COMPARE(text(6), "Inhalera före varje idrott.");
+        QCOMPARE(text(1), "Farmor, Skolsköterska");
+
+        // Who signs it in "My work" reads what it is about.
+        const DataRowID id(desk.clinic.Value("SELECT MAX(DataRowID) FROM MedicalAdvice").toInt());
+        const std::unique_ptr<QWidget> preview(myWork.FindModule(miMedicalAdvice)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(OpenFrameText(miMedicalAdvice, mcPreView, vsNone, id))));
+        const QString shown = static_cast<TfrmDataRowPreViewRich &>(*preview).RichView1->toPlainText();
+        QVERIFY2(shown.contains("Astma"), qPrintable(shown));
+
         TestPrinter printer;
         TestPrinter::Confirm();
         list->Print();
@@ -96,7 +110,7 @@ private slots:
         list->TreeList->GetRow(0)->SetChecked(true);
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY2(printer.text.contains("Telefon") && printer.text.contains("Inhalera före idrott."), qPrintable(printer.text));
+        QVERIFY2(printer.text.contains("Telefon") && printer.text.contains("Inhalera före varje idrott."), qPrintable(printer.text));
         Answers yes{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(list->TreeList->GetRowCount(), 0);
