@@ -74,10 +74,12 @@ void TfrmHealthIssuesEdit::LoadRegister()
     TreeList->SelectFirstRow();
 }
 
-// A stored health issue shows its register and its type also when they are no longer offered.
+// A stored health issue shows its register and its type also when they are no longer offered. One from another clinic has the text of its
+// type alone.
 void TfrmHealthIssuesEdit::ShowRecord()
 {
     RecordEdit::ShowRecord();
+    cmbIssueType->setItemText(0, record.issueType ? QString() : record.issueTypeText);
     if (record.issueType && cmbIssueType->findData(record.issueType.value) < 0) {
         const Busy busy(this);
         cmbIssueType->addItem(record.issueTypeText, record.issueType.value);

@@ -14,10 +14,15 @@ TZVHeredityData::TZVHeredityData(QObject *container)
 QString TZVHeredityData::Relatives(const Heredity &heredity)
 {
     QStringList relatives;
-    for (const auto &[has, name] : {std::pair(heredity.mother, tr("Mother")), {heredity.father, tr("Father")}, {heredity.sibling, tr("Sibling")}, {heredity.other, heredity.otherText}})
+    for (const auto &[has, name] : {std::pair(heredity.mother, tr("Mother")), {heredity.father, tr("Father")}, {heredity.sibling, tr("Sibling")}, {heredity.other, OtherRelative(heredity)}})
         if (has)
             relatives << name;
     return relatives.join(", ");
+}
+
+QString TZVHeredityData::OtherRelative(const Heredity &heredity)
+{
+    return heredity.other && heredity.otherText.trimmed().isEmpty() ? tr("Other") : heredity.otherText;
 }
 
 static QString With(const QString &name, const QString &more)
@@ -46,7 +51,7 @@ Recordset TZVHeredityData::PrintFields(const RecordRows &records) const
                                          {"Mother", FieldType::Boolean, 0, [](const H &h) { return h.mother; }},
                                          {"Father", FieldType::Boolean, 0, [](const H &h) { return h.father; }},
                                          {"Sibling", FieldType::Boolean, 0, [](const H &h) { return h.sibling; }},
-                                         {"OtherRelative", FieldType::Memo, 0, [](const H &h) { return h.otherText; }},
+                                         {"OtherRelative", FieldType::Memo, 0, [](const H &h) { return OtherRelative(h); }},
                                          {"Risk", FieldType::Boolean, 0, [](const H &h) { return h.isRisk; }}});
 }
 

@@ -23,6 +23,7 @@ public:
     explicit TZVHeredityData(QObject *container);
 
     static QString Relatives(const Heredity &heredity);         // "Mother, Sibling, grandfather"
+    static QString OtherRelative(const Heredity &heredity);     // "Other" for one whom nobody has named
 
 protected:
     void Preview(const Heredity &heredity, TfrmDataRowPreViewRich &preview) override;

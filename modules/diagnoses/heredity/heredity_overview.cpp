@@ -13,7 +13,7 @@ TfrmHeredityOverView::TfrmHeredityOverView(QWidget *parent) : RecordOverview(par
                 cross("Mother", tr("Mother"), &H::mother),
                 cross("Father", tr("Father"), &H::father),
                 cross("Sibling", tr("Sibling"), &H::sibling),
-                {"OtherRelativeText", tr("Other"), 120, &H::otherText},
+                {"OtherRelativeText", tr("Other"), 120, &H::otherText, &TZVHeredityData::OtherRelative},
                 InitColumn(30),
                 SignColumn(30),
                 Column<H>("Comment", tr("Comment"), 120, &H::comment).AutoWidth()});

@@ -34,7 +34,8 @@ void StoreLotNumbers(const QStringList &numbers)
 {
     QString all;
     for (const QString &number : numbers)
-        all += number + ';';
+        if (!number.contains(';'))          // its parts would be offered as two other lots
+            all += number + ';';
     TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miVaccination)).WriteString("Batch", all);
 }
 

@@ -203,6 +203,15 @@ private slots:
         QVERIFY(stored.IsNull("IssueType") && stored.Text("IssueTypeText").isEmpty());
         QCOMPARE(stored.Text("StartDate"), "Hösten 2019");
         QVERIFY(stored.Bool("HPrivate"));
+
+        // One from another clinic has no term, but the text of one.
+        desk.clinic.Run("UPDATE HealthIssue SET IssueTypeText = 'Allergi'");
+        edit->CloseFrame();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        auto *const foreign = desk.Open<TfrmHealthIssuesEdit>("miHealthIssue;mcEdit;vsEdit:1501:");
+        QCOMPARE(foreign->findChild<QComboBox *>("cmbIssueType")->currentText(), "Allergi");
+        QVERIFY(Type(*foreign, "edtTo", "2021") && foreign->Save());
+        QCOMPARE(desk.clinic.Load(220, DataRowID(1501)).Text("IssueTypeText"), "Allergi");
     }
 
     void printouts()

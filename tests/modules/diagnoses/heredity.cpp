@@ -25,7 +25,7 @@ private slots:
         QVERIFY(Trigger(*edit, "cbOther") && Type(*edit, "editOther", "Morfar"));
         QVERIFY(Trigger(*edit, "cbRisk"));
         QVERIFY(!ticked("cbMother") && !ticked("cbOther") && other->text().isEmpty() && !other->isEnabled());
-        QVERIFY(Trigger(*edit, "cbFather"));
+        QVERIFY(Trigger(*edit, "cbFather") && Trigger(*edit, "cbOther"));
         QVERIFY(ticked("cbFather") && !ticked("cbRisk"));
         edit->findChild<TZVTreeList *>("TreeList")->SetSelectedRow(3);
         QVERIFY(Trigger(*edit, "btnAdd"));
@@ -39,13 +39,13 @@ private slots:
         QVERIFY(Trigger(*edit, "btnSave"));
         const auto row = [&](int row) {
             QStringList cells;
-            for (int column : {1, 2, 3, 8})
+            for (int column : {1, 2, 3, 5, 8})
                 cells << (list->TreeList->GetRow(row) ? list->TreeList->GetRow(row)->GetText(column) : QString());
             return cells.join('|');
         };
-        QTRY_COMPARE(row(1), "Bröstcancer||X|");
+        QTRY_COMPARE(row(1), "Bröstcancer||X|Other|");
         QCOMPARE(list->TreeList->GetRow(2)->GetText(0), "Risk");
-        QCOMPARE(row(3), "Högt blodtryck|||Rökare");
+        QCOMPARE(row(3), "Högt blodtryck||||Rökare");
     }
 
     void shownAndPrinted()

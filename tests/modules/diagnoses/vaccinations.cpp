@@ -238,6 +238,8 @@ private slots:
         QCOMPARE(LotNumbers(), QStringList({"a1", "B2"}));
         QVERIFY(Trigger(page, "btnDelete"));
         QCOMPARE(LotNumbers(), QStringList("B2"));
+        StoreLotNumbers({"C3;D4", "E5"});
+        QCOMPARE(LotNumbers(), QStringList("E5"));
     }
 };
 
