@@ -2,7 +2,7 @@
 
 namespace {
 const char rowFields[] = "r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
-                         "v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy";
+                         "v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy, r.LastVersion";
 const char cancelFields[] = ", r.CancelDataRowID, r.CanceledBy, r.CanceledDate";
 
 QString ClassFields(const RecordClass &type)

@@ -12,7 +12,7 @@ QStringList OwnFields(const Recordset &rows)
 {
     static const QSet<QString> common{"datarowid", "version", "firstsignedversion", "patientid", "journaltypeid", "unitid", "ownedby", "signedby",
                                       "signeddate", "datadate", "usetime", "private", "draft", "deleted", "created", "createdby",
-                                      "canceldatarowid", "canceledby", "canceleddate", "importedfrom"};
+                                      "canceldatarowid", "canceledby", "canceleddate", "importedfrom", "lastversion"};
     QStringList names;
     for (const FieldDef &field : rows.Fields())
         if (!common.contains(field.name.toLower()))

@@ -88,7 +88,14 @@ void TZVReportManager::FillJournalFields(Recordset &row, const Recordset &source
     const QString origin = source.HasField(u"ImportedFrom") ? source.Text("ImportedFrom") : QString();
     row.Set("SignText", (signedBy > 0 ? done(sign, "SignedDate", true, signedBy) : sign) + (origin.isEmpty() ? QString() : ". " + origin));
     const bool discontinued = number("CancelDataRowID") > 0 || number("CanceledBy") > 0;
-    row.Set("RecordState", number("Deleted") ? tr("Deleted") : discontinued ? done(tr("Discontinued"), "CanceledDate", false, number("CanceledBy")) : QString());
+    QStringList state;
+    if (number("Deleted"))
+        state << tr("Deleted");
+    else if (discontinued)
+        state << done(tr("Discontinued"), "CanceledDate", false, number("CanceledBy"));
+    if (number("LastVersion") > version)        // on paper it would pass for what holds now
+        state << tr("Version %1 of %2").arg(version).arg(number("LastVersion"));
+    row.Set("RecordState", state.join(", "));
     row.Post();
 }
 

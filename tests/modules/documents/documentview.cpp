@@ -8,6 +8,7 @@
 #include "modules/documents/document_overview.h"
 #include "modules/documents/document_view.h"
 #include "reports/viewer.h"
+#include "tests/modules/planner/chooseversion.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -87,6 +88,27 @@ private slots:
         TestPrinter::Confirm();
         desk.view->Print();
         QVERIFY2(printer.pages == 1 && printer.words.contains("Attachment Knä 2"), qPrintable(printer.words));
+    }
+
+    void eachSheetTellsNameAndVersion()
+    {
+        Desk desk;
+        TestPrinter printer;
+        desk.clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID = 903", {QByteArray("Rad\r\n").repeated(90)});
+        DocumentRows rows = Ask(&IDocument::GetDocument, DataRowID(902));
+        rows.document.Set("Comment", "Ny");
+        rows.document.Post();
+        Ask(&IDocument::SaveDocument, rows.document, rows.attachments, rows.address, rows.person);
+        desk.View(902);
+        for (const int version : {2, 1}) {
+            desk.Choose("Fråga om EKG");
+            ChooseVersion(*desk.view, version);
+            desk.Choose("Fråga");
+            TestPrinter::Confirm();
+            desk.view->Print();
+            QCOMPARE(printer.words.count("Version 1 of 2"), version == 1 ? printer.pages : 0);
+            QVERIFY2(printer.pages > 1 && printer.words.count("Name Fråga om EKG") == printer.pages, qPrintable(printer.words));
+        }
     }
 
     void trackingKeepsWhoIsNoLongerOffered()
