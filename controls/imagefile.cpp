@@ -67,9 +67,10 @@ template<class T> T Tag(const Tiff &tiff, uint32_t tag, T standard = {})
     return standard;
 }
 
-ImageFile ReadTiff(QBuffer &buffer)
+ImageFile ReadTiff(QBuffer &buffer, int page)
 {
     const Tiff tiff = OpenTiff(buffer, "rm");
+    Need(!page || TIFFSetDirectory(tiff.get(), tdir_t(page)));
     const auto width = Tag<uint32_t>(tiff, TIFFTAG_IMAGEWIDTH), height = Tag<uint32_t>(tiff, TIFFTAG_IMAGELENGTH);
     Need(width && height && double(width) * height <= mostPixels);
     const int samples = Tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL, 1), colours = Tag<uint16_t>(tiff, TIFFTAG_PHOTOMETRIC);
@@ -149,13 +150,13 @@ void ImageFile::SetResolution(double dotsPerInch)
     image.setDotsPerMeterY(image.dotsPerMeterX());
 }
 
-ImageFile ReadImageFile(const QByteArray &bytes)
+ImageFile ReadImageFile(const QByteArray &bytes, int page)
 {
     QBuffer buffer;
     buffer.setData(bytes);
     buffer.open(QIODevice::ReadOnly);
     if (bytes.startsWith("II") || bytes.startsWith("MM"))
-        return ReadTiff(buffer);
+        return ReadTiff(buffer, page);
     QImageReader::setAllocationLimit(int(mostPixels * 4 >> 20));
     QImageReader reader(&buffer);
     reader.setAutoTransform(true);      // a camera's note on how it was held is not written again

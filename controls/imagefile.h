@@ -10,11 +10,11 @@ struct ImageFile {
     int compression = PackBits;
     int quality = 95;                   // of a JPEG, and of a TIFF that is coded like one
     bool blackAndWhite = false;         // one bit a pixel
-    int pages = 1;                      // that the file had; the image is the first
+    int pages = 1;                      // of the file; the image is one of them
 
     QString Extension() const;          // "jpg"
     void SetResolution(double dotsPerInch);
 };
 
-ImageFile ReadImageFile(const QByteArray &bytes);       // whatever its name was; throws Error with the reason
+ImageFile ReadImageFile(const QByteArray &bytes, int page = 0);     // whatever its name was; throws Error with the reason
 QByteArray WriteImageFile(const ImageFile &file);       // nothing without an image

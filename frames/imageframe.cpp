@@ -18,11 +18,11 @@ bool AskAbout(QWidget *owner, const char *name, const QString &caption, QLayout 
     return dialog.ShowModal() == mrOk;
 }
 
-std::optional<ImageFile> Read(const QByteArray &bytes)
+std::optional<ImageFile> Read(const QByteArray &bytes, int page = 0)
 {
     try {
         const WaitCursor wait;
-        return ReadImageFile(bytes);
+        return ReadImageFile(bytes, page);
     } catch (const Error &error) {
         MessageDlgDefault(TZVImgFrame::tr("Error reading image: ") + error.Text(), mtError, mbOK);
         return {};
@@ -53,6 +53,8 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
                   tool("btnHeight", tr("Fit (F)"), "pageheight", [this] { Fit(); }),
                   tool("btnZin", tr("Zoom in (+)"), "zoomin", [this] { SetZoom(std::min(100.0, zoom_ + 0.1)); }),
                   tool("btnZout", tr("Zoom out (-)"), "zoomout", [this] { SetZoom(std::max(std::min(0.1, zoom_), zoom_ - 0.1)); })};
+    btnPrevious = tool("btnPrevious", tr("Previous page (Backspace)"), "previous", [this] { ShowPage(page_ - 1); });
+    btnNext = tool("btnNext", tr("Next page (Enter)"), "next", [this] { ShowPage(page_ + 1); });
     lblResolution->setMargin(4);
     cxSpinResolution->setRange(50, 2400);
     cxSpinResolution->setSingleStep(50);
@@ -60,16 +62,16 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
     lblZoom->setMargin(4);
     lblPages->setObjectName("lblPages");
     lblPages->setMargin(4);
-    lblPages->setWordWrap(true);
     bar_ = toolBar({btnScan, btnSource});
     resolutionCaption_ = bar_->addWidget(lblResolution);
     resolutionSpin_ = bar_->addWidget(cxSpinResolution);
     resolutionList_ = bar_->addWidget(cbResolution);
-    for (QAction *const button : editTools_ + viewTools_) {
+    for (QAction *const button : editTools_ + viewTools_ + QList{btnPrevious, btnNext}) {
         ui::AddTool(bar_, button);
         static_cast<QToolButton *>(bar_->widgetForAction(button))->setToolButtonStyle(Qt::ToolButtonIconOnly);
     }
-    bar_->addWidget(lblZoom);
+    for (QLabel *const label : {lblZoom, lblPages})
+        bar_->addWidget(label);
 
     cmbImgType->addItems({tr("Scanning, document"), tr("Picture, from Twain UI"), tr("Picture, from file")});
     pnlLabSource->setObjectName("pnlLabSource");
@@ -82,7 +84,7 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
     ScrollBox1->setBackgroundRole(QPalette::Mid);
     ScrollBox1->setWidget(canvas_);
     ScrollBox1->installEventFilter(this);
-    setLayout(areas(pnlLabSource, bar_, lblPages, ScrollBox1));
+    setLayout(areas(pnlLabSource, bar_, ScrollBox1));
     pnlLabSource->hide();
     setFocusProxy(ScrollBox1);
     on(cmbImgType, &QComboBox::activated, this, [this](int index) { SetImageMode(TZVImageMode(index)); });
@@ -188,10 +190,36 @@ QString TZVImgFrame::GetInkXML() const
 void TZVImgFrame::LoadImage(const QByteArray &bytes)
 {
     const std::optional<ImageFile> file = Read(bytes);
-    file_ = file.value_or(ImageFile());
-    file_.quality = mode_ == imFilePicture ? fromFileQuality : ownQuality;
-    bytes_ = mode_ == imStoredImage || !file || file->pages > 1 ? bytes : QByteArray();
+    ImageFile held = file.value_or(ImageFile());
+    held.quality = mode_ == imFilePicture ? fromFileQuality : ownQuality;
+    Hold(held, mode_ == imStoredImage || !file || file->pages > 1 ? bytes : QByteArray());
+}
+
+void TZVImgFrame::Hold(const ImageFile &file, const QByteArray &bytes)
+{
+    file_ = file;
+    bytes_ = bytes;
+    page_ = 0;
+    turned_.clear();
     ShowImage();
+}
+
+std::optional<ImageFile> TZVImgFrame::GetPage(int page) const
+{
+    return page == page_ ? file_ : turned_.contains(page) ? turned_[page] : Read(bytes_, page);
+}
+
+void TZVImgFrame::ShowPage(int page)
+{
+    const std::optional<ImageFile> file = GetPage(page);
+    if (!file)
+        return;
+    file_ = *file;
+    page_ = page;
+    reduced_ = {};
+    crop_ = Crop::Idle;
+    followsSize_ ? ShowImage() : SetZoom(zoom_);
+    ScrollBy(canvas_->pos());
 }
 
 void TZVImgFrame::AcquireImage()
@@ -281,12 +309,10 @@ bool TZVImgFrame::Take(ImageFile file, const QByteArray &read)
     }
     if (!CheckImageSize(bytes.size()))
         return false;
-    file_ = file;
-    bytes_ = bytes;
     unshownInk_.clear();
     if (ink_)
         ink_->DeleteAllStrokes();
-    ShowImage();
+    Hold(file, bytes);
     MarkChanged();
     emit SizeChanged();
     return true;
@@ -325,14 +351,20 @@ QString TZVImgFrame::GetImageInfoText() const
 
 const Recordset &TZVImgFrame::GetPrintDataSet()
 {
-    ImageFile paper{.image = file_.image};
-    if (ink_ && ink_->HasStrokes() && !paper.image.isNull()) {
-        paper.image.convertTo(QImage::Format_RGB32);
-        QPainter painter(&paper.image);
-        ink_->Draw(painter, paper.image.rect());
-    }
     printed_ = Recordset(QList<FieldDef>{{"AttaName", FieldType::String, 20}, {"Attachment", FieldType::Blob}});
-    printed_.AddRow({edtAttaName->text(), WriteImageFile(paper)});
+    for (int page = 0; page < file_.pages; ++page) {
+        const std::optional<ImageFile> file = GetPage(page);
+        if (!file)                      // the user has been told; the others can be printed
+            continue;
+        ImageFile paper{.image = file->image, .blackAndWhite = file->blackAndWhite};
+        if (!page && ink_ && ink_->HasStrokes() && !paper.image.isNull()) {
+            paper.blackAndWhite = false;
+            paper.image.convertTo(QImage::Format_RGB32);
+            QPainter painter(&paper.image);
+            ink_->Draw(painter, paper.image.rect());
+        }
+        printed_.AddRow({edtAttaName->text(), WriteImageFile(paper)});
+    }
     printed_.First();
     return printed_;
 }
@@ -345,7 +377,10 @@ void TZVImgFrame::MarkChanged()
 
 void TZVImgFrame::ImageEdited()
 {
-    bytes_.clear();
+    if (file_.pages > 1)
+        turned_[page_] = file_;
+    else
+        bytes_.clear();
     reduced_ = {};
     ClearCrop();
     followsSize_ ? ShowImage() : SetZoom(zoom_);
@@ -357,7 +392,7 @@ void TZVImgFrame::Rotate(int angle)
     const QImage turned = file_.image.transformed(QTransform().rotate(angle));
     if (turned.isNull())
         return void(MessageDlgDefault(tr("Error rotating image: ") + tr("There is not enough memory."), mtError, mbOK));
-    if (ink_)
+    if (Ink())
         ink_->RotateInk(angle, file_.image.size());
     file_.image = turned;
     ImageEdited();
@@ -365,7 +400,7 @@ void TZVImgFrame::Rotate(int angle)
 
 void TZVImgFrame::Flip()
 {
-    if (ink_)
+    if (Ink())
         ink_->ToggleFlip(file_.image.size());
     file_.image.mirror();
     ImageEdited();
@@ -431,11 +466,17 @@ void TZVImgFrame::UpdateControls()
     const bool present = !file_.image.isNull();
     for (QAction *const tool : viewTools_)
         tool->setEnabled(present);
-    // Ink that is not shown would no longer point at what was meant, and a file that is written anew has one page.
+    // Ink that is not shown would no longer point at what was meant, and a file that is written anew has one page: of several
+    // pages only the reader turns what he sees.
     for (QAction *const tool : editTools_)
-        tool->setEnabled(present && unshownInk_.isEmpty() && file_.pages <= 1);
-    lblPages->setText(file_.pages > 1 ? tr("The file has %1 pages. Only the first is shown and printed.").arg(file_.pages) : QString());
-    lblPages->setVisible(file_.pages > 1);
+        tool->setEnabled(present && unshownInk_.isEmpty() && (file_.pages <= 1 || !btnCrop->isVisible()));
+    for (QAction *const tool : {btnPrevious, btnNext})
+        tool->setVisible(file_.pages > 1);
+    btnPrevious->setEnabled(page_ > 0);
+    btnNext->setEnabled(page_ + 1 < file_.pages);
+    lblPages->setText(file_.pages > 1 ? tr("Page %1 of %2").arg(page_ + 1).arg(file_.pages) : QString());
+    if (ink_)
+        ink_->setEnabled(!page_);
     btnCrop->setChecked(crop_ != Crop::Idle);
     lblZoom->setText(present ? QString("%1 %").arg(qRound(zoom_ * 100)) : QString());
     const QSize room = ScrollBox1->maximumViewportSize();
@@ -461,7 +502,7 @@ void TZVImgFrame::Paint(const QRect &part)
         painter.scale(zoom_, zoom_);
         painter.drawImage(needed.topLeft(), file_.image.copy(needed));
     }
-    if (ink_)
+    if (Ink())
         ink_->Draw(painter, inImage);
     if (crop_ < Crop::Selecting)
         return;
@@ -493,7 +534,7 @@ void TZVImgFrame::Mouse(const QMouseEvent &event)
             ScrollBy(grabbed_ - event.pos());
         }
     } else if (event.button() != Qt::LeftButton) {
-        if (ink_)
+        if (Ink())
             ink_->CancelStroke();
     } else if (event.type() == QEvent::MouseButtonRelease) {
         if (crop_ == Crop::Selecting) {
@@ -503,7 +544,7 @@ void TZVImgFrame::Mouse(const QMouseEvent &event)
                 MarkChanged();
         } else if (CropSelectionActive()) {
             CropClick();
-        } else if (ink_) {
+        } else if (Ink()) {
             ink_->PenUp();
         }
     } else if (crop_ == Crop::Armed) {
@@ -512,7 +553,7 @@ void TZVImgFrame::Mouse(const QMouseEvent &event)
         selection_ = {};
     } else if (crop_ == Crop::Idle) {
         grabbed_ = event.pos();
-        if (ink_)
+        if (Ink())
             ink_->PenDown(at);
     }
 }
@@ -540,9 +581,10 @@ bool TZVImgFrame::eventFilter(QObject *object, QEvent *event)
 
 void TZVImgFrame::keyPressEvent(QKeyEvent *event)
 {
-    QAction *const enter = CropSelectionActive() ? btnCrop : nullptr;
+    QAction *const enter = CropSelectionActive() ? btnCrop : btnNext;
     const QHash<int, QAction *> tools{{Qt::Key_Z, viewTools_[0]}, {Qt::Key_F, viewTools_[1]}, {Qt::Key_Plus, viewTools_[2]}, {Qt::Key_Minus, viewTools_[3]},
-                                      {Qt::Key_X, btnCrop}, {Qt::Key_Return, enter}, {Qt::Key_Enter, enter}};
+                                      {Qt::Key_X, btnCrop}, {Qt::Key_Return, enter}, {Qt::Key_Enter, enter},
+                                      {Qt::Key_Backspace, btnPrevious}};
     QAction *const tool = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier) ? nullptr : tools.value(event->key());
     if (tool && tool->isEnabled() && tool->isVisible())
         tool->trigger();

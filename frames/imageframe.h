@@ -38,7 +38,7 @@ public:
     QString GetInkXML() const;
     QString GetFileExtension() const { return file_.image.isNull() ? QString() : file_.Extension(); }
     QString GetImageInfoText() const;
-    const Recordset &GetPrintDataSet();                 // AttaName, Attachment: the image with its ink
+    const Recordset &GetPrintDataSet();                 // AttaName, Attachment: the image with its ink; a row for each page
 
     // A selection that waits for the user's answer is only shown: the image is whole until it is applied.
     bool CropSelectionActive() const { return crop_ == Crop::Waiting; }
@@ -62,6 +62,9 @@ private:
     std::optional<ImageFile> ScanImage();
     bool Take(ImageFile file, const QByteArray &read = {});
     bool CheckImageSize(qint64 size) const;
+    void Hold(const ImageFile &file, const QByteArray &bytes);
+    std::optional<ImageFile> GetPage(int page) const;
+    void ShowPage(int page);
     void ImageEdited();
     void MarkChanged();
     void Rotate(int angle);
@@ -76,10 +79,11 @@ private:
     void Paint(const QRect &part);
     void Mouse(const QMouseEvent &event);
     void ScrollBy(QPoint pixels);
-    bool Draws() const { return ink_ && ink_->IsEditable(); }
+    TFrameInk *Ink() const { return page_ ? nullptr : ink_; }          // it lies on the first page
+    bool Draws() const { return Ink() && ink_->IsEditable(); }
 
     QToolBar *bar_;
-    QAction *btnScan, *btnSource, *btnCrop;
+    QAction *btnScan, *btnSource, *btnCrop, *btnPrevious, *btnNext;
     QAction *resolutionCaption_, *resolutionSpin_, *resolutionList_;
     QList<QAction *> viewTools_, editTools_;
     QSpinBox *const cxSpinResolution;
@@ -94,6 +98,8 @@ private:
     int source_ = 0;
     ImageFile file_;
     mutable QByteArray bytes_;          // of the image as it stands, once they have been made
+    int page_ = 0;                      // the one that file_ holds
+    QMap<int, ImageFile> turned_;       // other pages that the reader has turned
     QImage reduced_;                    // for a zoom below 100 %
     QString unshownInk_;                // stored ink that cannot be shown here
     Recordset printed_;

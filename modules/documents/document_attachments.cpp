@@ -153,7 +153,10 @@ void TfrmDocumentEdit::AddFiles(const QStringList &fileNames)
         const QFileInfo about(fileName);
         const QString extension = about.suffix().toLower(), name = about.completeBaseName().left(longestName);
         settings_.multiFileDir = about.absolutePath();
-        if (!about.size() || (extension != "txt" && extension != "pdf" && !imageExtensions.contains(extension)))
+        if (!about.size())
+            continue;
+        ContentChanged();
+        if (extension != "txt" && extension != "pdf" && !imageExtensions.contains(extension))
             continue;
         TZVADOBlobStream content;
         content.LoadFromFile(fileName);

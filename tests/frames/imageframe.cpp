@@ -76,21 +76,43 @@ private slots:
         QCOMPARE(frame.Printed().pixelColor(5, 5), Qt::white);
     }
 
-    void aFaxKeepsItsFurtherPagesAndTellsOfThem()
+    void eachPageOfAFaxIsShownAndPrinted()
     {
-        // A second directory that describes the same pixels.
+        SampleClinic clinic;
+        SampleSession session(clinic);
+        // A second directory that describes the upper half of the same pixels.
         QByteArray fax = Picture(ImageFile::Tiff);
         const auto directory = qFromUnaligned<quint32>(fax.constData() + 4);
         const int length = 2 + 12 * qFromUnaligned<quint16>(fax.constData() + directory);
-        const QByteArray second = fax.mid(directory, length + 4);
+        QByteArray second = fax.mid(directory, length + 4);
+        for (int field = 2; field < length; field += 12)
+            if (qFromUnaligned<quint16>(second.constData() + field) == 257)         // its height
+                qToUnaligned(quint32(50), second.data() + field + 8);
         qToUnaligned(quint32(fax.size()), fax.data() + directory + length);
         fax += second;
-        Frame frame(imFilePicture);
+        const auto heights = [](TZVImgFrame &frame) {
+            QList<int> printed;
+            for (Recordset pages = frame.GetPrintDataSet(); !pages.Eof(); pages.Next())
+                printed << ReadImageFile(pages.Bytes("Attachment")).image.height();
+            return printed;
+        };
+        Frame frame(imFilePicture, true);
         frame.LoadImage(fax);
-        QVERIFY(!Trigger(frame, "btnRotateLeft") && !Trigger(frame, "btnCrop"));
+        QVERIFY(!Trigger(frame, "btnRotateLeft") && !Trigger(frame, "btnCrop") && !Trigger(frame, "btnPrevious"));
+        QTest::keyClick(&frame, Qt::Key_Return);
+        const auto *const place = frame.findChild<QLabel *>("lblPages");
+        QVERIFY(place->text() == "Page 2 of 2" && !Trigger(frame, "btnNext"));
+        frame.Drag({10, 10}, {50, 10});         // ink lies on the first page
+        QVERIFY(frame.GetInkXML().isEmpty());
+        QCOMPARE(heights(frame), (QList{100, 50}));
         QCOMPARE(frame.SaveImageToStream(), fax);
-        const auto *const notice = frame.findChild<QLabel *>("lblPages");
-        QVERIFY(notice->isVisible() && notice->text().contains("2 pages"));
+
+        Frame reader(imStoredImage, false, {}, vsView);
+        reader.HideCrop();
+        reader.LoadImage(fax);
+        QVERIFY(Trigger(reader, "btnNext") && Trigger(reader, "btnRotateLeft") && Trigger(reader, "btnPrevious"));
+        QCOMPARE(heights(reader), (QList{100, 200}));
+        QCOMPARE(reader.SaveImageToStream(), fax);
     }
 
     void aScannedPageIsOneBitInGroup4()

@@ -107,12 +107,16 @@ void TViewResult::WriteAnalysis(const Sheet &sheet, const TAnaResultRec &analysi
     if (!analysis.resultImage.isEmpty())
         attach(tr("More... See attached image."), [&](RichWriter &writer) {
             try {
-                QImage picture = ReadImageFile(analysis.resultImage).image;
-                if (sheet.isPaper)
-                    picture.setDevicePixelRatio(std::max({1.0, double(picture.width()) / roomOnPaper.width(), double(picture.height()) / roomOnPaper.height()}));
-                else                    // the text would cut it off; the page scrolls
-                    PreView->setMinimumWidth(std::max(PreView->minimumWidth(), picture.width() + roomOfLabels));
-                writer.AddPicture(picture, rpText);
+                for (int page = 0, pages = 1; page < pages; ++page) {
+                    ImageFile file = ReadImageFile(analysis.resultImage, page);
+                    QImage &picture = file.image;
+                    pages = file.pages;
+                    if (sheet.isPaper)
+                        picture.setDevicePixelRatio(std::max({1.0, double(picture.width()) / roomOnPaper.width(), double(picture.height()) / roomOnPaper.height()}));
+                    else                // the text would cut it off; the page scrolls
+                        PreView->setMinimumWidth(std::max(PreView->minimumWidth(), picture.width() + roomOfLabels));
+                    writer.AddPicture(picture, rpText);
+                }
             } catch (const Error &) {
                 writer.AddText(tr("The image cannot be shown."));
             }
