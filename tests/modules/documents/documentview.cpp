@@ -56,6 +56,7 @@ private slots:
     {
         Desk desk;
         TestPrinter printer;
+        desk.Open<TfrmDocumentOverView>("miDocument;mcOverView;-1:");
         desk.View(903);
         QCOMPARE(desk.tree->GetRow(0)->GetText(0) + '|' + desk.tree->GetFocusedRow()->GetText(0), "Fråga om EKG|Svar om EKG");
         QTest::keyClick(desk.window.focusWidget(), Qt::Key_Down);
