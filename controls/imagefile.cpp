@@ -32,14 +32,38 @@ QImage OnWhite(const QImage &image)
     return white;
 }
 
-// The decoder fills what a cut file lacks with grey and reports success. Segments are skipped whole: a thumbnail has an end of its own.
-bool JpegHasItsEnd(const QByteArray &bytes)
+// The decoders fill what a cut file lacks with something and report success.
+bool HasItsEnd(ImageFile::Format format, const QByteArray &bytes)
 {
-    const auto at = [&](qsizetype place) { return uchar(bytes[place]); };
-    qsizetype place = 2;
-    while (place + 4 <= bytes.size() && at(place) == 0xFF && at(place + 1) != 0xDA)
-        place += at(place + 1) == 0xFF ? 1 : 2 + at(place + 2) * 256 + at(place + 3);
-    return bytes.indexOf("\xFF\xD9", place) >= 0;
+    const auto at = [&](qsizetype place) { return place < bytes.size() ? uchar(bytes[place]) : 0; };
+    if (format == ImageFile::Jpeg) {    // segments are skipped whole: a thumbnail has an end of its own
+        qsizetype place = 2;
+        while (place + 4 <= bytes.size() && at(place) == 0xFF && at(place + 1) != 0xDA)
+            place += at(place + 1) == 0xFF ? 1 : 2 + at(place + 2) * 256 + at(place + 3);
+        return bytes.indexOf("\xFF\xD9", place) >= 0;
+    }
+    if (format == ImageFile::Gif) {     // up to the first picture's end: not every program writes that of the file
+        const auto colours = [&](qsizetype flags) { return at(flags) & 0x80 ? 6 << (at(flags) & 7) : 0; };
+        qsizetype place = 13 + colours(10);
+        const auto skipBlocks = [&] {
+            while (at(place))
+                place += 1 + at(place);
+            ++place;
+        };
+        while (at(place) == 0x21) {
+            place += 2;
+            skipBlocks();
+        }
+        place += 11 + colours(place + 9);
+        skipBlocks();
+        return place <= bytes.size();
+    }
+    const auto number = [&](qsizetype place) { return at(place) | at(place + 1) << 8 | at(place + 2) << 16 | qint64(at(place + 3)) << 24; };
+    constexpr int isPacked = 30, usualHeader = 40;
+    if (format != ImageFile::Bmp || number(14) < usualHeader || number(isPacked) == 1 || number(isPacked) == 2)
+        return true;
+    const qint64 bitsInRow = number(18) * (at(28) | at(29) << 8), rows = std::abs(qint64(qint32(number(22))));
+    return double((bitsInRow + 31) / 32 * 4) * rows <= bytes.size() - number(10);
 }
 
 using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
@@ -162,7 +186,7 @@ ImageFile ReadImageFile(const QByteArray &bytes, int page)
     reader.setAutoTransform(true);      // a camera's note on how it was held is not written again
     const auto format = std::ranges::find_if(qtFormats, [read = reader.format()](const char *name) { return *name && read == name; });
     Need(format != std::end(qtFormats));
-    Need(format - qtFormats != ImageFile::Jpeg || JpegHasItsEnd(bytes));
+    Need(HasItsEnd(ImageFile::Format(format - qtFormats), bytes));
     ImageFile file{.image = OnWhite(reader.read()), .format = ImageFile::Format(format - qtFormats)};
     if (file.image.isNull())
         throw Error(reader.errorString());

@@ -356,9 +356,8 @@ const Recordset &TZVImgFrame::GetPrintDataSet()
         const std::optional<ImageFile> file = GetPage(page);
         if (!file)                      // the user has been told; the others can be printed
             continue;
-        ImageFile paper{.image = file->image, .blackAndWhite = file->blackAndWhite};
+        ImageFile paper{.image = file->image, .format = file->blackAndWhite ? ImageFile::Png : ImageFile::Bmp};     // a fax can be long
         if (!page && ink_ && ink_->HasStrokes() && !paper.image.isNull()) {
-            paper.blackAndWhite = false;
             paper.image.convertTo(QImage::Format_RGB32);
             QPainter painter(&paper.image);
             ink_->Draw(painter, paper.image.rect());

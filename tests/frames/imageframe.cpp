@@ -61,7 +61,8 @@ private slots:
             QCOMPARE(file.image.size(), QSize(200, 100));
             QVERIFY(format == ImageFile::Jpeg || file.image.pixelColor(1, 1) == Qt::blue);
             QVERIFY(format == ImageFile::Gif || file.image.dotsPerMeterX() == 11811);
-            QVERIFY_THROWS_EXCEPTION(Error, ReadImageFile(bytes.left(12)));
+            for (const qsizetype length : {qsizetype(12), bytes.size() / 2, bytes.size() * 9 / 10})
+                QVERIFY_THROWS_EXCEPTION(Error, ReadImageFile(bytes.left(length)));
         }
     }
 
