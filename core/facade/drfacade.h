@@ -3,7 +3,7 @@
 
 // The versioned records of one class.
 // [row] = DataRowID, Version, FirstSignedVersion, PatientID, JournalTypeID, UnitID, OwnedBy, SignedBy, SignedDate, DataDate, UseTime, Private,
-//     Draft, Deleted, Created, CreatedBy; then CancelDataRowID, CanceledBy, CanceledDate and the fields of the class
+//     Draft, Deleted, Created, CreatedBy, LastVersion; then CancelDataRowID, CanceledBy, CanceledDate and the fields of the class
 class IDRFacade {
 public:
     virtual ~IDRFacade() = default;
