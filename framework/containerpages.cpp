@@ -123,8 +123,8 @@ void TZVFramesetContainer::ShowFrame(TZVFrame *frame)
     if (!page)
         return;
     page->focused = page->PaneOf(frame);
-    const QPointer chosen = frame->focusWidget();       // the tabs give the focus to the first control that Tab would reach
     tabs_->setCurrentWidget(page);
+    QWidget *const chosen = frame->focusWidget();
     (chosen && chosen->isEnabled() ? chosen : frame)->setFocus();
     UpdateTab(page);
 }

@@ -96,6 +96,7 @@ void TfrmDocumentView::InitFrame()
         cxTLDoc->SetSelectedRow(node->GetChild(0)->GetIndex());
     if (ZVSlidePanel1->GetPanelState() != spFixed)
         setFocusProxy(SelectedFrame());
+    setFocus();                         // else the page behind it hands the focus to the button that closes the tree
 
     Module().FillAnswerMenu(*PopupNew, [this](int docType) {
         expectsNew_ = true;
