@@ -259,8 +259,8 @@ void TfrmDocumentEdit::ShowNode()
     FillDocumentInfo();
     node.frame->UpdateContent();
     scrWorkSpace->Show(node.frame.get());
-    for (const Node &other : nodes_)
-        other.frame->FirstShowDone |= isVisible();      // from now on the focus stays in the tree
+    for (const Node &other : nodes_)                    // from now on the focus stays in the tree
+        other.frame->FirstShowDone |= isVisible() || &other != &node;
     UpdateButtons();
 }
 

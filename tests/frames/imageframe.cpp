@@ -1,6 +1,7 @@
 #include "frames/imageframe.h"
 #include "formats/xml/drawdoc.h"
 #include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/fax.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -81,16 +82,7 @@ private slots:
     {
         SampleClinic clinic;
         SampleSession session(clinic);
-        // A second directory that describes the upper half of the same pixels.
-        QByteArray fax = Picture(ImageFile::Tiff);
-        const auto directory = qFromUnaligned<quint32>(fax.constData() + 4);
-        const int length = 2 + 12 * qFromUnaligned<quint16>(fax.constData() + directory);
-        QByteArray second = fax.mid(directory, length + 4);
-        for (int field = 2; field < length; field += 12)
-            if (qFromUnaligned<quint16>(second.constData() + field) == 257)         // its height
-                qToUnaligned(quint32(50), second.data() + field + 8);
-        qToUnaligned(quint32(fax.size()), fax.data() + directory + length);
-        fax += second;
+        const QByteArray fax = Fax(Picture(ImageFile::Tiff), 100);
         const auto heights = [](TZVImgFrame &frame) {
             QList<int> printed;
             for (Recordset pages = frame.GetPrintDataSet(); !pages.Eof(); pages.Next())

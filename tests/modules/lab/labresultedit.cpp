@@ -7,6 +7,7 @@
 #include "modules/lab/result/result_edit.h"
 #include "modules/lab/result/result_view.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/fax.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -146,6 +147,18 @@ private slots:
         QCOMPARE(ReadImageFile(desk.Stored().samples[0].analyses[0].resultImage).image.size(), QSize(2400, 1800));
         QVERIFY(Trigger(desk.At(1, tabImage), "btnDelImage") && Type(desk.At(1, tabText), "memResultText", "") && desk.editor->Save());
         QCOMPARE(desk.Stored().samples[0].analyses[0].resultExtID, 0);
+    }
+
+    void eachPageOfAFaxShowsInTheView()
+    {
+        Desk desk;
+        desk.Edit(glucoseResult);
+        const QByteArray page = WriteImageFile({.image = QImage(200, 100, QImage::Format_Grayscale8), .format = ImageFile::Tiff});
+        const auto pictures = [&](const QByteArray &image) {
+            desk.clinic.Run("UPDATE LabResultAnalysis SET ResultImage = ? WHERE DataRowID = ? AND GroupID = 1", {image, glucoseResult});
+            return TViewResult(desk.active->GetParty(), glucoseResult).PreView->RichView1->toPlainText().count(QChar::ObjectReplacementCharacter);
+        };
+        QCOMPARE(pictures(Fax(page, 100)), pictures(page) + 1);
     }
 
     void aTextShowsInTheView()
