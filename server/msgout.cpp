@@ -174,6 +174,16 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }
 
+bool LeaveSendList(Call &call, DataRowID row, int version)
+{
+    // Whoever sends it at the same moment waits here until this call has ended, and then finds nothing.
+    if (!call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row}))
+        return false;
+    if (call.store.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {row}).toInt() != version)
+        throw ServerError(erModifyNotLastVersion);      // what was changed meanwhile waits on
+    return true;
+}
+
 void AddToSendList(Call &call, DataRowID row, const QString &description)
 {
     DataRows(call).NeedVisible(row);

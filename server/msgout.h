@@ -27,6 +27,7 @@ Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID w
 
 Recordset GetSentVersions(Call &call, DataRowID row);
 void AddSentVersion(Call &call, DataRowID row, int version, int message);
+bool LeaveSendList(Call &call, DataRowID row, int version);      // false: somebody else has sent or removed it
 void AddToSendList(Call &call, DataRowID row, const QString &description);
 Recordset GetPendingMessages(Call &call, DataRowID row);
 
@@ -42,6 +43,17 @@ public:
     void AddSentVersion(const Ticket &ticket, DataRowID row, int version, int message) override
     {
         Within(ticket, [&](Call &call) { return ::AddSentVersion(call, row, version, message), 0; });
+    }
+    int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
+                    AnyUserID owner, int person, bool queued) override
+    {
+        return Within(ticket, [&](Call &call) {
+            if (queued && !LeaveSendList(call, row, version))
+                return 0;
+            const int message = ::CreateMessage(call, messageXml, address, unit, patient, owner, person);
+            ::AddSentVersion(call, row, version, message);
+            return message;
+        });
     }
     void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) override
     {

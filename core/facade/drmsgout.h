@@ -11,6 +11,9 @@ public:
     virtual int CreateMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person) = 0;
     virtual Recordset GetSentVersions(const Ticket &ticket, DataRowID row) = 0;             // Version, MsgCreated; in the order sent
     virtual void AddSentVersion(const Ticket &ticket, DataRowID row, int version, int message) = 0;
+    // These two in one. A queued record is sent only while it waits on the "To send" list, or two who press Send together send it twice: 0.
+    virtual int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
+                            AnyUserID owner, int person, bool queued) = 0;
     virtual void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) = 0;
     virtual Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) = 0;          // DataRowID, Description, Created
 };

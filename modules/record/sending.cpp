@@ -26,8 +26,12 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
                               UnitID unit, PatientID patient, AnyUserID owner, int person, const QString &description)
 {
     const auto settings = TZVCommunicationSettings::Load();
+    QueuedSending *const queued = QueuedSending::current_ && QueuedSending::current_->row_ == row ? QueuedSending::current_ : nullptr;
     try {
-        msgOut.AddSentVersion(ticket, row, version, msgOut.CreateMessage(ticket, messageXml, address, unit, patient, owner, person));
+        if (!msgOut.SendVersion(ticket, row, version, messageXml, address, unit, patient, owner, person, queued)) {
+            queued->left_ = true;
+            return false;
+        }
     } catch (const FacadeError &error) {
         if (error.Number() != erMustBeSentByOwner)
             throw;

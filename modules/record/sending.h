@@ -26,6 +26,22 @@ struct TZVCommunicationSettings {
     void Save() const;                                  // of what was loaded just before: other frames write here too
 };
 
+// While it lives, this record is sent only if it still waits on the "To send" list.
+class QueuedSending {
+public:
+    explicit QueuedSending(DataRowID row) : row_(row), outer_(std::exchange(current_, this)) {}
+    ~QueuedSending() { current_ = outer_; }
+    Q_DISABLE_COPY_MOVE(QueuedSending)
+    bool HasLeft() const { return left_; }              // another workstation was faster: nothing was sent here
+
+private:
+    friend bool SendCommunicationMessage(IDRMsgOut &, const Ticket &, DataRowID, int, const QString &, AddressID, UnitID, PatientID, AnyUserID, int, const QString &);
+    static inline QueuedSending *current_ = nullptr;
+    const DataRowID row_;
+    QueuedSending *const outer_;
+    bool left_ = false;
+};
+
 // Sends one version of a record. When the user may not send for its owner, the record waits on the owner's "To send" list under the
 // description, and the answer is false: ProcessDataRow passes it on, or the list drops a record that never left.
 //     SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(host)), ticket, id, version, xml, ...)

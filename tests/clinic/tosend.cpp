@@ -94,6 +94,20 @@ private slots:
         QCOMPARE(answers.texts, QStringList("Datarow removed from to send list"));
         QCOMPARE(Queued(list), QStringList());
         QCOMPARE(desk.network.Waiting(), 1);
+
+        // Both have it open, and Anna presses OK first.
+        QueueAsSiv(desk, {1803});
+        list.Refresh();
+        QTRY_COMPARE(Queued(list), QStringList("1803"));
+        AnswerDialog([&](QWidget &dialog) {
+            dialog.findChild<QListWidget *>()->setCurrentRow(0);
+            desk.clinic.Run("DELETE FROM ToSend");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(answers.texts.size(), 2);
+        QCOMPARE(answers.texts[1], "Datarow removed from to send list");
+        QCOMPARE(desk.network.Waiting(), 1);
     }
 };
 

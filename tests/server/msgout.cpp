@@ -4,6 +4,9 @@
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
+#ifndef Q_MOC_RUN
+#include <future>
+#endif
 
 namespace {
 class IParcel {
@@ -143,6 +146,45 @@ private slots:
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
         QCOMPARE(sender->GetSentVersions(anna, row).Int("Version"), 1);
         QCOMPARE(sender->GetSentVersions(anna, row).Date("MsgCreated"), Now());
+    }
+
+    void aQueuedRecordIsSentOnce()
+    {
+        SampleClinic clinic;
+        clinic.server.Provide<Remote<IParcel>, IParcel, ParcelServer>();
+        const DataRowID row = clinic.Add(30, {{"Text", "Nickel"}});
+        const Ticket anna = clinic.Open(), siv = clinic.Open(14), bo = clinic.Login("bo");
+        const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(Remote<IParcel>::CreateRemote("localhost"));
+        sender->AddToSendList(anna, row, "Document to City Clinic");
+        const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
+        document.Body().ZRKDocument();
+        const auto send = [&](const Ticket &ticket, int version) {
+            return sender->SendVersion(ticket, row, version, document.XML(), AddressID(1), UnitID(3), PatientID(4711), UserID(12), 0, true);
+        };
+        // What fails leaves it waiting.
+        QCOMPARE(ErrorOf([&] { send(bo, 1); }), erMustBeSentByOwner);
+        QCOMPARE(ErrorOf([&] { send(anna, 2); }), erModifyNotLastVersion);
+        QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 1);
+
+        if (qgetenv("ZRK_TEST_STORE") != "postgres") {          // it lets one write at a time
+            QVERIFY(send(siv, 1) > 0);
+            QCOMPARE(send(anna, 1), 0);
+            return;
+        }
+        std::promise<void> taken;
+        auto first = std::async(std::launch::async, [&] {
+            const auto own = clinic.copy.Open();
+            Call call(*own, siv, miDocument, Call::Write);
+            LeaveSendList(call, row, 1);
+            taken.set_value();
+            for (const QDeadlineTimer end(3000); !end.hasExpired(); QThread::msleep(10))
+                if (own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
+                    break;
+            call.Commit();
+        });
+        QVERIFY(taken.get_future().wait_for(std::chrono::seconds(10)) == std::future_status::ready);
+        QCOMPARE(send(anna, 1), 0);
+        first.get();
     }
 };
 

@@ -334,9 +334,11 @@ void TfrmCommunicationToSend::SendRow(const QueuedRecord &record)
     TZVdaModule *const module = GetParty()->FindModule(record.module);
     if (!module)
         return;
-    if (IsStillPending(record.id))
+    QueuedSending sending(record.id);
+    const bool pending = IsStillPending(record.id);
+    if (pending)
         module->ProcessDataRow(record.id);
-    else
+    if (!pending || sending.HasLeft())
         MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
 }
 
