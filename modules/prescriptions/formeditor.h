@@ -14,6 +14,7 @@ public:
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     bool Save() override;
+    void DataChanged() override;
     void PrivateUpdate(int value) override;
     void Notify(int message, TModuleID sender, int value) override;
 
@@ -91,6 +92,7 @@ private:
     QString proposedInfo_;
     RecordRows stored_;                                 // what is edited
     SentVersion sentState_ = snNever;
+    bool isPrinted_ = false;                            // as it stands: a save that is repeated gives no second paper
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here
 
     // What a new form has stored already. A save that fails half-way is repeated on these rows.

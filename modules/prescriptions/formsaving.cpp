@@ -12,11 +12,11 @@ bool FormEditor::Save()
     if (lines_.isEmpty() || !ValidateLines())
         return false;
     const bool hasForm = !LinesOnForm().isEmpty();
-    const bool prints = hasForm && Output() == outPrinter
+    const bool prints = hasForm && Output() == outPrinter && !isPrinted_
                         && (IsNew() || MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) == mrYes);
     const bool sends = hasForm && Output() == outElectronic && IsToBeSent();
     isReceiverChosen = false;
-    if ((prints && !PrintForm()) || (sends && !(isReceiverChosen = ChooseReceiver())))
+    if ((prints && !(isPrinted_ = PrintForm())) || (sends && !(isReceiverChosen = ChooseReceiver())))
         return false;
 
     EditFrameBase::Save();
@@ -34,6 +34,12 @@ bool FormEditor::Save()
     }
     DataSaved();
     return true;
+}
+
+void FormEditor::DataChanged()
+{
+    isPrinted_ = false;
+    OfModule::DataChanged();
 }
 
 void FormEditor::Sign()

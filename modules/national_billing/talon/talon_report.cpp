@@ -1,9 +1,8 @@
 #include "modules/national_billing/talon/talon_report.h"
 #include "controls/layout.h"
-#include "core/base/compress.h"
 #include "core/base/dates.h"
 #include "core/base/text.h"
-#include "core/facade/frameset.h"
+#include "core/session/systemsetting.h"
 #include "formats/messages/zrkmessage.h"
 
 namespace {
@@ -30,11 +29,8 @@ private:
 
 QString AgencyHost()
 {
-    if (const Recordset setting = Ask(&IFrameSet::GetSetting, "Talon"); !setting.Bytes("Setting").isEmpty())
-        for (const QString &line : QString::fromUtf8(Inflate(setting.Bytes("Setting"))).split('\n'))
-            if (line.section('=', 0, 0).trimmed().compare("NamespaceHost", Qt::CaseInsensitive) == 0)
-                return line.section('=', 1).trimmed();
-    return "localhost";
+    const QString host = SystemSettingValue("Talon", "NamespaceHost");
+    return host.isEmpty() ? "localhost" : host;
 }
 }
 

@@ -152,11 +152,19 @@ void TfrmAidEdit::SetPharmacy(AddressID address)
     lblPharmacy->setText(PharmacyLines(address).first());
 }
 
+void TfrmAidEdit::DataChanged()
+{
+    isPrinted_ = false;
+    OfModule::DataChanged();
+}
+
 void TfrmAidEdit::TakePatientInfo()
 {
     const Recordset info = Ask(&IAidProv::GetPatientInfo, GetParty()->GetPatient().patientID);
     SetPharmacy(info.Get<AddressID>("PharmacyID"));
-    EditInfo->setText(info.Text("Information"));
+    const QString information = info.Text("Information");
+    if (EditInfo->text() == std::exchange(proposedInfo_, information))          // what the prescriber has typed himself stays
+        EditInfo->setText(information);
     deliveryLocation_ = info.Text("DeliveryLocation");
 }
 
@@ -347,9 +355,12 @@ bool TfrmAidEdit::PrintLines()
     TZVFormPrescPrint dialog(this, miAidProvisions);
     dialog.party = GetParty();
     dialog.lines = PrintRows();
-    dialog.header = PrescPrintHeader(EditInfo->text(), {});
+    dialog.header = PrescPrintHeader(*GetParty(), EditInfo->text(), {});
     dialog.alwaysShow = cbShowPSettings->isChecked();
-    return dialog.Execute();
+    const bool printed = dialog.Execute();
+    if (printed)
+        EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says
+    return printed;
 }
 
 bool TfrmAidEdit::RunSendDialog()
@@ -375,8 +386,8 @@ bool TfrmAidEdit::AskForOutput()
 {
     const auto confirms = [](const QString &question) { return MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes; };
     sending_.reset();
-    if (Output() == outPrinter && (IsNew() || confirms(tr("Would you like to print modified prescriptions ?"))))
-        return PrintLines();
+    if (Output() == outPrinter && !isPrinted_ && (IsNew() || confirms(tr("Would you like to print modified prescriptions ?"))))
+        return isPrinted_ = PrintLines();
     if (Output() == outElectronic
         && (sent_ == snNever || confirms(sent_ == snThisVersion ? tr("Would you like to send modified prescriptions ?")
                                                                 : tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version ?"))))

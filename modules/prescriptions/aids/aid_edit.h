@@ -17,6 +17,7 @@ public:
     void InitFrame() override;
     bool Save() override;
     void Print() override;
+    void DataChanged() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void PrivateUpdate(int value) override;
     void LoadUserSettings(TRegItem *settings) override;
@@ -58,8 +59,9 @@ private:
     RecordRows stored_;
     SentVersion sent_ = snNever;
     AddressID pharmacy_;                // to telephone
-    QString deliveryLocation_;
+    QString deliveryLocation_, proposedInfo_;
     std::optional<SendChoice> sending_;
+    bool isPrinted_ = false;            // as it stands: a save that is repeated gives no second paper
     QList<TZVAidBase *> lines_;
 
     TZVAidSearch *search_;

@@ -22,9 +22,12 @@ bool TfrmPrescriptionEdit::PrintForm()
     TZVFormPrescPrint dialog(this, GetModuleID());
     dialog.party = GetParty();
     dialog.lines = PrintRows();
-    dialog.header = PrescPrintHeader(EditInfo->text(), labelLanguage_);
+    dialog.header = PrescPrintHeader(*GetParty(), EditInfo->text(), labelLanguage_);
     dialog.alwaysShow = cbShowPSettings->isChecked();
-    return dialog.Execute();
+    const bool printed = dialog.Execute();
+    if (printed)
+        EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says
+    return printed;
 }
 
 bool TfrmPrescriptionEdit::ChooseReceiver()

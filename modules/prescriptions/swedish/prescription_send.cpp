@@ -1,7 +1,8 @@
 #include "modules/prescriptions/swedish/prescription_send.h"
 #include "controls/layout.h"
 #include "core/facade/prescriptions/prescsv.h"
-#include "core/session/ask.h"
+#include "core/facade/report.h"
+#include "core/session/systemsetting.h"
 #include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
@@ -27,10 +28,15 @@ Recordset PrescPrintRows()
         {"ValidPeriod", DateTime}, {"DispenseBefore", DateTime}, {"PrintStatus", String, 1}, {"PrescriptionType", Integer}});
 }
 
-Recordset PrescPrintHeader(const QString &comment, const QString &languageCode)
+Recordset PrescPrintHeader(const TZVParty &party, const QString &comment, const QString &languageCode)
 {
-    Recordset header(QList<FieldDef>{{"PrescribersComment", FieldType::Memo}, {"LanguageOfLabel", FieldType::String, 50}});
-    header.AddRow({comment, LanguageCodes().GetNameOfValue(languageCode)});
+    const auto code = [](Recordset codes, const QString &system) {
+        return codes.Locate("TermID", SystemSettingValue("Server", system).toInt()) ? codes.Text("Code") : QString("");
+    };
+    Recordset header(QList<FieldDef>{{"PrescribersComment", FieldType::Memo}, {"LanguageOfLabel", FieldType::String, 50},
+                                     {"PrescriberCode", FieldType::String, 50}, {"WorkPlaceCode", FieldType::String, 50}});
+    header.AddRow({comment, LanguageCodes().GetNameOfValue(languageCode), code(Ask(&IReport::GetUserCodes, party.workFor.userID), "PrescriberCodeID"),
+                   code(Ask(&IReport::GetUnitCodes, FrameData()->unitID), "WorkPlaceCodeID")});
     header.First();
     return header;
 }

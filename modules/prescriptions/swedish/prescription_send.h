@@ -4,7 +4,7 @@
 // A prescription's ways to the pharmacy: paper and message.
 
 //     TZVFormPrescPrint dialog(this, miPrescription);
-//     dialog.party = GetParty(); dialog.lines = rows; dialog.header = PrescPrintHeader(comment, language); dialog.alwaysShow = ...;
+//     dialog.party = GetParty(); dialog.lines = rows; dialog.header = PrescPrintHeader(*GetParty(), comment, language); dialog.alwaysShow = ...;
 //     return dialog.Execute();
 class TZVFormPrescPrint : public PaperFormsDialog {
     Q_OBJECT
@@ -16,7 +16,8 @@ public:
 // Name, Strength, Form, FormCode, Dosage, ShortDosage, AmountTreatment, Iteration, IterationInterval (both texts), Substitute,
 // StartPackage, Benefit, StrengthText, QuantityText, ValidPeriod, DispenseBefore, PrintStatus, PrescriptionType; no rows
 Recordset PrescPrintRows();
-Recordset PrescPrintHeader(const QString &comment, const QString &languageCode);        // PrescribersComment, LanguageOfLabel
+// PrescribersComment, LanguageOfLabel, PrescriberCode, WorkPlaceCode; the codes are those of an electronic prescription
+Recordset PrescPrintHeader(const TZVParty &party, const QString &comment, const QString &languageCode);
 
 // What the user has chosen in the send dialog.
 struct SendChoice {

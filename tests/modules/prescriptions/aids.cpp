@@ -64,9 +64,12 @@ private slots:
         Answers answers;
         QVERIFY(!edit->Save());
         QCOMPARE(answers.texts, QStringList("Name missing"));
+        QVERIFY(Type(*edit, "EditInfo", "Ring innan"));
+        static_cast<TZVFrame *>(edit)->PrivateUpdate(puPatientInfo);        // the patient's page was saved meanwhile
         QVERIFY(Type(*edit, "edtArticle", "Käpp") && Type(*edit, "cmbOutput", "Telephone prescription") && Trigger(*edit, "btnSign"));
         const Recordset head = desk.clinic.Load(280, Newest(desk.clinic));
         QCOMPARE(std::tuple(head.Text("DeliveryType"), head.Int("AddressID"), head.Bool("SIL"), head.Int("SignedBy")), std::tuple("T", 7, false, 100012));
+        QCOMPARE(head.Text("Comment"), "Ring innan");
     }
 
     void spiritHasItsOwnFormsAndOutlivesSil()

@@ -161,6 +161,7 @@ private slots:
     void linesAreCutIntoForms()
     {
         CaseBooks desk;
+        desk.clinic.Run("UPDATE Term SET TermName = 'Kod ' || TermID WHERE TermID IN (801, 902)");        // each clinic words them as it likes
         TZVParty party;
         desk.session.Open(party, 516);
         TestPrinter printer;
@@ -172,7 +173,7 @@ private slots:
         };
         TZVFormPrescPrint dialog(nullptr, miPrescription);
         dialog.party = &party;
-        dialog.header = PrescPrintHeader("Hämtas av dottern", "FI");
+        dialog.header = PrescPrintHeader(party, "Hämtas av dottern", "FI");
         dialog.lines = PrescPrintRows();
         for (const int type : {0, 1, 7, 0, 0}) {
             dialog.lines.Append();

@@ -467,11 +467,16 @@ private slots:
         QTimer confirming;
         connect(&confirming, &QTimer::timeout, this, [] {
             if (QWidget *const dialog = QApplication::activeModalWidget())
-                Trigger(*dialog, "btnOk") || Trigger(*dialog, "btnOK");
+                Type(*dialog, "EditInfo", "Ring innan"), Trigger(*dialog, "btnOk") || Trigger(*dialog, "btnOK");
         });
         confirming.start(5);
+        // The paper is out when the server refuses: the second attempt gives no other.
+        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON PrescSVForm BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY(ErrorOf([&] { form.Save(); }) != -1);
+        desk.clinic.Run("DROP TRIGGER full");
         QVERIFY(form.Save());
         QCOMPARE(printer.jobs, 3);
+        QCOMPARE(desk.Form()[0].Text("PrescribersComment"), "Ring innan");
         QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period:") && printer.words.contains("Dispenses 13"), qPrintable(printer.words));
         QCOMPARE(desk.Form()[1].RecordCount(), 5);
     }
