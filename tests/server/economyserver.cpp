@@ -268,7 +268,7 @@ private slots:
         QCOMPARE(save("karin", "M16"), -1);
         QCOMPARE(read("karin"), -1);
         QCOMPARE(read("siv"), erNoReadAccess);
-        const Cashier siv(clinic, "siv", 3);
+        const Cashier siv(clinic, "siv", 3), karin(clinic, "karin", 3);
         Recordset seen = siv.ec->GetTrArticleForDiagnosis(siv.ticket, 6);       // one without, changed to look like the other
         seen.Set("TrArticleID", 5);
         seen.Set("DiagnoseCode", "M17");
@@ -276,7 +276,8 @@ private slots:
         QCOMPARE(ErrorOf([&] { siv.ec->SaveTrArticleDiagnosis(siv.ticket, seen, false); }), erPaymentUnchangeable);
         QVERIFY(!siv.ec->GetTransactionArticles(siv.ticket, 5).HasField(u"DiagnoseCode"));
         QCOMPARE(Cells(siv.ec->GetTrArticleClaims(siv.ticket, 1, {}, Today()), "TrArticleClaimID DiagnoseCode"), "1;|2;");
-        QCOMPARE(clinic.Value("SELECT DiagnoseCode FROM TrArticle WHERE TrArticleID = 5"), "M16");
+        QCOMPARE(Cells(karin.ec->GetNewTrArticleClaims(karin.ticket, 1, Today()), "TrArticleClaimID DiagnoseCode"), "1;M16|2;");
+        QCOMPARE(ErrorOf([&] { siv.ec->GetNewTrArticleClaims(siv.ticket, 1, Today()); }), erNoReadAccess);
     }
 
     void articlesAreComposedByThoseWhoMay()

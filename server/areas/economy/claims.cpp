@@ -58,6 +58,13 @@ int NextVersion(Store &store, int claim, int contract, int line)
 }
 }
 
+void NeedAgreement(Call &call, int contract)
+{
+    if (!call.store.Value("SELECT 1 FROM EcContract k JOIN EcCashReg r ON r.EcModuleID = k.EcModuleID JOIN EcCashRegUser u ON u.EcCashRegID = r.EcCashRegID "
+                          "WHERE k.EcContractID = ? AND u.UserID = ?", {contract, call.user}).isValid())
+        throw ServerError(erNoReadAccess);
+}
+
 QString ClaimFields(bool diagnosis, const QString &cancelled)
 {
     return QString("v.TrArticleClaimID, v.TrArticleID, a.EcArticleID, a.EcArticleCode, a.ArticleName, v.Version, v.ReimbursementLevel, v.Ackumulate, a.SubComp, "

@@ -623,6 +623,7 @@ public:
     Recordset GetNewTrArticleClaims(const Ticket &ticket, int contract, DateTime to) override
     {
         Call call(store, ticket, miEconomy);
+        NeedAgreement(call, contract);
         return NewClaims(store, contract, to);
     }
     Recordset GetUnconfirmedTrArticleClaims(const Ticket &ticket, int contract, DateTime to) override
@@ -674,7 +675,9 @@ public:
     }
     Recordset GetTrClaimBasisClaims(const Ticket &ticket, int basis) override
     {
-        return Rows(ticket, OfClaims(ClaimFields(true, "v.CancelClaimBasisID = ?"), "(v.TrClaimBasisID = ? OR v.CancelClaimBasisID = ?)"), {basis, basis, basis});
+        Call call(store, ticket, miEconomy);
+        NeedAgreement(call, store.Value("SELECT EcContractID FROM TrClaimBasis WHERE TrClaimBasisID = ?", {basis}).toInt());
+        return store.Read(OfClaims(ClaimFields(true, "v.CancelClaimBasisID = ?"), "(v.TrClaimBasisID = ? OR v.CancelClaimBasisID = ?)"), {basis, basis, basis});
     }
 
     // For the reports

@@ -87,7 +87,8 @@ int SaveInvoiceEvents(Call &call, const Recordset &events);
 inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArticleID, v.ReimbursementLevel, v.Preliminary, v.Ackumulate, "
                                          "v.NetCompensation, v.ConfirmedBy, v.Confirmed";
 inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND v.Version = c.LastVersion AND x.TrMainID IS NULL";
-// The diagnosis only where the claims are gathered for the funder, who is told it.
+void NeedAgreement(Call &call, int contract);           // he works at a register of its module
+// The diagnosis only where the claims are gathered for the funder, who is told it: with NeedAgreement.
 QString ClaimFields(bool diagnosis, const QString &cancelled = "x.TrMainID IS NOT NULL");
 QString OfClaims(const QString &fields, const QString &condition);
 Recordset NewClaims(Store &store, int contract, DateTime to);
