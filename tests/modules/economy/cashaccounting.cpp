@@ -99,7 +99,8 @@ private slots:
             QCOMPARE(siv.Texts("cxGridPaymentArticles", 3), QStringList{MoneyText(Amount(-100))});
             siv.Expect({RegisterDesk::OK});
             list.PrintList();
-            QVERIFY2(siv.printer.words.contains("Kassa 1 Session ID 1") && siv.printer.words.contains("103 Intyg"), qPrintable(siv.printer.words));
+            QVERIFY2(siv.printer.words.contains("Kassa 1 Session ID 1") && siv.printer.words.contains("103 Intyg") && !siv.printer.words.contains("Invoice #"),
+                     qPrintable(siv.printer.words));
             QVERIFY(siv.printer.words.contains("Fee total " + FixedText(Amount(552.5))));
 
             QVERIFY(!Trigger(*list.PanelListSettings, "ShowAccount"));

@@ -342,6 +342,9 @@ private slots:
         QCOMPARE(siv.Show("EcReportDisplay", kassan + EconomyFrame::Parameters{{"AddressID", "21"}, {"AddressName", "Byggbolaget"}, {"Number", "5"},
                                                                                {"TrMainID", QString::number(invoice)}})->windowTitle(), "Company invoice/Byggbolaget - 5");
         QCOMPARE(siv.Texts("cxGridArticleView", 6), QStringList({"Hälsokontroll", "Intyg"}));
+        siv.Expect({RegisterDesk::OK});
+        siv.Front<EconomyFrame>()->Print();
+        QVERIFY2(siv.printer.words.contains(QRegularExpression("Company Byggbolaget, Industrivägen 1, .* Invoice # 5")), qPrintable(siv.printer.words));
     }
 };
 
