@@ -1,6 +1,5 @@
 #include "reports/preview.h"
 #include "controls/layout.h"
-#include "reports/report.h"
 
 TZVPreview::TZVPreview(QWidget *parent) : QWidget(parent), viewer_(new TppViewer)
 {
@@ -16,12 +15,6 @@ TZVPreview::TZVPreview(QWidget *parent) : QWidget(parent), viewer_(new TppViewer
     setFocusProxy(viewer_);
     on(btnClose, &QPushButton::clicked, this, [this] { window()->close(); });
     on(btnHelp, &QPushButton::clicked, this, [] { ShowHelpTopic(HelpContext(104)); });
-}
-
-void TZVPreview::SetReport(TppReport *report)
-{
-    report_ = report;
-    viewer_->SetReport(report);
 }
 
 bool TZVPreview::KeyDown(int key, Qt::KeyboardModifiers modifiers)

@@ -2,20 +2,16 @@
 #include "framework/storedposform.h"
 #include "reports/viewer.h"
 
-class TppReport;
-
 // A report on screen, with zoom and page buttons.
 class TZVPreview : public QWidget {
     Q_OBJECT
 
 public:
     explicit TZVPreview(QWidget *parent = nullptr);
-    void SetReport(TppReport *report);
-    TppReport *GetReport() const { return report_; }
+    void SetReport(TppProducer *report) { viewer_->SetReport(report); }
     bool KeyDown(int key, Qt::KeyboardModifiers modifiers);     // of the whole window
 
 private:
-    TppReport *report_ = nullptr;
     TppViewer *viewer_;
 };
 

@@ -4,7 +4,6 @@
 #include "core/facade/document.h"
 #include "core/session/party.h"
 #include "reports/preview.h"
-#include "reports/report.h"
 #include <QPageSetupDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -276,14 +275,11 @@ bool TZVppPrintDialog::ReadInputs()
 
 void TZVppPrintDialog::Preview()
 {
-    auto *report = dynamic_cast<TppReport *>(&producer_);
-    if (!report)
-        return;
     TfrmPreviewContainer window(this);
     {
         const WaitCursor wait;
-        report->Start();
-        window.ZVPreview1->SetReport(report);
+        producer_.Start();
+        window.ZVPreview1->SetReport(&producer_);
     }
     window.ShowModal();
 }

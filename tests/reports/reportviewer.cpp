@@ -1,4 +1,5 @@
 #include "reports/preview.h"
+#include "reports/printdialog.h"
 #include "reports/report.h"
 #include "reports/zvline.h"
 #include "tests/support/run/run.h"
@@ -41,6 +42,24 @@ private slots:
             QVERIFY(window.findChild<TppViewer *>()->horizontalScrollBar()->maximum() < 10 * window.logicalDpiX() / 25.4 + 12);
             QVERIFY(window.findChild<QWidget *>("btnHelp")->isVisible());
         }
+    }
+
+    void thePrintDialogPreviewsWhateverIsPrinted()
+    {
+        struct Blank : TppProducer {
+            void Start() override { pages = 2; }
+            int PageCount() override { return pages; }
+            Page GetPage(int) override { return {}; }
+            int pages = 0;
+        } blank;
+        TZVppPrintDialog dialog(blank);
+        int shown = 0;
+        AnswerDialog([&](QWidget &preview) {
+            shown = preview.findChild<TppViewer *>()->GetPageCount();
+            preview.close();
+        });
+        QVERIFY(Trigger(dialog, "btnPrev"));
+        QCOMPARE(shown, 2);
     }
 
     void pagesAndZoomByButtonsAndKeys()
