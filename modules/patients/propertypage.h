@@ -61,7 +61,8 @@ protected:
             if (this->HasRow() && LookUpZipCode(this->record) && this->Changed()) {
                 this->WriteRow();
                 this->ShowRow();
-                this->bind.FieldOf(&R::city)->setFocus();
+                if (chosen == typed)
+                    this->bind.FieldOf(&R::city)->setFocus();
             }
             if (chosen != typed)
                 this->list->SetSelectedRow(chosen);

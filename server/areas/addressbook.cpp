@@ -5,7 +5,7 @@
 #include "server/terms.h"
 
 namespace {
-constexpr char listedFields[] = "a.AddressID, a.Name, a.Address1, a.Address2, (SELECT COUNT(*) FROM AddressPerson x WHERE x.AddressID = a.AddressID) AS PersonCount:int, a.Active";
+constexpr char listedFields[] = "a.AddressID, a.Name, a.Address1, a.Address2, (SELECT COUNT(*) FROM AddressPerson x WHERE x.AddressID = a.AddressID AND x.Active = 1) AS PersonCount:int, a.Active";
 
 bool HasDeleted(const Recordset &rows)
 {
