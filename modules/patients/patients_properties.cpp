@@ -1,4 +1,5 @@
 #include "modules/patients/patients_properties.h"
+#include "controls/fields/typedfield.h"
 #include "modules/patients/codes_page.h"
 #include "modules/patients/doubles_page.h"
 #include "modules/patients/employers_page.h"
@@ -91,7 +92,7 @@ void TfrmPatientattributes2PatientAttributes::Revert()
 bool TfrmPatientattributes2PatientAttributes::Validate()
 {
     for (int i = 0; i < int(pages_.size()); ++i)
-        if (!pages_[i]->Validate()) {
+        if (!TypedField::Check(pages_[i]) || !pages_[i]->Validate()) {
             const QPointer<QWidget> refused = pages_[i]->focusWidget();         // the tab would give the focus to another field
             ShowTab(i);
             if (refused)

@@ -216,6 +216,11 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, edit->Save());
         QVERIFY(!LoadPatientRecord(PatientID(516)).Bool("Deceased"));
         QCOMPARE(edit->focusWidget()->objectName(), "edtDeceasedDate");
+        QVERIFY(ShowTab(*edit, "Code"));
+        const Answers answers;
+        QVERIFY(!edit->Save());                         // nor from another tab
+        QVERIFY(page.isVisible() && answers.texts == QStringList("'2024-04-31' is not a valid date"));
+        QVERIFY(!LoadPatientRecord(PatientID(516)).Bool("Deceased"));
     }
 
     void numberAndBirthDateMayDiffer()
