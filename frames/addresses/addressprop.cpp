@@ -270,6 +270,7 @@ AddressID TZVAddressPropFrame::SaveAddressData()
         ui::Refuse(fields.findChild<QWidget *>("edtName"));
         return AddressID();
     };
+    FinishZipCode(this);
     if (address_.name.trimmed().isEmpty())
         return refuse(AddressPage, *pages_->widget(AddressPage), tr("Addressname is missing"));
     if (!persons_->CheckPersonName())

@@ -36,6 +36,14 @@ public:
         field->installEventFilter(this);
     }
 
+    void Finish()
+    {
+        if (field_->text() == before_)
+            return;
+        before_ = field_->text();
+        lookUp_(row_());
+    }
+
     bool eventFilter(QObject *, QEvent *event) override
     {
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
@@ -60,6 +68,14 @@ private:
     const std::function<void(int)> lookUp_;
     QString before_;
 };
+}
+
+void FinishZipCode(QWidget *form)
+{
+    const QWidget *const field = form->focusWidget();
+    for (QObject *const child : field ? field->children() : QObjectList())
+        if (auto *const zipCode = dynamic_cast<ZipCodeWatch *>(child))
+            zipCode->Finish();
 }
 
 bool TZVSelectZip::Lookup()

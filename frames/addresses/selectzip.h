@@ -14,6 +14,9 @@ public:
 void OnZipCode(QLineEdit *field, std::function<int()> row, std::function<void(int row)> lookUp);
 void OnZipCode(QLineEdit *field, std::function<void()> lookUp);
 
+// Before a form is saved: a tool button or a letter with Alt leaves the focus in the field.
+void FinishZipCode(QWidget *form);
+
 // Fills in the place of the record's postal code. False when nothing was found or chosen.
 template<class R> bool LookUpZipCode(R &record)
 {

@@ -91,6 +91,7 @@ void TfrmPatientattributes2PatientAttributes::Revert()
 
 bool TfrmPatientattributes2PatientAttributes::Validate()
 {
+    FinishZipCode(this);
     for (int i = 0; i < int(pages_.size()); ++i)
         if (!TypedField::Check(pages_[i]) || !pages_[i]->Validate()) {
             const QPointer<QWidget> refused = pages_[i]->focusWidget();         // the tab would give the focus to another field

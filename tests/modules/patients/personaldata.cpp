@@ -206,6 +206,18 @@ private slots:
         QCOMPARE(row(), before);
     }
 
+    void aPostalCodeIsNotSavedWithTheFormerPlace()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QWidget &page = On<TAttrib_Patient>(*edit);
+        page.findChild<QWidget *>("edtZipCode")->setFocus();
+        QVERIFY(Type(page, "edtZipCode", "111 11") && Trigger(*edit, "btnSave"));       // a tool button leaves the focus in the field
+        Recordset addresses = LoadPatientAddresses(PatientID(516));
+        QVERIFY(addresses.Locate("AddressType", 0));
+        QCOMPARE(addresses.Text("ZipCode") + ' ' + addresses.Text("City"), "111 11 Norrstad");
+    }
+
     void aDateThatCannotBeReadIsNotSavedAsAnother()
     {
         CaseBooks desk;
