@@ -204,6 +204,9 @@ private slots:
         dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);
         QCOMPARE(dialog.Chosen(), 516);
         QCOMPARE(dialog.proposed, 9);
+        const auto *const header = dialog.findChild<TZVTreeList *>("TreeList")->SubTreeList->header();
+        QTest::mouseClick(header->viewport(), Qt::LeftButton, {}, QPoint(header->sectionPosition(2) + 20, 8));
+        QCOMPARE(dialog.Chosen(), -1);                  // another order, nobody's row
         QVERIFY(Trigger(dialog, "rdoPrevPatients"));
         QCOMPARE(dialog.Chosen(), -1);
         QCOMPARE(dialog.proposed, -1);
