@@ -185,8 +185,9 @@ TRefreshUserData::Row *TRefreshUserData::AddRow(int level, const QString &label,
     if (!always && (!outside || !outside.HasChild(element)))
         return nullptr;
     rows_.push_back(std::make_unique<Row>(Row{TreeList->AddRow(level, false, label), label, element, kind, TextOf(target(false), element), TextOf(outside, element), target}));
-    // A date that is none would stop the pages that take it over.
-    rows_.back()->isSilent = !outside.HasChild(element) || (kind == Date && Shown(Date, rows_.back()->offered).isEmpty() && !rows_.back()->offered.isEmpty());
+    // A date or sex that cannot be read says nothing either.
+    const QString &offered = rows_.back()->offered;
+    rows_.back()->isSilent = !outside.HasChild(element) || ((kind == Date || kind == Sex) && !offered.isEmpty() && Shown(kind, offered).isEmpty());
     ShowRow(*rows_.back());
     return rows_.back().get();
 }
