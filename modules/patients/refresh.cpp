@@ -237,9 +237,9 @@ void TRefreshUserData::AddPatientRows()
     AddRow(1, tr("Deceased"), offered, "Deceased", patient, YesNo);
     AddRow(1, tr("DeceasedDate"), offered, "DeceasedDate", patient, Date);
     // A system that says nothing of a family doctor does not say that there is none.
-    AddRow(1, tr("Family doctor:"), offered, "InternalFDUserID", patient, Doctor)->isSilent = !offered.HasChild("FamilyDoctorCode");
+    AddRow(1, tr("Family doctor:"), offered, "InternalFDUserID", patient, Doctor)->isSilent = TextOf(offered, "FamilyDoctorCode").isEmpty();
     ShowRow(*rows_.back());
-    AddRow(1, tr("Unit:"), offered, "InternalFDUnitID", patient, Unit)->isSilent = !offered.HasChild("FamilyDoctorUnitCode");
+    AddRow(1, tr("Unit:"), offered, "InternalFDUnitID", patient, Unit)->isSilent = TextOf(offered, "FamilyDoctorUnitCode").isEmpty();
     ShowRow(*rows_.back());
     unlessKnown(AddRow(1, tr("Status:"), offered, "FamilyDoctorStatus", patient), GetFamilyDoctorStatusList());
     AddRow(1, tr("Date:"), offered, "FamilyDoctorChanged", patient, Date);

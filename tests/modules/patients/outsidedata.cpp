@@ -84,7 +84,7 @@ private slots:
         QFETCH(QString, tick);
         SampleClinic clinic;
         SampleSession session(clinic);
-        TRefreshUserData dialog(nullptr, PatientID(516), Told("<Name>Pehrsson, Karl Erik</Name><Comment>Ny adress.</Comment><Sex>Man</Sex>"));
+        TRefreshUserData dialog(nullptr, PatientID(516), Told("<Name>Pehrsson, Karl Erik</Name><Comment>Ny adress.</Comment><Sex>Man</Sex><FamilyDoctorCode/><FamilyDoctorUnitCode/>"));
         dialog.show();
         QCOMPARE(Lines(dialog), QStringList({"+Name: Karl > Karl Erik", "+Family name: Persson > Pehrsson", "+Comment: Hör dåligt på vänster öra. > Ny adress."}));
         for (int i = 0; i < 2; ++i) {
