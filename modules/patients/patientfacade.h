@@ -20,6 +20,9 @@ inline Recordset GetDoubleRegisteredList(PatientID id) { return Ask(&IEditPatien
 inline void SetDoubleRegistration(PatientID master, PatientID id) { Ask(&IEditPatient::SetDoubleRegistration, master, id); }
 inline void RemoveDoubleRegistration(PatientID id) { Ask(&IEditPatient::RemoveDoubleRegistration, id); }
 
+// The day that another system tells; none when it cannot be read.
+inline DateTime DayFromXML(const QString &text) { return DateTime(QDate::fromString(text.left(10), Qt::ISODate)); }
+
 // Terms, code systems, units and users to choose from
 inline Recordset GetTitleList() { return Ask(&IEditPatient::GetTitles); }
 inline Recordset GetMaritalStatusList() { return Ask(&IEditPatient::GetMaritalStatuses); }

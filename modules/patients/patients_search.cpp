@@ -179,7 +179,7 @@ void TfrmPatientattributesGetPatient::TakePatientData()
     QString cleaned;
     if (Module().CodeNumbers.MatchKind(patient.CodeNumber(), cleaned))
         edtIDcode->setText(patient.CodeNumber());
-    edtBirthDate->SetDate(DateTime(QDate::fromString(patient.BirthDate().left(10), Qt::ISODate)));
+    edtBirthDate->SetDate(DayFromXML(patient.BirthDate()));
     edtName->setText(patient.Name());
     QLineEdit *const field = !edtIDcode->text().isEmpty() ? edtIDcode : !edtBirthDate->IsBlank() ? edtBirthDate : edtName;
     field->setFocus();

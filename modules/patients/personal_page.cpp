@@ -374,8 +374,8 @@ void TAttrib_Patient::TakePatientData(const PatientAttributes::TXMLPatient &pati
             value = patient.Child(name).NodeText();
     };
     const auto date = [&](const char *name, DateTime &value) {
-        if (QString xml; text(name, xml), !xml.isNull())
-            value = xml.isEmpty() ? EmptyDate : XMLToDateTime(xml);
+        if (QString xml; text(name, xml), !xml.isNull() && (xml.isEmpty() || !DayFromXML(xml).IsEmpty()))
+            value = DayFromXML(xml);
     };
     // A name that is not offered here leaves the choice as it is.
     const auto term = [&](const char *name, TermID PersonalData::*member) {

@@ -17,7 +17,7 @@ QString Shown(int kind, const QString &raw)
 {
     switch (kind) {
     case YesNo: return raw.isEmpty() ? QString() : XMLValue<bool>(raw) ? TRefreshUserData::tr("Yes") : TRefreshUserData::tr("No");
-    case Date: return QDate::fromString(raw.left(10), Qt::ISODate).isValid() ? DateToDisplayString(false, XMLToDateTime(raw)) : QString();
+    case Date: return DateToDisplayString(false, DayFromXML(raw));
     case Sex: return raw == "M" ? TRefreshUserData::tr("Male") : raw == "F" ? TRefreshUserData::tr("Female") : QString();
     case FirstName: return SplitName(raw).second;
     case LastName: return SplitName(raw).first;

@@ -205,8 +205,8 @@ void TAttrib_Relatives::TakeRelative(const PatientAttributes::TXMLRelative &rela
             value = node.Child(name).NodeText();
     };
     const auto date = [&](const char *name, DateTime &value) {
-        if (QString xml; text(relative, name, xml), !xml.isEmpty())
-            value = XMLToDateTime(xml);
+        if (QString xml; text(relative, name, xml), !DayFromXML(xml).IsEmpty())
+            value = DayFromXML(xml);
     };
     const std::pair<const char *, QString *> texts[] = {{"CodeNumber", &taken.codeNumber}, {"Name", &taken.name}, {"PhoneNumber", &taken.phoneNumber},
         {"MobilePhone", &taken.mobilePhone}, {"Email", &taken.email}, {"WorkPhone", &taken.workPhone}, {"Profession", &taken.profession}, {"BirthPlace", &taken.birthPlace}};

@@ -72,6 +72,7 @@ private slots:
         const auto data = NewPatientAttributes();
         data.Patient().SetName("Lind, Bo");
         data.Patient().SetCodeNumber(QString(16, 'x'));
+        data.Patient().SetBirthDate("1951-00-00");          // as registers write what nobody knows
         TfrmPatSetContainer_EditModal dialog(data, {});
         dialog.show();
         QApplication::processEvents();
