@@ -394,15 +394,27 @@ private slots:
         QVERIFY(client->GetActiveContainer()->isVisible());
     }
 
+    void aRunningMacroIsStoppedFirst_data()
+    {
+        QTest::addColumn<bool>("exit");
+        QTest::newRow("then Exit closes at once") << true;
+        QTest::newRow("then the window closes a second later") << false;
+    }
     void aRunningMacroIsStoppedFirst()
     {
+        QFETCH(bool, exit);
         MainWindow client;
         client.Open("Journal:7:4711#miDiagnose;mcOverView;-1:#Halt#miDiagnose;mcNew;vsNew:-1:");
         QTRY_COMPARE(client->GetActiveContainer()->GetMacroIndex(), 1);
         QVERIFY(!client->close());
         QVERIFY(client->GetActiveContainer()->GetMacroSteps().isEmpty());
         QVERIFY(!client->close());              // a double click
-        Trigger(client.window, "act00Close");
+        if (exit) {
+            Trigger(client.window, "act00Close");
+        } else {
+            QTest::qWait(1100);
+            client->close();
+        }
         QVERIFY(!client->isVisible());
     }
 
