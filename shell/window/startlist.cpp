@@ -67,6 +67,8 @@ void StartList::RunNextLine()
 {
     if (lines_.isEmpty())
         return;
+    if (QApplication::activeModalWidget())
+        return tmrStartMacro_.start();          // a dialog belongs to the casebook behind it
     const QString line = lines_.first(), head = HeadOf(line);
     if (head == "journal") {
         main_.ExecuteCommandText("Journal" + line.mid(head.size()));

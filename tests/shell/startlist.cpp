@@ -81,6 +81,19 @@ private slots:
         QCOMPARE(answers.texts.size(), text.contains("anna"));
     }
 
+    void aDialogKeepsItsCasebook()
+    {
+        Write("auto.run", "Journal:7:4711#\nJournal:7:516#");
+        MainWindow client;
+        QDialog dialog(&client.window);
+        dialog.setModal(true);
+        dialog.show();
+        QTest::qWait(350);
+        QCOMPARE(client->containers->Count(), 1);
+        dialog.close();
+        QTRY_COMPARE(client->containers->Count(), 3);
+    }
+
     void supportSwitchesOnTheCommandLog()
     {
         Write("debug.txt", "Login;x\r\nDebugLogon\r\nJournal:7:4711#\r\nDEBUGMENUON");
