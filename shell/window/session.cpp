@@ -26,6 +26,7 @@
 #include "shell/window/tools.h"
 #include "shell/window/unitviews.h"
 #include "shell/window/window.h"
+#include "shell/window/workfor.h"
 
 namespace {
 // A dialog cannot be hidden without ending it, and with it what was typed there. So it shows nothing for as long as this lives.
@@ -166,6 +167,7 @@ void MainSession::StartSession(const TUserRec &user, int adminLevel)
         if (!myWork)
             throw Error(tr("\"My work\" cannot be opened."));
         myWork->GetParty()->workFor = session.user;
+        main_.workFor->ForgetDefault();
     }
     main_.toolBars->LoadToolbars();
     {

@@ -15,6 +15,7 @@ public:
     explicit WorkForChoice(TfrmMain &main) : main_(main) {}
 
     bool IsDefault() const { return isDefault_; }           // new casebooks begin with the date of "My work"
+    void ForgetDefault() { isDefault_ = false; }            // it was the choice of who logged in before
     void SelectDate(bool cancelAllowed = true);             // in the shown container
 
     void AddDropDown(QToolBar *bar);                        // the same choice in a tool bar

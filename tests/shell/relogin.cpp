@@ -106,6 +106,31 @@ private slots:
         client->close();
     }
 
+    void theNextUserBeginsAnew()
+    {
+        MainWindow client;
+        AnswerDialog([](QWidget &dialog) {
+            Type(dialog, "edtDate", "2024-06-10");
+            Trigger(dialog, "btnOk");
+        });
+        Trigger(client.window, "act13SelectCareSupply");        // for all casebooks from now on
+        client.Open("Journal:7:4711#");
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetDate(), DateTime(QDate(2024, 6, 10)));
+        bool hidden = false;
+        AnswerDialog([&](QWidget &dialog) {
+            hidden = !client->isVisible() && !FrameData();
+            LogIn(dialog, "siv");
+        });
+        Trigger(client.window, "act01ChangeUser");
+        QVERIFY(hidden && client->isVisible());
+        QCOMPARE(client->windowTitle(), "ZRK:Siv Norén");
+        QCOMPARE(client->containers->Count(), 1);
+        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Session WHERE Ended IS NULL").toInt(), 1);
+        client->GetMyWorkContainer()->GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));       // since yesterday
+        client.Open("Journal:7:4711#");
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetDate(), DateTime(QDate(2024, 6, 15)));
+    }
+
     void anOpenDialogWaits()
     {
         MainWindow client;
