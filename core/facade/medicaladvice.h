@@ -22,7 +22,7 @@ public:
     virtual Recordset GetGivenToTerms(const Ticket &ticket) = 0;                            // the same
     virtual Recordset GetPatientGivenBy(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;        // [givenBy]; of the newest versions
     virtual Recordset GetPatientGivenTo(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;        // [givenTo]; the same
-    virtual Recordset GetPatientHealthIssues(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;   // DataRowID, Version, Name; discontinued ones too
+    virtual Recordset GetPatientHealthIssues(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;   // DataRowID, Version, Name, Deleted; discontinued ones too
     virtual Recordset GetLatestMedicalAdvices(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;       // [advice]
 };
 

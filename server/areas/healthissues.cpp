@@ -186,15 +186,15 @@ public:
     Recordset GetGivenToTerms(const Ticket &ticket) override { return Terms(ticket, tuGivenTo); }
     Recordset GetPatientGivenBy(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return OfPatient(ticket, patient, caseBook, medicalAdvice, "t.*", "MedicalAdviceGivenBy", "t.DataRowID, t.GivenByNo");
+        return OfPatient(ticket, patient, caseBook, medicalAdvice, "t.*", "MedicalAdviceGivenBy", "AND r.Deleted = 0 ORDER BY t.DataRowID, t.GivenByNo");
     }
     Recordset GetPatientGivenTo(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return OfPatient(ticket, patient, caseBook, medicalAdvice, "t.*", "MedicalAdviceGivenTo", "t.DataRowID, t.GivenToNo");
+        return OfPatient(ticket, patient, caseBook, medicalAdvice, "t.*", "MedicalAdviceGivenTo", "AND r.Deleted = 0 ORDER BY t.DataRowID, t.GivenToNo");
     }
     Recordset GetPatientHealthIssues(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return OfPatient(ticket, patient, caseBook, healthIssue, "t.DataRowID, t.Version, t.Name", "HealthIssue", "v.DataDate DESC NULLS LAST, t.DataRowID DESC");
+        return OfPatient(ticket, patient, caseBook, healthIssue, "t.DataRowID, t.Version, t.Name, r.Deleted", "HealthIssue", "ORDER BY v.DataDate DESC NULLS LAST, t.DataRowID DESC");
     }
 
 private:
@@ -204,14 +204,14 @@ private:
         return TermsOfUsage(store, usage);
     }
     // What a table has of the newest versions.
-    Recordset OfPatient(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const RecordClass &type, const char *fields, const char *table, const char *order)
+    Recordset OfPatient(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const RecordClass &type, const char *fields, const char *table, const char *more)
     {
         Call call(store, ticket, miMedicalAdvice);
         SqlValues values{patient, type.number};
         const QString visible = DataRows(call).Visible(caseBook, values);
         return store.Read(QString("SELECT %1 FROM %2 t JOIN DataRow r ON r.DataRowID = t.DataRowID AND r.LastVersion = t.Version "
                                   "JOIN DataRowVersion v ON v.DataRowID = t.DataRowID AND v.Version = t.Version WHERE r.PatientID = ? AND r.RecordClass = ? "
-                                  "AND r.Deleted = 0 AND ").arg(fields, table) + visible + " ORDER BY " + order, values);
+                                  "AND ").arg(fields, table) + visible + ' ' + more, values);
     }
 };
 }

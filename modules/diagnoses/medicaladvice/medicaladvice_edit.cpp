@@ -126,7 +126,8 @@ void TfrmMedicalAdviceEdit::ShowRecord()
         const UpdateLock lock(chkHealthIssues);
         chkHealthIssues->Clear();
         for (issues_.First(); !issues_.Eof(); issues_.Next())
-            chkHealthIssues->AddRow(0, false, issues_.Text("Name"))->SetData(issues_.Int("DataRowID"));
+            if (!issues_.Bool("Deleted") || issues_.Get<DataRowID>("DataRowID") == record.healthIssue)
+                chkHealthIssues->AddRow(0, false, issues_.Text("Name"))->SetData(issues_.Int("DataRowID"));
     }
     for (int i = 0; i < chkHealthIssues->GetRowCount(); ++i)
         if (record.healthIssue == DataRowID(chkHealthIssues->GetRow(i)->GetData()) || (IsNew() && !record.healthIssue && !i))
