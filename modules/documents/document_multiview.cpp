@@ -52,7 +52,7 @@ TZVDocMulti::TZVDocMulti(QWidget *owner, const TZVParty &party, const QList<Data
     resize(720, 560);
     cbxTile->setChecked(true);
     pnlInfo->installEventFilter(this);
-    ZVPreViewSlide1->SetAutoHeight(20, 40);
+    ZVPreViewSlide1->SetAutoHeight(30, 40);
     ZVPreViewSlide1->PreViewButton->SetMiniMized(false);
     FillList(party, ticked);
     UpdateOpen();
