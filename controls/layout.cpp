@@ -581,9 +581,9 @@ void SetFieldValue(QWidget *field, const QVariant &value)
         date->SetDate(DateTime(value.toDate()));
     } else if (auto *edit = qobject_cast<QLineEdit *>(field)) {
         const QString text = value.metaType() == QMetaType::fromType<Amount>() ? AmountEditText(value.value<Amount>()) : ShownText(value);
-        LetIn(edit, text);
         if (edit->text() == text)
-            return;                                     // the user goes on where he was
+            return;                                     // the user goes on where he was: a new length, too, moves the caret to the end
+        LetIn(edit, text);
         edit->setText(text);
         edit->setCursorPosition(0);
     } else if (auto *number = qobject_cast<QSpinBox *>(field)) {

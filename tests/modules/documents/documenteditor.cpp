@@ -62,6 +62,7 @@ private slots:
         Desk desk;
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
         TfrmDocumentEdit &editor = desk.New({});
+        QTest::keyClicks(editor.findChild<QLineEdit *>("edtDocName"), "Nytt ");         // before what stands there
         QVERIFY(Attach(editor, "Text") && Attach(editor, "Text") && Write(editor, "Hej ā"));
         const QTemporaryDir folder;
         QStringList files;
@@ -78,7 +79,7 @@ private slots:
         QVERIFY(editor.Save() && !editor.HasUnsavedChanges());
         const DataRowID id = desk.Newest();
         QCOMPARE(Names(id), QStringList({"Attachment 2", "a", "Hälsointyg"}));
-        QCOMPARE(Stored(id).Head().name, "Document");
+        QCOMPARE(Stored(id).Head().name, "Nytt Document");
 
         Choose(editor, 1);
         QVERIFY(Write(editor, ""));
