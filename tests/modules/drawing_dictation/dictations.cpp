@@ -82,7 +82,13 @@ struct Dictating : MainWindow {
         else
             window.GetActiveContainer()->ExecuteCommand(command);
     }
-    template<class Frame> Frame *Front() { return Settle(), qobject_cast<Frame *>(window.GetActiveContainer()->GetActiveFrame()); }
+    template<class Frame> Frame *Front()
+    {
+        Settle();
+        Frame *frame = nullptr;
+        (void)QTest::qWaitFor([&] { return (frame = qobject_cast<Frame *>(window.GetActiveContainer()->GetActiveFrame())) != nullptr; });
+        return frame;
+    }
     template<class Frame> Frame *Show(const QString &command) { return Open(command), Front<Frame>(); }
     int Patient() { return window.GetActiveContainer()->GetParty()->GetPatient().patientID.value; }
     QString Newest(const char *fields)
@@ -94,7 +100,8 @@ struct Dictating : MainWindow {
 // Selects the dictation of that length and answers its heading.
 QString Select(TfrmDictateOverView &list, const QString &length)
 {
-    const int row = list.TreeList->FindRow(3, length);
+    int row = -1;                       // a busy computer needs longer for the list
+    (void)QTest::qWaitFor([&] { return (row = list.TreeList->FindRow(3, length)) >= 0; });
     list.TreeList->SetSelectedRow(row);
     emit list.TreeList->SubTreeList->SelectRow();
     return row < 0 ? QString() : list.TreeList->GetRow(row)->GetParent()->GetText(0);
