@@ -176,6 +176,7 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
 
 bool LeaveSendList(Call &call, DataRowID row, int version)
 {
+    DataRows(call).NeedVisible(row);
     // Whoever sends it at the same moment waits here until this call has ended, and then finds nothing.
     if (!call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row}))
         return false;

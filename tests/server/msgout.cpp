@@ -2,11 +2,8 @@
 #include "core/base/moduleid.h"
 #include "core/facade/drfacade.h"
 #include "formats/messages/zrkmessage.h"
-#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/run/run.h"
-#ifndef Q_MOC_RUN
-#include <future>
-#endif
 
 namespace {
 class IParcel {
@@ -166,25 +163,12 @@ private slots:
         QCOMPARE(ErrorOf([&] { send(anna, 2); }), erModifyNotLastVersion);
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 1);
 
-        if (qgetenv("ZRK_TEST_STORE") != "postgres") {          // it lets one write at a time
+        int sent = -1;
+        if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { LeaveSendList(call, row, 1); }, [&] { sent = send(anna, 1); })) {
             QVERIFY(send(siv, 1) > 0);
-            QCOMPARE(send(anna, 1), 0);
-            return;
+            sent = send(anna, 1);
         }
-        std::promise<void> taken;
-        auto first = std::async(std::launch::async, [&] {
-            const auto own = clinic.copy.Open();
-            Call call(*own, siv, miDocument, Call::Write);
-            LeaveSendList(call, row, 1);
-            taken.set_value();
-            for (const QDeadlineTimer end(3000); !end.hasExpired(); QThread::msleep(10))
-                if (own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
-                    break;
-            call.Commit();
-        });
-        QVERIFY(taken.get_future().wait_for(std::chrono::seconds(10)) == std::future_status::ready);
-        QCOMPARE(send(anna, 1), 0);
-        first.get();
+        QCOMPARE(sent, 0);
     }
 };
 

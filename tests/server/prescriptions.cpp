@@ -6,10 +6,8 @@
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/prescriptions/prescriptions.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/run/run.h"
-#ifndef Q_MOC_RUN
-#include <future>
-#endif
 
 namespace {
 constexpr PatientID karl(516);
@@ -105,8 +103,6 @@ private slots:
 
     void ofTwoWhoChangeADoseAtOnceOneIsRefused()
     {
-        if (qgetenv("ZRK_TEST_STORE") != "postgres")
-            return;         // the other store lets one write at a time
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
         Recordset entry = Drugs()->NewPrescription(anna);
@@ -115,20 +111,11 @@ private slots:
             entry.Set(field, value);
         entry.Set("DataDate", Today());
         entry.Post();
-        std::promise<void> written;
-        auto first = std::async(std::launch::async, [&] {
-            const auto own = clinic.copy.Open();
-            Call call(*own, anna, miPrescription, Call::Write);
-            SaveDoseChange(call, clinic.server.Class(rcPrescSV), entry, DataRowID(1101));
-            written.set_value();
-            for (const QDeadlineTimer end(3000); !end.hasExpired(); QThread::msleep(10))
-                if (own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
-                    break;
-            call.Commit();
-        });
-        QVERIFY(written.get_future().wait_for(std::chrono::seconds(10)) == std::future_status::ready);
-        QCOMPARE(ErrorOf([&] { ChangeDose(anna, 1101, "3+0+0"); }), erModifyNotLastVersion);
-        first.get();
+        int error = -1;
+        if (!WhileAnotherWrites(clinic, anna, miPrescription, [&](Call &call) { SaveDoseChange(call, clinic.server.Class(rcPrescSV), entry, DataRowID(1101)); },
+                                [&] { error = ErrorOf([&] { ChangeDose(anna, 1101, "3+0+0"); }); }))
+            return;
+        QCOMPARE(error, erModifyNotLastVersion);
         QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(anna, karl, general), "ShortDosage"), "2+0+0|1x3");
     }
 

@@ -4,6 +4,7 @@
 #include "core/facade/sickleavelv.h"
 #include "core/facade/sicklist.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/run/run.h"
 #include "tests/support/sentcasebook.h"
 
@@ -14,7 +15,8 @@ Operations SickLeave()
     using L = ISickLeaveLv;
     Operations all;
     all.Add<S>(miSickList, &S::NewSickList, &S::SaveSickList, &S::GetSickLists, &S::GetSickList, &S::SignSickList, &S::GetSickListVersion,
-               &S::GetLatestSickLists, &S::GetMessageAddresses, &IDRMsgOut::CreateMessage);
+               &S::GetLatestSickLists, &S::GetMessageAddresses, &IDRMsgOut::CreateMessage,
+               &IDRMsgOut::SendVersion);
     all.Add<L>(miSickLeaveLv, &L::NewSickLeave, &L::SaveSickLeave, &L::GetSickLeave, &L::GetSickLeaveVersion, &L::GetSickLeaves, &L::SignSickLeave,
                &L::GetLatestSickLeaves, &L::GetSickLeaveChain, &L::GetUserSickLeaves, &L::GetDiagnoses, &L::GetRelatives, &L::GetEmployers);
     return all;
@@ -73,6 +75,15 @@ private slots:
         const auto add = [&](int number) { return sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), {{"FormType", "A"}}), number); };
         const DataRowID one = add(12), two = add(500);
         QCOMPARE(sheets->GetSickLeave(anna, two).Int("Sequence"), 13);
+        const auto takeNext = [](Call &call) {
+            call.Alone("SickLeaveLv");
+            call.store.Run("UPDATE SickLeaveLvSequence SET LastSequence = LastSequence + 1");
+        };
+        DataRowID three;
+        if (WhileAnotherWrites(clinic, anna, miSickLeaveLv, takeNext, [&] { three = add(0); })) {
+            QCOMPARE(sheets->GetSickLeave(anna, three).Int("Sequence"), 15);
+            clinic.Run("UPDATE DataRow SET UnitID = 4 WHERE DataRowID = ?", {three});       // out of the lists below
+        }
 
         SetNow(DateTime(QDate(2025, 1, 2)));
         anna = clinic.Open();
