@@ -65,6 +65,7 @@ protected:
     QCheckBox *const cbShowPSettings;
     PatientCautions *cautions = nullptr;
     bool isReceiverChosen = false;                      // for the save that is under way
+    RecordRows stored_;                                 // what is edited
 
 private:
     void LoadForEditing();
@@ -90,7 +91,6 @@ private:
 
     QList<FormLine *> lines_;
     QString proposedInfo_;
-    RecordRows stored_;                                 // what is edited
     SentVersion sentState_ = snNever;
     bool isPrinted_ = false;                            // as it stands: a save that is repeated gives no second paper
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here

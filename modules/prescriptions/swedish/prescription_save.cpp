@@ -51,7 +51,8 @@ QString TfrmPrescriptionEdit::CheckReceiver(AddressID receiver, int fee) const
 {
     const TZVParty &party = *GetParty();
     const bool isSpecial = std::ranges::any_of(LinesOnForm(), [](FormLine *line) { return dynamic_cast<TZVPrescriptionDrugX *>(line); });
-    return CheckSending({party.GetPatient().patientID, FrameData()->unitID, party.workFor.userDataID, receiver, fee, isSpecial});
+    return CheckSending({party.GetPatient().patientID, FrameData()->unitID, party.workFor.userDataID, receiver,
+                         IsNew() ? fee : stored_.Int("Fee"), isSpecial});           // the fee of a stored form stays
 }
 
 void TfrmPrescriptionEdit::WriteFormHead(Recordset &head) const

@@ -412,7 +412,7 @@ private slots:
         const int before = messages();
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
-        const Answers answers{mrOk, mrOk, mrYes, mrOk, mrNo};
+        const Answers answers{mrOk, mrOk, mrYes, mrOk, mrNo, mrYes};
         QVERIFY(Trigger(form, "miFreeDrug"));
         sendTo("Affären");
         QVERIFY(Trigger(form, "btnSave"));
@@ -427,8 +427,19 @@ private slots:
             QCOMPARE(messages(), before + 2);
         }
         QVERIFY(desk.Form()[0].IsNull("DeliveryLocation") && desk.Form()[0].Int("AddressID") == 7);
+        // The fee with which it was stored goes out again, and needs an account.
+        desk.clinic.Run("UPDATE PrescSVForm SET Fee = 120");
+        QString fault;
+        AnswerDialog([&](QWidget &dialog) {
+            fault = dialog.findChild<QPlainTextEdit *>("MemoError")->toPlainText();
+            dialog.close();
+        });
+        QWidget &charged = *desk.Edit(desk.Newest("PrescSVForm"));
+        QVERIFY(Type(charged, "memComment", "charged") && Trigger(charged, "btnSave"));
+        QCOMPARE(fault, "Setting for PlusGiro or Bankgiro missing.");
         const QStringList asked{"This prescriptionset has been sent.", "Would you like to send modified prescriptions ?"};
-        QCOMPARE(answers.texts, QStringList{"Wrong type of prescription form output."} + asked + asked);
+        QCOMPARE(answers.texts, QStringList{"Wrong type of prescription form output."} + asked + asked
+                                    + QStringList{"Previous version has been sent.\r\nDo you wish to resend this version ?"});
     }
 
     void staysWithItsPatientWhenAnotherCasebookComesToTheFront()
