@@ -15,7 +15,7 @@ TfrmAidOverView::TfrmAidOverView(QWidget *parent) : LinesOverview(parent, tr("Ai
     AddTool("btnCopy", tr("Copy"), "copy", [this] { Copy(); }, ttNewFromSelected, "btnSign");
     AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
 
-    SetColumns({DateColumn(95),
+    SetColumns({DateColumn(110),
                 {"Name", tr("Article name"), 170, &R::name},
                 {"Characteristic", tr("Characteristic"), 100, &R::characteristic},
                 {"Size", tr("Size/Amount"), 80, &R::size},
