@@ -21,6 +21,8 @@ constexpr char ofModule[] = "s.EcCashRegID IN (SELECT EcCashRegID FROM EcCashReg
 constexpr char summed[] = "TrSessionID IN (SELECT y.TrSessionID FROM TrSummationSession y WHERE y.TrSummationID = ?)";
 constexpr char refunded[] = "COALESCE(SUM(CASE WHEN m.RefundTypeID IS NOT NULL THEN -m.SubFee END), 0) AS rSubFee:money, "
                             "COALESCE(SUM(CASE WHEN m.RefundTypeID IS NOT NULL THEN -m.SubTax END), 0) AS rSubTax:money";
+// A company may also pay at the register. What undoes an invoice stands beside it.
+constexpr char isInvoice[] = "COALESCE((SELECT o.EcPaymentType FROM TrMain o WHERE o.TrMainID = m.OrgTrMainID), m.EcPaymentType) IN (2, 4)";
 constexpr char ofUser[] = "IN (SELECT UserDataID FROM UserData WHERE UserID = ?)";      // under any name that he has had
 
 QString Registers(const char *condition)
@@ -489,7 +491,8 @@ public:
     }
     Recordset GetCompanyInvoices(const Ticket &ticket, int module, AddressID company, DateTime from, DateTime to) override
     {
-        return Rows(ticket, Payments("m.AddressID = ? AND m.EcModuleID = ? AND m.TrDate >= ? AND m.TrDate < ?"), {company, module, Since(from), After(to)});
+        return Rows(ticket, Payments(QString("m.AddressID = ? AND m.EcModuleID = ? AND m.TrDate >= ? AND m.TrDate < ? AND ") + isInvoice),
+                    {company, module, Since(from), After(to)});
     }
     std::array<Recordset, 2> GetTransactionList(const Ticket &ticket, int module, DateTime from, DateTime to, int session) override
     {
@@ -702,8 +705,8 @@ public:
     }
     Recordset GetCompaniesWithInvoices(const Ticket &ticket, int module, DateTime from, DateTime to) override
     {
-        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID FROM Address n WHERE n.AddressID IN (SELECT m.AddressID FROM TrMain m WHERE %1)")
-                                             .arg(inPeriod), {module, Since(from), After(to)}), "Name");
+        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID FROM Address n WHERE n.AddressID IN (SELECT m.AddressID FROM TrMain m WHERE %1 AND %2)")
+                                             .arg(inPeriod, isInvoice), {module, Since(from), After(to)}), "Name");
     }
     Recordset GetCompaniesWithPendingArticles(const Ticket &ticket, int module, DateTime to) override
     {

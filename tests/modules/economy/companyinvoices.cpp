@@ -12,6 +12,7 @@ private slots:
     {
         LedgerDesk siv;
         Answers answers;
+        siv.desk.clinic.Run("UPDATE TrMain SET AddressID = 21 WHERE TrMainID = 1");     // paid in cash: no invoice
         EconomyFrame *const frame = siv.Show("CompanyInvoice", builders);
         QCOMPARE(frame->windowTitle(), "Company invoice - Byggbolaget - Kassan");
         QVERIFY(Trigger(*frame, "btnPrintArticle"));
