@@ -396,7 +396,9 @@ std::function<void()> EcArticlePanel::Collector(const QWidget *control)
 bool EcArticlePanel::CommonKey(QKeyEvent *event, TZVTreeList *list, TZVPreViewSlide *preview)
 {
     const int key = event->key();
-    if (key == Qt::Key_Asterisk) {
+    if (IsEnter(event) && event->isAutoRepeat()) {
+        // A key held down would take payment after payment.
+    } else if (key == Qt::Key_Asterisk) {
         if (list == cxGridFavorite)
             cxGridArticle->SubTreeList->setFocus();
         else if (list != cxGridFilter && settings_.ShowItemList() && cxGridFilter->isEnabled())

@@ -33,14 +33,14 @@ void EcArticlePanel::MakeFavorites()
     on(grid, &TZVCustomcxTreeList::DblClick, this, [this] { Take(favorites_, false, true); });
     on(grid, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *event) {
         const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (CommonKey(event, cxGridFavorite, nullptr))
+            return;
         if (enter || event->key() == Qt::Key_Insert) {
             event->accept();
             Take(favorites_, !enter, enter);
         } else if (event->key() == Qt::Key_Delete) {
             event->accept();
             DeleteFavorite();
-        } else {
-            CommonKey(event, cxGridFavorite, nullptr);
         }
     });
 }

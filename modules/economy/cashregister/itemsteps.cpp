@@ -20,7 +20,8 @@ void EcArticlePanel::MakeItemList()
     on(grid, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *event) {
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
             event->accept();
-            ChooseItem();
+            if (!event->isAutoRepeat())
+                ChooseItem();
         } else if (event->key() == Qt::Key_Backspace || event->text() == ",") {
             event->accept();
             StepBack();

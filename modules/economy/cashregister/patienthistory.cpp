@@ -270,7 +270,8 @@ void EcPatientArea::ShowPendingArticles()
         row->GetCell(pnArticle)->SetText(QString(rows.Text("EcArticleCode").trimmed() + ' ' + rows.Text("ArticleName")).trimmed());
         row->GetCell(pnFee)->SetText(MoneyText(rows.Get<Amount>("SubFee")));
         row->GetCell(pnInit)->SetText(rows.Text("OwnedByInit"));
-        row->GetCell(pnCompany)->SetText(hooks_.payingPartOf(rows.Int("EcArticleID")) == ppOther ? "C" : "");
+        // Also what a company was to pay, though usually the patient does: he must not be asked for it unawares.
+        row->GetCell(pnCompany)->SetText(rows.Int("AddressID") > 0 || hooks_.payingPartOf(rows.Int("EcArticleID")) == ppOther ? "C" : "");
     }
     MarkPendingInPayment();
     list->SelectFirstRow();

@@ -22,6 +22,7 @@
 #include "modules/economy/reports/reportviews.h"
 #include "modules/economy/reports/sessionreport.h"
 #include "modules/economy/session/economyfunctions.h"
+#include "modules/economy/session/ecsession.h"
 #include "modules/economy/settings/economy_settings.h"
 #include "modules/economy/summations/summation_overview.h"
 #include "modules/economy/summations/summation_view.h"
@@ -297,11 +298,21 @@ QWidget *TZVEconomyData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand
     switch (command.GetFrameKind()) {
     case mcMini: return GetParty()->GetContainerKind() == ckMyWork ? nullptr : new TfrmEcPatStatus(parent);
     case mcSettings: return new TZVEconomySettingsFrame(parent);
+    case mcOverView: TakeOverFromPlanner(command.param.params); break;
     case mcNew: ReceiveExportFile(command.param.params); break;
     case mcPatientPreView: AddPatientPreview(*qobject_cast<TRichView *>(target)); break;
     default: break;
     }
     return nullptr;
+}
+
+// An open register takes the patient by itself. Where there is none, he would stand at the desk, marked as arrived, and nobody be told.
+void TZVEconomyData::TakeOverFromPlanner(const TZVParamList &params)
+{
+    const PatientID patient(params.GetValue("PatientID").toInt());
+    TThisEcSession session;
+    if (patient && params.GetValue("ModuleOrigin").toInt() == miPlanner && SelectCashRegister(session))
+        ExecuteCommand(CashRegisterCommand({session.ecCashRegID, session.ecModuleID, session.ecCashRegName, session.ecModuleName}, patient));
 }
 
 Recordset TZVEconomyData::GetPatientRebateStatuses() const

@@ -39,6 +39,7 @@ private:
     QAction *CashRegisterAction(int position, bool payment);
     void OpenCashRegister(const TModuleAndCashRegItem &cashRegister, bool withPatient);
     void AddPatientPreview(TRichView &view) const;
+    void TakeOverFromPlanner(const TZVParamList &params);
     void HandleDiagnosisMessage(TModuleID sender, const QString &xml);
     void ReceiveExportFile(const TZVParamList &params);
     void OfferSummationView(int trSummationID);

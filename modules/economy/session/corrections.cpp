@@ -20,14 +20,17 @@ void ShowTransaction(int trMainID, TZVParty *party, const QString &cashRegName, 
 
 bool RefundPayment(int trMainID, int ecPaymentType, PatientID, TThisEcSession &session, TZVParty *party)
 {
-    int kind = pkCash;
+    TTrMain payment;
+    if (!payment.Load(trMainID))
+        return false;
+    // An invoice that nobody has paid is credited: there is no money to give back.
+    int kind = payment.IsUnpaidInvoice() ? pkInvoice : pkCash;
     if (ecPaymentType == pkCard) {
         TFormRefundType dialog;
         dialog.ShowModal();
         kind = dialog.RefundKind;
     }
-    TTrMain payment;
-    if (!kind || !payment.Load(trMainID) || (session.ecCashRegID < 1 && !SelectCashRegister(session)))
+    if (!kind || (session.ecCashRegID < 1 && !SelectCashRegister(session)))
         return false;
     session.OpenSession(FrameData()->user.userID);
     return TTrRefund(session, payment, kind, party).Save();

@@ -264,6 +264,15 @@ void TTrArticle::StoreClaim()
         OnClaimSaved(level);
 }
 
+void TTrArticle::Withdraw()
+{
+    if (!stored)
+        return;
+    DeleteStoredArticles({trArticleID});
+    stored = false;
+    trArticleID = trArticleClaimID = 0;
+}
+
 // The patient gets his money back; what the agreement reimburses stays.
 int TTrArticle::StoreReversal(PatientID patient, AddressID address) const
 {

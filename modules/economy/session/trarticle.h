@@ -46,6 +46,7 @@ public:
 
     // With addressOnly the line waits for a later payment, and gets no claim yet.
     void Save(bool print, PatientID patient, AddressID address, bool addressOnly);
+    void Withdraw();                                // deletes it again; it can be stored anew
     int StoreReversal(PatientID patient, AddressID address) const;
     void PrintSingleArticle() const;
 

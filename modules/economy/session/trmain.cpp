@@ -144,50 +144,68 @@ int TTrMain::Save(int payingPart)
         MessageDlgCaption(QObject::tr("New invoice"), QObject::tr("An  invoice or invoice basis must have a liable payer."), mtInformation, mbOK, {}, mbOK);
         return -1;
     }
-    {
-        const WaitCursor wait;
-        auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
-        AppendHead(head);
-        for (const auto &[field, text] : {std::pair("State", state), {"City", city}, {"District", district}, {"StateCode", stateCode},
-                                          {"CityCode", cityCode}, {"DistrictCode", districtCode}, {"ZipCode", zipCode}})
-            head.Set(field, text);
-        SetIfAny(head, "EcPaymentTypeID", ecPaymentTypeID);
-        if (ecPaymentType == pkInvoice) {
-            head.Set("InvoiceStatus1", invoiceStatus1 = newInvoice);
-            head.Set("InvoiceStatus2", invoiceStatus2 = newInvoice);
-        }
-        head.Post();
-
-        paidPart_ = payingPart;
-        articles->addressID = addressID;
-        articles->SaveArticles(false, payingPart, addressID, false);
-        for (const TTrArticle &line : articles->articles) {
-            if (line.payingPart != payingPart)
-                continue;
-            links.Append();
-            links.Set("TrArticleID", line.trArticleID);
-            links.Post();
-            subFee += line.fee;
-            subComp += line.compensation;
-            subTax += line.tax;
-            subUnits += line.units;
-        }
-        if (relativeID > 0) {
-            relative.Append();
-            relative.Set("RelativeID", relativeID);
-            relative.Set("Name", relativeName);
-            relative.Post();
-        }
-        if (copyCashRegCodes_)
-            AppendCodes(codes, Ask(&IEcClient::GetCashRegisterCodeValues, ecCashRegID), ilCashRegister);
-        if (copyPaymentTypeCodes_)
-            AppendCodes(codes, Ask(&IEcClient::GetPaymentTypeCodeValues, ecPaymentTypeID), ilPaymentType);
-        trMainID = Ask(&IEcClient::SavePayment, head, links, relative, codes);
+    std::vector<TTrArticle *> fresh;
+    for (TTrArticle &line : articles->articles)
+        if (!line.stored)
+            fresh.push_back(&line);
+    try {
+        StorePayment(payingPart);
+    } catch (...) {
+        // When the cashier gives this payment up, they would wait as pending articles and be asked of the patient once more.
+        guarded(nullptr, [&] { std::ranges::for_each(fresh, &TTrArticle::Withdraw); });
+        throw;
     }
     if (ecPaymentType == pkInvoice)
         guarded(nullptr, [this] { SaveInvoiceEvent(); });
     AfterStoring(true);
     return trMainID;
+}
+
+void TTrMain::StorePayment(int payingPart)
+{
+    const WaitCursor wait;
+    auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
+    AppendHead(head);
+    for (const auto &[field, text] : {std::pair("State", state), {"City", city}, {"District", district}, {"StateCode", stateCode},
+                                      {"CityCode", cityCode}, {"DistrictCode", districtCode}, {"ZipCode", zipCode}})
+        head.Set(field, text);
+    SetIfAny(head, "EcPaymentTypeID", ecPaymentTypeID);
+    if (ecPaymentType == pkInvoice) {
+        head.Set("InvoiceStatus1", invoiceStatus1 = newInvoice);
+        head.Set("InvoiceStatus2", invoiceStatus2 = newInvoice);
+    }
+    head.Post();
+
+    paidPart_ = payingPart;
+    articles->addressID = addressID;
+    articles->SaveArticles(false, payingPart, addressID, false);
+    for (const TTrArticle &line : articles->articles) {
+        if (line.payingPart != payingPart)
+            continue;
+        links.Append();
+        links.Set("TrArticleID", line.trArticleID);
+        links.Post();
+        subFee += line.fee;
+        subComp += line.compensation;
+        subTax += line.tax;
+        subUnits += line.units;
+    }
+    if (relativeID > 0) {
+        relative.Append();
+        relative.Set("RelativeID", relativeID);
+        relative.Set("Name", relativeName);
+        relative.Post();
+    }
+    if (copyCashRegCodes_)
+        AppendCodes(codes, Ask(&IEcClient::GetCashRegisterCodeValues, ecCashRegID), ilCashRegister);
+    if (copyPaymentTypeCodes_)
+        AppendCodes(codes, Ask(&IEcClient::GetPaymentTypeCodeValues, ecPaymentTypeID), ilPaymentType);
+    trMainID = Ask(&IEcClient::SavePayment, head, links, relative, codes);
+}
+
+bool TTrMain::IsUnpaidInvoice() const
+{
+    return ecPaymentType == pkInvoice && invoiceStatus2 == newInvoice;
 }
 
 void TTrMain::SaveInvoiceEvent() const

@@ -63,8 +63,10 @@ public:
     virtual bool Load(int trMainID);
     void Print() override;
     TTrArticle *FindArticle(int trArticleID) const { return articles->FindArticle(trArticleID); }
+    bool IsUnpaidInvoice() const;
 
 private:
+    void StorePayment(int payingPart);
     void SaveInvoiceEvent() const;
     TPayingParty PayerToPrint() const;
     Recordset PrintArticles(const std::vector<const TTrArticle *> &lines) const;

@@ -69,6 +69,25 @@ private slots:
         for (const char *text : {"Receipt", "Persson, Karl", "Number 5", "103 Intyg, Vuxen", "Total: 252,50", "Of which VAT: 50,50"})
             QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
         QCOMPARE(d.Lines(), QStringList());
+
+        d.Expect({pay});                // Enter is still held down
+        QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r", true);
+        QApplication::sendEvent(d.List("cxGridArticle")->SubTreeList, &held);
+        QCOMPARE(d.NewPayments(), 1);
+    }
+
+    void incrementalSearchFollowsTheName()
+    {
+        Desk d;
+        TZVEconomySettings{.enableIncSearch = true}.Save(1);
+        d.Open(karl);
+        TZVTreeList &list = *d.List("cxGridArticle");
+        QTest::keyClicks(list.SubTreeList, "pro");
+        QCOMPARE(list.GetRowCount(), 6);
+        QCOMPARE(list.GetFocusedRow()->GetText(2), "Provtagning");
+        d.Expect({payQuietly});
+        QTest::keyClick(list.SubTreeList, Qt::Key_Return);
+        QCOMPARE(Fee(d.Last()), 100);
     }
 
     void refusesARegisterThatIsNotTheUsers()
@@ -346,6 +365,8 @@ private slots:
         d.Expect({Enter("EditDiagnosisCode", "J45.1"), fee, payQuietly, fee, Desk::Cancel, fee, payQuietly});
         d.Article("Nybesök");
         QCOMPARE(errors.count, 1);
+        const QString waiting = "TrArticle WHERE EcModuleID = 2 AND TrMainID IS NULL AND DeletedBy IS NULL";
+        QCOMPARE(d.Count(waiting), 0);          // he may give it up now
         d.desk.clinic.Run("DROP TRIGGER Fails");
         for (int attempt = 0; attempt < 2; ++attempt) {
             QCOMPARE(d.Lines(), QStringList{"301 Nybesök"});
@@ -353,7 +374,7 @@ private slots:
         }
         QCOMPARE(Fee(d.Last()), 100);
         QCOMPARE(d.Last().Double("SubComp"), 800);
-        QCOMPARE(d.Count("TrArticle WHERE EcModuleID = 2 AND TrMainID IS NULL AND DeletedBy IS NULL"), 0);
+        QCOMPARE(d.Count(waiting), 0);
         QCOMPARE(d.Count("TrArticle WHERE TrMainID > 6 AND DiagnoseCode = 'J45.1'"), 2);
         QCOMPARE(d.desk.clinic.Value("SELECT AckReimbursement FROM EcContract").toLongLong(), Amount(25800).Count());
     }
@@ -396,7 +417,7 @@ private slots:
         QCOMPARE(d.Lines(), QStringList{"103 Intyg"});
         QVERIFY(Trigger(*d.frame, "ButtonRegister"));
         QCOMPARE(Fee(d.Last()), 252.5);
-        QCOMPARE(d.Count("TrArticle WHERE PatientID = 515 AND TrMainID IS NULL"), 0);
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 515 AND TrMainID IS NULL AND DeletedBy IS NULL"), 0);
     }
 
     void anotherPatientWaitsUntilTheDialogIsAnswered()

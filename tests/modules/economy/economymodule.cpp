@@ -54,6 +54,24 @@ private slots:
         QCOMPARE(opened, QStringList({"1/516", "2/516", "1/"}));
     }
 
+    void thePlannersPatientOpensTheRegister()
+    {
+        RegisterDesk siv;
+        TZVdaModule &module = *siv.desk.Show(0, 0).FindModule(miEconomy);
+        QStringList opened;
+        module.owner.executeCommand = [&](QObject *, const QString &text) {
+            const TZVParamList params = TZVMacroCommand(text).module.param.params;
+            opened << params.GetValue("EcCashRegName") + '/' + params.GetValue("EcPatientID");
+        };
+        const Answers told;
+        for (const char *change : {"UPDATE EcCashReg SET Name = 'Kassa A' WHERE EcCashRegID = 1", "DELETE FROM EcCashRegUser"}) {
+            siv.desk.clinic.Run(change);
+            siv.desk.active->ExecuteCommand("miEconomy;mcOverView;-1:ModuleOrigin|116:PatientID|516");
+        }
+        QCOMPARE(opened, QStringList{"Kassa A/516"});
+        QCOMPARE(told.texts, QStringList{"No cash registers available on current unit or to current user"});
+    }
+
     void miniAndOverviewShowThePatientsStatus()
     {
         RegisterDesk anna("anna");

@@ -51,6 +51,7 @@ private slots:
     {
         RegisterDesk siv;
         siv.Open(janis);
+        QCOMPARE(siv.Texts("ZVTreeListPendingArticle", 4), QStringList({"C", "C"}));      // both wait for his company, one usually paid by patients
         siv.Expect({[](QWidget &dialog) {
             dialog.findChild<QCalendarWidget *>()->setSelectedDate(QDate(2024, 6, 3));
             RegisterDesk::OK(dialog);

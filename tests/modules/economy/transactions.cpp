@@ -102,6 +102,18 @@ private slots:
         QCOMPARE(pending(), 0);
     }
 
+    void anUnpaidInvoiceIsCreditedWithoutCash()
+    {
+        Desk d;
+        TThisEcSession session = At(1);
+        for (const auto &[payment, status, kind] : {std::tuple(1, "N", pkInvoice), {2, "P", pkCash}}) {
+            d.desk.clinic.Run("UPDATE TrMain SET EcPaymentType = 2, InvoiceStatus2 = ? WHERE TrMainID = ?", {status, payment});
+            d.Expect({Desk::OK});
+            QVERIFY(RefundPayment(payment, pkInvoice, karl, session, nullptr));
+            QCOMPARE(d.Last().Int("EcPaymentType"), int(kind));
+        }
+    }
+
     void thePayerOnPaperIsTheOneWhoPaid()
     {
         Desk d;
