@@ -303,7 +303,8 @@ void EcPatientArea::StartDialogue(bool force)
         SelectPatient();
     if ((force || (settings_.OpenWhoAndWhereDialogueOnReset() && !patientDialogPending && !whoAndWhereDone)) && units_->AskWhoAndWhere())
         whoAndWhereDone = true;
-    else if (!ZVTreeListPendingArticle->SubTreeList->hasFocus() || currentWidget() != pendingPage_)     // what is pending comes first
+    // What is pending comes first. The window is not active yet when the choice of a patient has just closed.
+    else if (window()->focusWidget() != ZVTreeListPendingArticle->SubTreeList || currentWidget() != pendingPage_)
         hooks_.focusStartControl();
 }
 
@@ -320,9 +321,9 @@ bool EcPatientArea::ChooseCompanyAddress(bool preset)
     return true;
 }
 
-void EcPatientArea::ChooseCompany()
+void EcPatientArea::ChooseCompany(AddressID known)
 {
-    ChooseCompanyAddress(false);
+    known ? session_.SetPayingParty(known, false) : void(ChooseCompanyAddress(false));
     ShowCompany();
     hooks_.updateToolButtons();
     units_->ApplyAgreementOfAddress(session_.addressID);

@@ -51,7 +51,7 @@ public:
     void ChangePatient(PatientID patient);              // from outside; asks before a new payment is dropped
     void PatientTextPayload(const QString &text);
     void StartDialogue(bool force);
-    void ChooseCompany();
+    void ChooseCompany(AddressID known = {});           // asks where none is known
     void ShowCompany();
     bool SelectRelative();                              // false: the session keeps whom it had
 

@@ -43,6 +43,10 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart
     NewPayment().addressID = {};
     if (session_.claimEditMode)
         return SaveClaimVersion(payingPart);
+    // A pending article that waits for a company says itself for which.
+    if (const auto &lines = articleArray_->articles; payingPart == ppOther && !session_.addressID)
+        if (const auto line = std::ranges::find_if(lines, [](const TTrArticle &one) { return one.payingPart == ppOther && one.addressID; }); line != lines.end())
+            patient_->ChooseCompany(line->addressID);
     if (payingPart == ppOther && articleArray_->fromStructureArticle && settings_.AutoSaveOthersPartOfStrArticle()) {
         if (!session_.addressID)
             SelectCompanyForPayment();

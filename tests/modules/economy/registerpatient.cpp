@@ -51,7 +51,6 @@ private slots:
     {
         RegisterDesk siv;
         siv.Open(janis);
-        QCOMPARE(siv.Texts("ZVTreeListPendingArticle", 4), QStringList({"C", "C"}));      // both wait for his company, one usually paid by patients
         siv.Expect({[](QWidget &dialog) {
             dialog.findChild<QCalendarWidget *>()->setSelectedDate(QDate(2024, 6, 3));
             RegisterDesk::OK(dialog);
@@ -70,6 +69,21 @@ private slots:
         QVERIFY(answers.texts.value(1).startsWith("Somebody else"));
         QCOMPARE(siv.desk.clinic.Value("SELECT TrArticleID FROM TrArticle WHERE DeletedBy IS NOT NULL").toInt(), 9);
         QCOMPARE(list.GetRowCount(), 0);
+    }
+
+    void whatWaitsForACompanyIsNotAskedOfThePatient()
+    {
+        RegisterDesk siv;
+        siv.Open(janis);
+        QCOMPARE(siv.Texts("ZVTreeListPendingArticle", 4), QStringList({"C", "C"}));      // also the one that patients usually pay
+        siv.List("ZVTreeListPendingArticle")->SetSelectedRow(1);
+        QString proposed;
+        siv.Expect({[&](QWidget &dialog) {
+            proposed = dialog.windowTitle() + ' ' + dialog.findChild<QLabel *>("LabelPayer")->text();
+            RegisterDesk::Cancel(dialog);
+        }});
+        QTest::keyClick(siv.List("ZVTreeListPendingArticle")->SubTreeList, Qt::Key_Return);
+        QCOMPARE(proposed, "Payment type - Other Byggbolaget");
     }
 
     void previousPaymentsAreListedAndPrinted()
