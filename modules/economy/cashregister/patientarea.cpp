@@ -323,7 +323,7 @@ bool EcPatientArea::ChooseCompanyAddress(bool preset)
 
 void EcPatientArea::ChooseCompany(AddressID known)
 {
-    known ? session_.SetPayingParty(known, false) : void(ChooseCompanyAddress(false));
+    known ? session_.SetPayingParty(known, true) : void(ChooseCompanyAddress(false));       // one that nobody chose leaves with the patient
     ShowCompany();
     hooks_.updateToolButtons();
     units_->ApplyAgreementOfAddress(session_.addressID);

@@ -84,6 +84,8 @@ private slots:
         }});
         QTest::keyClick(siv.List("ZVTreeListPendingArticle")->SubTreeList, Qt::Key_Return);
         QCOMPARE(proposed, "Payment type - Other Byggbolaget");
+        Area(siv).ShowPatient(PatientID(karl));
+        QCOMPARE(Label(siv, "LabelCompanyName"), "");
     }
 
     void previousPaymentsAreListedAndPrinted()
