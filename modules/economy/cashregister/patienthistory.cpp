@@ -240,7 +240,8 @@ QWidget *EcPatientArea::PendingPage()
     on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [pay](QKeyEvent *key) {
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
             key->accept();
-            pay();
+            if (!key->isAutoRepeat())           // it may have chosen the patient, and still be held down
+                pay();
         }
     });
     on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &EcPatientArea::ShowPendingPreview);
