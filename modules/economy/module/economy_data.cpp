@@ -306,12 +306,13 @@ QWidget *TZVEconomyData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand
     return nullptr;
 }
 
-// An open register takes the patient by itself. Where there is none, he would stand at the desk, marked as arrived, and nobody be told.
+// An open register takes an arriving patient by itself. Where there is none, he would stand at the desk and nobody be told. The
+// registers pass over a patient of the waiting list; he comes this way too.
 void TZVEconomyData::TakeOverFromPlanner(const TZVParamList &params)
 {
     const PatientID patient(params.GetValue("PatientID").toInt());
     TThisEcSession session;
-    if (patient && params.GetValue("ModuleOrigin").toInt() == miPlanner && SelectCashRegister(session))
+    if (patient && params.Has("ModuleOrigin") && SelectCashRegister(session))
         ExecuteCommand(CashRegisterCommand({session.ecCashRegID, session.ecModuleID, session.ecCashRegName, session.ecModuleName}, patient));
 }
 
