@@ -64,9 +64,11 @@ private:
 
 const char karl[] = "Journal:7:516#", maria[] = "Journal:7:515#", overview[] = "miDictate;mcOverView;-1:", dictate[] = "miDictate;mcNew;vsNew:-1:";
 
+// One message leads to the next, and a busy machine may come to only one of them in a given time.
 void Settle()
 {
-    QTest::qWait(20);
+    for (int round = 0; round < 10; ++round)
+        QTest::qWait(2);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
