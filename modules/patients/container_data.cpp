@@ -51,6 +51,17 @@ bool TZVPatientPropertyData::PrintPatientCard()
     return manager.Execute();
 }
 
+// Every open casebook of the patient shows and prints what is stored now.
+static void ShowStoredPatient(PatientID id)
+{
+    const TZVPatient patient = FrameData()->LoadPatient(id);
+    for (IFramesetContainer *const container : FrameData()->GetContainers())
+        if (container->GetParty()->GetPatient().patientID == id)
+            container->GetParty()->SetPatient(patient);
+    for (TZVdaModule *const module : FrameData()->GetFirstContainerModules().mid(0, 1))
+        module->NotifyContainer(nfContainer | nfMainWindow, nkCaption);
+}
+
 TfrmPatientPropertyEdit::TfrmPatientPropertyEdit(QWidget *parent) : TZVToolFrame(parent), tab_(new TfrmPatientPropertyTab)
 {
     using namespace ui;
@@ -107,10 +118,8 @@ bool TfrmPatientPropertyEdit::Save()
     TZVToolFrame::Save();
     if (!tab_->SaveAll())
         return false;
-    if (const PatientID id = GetParty()->GetPatient().patientID) {
-        GetParty()->SetPatient(FrameData()->LoadPatient(id));
-        NotifyOwner(nfContainer | nfMainWindow, nkCaption);
-    }
+    if (const PatientID id = GetParty()->GetPatient().patientID)
+        ShowStoredPatient(id);
     DataSaved();
     return true;
 }
@@ -167,6 +176,7 @@ static bool Edit(const PatientAttributes::TXMLPatientAttributes &data, PatientID
     if (dialog.exec() != QDialog::Accepted)
         return false;
     patient = dialog.GetPatientID();
+    ShowStoredPatient(patient);
     return true;
 }
 

@@ -275,6 +275,25 @@ private slots:
         QCOMPARE(TextOf(On<TAttrib_Patient>(*second), field), "2");
     }
 
+    void everyOpenCasebookHasTheNewName()
+    {
+        CaseBooks desk;
+        const TZVParty &other = *desk.Show(4711, 9).GetParty();
+        desk.Show(4711, 7);
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(Type(On<TAttrib_Patient>(*edit), "edtPatLastName", "Ek") && Trigger(*edit, "btnSave"));
+        QCOMPARE(other.GetPatient().name, "Ek, Per");
+        const auto data = NewPatientAttributes();
+        data.Patient().SetName("Alm, Per");
+        AnswerDialog([](QWidget &comparison) {
+            AnswerDialog([](QWidget &dialog) { QVERIFY(Trigger(dialog, "btnOk")); });
+            QVERIFY(Trigger(comparison, "btnUpdate") && Trigger(comparison, "btnOK"));
+        });
+        PatientID per(4711);
+        QVERIFY(UpdatePatient(data, per));
+        QCOMPARE(other.GetPatient().name, "Alm, Per");
+    }
+
     void choosesTheFamilyDoctor()
     {
         CaseBooks desk;
