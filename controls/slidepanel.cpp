@@ -40,6 +40,8 @@ void SetWidthInSplitter(QWidget *panel, int width)
     if (!splitter || splitter->count() < 2)
         return;
     QList<int> sizes = splitter->sizes();
+    if (sizes == QList<int>(sizes.size(), 0))
+        return;                 // not shown yet: it asks for the wanted sizes itself
     const int own = splitter->indexOf(panel), neighbour = own ? own - 1 : 1;
     sizes[neighbour] += sizes[own] - width;
     sizes[own] = width;
@@ -119,6 +121,8 @@ void TZVSlidePanel::SetOpenWidth(int width)
 {
     width_ = width;
     updateGeometry();
+    if (state_ == spFixed)
+        SetWidthInSplitter(this, width);
 }
 
 void TZVSlidePanel::SetCaption(const QString &caption)
@@ -130,6 +134,7 @@ void TZVSlidePanel::SetBare(bool on)
 {
     bare_ = on;
     head_->setVisible(!on);
+    setMinimumWidth(on ? 41 : 120);         // a column of pictures is of use too
     SlideScrollBox->viewport()->setAutoFillBackground(!on);
 }
 
@@ -167,7 +172,7 @@ void TZVSlidePanel::Open(bool over)
         const int width = width_;
         inner_->setParent(this);
         strip_->hide();
-        setMinimumWidth(120);
+        setMinimumWidth(bare_ ? 41 : 120);
         setMaximumWidth(QWIDGETSIZE_MAX);
         width_ = width;
         updateGeometry();

@@ -116,6 +116,8 @@ private slots:
         Trigger(client.window, "act13SelectCareSupply");        // for all casebooks from now on
         client.Open("Journal:7:4711#");
         QCOMPARE(client->GetActiveContainer()->GetParty()->GetDate(), DateTime(QDate(2024, 6, 10)));
+        client->form.Splitter1->setSizes({60, 1000});
+        QCOMPARE(client->form.SlidNavigator->width(), 60);
         bool hidden = false;
         AnswerDialog([&](QWidget &dialog) {
             hidden = !client->isVisible() && !FrameData();
@@ -124,6 +126,7 @@ private slots:
         Trigger(client.window, "act01ChangeUser");
         QVERIFY(hidden && client->isVisible());
         QCOMPARE(client->windowTitle(), "ZRK:Siv Norén");
+        QCOMPARE(client->form.SlidNavigator->width(), 170);
         QCOMPARE(client->containers->Count(), 1);
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Session WHERE Ended IS NULL").toInt(), 1);
         client->GetMyWorkContainer()->GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));       // since yesterday
