@@ -44,7 +44,7 @@ private:
                 && std::ranges::none_of(owners, [=](QWidget *one) { return static_cast<QAbstractButton *>(one)->text() == button->text(); }))      // does the same
                 owners << button;
         for (const auto *const label : frame->findChildren<QLabel *>())
-            if (label->buddy() && label->isVisible() && QKeySequence::mnemonic(label->text()) == key)
+            if (label->buddy() && label->buddy()->isEnabled() && label->isVisible() && QKeySequence::mnemonic(label->text()) == key)
                 owners << label->buddy();
         for (auto *const pages : frame->findChildren<QTabBar *>())
             if (pages->isVisible() && PageOf(*pages, key) >= 0)
