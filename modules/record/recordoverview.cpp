@@ -176,17 +176,17 @@ void RecordOverviewBase::Discontinue()
     const DataRow *const current = CurrentRow();
     if (!current)
         return;
-    const DataRow row = *current;       // the list may be loaded again behind the dialog
-    const RecordRows record = Module().GetRow(row.id);
+    const DataRowID id = current->id;   // the list may be loaded again behind the dialog
+    const RecordRows record = Module().GetRow(id);
     const DiscontinueForm form = Discontinuing(record);
     DiscontinueDialog dialog(this, form, record);
     if (dialog.ShowModal() != mrOk)
         return;
-    Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), dialog.GetEndDate());
+    Module().DiscontinueRow(id, record.Int("Version"), dialog.GetComment(), dialog.GetEndDate());      // the one that the dialog showed
     // In this order: who hears of a new row takes it for a current one.
     if (form.announcesNewRow)
         PostDataRowNew();
-    PostDataRowUpdated(row.id);
+    PostDataRowUpdated(id);
     Refresh();
 }
 

@@ -1,4 +1,5 @@
 #include "controls/modulebar.h"
+#include "core/facade/drfacade.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_edit.h"
 #include "modules/diagnoses/warning/warning_overview.h"
@@ -62,6 +63,12 @@ private slots:
         QTRY_COMPARE(Texts(*list), QStringList({"Current", "Jod", "Nickel", "Discontinued"}));
         QVERIFY(HasBarButton());
 
+        // What a colleague has written since the list was read is shown, and nothing typed here is refused for it.
+        const auto server = CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost");
+        Recordset changed = server->GetDataRows(desk.session.ticket, CaseBookID(7), PatientID(515));
+        changed.Set("Comment", "");
+        changed.Post();
+        server->SaveDataRows(desk.session.ticket, changed);
         for (int left = 2; left > 0; --left) {
             list->TreeList->SetSelectedRow(1);
             AnswerDialog([](QWidget &dialog) {
