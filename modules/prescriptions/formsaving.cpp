@@ -1,6 +1,7 @@
 #include "controls/fields/typedfield.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "modules/prescriptions/formeditor.h"
 
 bool FormEditor::Save()
@@ -16,6 +17,8 @@ bool FormEditor::Save()
                         && (IsNew() || MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) == mrYes);
     const bool sends = hasForm && Output() == outElectronic && IsToBeSent();
     isReceiverChosen = false;
+    if (IsSigning() && (prints || sends))
+        Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
     if ((prints && !(isPrinted_ = PrintForm())) || (sends && !(isReceiverChosen = ChooseReceiver())))
         return false;
 

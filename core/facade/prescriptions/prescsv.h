@@ -72,6 +72,8 @@ public:
     // Of the session's own user only. A wrong one counts as a failed login.
     virtual bool CheckPassword(const Ticket &ticket, const QString &userName, const QString &password) = 0;
     virtual Recordset GetLoginNames(const Ticket &ticket) = 0;                              // LoginName, SSOName of that user
+    // Before a prescription is printed or sent: erMayNotSign when the caller may not sign what is stored for this prescriber.
+    virtual void NeedMaySign(const Ticket &ticket, AnyUserID prescriber) = 0;
 };
 
 using CoPrescSV = Remote<IPrescSV>;

@@ -2,6 +2,7 @@
 #include "controls/fields/typedfield.h"
 #include "controls/previewslide.h"
 #include "controls/recordheader.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "frames/rowcommand.h"
 #include "framework/customsettings.h"
 #include "modules/prescriptions/aids/aid_search.h"
@@ -386,6 +387,8 @@ bool TfrmAidEdit::AskForOutput()
 {
     const auto confirms = [](const QString &question) { return MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes; };
     sending_.reset();
+    if (IsSigning())
+        Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
     if (Output() == outPrinter && !isPrinted_ && (IsNew() || confirms(tr("Would you like to print modified prescriptions ?"))))
         return isPrinted_ = PrintLines();
     if (Output() == outElectronic

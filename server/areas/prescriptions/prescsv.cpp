@@ -220,6 +220,13 @@ public:
         NeedOneOf(call, {miPrescription, miAidProvisions});
         return store.Read("SELECT LoginName, SSOName FROM UserAccount WHERE UserID = ?", {call.user});
     }
+    void NeedMaySign(const Ticket &ticket, AnyUserID prescriber) override
+    {
+        Call call(store, ticket, 0);
+        NeedOneOf(call, {miPrescription, miAidProvisions, miPrescriptionDk});
+        if (const UserID owner = call.User(prescriber); owner != call.user && !call.MaySignFor(owner))
+            throw ServerError(erMayNotSign);
+    }
 
 private:
     Recordset Entries(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &where = {}, const SqlValues &values = {})

@@ -469,6 +469,11 @@ private slots:
         TfrmPrescriptionEdit &form = *desk.New("Printer");
         QVERIFY(Prescribe(form, "dol"));
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        {
+            // Who may not sign is refused before the printers are asked for.
+            const QScopedValueRollback prescriber(desk.active->GetParty()->workFor, desk.session.GetUser(UserDataID(100018)));
+            QVERIFY(Trigger(form, "btnSign"));
+        }
         QVERIFY(!form.Save());
         QCOMPARE(desk.Count("PrescSV") + desk.Count("PrescSVForm"), 4);
 
