@@ -12,6 +12,7 @@ bool FormEditor::Save()
     }
     if (lines_.isEmpty() || !ValidateLines())
         return false;
+    EditFrameBase::Save();              // may ask for day and prescriber, which paper and pharmacy have to learn as well
     const bool hasForm = !LinesOnForm().isEmpty();
     const bool prints = hasForm && Output() == outPrinter && !isPrinted_
                         && (IsNew() || MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) == mrYes);
@@ -22,7 +23,6 @@ bool FormEditor::Save()
     if ((prints && !(isPrinted_ = PrintForm())) || (sends && !(isReceiverChosen = ChooseReceiver())))
         return false;
 
-    EditFrameBase::Save();
     {
         // The lists learn of it also when only a part was stored, or the sending fails.
         const auto announce = qScopeGuard([this] {

@@ -486,6 +486,9 @@ private slots:
                 Type(*dialog, "EditInfo", "Ring innan"), Trigger(*dialog, "btnOk") || Trigger(*dialog, "btnOK");
         });
         confirming.start(5);
+        // The casebook asks for day and prescriber at the first record.
+        desk.active->GetParty()->SetUseTime(true);
+        desk.active->events.chooseDate = [&] { desk.active->GetParty()->workFor = desk.session.GetUser(UserDataID(100014)); };
         // The paper is out when the server refuses: the second attempt gives no other.
         desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON PrescSVForm BEGIN SELECT RAISE(ABORT, 'full'); END");
         QVERIFY(ErrorOf([&] { form.Save(); }) != -1);
@@ -493,6 +496,7 @@ private slots:
         QVERIFY(form.Save());
         QCOMPARE(printer.jobs, 3);
         QCOMPARE(desk.Form()[0].Text("PrescribersComment"), "Ring innan");
+        QVERIFY2(printer.words.contains("9000014") && desk.Form()[0].Int("OwnedBy") == 100014, qPrintable(printer.words));
         QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period:") && printer.words.contains("Dispenses 13"), qPrintable(printer.words));
         QCOMPARE(desk.Form()[1].RecordCount(), 5);
     }
