@@ -123,8 +123,10 @@ void TZVFramesetContainer::ShowFrame(TZVFrame *frame)
     if (!page)
         return;
     page->focused = page->PaneOf(frame);
+    QWidget *chosen = frame->focusWidget();
     tabs_->setCurrentWidget(page);
-    QWidget *const chosen = frame->focusWidget();
+    if (!chosen && !frame->focusProxy())
+        chosen = frame->focusWidget();      // the first field, to which Qt gives the focus of a page that comes up
     (chosen && chosen->isEnabled() ? chosen : frame)->setFocus();
     UpdateTab(page);
 }

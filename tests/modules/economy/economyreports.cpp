@@ -225,8 +225,10 @@ private slots:
     void theInstantReportSumsListsAndPrints()
     {
         LedgerDesk siv;
+        siv.Show("CompanyOverview");            // it has the focus
         EconomyFrame *const frame = siv.Show("CustReports", {{"ReportType", "InstantReport"}});
         QCOMPARE(frame->windowTitle(), "Instant report - Kassan");
+        QVERIFY(frame->findChild<QRadioButton *>("RadioButtonListAll")->hasFocus());        // the chosen one, not the first
         SetPeriod(*frame, 1);
         QVERIFY(!Trigger(*frame, "ButtonEditCondition") && Trigger(*frame, "RadioButtonSum"));
         siv.Expect({[](QWidget &dialog) {
