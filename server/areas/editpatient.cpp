@@ -112,7 +112,7 @@ public:
     // The domicile first: who takes one address takes that.
     Recordset GetPatientAddresses(const Ticket &ticket, PatientID patient) override
     {
-        return Rows(ticket, "SELECT a.* FROM PatientAddress a WHERE a.PatientID = ? ORDER BY COALESCE(a.Domiciled, 0) DESC, a.PatientAddressID", patient);
+        return Rows(ticket, "SELECT a.* FROM PatientAddress a WHERE a.PatientID = ? ORDER BY a.Domiciled DESC, a.PatientAddressID", patient);
     }
     void SavePatientAddresses(const Ticket &ticket, const Recordset &addresses) override
     {
