@@ -176,6 +176,8 @@ public:
         } else if (const Recordset stored = talons.Get(sent("TalonID").toString()); !stored.IsEmpty()) {
             for (const char *name : {"JournalTypeID", "UnitID", "OwnedBy", "Serie", "Number", "Status", "Reported"})
                 own.emplace_back(name, SqlValue::Of(*store.Tables().Get("Talon").Find(name), stored.Value(name)));
+            if (rows.IsWritten(0, rows.Field(u"EndDate")) && sent("EndDate").isNull())      // opened again: to be closed and reported anew
+                own = own.first(5) + SqlColumns{{"Status", nullptr}, {"Reported", nullptr}};
         } else {
             throw ServerError(erNoRecordAffected, "Talon");
         }

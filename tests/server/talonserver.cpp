@@ -108,6 +108,15 @@ private slots:
         QCOMPARE(now.Date("EndDate"), DateTime(QDate(2024, 6, 14)));
         QCOMPARE(ErrorOf([&] { SaveWith(*Talon(), anna, stale, {}); }), erModifyNotLastVersion);
         QCOMPARE(Talon()->GetTalonVersion(anna, Sample(2), 1, north)[0].Text("Comment"), "Kontrole pēc mēneša");
+
+        // A reported one stays so when it is corrected, but has to be reported anew once it was opened again.
+        const int current = Talon()->GetCurrentTalons(anna, north).RecordCount();
+        SaveWith(*Talon(), anna, read(Sample(4)), {{"Comment", "Labots"}});
+        QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), current);
+        SaveWith(*Talon(), anna, read(Sample(4)), {{"EndDate", QVariant::fromValue(EmptyDate)}});
+        SaveWith(*Talon(), anna, read(Sample(4)), {{"EndDate", QDate(2024, 5, 18)}});
+        QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), current + 1);
+        QCOMPARE(read(Sample(4))[0].Text("Status"), "");
     }
 
     void theSecondWorkstationWaitsForItsNumber()
