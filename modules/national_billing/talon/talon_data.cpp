@@ -29,7 +29,7 @@ int TZVTalonData::CountOpenTalons() const
     return Ask(&ITalonLv::GetOpenTalonCount, GetParty()->GetPatient().patientID, FrameData()->unitID);
 }
 
-Recordset TZVTalonData::BuildTalonPreview(TfrmPreViewRich &preview, const QString &id, int version)
+Recordset TZVTalonData::BuildTalonPreview(TfrmPreViewRich &preview, const QString &id, int version, bool namesPatient)
 {
     const INameValue &manipulationNames = CoTalonCodes::ManipulationCodes(), &groupNames = CoTalonCodes::PatientGroupCodes();
     const WaitCursor wait;
@@ -40,10 +40,14 @@ Recordset TZVTalonData::BuildTalonPreview(TfrmPreViewRich &preview, const QStrin
         return talon;
     preview.BeginUpdate();
     const auto end = qScopeGuard([&] { preview.EndUpdate(); });
-    preview.Head->SetCols(2);
+    preview.Head->SetCols(namesPatient ? 3 : 2);
     preview.Head->SetImage(Icon("talon"));
     preview.Head->GetColumn(0)->SetCaption(tr("Talon"));
     preview.Head->GetColumn(1)->SetCaption(FrameData()->GetUser(talon.Get<UserDataID>("OwnedBy")).initial);
+    if (namesPatient) {
+        const TZVPerson patient = FrameData()->LoadPerson(talon.Get<PatientID>("PatientID"));
+        preview.Head->GetColumn(2)->SetCaption(patient.name + "  " + patient.GetCodeNumberText());
+    }
     preview.Deleted = talon.Bool("Deleted");
     preview.AddTextRow(tr("Start date:"), DateToDisplayString(false, talon.Date("StartDate")));
     preview.AddTextRow(tr("End date:"), DateToDisplayString(false, talon.Date("EndDate")));

@@ -50,7 +50,7 @@ public:
 
     static std::vector<ListedTalon> TalonsOf(PatientID patient);
     // Answers the Talon's own row, of that version; -1 is the newest.
-    static Recordset BuildTalonPreview(TfrmPreViewRich &preview, const QString &talon, int version = -1);
+    static Recordset BuildTalonPreview(TfrmPreViewRich &preview, const QString &talon, int version = -1, bool namesPatient = false);
     static bool ConfirmAnother(int openTalons);         // before a new one
     static void AnnounceChange();                       // to the lists and modules of "My work" and of all casebooks
     static QString EditCommand(const QString &talon);

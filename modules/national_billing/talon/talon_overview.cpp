@@ -184,6 +184,12 @@ TfrmTalonView::TfrmTalonView(QWidget *parent) : ViewFrame(parent, tr("View Talon
     OfferVersions([this] { return Ask(&ITalonLv::GetTalonVersions, key.Text()); });
 }
 
+// "My work" has no card that tells whose it is.
+Recordset TfrmTalonView::ShowRow(int version)
+{
+    return shown_ = TZVTalonData::BuildTalonPreview(*PreView, key.Text(), version, !GetParty()->GetPatient().patientID);
+}
+
 // The view may stand in "My work"; a Talon is written in its casebook.
 void TfrmTalonView::Edit()
 {

@@ -58,7 +58,7 @@ public:
     explicit TfrmTalonView(QWidget *parent);
 
 protected:
-    Recordset ShowRow(int version) override { return shown_ = TZVTalonData::BuildTalonPreview(*PreView, key.Text(), version); }
+    Recordset ShowRow(int version) override;
     void Edit() override;
 
 private:

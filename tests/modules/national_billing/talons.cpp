@@ -232,7 +232,9 @@ private slots:
                                              "Talon can only be deleted by owner."}));
         QVERIFY(Trigger(*list, "btnView"));
         Settle();
-        QVERIFY(desk.active->GetActiveFrame()->findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("I10, Primāra hipertensija"));
+        const auto &preview = *desk.active->GetActiveFrame()->findChild<TfrmPreViewRich *>();
+        QVERIFY(preview.RichView1->toPlainText().contains("I10, Primāra hipertensija"));
+        QVERIFY(preview.Head->GetColumn(2)->GetCaption().startsWith("Ozols, Jānis  "));
     }
 
     void closedTalonsAreReported()
