@@ -8,6 +8,13 @@ void OpenBills(TZVMiniFrame &mini)
 }
 }
 
+// Bills are also written, completed and invoiced in casebooks.
+TfrmEconomyDkMiniBillsToDo::TfrmEconomyDkMiniBillsToDo(QWidget *parent) : GridMini(parent, tr("Bills : ToDo"))
+{
+    SetMessageFlags(hfAnyParty);
+    ReloadAlsoOn(amPrivateUpdate);
+}
+
 void TfrmEconomyDkMiniBillsToDo::Activate()
 {
     OpenBills(*this);

@@ -6,7 +6,7 @@ class TfrmEconomyDkMiniBillsToDo : public GridMini {
     Q_OBJECT
 
 public:
-    explicit TfrmEconomyDkMiniBillsToDo(QWidget *parent) : GridMini(parent, tr("Bills : ToDo")) {}
+    explicit TfrmEconomyDkMiniBillsToDo(QWidget *parent);
     void Activate() override;
 
 protected:
