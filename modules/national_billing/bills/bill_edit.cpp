@@ -320,7 +320,7 @@ void TfrmEconomyDkEditBill::ChooseCardStatus(PatientCardStatus status)
 void TfrmEconomyDkEditBill::RegisterCardIfRead()
 {
     if (!IsSetByProgram(bill_.CardStatus()) && Ask(&IEDkClient::CheckPatientDate, bill_.patientID, bill_.created))
-        SetCardStatus(pcsRegistered);
+        ChooseCardStatus(pcsRegistered);
 }
 
 void TfrmEconomyDkEditBill::CardRead(const QString &payload)
@@ -430,7 +430,7 @@ bool TfrmEconomyDkEditBill::Save()
 
 bool TfrmEconomyDkEditBill::MayBeSaved()
 {
-    if (!Validate())
+    if (!isValidated_ && !Validate())
         return false;
     if (GetAgreementRow(cbxAgreement)->autoComplete) {
         closed_ = Edited().billDate;
@@ -481,7 +481,12 @@ void TfrmEconomyDkEditBill::btnSendInvoiceClick()
         if (Save())
             bills << key.Number();
     };
-    if (dialog.ShowModal() == mrOk || dialog.HasBills())
+    TModalResult answer;
+    {
+        const QScopedValueRollback once(isValidated_, true);        // a warning is answered once
+        answer = dialog.ShowModal();
+    }
+    if (answer == mrOk || dialog.HasBills())
         CloseFrame();
 }
 

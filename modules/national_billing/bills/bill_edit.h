@@ -64,4 +64,5 @@ private:
     DkPatientData patientData_;
     std::optional<DateTime> closed_;    // what the save under way completes it with
     bool completing_ = false;
+    bool isValidated_ = false;          // the dialog that sends the invoice stands over it
 };

@@ -198,6 +198,13 @@ private slots:
         QVERIFY(!desk.Add("2101"));
         desk.edit->findChild<QMenu *>("ppmPatientCard")->actions().at(3)->trigger();
         QCOMPARE(desk.Text("SELECT PatientCardStatus FROM EDkBill WHERE EDkBillID = 4"), "3");
+        desk.clinic.Run("UPDATE EDkBill SET Created = ? WHERE EDkBillID = 5", {Now()});
+        desk.Reopen("mcView;vsView:5:Module|PatientBill");
+        desk.ReadCard(per);
+        QCOMPARE(desk.Card(), "Registered");
+        QCOMPARE(desk.Text("SELECT PatientCardStatus FROM EDkBill WHERE EDkBillID = 5"), "0");
+
+        desk.Reopen("mcView;vsView:4:Module|PatientBill");
         QVERIFY(Trigger(*desk.edit, "btnEdit"));
         QVERIFY(!desk.edit->HasUnsavedChanges() && desk.Add("2501") && desk.edit->Save());
         QCOMPARE(desk.Text("SELECT PatientCardStatus FROM EDkBill WHERE EDkBillID = 4"), "3");
@@ -244,7 +251,8 @@ private slots:
     void aFailedStampSendsNothingAgain()
     {
         BillDesk desk;
-        QVERIFY(desk.Add("4001"));
+        Answers answers{mrYes};             // to the warning, which comes once
+        QVERIFY(desk.Add("2101") && desk.Add("2101"));
         desk.clinic.Run("CREATE TRIGGER NoStamp BEFORE UPDATE OF SentDate ON EDkInvoice BEGIN SELECT RAISE(ABORT, 'busy'); END");
         int failures = 0;
         SetErrorHandler([&](QObject *, std::exception_ptr) { ++failures; });
@@ -259,6 +267,7 @@ private slots:
         QVERIFY(Trigger(*desk.edit, "btnSendInvoice"));
         SetErrorHandler({});
         QCOMPARE(failures, 1);
+        QCOMPARE(answers.texts.size(), 1);
         QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'"), 1);
         QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711 AND SentDate IS NOT NULL"), 1);
     }
