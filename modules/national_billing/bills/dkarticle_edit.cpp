@@ -247,7 +247,7 @@ bool TfrmEconomyDkEditArticle::MayBeSaved()
 {
     if (edtArticleNr->text().isEmpty())
         return ui::Refuse(edtArticleNr, tr("A valid numeric ArticleNr must be specified!"));
-    if (GetKind() == akForbidden && edtArticleNr->text().toInt() <= 99999)
+    if (GetKind() == akForbidden)
         return ui::Refuse(edtArticleNr, tr("Valid ArticleNr for local articles are 4000-4999, 10000-49999 and >= 51000!"));
     if (SelectedCode(cbxInconvenienceCode).isEmpty())
         return ui::Refuse(cbxInconvenienceCode, tr("A valid InconvenienceCode must be specified!"));

@@ -209,7 +209,8 @@ void TfrmEconomyDkViewArticle::Edit()
 
 void TfrmEconomyDkViewArticle::Print()
 {
-    Module().PrintDataSet("EconomyDk_Card1", false, Recordset());
+    const DkArticleKey key = ParseArticleKeyText(KeyText());
+    PrintArticles(GetParty(), "EconomyDk_Card1", FromRows<DkArticle>(TEconomyDk::GetArticle(key)), FromRows<DkArticleCode>(TEconomyDk::GetArticleCode(key)));
 }
 
 #include "moc_dkarticles.cpp"

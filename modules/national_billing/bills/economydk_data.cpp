@@ -16,7 +16,6 @@
 #include "modules/national_billing/bills/dkpreviews.h"
 #include "modules/national_billing/bills/dkreferrals.h"
 #include "modules/national_billing/bills/invoice_list.h"
-#include "shell/printing/reportmanager.h"
 
 namespace {
 class TZVEconomyDkSettingsFrame : public OfModule<TZVEconomyDkData, TZVSettingsFrame> {
@@ -306,24 +305,6 @@ void TZVEconomyDkData::OpenInvoiceBatch(const std::vector<DkInvoice> &invoices, 
 std::optional<std::vector<DkInvoice>> TZVEconomyDkData::TakeInvoiceBatch()
 {
     return std::exchange(batch_, std::nullopt);
-}
-
-bool TZVEconomyDkData::PrintDataSet(const QString &reportName, bool direct, const Recordset &rows)
-{
-    TZVReportManager manager(GetParty(), reportName);
-    Recordset printed, source = rows;
-    TZVReportManager::AddJournalFieldDefs(printed);
-    for (source.First(); !source.Eof(); source.Next()) {
-        printed.Append();
-        printed.Post();
-        manager.FillJournalFields(printed, source);
-    }
-    printed.First();
-    const bool isCard = reportName == "EconomyDk_Card1";
-    manager.SetDirectPrint(isCard && direct);
-    manager.SetKeepLastReport(isCard);
-    manager.AddMainDataSet("Economy (DK)", printed);
-    return manager.Execute() || !isCard;
 }
 
 #include "moc_economydk_data.cpp"

@@ -25,7 +25,6 @@ public:
     std::optional<std::vector<DkInvoice>> TakeInvoiceBatch();   // once; none after a restart
     static constexpr int newBill = -1, noBill = -2;
     int ChoosePatientBill(PatientID patient);                   // one that is to be completed
-    bool PrintDataSet(const QString &reportName, bool direct, const Recordset &rows);
     void RefreshDefaultAgreements();
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;

@@ -86,6 +86,7 @@ private slots:
         TestPrinter::Confirm();
         desk.active->GetActiveFrame()->Print();
         QCOMPARE(printer.jobs, 1);
+        QVERIFY(printer.words.contains("12000") && printer.words.contains("AB1") && printer.words.contains("Attest,"));
     }
 
     void anAdministratorChangesAndDeletes()
@@ -156,6 +157,13 @@ private slots:
         turnOver.LoadData();
         QCOMPARE(MiniRow(toDo, 1) + ' ' + MiniRow(toDo, 2), "Nord|2|5|3 Privat|0|0|0");
         QCOMPARE(MiniRow(turnOver, 5).section('|', 1, 1), MoneyText(Amount(11)));
+
+        // A bill completed in a casebook
+        toDo.SetModuleID(miEconomyDk);
+        toDo.show();
+        desk.clinic.Run("UPDATE EDkBill SET Closed = BillDate WHERE EDkBillID = 4");
+        desk.Show(4711).GetParty()->FindModule(miEconomyDk)->PostPrivateUpdate(dpBills);
+        QTRY_COMPARE(MiniRow(toDo, 1), "Nord|1|5|4");
     }
 };
 
