@@ -73,7 +73,7 @@ public:
     int SlotCount() const { return now_.slotCount; }
     bool Cancelled() const { return cancelled_; }
     bool Arrived() const { return arrived_; }
-    bool IsExpected() const { return !arrived_ && now_.startTime.Day() == Today(); }
+    bool IsExpected() const { return !arrived_ && !cancelled_ && now_.startTime.Day() == Today(); }
     bool ContentHidden() const { return contentHidden_; }
     bool IsFixed() const { return contentHidden_ || codeID == fixedCode; }
     const Values &Saved() const { return saved_; }

@@ -42,16 +42,26 @@ void TfrmplannerOverView::OpenAppointment(TModuleClass kind)
 void TfrmplannerOverView::DeleteAppointment()
 {
     const TSPPlanItem *const item = CurrentItem();
-    if (!item)
+    if (!item || !IsPlannerID(item->id) || item->ContentHidden())
         return;
+    if (item->Kind() == pkGroupMeeting)
+        return QApplication::beep();
     const QString id = item->id;
+    const bool tentative = item->Kind() == pkTentative;
+    const int key = item->ResourceID();
+    const DateTime start = item->StartTime();
     const QString question =
         IsPlannerID(item->serialID) ? tr("This Appointment is part of a sequence, this will delete only this\none appointment. Do you want to procede?")
         : IsPlannerID(item->linkID) ? tr("This will remove the appointment from all planners?\nDo you want to procede?")
                                     : tr("Are you sure you want to delete this appointment?");
     if (MessageDlgHelp(question, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
         return;
-    Module().DeleteAppointment(id);
+    if (tentative) {
+        ReleaseReservation(id);
+        source_->RefreshResource(key, start, start);
+    } else {
+        Module().DeleteAppointment(id);
+    }
     PostDataRowNew();
 }
 
@@ -159,7 +169,8 @@ bool TfrmplannerOverView::DayPlannerKeyDown(QKeyEvent *event)
         Tool("tbtnNew")->trigger();
         return true;
     case Qt::Key_Delete:
-        Tool("tbtnDelete")->trigger();
+        // Not by the button, which is off for a time that only an editor left standing keeps taken.
+        guarded(this, [this] { DeleteAppointment(); });
         return true;
     case Qt::Key_Space:
         found = SelectedColumn() ? DayPlanner->ItemAtCell(DayPlanner->SelStart().y(), DayPlanner->SelStart().x()) : nullptr;

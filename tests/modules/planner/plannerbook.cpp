@@ -302,6 +302,18 @@ private slots:
         QVERIFY(answers.texts.value(0).startsWith("This will remove the appointment from all planners?"));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE Deleted").toInt(), 2);
         QVERIFY(!desk.book->CurrentItem());
+
+        // An editor that was left standing.
+        ReserveTime(UnitID(3), 12, June(18, 15), June(18, 16));
+        desk.book->Refresh();
+        desk.Click(2, 15);
+        QVERIFY(!Trigger(*desk.book, "tbtnDelete"));
+        Answers more{mrCancel, mrOk};
+        desk.Key(Qt::Key_Delete);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmReservation").toInt(), 1);
+        desk.Key(Qt::Key_Delete);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmReservation").toInt(), 0);
+        QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(15, 0)), 2));
     }
 
     void freeSlotsFollowABooking()

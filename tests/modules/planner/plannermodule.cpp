@@ -177,6 +177,9 @@ private slots:
         settings.Save();
         QCOMPARE(open(), 0);        // nobody has come three days early
         desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ? WHERE TmItemLinkID IS NOT NULL", {June(15, 9), June(15, 10)});
+        desk.clinic.Run("UPDATE TmItem SET CancelType = 13001 WHERE TmItemLinkID IS NOT NULL");
+        QCOMPARE(open(), 0);
+        desk.clinic.Run("UPDATE TmItem SET CancelType = NULL WHERE TmItemLinkID IS NOT NULL");
         QCOMPARE(open(), 2);
     }
 
