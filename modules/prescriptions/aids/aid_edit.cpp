@@ -410,7 +410,6 @@ DataRowID TfrmAidEdit::Store()
         Module().WriteHead(head);
         head.Set("RegType", RegType());
         head.Set("Fee", sending_ ? sending_->fee : 0);
-        head.Set("Done", false);
         SetFieldAsVariant(head, "AidProvRegID", registerID_, registerID_ <= 0);
         head.Set("SIL", registerID_ < 0);
         head.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
@@ -419,6 +418,8 @@ DataRowID TfrmAidEdit::Store()
         head.Set("DataDate", frmNotatInfo1->GetDataDate());
         head.Set("UseTime", frmNotatInfo1->GetUseTime());
     }
+    if (IsNew() || Output() == outTelephone)
+        head.Set("Done", false);        // the pharmacy that was told by telephone has to hear of a change as well
     SetFieldAsVariant(head, "SignedBy", GetParty()->workFor.userDataID.value, !IsSigning());
     SetFieldAsString(head, "Comment", EditInfo->text(), true);
     if (Output() == outTelephone && pharmacy_.value > 0)

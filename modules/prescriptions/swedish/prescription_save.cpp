@@ -57,8 +57,9 @@ QString TfrmPrescriptionEdit::CheckReceiver(AddressID receiver, int fee) const
 
 void TfrmPrescriptionEdit::WriteFormHead(Recordset &head) const
 {
+    if (IsNew() || Output() == outTelephone)
+        head.Set("Done", false);        // the pharmacy that was told by telephone has to hear of a change as well
     if (IsNew()) {
-        head.Set("Done", false);
         SetFieldAsVariant(head, "Fee", fee_, fee_ <= 0 || Output() != outElectronic);
         SetFieldAsVariant(head, "AddressID", telephonePharmacy_.value, Output() != outTelephone || !telephonePharmacy_);
         head.Clear("DeliveryLocation");

@@ -118,6 +118,11 @@ private slots:
         QCOMPARE(line.validPeriod, QDate(2025, 6, 15));
         QVERIFY(head.Text("DeliveryType") == "T" && head.Int("AddressID") == 7 && head.Int("SignedBy"));
         QCOMPARE(Texts(packages, "Package") + Texts(packages, "Quantity"), (QStringList{"20 st", "2x30 st", "2", "1"}));
+
+        // What is changed after the call has to be telephoned again.
+        desk.clinic.Run("UPDATE PrescSVForm SET Done = ?", {true});
+        QWidget &again = *desk.Edit(desk.Newest("PrescSVForm"));
+        QVERIFY(TypeInLine(again, "edtDosage", "1+0+1") && Trigger(again, "btnSave") && !desk.Form()[0].Bool("Done"));
     }
 
     void refusesALine_data()
