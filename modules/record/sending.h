@@ -35,7 +35,8 @@ public:
     bool HasLeft() const { return left_; }              // another workstation was faster: nothing was sent here
 
 private:
-    friend bool SendCommunicationMessage(IDRMsgOut &, const Ticket &, DataRowID, int, const QString &, AddressID, UnitID, PatientID, AnyUserID, int, const QString &);
+    friend bool SendCommunicationMessage(IDRMsgOut &, const Ticket &, DataRowID, int, const QString &, AddressID, UnitID, PatientID, AnyUserID, int,
+                                         const QString &);
     static inline QueuedSending *current_ = nullptr;
     const DataRowID row_;
     QueuedSending *const outer_;
