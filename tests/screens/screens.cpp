@@ -44,11 +44,14 @@ std::function<QWidget *()> InCaseBook(std::function<QWidget *(OpenCaseBook &case
     };
 }
 
-std::function<QWidget *()> ModuleFrame(TModuleID module, int patient, const QString &command, std::function<void(QWidget &frame)> use)
+std::function<QWidget *()> ModuleFrame(TModuleID module, int patient, const QString &command, std::function<void(QWidget &frame)> use, const QString &login)
 {
-    struct Holder : QWidget { CaseBooks desk; };
+    struct Holder : QWidget {
+        explicit Holder(const QString &login) : desk({}, login) {}
+        CaseBooks desk;
+    };
     return [=] {
-        auto *holder = new Holder;
+        auto *holder = new Holder(login);
         auto *box = new QVBoxLayout(holder);
         box->setContentsMargins(0, 0, 0, 0);
         holder->desk.Show(patient, patient ? 7 : 0);

@@ -16,7 +16,7 @@ std::function<QWidget *()> InCaseBook(std::function<QWidget *(OpenCaseBook &case
 
 // A module's frame in a casebook of the sample clinic, or, for patient 0, in "My work":
 //     const Screen overview("warning-overview", FrameOf<TZVWarningData>(514, "miWarning;mcOverView;-1:"), {1024, 600});
-std::function<QWidget *()> ModuleFrame(TModuleID module, int patient, const QString &command, std::function<void(QWidget &frame)> use);
+std::function<QWidget *()> ModuleFrame(TModuleID module, int patient, const QString &command, std::function<void(QWidget &frame)> use, const QString &login = "anna");
 template<class Module> std::function<QWidget *()> FrameOf(int patient, const QString &command, std::function<void(QWidget &frame)> use = {})
 {
     return [=] {
