@@ -24,7 +24,7 @@ std::function<void(HelpContext)> &HelpViewer()
     return viewer;
 }
 
-// A report that is higher than the screen would take the buttons with it.
+// A report or document that is larger than the screen would take the buttons with it.
 void MakeScroll(QMessageBox &box)
 {
     auto *const text = new QPlainTextEdit(box.text());
@@ -57,7 +57,7 @@ TModalResult ShowBox(const Question &question)
         QPushButton *const help = box.addButton(QMessageBox::Help);
         QObject::connect(new QShortcut(QKeySequence::HelpContents, &box), &QShortcut::activated, help, &QPushButton::click);
     }
-    if (constexpr int most = 24; box.text().count('\n') > most)
+    if (box.text().size() > 2000 || box.text().count('\n') > 24)
         MakeScroll(box);
     int pressed = box.exec();
     for (; pressed == QMessageBox::Help; pressed = box.exec())

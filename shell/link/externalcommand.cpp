@@ -57,7 +57,7 @@ QString OpenModule(TModuleID module, TModuleClass kind, const QString &parameter
     return command.GetText();
 }
 
-Answer ParseJournal(const QStringList &fields, const TZVParty *)
+Answer ParseJournal(const QStringList &fields, int)
 {
     bool isNumber;
     const int caseBook = fields[0].toInt(&isNumber);
@@ -71,12 +71,12 @@ Answer ParseJournal(const QStringList &fields, const TZVParty *)
     return journal.GetText();
 }
 
-Answer ParseTryJournal(const QStringList &fields, const TZVParty *party)
+Answer ParseTryJournal(const QStringList &fields, int containerKind)
 {
-    return "TRY_" + *ParseJournal(fields, party);
+    return "TRY_" + *ParseJournal(fields, containerKind);
 }
 
-Answer ParseOpen(const QStringList &fields, const TZVParty *)
+Answer ParseOpen(const QStringList &fields, int)
 {
     const TModuleID module = IntToModuleID(fields[0].isEmpty() ? 0 : VarToInt(fields[0]));
     if (fields[1] == "OV")
@@ -86,39 +86,39 @@ Answer ParseOpen(const QStringList &fields, const TZVParty *)
     return {};
 }
 
-Answer ParseURL(const QStringList &fields, const TZVParty *)
+Answer ParseURL(const QStringList &fields, int)
 {
     return OpenModule(miWebBrowser, mcOverView, {"pa", "ca", "url"}, fields);
 }
 
-Answer ParseContact(const QStringList &fields, const TZVParty *)
+Answer ParseContact(const QStringList &fields, int)
 {
     return OpenModule(miContact, mcNew, fields[0]);
 }
 
-Answer ParseContainer(const QStringList &fields, const TZVParty *)
+Answer ParseContainer(const QStringList &fields, int)
 {
     return OpenModule(miWebBrowser, mcCustom1, {"hp", "pa", "ca", "exe"}, fields);
 }
 
-Answer ParseEcLogFile(const QStringList &fields, const TZVParty *)
+Answer ParseEcLogFile(const QStringList &fields, int)
 {
     return OpenModule(miEconomy, mcNew, {"TRSUMMATIONID", "ECFILEEXPORTID", "ECFILEEXPORTDESCR", "MSG", "FILECONTENT"}, fields);
 }
 
-Answer ParseMacro(const QStringList &fields, const TZVParty *party)
+Answer ParseMacro(const QStringList &fields, int containerKind)
 {
-    if (!party)
+    if (containerKind < 0)
         throw Error(QCoreApplication::translate("ExternalCommand", "No casebook is open."));
     QString text;
     for (const bool user : {true, false})
         if (text.isEmpty())
-            GetMacroCommandCaption(user, party->GetContainerKind(), fields[0], text);
+            GetMacroCommandCaption(user, containerKind, fields[0], text);
     return text.isEmpty() ? Answer() : text;
 }
 
 // Only where the user works: the number comes from outside.
-Answer ParseUnit(const QStringList &fields, const TZVParty *)
+Answer ParseUnit(const QStringList &fields, int)
 {
     Recordset units = CoSessionFacade::CreateRemote(Session().host)->GetUnits(Session().ticket);
     bool isNumber;
@@ -128,7 +128,7 @@ Answer ParseUnit(const QStringList &fields, const TZVParty *)
     return "UnitID=" + units.Text("UnitID") + ";UnitName=" + units.Text("Name") + ';';
 }
 
-Answer ParseCardReader(const QStringList &fields, const TZVParty *)
+Answer ParseCardReader(const QStringList &fields, int)
 {
     return OpenModule(miCardReader, mcPatientCard, {"CARD_XML"}, fields);
 }
@@ -161,7 +161,7 @@ struct Keyword {
     const char *text;
     bool isData;                                // its fields may be documents, or else the block is split at every ";"
     int fields;
-    Answer (*parse)(const QStringList &fields, const TZVParty *party);
+    Answer (*parse)(const QStringList &fields, int containerKind);
 };
 constexpr Keyword keywords[] = {
     {"[JOURNAL", true, 4, ParseJournal}, {"[TRY_JOURNAL", true, 4, ParseTryJournal}, {"[OPEN", false, 3, ParseOpen}, {"[URL", false, 3, ParseURL},
@@ -201,6 +201,10 @@ QStringList SplitCommandFields(const QString &block)
     }
     return fields;
 }
+}
+
+ExternalCommand::ExternalCommand(const TZVParty *party, bool busy) : containerKind_(party ? party->GetContainerKind() : -1), busy_(busy)
+{
 }
 
 bool ExternalCommand::OpensCasebook(const QString &steps)
@@ -243,7 +247,7 @@ bool ExternalCommand::Run(const QString &block)
         if (!block.startsWith(QLatin1String(keyword.text)))
             continue;
         const QStringList fields = keyword.isData ? SplitCommandFields(block) : block.chopped(1).split(';').mid(1);
-        const Answer step = fields.size() == keyword.fields ? keyword.parse(fields, party_) : Answer();
+        const Answer step = fields.size() == keyword.fields ? keyword.parse(fields, containerKind_) : Answer();
         if (!step)
             break;
         if (keyword.parse == ParseJournal || keyword.parse == ParseTryJournal) {

@@ -8,7 +8,7 @@ class ExternalCommand {
 
 public:
     // The party in front is the one that commands without a casebook mean. A patient is registered at once, unless the client is busy.
-    ExternalCommand(const TZVParty *party, bool busy) : party_(party), busy_(busy) {}
+    ExternalCommand(const TZVParty *party, bool busy);
 
     // Answers 0 and gives the steps for the main window; or 1 when the command is invalid, which the user is then told.
     int Parse(const QString &command, QString &steps);
@@ -18,7 +18,7 @@ private:
     bool Run(const QString &block);             // false: invalid, and the text tells the user what
     void Add(const QString &step);
 
-    const TZVParty *const party_;
+    const int containerKind_;                   // -1: none is open. The party itself may go while a patient is registered
     const bool busy_;
     QString text_, casebook_;
     bool isValid_ = false, silent_ = false;

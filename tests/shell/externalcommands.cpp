@@ -6,6 +6,7 @@
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
 
 class TestExternalCommands : public QObject {
     Q_OBJECT
@@ -75,6 +76,18 @@ private slots:
         QCOMPARE(ExternalCommand(nullptr, false).Parse("[HELP][OPEN;6;NEW;]", steps), 1);
         QCOMPARE(answers.texts.value(0).count("\r\n"), 29);
         QCOMPARE(steps, "");
+    }
+
+    void aRefusedDocumentStaysOnTheScreen()
+    {
+        QRect box;
+        AnswerDialog([&](QWidget &dialog) {
+            box = dialog.frameGeometry();
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+        });
+        QString steps;
+        QCOMPARE(ExternalCommand(nullptr, false).Parse("[CARDREADER;{BDATA}" + QString("QUJD").repeated(5000) + QString("Ring åter. ").repeated(3000) + ";{EDATA};]", steps), 1);
+        QVERIFY2(box.isValid() && QGuiApplication::primaryScreen()->geometry().contains(box), qPrintable(QDebug::toString(box)));
     }
 
     void registersPatients()
