@@ -279,6 +279,7 @@ int TZVEconomyDkData::ChoosePatientBill(PatientID patient)
     if (bills.size() < 2)
         return bills.empty() ? newBill : bills.front().id;
     TfrmEconomyDk_Choose_Bill dialog(QApplication::activeWindow(), bills);
+    dialog.setWindowTitle(dialog.windowTitle() + "   " + FrameData()->LoadPerson(patient).name);
     return dialog.ShowModal() == mrOk ? dialog.GetBillID() : noBill;
 }
 

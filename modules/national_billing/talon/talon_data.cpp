@@ -207,6 +207,7 @@ void TZVTalonData::DataRowNew(TModuleID sender)
         return;
     const QPointer alive(this);
     TFormTalonPopup dialog(QApplication::activeWindow(), TalonsOf(GetParty()->GetPatient().patientID), DefaultContactType());
+    dialog.setWindowTitle(dialog.windowTitle() + "   " + GetParty()->GetPatient().name);        // another casebook may be in front
     const TModalResult answer = dialog.ShowModal();
     if (alive && (answer == mrOk || answer == mrYes))
         OpenTalonEditor(dialog.Contact(), answer == mrYes ? dialog.Chosen() : nullptr);

@@ -365,9 +365,9 @@ private slots:
             return frame ? frame->GetCommandParams() : QString();
         };
         AnswerDialog([](QWidget &dialog) {
-            const QString rows = Shown(dialog, 0);
+            const QString rows = dialog.windowTitle() + ": " + Shown(dialog, 0);
             Trigger(dialog, "btnCancel");
-            QCOMPARE(rows, "[New Bill]|" + June(13) + '|' + June(12));
+            QCOMPARE(rows, "Choose Bill   Holm, Per: [New Bill]|" + June(13) + '|' + June(12));
         });
         QCOMPARE(handOver(per), "");
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });

@@ -199,12 +199,12 @@ private slots:
 
         QString offered;
         AnswerDialog([&](QWidget &dialog) {
-            offered = QString::number(ListIn(dialog).GetRowCount()) + ' ' + ListIn(dialog).GetRow(0)->GetText(0);
+            offered = dialog.windowTitle() + ' ' + QString::number(ListIn(dialog).GetRowCount()) + ' ' + ListIn(dialog).GetRow(0)->GetText(0);
             Trigger(dialog, "rdoHomeCall");
             Trigger(dialog, "btnContinue");
         });
         desk.WriteDiagnosis("R51");
-        QCOMPARE(offered, "1 2024-05-06");
+        QCOMPARE(offered, "Talon   Ozols, Jānis 1 2024-05-06");
         QVERIFY(Trigger(*desk.Editor(), "btnSave"));
         QCOMPARE(desk.clinic.Value("SELECT VisitAll * 10 + VisitPatientAll FROM Talon WHERE TalonID = ?", {Sample(2)}).toInt(), 11);
     }
