@@ -55,6 +55,15 @@ void AppendStep(Recordset &rows, const CaseStep &step, int place, bool isActivit
     rows.Set("Deviation", step.deviation);
     rows.Set(DateField(isActivity), step.date);
 }
+
+QString ProviderNames(Recordset providers, const QString &caseId)
+{
+    QStringList names;
+    for (providers.First(); !providers.Eof(); providers.Next())
+        if (providers.Text("CaseId") == caseId)
+            names << FrameData()->GetUser(providers.Get<UserDataID>("UserDataID")).name;
+    return names.join(", ");
+}
 }
 
 QHash<QString, Occasions> ReadPlans(const Recordset &occasions, const Recordset &activities)
@@ -172,12 +181,9 @@ Recordset TZVCaseData::FillCasePreview(TfrmPreViewRich &preview, const CaseItem 
             preview.AddTextRow(label, text);
     };
     if (item.kind == cikCase) {
-        QStringList providers;
-        for (Recordset one = rows[cpCareProviders]; !one.Eof(); one.Next())
-            providers << FrameData()->GetUser(one.Get<UserDataID>("UserDataID")).name;
         add(tr("Case type"), FrameData()->GetTerm(head.Get<TermID>("Type")).termName);
         add(tr("Case"), head.Text("Name"));
-        add(tr("Care providers"), providers.join(", "));
+        add(tr("Care providers"), ProviderNames(rows[cpCareProviders], head.Text("CaseId")));
         add(tr("Status"), StatusText(head.Int("Status")));
         add(tr("Comment"), head.Text("Comment"));
     } else if (item.Locate(rows)) {
@@ -232,6 +238,28 @@ bool TZVCaseData::PrintCard(const QString &caseId, bool direct) const
 void TZVCaseData::PrintUnitCases() const
 {
     PrintCases("Case_List1", Ask(&ICasePlan::GetUnitCases, FrameData()->unitID, 0));
+}
+
+// A printout from a casebook is about its patient alone, and holds what the list there shows.
+void TZVCaseData::PrintPatientCases() const
+{
+    const CaseRows rows = AskOfPatient(*GetParty(), &ICasePlan::GetPatientCases);
+    const TZVPatient &patient = GetParty()->GetPatient();
+    const QStringList ofCase{"Name", "StartDate", "EndDate", "Status", "Comment"};
+    Recordset listed(QList<FieldDef>{{"CodeNumber", FieldType::String, 50}, {"CodeNumberType", FieldType::String, 50}, {"BirthDate", FieldType::DateTime},
+                                     {"PatientName", FieldType::String, 250}, {"Careliable", FieldType::Memo}});
+    CopyFieldDefs(listed, rows[cpCase], ofCase);
+    for (Recordset one = rows[cpCase]; !one.Eof(); one.Next()) {
+        listed.Append();
+        CopyFieldValues(listed, one, ofCase);
+        listed.Set("CodeNumber", patient.codeNumber);
+        listed.Set("CodeNumberType", patient.codeNumberType);
+        listed.Set("BirthDate", patient.birthDate);
+        listed.Set("PatientName", patient.name);
+        listed.Set("Careliable", ProviderNames(rows[cpCareProviders], one.Text("CaseId")));
+    }
+    listed.Post();
+    PrintCases("Case_List1", listed);
 }
 
 void TZVCaseData::DeleteCases(const QStringList &caseIds, ModuleListener &from)

@@ -78,6 +78,7 @@ public:
     bool PrintCases(const QString &reportName, const Recordset &cases, bool direct = false) const;          // false when it was not printed
     bool PrintCard(const QString &caseId, bool direct) const;
     void PrintUnitCases() const;
+    void PrintPatientCases() const;
     static void DeleteCases(const QStringList &caseIds, ModuleListener &from);
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;

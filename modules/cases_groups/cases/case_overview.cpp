@@ -276,7 +276,7 @@ void TfrmCaseOverView::FillTransferData(const Exchange &records)
 void TfrmCaseOverView::Print()
 {
     const QStringList ids = CheckedCases();
-    PrintCards(int(ids.size()), [&](int card, bool direct) { return Module().PrintCard(ids[card], direct); }, [this] { Module().PrintUnitCases(); });
+    PrintCards(int(ids.size()), [&](int card, bool direct) { return Module().PrintCard(ids[card], direct); }, [this] { Module().PrintPatientCases(); });
 }
 
 #include "moc_case_overview.cpp"

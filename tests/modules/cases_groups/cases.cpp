@@ -269,6 +269,17 @@ private slots:
         QVERIFY(printer.words.contains("Persson, Karl") && printer.words.contains("Axel") && !printer.words.contains("Knäbesvär"));
     }
 
+    void aCaseBookPrintsItsOwnCasesOnly()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        desk.Open<TfrmCaseOverView>(overviewCommand)->Print();
+        QVERIFY2(printer.words.contains("19800214-T044 Berg, Anna Knäbesvär Active"), qPrintable(printer.words));
+        QVERIFY2(!printer.words.contains("Persson") && !printer.words.contains("Samtalsserie"), qPrintable(printer.words));
+    }
+
     void theLongestTextsArePrintedWhole()
     {
         CaseBooks desk;
