@@ -78,11 +78,12 @@ private slots:
         QCOMPARE(table.At(2, 11)->text + '|' + table.At(3, 11)->text, "81,5|1 tablett. Vid behov");
         TestPrinter::Confirm();
         frame->Print();
-        QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 5,3") && printer.words.count("Glukos") == 3, qPrintable(printer.text));
-        QVERIFY(Type(*frame, "cmbPrintOuts", "Landscape"));
+        QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 mmol/l 5,3 mmol/l") && printer.words.count("Glukos") == 3, qPrintable(printer.text));
+        QVERIFY(Type(*frame, "cmbPrintOuts", "Landscape") && Type(*frame, "cmbColMode", "Time"));
         TestPrinter::Confirm();
         frame->Print();
-        QCOMPARE(printer.words.count("Glukos"), 2);
+        QVERIFY2(printer.words.count("Glukos") == 2 && printer.words.contains("*7,2 mmol/l *6,4 mmol/l"), qPrintable(printer.words));
+        QVERIFY(Type(*frame, "cmbColMode", "Date"));
 
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1611");
         desk.Open<TZVFrame>("miLab;mcView;vsView:1618:")->PostDataRowUpdated(DataRowID(1611));
