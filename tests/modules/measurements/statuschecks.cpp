@@ -138,6 +138,26 @@ private slots:
         QCOMPARE(list->TreeList->GetRowCount(), 6);
     }
 
+    void longTextsArePrintedWhole()
+    {
+        CaseBooks desk;
+        const QString comment = QString("Yr och trött. ").repeated(300);       // over two pages
+        desk.clinic.Run("UPDATE StatusCheckItem SET ItemValue = ?, Comment = ? WHERE DataRowID = 1603 AND SortOrder = 1",
+                        {QString("Värde <b>; ").repeated(22), comment});
+        desk.clinic.Run("UPDATE StatusCheck SET Comment = ? WHERE DataRowID = 1603", {comment});
+        TestPrinter printer;
+        auto *const list = desk.Open<TfrmStatusOverView>("miStatus;mcOverView;-1:");
+        const auto prints = [&](TZVFrame &frame) {
+            TestPrinter::Confirm();
+            frame.Print();
+            return QList{int(printer.words.count("Värde")), int(printer.words.count("trött"))};
+        };
+        QCOMPARE(prints(*list), (QList{22, 600}));
+        list->TreeList->GetRow(2)->SetChecked(true);
+        QCOMPARE(prints(*list), (QList{22, 600}));
+        QCOMPARE(prints(*OpenTable(desk)), (QList{22, 600}));
+    }
+
     void miniOfCaseBook23()
     {
         CaseBooks desk;

@@ -91,6 +91,20 @@ private slots:
         QTRY_COMPARE(table.columns.size(), 11);
     }
 
+    void aLongValueIsPrintedWhole()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET TermValue = '', Text = ? WHERE TermName = 'Dos'", {QString("En tablett vid behov. ").repeated(100)});
+        auto *const frame = Open(desk, 1);
+        for (const char *const layout : {"Portrait", "Landscape"}) {
+            QVERIFY(Type(*frame, "cmbPrintOuts", layout));
+            TestPrinter::Confirm();
+            frame->Print();
+            QCOMPARE(printer.words.count("tablett"), 100);
+        }
+    }
+
     void graph()
     {
         CaseBooks desk;
