@@ -1,5 +1,6 @@
 #include "modules/planner/planner_data.h"
 #include "controls/dragobject.h"
+#include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
 #include "framework/container.h"
@@ -157,6 +158,21 @@ void TZVplannerData::ReloadRows(const Recordset &items)
     }
 }
 
+// The book is read once. What the user does to an appointment at nine must not hit the one that a colleague has made of it, next week.
+Recordset TZVplannerData::GetAsShown(const QString &id, int key, DateTime start)
+{
+    const Recordset items = GetAppointment(id).items;
+    if (!items.IsEmpty() && !items.Bool("Deleted") && ResourceKeyOf(items) == key && items.Date("AppStart") == start)
+        return items;
+    GetPlannerSource()->RefreshResource(key, start, start);
+    if (!items.IsEmpty()) {
+        ReloadRows(items);
+        MessageDlgDefault(tr("The appointment of %1 has been changed by %2 meanwhile.").arg(DateTimeToShortString(start), CreatorOf(items).name),
+                          mtWarning, mbOK);
+    }
+    return {};
+}
+
 void TZVplannerData::DeleteAppointment(const QString &id)
 {
     const Recordset items = GetAppointment(id).items;
@@ -177,6 +193,8 @@ void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *pla
         return;
     // A reload during the questions frees the item.
     const QString id = item->id, link = item->linkID;
+    const int key = item->ResourceID();
+    const DateTime start = item->StartTime();
     const bool uncancel = item->Cancelled();
     if (IsPlannerID(link)) {
         if (MessageDlgDefault(uncancel ? tr("This appointment is linked. This will uncancel the appointment in multiple planners")
@@ -197,7 +215,7 @@ void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *pla
             return;
         reason = dialog.GetReasonID();
     }
-    const Recordset items = GetAppointment(id).items;
+    const Recordset items = GetAsShown(id, key, start);
     if (items.IsEmpty())
         return;
     const QString linkNow = items.Text("TmItemLinkID");     // somebody may have been added since the book was read
@@ -209,7 +227,9 @@ void TZVplannerData::ToggleArrived(TSPBasePlanner *planner)
 {
     if (const TSPPlanItem *const item = FirstSelected(planner)) {
         const QString id = item->id, link = item->linkID;
-        IsPlannerID(link) ? SetLinkedItemsArrived(link, !item->Arrived()) : SetItemArrived(id, !item->Arrived());
+        const bool arrived = !item->Arrived();
+        if (!GetAsShown(id, item->ResourceID(), item->StartTime()).IsEmpty())
+            IsPlannerID(link) ? SetLinkedItemsArrived(link, arrived) : SetItemArrived(id, arrived);
     }
 }
 

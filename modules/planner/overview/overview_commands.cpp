@@ -59,7 +59,7 @@ void TfrmplannerOverView::DeleteAppointment()
     if (tentative) {
         ReleaseReservation(id);
         source_->RefreshResource(key, start, start);
-    } else {
+    } else if (!Module().GetAsShown(id, key, start).IsEmpty()) {
         Module().DeleteAppointment(id);
     }
     PostDataRowNew();
@@ -246,7 +246,7 @@ void TfrmplannerOverView::UpdateMovedItem(TSPPlanItem *item)
                              "Use Edit to change the appointment"), mtError, mbOK);
         return;
     }
-    if (!CheckMoveConflicts(moved))
+    if (!CheckMoveConflicts(moved) || Module().GetAsShown(moved.id, before.resourceID, before.startTime).IsEmpty())
         return;
     moved.Post();
     QString ids = moved.id;

@@ -133,6 +133,40 @@ private slots:
         QCOMPARE(desk.book->CurrentItem()->id, perWithAnna);
     }
 
+    void whatAColleagueHasMovedStaysWhereItIs()
+    {
+        OpenBook desk(27);
+        const auto moveTo = [](DateTime start) {
+            PlannerRows rows = GetAppointment(karl);
+            rows.items.Set("AppStart", start);
+            rows.items.Set("AppStop", start.AddMinutes(15));
+            SaveAppointment(rows);
+        };
+        const auto cancel = [&] {
+            AnswerDialog([](QWidget &dialog) {
+                dialog.findChild<QListWidget *>("lstTerm")->setCurrentRow(0);
+                Trigger(dialog, "btnOK");
+            });
+            Trigger(*desk.book, "btnCanceled");
+        };
+        const std::pair<TModalResult, std::function<void()>> commands[] = {{mrYes, [&] { desk.grid->Drop(desk.grid, desk.At(0, 14)); }},
+                                                                           {mrOk, [&] { desk.Key(Qt::Key_Delete); }},
+                                                                           {mrOk, [&] { Trigger(*desk.book, "btnArrived"); }}, {mrOk, cancel}};
+        for (const auto &[reply, command] : commands) {
+            moveTo(June(27, 11));
+            desk.book->Refresh();
+            desk.Click(0, 11);
+            moveTo(June(28, 9));
+            Answers answers{reply, mrOk};
+            command();
+            QVERIFY2(answers.texts.value(answers.texts.size() - 1).endsWith("has been changed by Anna Berg meanwhile."), qPrintable(answers.texts.join('|')));
+            const Recordset stored = GetAppointment(karl).items;
+            QCOMPARE(stored.Date("AppStart"), June(28, 9));
+            QVERIFY(!stored.Bool("Deleted") && !stored.Bool("Arrived") && stored.IsNull("CancelType"));
+            QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0));
+        }
+    }
+
     void resizingAndEsc()
     {
         OpenBook desk(27);
