@@ -311,9 +311,13 @@ std::optional<bool> TfrmplannerOverView::CanPaste()
 
 void TfrmplannerOverView::ToClipboard(const QString &type)
 {
-    if (CanCopy().value_or(false))
-        if (const Exchange document = Module().FillAppointmentRequest(CurrentItem(), type))
-            TZVFrameData::CopyExchangeToClipboard(document);
+    if (!CanCopy().value_or(false))
+        return;
+    const TSPPlanItem *const item = CurrentItem();
+    if (type == "ClipBoardCut" && Module().GetAsShown(QString(item->id), item->ResourceID(), item->StartTime()).IsEmpty())
+        return;
+    if (const Exchange document = Module().FillAppointmentRequest(item, type))
+        TZVFrameData::CopyExchangeToClipboard(document);
 }
 
 void TfrmplannerOverView::ClipboardPaste()

@@ -151,6 +151,7 @@ private slots:
         };
         const std::pair<TModalResult, std::function<void()>> commands[] = {{mrYes, [&] { desk.grid->Drop(desk.grid, desk.At(0, 14)); }},
                                                                            {mrOk, [&] { desk.Key(Qt::Key_Delete); }},
+                                                                           {mrOk, [&] { desk.Key(Qt::Key_X, Qt::ControlModifier); }},
                                                                            {mrOk, [&] { Trigger(*desk.book, "btnArrived"); }}, {mrOk, cancel}};
         for (const auto &[reply, command] : commands) {
             moveTo(June(27, 11));
