@@ -1,5 +1,6 @@
 #include "server/loader.h"
 #include "core/base/resources.h"
+#include "server/areas/reports.h"
 #include "server/people.h"
 #include "server/session.h"
 
@@ -35,6 +36,8 @@ public:
             ForEach(fileName, table.key(), table.value().toArray(), [&](const QJsonObject &row) { LoadRow(table.key(), row); });
         ForEach(fileName, "records", content["records"].toArray(), [&](const QJsonObject &record) { LoadRecord(record); });
         records_.emplace_back(fileName, content["records"].toArray());
+        if (content["renewReports"].toBool())
+            RenewReports(store_);
     }
 
     // After all files: the row that tells of a record's end takes the next number, which no file may still give away.

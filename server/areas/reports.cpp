@@ -197,30 +197,66 @@ QMap<QString, QStringList> ShippedFiles()
     return files;
 }
 
-void Ship(Store &store, const QString &name, const QStringList &files)
-{
+struct Shipped {
     QStringList pipes;
-    QList<std::pair<QString, QByteArray>> printouts;
+    QList<std::pair<QString, QByteArray>> printouts;        // name and template
+};
+std::optional<Shipped> ReadShipped(const QStringList &files)
+{
+    Shipped shipped;
     for (const QString &fileName : files)
         try {
             QFile file(fileName);
             const QByteArray text = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
             const TemplateObject report = ReadTemplate(text);
             for (const QVariant &pipe : report.Value(u"Pipes").toList())
-                pipes << pipe.value<TemplateWord>().text;
-            printouts << std::pair(report.Value(u"UserName").toString(), text);
+                shipped.pipes << pipe.value<TemplateWord>().text;
+            shipped.printouts << std::pair(report.Value(u"UserName").toString(), text);
         } catch (const TemplateError &error) {      // a clinic must not stand still for want of a list
-            return qWarning("%s: %s", qPrintable(fileName), error.what());
+            qWarning("%s: %s", qPrintable(fileName), error.what());
+            return {};
         }
+    return shipped;
+}
+
+void Ship(Store &store, const QString &name, const QStringList &files)
+{
+    const std::optional<Shipped> shipped = ReadShipped(files);
+    if (!shipped)
+        return;
     const int item = store.NextID("ReportItemID");
-    for (const auto &[caption, text] : printouts)
+    for (const auto &[caption, text] : shipped->printouts)
         if (name.startsWith("forms/"))
             store.Insert("DocForm", {{"DocFormID", store.NextID("DocFormID")}, {"FormName", caption}, {"Active", true}, {"Modified", Now()}, {"Form", text}});
         else
             store.Insert("ReportDef", {{"ReportDefID", store.NextID("ReportDefID")}, {"ReportItemID", item}, {"Name", caption}, {"Active", true}, {"Modified", Now()}, {"Template", text}});
+    const QStringList &pipes = shipped->pipes;
     store.Insert("ReportItem", {{"ReportItemID", item}, {"ReportName", name}, {"PatientPipe", pipes.contains("Patient")}, {"CareliablePipe", pipes.contains("Careliable")},
                                 {"UserPipe", pipes.contains("User")}, {"UnitPipe", pipes.contains("Unit")}});
 }
+}
+
+void RenewReports(Store &store)
+{
+    // The designer saves a template whole: one that still takes in a shared file is as it was shipped, whatever it is called now.
+    static const QRegularExpression include(R"(^\s*include ')", QRegularExpression::MultilineOption), caption("UserName = '([^']*)'");
+    const QMap<QString, QStringList> files = ShippedFiles();
+    for (auto file = files.cbegin(); file != files.cend(); ++file) {
+        const std::optional<Shipped> shipped = file.key().startsWith("forms/") ? std::nullopt : ReadShipped(file.value());     // documents keep the form they were written in
+        if (!shipped)
+            continue;
+        const QString item = Store::Fold(file.key());
+        for (Recordset rows = store.Read("SELECT d.ReportDefID, d.Template FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID WHERE i.ReportNameFold = ?", {item});
+             !rows.Eof(); rows.Next()) {
+            const QString old = QString::fromUtf8(rows.Bytes("Template"));
+            for (const auto &[name, text] : shipped->printouts)
+                if (old.contains(include) && caption.match(old).captured(1) == name && rows.Bytes("Template") != text) {
+                    store.Run("UPDATE ReportDef SET Template = ?, Modified = ? WHERE ReportDefID = ?", {text, Now(), rows.Int("ReportDefID")});
+                    for (const QString &pipe : shipped->pipes)
+                        store.Run(QString("UPDATE ReportItem SET %1Pipe = 1 WHERE ReportNameFold = ?").arg(pipe), {item});
+                }
+        }
+    }
 }
 
 void ShipReports(Store &store)

@@ -1,6 +1,9 @@
+#include "core/base/resources.h"
+#include "core/base/templatefile.h"
 #include "core/facade/document.h"
 #include "core/facade/report.h"
 #include "server/areas/reports.h"
+#include "server/loader.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
@@ -49,6 +52,26 @@ private slots:
         copy.Set("ReportName", "Nothing_List1");
         copy.Post();
         QCOMPARE(ErrorOf([&] { facade->SaveReportDef(admin, copy); }), 118);
+    }
+
+    void aNewerVersionRenewsWhatNobodyHasDesigned()
+    {
+        SampleClinic clinic;
+        const auto templateOf = [&](const char *name) { return clinic.Value("SELECT Template FROM ReportDef WHERE Name = ?", {name}).toByteArray(); };
+        const QByteArray first = templateOf("Economy report"), second = templateOf("Economy report, one figure a line"), warnings = templateOf("Warnings");
+        const QByteArray older = QByteArray(second).replace("Height", "Width"), designed = WriteTemplate(ReadTemplate(warnings));
+        QVERIFY(!first.isEmpty() && first != second && older != second);
+        clinic.Run("UPDATE ReportDef SET Template = ?, Name = 'Our figures', Active = 0 WHERE Name = 'Economy report, one figure a line'", {older});
+        clinic.Run("UPDATE ReportDef SET Template = ? WHERE Name = 'Warnings'", {designed});
+        clinic.Run("UPDATE ReportItem SET UnitPipe = 0 WHERE ReportName = 'Economy_Report'");
+        clinic.Run("DELETE FROM ReportDef WHERE Name = 'Attentions'");
+        LoadFiles(clinic.server, clinic.store, {ResourceFile("clinic/printouts.json")});
+        QCOMPARE(templateOf("Economy report"), first);
+        QCOMPARE(templateOf("Our figures"), second);
+        QCOMPARE(clinic.Value("SELECT Active FROM ReportDef WHERE Name = 'Our figures'").toInt(), 0);
+        QCOMPARE(clinic.Value("SELECT UnitPipe FROM ReportItem WHERE ReportName = 'Economy_Report'").toInt(), 1);
+        QCOMPARE(templateOf("Warnings"), designed);
+        QVERIFY(templateOf("Attentions").isEmpty());
     }
 
     void formsAndPluginTemplates()
