@@ -225,10 +225,14 @@ void TZVppPrintDialog::ShowPageRange()
 void TZVppPrintDialog::ChooseFile()
 {
     const FileDevice device = FileDevices(producer_).value(cbxPrintToFileTypes_->currentIndex());
-    const QString filter = QString("%1 (*.%2);;%3 (*)").arg(device.caption, device.extension, tr("All files"));
-    const QString name = QFileDialog::getSaveFileName(this, {}, edtPrintToFileName_->text(), filter);
-    if (name.isEmpty())
+    QFileDialog dialog(this);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setNameFilter(QString("%1 (*.%2);;%3 (*)").arg(device.caption, device.extension, tr("All files")));
+    dialog.setDefaultSuffix(device.extension);      // it asks before a file is replaced, so it must know the whole name
+    dialog.selectFile(edtPrintToFileName_->text());
+    if (dialog.exec() != QDialog::Accepted)
         return;
+    const QString name = dialog.selectedFiles().first();
     edtPrintToFileName_->setText(name);
     fileNames_[device.type] = name;
 }
