@@ -211,9 +211,13 @@ bool TZVCaseData::PrintCases(const QString &reportName, const Recordset &cases, 
     if (hasPatients)
         copied << "CodeNumber" << "PatientName" << "BirthDate" << "Careliable";
     CopyFieldDefs(printed, row, copied);
+    if (isCard)
+        printed.AddField({"LastVersion", FieldType::Integer});
     for (row.First(); !row.Eof(); row.Next()) {
         printed.Append();
         printed.Set("CaseName", row.Text("Name"));
+        if (isCard)     // on paper a former version would pass for what holds now
+            printed.Set("LastVersion", Ask(&ICasePlan::GetCase, row.Text("CaseId"))[cpCase].Int("Version"));
         CopyFieldValues(printed, row, copied);
         if (hasPatients)
             printed.Set("CodeNumber", FormatCodeNumber(row.Text("CodeNumber"), row.Text("CodeNumberType"), row.Date("BirthDate")));

@@ -98,6 +98,7 @@ void TfrmSickListView::ShowVersion(int version)
         return CloseFrame();
     Module().CheckPatient(record);
     shown_ = FromRow<SickList>(record);
+    lastVersion_ = record.Int("LastVersion");
     PreView->BeginUpdate();
     PreView->SetImage(Module().GetImage());
     PreView->SetCaption(Module().GetCaption());
@@ -115,9 +116,11 @@ QString TfrmSickListView::PrintedHtml() const
     const TZVPatient &patient = GetParty()->GetPatient();
     const TZVPerson &careGiver = GetParty()->workFor;
     const auto line = [](const QString &caption, const QString &text) { return "<tr><td>" + (caption + ' ' + text).toHtmlEscaped() + "</td></tr>"; };
+    // On paper a former version would pass for what holds now.
+    const QString former = shown_.version < lastVersion_ ? line(tr("Version %1 of %2").arg(shown_.version).arg(lastVersion_), {}) : QString();
     // The head of a table comes again on every page, and a whole certificate takes two.
     return InBody(CertificateHtml(shown_, compressed_),
-                  "<table class=\"zrkheader\" width=\"100%\"><thead>" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name)
+                  "<table class=\"zrkheader\" width=\"100%\"><thead>" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name) + former
                       + line(tr("Vårdgivare:"), careGiver.name + ", " + careGiver.title)
                       + line(tr("Enhet:"), FrameData()->GetUnit(FrameData()->unitID).name) + "</thead><tr><td>", "</td></tr></table>");
 }

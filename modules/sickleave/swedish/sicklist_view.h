@@ -28,5 +28,6 @@ private:
 
     QAction *btnToggleView;
     SickList shown_;
+    int lastVersion_ = 0;
     bool compressed_ = false;
 };

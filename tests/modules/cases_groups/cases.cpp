@@ -237,7 +237,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         again->Print();
-        QVERIFY2(printer.words.contains("Pending") && printer.words.contains("Väntar på första besök."), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("Pending") && printer.words.contains("Väntar på första besök.") && printer.words.contains("Version 1 of 3"), qPrintable(printer.words));
 
         desk.Show(516);
         InstallErrorHandler();

@@ -155,6 +155,13 @@ private slots:
         last->setText("070314");
         QVERIFY(editor.Save());
         QCOMPARE(desk.clinic.Load(rcSickList, DataRowID(1801)).Date("EndDate25").ToQDate(), QDate(2007, 3, 14));
+
+        // The paper of the former version says that it is one.
+        struct Former : TfrmSickListView { using TfrmSickListView::ShowVersion; };
+        auto *const view = desk.Open<TfrmSickListView>("miSickList;mcView;vsView:1801:");
+        QVERIFY(!view->PrintedHtml().contains("Version 2 of"));
+        (view->*&Former::ShowVersion)(1);
+        QVERIFY(view->PrintedHtml().contains("Version 1 of 2"));
     }
 
     void aCertificateCountsOnceHoweverManyOfItsLinesAreTicked()
