@@ -307,6 +307,7 @@ void TZVExport::PrintCaseBook()
     Endings endings;
     CaseBookPrintout::Order order{.caseBook = GetCaseBookID(), .receiver = edits_[2]->text(), .modules = GetModuleList(),
                                   .comment = ui::FieldValue(memComment, QMetaType::fromType<QString>()).toString()};
+    QStringList leftOut;
     for (const TExportFields &patient : fields_) {
         bool isPrinted = kind_ == 'P';
         if (kind_ == 'C')
@@ -318,12 +319,15 @@ void TZVExport::PrintCaseBook()
                                     [=](const Recordset &row) { CoJournalExport::CreateRemote(host)->SaveSchoolAttendance(ticket, row); }, true);
         if (isPrinted)
             order.patients << patient.patientID;
+        else
+            leftOut << FrameData()->LoadPatient(patient.patientID).name;
     }
-    if (order.patients.isEmpty())                       // all had ended before
-        tell(tr("The casebook was not printed."));
-    else if (!printout.Run(order))
+    if (!order.patients.isEmpty() && !printout.Run(order))
         return;
     endings.Keep();
+    fields_.clear();
+    if (!leftOut.isEmpty())                             // they had left before
+        tell(tr("The casebook was not printed.") + '\n' + leftOut.join('\n'));
     accept();
 }
 

@@ -28,6 +28,8 @@ public:
     void SetExportKind(char kind);                      // P patient, S pupils, C children in child care
     char GetExportKind() const { return kind_; }
     void SetExportFields(const TDynExportFieldsArray &fields) { fields_ = fields; }
+    // Afterwards: whose casebook has not gone. A list leaves the tick of these alone, or the next receiver would get the others' too.
+    bool IsLeft(PatientID patient) const { return std::ranges::find(fields_, patient, &TExportFields::patientID) != fields_.end(); }
 
 protected:
     void showEvent(QShowEvent *event) override;

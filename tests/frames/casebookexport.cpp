@@ -1,12 +1,10 @@
 #include "core/facade/classadmin.h"
 #include "core/facade/journalexport.h"
-#include "frames/addresses/addresslist.h"
 #include "frames/casebookexport.h"
+#include "tests/support/casebookcopy.h"
 #include "tests/support/casebookpaper.h"
 #include "tests/support/clinic/sampleclinic.h"
-#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
-#include "tests/support/window/window.h"
 
 namespace {
 // The real server, but one that can refuse.
@@ -53,23 +51,12 @@ struct Desk {
         school->server = CoJournalExport::CreateRemote("localhost");
         CoJournalExport::Provide([school = school](const QString &) { return school; });
     }
-    // Shows the dialog for "Allmän"; the user has agreed and chosen the address.
     TModalResult Export(char kind, const TDynExportFieldsArray &patients, const char *address, const std::function<void(QWidget &)> &use)
     {
         TZVExport dialog;
         dialog.SetExportKind(kind);
         dialog.SetExportFields(patients);
-        AnswerDialog([=](QWidget &window) {
-            QVERIFY(Type(window, "cmbCaseBook", "Allmän"));
-            AnswerDialog([=](QWidget &book) {
-                Type(book, "edtSearch", address);
-                book.findChild<TZVAddressListFrame *>()->TreeList->SetSelectedRow(0);
-                Trigger(book, "btnOK");
-            });
-            QVERIFY(Trigger(window, "btnAddress") && !Trigger(window, "btnSend") && !Trigger(window, "btnPrint") && Trigger(window, "chkAgree"));
-            use(window);
-            window.close();
-        });
+        CopyCaseBook(address, use);
         return dialog.ShowModal();
     }
 };
@@ -149,10 +136,10 @@ private slots:
 
         desk.clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE SAID = 2", {DateTime(QDate(2024, 8, 16))});
         const CaseBookPaper paper;
-        QCOMPARE(desk.Export('S', {pupils[1]}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint")); }), mrOk);
+        QCOMPARE(desk.Export('S', {pupils[1], pupils[2]}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint")); }), mrOk);
         QCOMPARE(ends(), "0615|0615|0110");
-        QCOMPARE(desk.Export('S', {pupils[2]}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnPrint")); }), mrOk);
-        QCOMPARE(answers.texts.last(), "The casebook was not printed.");        // he had left already
+        QCOMPARE(paper.Files().size(), 1);
+        QCOMPARE(answers.texts.last(), "The casebook was not printed.\nProvsson, Nora");       // she had left already
     }
 
     void aChildGetsItsNewSchool()

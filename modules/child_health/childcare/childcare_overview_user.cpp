@@ -141,6 +141,9 @@ void TfrmChildCareOverViewUser::Export()
     dialog.SetExportKind('C');
     dialog.SetExportFields(children);
     dialog.ShowModal();
+    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        if (const CentreChild *const child = Rows.Get(row); child && !dialog.IsLeft(child->patientID))
+            row->SetChecked(false);
     PostDataRowUpdated(DataRowID(-1));      // the copy ends the registrations
     Refresh();
 }

@@ -307,8 +307,10 @@ void TfrmClassAdminOverView::SendCaseBooks()
     TZVExport dialog(this);
     dialog.SetExportKind('S');
     dialog.SetExportFields(ChosenPupils());
-    if (dialog.ShowModal() == mrOk)
-        Refresh();                  // the ticks go, or these pupils would be sent again with the next
+    dialog.ShowModal();
+    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        if (const Node node = NodeOf(row); node.kind == Node::Pupil && !dialog.IsLeft(node.pupil))
+            row->SetChecked(false);
     PostDataRowUpdated({});         // also after Cancel some may have gone
 }
 

@@ -7,6 +7,7 @@
 #include "modules/child_health/childcare/childcare_plugin.h"
 #include "modules/child_health/childcare/childcare_view.h"
 #include "tests/modules/child_health/childdesk.h"
+#include "tests/support/casebookcopy.h"
 #include "tests/support/casebookpaper.h"
 #include "tests/support/treelines.h"
 
@@ -185,6 +186,10 @@ private slots:
         QVERIFY2(printer.words.contains("Version 1 of 2"), qPrintable(printer.words));
 
         TickAll(desk.Open<TfrmChildCareOverViewUser>(overview)->TreeList);
+        CopyCaseBook("BVC Norr");
+        QVERIFY(Trigger(*list, "btnExport") && !list->TreeList->GetCheckedCount());     // or the next receiver would get them too
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKCasebook' AND PatientID IN (512, 513)").toInt(), 2);
+        TickAll(list->TreeList);
         const CaseBookPaper paper;
         AnswerDialog([](QWidget &dialog) {
             dialog.findChild<QListWidget *>("lstCaseBook")->setCurrentRow(0);

@@ -4,6 +4,7 @@
 #include "modules/school_health/classes/schoolnotes.h"
 #include "shell/printing/reportmanager.h"
 #include "tests/modules/school_health/schooldesk.h"
+#include "tests/support/casebookcopy.h"
 #include "tests/support/casebookpaper.h"
 #include "tests/support/print/testprinter.h"
 
@@ -134,6 +135,21 @@ private slots:
         QVERIFY(Trigger(desk.frame, "btnPrintCasebook"));
         QCOMPARE(paper.shown, 1);
         QVERIFY(paper.Text().contains("Holm, Per") && paper.Text().contains("Provsson, Nora") && !paper.Text().contains("Provsson, Sara"));
+    }
+
+    void whoseCasebookIsSentLosesTheTick()
+    {
+        Classes desk;
+        desk.clinic.Run("CREATE TRIGGER Full BEFORE INSERT ON MessageOut WHEN NEW.PatientID = 705 BEGIN SELECT RAISE(ABORT, 'full'); END");
+        for (const char *const name : {"Provsson, Nora", "Holm, Per"})
+            desk.Select(desk.list, 3, name)->SetChecked(true);
+        SetErrorHandler([](QObject *, std::exception_ptr) {});
+        const auto handler = qScopeGuard([] { SetErrorHandler({}); });
+        CopyCaseBook("BVC Norr");
+        QVERIFY(Trigger(desk.frame, "btnSendCaseBook"));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE PatientID = 4711").toInt(), 1);
+        QCOMPARE(desk.list->GetCheckedCount(), 1);
+        QCOMPARE(desk.list->GetCheckedRows().front()->GetText(3), "Provsson, Nora");
     }
 
     void onlyAListedImporterIsStarted()
