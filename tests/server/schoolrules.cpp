@@ -209,11 +209,22 @@ private slots:
         QCOMPARE(save(With(n.absence->NewAbsence(n.t), {{"SAID", 2}, {"PatientID", 4711}, {"StartDate", On(2024, 6, 20)}, {"ReportedBy", 23202}})), -1);
         QCOMPARE(Texts(n.absence->GetPatientAbsences(n.t, PatientID(602)), {"ReportedByText", "Class"}), "Lärare 5A");
 
+        QCOMPARE(save(With(n.absence->NewAbsence(n.t), {{"SAID", 3}, {"StartDate", On(2024, 6, 12)}, {"EndDate", On(2024, 6, 13)}})), -1);      // within an open one
         const auto sum = [&](int pupil) { return Texts(n.absence->GetAbsenceBySchoolYear(n.t, PatientID(pupil)), {"Name", "Count", "Hours"}); };
         QCOMPARE(QStringList({sum(4711), sum(705), sum(602)}), QStringList({"2023/2024 2 12", "2023/2024 6 ", "2023/2024 0 "}));
         QCOMPARE(Texts(n.absence->GetClassAbsences(n.t, classA, Now()), {"Name"}), "Provsson, Nora");
         QCOMPARE(Texts(n.absence->GetSchoolAbsenceClasses(n.t, north, Now()), {"ClassName"}), "5A");
         QVERIFY(n.absence->GetSchoolAbsenceClasses(n.t, north, Now().AddDays(-6)).IsEmpty());
+
+        n.admin->SaveSchoolTransfer(n.t, With(n.admin->GetPupilAttendance(n.t, 2), {{"EndDate", On(2024, 6, 15)}}));
+        QCOMPARE(n.Attend(PatientID(602), 2, On(2024, 6, 16), On(2024, 8, 16)), -1);
+        QCOMPARE(Texts(n.absence->GetClassAbsences(n.t, classB, Now().AddDays(5)), {"Name"}), "Provsson, Adam");
+        Recordset periods = n.admin->GetAttendancesOfPupil(n.t, PatientID(602), {});        // the move was a mistake
+        QVERIFY(periods.Locate("ClassID", 2));
+        periods.Delete();
+        QVERIFY(periods.Locate("ClassID", 1));
+        n.admin->SaveSchoolTransfer(n.t, With(periods, {{"EndDate", On(2024, 8, 16)}}));
+        QVERIFY(Texts(n.absence->GetClassAbsences(n.t, classA, Now().AddDays(5)), {"Name"}).contains("Provsson, Adam"));
     }
 
     void aHealthIssueFollowsTheLastClassOfEachYear()

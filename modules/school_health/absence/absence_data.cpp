@@ -85,9 +85,9 @@ void TZVAbsenceData::DeleteAbsence(int absence)
     Ask(&IAbsence::DeleteAbsence, WithRowDeleted(Ask(&IAbsence::GetAbsence, absence)));
 }
 
-bool TZVAbsenceData::PrintSchoolAbsence(const QString &reportName, const QList<Recordset> &absences, bool direct) const
+bool TZVAbsenceData::PrintSchoolAbsence(const QString &reportName, const QList<Recordset> &absences, bool direct, DateTime day) const
 {
-    return Print(reportName, absences, true, direct);
+    return Print(reportName, absences, true, direct, day);
 }
 
 bool TZVAbsenceData::PrintPupilAbsence(const QString &reportName, const Recordset &absences) const
@@ -95,7 +95,7 @@ bool TZVAbsenceData::PrintPupilAbsence(const QString &reportName, const Recordse
     return Print(reportName, {absences}, false, false);
 }
 
-bool TZVAbsenceData::Print(const QString &reportName, const QList<Recordset> &absences, bool withPupil, bool direct) const
+bool TZVAbsenceData::Print(const QString &reportName, const QList<Recordset> &absences, bool withPupil, bool direct, DateTime day) const
 {
     using enum FieldType;
     QList<FieldDef> fields;
@@ -109,6 +109,7 @@ bool TZVAbsenceData::Print(const QString &reportName, const QList<Recordset> &ab
     for (Recordset row : absences)
         for (row.First(); !row.Eof(); row.Next()) {
             printed.Append();
+            printed.Set("DataDate", day);
             if (withPupil)
                 CopyFields(printed, row, {{"PatientName", "Name"}, {"PatientId", "CodeNumber"}});
             CopyFields(printed, row, {{"CauseText", "CauseText"}, {"SchoolYearName", "SchoolYear"}, {"SchoolName", "School"}, {"ClassName", "Class"},

@@ -14,8 +14,9 @@ public:
     static Recordset FillPreview(TfrmPreViewRich &preview, int absence, const QString &yearLabel = tr("School year:"));     // answers its row
     static void DeleteAbsence(int absence);
 
-    // True only when it was printed. The school's printouts name the pupil in each row; cards after the first are printed directly.
-    bool PrintSchoolAbsence(const QString &reportName, const QList<Recordset> &absences, bool direct = false) const;
+    // True only when it was printed. The school's printouts name the pupil in each row, and its list the day that it is of; cards after the
+    // first are printed directly.
+    bool PrintSchoolAbsence(const QString &reportName, const QList<Recordset> &absences, bool direct = false, DateTime day = {}) const;
     bool PrintPupilAbsence(const QString &reportName, const Recordset &absences) const;
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
@@ -25,7 +26,7 @@ public:
     void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
 
 private:
-    bool Print(const QString &reportName, const QList<Recordset> &absences, bool withPupil, bool direct) const;
+    bool Print(const QString &reportName, const QList<Recordset> &absences, bool withPupil, bool direct, DateTime day = {}) const;
 
     QAction *act0FNewAbsence, *act0FViewAbsence;
 };

@@ -185,7 +185,7 @@ void TfrmPupilAbsenceOverView::PrintList()
     for (int index = 1; index < cboClass->count(); ++index)
         if (!Chosen(cboClass) || index == cboClass->currentIndex())
             classes << Ask(&IAbsence::GetClassAbsences, SchoolClassID(cboClass->itemData(index).toInt()), cboDatumFom->GetDate());
-    Module().PrintSchoolAbsence("Absence_List1_MyWork", classes);
+    Module().PrintSchoolAbsence("Absence_List1_MyWork", classes, false, cboDatumFom->GetDate());
 }
 
 #include "moc_absence_overview.cpp"

@@ -81,13 +81,20 @@ public:
     Recordset GetAbsenceBySchoolYear(const Ticket &ticket, PatientID pupil) override
     {
         Recordset years(QList<FieldDef>{{"Name", FieldType::String, 50}, {"Count", FieldType::Integer}, {"Hours", FieldType::Integer}});
-        for (Recordset one = GetPatientAbsences(ticket, pupil); !one.Eof(); one.Next()) {
-            if (!years.Locate("Name", one.Text("SchoolYear"))) {
-                years.Append();
-                years.Set("Name", one.Text("SchoolYear"));
+        Recordset one = GetPatientAbsences(ticket, pupil);
+        for (; !one.Eof(); one.Next())
+            if (!years.Locate("Name", one.Text("SchoolYear")))
+                years.AddRow({one.Text("SchoolYear"), 0});
+        QHash<QString, DateTime> countedTo;         // absences may overlap
+        one.SetSort("StartDate");
+        for (one.First(); !one.Eof(); one.Next()) {
+            years.Locate("Name", one.Text("SchoolYear"));
+            DateTime &counted = countedTo[one.Text("SchoolYear")];
+            const DateTime last = one.IsNull("EndDate") ? Today() : one.Date("EndDate"), first = std::max(one.Date("StartDate"), counted.AddDays(1));
+            if (first <= last) {
+                years.Set("Count", years.Int("Count") + qRound(last - first) + 1);
+                counted = last;
             }
-            const DateTime last = one.IsNull("EndDate") ? Today() : one.Date("EndDate");
-            years.Set("Count", years.Int("Count") + std::max(0, qRound(last - one.Date("StartDate")) + 1));
             if (!one.IsNull("Hours"))
                 years.Set("Hours", years.Int("Hours") + one.Int("Hours"));
             years.Post();

@@ -111,12 +111,17 @@ int SaveAttendances(Call &call, const Recordset &attendances)
     const PatientID pupil(OwnerOf(attendances, "PatientID", erFieldMissing, erMultipleRecords));
     if (!pupil)
         return 0;
-    if (store.Value("SELECT 1 FROM SchoolAbsence WHERE SAID IN ?", {SqlValue::List(IdsOfRows(attendances, "SAID", RowState::Deleted))}).isValid())
-        throw ServerError(erNoRecordAffected, "the school attendance has absences");
     const int id = store.Apply("SchoolAttendance", attendances, {{"PatientID", pupil}}, {{"Changed", true}}).id;
     store.Run("UPDATE SchoolAttendance SET Changed = 1 WHERE PatientID = ? AND SAID IN ?",
               {pupil, SqlValue::List(IdsOfRows(attendances, "SAID", RowState::Changed))});
     CheckPeriods(store, pupil);
+    // What was reported for the days after a move is looked for in the new class.
+    const QString period = "FROM SchoolAttendance a WHERE a.PatientID = SchoolAbsence.PatientID AND a.StartDate <= SchoolAbsence.StartDate "
+                           "AND a.EndDate >= SchoolAbsence.StartDate";
+    store.Run(QString("UPDATE SchoolAbsence SET SAID = (SELECT MAX(a.SAID) %1) WHERE PatientID = ? AND SAID IS NOT NULL AND EXISTS (SELECT 1 %1) "
+                      "AND NOT EXISTS (SELECT 1 %1 AND a.SAID = SchoolAbsence.SAID)").arg(period), {pupil});
+    if (store.Value("SELECT 1 FROM SchoolAbsence WHERE SAID IN ?", {SqlValue::List(IdsOfRows(attendances, "SAID", RowState::Deleted))}).isValid())
+        throw ServerError(erNoRecordAffected, "the school attendance has absences");
     return id;
 }
 

@@ -87,7 +87,7 @@ private slots:
         QVERIFY(Type(*frame, "cboClass", "All classes"));
         TestPrinter::Confirm();
         frame->Print();
-        QVERIFY2(printer.words.contains("Holm, Per 2024-06-10 2024-06-10 4 Sjuk Vårdnadshavare Comment Gick hem efter lunch."), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("2024-06-10 5A Norra skolan") && printer.words.contains("Holm, Per 2024-06-10 2024-06-10 4 Sjuk Vårdnadshavare Comment Gick hem efter lunch."), qPrintable(printer.words));
         for (int row = 1; row <= 3; ++row)
             list->GetRow(row)->SetChecked(true);
         AnswerDialog([](QWidget &dialog) { dialog.close(); });
