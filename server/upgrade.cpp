@@ -66,7 +66,7 @@ std::unique_ptr<Store> Store::OpenFile(const QString &file, const Schema &schema
         throw ServerError(erNotConnected);
     // Patients' records: nobody else on this computer reads the file.
     QFile::setPermissions(file, QFile::ReadOwner | QFile::WriteOwner);
-    for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = ON", "case_sensitive_like = ON"})
+    for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = ON", "case_sensitive_like = ON", "cache_size = -32000"})
         Pragma(store->db_, pragma);
     store->Upgrade();
     return store;

@@ -14,7 +14,7 @@ double WithoutDust(double value, double magnitude)
 // Reads and computes in one go, the loosest operator first.
 class ExpressionReader {
 public:
-    ExpressionReader(TExpression &owner, const QString &text) : owner_(owner), text_(text), rest_(text_) {}
+    ExpressionReader(TExpression &owner, const QString &text) : owner_(owner), text_(text), rest_(QStringView(text_).trimmed()) {}
 
     QVariant Read()
     {
@@ -27,11 +27,17 @@ public:
 private:
     [[noreturn]] void Fail() const { throw ExpressionError(QString("The expression '%1' cannot be read").arg(text_)); }
 
-    QStringView Rest() { return rest_ = rest_.trimmed(); }
+    QStringView Rest()
+    {
+        while (!rest_.isEmpty() && rest_[0].isSpace())
+            rest_ = rest_.mid(1);
+        return rest_;
+    }
 
     bool Take(QStringView mark)
     {
-        if (!Rest().startsWith(mark, Qt::CaseInsensitive))
+        // Behind each value all operators are tried: mostly the first character says no.
+        if (Rest().isEmpty() || rest_[0].toCaseFolded() != mark[0].toCaseFolded() || !rest_.startsWith(mark, Qt::CaseInsensitive))
             return false;
         rest_ = rest_.mid(mark.size());
         return true;

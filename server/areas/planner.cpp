@@ -136,6 +136,7 @@ Recordset Listed(Call &call, const Condition &where, const Recordset &reservatio
     QList<QVariantList> rows;
     for (int row = 0; row < found.RowCount(); ++row) {
         QVariantList values;
+        values.reserve(count);
         if (found.ValueAt(row, count).toBool()) {
             for (int field = 0; field < count; ++field)
                 values << found.ValueAt(row, field);

@@ -5,63 +5,72 @@
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
+// Fourteen days of a large clinic in one view: 10,000 appointments, each with a patient of its own.
 class BenchPlannerGrids : public QObject {
     Q_OBJECT
 
     const TSPPlannerResource anna_{UnitID(3), 12};
     const DateTime monday_{QDate(2024, 7, 1)};
+    std::unique_ptr<SampleClinic> clinic_;
+    std::unique_ptr<SampleSession> session_;
+    std::unique_ptr<TSPDayPlanner> planner_;
+    TZVPlannerSource source_;
 
 private slots:
-    void tenThousandAppointments()
+    void initTestCase()
     {
-        SampleClinic clinic;
-        SampleSession session(clinic);
+        clinic_ = std::make_unique<SampleClinic>();
+        session_ = std::make_unique<SampleSession>(*clinic_);
+        Store &store = clinic_->store;
+        store.Begin(true);
         for (int i = 0; i < 10000; ++i) {
             const DateTime start = monday_.AddDays(i % 14).AddMinutes(i / 14 * 2);
-            PlannerRows rows = NewAppointment();
-            rows.items.Append();
-            rows.items.Set("UnitID", 3);
-            rows.items.Set("UserID", 12);
-            rows.items.Set("AppStart", start);
-            rows.items.Set("AppStop", start.AddMinutes(2));
-            rows.items.Set("Why", "Kontroll");
-            rows.items.Post();
-            rows.patients.Append();
-            rows.patients.Set("PatientID", 516);
-            rows.patients.Post();
-            SaveAppointment(rows);
+            const QString id = QUuid::createUuid().toString().toUpper(), number = QString("19%1T%2").arg(500101 + i % 28).arg(i / 28, 3, 10, QChar('0'));
+            store.Insert("Patient", {{"PatientID", 50000 + i}, {"Name", QString("Patient, %1").arg(i)}, {"CodeNumberType", "C"}, {"CodeNumber", number}});
+            store.Insert("TmItem", {{"TmItemID", id}, {"TmItemVersion", 1}, {"UnitID", 3}, {"UserID", 12}, {"AppStart", start}, {"AppStop", start.AddMinutes(2)},
+                                    {"Description", ""}, {"Why", "Kontroll"}, {"CreatedBy", 100012}});
+            store.Insert("TmItemPatient", {{"TmItemID", id}, {"TmItemVersion", 1}, {"PatientID", 50000 + i}});
         }
-        TZVPlannerSource source;
-        source.OnFillItem = TZVplannerData::FillPlanItemTexts;
-        TSPDayPlanner planner;
-        planner.resize(1200, 700);
-        planner.SetSource(&source);
-        planner.SetDate(monday_);
-        planner.SetDayCount(14);
-        planner.SetResources({anna_});
-        planner.show();
-        QElapsedTimer clock;
-        clock.start();
-        planner.RequestData();
-        qInfo() << source.Count() << "loaded and laid out in" << clock.elapsed() << "ms";
-        clock.restart();
-        GetAppointments(anna_.resourceID, monday_, monday_.AddDays(13));
-        qInfo() << "the server's part of it is" << clock.elapsed() << "ms";
-        planner.SelectItem(source.Items().first());
-        // By the clock: QBENCHMARK would book them all again for each of its rounds.
+        store.Commit();
+        source_.OnFillItem = TZVplannerData::FillPlanItemTexts;
+        planner_ = std::make_unique<TSPDayPlanner>();
+        planner_->resize(1200, 700);
+        planner_->SetSource(&source_);
+        planner_->SetDate(monday_);
+        planner_->SetDayCount(14);
+        planner_->SetResources({anna_});
+        planner_->show();
+    }
+    void cleanupTestCase()
+    {
+        planner_.reset();
+        session_.reset();
+        clinic_.reset();
+    }
+
+    void loadedAndLaidOut()         // 300 ms
+    {
+        source_.ClearItems();
+        QBENCHMARK_ONCE { planner_->RequestData(); }
+        QCOMPARE(source_.Count(), 10000);
+    }
+    void serversPartOfIt()
+    {
+        QBENCHMARK { GetAppointments(anna_.resourceID, monday_, monday_.AddDays(13)); }
+    }
+    void dragStep()                 // 30 ms
+    {
+        planner_->SelectItem(source_.Items().first());
         QApplication::processEvents();
-        clock.restart();
-        for (int col = 0; col < 14; ++col) {
-            QVERIFY(planner.DragOver(&planner, planner.CellRect(col, planner.TopRow()).center()));
-            planner.viewport()->repaint();
+        int step = 0;
+        QBENCHMARK {
+            QVERIFY(planner_->DragOver(planner_.get(), planner_->CellRect(step++ % 14, planner_->TopRow()).center()));
+            planner_->viewport()->repaint();
         }
-        qInfo() << "a step of a drag takes" << clock.elapsed() / 14 << "ms";
     }
 
     void aLongTemplate()
     {
-        SampleClinic clinic;
-        SampleSession session(clinic);
         TZVPlannerSource source;
         source.LoadTemplatePeriods(anna_, false);
         TzvTemplatePeriod *const cycle = source.AddTemplatePeriod(anna_.unitID, anna_.resourceID);
