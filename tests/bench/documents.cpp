@@ -3,6 +3,7 @@
 #include "tests/support/casebooks.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include <malloc.h>
 
 class BenchDocuments : public QObject {
     Q_OBJECT
@@ -19,6 +20,13 @@ class BenchDocuments : public QObject {
     }
 
 private slots:
+    void initTestCase()
+    {
+        // Keep freed memory: a busy virtual machine takes longer to give 100 MB anew than an image takes to turn.
+        mallopt(M_TRIM_THRESHOLD, 1 << 30);
+        mallopt(M_MMAP_MAX, 0);
+    }
+
     void aListOf3000In40HeadlinesAnd15Units()
     {
         RegisterModuleDataClass<TZVDocumentData>();
@@ -50,7 +58,7 @@ private slots:
         frame.resize(1000, 700);
         frame.show();
         frame.LoadImage(photo);
-        QBENCHMARK_ONCE {
+        QBENCHMARK {
             tool == "open" ? frame.LoadImage(photo) : void(Trigger(frame, tool));
             frame.grab();
         }
