@@ -13,7 +13,7 @@
 namespace {
 // How much is written between two turns of the event loop: at first entry by entry, so that the first page is there at once. Later the
 // end of a long text costs more than what is added to it.
-constexpr int firstEntries = 19, entriesAtOnce = 20, msAtOnce = 20;
+constexpr int firstEntries = 19, entriesAtOnce = 10, msAtOnce = 20;
 
 template<class Button> Button *Choice(const char *name, const QString &caption, bool on = false)
 {
