@@ -731,8 +731,8 @@ private:
         return Rows(ticket, "SELECT t.TermID, t.TermName FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? AND x.Active = 1 "
                             "ORDER BY x.SortOrder, t.TermID", {usage});
     }
-    // A report asks once for each article. Over a long period the lines of the article are fewer than those of the payments; over a
-    // session or a few days they are more, and "+ 0" keeps the store from going through them.
+    // A report asks once for each article. Over a long period the lines of the article are fewer than the payments; over a session or a
+    // few days they are more. CROSS JOIN has the store begin where there is less.
     Recordset Sums(const Ticket &ticket, QString condition, SqlValues values, int paymentKind, AnyUserID user, const QList<int> &articles, bool longPeriod = false)
     {
         Call call(store, ticket, miEconomy);
@@ -745,9 +745,11 @@ private:
         if (user.value > 0)
             only(QString("m.CreatedBy ") + ofUser, call.User(user));
         if (!articles.isEmpty())
-            only(longPeriod ? "a.EcArticleID IN ?" : "a.EcArticleID + 0 IN ?", SqlValue::List(articles));
+            only("a.EcArticleID IN ?", SqlValue::List(articles));
         return store.Read("SELECT COALESCE(SUM(a.SubFee), 0) AS SubFee:money, COALESCE(SUM(a.SubTax), 0) AS SubTax:money, COUNT(*) AS TrArticleCount:int, "
-                          "COUNT(DISTINCT m.TrMainID) AS TrMainCount:int FROM TrMain m JOIN TrArticle a ON a.TrMainID = m.TrMainID WHERE " + condition, values);
+                          "COUNT(DISTINCT m.TrMainID) AS TrMainCount:int FROM "
+                          + QString(longPeriod && !articles.isEmpty() ? "TrArticle a CROSS JOIN TrMain m" : "TrMain m CROSS JOIN TrArticle a")
+                          + " WHERE a.TrMainID = m.TrMainID AND " + condition, values);
     }
 };
 

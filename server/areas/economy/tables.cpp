@@ -93,7 +93,7 @@ constexpr Table registered[] = {
       Text("Account", 10), Day("ArticleDate"), created, createdBy, OrNull(Int("OwnedBy")), OrNull(unitID), OrNull(patientID), addressID, OrNull(mainID),
       Bool("EditedArticleClaim"), Text("DiagnoseCode", 10), Text("DiagnoseName", 500), Money("SubFee"), Money("SubComp"), Money("SubTax"),
       Real("SubUnits"), OrNull(Int("DeletedBy")), Time("DeletedDate")},
-     {"TrMainID", "PatientID, TrMainID", "AddressID, TrMainID", "EcArticleID, TrMainID"}},
+     {"TrMainID, EcArticleID", "PatientID, TrMainID", "AddressID, TrMainID", "EcArticleID, TrMainID"}},
     {"TrArticleCode", {Key(lineID), Key(Int("InformationLevel")), Key(codeSysID), codeValue}},
     {"TrArticleItemCode", {Key(lineID), Key(itemID), Key(codeSysID), codeValue}},
     {"TrArticleItem",
