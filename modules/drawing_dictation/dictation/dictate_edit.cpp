@@ -93,26 +93,51 @@ DataRowID TfrmDictateEdit::StoreRows()
         TZVDictateData::Settings().WriteString(key, pickedTemplate_);
     if (!hasNewSound)
         return RecordEdit::StoreRows();
-    if (!IsNew())
-        FollowTranscription();
-    const DataRowID id = Module().SaveDictationWithAudio(rows, tape_.Sound());
+    const bool isApart = !IsNew() && !FollowTranscription();
+    const DataRowID id = Module().SaveDictationWithAudio(isApart ? Apart() : rows, tape_.Sound());
     tape_.state = TzvDictationTape::Stored;
+    if (isApart) {
+        storedApart_ = id;
+        tape_.name.clear();             // the editor goes on with the colleague's sound
+    }
     return id;
 }
 
+// What a colleague has written or spoken meanwhile stays, and so does what was spoken here: as a dictation of its own.
+RecordRows TfrmDictateEdit::Apart()
+{
+    RecordRows apart = Module().NewRow();
+    Module().CopyRecord(apart, rows);
+    apart.Edit();
+    CopyFieldValues(apart, rows, {"PatientID", "JournalTypeID", "OwnedBy", "DataDate", "UseTime", "Private", "SignedBy"});
+    apart.Post();
+    return apart;
+}
+
+void TfrmDictateEdit::Stored(DataRowID)
+{
+    if (const DataRowID apart = std::exchange(storedApart_, {})) {
+        PostDataRowNew(apart);
+        MessageDlgDefault(tr("A colleague has changed this dictation meanwhile.\r\nWhat you have dictated is stored as a new dictation."), mtInformation, mbOK);
+    }
+}
+
 // A secretary who begins or ends the transcription makes a version. Refused for that, what was spoken meanwhile could never be stored.
-void TfrmDictateEdit::FollowTranscription()
+bool TfrmDictateEdit::FollowTranscription()
 {
     const auto newest = FromRow<Dictation>(Module().GetRow(dataRowID));
+    if (!newest.id || newest.deleted)
+        return false;
     if (newest.version == rows.Int("Version"))
-        return;
+        return true;
     auto opened = FromRow<Dictation>(Module().GetRow(dataRowID, rows.Int("Version")));
     opened.status = newest.status;
     if (!HasSameFields(opened, newest) || opened.recordingID != newest.recordingID || opened.ownedBy != newest.ownedBy
         || opened.dataDate != newest.dataDate || opened.useTime != newest.useTime)
-        return;
+        return false;
     rows.Set("Version", newest.version);
     rows.Post();
+    return true;
 }
 
 void TfrmDictateEdit::TakeRecorder()

@@ -19,10 +19,12 @@ protected:
     void ShowRecord() override;
     void StoreInputs() override;
     DataRowID StoreRows() override;
+    void Stored(DataRowID) override;
 
 private:
     QString RememberedTemplateKey() const;      // empty unless the user wants it remembered
-    void FollowTranscription();
+    bool FollowTranscription();                 // false: a colleague has changed more than that
+    RecordRows Apart();
     void TakeRecorder();
     void RunPendingCommand();
 
@@ -30,5 +32,6 @@ private:
     QListWidget *const ListBox1;
     TzvDictationTape tape_{false};
     QString pickedTemplate_, pendingCommand_;
+    DataRowID storedApart_;
     bool asDraft_ = false, isClosed_ = false;
 };

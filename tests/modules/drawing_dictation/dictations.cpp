@@ -183,6 +183,7 @@ private slots:
         QTest::addColumn<QString>("stored");
         QTest::newRow("the secretary has begun") << "Status" << "F3 40";
         QTest::newRow("a colleague has written") << "Comment" << "F2 35";
+        QTest::newRow("a colleague has deleted it") << "" << "F1 35";
     }
     void soundIsNotLostToAColleagueWhoWasFaster()
     {
@@ -193,15 +194,22 @@ private slots:
         const auto other = CreateDataRowFacade(IDictate::classID, "localhost");
         const Ticket siv = client.clinic.Login("siv");
         Recordset row = other->GetDataRow(siv, DataRowID(2111));
-        row.Set(field, "T");
-        row.Post();
+        if (field.isEmpty()) {
+            row.Delete();
+        } else {
+            row.Set(field, "T");
+            row.Post();
+        }
         other->SaveDataRows(siv, row);
         Answers answers;
         QVERIFY(Trigger(*editor, "btnSave"));
         Settle();
         const auto newest = FromRow<Dictation>(client.clinic.Load(rcDictation, DataRowID(2111)));
         QTEST(QString("%1%2 %3").arg(newest.status).arg(newest.version).arg(newest.duration), "stored");
-        QCOMPARE(answers.texts.size(), field == "Comment");
+        const bool isApart = field != "Status";
+        QCOMPARE(answers.texts.size(), isApart);
+        if (isApart)
+            QCOMPARE(client.Newest("d.Status || d.Version || ' ' || d.Duration || ' ' || (LENGTH(s.Audio) / 32000)"), "F1 40 40");
     }
 
     void aViewLeadsOnToDictatingAndToTranscribing()
