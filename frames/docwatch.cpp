@@ -94,12 +94,17 @@ void TDocWatch::SaveWatch()
     PostAppMessage({.number = amNotifyCode, .value = ncDocWatchChanged});
 }
 
-TDocWatchForm::TDocWatchForm(QWidget *owner, const TZVParty &party, DataRowID document, CaseBookID caseBook)
+TDocWatchForm::TDocWatchForm(QWidget *owner, const TZVParty &party, DataRowID document, CaseBookID caseBook, const QString &about)
     : TZVStoredPosForm(owner, "DocWatchForm"), Watch(new TDocWatch)
 {
     setWindowTitle(tr("Document tracking"));
     helpContext = HelpContext(8010);
-    setLayout(ui::column(Watch, ButtonRow({.onOK = [this] {
+    auto *const lblDocument = new QLabel(about);
+    lblDocument->setObjectName("lblDocument");
+    lblDocument->setTextFormat(Qt::PlainText);
+    lblDocument->setWordWrap(true);
+    lblDocument->setVisible(!about.isEmpty());
+    setLayout(ui::column(lblDocument, Watch, ButtonRow({.onOK = [this] {
         if (!Watch->IsModified())
             return done(unchanged), false;
         Watch->SaveWatch();

@@ -39,7 +39,8 @@ class TDocWatchForm : public TZVStoredPosForm {
 
 public:
     static constexpr int unchanged = 5;     // the result of OK when there was nothing to store
-    TDocWatchForm(QWidget *owner, const TZVParty &party, DataRowID document, CaseBookID caseBook);
+    // From a list of several patients' documents 'about' says which one this is.
+    TDocWatchForm(QWidget *owner, const TZVParty &party, DataRowID document, CaseBookID caseBook, const QString &about = {});
 
     TDocWatch *const Watch;
     void reject() override;

@@ -262,13 +262,16 @@ private slots:
         QVERIFY(Trigger(*list, "rdoSignV"));
         for (const char *name : {"Fråga om EKG", "Svar om EKG", "Remiss"})
             Select(*list, 2, name)->SetChecked(true);
-        AnswerDialog([](QWidget &first) {
+        QString about;
+        AnswerDialog([&](QWidget &first) {
+            about = first.findChild<QLabel *>("lblDocument")->text();
             AnswerDialog([](QWidget &second) { Trigger(second, "btnCancel"); });
             Trigger(first, "btnOK");
         });
         QVERIFY(Trigger(*list, "btnSign"));
         QCOMPARE((QList{SignState(client, DataRowID(902)), SignState(client, DataRowID(903)), SignState(client, DataRowID(904))}),
                  (QList<int>{ssSigned, ssWaiting, ssWaiting}));
+        QVERIFY2(about.contains("Nilsson, Maria") && about.contains("Fråga om EKG"), qPrintable(about));
 
         // The signed document leaves the attestations too; a deleted task that has the number of another takes nothing with it.
         client->GetActiveContainer()->FindModule(miToDo)->PostDataRowDeleted(DataRowID(903));

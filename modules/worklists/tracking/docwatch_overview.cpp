@@ -23,6 +23,16 @@ QWidget *Panel(const char *name, QLayout *contents)
     return panel;
 }
 
+QString PatientText(const TrackedDocument &document)
+{
+    return document.codeNumber.isEmpty() ? document.patientName : document.NumberText() + ", " + document.patientName;
+}
+
+QString AboutDocument(const TrackedDocument &document)
+{
+    return PatientText(document) + '\n' + DateToDisplayString(false, document.dataDate) + "  " + document.name;
+}
+
 void SortByDate(std::vector<TrackedDocument> &documents, bool descending)
 {
     std::ranges::stable_sort(documents, {}, [&](const TrackedDocument &document) { return document.dataDate.Value() * (descending ? -1 : 1); });
@@ -51,9 +61,7 @@ QList<Column<TrackedDocument>> TfrmDocWatchOverView::Columns()
                 const int state = GetSignStateImageIndex(d.version, d.firstSignedVersion, d.signedBy.value, d.draft);
                 return state == 3 ? -1 : state;
             }),
-            Column<D>("Patient", tr("Patient"), 160, &D::patientName, [](const D &d) {
-                return d.codeNumber.isEmpty() ? d.patientName : d.NumberText() + ", " + d.patientName;
-            }).AutoWidth()};
+            Column<D>("Patient", tr("Patient"), 160, &D::patientName, PatientText).AutoWidth()};
 }
 
 TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
@@ -294,7 +302,7 @@ void TfrmDocWatchOverView::Open(TModuleClass kind)
 void TfrmDocWatchOverView::btnWatchClick()
 {
     if (const TrackedDocument *const document = Rows.Current())
-        TDocWatchForm(this, *GetParty(), document->id, document->caseBookID).ShowModal();
+        TDocWatchForm(this, *GetParty(), document->id, document->caseBookID, AboutDocument(*document)).ShowModal();
     TreeList->setFocus();
 }
 
@@ -307,7 +315,7 @@ void TfrmDocWatchOverView::btnSignClick()
     ChangeRows([&] {
         for (const TrackedDocument &document : documents) {
             if (asks) {
-                TDocWatchForm form(this, *GetParty(), document.id, document.caseBookID);
+                TDocWatchForm form(this, *GetParty(), document.id, document.caseBookID, AboutDocument(document));
                 form.OKButton()->setText(tr("Si&gn"));
                 if (const int result = form.exec(); result != mrOk && result != TDocWatchForm::unchanged)
                     return;
