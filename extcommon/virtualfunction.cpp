@@ -1,4 +1,5 @@
 #include "extcommon/virtualfunction.h"
+#include "core/base/error.h"
 #include "core/base/expression.h"
 #include "core/base/msgdialogs.h"
 #include "core/base/tags.h"
@@ -76,7 +77,10 @@ void TZVVirtualFunction::AddCall(int parent, const QString &call)
         text.remove(0, 1);
     const int index = int(items_.size());
     const qsizetype open = text.indexOf('(');
-    items_.push_back({.text = text, .name = text.left(open).trimmed(), .args = text.mid(open + 1).chopped(1), .parent = parent});
+    const int level = parent < 0 ? 0 : items_[size_t(parent)].level + 1;
+    if (level > 100)                        // what an ini file or the registry brings in may be anything
+        throw Error(QCoreApplication::translate("ExtCommon", "The calls are nested too deeply."));
+    items_.push_back({.text = text, .name = text.left(open).trimmed(), .args = text.mid(open + 1).chopped(1), .parent = parent, .level = level});
     const QString args = items_.back().args;
     int depth = 0;
     qsizetype start = 0;
@@ -95,12 +99,8 @@ void TZVVirtualFunction::AddCall(int parent, const QString &call)
 QStringList TZVVirtualFunction::Calls() const
 {
     QStringList lines;
-    for (const TZVVirtualFunctionItem &item : items_) {
-        int level = 0;
-        for (int parent = item.parent; parent >= 0; parent = items_[size_t(parent)].parent)
-            ++level;
-        lines << QString(level * 2, ' ') + PlainValue(item.text);
-    }
+    for (const TZVVirtualFunctionItem &item : items_)
+        lines << QString(item.level * 2, ' ') + PlainValue(item.text);
     return lines;
 }
 

@@ -19,7 +19,7 @@ bool RunPrograms(QString &text, const TemplateContext &context);
 struct TZVVirtualFunctionItem {
     QString text, name, args, result;
     bool isTrue = false, exit = false;
-    int parent = -1, last = 0;                          // the call it stands in; the last one within its own arguments
+    int parent = -1, level = 0, last = 0;               // the call it stands in, and how deep; the last one within its own arguments
 };
 
 // One program: calls in a row, "NAME(a|b|OTHER(c))", with IF, ELSEIF and ENDIF between them.

@@ -109,6 +109,12 @@ private slots:
         QVERIFY(answers.texts.isEmpty());
     }
 
+    void callsWithoutEndAreRefused()
+    {
+        FakeHub hub;
+        QVERIFY_THROWS_EXCEPTION(Error, Run("/*" + QString("ZRK_NOT(").repeated(20000) + QString(")").repeated(20000) + "*/", hub));
+    }
+
     void repeats()
     {
         FakeHub hub;
