@@ -133,24 +133,30 @@ void TZVINSConnect::Disconnect()
     clientCount_ = 0;
 }
 
+// The main window tells of a switch a moment later. Whoever asks before that means the patient whom he sees already.
 TZVParty *TZVINSConnect::FindParty() const
 {
-    if (FrameData())
-        for (const IFramesetContainer *const container : FrameData()->GetContainers())
-            if (container->GetParty() && container->GetParty()->Key() == party_)
-                return container->GetParty();
-    return nullptr;
+    const IFramesetContainer *const front = FrameData() ? FrameData()->GetActiveContainer() : nullptr;
+    return front ? front->GetParty() : nullptr;
 }
 
 void TZVINSConnect::SetParty(TZVParty *party)
 {
-    party_ = party ? party->Key() : PartyKey();
     if (IsConnected() && clientCount_ > 0)
         SendState(party);
 }
 
+// While somebody listens the hub has the state already.
+void TZVINSConnect::BringUpToDate()
+{
+    const TZVParty *const front = FindParty();
+    if (clientCount_ == 0 || (front && front->Key() != sent_))
+        SendState(front);
+}
+
 void TZVINSConnect::SendState(const TZVParty *party)
 {
+    sent_ = party ? party->Key() : PartyKey();
     static const QStringList states{"IDLE", "CLOSE", "NEW"};
     const TZVXMLParty state{party, ClientState == siNew ? QString() : states.value(ClientState), states.value(PartyState), main_.loginName};
     bus_->Ask(server_, bus::mainServer, "SetState", {state.GetXML()}, this, [this](const auto &answer) {
@@ -183,13 +189,11 @@ void TZVINSConnect::ClientCountChanged(int count)
         OnFirstClient();
 }
 
-// While somebody listens the hub has the state already.
 void TZVINSConnect::SendToIntegrationServer(int extModule, const QString &data)
 {
     if (!IsConnected())
         return;
-    if (clientCount_ == 0)
-        SendState(FindParty());
+    BringUpToDate();
     bus_->Send(server_, bus::mainServer, "Execute", {extModule, data, 0});
 }
 
@@ -197,8 +201,7 @@ void TZVINSConnect::GetExtMiniModuleString(int extModule, QObject *receiver, std
 {
     if (!IsConnected())
         return then({});
-    if (clientCount_ == 0)
-        SendState(FindParty());
+    BringUpToDate();
     bus_->Ask(server_, bus::mainServer, "GetMiniModuleString", {extModule}, receiver, [then](const auto &answer) {
         QString text;
         try {

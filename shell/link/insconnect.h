@@ -32,13 +32,14 @@ private:
     void ConnectServer(bool mayRegister);
     void RegisterServer();
     void SendState(const TZVParty *party);
-    TZVParty *FindParty() const;
+    void BringUpToDate();
+    TZVParty *FindParty() const;                        // in front
     void ClientCountChanged(int count);
     int ExecuteExternalCommand(const QString &text);
 
     const TfrmMain &main_;
     std::unique_ptr<BusConnection> bus_;                // none without a bus
     QString server_;                                    // the hub's own connection: a call to its name would start another one
-    PartyKey party_;                                    // may be closed by now
+    PartyKey sent_;                                     // whom the hub knows
     int clientCount_ = 0;                               // how many listen
 };

@@ -65,6 +65,35 @@ private slots:
         QCOMPARE(front(), "J 7 4711");
     }
 
+    // A small view that asks while its casebook comes to the front must not show the patient before.
+    void modulesGetThePatientInFront()
+    {
+        TMainForm hub(true);
+        MainWindow client;
+        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        BusConnection outside, runner;
+        QTRY_VERIFY(IsConnected(outside));
+        runner.Publish(bus::extClient, {{"GetMiniModuleString", "s Template", "s", [](const BusCall &call) {
+            BusConnection run;
+            run.Call(bus::hub, bus::server, "ParseGuarded", {call.Text(0).left(38)});
+            call.Answer(run.Call(bus::hub, bus::server, "ParseGuarded", {"<#P_ID>"}));
+        }}});
+        QVERIFY(runner.TakeName(ServiceOfClass("{A2252C08-AE4D-4482-9552-67EAC8C69E75}")));
+        client.Open("Journal:7:4711#");
+        client.Open("Journal:7:516#");
+        for (const bool isHeard : {false, true}) {
+            if (isHeard)
+                outside.Call(bus::hub, bus::event, "Connect");
+            for (const int container : {1, 2}) {
+                QApplication::processEvents();
+                QVERIFY(client->containers->SwitchToContainer(container));
+                QString patient;
+                TZVINSConnect::Instance()->GetExtMiniModuleString(5, client.window.messages.get(), [&](const QString &text) { patient = text; });
+                QTRY_COMPARE(patient, container == 1 ? "4711" : "516");
+            }
+        }
+    }
+
     void aHubOfAnotherVersionIsReplaced()
     {
         auto old = std::make_unique<BusConnection>();
