@@ -231,7 +231,9 @@ int MainMessages::HandleTryJournal(QString text)
         return -1;
     const TZVMacroCommand command(text.remove("TRY_"));
     const CaseBookID caseBook = command.journal.GetJournalTypeID();
-    if (caseBook == active->GetParty()->GetCaseBookID() && command.journal.GetPatientID() == active->GetParty()->GetPatient().patientID)
+    const TZVPatient &shown = active->GetParty()->GetPatient();
+    const QString codeNumber = command.journal.GetCodeNumber();
+    if (caseBook == active->GetParty()->GetCaseBookID() && (codeNumber.isEmpty() ? command.journal.GetPatientID() == shown.patientID : codeNumber == shown.codeNumber))
         return 3;
     if (!active->CanChangeContainer())
         return 4;

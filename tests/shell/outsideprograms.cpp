@@ -147,6 +147,7 @@ private slots:
         const auto ask = [&](const char *text) { return link->OnTryJournal(text); };
         QCOMPARE(ask("Journal:7:516#NoMacro#"), -1);
         QCOMPARE(ask("TRY_Journal:7:4711#NoMacro#"), 3);
+        QCOMPARE(ask("TRY_Journal:7:CoNr20130512T011#NoMacro#"), 3);
         QCOMPARE(ask("TRY_Journal:7:516#NoMacro#"), 0);
         QCOMPARE(ask("TRY_Journal:11:516#NoMacro#"), 5);
         NoteModule::stays = true;
