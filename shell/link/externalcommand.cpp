@@ -65,6 +65,8 @@ Answer ParseJournal(const QStringList &fields, int)
     journal.SetJournalTypeID(isNumber ? CaseBookID(caseBook) : CaseBookIDFromName(fields[0]));
     if (fields[1] == "I")
         journal.SetPatientID(PatientID(fields[2].toInt()));
+    else if (fields[2].isEmpty())
+        journal.SetPatientID(PatientID(-1));        // the user chooses him; or what follows would open for the patient in front
     else
         journal.SetCodeNumber(fields[2]);
     journal.SetShowPopUps(fields[3] != "N");

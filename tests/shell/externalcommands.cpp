@@ -19,6 +19,7 @@ private slots:
         row("[JOURNAL;7;I;4711;N]", "Journal:7:4711#NoPopUp#NoMacro#");
         row("[JOURNAL;Barn;P;20130512T011;Y]", "Journal:9:CoNr20130512T011#NoMacro#");
         row("[JOURNAL;Patientadministration;I;4711;]", "Journal:-100:4711#NoMacro#");
+        row("[JOURNAL;7;P;;N][OPEN;6;NEW;]", "Journal:7:-1#NoPopUp#NoMacro#miContact;mcNew;vsNew:-1:");
         row("[TRY_JOURNAL;7;I;4711;N]", "TRY_Journal:7:4711#NoPopUp#NoMacro#");
         row("[JOURNAL;7;I;4711]", "invalid");
         row("[OPEN;6;NEW;] text between [OPEN;109;OV;a=1:b=2]", "miContact;mcNew;vsNew:-1:#miJournal;mcOverView;-1:a|1:b|2");
