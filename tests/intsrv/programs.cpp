@@ -77,7 +77,11 @@ private slots:
         environment.insert("DBUS_SESSION_BUS_ADDRESS", bus.readLine().trimmed());
         hub.setProcessEnvironment(environment);
         hub.start(Program("ZRKIntSrv"), {"-s"});
-        QVERIFY(!hub.waitForFinished(1500));
+        QProcess wait;
+        wait.setProcessEnvironment(environment);
+        wait.start("gdbus", {"wait", "--session", "--timeout", "60", bus::hub});
+        QVERIFY(wait.waitForFinished(70000));
+        QCOMPARE(wait.exitCode(), 0);
         bus.kill();
         QVERIFY(hub.waitForFinished(10000));
         QCOMPARE(hub.exitCode(), 0);
