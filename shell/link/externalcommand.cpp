@@ -238,6 +238,10 @@ bool ExternalCommand::Run(const QString &block)
         return isValid_ = true;
     }
     if (block.startsWith("[EXEC_ACTION")) {
+        if (!casebook_.isEmpty()) {             // an action is one of the casebook in front, which may be another patient's
+            text_ = block;
+            return false;
+        }
         text_ = PlainValue(block.mid(1).remove(block.indexOf(']') - 1, 1));
         return isValid_ = true;
     }

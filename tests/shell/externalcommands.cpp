@@ -37,6 +37,7 @@ private slots:
         row("[UNIT;4]", "invalid");
         row("[MACRO;{00000000-0000-0000-0000-000000000001}]", "invalid");
         row("[EXEC_ACTION;act03Refresh]", "EXEC_ACTION;act03Refresh");
+        row("[JOURNAL;7;I;4711;N][EXEC_ACTION;act07NewWarning]", "invalid");
         row("[CLOSE_JOURNAL]", "[CLOSE_JOURNAL]");
         row("[FOO]", "invalid");
         row("[OPEN;6;NEW;][FOO][OPEN;6;NEW;]", "invalid");
@@ -62,7 +63,8 @@ private slots:
         QCOMPARE(text, steps == "invalid" ? QString() : steps);
         if (steps != "invalid")
             return;
-        const QString told = command.startsWith("[OPEN;6;NEW;][FOO]") ? "[FOO]" : command.contains("516") ? "[JOURNAL;7;I;516;N]" : command == "][" ? "" : command;
+        const QString told = command.startsWith("[OPEN;6;NEW;][FOO]") ? "[FOO]" : command.contains("516") ? "[JOURNAL;7;I;516;N]"
+                           : command.contains("NewWarning") ? "[EXEC_ACTION;act07NewWarning]" : command == "][" ? "" : command;
         QCOMPARE(answers.texts, QStringList{"Invalid external command: " + told});
         if (command.startsWith('[') && command.count('[') == command.count(']')) {
             QCOMPARE(ExternalCommand(&party, false).Parse("[SILENTMSG]" + command, text), 1);
