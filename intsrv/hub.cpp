@@ -95,7 +95,7 @@ void TMainForm::Publish()
              };
              runStates_.contains(run) ? parse() : WithState(call, parse);
          }},
-        {"Execute", "s Command", "i CmdResult", [this](const BusCall &call) { client_.isEmpty() ? call.Answer(-1) : Forward(call, "Execute", {call.Text(0)}); }},
+        {"Execute", "s Command", "i CmdResult", [this](const BusCall &call) { client_.isEmpty() ? call.Answer(-1) : Forward(call, "Execute", {InItsCasebook(call.Sender(), call.Text(0))}); }},
         {"ZRKBusyState", "", "b", [this](const BusCall &call) { Forward(call, "BusyState"); }},
         {"ZRKConnected", "", "b", [this](const BusCall &call) { call.Answer(!client_.isEmpty()); }},
         {"ZRKLoggedIn", "", "b", [this](const BusCall &call) {
@@ -305,6 +305,15 @@ void TMainForm::KeepState(const QString &run, const QString &state)
 {
     runStates_[run] = state;
     bus_.Watch(run);
+}
+
+// What a module opens is for the patient with whom it was started: it may bring his values along, and the user may have turned to another.
+QString TMainForm::InItsCasebook(const QString &run, const QString &command)
+{
+    static const QRegularExpression opens("\\[(OPEN|CONTACT|URL|CONTAINER|MACRO|ECLOGFILE);"), names("\\[(TRY_)?JOURNAL;");
+    if (!runStates_.contains(run) || !command.contains(opens) || command.contains(names))
+        return command;
+    return Parse("[JOURNAL;<#JOURNAL_ID>;I;<#P_ID>;N]", runStates_[run]) + command;
 }
 
 // A report that has begun for one user goes on as his, whoever logs in meanwhile.

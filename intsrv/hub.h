@@ -41,6 +41,7 @@ private:
     void Leave(const QString &connection);
 
     QString Parse(const QString &text, const QString &state, bool withVersion = true);
+    QString InItsCasebook(const QString &run, const QString &command);
     void KeepState(const QString &run, const QString &state);
     const Session &LoadSession(const QString &caller);
     std::pair<QString, QString> FindExtModule(int module) const;    // class and template; empty when there is nothing to run

@@ -57,8 +57,18 @@ private slots:
         Desktop desk;
         TfrmExtCommon runner(true);
         Start(desk, 1);
-        QTRY_COMPARE(desk.commands, QStringList{"[OPEN;109;OV;]"});
+        QTRY_COMPARE(desk.commands, QStringList{"[JOURNAL;7;I;4711;N][OPEN;109;OV;]"});
         QCOMPARE(Opened().size(), 1);
+
+        // The user turns to another patient while the module asks him something.
+        desk.clinic.Run("UPDATE ExtModule SET Template = ? WHERE ExtModuleID = 6",
+                        {"<ZRKINSCOMDOC><INITIALIZE>/*ZRK_KEYINPUT(a|b|c)*/</INITIALIZE><EXECUTE><EXECUTENAME>[ZRKCMD][CONTACT;ID=&lt;#P_ID>]</EXECUTENAME></EXECUTE></ZRKINSCOMDOC>"});
+        AnswerDialog([&](QWidget &dialog) {
+            desk.Show(515);
+            static_cast<QDialog &>(dialog).accept();
+        });
+        Start(desk, 6);
+        QTRY_COMPARE(desk.commands.value(1), "[JOURNAL;7;I;4711;N][CONTACT;ID=4711]");
     }
 
     void eachRunStaysWithItsPatient()
