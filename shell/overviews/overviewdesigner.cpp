@@ -296,12 +296,14 @@ void TfrmPanelEdit::DeletePanel()
     SelectPanel(nullptr);
     panels_.removeOne(panel);
     delete panel;
+    design_->FitToPanels();
 }
 
 void TfrmPanelEdit::Clear()
 {
     SelectPanel(nullptr);
     qDeleteAll(std::exchange(panels_, {}));
+    design_->FitToPanels();
 }
 
 // Below each other, in as many columns as the height asks for.
