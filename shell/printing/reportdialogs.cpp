@@ -20,7 +20,6 @@ TZVReportDialog::TZVReportDialog() : TZVStoredPosForm(nullptr, "ReportDialog"), 
             print_(item->data(Qt::UserRole).toInt(), item->text());
         done(mrOk);
     });
-    on(lbReportList_, &QListWidget::itemDoubleClicked, btnPrint, &QPushButton::click);
     on(btnDesign_, &QPushButton::clicked, this, [this] { done(mrYes); });
 }
 

@@ -57,21 +57,32 @@ private slots:
     void aNewerVersionRenewsWhatNobodyHasDesigned()
     {
         SampleClinic clinic;
-        const auto templateOf = [&](const char *name) { return clinic.Value("SELECT Template FROM ReportDef WHERE Name = ?", {name}).toByteArray(); };
-        const QByteArray first = templateOf("Economy report"), second = templateOf("Economy report, one figure a line"), warnings = templateOf("Warnings");
-        const QByteArray older = QByteArray(second).replace("Height", "Width"), designed = WriteTemplate(ReadTemplate(warnings));
-        QVERIFY(!first.isEmpty() && first != second && older != second);
-        clinic.Run("UPDATE ReportDef SET Template = ?, Name = 'Our figures', Active = 0 WHERE Name = 'Economy report, one figure a line'", {older});
-        clinic.Run("UPDATE ReportDef SET Template = ? WHERE Name = 'Warnings'", {designed});
+        const auto templates = [&] {
+            QMap<int, QByteArray> all;
+            clinic.store.Begin(false);
+            for (Recordset rows = clinic.store.Read("SELECT ReportDefID, Template FROM ReportDef"); !rows.Eof(); rows.Next())
+                all[rows.Int("ReportDefID")] = rows.Bytes("Template");
+            clinic.store.Rollback();
+            return all;
+        };
+        const auto idOf = [&](const char *name) { return clinic.Value("SELECT ReportDefID FROM ReportDef WHERE Name = ?", {name}).toInt(); };
+        QMap<int, QByteArray> expected = templates();
+        QVERIFY(expected.size() > 100);
+        const int designed = idOf("Warnings"), renamed = idOf("Economy report, one figure a line"), deleted = idOf("Attentions");
+        clinic.store.Begin(true);
+        for (auto one = expected.begin(); one != expected.end(); ++one) {
+            const QByteArray older = one.key() == designed ? *one = WriteTemplate(ReadTemplate(*one)) : *one + "\n";
+            clinic.store.Run("UPDATE ReportDef SET Template = ? WHERE ReportDefID = ?", {older, one.key()});
+        }
+        clinic.store.Commit();
+        clinic.Run("UPDATE ReportDef SET Name = 'Our figures', Active = 0 WHERE ReportDefID = ?", {renamed});
         clinic.Run("UPDATE ReportItem SET UnitPipe = 0 WHERE ReportName = 'Economy_Report'");
-        clinic.Run("DELETE FROM ReportDef WHERE Name = 'Attentions'");
+        clinic.Run("DELETE FROM ReportDef WHERE ReportDefID = ?", {deleted});
+        expected.remove(deleted);
         LoadFiles(clinic.server, clinic.store, {ResourceFile("clinic/printouts.json")});
-        QCOMPARE(templateOf("Economy report"), first);
-        QCOMPARE(templateOf("Our figures"), second);
+        QCOMPARE(templates(), expected);
         QCOMPARE(clinic.Value("SELECT Active FROM ReportDef WHERE Name = 'Our figures'").toInt(), 0);
         QCOMPARE(clinic.Value("SELECT UnitPipe FROM ReportItem WHERE ReportName = 'Economy_Report'").toInt(), 1);
-        QCOMPARE(templateOf("Warnings"), designed);
-        QVERIFY(templateOf("Attentions").isEmpty());
     }
 
     void formsAndPluginTemplates()
