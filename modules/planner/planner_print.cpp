@@ -68,12 +68,13 @@ void TZVplannerData::PrintAppointmentCard(const QString &id, int version)
             rooms.AddRow({room->name});
         }
     }
-    const QStringList fields{"UnitID", "UserID", "CreatedBy", "Created", "Description", "CancelType", "Deleted", "AppStart", "AppStop"};
-    Recordset card(QList<FieldDef>{{"AllDay", FieldType::Boolean}});
+    const QStringList fields{"UnitID", "UserID", "CreatedBy", "Created", "Description", "CancelType", "Deleted", "AppStart", "AppStop", "TmItemVersion"};
+    Recordset card(QList<FieldDef>{{"AllDay", FieldType::Boolean}, {"LastVersion", FieldType::Integer}});
     CopyFieldDefs(card, item, fields);
     card.Append();
     CopyFieldValues(card, item, fields);
     card.Set("AllDay", detail.AllDayEvent());
+    card.Set("LastVersion", (version < 0 ? item : GetAppointment(QString(id)).items).Int("TmItemVersion"));     // nobody shall come at a former time
     card.Post();
 
     const QList<PatientID> living = Living(patients, tr("You can't send an appointment card to %1. The patient is registered as deceased."));

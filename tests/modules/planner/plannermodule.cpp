@@ -216,6 +216,7 @@ private slots:
         TestPrinter::Confirm();
         desk.Module().PrintAppointmentCard(karls, 1);
         QVERIFY(printer.jobs == 1 && !GetAppointment(karls).items.Bool("Notified"));
+        QVERIFY2(printer.words.contains("Version 1 of 2"), qPrintable(printer.words));
 
         Data::DeleteAppointment(karls);
         Answers sure{mrYes};
