@@ -158,6 +158,15 @@ private slots:
         QVERIFY(Dk()->GetReferral(anna, 1).IsEmpty());
     }
 
+    void linesThatAColleagueHasReplacedAreGone()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const Recordset first = Deleted(Dk()->GetPatientArticles(anna, 4)), second = Deleted(Dk()->GetPatientArticles(anna, 4));
+        Dk()->SaveBill(anna, Dk()->GetBill(anna, 4), first);
+        QCOMPARE(ErrorOf([&] { Dk()->SaveBill(anna, Dk()->GetBill(anna, 4), second); }), erNoRecordAffected);
+    }
+
     void aBatchHasAnInvoiceForEachPatient()
     {
         SampleClinic clinic;
