@@ -49,6 +49,10 @@ TfrmEconomyDkEditArticle::TfrmEconomyDkEditArticle(QWidget *parent)
     sgArticleCodes->OnValidate = [this](int row, int column, const QString &text) { return ValidateCode(row, column, text); };
     sgArticleCodes->OnDeleteRow = [this](int row) { DeleteCode(row); };
     sgArticleCodes->SubTreeList->installEventFilter(this);
+    on(sgArticleCodes->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
+        if (key->key() == Qt::Key_Insert)
+            InsertCode();
+    });
     SetForm(ui::page(
         ui::line(tr("&ArticleNr"), edtArticleNr),
         ui::line(tr("&InconvenienceCode"), cbxInconvenienceCode),
@@ -234,6 +238,19 @@ void TfrmEconomyDkEditArticle::DeleteCode(int row)
     isLast ? sgArticleCodes->GetCell(ccText, row)->SetText("") : sgArticleCodes->DeleteRow(row);
     sgArticleCodes->GoTo(row, ccCode);
     DataChanged();
+}
+
+// An empty row above the current one.
+void TfrmEconomyDkEditArticle::InsertCode()
+{
+    const int place = sgArticleCodes->GetSelectedRow();
+    if (place < 0 || CodeText(place, ccCode).isEmpty())
+        return;
+    sgArticleCodes->AddRow();
+    for (int row = sgArticleCodes->GetRowCount() - 1; row >= place; --row)
+        for (const int column : {ccCode, ccText})
+            sgArticleCodes->GetCell(column, row)->SetText(row > place ? sgArticleCodes->GetRow(row - 1)->GetText(column) : QString());
+    sgArticleCodes->GoTo(place, ccCode);
 }
 
 // Saving

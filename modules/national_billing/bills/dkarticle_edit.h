@@ -33,6 +33,7 @@ private:
     QLineEdit *AmountField(const char *name);
     bool ValidateCode(int row, int column, const QString &text);
     void DeleteCode(int row);
+    void InsertCode();
     QString CodeText(int row, int column) const;
     bool IsCodeTaken(int row) const;
     bool CheckCodes();

@@ -1,4 +1,5 @@
 #include "core/base/dates.h"
+#include "modules/national_billing/bills/checkedgrid.h"
 #include "modules/national_billing/bills/dkarticle_edit.h"
 #include "modules/national_billing/bills/dkarticles.h"
 #include "modules/national_billing/bills/dkminis.h"
@@ -108,7 +109,10 @@ private slots:
         QTest::qWait(1);
         QWidget &edit = *desk.active->GetActiveFrame();
         QCOMPARE(Live(edit), "------+");
-        QVERIFY(TypeCell(Codes(edit), 1, 0, "T2") && TypeCell(Codes(edit), 1, 1, "Telefon", Qt::Key_unknown) && Trigger(edit, "btnSave"));
+        static_cast<CheckedGrid &>(Codes(edit)).GoTo(0, 1);
+        QTest::keyClick(Codes(edit).SubTreeList, Qt::Key_Insert);
+        QCOMPARE(Codes(edit).GetRow(1)->GetText(0), "TLF");
+        QVERIFY(TypeCell(Codes(edit), 0, 0, "T2") && TypeCell(Codes(edit), 0, 1, "Telefon", Qt::Key_unknown) && Trigger(edit, "btnSave"));
         QCOMPARE(desk.Count("EDkArticleCode WHERE ArticleNr = 2301"), 2);
 
         list->findChild<QLineEdit *>("edtArticleCode")->setText("KO");
