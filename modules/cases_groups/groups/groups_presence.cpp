@@ -79,7 +79,8 @@ void TfrmGroupsPresDataEdit::ShowRows()
         row->SetData(place++);
         row->GetCell(colName)->SetText(member.name);
         row->GetCell(colName)->SetImageIndex(member.kind);
-        row->SetTicked(colPresence, member.kind == GroupMember::Patient ? patients.Locate("PatientId", member.id) : users.Locate("UserId", member.id));
+        row->SetTag(member.kind == GroupMember::Patient ? patients.Locate("PatientId", member.id) : users.Locate("UserId", member.id));
+        row->SetTicked(colPresence, row->GetTag());
     }
     ShowWritten();
     cxMembers->SetSelectedRow(0);
@@ -124,12 +125,29 @@ void TfrmGroupsPresDataEdit::Mark(std::initializer_list<int> columns, bool on)
     DataChanged();
 }
 
-template<class ID> QList<ID> TfrmGroupsPresDataEdit::Marked(GroupMember::Kind kind, int column) const
+QList<PatientID> TfrmGroupsPresDataEdit::MarkedForData() const
+{
+    QList<PatientID> patients;
+    for (const TZVTreeListRow *row = cxMembers->GetRow(0); row; row = row->GetNext())
+        if (!row->GetParent() && row->GetTicked(colData) && members_[row->GetData()].kind == GroupMember::Patient)
+            patients << PatientID(members_[row->GetData()].id);
+    return patients;
+}
+
+// What is stored now with the ticks that were changed here: those of a colleague who had the same meeting open stay.
+template<class ID> QList<ID> TfrmGroupsPresDataEdit::Attending(GroupMember::Kind kind, Recordset stored) const
 {
     QList<ID> ids;
-    for (const TZVTreeListRow *row = cxMembers->GetRow(0); row; row = row->GetNext())
-        if (!row->GetParent() && members_[row->GetData()].kind == kind && row->GetTicked(column))
-            ids << ID(members_[row->GetData()].id);
+    for (stored.First(); !stored.Eof(); stored.Next())
+        ids << ID(stored.Int(0));
+    for (const TZVTreeListRow *row = cxMembers->GetRow(0); row; row = row->GetNext()) {
+        if (row->GetParent() || members_[row->GetData()].kind != kind || row->GetTicked(colPresence) == bool(row->GetTag()))
+            continue;
+        const ID id(members_[row->GetData()].id);
+        ids.removeAll(id);
+        if (row->GetTicked(colPresence))
+            ids << id;
+    }
     return ids;
 }
 
@@ -257,7 +275,7 @@ void TfrmGroupsPresDataEdit::DeleteEntries()
 // Entries that go into no casebook would be gone with the editor.
 bool TfrmGroupsPresDataEdit::MayBeSaved()
 {
-    return entries_.empty() || !Marked<PatientID>(GroupMember::Patient, colData).isEmpty()
+    return entries_.empty() || !MarkedForData().isEmpty()
            || Refuse(cxMembers, tr("No patient is ticked under \"Data\".\nTick those who are to get the entries, or delete the entries."), mtInformation);
 }
 
@@ -266,7 +284,7 @@ void TfrmGroupsPresDataEdit::SaveData(TModuleID module)
     const bool isContact = module == miContact;
     Recordset records = isContact ? Ask(&IGroup::NewContacts) : Ask(&IGroup::NewMeasures);
     for (const TZVDataRec &entry : entries_)
-        for (const PatientID patient : entry.module == module ? Marked<PatientID>(GroupMember::Patient, colData) : QList<PatientID>()) {
+        for (const PatientID patient : entry.module == module ? MarkedForData() : QList<PatientID>()) {
             records.Append();
             records.Set("PatientID", patient);
             records.Set("Private", FrameData()->LoadPatient(patient).isPrivate);
@@ -299,7 +317,8 @@ void TfrmGroupsPresDataEdit::SaveData(TModuleID module)
 std::optional<RowKey> TfrmGroupsPresDataEdit::StoreRows(const Recordsets &)
 {
     const WaitCursor wait;
-    Ask(&IGroup::SaveAttendance, meeting_->id, Marked<PatientID>(GroupMember::Patient, colPresence), Marked<UserID>(GroupMember::User, colPresence));
+    const auto [patients, users] = Ask(&IGroup::GetAttendance, meeting_->id);
+    Ask(&IGroup::SaveAttendance, meeting_->id, Attending<PatientID>(GroupMember::Patient, patients), Attending<UserID>(GroupMember::User, users));
     auto tellSoFar = qScopeGuard([this] { Announce(IsNew()); });
     SaveData(miContact);
     SaveData(miMeasure);

@@ -38,7 +38,8 @@ private:
     void LoadCaseBook();
     void ShowWritten();
     void Mark(std::initializer_list<int> columns, bool on);
-    template<class ID> QList<ID> Marked(GroupMember::Kind kind, int column) const;
+    QList<PatientID> MarkedForData() const;
+    template<class ID> QList<ID> Attending(GroupMember::Kind kind, Recordset stored) const;
     void UpdatePreview();
 
     static QString GetDataCaption(int module);

@@ -229,6 +229,20 @@ private slots:
         QVERIFY(editor->findChild<TRichView *>()->toPlainText().contains("T11"));
     }
 
+    void theTicksOfAColleagueStay()
+    {
+        MyWork desk;
+        const auto save = [](const QList<PatientID> &patients, const QList<UserID> &users) { Ask(&IGroup::SaveAttendance, 1, patients, users); };
+        save({PatientID(514)}, {UserID(13)});
+        TfrmGroupsPresDataEdit *const editor = desk.Attendance();
+        Pick(ListNamed(*editor, "cxMembers"), "Berg, Anna")->SetTicked(0, false);
+        Pick(ListNamed(*editor, "cxMembers"), "Persson")->SetTicked(0, true);
+        save({PatientID(514), PatientID(515)}, {});
+        QVERIFY(editor->Save());
+        const auto [patients, users] = Ask(&IGroup::GetAttendance, 1);
+        QVERIFY(patients.RecordCount() == 2 && patients.Int("PatientId") == 515 && users.IsEmpty());
+    }
+
     void entriesForNobodyAreNotDropped()
     {
         MyWork desk;
