@@ -8,11 +8,14 @@
 #include "modules/planner/overview/smalldialogs.h"
 #include "modules/planner/planner_data.h"
 
+int ListedAppointment::Key() const { return user ? user.value : firstRoomKey + room; }
+bool ListedAppointment::StandsAsListed() const { return !TZVplannerData::GetAsShown(id, Key(), start).IsEmpty(); }
+
 QString ListedAppointment::Participant() const
 {
     if (user)
         return FrameData()->GetUserByUserID(user).name;
-    const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindResource(unit, firstRoomKey + room);
+    const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindResource(unit, Key());
     return resource ? resource->name : QString();
 }
 

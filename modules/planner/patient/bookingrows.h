@@ -26,6 +26,8 @@ struct ListedAppointment {
                           Field{"Notified", &A::notified}, Field{"Private", &A::isPrivate}, Field{"InterpreterNeeded", &A::interpreterNeeded}};
     }
 
+    int Key() const;                    // of the user's or the room's column
+    bool StandsAsListed() const;        // if not, the user was told: ask before changing it
     QString Participant() const;        // the user's name or the room's
     QString TypeName() const;
     QColor TypeColor() const;           // none without a known type

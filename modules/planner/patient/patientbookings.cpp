@@ -174,7 +174,7 @@ void TPlannerPatientOverViewFrame::LoadAppointments(std::vector<TItemInfo> &item
         items.push_back({.id = one.id, .cancelled = one.cancelType.has_value(), .group = group,
                          .when = (isToday ? "*" : "") + DateToDisplayString(false, one.start) + ' ' + TimeToShortString(one.start),
                          .description = Joined({one.TypeName(), CurrentUnitOnly ? QString() : FrameData()->GetUnit(one.unit).name, one.Participant()}),
-                         .who = one.Participant(), .reason = JoinReason(one.why, one.todo), .color = one.TypeColor(), .isToday = isToday,
+                         .who = one.Participant(), .reason = JoinReason(one.why, one.todo), .listed = one, .color = one.TypeColor(), .isToday = isToday,
                          .hasLinks = one.dataRowCount > 0, .image = one.arrived ? piArrived : -1});
     }
 }
@@ -236,7 +236,10 @@ void TPlannerPatientOverViewFrame::DeleteItems()
         return;
     const auto reload = qScopeGuard([this] { guarded(this, [this] { LoadData(); }); });     // also what went before a refusal
     for (const TItemInfo &item : chosen)
-        item.isWaiting ? DeleteWaitingItem(item.id) : TZVplannerData::DeleteAppointment(item.id);
+        if (item.isWaiting)
+            DeleteWaitingItem(item.id);
+        else if (item.listed.StandsAsListed())
+            TZVplannerData::DeleteAppointment(item.id);
 }
 
 #include "moc_patientbookings.cpp"

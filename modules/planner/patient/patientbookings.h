@@ -1,5 +1,6 @@
 #pragma once
 #include "controls/lists/rowmodel.h"
+#include "modules/planner/patient/bookingrows.h"
 
 class TfrmPreViewRich;
 class TZVParty;
@@ -17,6 +18,7 @@ public:
         bool isWaiting = false, cancelled = false;
         Group group = Current;
         QString when, description, who, reason;
+        ListedAppointment listed;       // of an appointment
         QColor color;
         bool isToday = false, hasLinks = false;
         int image = -1;

@@ -169,7 +169,8 @@ void TfrmplannerPatientOverview::Cancel()
     const std::optional<int> reason = !item.cancelled ? AskCancelReason(this) : AskUncancel(item.who) ? std::optional(uncancel) : std::nullopt;
     if (!reason)
         return;
-    SetCancelType(item.id, *reason);
+    if (item.listed.StandsAsListed())
+        SetCancelType(item.id, *reason);
     Refresh();
     PostDataRowNew();
 }

@@ -281,7 +281,9 @@ void TfrmplannerReception::ToggleArrived(const std::vector<ReceptionRow> &rows)
 {
     ChangeRows([&] {
         for (const ReceptionRow &row : rows)
-            if (IsPlannerID(row.linkID))
+            if (!row.StandsAsListed())
+                continue;
+            else if (IsPlannerID(row.linkID))
                 TZVplannerData::SetLinkedItemsArrived(row.linkID, !row.arrived);
             else
                 TZVplannerData::SetItemArrived(row.id, !row.arrived);
@@ -301,7 +303,8 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
         return;
     ChangeRows([&] {
         for (const ReceptionRow &row : rows)
-            SetCancelType(row.id, *reason);
+            if (row.StandsAsListed())
+                SetCancelType(row.id, *reason);
     });
     PostDataRowNew();
 }
@@ -309,7 +312,8 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
 void TfrmplannerReception::DeleteRows(const std::vector<ReceptionRow> &rows)
 {
     for (const ReceptionRow &row : WithoutHidden(rows))
-        TZVplannerData::DeleteAppointment(row.id);
+        if (row.StandsAsListed())
+            TZVplannerData::DeleteAppointment(row.id);
     PostDataRowNew();
 }
 

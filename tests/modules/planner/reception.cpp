@@ -113,6 +113,26 @@ private slots:
         QCOMPARE(Texts(list, 7), QStringList{"Karin Ek"});
     }
 
+    void whatAColleagueHasMovedIsLeftAlone()
+    {
+        for (const char *const button : {"btnArrived", "btnCancel", "btnDelete"}) {
+            Desk desk;
+            TfrmplannerReception *const reception = Reception(desk, 18);
+            desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ? WHERE TmItemLinkID IS NOT NULL", {June(25, 9), June(25, 10)});
+            for (int i = 0; i < 3; ++i)
+                reception->TreeList->GetRow(i)->SetChecked(true);
+            reception->TreeList->SetSelectedRow(0);
+            if (button == QString("btnCancel"))
+                ChooseReason();
+            Answers answers{mrOk};
+            QVERIFY(Trigger(*reception, button));
+            QCOMPARE(answers.texts.filter("has been changed by").size(), 1);
+            const QString changed = "SELECT COUNT(*) FROM TmItem WHERE (Arrived = 1 OR Deleted = 1 OR CancelType IS NOT NULL) AND TmItemLinkID IS ";
+            QCOMPARE(desk.clinic.Value(changed + "NULL").toInt(), 2);
+            QCOMPARE(desk.clinic.Value(changed + "NOT NULL").toInt(), 0);
+        }
+    }
+
     void choicesNarrowTheDayAndAreKept()
     {
         Desk desk;
