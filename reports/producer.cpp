@@ -179,10 +179,12 @@ bool TppProducer::Print()
 // One page after the other, with a way to stop when it takes long. A page that the device does not take ends the print with an error.
 bool TppProducer::PrintPages(const std::function<bool(const Page &page)> &next, const std::function<void()> &finish)
 {
-    const WaitCursor wait;
     const QList<int> pages = pageRequest.Wanted(PageCount(), currentPage);
-    if (pages.isEmpty())
+    if (pages.isEmpty()) {      // the report has none of those that were asked for
+        MessageDlgDefault(TZVppPrintDialog::tr("No pages entered."), mtError, mbOK);
         return false;
+    }
+    const WaitCursor wait;
     QProgressDialog progress(Text("Printing..."), Text("Cancel"), 0, int(pages.size()), QApplication::activeWindow());
     progress.setWindowModality(Qt::ApplicationModal);
     progress.setMinimumDuration(1500);

@@ -102,6 +102,7 @@ private slots:
             Type(dialog, "edtPageRange", "7-9");
             Trigger(dialog, "btnOK");
         }));
+        QCOMPARE(answers.texts, QStringList(2, "No pages entered."));
         QCOMPARE(printer.jobs, 1);
         QVERIFY(print([](QWidget &dialog) {
             Trigger(dialog, "rdbCurrentPage");
