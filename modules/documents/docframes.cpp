@@ -293,6 +293,7 @@ void TDocViewFrm::Print()
         return;
     TZVppPrintDialog::SetHidePreview(true);
     printPages_.currentPage = viewer_->GetPageNo();
+    printPages_.remark = DocumentInfo.HasField(u"RecordState") ? DocumentInfo.Text("RecordState") : QString();
     printPages_.Print();
     LogPrintout(party_, formLogName, ReportName);
 }

@@ -197,6 +197,12 @@ private slots:
         TestPrinter::Confirm();
         stored.Print();
         QVERIFY(printer.text.contains("06-12"));
+        stored.DocumentInfo = Recordset(QList<FieldDef>{{"RecordState", FieldType::Memo}});
+        stored.DocumentInfo.AddRow({"Deleted, Version 1 of 2"});
+        stored.DocumentInfo.First();
+        TestPrinter::Confirm();
+        stored.Print();
+        QCOMPARE(printer.words.count("Deleted, Version 1 of 2"), 2);
         TDocViewFrm foreign(&desk.window, nullptr, {});
         foreign.LoadFromStream("another program's pages");
         QVERIFY(!foreign.findChild<QLabel *>("lblUnreadable")->isHidden());
