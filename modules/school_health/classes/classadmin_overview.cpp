@@ -307,10 +307,12 @@ void TfrmClassAdminOverView::SendCaseBooks()
     TZVExport dialog(this);
     dialog.SetExportKind('S');
     dialog.SetExportFields(ChosenPupils());
-    dialog.ShowModal();
+    const TModalResult answer = dialog.ShowModal();
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
         if (const Node node = NodeOf(row); node.kind == Node::Pupil && !dialog.IsLeft(node.pupil))
             row->SetChecked(false);
+    if (answer == mrOk)
+        Refresh();                  // the attendances have ended
     PostDataRowUpdated({});         // also after Cancel some may have gone
 }
 
