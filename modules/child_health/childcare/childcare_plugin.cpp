@@ -1,16 +1,9 @@
 #include "modules/child_health/childcare/childcare_plugin.h"
 #include "controls/imagelists.h"
-#include "controls/layout.h"
-#include "controls/previewslide.h"
-#include "controls/richtext/richpreview.h"
 #include "core/session/framedata.h"
-#include "framework/customsettings.h"
-#include "shell/patients/patientpreview.h"
 
 namespace {
 constexpr int imageMale = 32, imageFemale = 33, oldestChild = 10;
-
-TZVCustomSettings Settings() { return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miChildCare)); }
 }
 
 QList<Column<CentreChild>> TfrmChildCarePlugIn::Columns()
@@ -24,16 +17,13 @@ QList<Column<CentreChild>> TfrmChildCarePlugIn::Columns()
 }
 
 TfrmChildCarePlugIn::TfrmChildCarePlugIn(QWidget *parent)
-    : TZVGetPatientFrame(parent), cmbChildCentre(ui::MakeField<QComboBox>("cmbChildCentre", {}, ui::Wide::LongChoice)),
+    : PatientListPage(parent, miChildCare), cmbChildCentre(ui::MakeField<QComboBox>("cmbChildCentre", {}, ui::Wide::LongChoice)),
       cmbResponsible(ui::MakeField<QComboBox>("cmbResponsible", {}, ui::Wide::LongChoice)),
-      EditBirthYear(ui::MakeField<QLineEdit>("EditBirthYear", {}, ui::Wide::Number)), TreeList(new TZVTreeList),
-      children_(TreeList, Columns(), &CentreChild::id), preview_(new TfrmPreViewRich), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(preview_)))
+      EditBirthYear(ui::MakeField<QLineEdit>("EditBirthYear", {}, ui::Wide::Number)), children_(TreeList, Columns(), &CentreChild::id)
 {
     using namespace ui;
     setWindowTitle(tr("Chil&dren"));
     helpContext = 123007;
-    TreeList->setObjectName("TreeList");
-    TreeList->SubTreeList->SetIncSearch(0);
     children_.group = &CentreChild::centre;
     EditBirthYear->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,4}"), this));
     EditBirthYear->installEventFilter(this);
@@ -44,18 +34,12 @@ TfrmChildCarePlugIn::TfrmChildCarePlugIn(QWidget *parent)
         rdoKon.addButton(choice);
         return choice;
     };
-    ZVPreViewSlide1->SetAutoHeight(40, 80);
-    auto *const list = new QWidget;
-    list->setLayout(areas(TreeList, ZVPreViewSlide1));
-    list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    auto *const caption = new QLabel(tr("&List of children"));
-    caption->setBuddy(TreeList->SubTreeList);
-    setLayout(column(group(tr("Pupil"),
-                         line(tr("&Child care centre:"), cmbChildCentre),
-                         line(tr("&Responsible:"), cmbResponsible),
-                         line(tr("Birth&Year:"), EditBirthYear),
-                         line(tr("Gender"), gender("rdoAll", tr("&All"), {}), gender("rdoGirls", tr("&Girls"), "F"), gender("rdoBoys", tr("&Boys"), "M"))),
-                     caption, list));
+    SetForm(group(tr("Pupil"),
+                  line(tr("&Child care centre:"), cmbChildCentre),
+                  line(tr("&Responsible:"), cmbResponsible),
+                  line(tr("Birth&Year:"), EditBirthYear),
+                  line(tr("Gender"), gender("rdoAll", tr("&All"), {}), gender("rdoGirls", tr("&Girls"), "F"), gender("rdoBoys", tr("&Boys"), "M"))),
+            tr("&List of children"));
 
     on(cmbChildCentre, &QComboBox::activated, this, [this] {
         FillResponsibles(cmbResponsible, ChosenAddress(cmbChildCentre), {tr("[Show all]")});
@@ -63,41 +47,16 @@ TfrmChildCarePlugIn::TfrmChildCarePlugIn(QWidget *parent)
     });
     on(cmbResponsible, &QComboBox::activated, this, [this] { FillList(); });
     on(&rdoKon, &QButtonGroup::buttonClicked, this, [this] { FillList(); });
-    on(TreeList->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] {
-        if (IsIdle())
-            TakeChild();
-    });
-    on(TreeList->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] {
-        if (!children_.Current())
-            return;
-        SetConfirmed(true);
-        SetConfirmed(false);        // the dialog may have stayed, for a casebook to be chosen
-    });
-    TimerNodeChange.setSingleShot(true);
-    on(&TimerNodeChange, &QTimer::timeout, this, [this] { UpdatePreview(); });
-    on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, [this] { UpdatePreview(); });
 }
 
 TfrmChildCarePlugIn::~TfrmChildCarePlugIn()
 {
-    TreeList->SubTreeList->disconnect(this);
     EditBirthYear->removeEventFilter(this);
-    guarded(nullptr, [this] { TfrmChildCarePlugIn::Deactivate(); });
+    Leave();
 }
 
-void TfrmChildCarePlugIn::Activate()
+void TfrmChildCarePlugIn::Restore(const TZVCustomSettings &settings)
 {
-    const bool isFirst = !IsActivated();
-    TZVGetPatientFrame::Activate();
-    if (isFirst)
-        Restore();
-    EnterPage();
-}
-
-void TfrmChildCarePlugIn::Restore()
-{
-    const TZVCustomSettings settings = Settings();
-    ZVPreViewSlide1->PreViewButton->SetMiniMized(settings.ReadBool("PreViewSlide", true));
     cmbChildCentre->addItem(tr("[Select child care centre]"), -1);
     for (Recordset centre = CentresOfSession(); !centre.Eof(); centre.Next())
         cmbChildCentre->addItem(centre.Text("Name"), centre.Int("AddressID"));
@@ -108,20 +67,11 @@ void TfrmChildCarePlugIn::Restore()
     FillList();
 }
 
-void TfrmChildCarePlugIn::Deactivate()
+void TfrmChildCarePlugIn::Store(const TZVCustomSettings &settings) const
 {
-    if (!IsActivated() || !FrameData())
-        return;
-    const TZVCustomSettings settings = Settings();
     settings.WriteInteger("DefaultCentre", ChosenNumber(cmbChildCentre));
     settings.WriteInteger("DefaultResponsible", ChosenNumber(cmbResponsible));
-    settings.WriteString("PreViewSlide", ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
     settings.WriteString("BirthYear", birthYear_);
-}
-
-void TfrmChildCarePlugIn::ShowPreview()
-{
-    ZVPreViewSlide1->PreViewButton->SetMiniMized(!ZVPreViewSlide1->PreViewButton->GetMiniMized());
 }
 
 // Enter here is for the year, and does not open the casebook of the child that was selected before.
@@ -156,7 +106,7 @@ void TfrmChildCarePlugIn::FillList()
         const Busy busy(this);
         TreeList->Clear();
     }
-    TakeChild();        // nobody
+    TakeFocused();      // nobody
     if (!ChosenAddress(cmbChildCentre))
         return;
     const int year = CheckBirthYear() ? EditBirthYear->text().toInt() : 0;
@@ -164,22 +114,6 @@ void TfrmChildCarePlugIn::FillList()
     auto children = FromRows<CentreChild>(ChildrenOfCentre(ChosenAddress(cmbChildCentre), ChosenNumber(cmbResponsible), Today()));
     std::erase_if(children, [&](const CentreChild &child) { return (!sex.isEmpty() && child.sex != sex) || (year && child.birthDate.ToQDate().year() != year); });
     children_.Load(std::move(children));
-}
-
-void TfrmChildCarePlugIn::TakeChild()
-{
-    SetPatientIDs({children_.Current() ? children_.Current()->patientID : PatientID(-1)});
-    preview_->ClearPreview();
-    preview_->Head->SetImage({});
-    TimerNodeChange.start(300);
-}
-
-void TfrmChildCarePlugIn::UpdatePreview()
-{
-    if (children_.Current() && !ZVPreViewSlide1->PreViewButton->GetMiniMized())
-        FillPatientPreview(*preview_, children_.Current()->patientID);
-    else
-        preview_->ClearPreview();
 }
 
 #include "moc_childcare_plugin.cpp"

@@ -1,43 +1,30 @@
 #pragma once
 #include "modules/child_health/childcare/centres.h"
-#include "shell/patients/getpatientframe.h"
-
-class TfrmPreViewRich;
-class TZVPreViewSlide;
+#include "shell/patients/patientlistpage.h"
 
 // Finds a patient among the children of a centre.
-class TfrmChildCarePlugIn : public TZVGetPatientFrame {
+class TfrmChildCarePlugIn : public PatientListPage {
     Q_OBJECT
 
 public:
     explicit TfrmChildCarePlugIn(QWidget *parent);
     ~TfrmChildCarePlugIn() override;
 
-    bool IsSelectionValid() const override { return bool(GetPatientIDs().value(0)); }
-    void Activate() override;
-    void EnterPage() override { TreeList->SubTreeList->setFocus(); }
-    void Deactivate() override;
-    void ShowPreview() override;
-
 protected:
     bool eventFilter(QObject *year, QEvent *event) override;
 
 private:
     static QList<Column<CentreChild>> Columns();
-    void Restore();
+    PatientID Focused() const override { return children_.Current() ? children_.Current()->patientID : PatientID(-1); }
+    void Restore(const TZVCustomSettings &settings) override;
+    void Store(const TZVCustomSettings &settings) const override;
     bool CheckBirthYear() const;        // empty, or one of the last ten; else the user is told
     void TakeBirthYear();
     void FillList();
-    void TakeChild();
-    void UpdatePreview();
 
     QComboBox *const cmbChildCentre, *const cmbResponsible;
     QLineEdit *const EditBirthYear;
     QButtonGroup rdoKon;
-    TZVTreeList *const TreeList;
     RowModel<CentreChild> children_;
-    TfrmPreViewRich *const preview_;
-    TZVPreViewSlide *const ZVPreViewSlide1;
-    QTimer TimerNodeChange;
     QString birthYear_;                 // as it was confirmed
 };

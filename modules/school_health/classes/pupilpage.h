@@ -1,39 +1,26 @@
 #pragma once
-#include "controls/lists/treelist.h"
 #include "modules/school_health/school.h"
-#include "shell/patients/getpatientframe.h"
-
-class TZVPreViewSlide;
+#include "shell/patients/patientlistpage.h"
 
 // Finds a patient as the pupil of a class.
-class TfrmClassAdminPlugIn : public TZVGetPatientFrame {
+class TfrmClassAdminPlugIn : public PatientListPage {
     Q_OBJECT
 
 public:
     explicit TfrmClassAdminPlugIn(QWidget *parent);
-    ~TfrmClassAdminPlugIn() override;
-
-    bool IsSelectionValid() const override { return bool(GetPatientIDs().value(0)); }
-    void Activate() override;
-    void EnterPage() override { TreeList->SubTreeList->setFocus(); }
-    void Deactivate() override;
-    void ShowPreview() override;
+    ~TfrmClassAdminPlugIn() override { Leave(); }
 
 private:
-    void Restore();
+    PatientID Focused() const override;
+    void Restore(const TZVCustomSettings &settings) override;
+    void Store(const TZVCustomSettings &settings) const override;
     void LoadClasses();
     void FillTree();
     void LoadPupils(SchoolClassID schoolClass, TZVTreeListRow *below);
-    PatientID FocusedPupil() const;
-    void UpdatePreview();
 
     struct Remembered {
         int year = 0, school = 0, schoolClass = 0;
     } remembered_;
     QComboBox *const cmbSchoolYear, *const cmbSchool, *const cmbClass;
     school::GenderChoice *const rdoKon;
-    TZVTreeList *const TreeList;
-    TfrmPreViewRich *const preview_;
-    TZVPreViewSlide *const ZVPreViewSlide1;
-    QTimer TimerNodeChange;
 };
