@@ -28,6 +28,7 @@ TfrmToDoEdit::TfrmToDoEdit(QWidget *parent)
                  row(bind("edtStartDate", tr("Start:"), &T::startDate), bind("edtDueDate", tr("Due:"), &T::dueDate)), line(tr("Category:"), cmbCategory),
                  line(tr("Patient:"), ZVPatientAddressCard1, btnAddPatient, btnRemove), bind("memDescription", tr("&Description:"), &T::description),
                  line(tr("Linked attachments:"), frmAttatchments1)));
+    ui::CaptionOf(btnAddPatient)->setBuddy(ZVPatientAddressCard1);          // a casebook has the patient, but not the button
     frmAttatchments1->Tree->setMaximumHeight(5 * fontMetrics().lineSpacing());
     for (const auto date : {&T::startDate, &T::dueDate})
         bind.FieldOf<TZVDropDownMonthCalendar>(date)->SetAllowEmpty(false);
