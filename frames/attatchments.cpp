@@ -93,6 +93,12 @@ void TfrmAttatchments::PasteLinks()
         emit OnLinksPasted();
 }
 
+bool TfrmAttatchments::WouldRefuseLinks() const
+{
+    const QList<TZVDataRowLink> links = LinksToPaste();
+    return patientID && !links.isEmpty() && links[0].patientID && links[0].patientID != patientID;
+}
+
 void TfrmAttatchments::ClearLinks()
 {
     const QSignalBlocker quiet(Tree);

@@ -17,6 +17,7 @@ public:
 
     void PasteLinks();                                  // what the user has copied; the button does it too
     void btnPasteClick() { PasteLinks(); }
+    bool WouldRefuseLinks() const;                      // what was copied is another patient's
     void ClearLinks();
     bool NextLinkIndex(int &index) const;               // begins with -1; skips casebooks that only hold links; false at the end
 

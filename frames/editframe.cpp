@@ -1,5 +1,7 @@
 #include "frames/editframe.h"
 #include "core/session/party.h"
+#include "frames/attatchments.h"
+#include "framework/module.h"
 
 namespace {
 bool AsksForLinks(const TZVModuleParamCommand &command)
@@ -99,8 +101,12 @@ void EditFrame::Edit()
     ReplaceFrame(*this, rowCommand.Text(GetModuleID(), mcEdit, vsEdit, key));
 }
 
+// In "My work" what is sent about another patient needs an editor of its own: in this one it would be taken for his.
 bool EditFrame::MatchesCommand(const TZVModuleParamCommand &command)
 {
+    const auto *const attachments = findChild<TfrmAttatchments *>();
+    if (attachments && AsksForLinks(command) && GetParty()->GetContainerKind() == ckMyWork && attachments->WouldRefuseLinks())
+        return false;
     if (!takesEveryNew || !IsNew() || !rowCommand.IsFor(command) || (command.GetViewState() != vsNew && !AsksForLinks(command)))
         return EditFrameBase::MatchesCommand(command);
     if (AsksForLinks(command))

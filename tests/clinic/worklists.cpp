@@ -1,3 +1,4 @@
+#include "controls/addresscards.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/facade/attestation.h"
 #include "core/session/ask.h"
@@ -128,6 +129,17 @@ private slots:
         const auto [task, links] = Ask(&IToDo::GetToDo, client.clinic.Value("SELECT MAX(ToDoID) FROM ToDo").toInt());
         QCOMPARE((QStringList{task.Text("PatientID"), task.Text("Priority"), task.Text("DoneDate")}), (QStringList{"4711", "H", ""}));
         QCOMPARE((QList{links.RecordCount(), links.Int("DataRowID")}), (QList{1, own.value}));
+
+        // "My work" has no patient of its own: each gets his task.
+        client->SwitchToContainer(0);
+        QStringList patients;
+        for (const int patient : {516, 4711, 516}) {
+            copied.Clear();
+            *copied.AddLink() = {.caseBookID = myWork, .patientID = PatientID(patient)};
+            patients << Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:PasteLink")->findChild<TZVPatientAddressCard *>()->GetPatientName();
+        }
+        QCOMPARE(patients, (QStringList{"Persson, Karl", "Holm, Per", "Persson, Karl"}));
+        QCOMPARE(client->GetActiveContainer()->findChildren<TfrmToDoEdit *>().size(), 2);
     }
 
     void categoriesAndCompletion()
