@@ -190,11 +190,15 @@ TZVReportManager::Run TZVReportManager::RunReportDef(int reportDef, const QStrin
         return Run::Missing;
     const std::unique_ptr<TZVReport> report = MakeReport();
     AddPipelines(*report, item.Bool("PatientPipe"), item.Bool("CareliablePipe"), item.Bool("UserPipe"), item.Bool("UnitPipe"));
-    if (const QByteArray text = definition.Bytes("Template"); !text.isEmpty())
+    const QByteArray text = definition.Bytes("Template");
+    if (!text.isEmpty())
         report->LoadTemplate(text);
     if (designed) {
+        const QByteArray before = report->SaveTemplate();
         report->Design(caption);
         *designed = report->SaveTemplate();
+        if (*designed == before && !text.isEmpty())
+            *designed = text;           // who has only looked at it still gets what a newer version mends
         return Run::Stopped;
     }
     TZVppPrintDialog::SetOptionsFrame(options_);

@@ -212,10 +212,17 @@ private slots:
             manager.AddMainDataSet("XXXX", desk.rows);
             return manager.Execute();
         };
-        Answers answers{mrYes, mrYes};
-        AnswerDialog([](QWidget &dialog) {
-            AnswerDialog([](QWidget &admin) {
+        const auto isShipped = [&] {
+            return desk.clinic.Value("SELECT d.Template FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID "
+                                     "WHERE i.ReportName = 'XXXX_List1' AND d.Name = 'XXXX'").toByteArray().contains("include 'Head'");
+        };
+        Answers answers{mrYes, mrYes, mrYes};
+        AnswerDialog([&](QWidget &dialog) {
+            AnswerDialog([&](QWidget &admin) {
                 QCOMPARE(admin.windowTitle(), "Edit printouts");
+                AnswerDialog([](QWidget &designer) { designer.close(); });
+                QVERIFY(Trigger(admin, "btnDesign"));       // only looked at: it is still the shipped one
+                QVERIFY(isShipped());
                 AnswerDialog([](QWidget &designer) {
                     QCOMPARE(designer.windowTitle(), "XXXX");
                     QVERIFY(Type(designer, "edtMain", "All findings"));
@@ -234,7 +241,8 @@ private slots:
             QVERIFY(Trigger(dialog, "btnDesign"));
         });
         QVERIFY(!print());
-        QCOMPARE(answers.texts, QStringList(2, "Do you want to save changes?"));
+        QCOMPARE(answers.texts, QStringList(3, "Do you want to save changes?"));
+        QVERIFY(!isShipped());
         AnswerDialog([](QWidget &list) {
             auto *names = list.findChild<QListWidget *>("lbReportList");
             QCOMPARE(names->count(), 2);
