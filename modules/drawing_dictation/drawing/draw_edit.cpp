@@ -39,6 +39,7 @@ TfrmDrawEdit::TfrmDrawEdit(QWidget *parent) : RecordEdit(parent, tr("New Draw"),
 void TfrmDrawEdit::InitFrame()
 {
     RecordEdit::InitFrame();
+    opened_ = record;
     if (IsNew())
         bind.FieldOf<QLineEdit>(&Drawing::name)->selectAll();
 }
@@ -167,13 +168,14 @@ void TfrmDrawEdit::AddImage()
         CloseFrame();
 }
 
+// Without an image there is nothing to save, but a name or comment that was typed is still asked for before it is lost.
 void TfrmDrawEdit::CloseImage()
 {
     const std::unique_ptr<TFrameDrawImage> canvas(Canvas());
     const int tab = cxPageContainer->currentIndex();
     cxPageContainer->setCurrentIndex(tab - 1);
     cxPageContainer->removeTab(tab);
-    if (Canvases().isEmpty())
+    if (Canvases().isEmpty() && record.name == opened_.name && record.comment == opened_.comment)
         DataSaved();
     else
         DataChanged();

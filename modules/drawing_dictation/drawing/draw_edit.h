@@ -45,5 +45,6 @@ private:
     DrawToolPanel *const tools_;
     TFrameDrawSelectImage *FrameSelectImage;
     QList<int> unopened_;               // stored images that cannot be shown; they stay as they are, with all that lies on them
+    Drawing opened_;
     bool isShown_ = false, waitsForTemplateName_ = false;
 };

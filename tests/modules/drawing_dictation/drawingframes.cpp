@@ -115,6 +115,24 @@ private slots:
         QCOMPARE(view->Canvas()->imageName, "Underarm");
     }
 
+    void aTypedCommentIsAskedForAlsoWithoutAnImage()
+    {
+        DrawDesk desk;
+        for (const bool typed : {false, true}) {
+            TfrmDrawEdit *const editor = desk.Edit(2102);
+            auto *const tabs = editor->findChild<QTabWidget *>("cxPageContainer");
+            tabs->setCurrentIndex(0);
+            if (typed)
+                QVERIFY(Type(*editor, "cxMemoDrawComment", "Bättre"));
+            tabs->setCurrentIndex(1);
+            QVERIFY(Trigger(*editor, "btnCloseImage"));
+            QCOMPARE(editor->HasUnsavedChanges(), typed);
+            QVERIFY(!editor->findChild<QAction *>("btnSave")->isEnabled());
+            editor->DataSaved();
+            editor->CloseFrame();
+        }
+    }
+
     void imagesComeAndGo()
     {
         DrawDesk desk;
