@@ -81,8 +81,12 @@ TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
     for (QLineEdit *edit : {edtUser, edtPassword, edtSite})
         on(edit, &QLineEdit::textChanged, this, &TfrmLogin::Discard);       // the session was another's
     on(edtSite, &QLineEdit::editingFinished, this, &TfrmLogin::LoadSampleUsers);
-    on(lvSampleUsers, &QTreeWidget::itemClicked, this, &TfrmLogin::FillInSampleUser);
-    on(lvSampleUsers, &QTreeWidget::itemActivated, this, &TfrmLogin::FillInSampleUser);
+    on(lvSampleUsers, &QTreeWidget::itemClicked, this, &TfrmLogin::FillInSampleUser);      // also the one that is selected already
+    // By the keys, too, the fields show who it will be before Enter logs him in.
+    on(lvSampleUsers, &QTreeWidget::itemSelectionChanged, this, [this] {
+        if (const auto chosen = lvSampleUsers->selectedItems(); !chosen.isEmpty())
+            FillInSampleUser(chosen.first());
+    });
     on(lvSampleUsers, &QTreeWidget::itemDoubleClicked, OKButton(), &QPushButton::click);
     LoadSampleUsers();
     (edtUser->text().isEmpty() ? edtUser : edtPassword)->setFocus();
@@ -151,7 +155,6 @@ void TfrmLogin::FillInSampleUser(QTreeWidgetItem *item)
 {
     edtUser->setText(item->text(0));
     edtPassword->setText(item->data(0, Qt::UserRole).toString());
-    OKButton()->setFocus();
 }
 
 void TfrmLogin::Refuse(const QString &text, QWidget *field)

@@ -45,6 +45,42 @@ private slots:
         QCOMPARE(level, 0);
     }
 
+    void enterInTheListLogsInWhomTheFieldsShow()
+    {
+        SampleClinic clinic;
+        const auto enter = [](const char *user, const QList<Qt::Key> &keys) {
+            TfrmLogin login;
+            login.show();
+            login.activateWindow();
+            auto *users = login.findChild<QTreeWidget *>("lvSampleUsers");
+            if (!QTest::qWaitForWindowActive(&login) || !Type(login, "edtUser", user) || !Type(login, "edtPassword", "prova"))
+                return QString("not typed");
+            login.findChild<QLineEdit *>("edtPassword")->setFocus();
+            for (int i = 0; i < 5 && !users->hasFocus(); ++i)
+                QTest::keyClick(login.focusWidget(), Qt::Key_Tab);
+            if (!users->hasFocus())
+                return QString("not in the list");
+            for (const Qt::Key key : keys)
+                QTest::keyClick(users, key);
+            const QString shown = login.GetUserName();
+            QTest::keyClick(users, Qt::Key_Return);
+            return login.result() == QDialog::Accepted && login.GetUserName() == shown ? shown : QString("nobody");
+        };
+        QCOMPARE(enter("karin", {}), "karin");
+        QCOMPARE(enter("nobody", {}), "nobody");
+        QCOMPARE(enter("karin", {Qt::Key_A, Qt::Key_N}), "anna");
+
+        TfrmLogin login;
+        login.show();
+        QVERIFY(Type(login, "edtUser", "karin") && Type(login, "edtPassword", "wrong"));
+        auto *users = login.findChild<QTreeWidget *>("lvSampleUsers");
+        const QPoint anna = users->visualItemRect(users->findItems("anna", Qt::MatchExactly).value(0)).center();
+        QTest::mouseClick(users->viewport(), Qt::LeftButton, {}, anna);
+        QTest::mouseDClick(users->viewport(), Qt::LeftButton, {}, anna);
+        QCOMPARE(login.result(), int(QDialog::Accepted));
+        QCOMPARE(login.GetUserName(), "anna");
+    }
+
     void whoWorksAtSeveralUnitsChoosesOnce()
     {
         SampleClinic clinic;
