@@ -15,9 +15,11 @@ QList<TZVDataRowLink> LinksToPaste()
     if (!links.isEmpty() || !TZVFrameData::HasExchangeOnClipboard())
         return links;
     const auto document = TZVFrameData::GetExchangeFromClipboard();
-    for (const auto row : document.Datarow())
-        links << TZVDataRowLink{.caseBookID = CaseBookID(row.JournalID()), .dataRowID = DataRowID(row.RowID()), .patientID = PatientID(row.PatientID()),
-                                .moduleID = IntToModuleID(row.ModuleID()), .text = row.Caption()};
+    for (const auto row : document.Datarow()) {
+        const auto number = [&](const char *name) { return row.HasChild(name) ? XMLValue<int>(row.Child(name).NodeText()) : -1; };     // a copied case names its patient alone
+        links << TZVDataRowLink{.caseBookID = CaseBookID(number("JournalID")), .dataRowID = DataRowID(number("RowID")), .patientID = PatientID(number("PatientID")),
+                                .moduleID = IntToModuleID(number("ModuleID")), .text = row.Caption()};
+    }
     return links;
 }
 

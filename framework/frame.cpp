@@ -130,9 +130,12 @@ TZVFrame::Exchange TZVFrame::ReadClipboard() const
     const Exchange records = TZVFrameData::GetExchangeFromClipboard();
     const auto rows = records.Datarow();
     if (IsCaseBookModule(GetModuleID()))
-        for (int i = rows.Count(); i-- > 0;)
-            if (!GetParty() || PatientID(rows.Items(i).PatientID()) != GetParty()->GetPatient().patientID)
+        for (int i = rows.Count(); i-- > 0;) {
+            const auto row = rows.Items(i);
+            const bool isRecord = row.HasChild("PatientID") && row.HasChild("ModuleID");      // a copied case is none
+            if (!isRecord || !GetParty() || PatientID(row.PatientID()) != GetParty()->GetPatient().patientID)
                 rows.Delete(i);
+        }
     return records;
 }
 

@@ -252,7 +252,7 @@ bool RecordOverviewBase::PasteDataRows(const Exchange &records)
         // The clipboard says whose record it is; the record itself has the last word.
         if (source.IsEmpty() || source.Get<PatientID>("PatientID") != GetParty()->GetPatient().patientID)
             continue;
-        if (source.Int("Version") != copied.Version())
+        if (copied.HasChild("Version") && source.Int("Version") != copied.Version())        // links of a mail or task name none
             MessageDlgDefault(tr("This data has been changed"), mtInformation, mbOK);
         GetParty()->CheckDateChoice();
         RecordRows copy = Module().NewRow();

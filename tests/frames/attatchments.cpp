@@ -46,6 +46,7 @@ private slots:
         row.SetJournalID(7);
         row.SetModuleID(miWarning);
         row.SetCaption("Penicillin");
+        document.Datarow().Add().SetPatientID(516);         // as a copied case
         TZVFrameData::CopyExchangeToClipboard(document);
         TfrmAttatchments frame;
         frame.btnPasteClick();

@@ -203,6 +203,19 @@ private slots:
         later->ClipboardPaste();
         QTRY_COMPARE(answers.texts, QStringList("This data has been changed"));
         QTRY_COMPARE(Texts(*later).count("Penicillin V"), 2);
+
+        // A copied mail names its linked records without a version, a copied case its patient alone.
+        const auto document = TZVFrameData::GetExchangeFromClipboard(), links = NewZRKModuleDataExchange();
+        links.Datarow().Add().SetPatientID(514);
+        const auto link = links.Datarow().Add();
+        link.SetPatientID(514);
+        link.SetModuleID(miWarning);
+        link.SetRowID(document.Datarow().Items(0).RowID());
+        TZVFrameData::CopyExchangeToClipboard(links);
+        QVERIFY(later->ClipboardHasOwnDataRow());
+        later->ClipboardPaste();
+        QTRY_COMPARE(Texts(*later).count("Penicillin V"), 3);
+        QCOMPARE(answers.texts.size(), 1);
     }
 
     void thePopUpGrowsUntilAllWarningsAreSeen()
