@@ -195,10 +195,12 @@ void TZVAutoCorrectionSettingsFrame::EditEntry(bool isNew)
 
 void TZVAutoCorrectionSettingsFrame::Delete()
 {
+    const int place = grid_->GetSelectedRow();
     if (GoToSelected())
         entries_.Delete();
     SetModified();
     ShowEntries();
+    grid_->SetSelectedRow(std::min(place, grid_->GetRowCount() - 1));       // the next one, as the user reads on from there
 }
 
 bool TZVAutoCorrectionSettingsFrame::ValidateSettings()
@@ -278,8 +280,9 @@ void TZVAutoCorrectionSettingsFrame::Import()
 
 void TZVAutoCorrectionSettingsFrame::ImportRegister(const ZRKData::TXMLRegAutoCorrection &element)
 {
+    const auto shown = qScopeGuard([this] { ShowEntries(); });      // also after an item that cannot be read: those before it are taken
     for (const auto &item : element.AutoCorrectionItem()) {
-        const QString key = item.KeySequence();
+        const QString key = item.KeySequence(), substitute = NormalizeLineBreaks(item.Substitute());
         if (entries_.Locate("KeySequence", key, true)) {
             const TModalResult answer = MessageDlgCaption(tr("Duplicate found"), tr("Auto correction: %s already exist. Do you want to replace it ?").replace("%s", key),
                                                           mtConfirmation, mbYes | mbNo | mbCancel, HelpContext(), mbYes);
@@ -293,9 +296,8 @@ void TZVAutoCorrectionSettingsFrame::ImportRegister(const ZRKData::TXMLRegAutoCo
         }
         entries_.Set("UserID", FrameData()->user.userID);
         entries_.Set("KeySequence", key);
-        entries_.Set("Substitute", NormalizeLineBreaks(item.Substitute()));
+        entries_.Set("Substitute", substitute);
         entries_.Post();
         SetModified();
     }
-    ShowEntries();
 }

@@ -35,7 +35,7 @@ bool TZVRegisterImport::LoadFromDocument(const ZRKData::TXMLZRKData &root)
         return false;
     const auto validate = [&] {
         const WaitCursor wait;
-        return ValidateXML(root.OwnerDocument().XML().toUtf8(), schema);
+        return ValidateXML(root.XML().toUtf8(), schema);        // without the declaration: that names the file's encoding, not this one
     };
     if (const QString reason = validate(); !reason.isEmpty()) {
         MessageDlgDefault(reason, mtError, mbOK);
@@ -147,6 +147,7 @@ void TZVRegImport::Import()
         if (lbRegister->item(i)->checkState() != Qt::Checked)
             continue;
         any = true;
+        btnImport->setEnabled(false);       // after a failure half way, another press would import the first ones twice
         lbRegister->setCurrentRow(i);
         if (onImport)
             onImport(importer_.Item(i).node, importer_.Item(i).kind);

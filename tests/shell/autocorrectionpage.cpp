@@ -87,6 +87,8 @@ class TestAutoCorrectionPage : public QObject {
             QCOMPARE(list->item(0)->text(), "Auto correction register: mine");
             list->item(0)->setCheckState(Qt::Checked);
             Trigger(dialog, "btnImport");
+            if (dialog.isVisible())
+                Trigger(dialog, "btnCancel");
         });
         QVERIFY(Trigger(*page_, "btnImport"));
     }
@@ -165,8 +167,11 @@ private slots:
 
     void deletesToTheLast()
     {
-        Select("ua");
+        QVERIFY(Enter("btnAddAutoCorr", "rr", "Blutdruck"));
+        Select("rr");
         QVERIFY(Trigger(*page_, "btnRemoveAutoCorr"));
+        QCOMPARE(Shown(), QStringList({"pat=patienten", "ua=utan anmärkning"}));
+        QVERIFY(Trigger(*page_, "btnRemoveAutoCorr"));              // the one after it
         QCOMPARE(Shown(), QStringList("pat=patienten"));
         QVERIFY(Trigger(*page_, "btnRemoveAutoCorr"));
         QVERIFY(!Trigger(*page_, "btnRemoveAutoCorr"));
@@ -216,6 +221,14 @@ private slots:
         QStringList stored = Stored("anna");
         stored.sort();
         QTEST(stored, "entries");
+    }
+
+    void keepsWhatCameBeforeAnUnreadableItem()
+    {
+        Import("<AutoCorrectionItem><KeySequence>new</KeySequence><Substitute>1</Substitute></AutoCorrectionItem>"
+               "<AutoCorrectionItem><KeySequence>odd</KeySequence><Substitute>2<!-- or 3 --></Substitute></AutoCorrectionItem>");
+        QCOMPARE(Shown(), QStringList({"new=1", "pat=patienten", "ua=utan anmärkning"}));
+        QVERIFY(page_->ValidateSettings());
     }
 
     // What other programs have stored must be put right before it is saved again.

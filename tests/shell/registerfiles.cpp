@@ -70,6 +70,21 @@ private slots:
             QCOMPARE(TZVRegisterImport::RegisterKind(tag), kind);
     }
 
+    // Other installations save in the encodings of their systems.
+    void readsEveryEncoding()
+    {
+        const QString text = "<?xml version=\"1.0\" encoding=\"%1\"?><ZRKData><Data><RegMeasure><Name>\u00C1da</Name></RegMeasure></Data></ZRKData>";
+        for (const char *encoding : {"UTF-8", "UTF-16", "windows-1252"}) {
+            QFile file(folder_.filePath("encoded.xml"));
+            QVERIFY(file.open(QIODevice::WriteOnly));
+            file.write(QStringEncoder(encoding, QStringConverter::Flag::WriteBom)(text.arg(encoding)));
+            file.close();
+            TZVRegisterImport import;
+            QVERIFY2(import.LoadFromFile(file.fileName()), qPrintable(encoding + (": " + messages_.join('|'))));
+            QCOMPARE(import.Item(0).node.Child("Name").NodeText(), "\u00C1da");
+        }
+    }
+
     void aFileThatFailsChangesNothing()
     {
         TZVRegisterImport import;
@@ -130,6 +145,26 @@ private slots:
         QTEST(imported, "imported");
         QCOMPARE(messages_, QStringList("Import finished"));
         QCOMPARE(dialog.result(), int(mrOk));
+    }
+
+    void nothingIsImportedTwiceAfterAFailure()
+    {
+        const QString file = File("three.xml", "<ZRKData><Data><RegMeasure/><RegMeasure/></Data></ZRKData>");
+        int imported = 0;
+        TZVRegImport dialog;
+        dialog.onGetCaption = [](const TXMLNode &, int) { return QString("Measures"); };
+        dialog.onImport = [&](const TXMLNode &, int) {
+            if (imported == 1)
+                throw Error("No answer");
+            ++imported;
+        };
+        dialog.show();
+        ChooseFile(file);
+        QVERIFY(Trigger(dialog, "btnFile"));
+        QVERIFY(Trigger(dialog, "btnImport"));
+        QCOMPARE(imported, 1);
+        QVERIFY(dialog.isVisible());
+        QVERIFY(!Trigger(dialog, "btnImport"));
     }
 
     void savesToANewFileOrAsks()
