@@ -137,7 +137,7 @@ void GridMini::Show()
         return groups_->AddItem(grid);
     }
     std::vector<int> counts;
-    int lines = int(std::nearbyint(height() / double(lineHeight)));
+    int lines = height() / lineHeight;          // rounded up, the groups would cover each other
     for (const MiniGroup &group : groups) {
         counts.push_back(int(group.rows.size()));
         lines -= !group.caption.isEmpty();
