@@ -9,6 +9,26 @@
 namespace {
 constexpr char formsPath[] = "IniUser\\Forms\\";
 enum { Normal, Minimized, Maximized };
+
+// Qt gives the first field of a new window the focus without selecting its text, and what is typed would run into that.
+class FirstActivation : public QObject {
+public:
+    FirstActivation(QWidget *form, std::function<void()> focusFirst) : QObject(form), focusFirst_(std::move(focusFirst)) { form->installEventFilter(this); }
+
+    bool eventFilter(QObject *form, QEvent *event) override
+    {
+        if (event->type() == QEvent::WindowActivate) {
+            form->removeEventFilter(this);
+            deleteLater();
+            if (!static_cast<QWidget *>(form)->focusWidget())       // the form has chosen none
+                focusFirst_();
+        }
+        return false;
+    }
+
+private:
+    std::function<void()> focusFirst_;
+};
 }
 
 TZVStoredPosForm::TZVStoredPosForm(QWidget *owner, const QString &name) : QDialog(owner ? owner : QApplication::activeWindow())
@@ -68,6 +88,7 @@ void TZVStoredPosForm::setVisible(bool visible)
     if (visible && !shown_) {
         PositionRestored();
         shown_ = true;
+        new FirstActivation(this, [this] { focusNextPrevChild(true); });
     }
     QDialog::setVisible(visible);
 }

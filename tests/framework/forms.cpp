@@ -123,6 +123,28 @@ private slots:
         QCOMPARE(form.taken.ToQDate(), QDate(2027, 1, 15));
     }
 
+    void whatIsTypedFirstReplacesTheTextThatStandsThere()
+    {
+        struct Form : TZVStoredPosForm {
+            QLineEdit *const first = new QLineEdit("2027-01-15"), *const second = new QLineEdit("12:30");
+            Form() { setLayout(ui::column(first, second, ButtonRow())); }
+            QString Typed()
+            {
+                show();
+                activateWindow();
+                if (!QTest::qWaitFor([this] { return first->hasFocus() || second->hasFocus(); }))
+                    return "no focus";
+                QTest::keyClicks(focusWidget(), "8");
+                return first->text() + ' ' + second->text();
+            }
+        } plain, chosen, placed;
+        QCOMPARE(plain.Typed(), "8 12:30");
+        chosen.second->setFocus();
+        QCOMPARE(chosen.Typed(), "2027-01-15 8");
+        placed.first->setSelection(8, 2);
+        QCOMPARE(placed.Typed(), "2027-01-8 12:30");
+    }
+
     void modalResultAndHelp()
     {
         int topic = 0;
