@@ -23,6 +23,8 @@ public:
     Recordset List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more = {});
     // Those of all patients that were written at this unit.
     Recordset ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more = {});
+    // Those of some days, the last one included. They are found by the day, not among all that the unit has ever written.
+    Recordset ListOfDays(const RecordClass &type, UnitID unit, DateTime from, DateTime to, DataRowSelect more = {});
     // Further rows of one version of a record that Get or GetVersion has let the caller see; "child" counts the class's child tables.
     Recordset Children(const RecordClass &type, int child, DataRowID id, int version);
 

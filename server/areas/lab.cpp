@@ -308,14 +308,16 @@ public:
     }
     Recordset GetResultWatchList(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
     {
-        return ResultsOfDays(ticket, unit, from, to,
+        Call call(store, ticket, miLab);
+        return DataRows(call).ListOfDays(labResult, unit, from, to,
             {.fields = who + ", l.AddressID, l.Name AS AddressName, CASE WHEN EXISTS (SELECT 1 FROM LabResultAnalysis t WHERE t.DataRowID = c.DataRowID "
                              "AND t.Version = c.Version AND t.Pathological = 1) THEN 1 ELSE 0 END AS PathologicalResult:bool",
              .joins = ofPatient + WithLaboratory(labResult)});
     }
     Recordset GetUnitResultsOfDay(const Ticket &ticket, UnitID unit, DateTime day) override
     {
-        return ResultsOfDays(ticket, unit, day, day, {.fields = "r.OwnerID AS UserID"});
+        Call call(store, ticket, miLab);
+        return DataRows(call).ListOfDays(labResult, unit, day, day, {.fields = "r.OwnerID AS UserID"});
     }
 
 private:
@@ -406,13 +408,6 @@ private:
         select += " AND NOT EXISTS (SELECT 1" + ResultsOf(call, "c.DataRowID", {}, values) + " AND x.Status IN ?)";
         values << SqlValue::List(endStatuses.split(',', Qt::SkipEmptyParts));
         return store.Read(select + " ORDER BY v.DataDate DESC NULLS LAST, r.DataRowID DESC", values);
-    }
-    Recordset ResultsOfDays(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, DataRowSelect more)
-    {
-        Call call(store, ticket, miLab);
-        more.where = "v.DataDate >= ? AND v.DataDate < ?";
-        more.values = {from.Day(), to.Day().AddDays(1)};
-        return DataRows(call).ListOfUnit(labResult, unit, more);
     }
 };
 }

@@ -1,16 +1,13 @@
 #include "tests/support/clinic/scans.h"
 #include <QtTest/qtestcase.h>
 
-namespace {
-// A table grows when it says so, or when its rows belong to those of one that does.
-bool Grows(const Schema &schema, const TableInfo &table, QSet<QString> seen = {})
+bool Grows(const Schema &schema, const TableInfo &table, QSet<QString> seen)
 {
     seen << table.name;
     return table.grows || table.Find("PatientID") || table.Find("DataRowID")
            || std::ranges::any_of(table.columns, [&](const TableColumn &column) {
                   return column.table && !seen.contains(column.table) && Grows(schema, schema.Get(column.table), seen);
               });
-}
 }
 
 QStringList ScannedTables(Store &store, const QString &statement, const SqlValues &values)
