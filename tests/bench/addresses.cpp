@@ -2,11 +2,40 @@
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
+// At most 100 ms a key in a register of 30,000.
 class BenchAddresses : public QObject {
     Q_OBJECT
 
+    std::unique_ptr<SampleClinic> clinic_;
+    std::unique_ptr<SampleSession> session_;
+    std::unique_ptr<TZVAddressListFrame> frame_;
+
 private slots:
-    // At most 100 ms a key in a register of 30,000.
+    void initTestCase()
+    {
+        clinic_ = std::make_unique<SampleClinic>();
+        session_ = std::make_unique<SampleSession>(*clinic_);
+        clinic_->Run("INSERT INTO Address (AddressID, Name, NameFold, Address1, Active) WITH RECURSIVE n(i) AS (SELECT 170000 UNION ALL SELECT i + 1 FROM n WHERE i < 199999) "
+                     "SELECT i, 'Vårdcentral ' || i, 'vårdcentral ' || i, 'Vägen ' || i, 1 FROM n");
+    }
+    void cleanupTestCase()
+    {
+        frame_.reset();
+        session_.reset();
+        clinic_.reset();
+    }
+
+    // It reads the register and shows all of it.
+    void open()
+    {
+        QBENCHMARK {
+            frame_ = std::make_unique<TZVAddressListFrame>();
+            frame_->InitAddressList();
+            frame_->resize(900, 600);
+            frame_->show();
+            QApplication::processEvents();
+        }
+    }
     void narrowTheRegister_data()
     {
         QTest::addColumn<int>("option");
@@ -19,20 +48,12 @@ private slots:
     {
         QFETCH(int, option);
         QFETCH(QString, text);
-        SampleClinic clinic;
-        SampleSession session(clinic);
-        clinic.Run("INSERT INTO Address (AddressID, Name, NameFold, Address1, Active) WITH RECURSIVE n(i) AS (SELECT 170000 UNION ALL SELECT i + 1 FROM n WHERE i < 199999) "
-                   "SELECT i, 'Vårdcentral ' || i, 'vårdcentral ' || i, 'Vägen ' || i, 1 FROM n");
-        TZVAddressListFrame frame;
-        frame.InitAddressList();
-        frame.resize(900, 600);
-        frame.show();
-        frame.SetSearchOption(option);
+        frame_->SetSearchOption(option);
         QBENCHMARK {
-            frame.Search(text);
+            frame_->Search(text);
             QApplication::processEvents();
         }
-        QVERIFY(frame.TreeList->GetRowCount() > 0);
+        QVERIFY(frame_->TreeList->GetRowCount() > 0);
     }
 };
 
