@@ -118,29 +118,39 @@ private slots:
         QSignalSpy windows(&view, &WebView::NewWindow);
         view.resize(600, 400);
         view.show();
-        const auto click = [&](const char *path) {
+        const auto open = [&](const char *path) {
             view.Navigate(site.Address(path));
             view.GetText();
             QTest::qWait(200);                          // the page's own script has had its time
-            const int before = int(windows.size());
-            QTest::mouseClick(view.focusProxy()->focusProxy(), Qt::LeftButton, {}, {100, 100});      // that is the engine's own widget
-            return before;
         };
-        QCOMPARE(click("/window"), 0);
-        QTRY_COMPARE_WITH_TIMEOUT(windows.size(), 1, 30000);
+        // The engine drops a click on a page that it has not painted yet.
+        const auto clickUntil = [&](const std::function<bool()> &done) {
+            for (int tries = 0; tries < 30; ++tries) {
+                QTest::mouseClick(view.focusProxy()->focusProxy(), Qt::LeftButton, {}, {100, 100});      // that is the engine's own widget
+                if (QTest::qWaitFor(done, 2000))
+                    return true;
+            }
+            return false;
+        };
+        open("/window");
+        QCOMPARE(windows.size(), 0);
+        QVERIFY(clickUntil([&] { return !windows.isEmpty(); }));
         QCOMPARE(windows[0][0], QUrl(site.Address("/next")));
 
         const QString chosen = folder.filePath("svar.txt");
+        bool isChosen = false;
         QTimer chooser;
         connect(&chooser, &QTimer::timeout, &chooser, [&] {
             if (auto *const dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget())) {
-                chooser.stop();
+                if (std::exchange(isChosen, true))
+                    return dialog->reject();            // a second click was not needed
                 dialog->selectFile(chosen);
                 static_cast<QDialog *>(dialog)->accept();
             }
         });
         chooser.start(50);
-        click("/download");
+        open("/download");
+        QVERIFY(clickUntil([&] { return isChosen; }));
         QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(chosen), 30000);
     }
 
