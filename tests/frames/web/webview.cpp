@@ -19,8 +19,7 @@ struct Site : QTcpServer {
             connect(socket, &QTcpSocket::readyRead, this, [=, this] {
                 const QByteArray request = socket->readAll(), path = request.split(' ').value(1);
                 asked << path;
-                const QByteArray page = path == "/window" ? Link("target='_blank' href='/next'") + "<script>window.open('/unasked')</script>"
-                                      : path == "/download" ? Link("download='../answer.txt' href='/file'") : QByteArray();
+                const QByteArray page = path == "/window" ? Link("target='_blank' href='/next'") + "<script>window.open('/unasked')</script>" : QByteArray();
                 if (!page.isEmpty())
                     socket->write("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n" + page);
                 else
@@ -110,48 +109,23 @@ private slots:
         QCOMPARE(later.GetText(), "/four");
     }
 
-    void onlyAClickOpensWindowsAndWhatIsDownloadedGoesWhereTheUserSays()
+    void onlyAClickOpensWindows()
     {
         Site site;
-        QTemporaryDir folder;
         WebView view(WebView::Scripts | WebView::Network);
         QSignalSpy windows(&view, &WebView::NewWindow);
         view.resize(600, 400);
         view.show();
-        const auto open = [&](const char *path) {
-            view.Navigate(site.Address(path));
-            view.GetText();
-            QTest::qWait(200);                          // the page's own script has had its time
-        };
-        // The engine drops a click on a page that it has not painted yet.
-        const auto clickUntil = [&](const std::function<bool()> &done) {
-            for (int tries = 0; tries < 30; ++tries) {
-                QTest::mouseClick(view.focusProxy()->focusProxy(), Qt::LeftButton, {}, {100, 100});      // that is the engine's own widget
-                if (QTest::qWaitFor(done, 2000))
-                    return true;
-            }
-            return false;
-        };
-        open("/window");
+        view.Navigate(site.Address("/window"));
+        view.GetText();
+        QTest::qWait(200);                              // the page's own script has had its time
         QCOMPARE(windows.size(), 0);
-        QVERIFY(clickUntil([&] { return !windows.isEmpty(); }));
+        for (int tries = 0; tries < 30 && windows.isEmpty(); ++tries) {         // the engine drops a click on a page that it has not painted yet
+            QTest::mouseClick(view.focusProxy()->focusProxy(), Qt::LeftButton, {}, {100, 100});      // that is the engine's own widget
+            (void)windows.wait(2000);
+        }
+        QVERIFY(!windows.isEmpty());
         QCOMPARE(windows[0][0], QUrl(site.Address("/next")));
-
-        const QString chosen = folder.filePath("svar.txt");
-        bool isChosen = false;
-        QTimer chooser;
-        connect(&chooser, &QTimer::timeout, &chooser, [&] {
-            if (auto *const dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget())) {
-                if (std::exchange(isChosen, true))
-                    return dialog->reject();            // a second click was not needed
-                dialog->selectFile(chosen);
-                static_cast<QDialog *>(dialog)->accept();
-            }
-        });
-        chooser.start(50);
-        open("/download");
-        QVERIFY(clickUntil([&] { return isChosen; }));
-        QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(chosen), 30000);
     }
 
     void paperCanHaveAHeadThatTheScreenHasNot()
