@@ -36,8 +36,8 @@ private:
 
     bool Take(QStringView mark)
     {
-        // Behind each value all operators are tried: mostly the first character says no.
-        if (Rest().isEmpty() || rest_[0].toCaseFolded() != mark[0].toCaseFolded() || !rest_.startsWith(mark, Qt::CaseInsensitive))
+        // Behind each value all operators are tried: mostly the first character, in whatever case, says no.
+        if (Rest().isEmpty() || (rest_[0].unicode() ^ mark[0].unicode()) & ~0x20 || !rest_.startsWith(mark, Qt::CaseInsensitive))
             return false;
         rest_ = rest_.mid(mark.size());
         return true;
