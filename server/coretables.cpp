@@ -95,7 +95,7 @@ constexpr Table patientTables[] = {
     {"CodeNumberHistory",
      {Key(Int("CodeNumberHistoryID")), patientID, Text("CodeNumber", 16), Text("CodeNumberKey", 16), Time("Created")},
      {"PatientID", "CodeNumberKey"}},
-    {"RecentPatient", {Key(unitID), Key(patientID), Time("Created")}},
+    {"RecentPatient", {Key(unitID), Key(patientID), Time("Created")}, {"UnitID, Created"}},
     {"OnlineRegister", {Key(Text("CodeNumberKey", 16)), Memo("Document")}, {}, true},
     {"ZipCode",
      {Key(Int("ZipCodeID")), Text("ZipCode", 10), Text("City", 50), Text("District", 50), Text("State", 50), Text("CityCode", 20),

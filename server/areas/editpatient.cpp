@@ -279,8 +279,9 @@ private:
     {
         Call call(store, ticket, 0, Call::Write);
         const PatientID patient = PatientOf(rows);
-        if (check && patient)       // what is checked below holds only while nobody else writes for the same patient
-            store.Run("UPDATE Patient SET PatientID = PatientID WHERE PatientID = ?", {patient});
+        // What is checked below holds only while nobody else writes for the same patient. (A key that is written has all tables looked through.)
+        if (check && patient)
+            store.Run("UPDATE Patient SET Name = Name WHERE PatientID = ?", {patient});
         const int saved = patient ? call.Apply(table, rows, {{"PatientID", patient}}).rows : 0;
         if (check && patient)
             check(patient);
