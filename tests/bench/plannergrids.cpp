@@ -1,5 +1,4 @@
 #include "modules/planner/controls/dayplanner.h"
-#include "modules/planner/controls/monthplanner.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/planner_data.h"
 #include "tests/support/clinic/sampleclinic.h"
@@ -69,7 +68,7 @@ private slots:
         }
     }
 
-    void aLongTemplate()
+    void searchATemplateTo2099()        // 2 s
     {
         TZVPlannerSource source;
         source.LoadTemplatePeriods(anna_, false);
@@ -81,15 +80,6 @@ private slots:
         for (int i = 0; i < 300; ++i)
             cycle->AddItem(1, monday_.AddDays(i % 28).AddMinutes(480 + i / 28 * 30), 15, 2);
         cycle->AddItem(3, monday_.AddDays(30), 10, 1);      // beyond the cycle: the search runs to its end and finds nothing
-        TSPMonthPlanner month;
-        month.SetSource(&source);
-        month.SetDisplayMode(dmTemplates);
-        month.SetResources({anna_});
-        QElapsedTimer clock;
-        clock.start();
-        month.SetDate(monday_);
-        month.grab();
-        qInfo() << source.TemplateItems().size() << "blocks previewed in" << clock.elapsed() << "ms";
         QBENCHMARK { QVERIFY(source.FindFreeTemplateSlots({}, {anna_}, true, 3, 10, monday_).isEmpty()); }
     }
 };

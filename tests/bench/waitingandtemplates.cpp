@@ -55,6 +55,15 @@ private slots:
         }
     }
 
+    void filterTheList()
+    {
+        auto *const priority = list_->findChild<QComboBox *>("cmbPriority");
+        QBENCHMARK {
+            priority->setCurrentIndex(1 - priority->currentIndex());
+            QApplication::processEvents();
+        }
+    }
+
     void previewAMonth()
     {
         const QPointer<TZVFrame> before = desk_->active->GetActiveFrame();
