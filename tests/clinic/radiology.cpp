@@ -155,6 +155,8 @@ private slots:
         auto *const value = order.findChild<QLineEdit *>("EditKreaValue");
         value->setText("140");
         Answers answers{mrNo, mrYes};
+        // It is older than a month, but the examination takes one of three.
+        desk.clinic.Run("UPDATE LabResultSample SET SampleTime = '2024-04-20'");
         QVERIFY(Pick(order, "Buk"));
         QCOMPARE(value->text(), "140");
         QVERIFY(Pick(order, "Buk"));

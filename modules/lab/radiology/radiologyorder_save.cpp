@@ -12,7 +12,7 @@ using namespace ui;
 
 namespace {
 enum { colMedicine, colDosage, colStart, colEnd };
-constexpr int daysOfLatestValue = 30;
+constexpr int daysOfLatestValue = 30;           // or as old as the catalogue lets a creatinine be
 const QString ourCreatinineUnit = "µMol";
 
 DateTime DayOf(const TZVDropDownMonthCalendar *field) { return field->IsDateEmpty() ? EmptyDate : field->GetDate(); }
@@ -84,8 +84,12 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
 
 void TZVRadiologyOrder1::FetchPatientValues(int kinds)
 {
+    int creatinineDays = daysOfLatestValue;
+    for (const RadiologyItem &item : items_)
+        creatinineDays = std::max(creatinineDays, item.maxCreatininAge);
     const auto latest = [&](int wanted, IDocument::PatientValue kind) {
-        const Recordset rows = kinds & wanted ? AskOfPatient(Party(), &IDocument::GetLatestPatientValue, Now().AddDays(-daysOfLatestValue), kind) : Recordset();
+        const int days = kind == IDocument::pvCreatinine ? creatinineDays : daysOfLatestValue;
+        const Recordset rows = kinds & wanted ? AskOfPatient(Party(), &IDocument::GetLatestPatientValue, Now().AddDays(-days), kind) : Recordset();
         return rows.IsOpen() && rows.RecordCount() == 1 ? std::optional(rows) : std::nullopt;
     };
     const auto length = latest(pvLengthWeight, IDocument::pvLength), weight = latest(pvLengthWeight, IDocument::pvWeight),
