@@ -249,7 +249,8 @@ void TfrmTimeSerieOverView::Print()
             for (int i = 0; i < across && first + i < columns; ++i) {
                 const DateTime date = table.columns[first + i];
                 if (const ValueTable::Value *const value = table.At(row, first + i))        // with the unit, since paper has no hint
-                    values[i] = QString((value->isMarked ? "*" : "") + value->text + ' ' + items_[value->source].unit).trimmed();
+                    values[i] = QString((value->isMarked ? "*" : "") + value->text + ' ' + items_[value->source].unit).trimmed()
+                                + (value->coversOthers ? ' ' + tr("(one of several)") : QString());
                 dates[i] = DateToDisplayString(false, date);
                 // A column of a whole day holds values of any time, and that of the first would be wrong for the others.
                 times[i] = table.showsTime && HasTime(date) ? TimeToShortString(date) : QString();

@@ -79,6 +79,7 @@ private slots:
         TestPrinter::Confirm();
         frame->Print();
         QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 mmol/l 5,3 mmol/l") && printer.words.count("Glukos") == 3, qPrintable(printer.text));
+        QVERIFY2(printer.words.contains("*6,4 mmol/l (one of several)") && printer.words.count("several") == 1, qPrintable(printer.text));
         QVERIFY(Type(*frame, "cmbPrintOuts", "Landscape") && Type(*frame, "cmbColMode", "Time"));
         TestPrinter::Confirm();
         frame->Print();
