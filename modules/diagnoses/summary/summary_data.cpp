@@ -22,4 +22,9 @@ void TZVSummaryData::Preview(const Summary &summary, TfrmDataRowPreViewRich &pre
     preview.AddTextRow(tr("Text:"), summary.text);
 }
 
+void TZVSummaryData::Entry(const Summary &summary, IDataRow &entry)
+{
+    entry.AddText(tr("Summary"), false, summary.text);
+}
+
 #include "moc_summary_data.cpp"

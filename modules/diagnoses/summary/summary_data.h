@@ -19,4 +19,5 @@ public:
 
 protected:
     void Preview(const Summary &summary, TfrmDataRowPreViewRich &preview) override;
+    void Entry(const Summary &summary, IDataRow &entry) override;
 };

@@ -44,6 +44,19 @@ private slots:
         QVERIFY(stored.Text("Text").endsWith("\r\nHar ledsagare."));
     }
 
+    void isReadWithItsText()
+    {
+        struct Entry : IDataRow {
+            QString text;
+            DataRowID GetDataRowID() const override { return DataRowID(9101); }
+            void AddText(const QString &caption, bool, const QString &more) override { text += caption + ": " + more; }
+            void AddRichText(const QString &, bool, const TRichView &) override {}
+        } entry;
+        CaseBooks desk;
+        desk.Show(516).FindModule(miSummary)->GetDataRowPreview(entry);
+        QVERIFY2(entry.text.startsWith("Summary: Hypertoni"), qPrintable(entry.text));
+    }
+
     void thatOfAnotherUnitIsOnlyRead()
     {
         CaseBooks desk;
