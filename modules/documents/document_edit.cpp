@@ -285,7 +285,7 @@ void TfrmDocumentEdit::BuildFromTemplate(int docType)
         document.name = tr("Document");
         if (docType) {
             docType_ = docType;
-            document.name = row.Text(row.Text("DocName").isEmpty() ? "Name" : "DocName");
+            document.name = row.Text(row.Text("DocName").trimmed().isEmpty() ? "Name" : "DocName");
             document.direction = row.Text("Direction");
             document.type = row.Text("Type");
             document.toBeValidated = row.Bool("TBValidated");
