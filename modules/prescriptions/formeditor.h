@@ -83,6 +83,8 @@ private:
 
     void Sign();
     bool IsToBeSent();
+    bool MayDifferFromForm();
+    Recordset WrittenEntry(const FormLine &line) const;
     void WriteRowHead(Recordset &row) const;
     void StoreNew();
     void StoreChanged();

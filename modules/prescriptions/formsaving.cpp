@@ -17,6 +17,9 @@ bool FormEditor::Save()
     const bool prints = hasForm && Output() == outPrinter && !isPrinted_
                         && (IsNew() || MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) == mrYes);
     const bool sends = hasForm && Output() == outElectronic && IsToBeSent();
+    const bool staysAsItWas = hasForm && !IsNew() && ((Output() == outPrinter && !prints && !isPrinted_) || (Output() == outElectronic && !sends));
+    if (staysAsItWas && !MayDifferFromForm())
+        return false;
     isReceiverChosen = false;
     if (IsSigning() && (prints || sends))
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
@@ -72,6 +75,26 @@ bool FormEditor::IsToBeSent()
            || MessageDlgDefault(sentState_ == snThisVersion ? tr("Would you like to send modified prescriptions ?")
                                                             : tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version ?"),
                                 mtConfirmation, mbYes | mbNo) == mrYes;
+}
+
+// The medication list takes over a changed dosage, also when the pharmacy is not told of it.
+bool FormEditor::MayDifferFromForm()
+{
+    QStringList changed;
+    for (const FormLine *const line : LinesOnForm())
+        if (WrittenEntry(*line).Text("Dosage").simplified() != line->ListedDosage.simplified())
+            changed << line->DisplayName();
+    return changed.isEmpty()
+           || MessageDlgHelp(tr("The dosage has been changed, but the prescription that was given out has the former one:") + "\r\n" + changed.join("\r\n")
+                                 + "\r\n" + tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
+Recordset FormEditor::WrittenEntry(const FormLine &line) const
+{
+    Recordset entry = Module().NewEntry();
+    entry.Append();
+    line.WriteMedicationEntry(entry);
+    return entry;
 }
 
 void FormEditor::WriteRowHead(Recordset &row) const
@@ -139,9 +162,8 @@ void FormEditor::StoreChanged()
 void FormEditor::ChangeDosage(FormLine &line)
 {
     const auto isListed = [&](const QString &dosage) { return dosage.simplified() == line.ListedDosage.simplified(); };
-    Recordset written = Module().NewEntry(), entries;
-    written.Append();
-    line.WriteMedicationEntry(written);
+    const Recordset written = WrittenEntry(line);
+    Recordset entries;
     if (isListed(written.Text("Dosage")) || !(entries = Module().GetRows()).Locate("DataRowID", line.MedicationEntryID))
         return;
     const auto entry = KnownOfRow<PrescEntry>(entries);

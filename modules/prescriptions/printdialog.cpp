@@ -67,7 +67,13 @@ bool PaperFormsDialog::PrintAll()
     QStringList fields;
     for (const FieldDef &field : lines.Fields())
         fields << field.name;
-    bool printed = false;
+    QStringList onPaper;
+    // What is out can be dispensed, and the record does not know of it.
+    const auto tellBrokenOff = [&onPaper] {
+        if (!onPaper.isEmpty())
+            MessageDlgDefault(tr("The printing was broken off, and nothing has been saved. Destroy the forms that are printed already:") + "\r\n"
+                                  + onPaper.join("\r\n"), mtWarning, mbOK);
+    };
     for (lines.First(); !lines.IsEmpty(); lines.First()) {
         const int type = lines.Int("PrescriptionType");
         const auto form = std::ranges::find(forms_, type, &PaperForm::type);
@@ -89,10 +95,19 @@ bool PaperFormsDialog::PrintAll()
         manager.SetPrinterName(printer.isEmpty() ? Printers().standard() : printer);
         manager.AddMainDataSet(linesName, rows);
         manager.AddXDataset(headerName, header);
-        if (!(printed = manager.Execute()))
-            break;
+        try {
+            if (!manager.Execute()) {
+                tellBrokenOff();
+                return false;
+            }
+        } catch (...) {
+            tellBrokenOff();
+            throw;
+        }
+        for (rows.First(); !rows.Eof(); rows.Next())
+            onPaper << rows.Text("Name");
     }
-    return printed;
+    return !onPaper.isEmpty();
 }
 
 #include "moc_printdialog.cpp"

@@ -195,13 +195,14 @@ private slots:
                 items << item.Name() + ' ' + package.ProductID() + ' ' + item.Dosage();
         QCOMPARE(items.join('|'), "Penprov 503101 1 <daglig>|Morprov 512301 1 <daglig>|Dolprov 501201 1 <daglig>");
 
-        const Answers answers{mrOk, mrNo};
+        const Answers answers{mrOk, mrNo, mrYes};
         QWidget &again = *desk.Edit(desk.Newest("PrescDkSet"));
         AnswerDialog([](QWidget &d) { Type(d, "edtInfo", "Other"), Trigger(d, "btnOK"); });
         QVERIFY(Trigger(again, "btnPatInfo"));
         QApplication::processEvents();
         QVERIFY(InLine(again, "cmbDosage", "2") && Trigger(again, "btnSave"));
-        QCOMPARE(answers.texts, (QStringList{"This prescriptionset has been sent.", "Would you like to send modified prescriptions ?"}));
+        QCOMPARE(answers.texts.first(2), (QStringList{"This prescriptionset has been sent.", "Would you like to send modified prescriptions ?"}));
+        QVERIFY(answers.texts.size() == 3 && answers.texts[2].contains("former"));
         QVERIFY(desk.Messages() == 1 && desk.Set()[0].Text("PrescribersComment") == information && desk.Set()[0].Text("DeliveryCode") == "P");
     }
 

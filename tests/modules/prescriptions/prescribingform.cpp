@@ -432,6 +432,16 @@ private slots:
             QCOMPARE(messages(), before + 2);
         }
         QVERIFY(desk.Form()[0].IsNull("DeliveryLocation") && desk.Form()[0].Int("AddressID") == 7);
+        {
+            // The pharmacy would go on with the former dosage.
+            const Answers notSent{mrNo, mrNo, mrNo, mrYes};
+            QWidget &other = *desk.Edit(desk.Newest("PrescSVForm"));
+            QVERIFY(TypeInLine(other, "memDosage", "En om dagen") && Trigger(other, "btnSave"));
+            QVERIFY(notSent.texts.size() == 2 && notSent.texts[1].contains("Dolprov") && desk.Form()[1].Text("Dosage").startsWith("1 tablett 3"));
+            QVERIFY(Trigger(other, "btnSave"));
+            QCOMPARE(desk.Form()[1].Text("Dosage") + desk.Entry().Text("Dosage"), "En om dagenEn om dagen");
+            QCOMPARE(messages(), before + 2);
+        }
         // The fee with which it was stored goes out again, and needs an account.
         desk.clinic.Run("UPDATE PrescSVForm SET Fee = 120");
         QString fault;
@@ -485,6 +495,20 @@ private slots:
         for (int more = 0; more < 4; ++more)
             QVERIFY(Prescribe(form, "dol"));
         QVERIFY(TypeQuantity(form, 1, "2") && TypeInLine(form, "SpinEditRepeat", "13") && TypeInLine(form, "CalendarTo", ShownText(QDate(2024, 7, 1))));
+        {
+            // The first of three papers is out.
+            const Answers told;
+            AnswerDialog([](QWidget &printers) {
+                AnswerDialog([](QWidget &first) {
+                    AnswerDialog([](QWidget &second) { Trigger(second, "btnCancel"); });
+                    Trigger(first, "btnOK");
+                });
+                Trigger(printers, "cbxSaveOpt"), Trigger(printers, "btnOk");
+            });
+            QVERIFY(!form.Save());
+            QVERIFY(printer.jobs == 1 && told.texts.size() == 1 && told.texts[0].count("Dolprov") == 2);
+            printer.jobs = 0;
+        }
         QTimer confirming;
         connect(&confirming, &QTimer::timeout, this, [] {
             if (QWidget *const dialog = QApplication::activeModalWidget())
