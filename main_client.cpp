@@ -9,6 +9,7 @@
 #include "framework/errors.h"
 #include "server/server.h"
 #include "shell/link/insconnect.h"
+#include "shell/window/containers.h"
 #include "shell/window/messages.h"
 #include "shell/window/session.h"
 #include "shell/window/window.h"
@@ -51,6 +52,14 @@ int main(int argc, char **argv)
     Server server;
     TfrmMain main;
     main.messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(main));
+    const DesktopEnd desktopEnd([&main] {
+        if (main.containers->CanCloseNow())
+            main.Exit();
+        if (main.IsLoggedIn() || main.containers->HasUnsavedChanges())
+            return false;
+        QCoreApplication::exit();           // also from the login
+        return true;
+    });
     QMetaObject::invokeMethod(&main, [&] { guarded(&main, [&] { main.session->Start(); }); }, Qt::QueuedConnection);
     return app.exec();
 }

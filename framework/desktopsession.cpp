@@ -4,8 +4,13 @@
 #include "core/base/msgdialogs.h"
 #include <QtDBus>
 #include <QtNetwork>
+#include <csignal>
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
+int signals_[2];                        // a pipe: where a signal arrives nothing may be done but write
+
 void ComeToFront()
 {
     for (QWidget *window : QApplication::topLevelWidgets()) {
@@ -76,4 +81,31 @@ void TSessionEvent::SetLocked(bool locked)
     if (locked == std::exchange(locked_, locked))
         return;
     locked ? emit OnSessionLock() : emit OnSessionUnLock();
+}
+
+DesktopEnd::DesktopEnd(std::function<bool()> close) : close_(std::move(close))
+{
+    again_.setInterval(200);
+    on(&again_, &QTimer::timeout, this, &DesktopEnd::Close);
+    if (pipe2(signals_, O_CLOEXEC | O_NONBLOCK) == 0) {
+        on(new QSocketNotifier(signals_[0], QSocketNotifier::Read, this), &QSocketNotifier::activated, this, [this] {
+            for (char all[16]; read(signals_[0], all, sizeof all) > 0;) {}
+            ComeToFront();
+            Close();
+        });
+        for (const int number : {SIGTERM, SIGHUP})
+            std::signal(number, [](int) { std::ignore = write(signals_[1], "", 1); });
+    }
+    on(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &manager) {
+        if (manager.allowsInteraction() && !close_())
+            manager.cancel();
+        manager.release();
+    }, Qt::DirectConnection);
+}
+
+void DesktopEnd::Close()
+{
+    again_.stop();
+    if (!close_() && (QApplication::activeModalWidget() || QApplication::activePopupWidget()))
+        again_.start();
 }

@@ -38,3 +38,18 @@ private slots:
 private:
     bool locked_ = false;
 };
+
+// The desktop or the computer ends the programs (SIGTERM, or a session manager): the program then closes as by its own command, so that
+// the user is asked for what he has not saved.
+class DesktopEnd : public QObject {
+    Q_OBJECT
+
+public:
+    explicit DesktopEnd(std::function<bool()> close);       // false: the user stays, or an open dialog is in the way
+
+private:
+    void Close();
+
+    const std::function<bool()> close_;
+    QTimer again_;                                          // until the dialog has been answered
+};

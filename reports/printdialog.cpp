@@ -1,6 +1,7 @@
 #include "reports/printdialog.h"
 #include "controls/layout.h"
 #include "controls/style.h"
+#include "core/base/guarded.h"
 #include "core/facade/document.h"
 #include "core/session/party.h"
 #include "reports/preview.h"
@@ -297,7 +298,10 @@ void LogPrintout(const TZVParty *party, const QString &reportName, const QString
 {
     if (!GetLastPrint().finished || GetLastPrint().pageList)
         return;
-    const TZVFrameData &session = *party->GetFrameData();
-    const CaseBookID caseBook = party->GetCaseBookID();
-    CoDocument::CreateRemote(session.host)->SavePrintoutLog(session.ticket, session.unitID, reportName, definitionName, patient ? patient : PatientID(), caseBook ? caseBook : CaseBookID());
+    // The paper is out: whoever took it for a failure would print a second prescription.
+    guarded(nullptr, [&] {
+        const TZVFrameData &session = *party->GetFrameData();
+        const CaseBookID caseBook = party->GetCaseBookID();
+        CoDocument::CreateRemote(session.host)->SavePrintoutLog(session.ticket, session.unitID, reportName, definitionName, patient ? patient : PatientID(), caseBook ? caseBook : CaseBookID());
+    });
 }

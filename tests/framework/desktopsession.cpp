@@ -2,6 +2,7 @@
 #include "core/base/msgdialogs.h"
 #include "tests/support/run/run.h"
 #include <QtDBus>
+#include <csignal>
 
 class TestDesktopSession : public QObject {
     Q_OBJECT
@@ -22,6 +23,23 @@ private slots:
         first.reset();
         QVERIFY(!SingleInstance().IsAnotherRunning());
         SetAnswerer({});
+    }
+
+    void theDesktopEndsTheProgramWhenItsDialogIsAnswered()
+    {
+        QStringList asked;
+        {
+            QDialog dialog;
+            const DesktopEnd end([&] { return asked << (dialog.isVisible() ? "not now" : "closed"), !dialog.isVisible(); });
+            QTimer::singleShot(0, [] { raise(SIGTERM); });
+            QTimer::singleShot(50, &dialog, &QDialog::reject);
+            dialog.exec();
+            QTRY_COMPARE(asked, QStringList({"not now", "closed"}));
+            QTest::qWait(250);
+            QCOMPARE(asked.size(), 2);
+        }
+        std::signal(SIGTERM, SIG_DFL);
+        std::signal(SIGHUP, SIG_DFL);
     }
 
     void aLockedScreenIsToldOnce()
