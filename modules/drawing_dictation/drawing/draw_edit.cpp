@@ -218,7 +218,7 @@ void TfrmDrawEdit::SaveAs()
     dialog.setNameFilters(filters);
     dialog.selectNameFilter(filters[1]);
     dialog.setDefaultSuffix("jpg");
-    dialog.selectFile(QString(Canvas()->imageName).replace('/', '-'));
+    dialog.selectFile(QString(Canvas()->imageName).replace('/', '-') + ".jpg");         // or a name with a point would have its end for one
     on(&dialog, &QFileDialog::filterSelected, &dialog, [&dialog](const QString &filter) { dialog.setDefaultSuffix(filter.section("*.", 1, 1).chopped(1)); });
     if (dialog.exec() == QDialog::Accepted)
         SaveImageAs(dialog.selectedFiles().first());

@@ -458,7 +458,8 @@ void TFrameDrawImage::HoverAt(QPointF point)
         toolNeedle_->FindNearestPoint(point);
         if (toolNeedle_->Label() != before)
             Image->setCursor(toolNeedle_->MakeCursor());
-        emit NeedleAt(*toolNeedle_);
+        if (!Selected<TDrawNeedle>())           // "Update" would move it to the last point on the way to the button
+            emit NeedleAt(*toolNeedle_);
     } else if (settings_->tool == dtSelect) {
         const int handle = current_ ? tracker_.HitTest(*current_, point) : TDrawTracker::Nothing;
         Image->setCursor(tracker_.CursorFor(handle == TDrawTracker::Nothing && GraphicAt(point) ? TDrawTracker::Body : handle));

@@ -165,6 +165,9 @@ private slots:
         QVERIFY(Type(*editor, "ComboPoint", "11") && !Trigger(*editor, "ButtonAddNeedle"));         // one sits there
         QVERIFY(Type(*editor, "ComboMeridian", "PC") && !Trigger(*editor, "ButtonAddNeedle"));
         QVERIFY(Type(*editor, "ComboPoint", "6") && Trigger(*editor, "ButtonAddNeedle"));
+        MouseOn(arm, QEvent::MouseMove, {520, 150});
+        QVERIFY(Type(*editor, "ComboNeedleArrowDirection", "Up") && Trigger(*editor, "ButtonUpdateNeedle"));
+        QCOMPARE(dynamic_cast<TDrawNeedle &>(*arm.Current()).Label(), "PC 6");                      // not where the mouse has passed
         QVERIFY(Type(*editor, "ComboPoint", "7") && Trigger(*editor, "ButtonUpdateNeedle"));
         AnswerDialog([](QWidget &dialog) {
             QCOMPARE(dialog.windowTitle(), "Properties of Needle PC 7");
