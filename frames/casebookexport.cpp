@@ -27,11 +27,14 @@ public:
 
     void Keep() { restore_.clear(); }
 
-    // Today. False when it has ended already, or has an end that must not come earlier.
+    // Today, or on its first day when that is still to come. False when it has ended already, or has an end that must not come earlier.
     bool End(const Read &read, const Save &save, bool mayComeEarlier, AddressID school = {})
     {
         Recordset row = read();
-        if (row.IsEmpty() || (!row.IsNull("EndDate") && (!mayComeEarlier || row.Date("EndDate") <= Today())))
+        if (row.IsEmpty())
+            return false;
+        const DateTime last = std::max(Today(), row.Date("StartDate"));
+        if (!row.IsNull("EndDate") && (!mayComeEarlier || row.Date("EndDate") <= last))
             return false;
         const auto write = [=](Recordset row, DateTime end, const QVariant &address) {
             row.Set("EndDate", end);
@@ -42,7 +45,7 @@ public:
         };
         const DateTime end = row.Date("EndDate");
         const QVariant address = school ? row.Value("SchoolAddressID") : QVariant();
-        write(row, Today(), school.value);
+        write(row, last, school.value);
         restore_.prepend([=] { write(read(), end, address); });
         return true;
     }

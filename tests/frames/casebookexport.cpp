@@ -140,6 +140,10 @@ private slots:
         QCOMPARE(ends(), "0615|0615|0110");
         QCOMPARE(paper.Files().size(), 1);
         QCOMPARE(answers.texts.last(), "The casebook was not printed.\nProvsson, Nora");       // she had left already
+
+        desk.clinic.Run("UPDATE SchoolAttendance SET StartDate = ?, EndDate = ? WHERE SAID = 2", {DateTime(QDate(2024, 7, 1)), DateTime(QDate(2024, 8, 16))});
+        QCOMPARE(desk.Export('S', {pupils[1]}, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend")); }), mrOk);
+        QCOMPARE(ends(), "0615|0701|0110");         // he has not begun yet
     }
 
     void aChildGetsItsNewSchool()
@@ -171,6 +175,10 @@ private slots:
         QCOMPARE(desk.Export('C', {{PatientID(512), lisa}, {PatientID(513), hugoBefore}}, "BVC Norr", press("btnPrint")), mrOk);
         QCOMPARE(ends(), "0615|0229|0615|0615|6");
         QCOMPARE(paper.Files().size(), 1);
+
+        desk.clinic.Run("UPDATE CentreRegistration SET StartDate = ?, EndDate = NULL WHERE CCItemID = ?", {DateTime(QDate(2024, 8, 20)), lisa.toString()});
+        QCOMPARE(desk.Export('C', {{PatientID(512), lisa}}, "BVC Norr", press("btnSend")), mrOk);
+        QVERIFY(ends().startsWith("0820|"));
     }
 };
 
