@@ -196,7 +196,13 @@ QString TZVExport::GetModuleList() const
         if (lstModules->item(i)->checkState() == Qt::Checked)
             chosen += module;
     }
-    return (chosen == "<i>" ? all : chosen) + "</i>";
+    if (chosen != "<i>")
+        return chosen + "</i>";
+    // What was measured has no module here, only its curves, and belongs to the whole casebook all the same.
+    for (const TModuleID module : {miMeasurement, miGrowth})
+        if (TZVUserRights::Instance()->IsModuleAllowedForCaseBookType(GetCaseBookID(), module))
+            all += QString::number(module) + "</i><i>";
+    return all + "</i>";
 }
 
 // To whom

@@ -5,6 +5,7 @@
 #include "tests/support/casebookpaper.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
+#include "tests/support/sentcasebook.h"
 
 namespace {
 // The real server, but one that can refuse.
@@ -81,6 +82,9 @@ private slots:
         }), mrOk);
         QCOMPARE(desk.clinic.Value("SELECT MsgType FROM MessageOut WHERE PatientID = 4711 AND ToAddressID = 5").toString(), "ZRKCasebook");
         QCOMPARE(desk.clinic.Value("SELECT ExportedTo FROM CasebookExport WHERE PatientID = 4711 AND Comment = 'Flyttar'").toString(), "BVC Norr");
+
+        QCOMPARE(desk.Export('P', {{.patientID = PatientID(603)}}, "BVC Norr", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend")); }), mrOk);
+        QVERIFY(SentCaseBook(desk.clinic, desk.clinic.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt()).contains("<Weight>"));
 
         // Another's library runs with the user's rights: nobody on this computer has allowed it.
         desk.clinic.Run("UPDATE ExternalPrintout SET EXE = CAST('x' AS BLOB) WHERE TypeOfPrintout = 2");

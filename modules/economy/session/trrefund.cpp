@@ -57,8 +57,10 @@ void TTrRefund::Store()
     try {
         auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
         for (const TTrArticle &line : payment_->articles->articles) {
-            reversals << line.StoreReversal(patientID, addressID);
-            subTax += articles->AddStoredArticle(reversals.last(), addressID ? ppOther : ppPatient).tax;
+            reversals << line.StoreReversal(patientID ? patientID : line.patientID, addressID);     // a company pays for several
+            TTrArticle &reversal = articles->AddStoredArticle(reversals.last(), addressID ? ppOther : ppPatient);
+            reversal.patientInfo = line.patientInfo;
+            subTax += reversal.tax;
             links.Append();
             links.Set("TrArticleID", reversals.last());
             links.Post();

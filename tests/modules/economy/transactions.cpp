@@ -112,6 +112,14 @@ private slots:
             QVERIFY(RefundPayment(payment, pkInvoice, karl, session, nullptr));
             QCOMPARE(d.Last().Int("EcPaymentType"), int(kind));
         }
+
+        Cashier anna(d.desk.clinic, "anna", 2);
+        anna.Open();
+        const int ofCompany = anna.Pay({8, 9}, {}, pkInvoice, AddressID(21));
+        d.Expect({Desk::OK});
+        QVERIFY(RefundPayment(ofCompany, pkInvoice, {}, session, nullptr));
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 517 AND SubFee < 0"), 2);
+        QVERIFY2(d.printer.words.contains("Patient R000517 Ozols, Jānis"), qPrintable(d.printer.words));
     }
 
     void thePayerOnPaperIsTheOneWhoPaid()
