@@ -172,7 +172,7 @@ void TfrmDrawView::Print()
 {
     constexpr FieldType memo = FieldType::Memo;
     Recordset pictures({{"ImageName", FieldType::String, 100}, {"Image", FieldType::Blob}, {"DrawItem", memo}, {"Needles", memo}, {"Painareas", memo},
-                        {"Symbols", memo}, {"Tens", memo}, {"Ultrasound", memo}});
+                        {"Symbols", memo}, {"Tens", memo}, {"Ultrasound", memo}, {"Comments", memo}});
     for (Recordset images = drawing_.children.value(TZVDrawData::Images); !images.IsEmpty() && !images.Eof(); images.Next()) {
         const WaitCursor wait;
         const auto *const canvas = qobject_cast<TFrameDrawImage *>(pages_->widget(images.RecNo()));
@@ -184,8 +184,12 @@ void TfrmDrawView::Print()
                     lines << (kind ? text.details : text.Line());
             return lines.join("\r\n");
         };
+        QStringList comments;
+        for (const DrawItemText &text : texts)
+            if (!text.comment.isEmpty())
+                comments << text.LineWithComment();
         pictures.AddRow({images.Text("ImageName"), canvas ? WriteImageFile({.image = canvas->Composition()}) : QByteArray(), lines({}), lines(dtNeedle),
-                         lines(dtFreeArea), lines(dtSymbol), lines(dtTens), lines(dtUltra)});
+                         lines(dtFreeArea), lines(dtSymbol), lines(dtTens), lines(dtUltra), comments.join("\r\n")});
     }
     if (pictures.IsEmpty())
         pictures.AddRow(QVariantList(pictures.FieldCount()));

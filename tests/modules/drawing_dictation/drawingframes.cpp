@@ -273,7 +273,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         view->Print();
-        for (const char *const text : {"Bättre nu", "LI 11, Manual, 20 min.", "VAS1: 3, VAS2: 6, Aching", "Ärr efter operation 2019", "80 Hz, 150 µs", "1 MHz, Pulsating"})
+        for (const char *const text : {"Bättre nu", "LI 11, Manual, 20 min.", "VAS1: 3, VAS2: 6, Aching (Värst på morgonen)", "Ärr efter operation 2019", "80 Hz, 150 µs", "1 MHz, Pulsating"})
             QVERIFY2(printer.words.contains(text), text);
 
         ChooseVersion(*view, 1);
