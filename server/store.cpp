@@ -68,20 +68,24 @@ SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
     return value;
 }
 
-enum class Trouble { Other, Lost, Busy, Full };
+enum class Trouble { Other, Lost, Busy, Full, Disk };
 
 Trouble TroubleOf(const QSqlError &error, bool postgres)
 {
     const QString code = error.nativeErrorCode();
     if (!postgres) {
-        enum { busy = 5, locked = 6, full = 13 };
-        const int number = code.toInt() & 0xFF;
-        return number == busy || number == locked ? Trouble::Busy : number == full ? Trouble::Full : Trouble::Other;
+        switch (code.toInt() & 0xFF) {
+        case 5: case 6: return Trouble::Busy;
+        case 13: return Trouble::Full;
+        case 8: case 10: case 11: case 14: case 26: return Trouble::Disk;       // read-only, input or output, damaged, not to be opened, no store
+        default: return Trouble::Other;
+        }
     }
     // Without a code it was not the server that answered. The others: the connection, a server that stops, our own long silence.
     if (code.isEmpty() || code.startsWith("08") || code.startsWith("57P") || code == "25P03")
         return Trouble::Lost;
-    return code == "55P03" || code == "40P01" ? Trouble::Busy : code == "53100" ? Trouble::Full : Trouble::Other;
+    return code == "55P03" || code == "40P01" ? Trouble::Busy : code == "53100" ? Trouble::Full
+           : code.startsWith("58") ? Trouble::Disk : Trouble::Other;
 }
 
 struct Texts {
@@ -245,6 +249,8 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
         throw FacadeError(erUndefined, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
     case Trouble::Full:
         throw FacadeError(erUndefined, Texts::tr("The disk that holds the records is full. Tell your administrator.") + unsaved);
+    case Trouble::Disk:
+        throw FacadeError(erUndefined, Texts::tr("The place that holds the records cannot be read or written. Tell your administrator.") + unsaved);
     case Trouble::Other:
         break;
     }

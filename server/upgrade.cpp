@@ -43,11 +43,10 @@ struct Index {
     }
 };
 
-void Pragma(const QSqlDatabase &db, const QString &text)
+// "Not connected" alone would send the user to a cable.
+[[noreturn]] void CannotOpen(const QString &file, const QString &reason)
 {
-    QSqlQuery query(db);
-    if (!query.exec("PRAGMA " + text))
-        throw ServerError(erNotConnected);
+    throw FacadeError(erNotConnected, QCoreApplication::translate("Store", "The records in %1 cannot be opened: %2").arg(file, reason));
 }
 }
 
@@ -58,16 +57,18 @@ std::unique_ptr<Store> Store::OpenFile(const QString &file, const Schema &schema
     QLockFile lock(file + ".lock");
     lock.setStaleLockTime(0);
     if (!lock.tryLock(60000))
-        throw ServerError(erNotConnected);
+        CannotOpen(file, lock.error() == QLockFile::LockFailedError ? QCoreApplication::translate("Store", "another program is busy with them")
+                                                                    : QCoreApplication::translate("Store", "the folder is not writable"));
     std::unique_ptr<Store> store(new Store("QSQLITE", schema));
     store->db_.setDatabaseName(file);
     store->db_.setConnectOptions("QSQLITE_BUSY_TIMEOUT=5000");
     if (!store->db_.open())
-        throw ServerError(erNotConnected);
+        CannotOpen(file, store->db_.lastError().databaseText());
     // Patients' records: nobody else on this computer reads the file.
     QFile::setPermissions(file, QFile::ReadOwner | QFile::WriteOwner);
     for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = ON", "case_sensitive_like = ON", "cache_size = -32000"})
-        Pragma(store->db_, pragma);
+        if (QSqlQuery query(store->db_); !query.exec(QString("PRAGMA ") + pragma))
+            CannotOpen(file, query.lastError().databaseText());
     store->Upgrade();
     return store;
 }

@@ -43,7 +43,18 @@ std::unique_ptr<TRegItem> TZVSettings::LoadBranch(const QString &name) const
             return nullptr;
         if (!file.open(QIODevice::ReadOnly))
             throw Error(file.fileName() + ": " + file.errorString());
-        branch = TRegItem::LoadXML(file.readAll());
+        const QByteArray xml = file.readAll();
+        file.close();
+        try {
+            branch = TRegItem::LoadXML(xml);
+        } catch (const SettingsError &e) {
+            // Left in its place it would be reported at each start, and no setting could be stored any more.
+            const QString aside = file.fileName() + ".damaged";
+            QFile::remove(aside);
+            if (!file.rename(aside))
+                throw;
+            throw SettingsError(QCoreApplication::translate("Settings", "%1\nThe program begins with new ones. The old ones are in %2").arg(e.Text(), aside));
+        }
     }
     return branch;
 }

@@ -150,6 +150,15 @@ private slots:
                                    + " Nothing was saved.");
         QCOMPARE(error.Number(), IsPostgres() ? erNotConnected : erUndefined);
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM PatientPhoto WHERE PatientID = 512").toInt(), 0);
+        if (IsPostgres())
+            return;
+        store.Begin(true);
+        store.Value("PRAGMA query_only = ON");
+        const FacadeError readOnly = Failure([&] { store.Put("PatientPhoto", {{"PatientID", 512}}); });
+        store.Rollback();
+        QCOMPARE(readOnly.Text(), "The place that holds the records cannot be read or written. Tell your administrator. Nothing was saved.");
+        const FacadeError nowhere = Failure([&] { Store::OpenFile("/dev/null/records.db", clinic.server.Tables()); });
+        QCOMPARE(nowhere.Text(), "The records in /dev/null/records.db cannot be opened: the folder is not writable");
     }
 
     void twoWhoSaveAtOnceLoseNothing()

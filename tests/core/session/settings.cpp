@@ -172,6 +172,20 @@ private slots:
         }
     }
 
+    void aDamagedFileIsReportedOnceAndSetAside()
+    {
+        TRegItem root("settings");
+        root.GetItem("IniUser\\x")->SetValue(1);
+        Store().SaveAll(root);
+        QFile file(GetUserDataFolder() + "iniuser.xml");
+        QVERIFY(file.resize(20));
+        QVERIFY_THROWS_EXCEPTION(SettingsError, Store().LoadItem("IniUser", true));
+        QCOMPARE(QFileInfo(file.fileName() + ".damaged").size(), 20);
+        root.GetItem("IniUser\\x")->SetValue(2);
+        Store().SaveAll(root);
+        QCOMPARE(Store().LoadItem("IniUser", true)->FindItem("IniUser\\x")->Value().toInt(), 2);
+    }
+
     void twoAdministratorsKeepEachOthersChanges()
     {
         TRegItem first("dbCommonOverView");
