@@ -4,6 +4,11 @@ namespace {
 int Twips(double pixels) { return int(std::lround(pixels * 15)); }     // 96 pixels and 1440 twips to the inch
 int Pixels(int twips) { return std::clamp(int(std::lround(twips / 15.0)), -10000, 10000); }      // what a stream can hold
 
+// A picture font has signs of its own in place of letters. They stand among the private characters.
+constexpr int pictureSigns = 0xF000;
+bool IsPictureFont(const QString &name) { return name.contains("dings", Qt::CaseInsensitive); }
+bool IsPictureSign(QChar c) { return c.unicode() >= pictureSigns + 0x20 && c.unicode() <= pictureSigns + 0xFF; }
+
 class RtfWriter {
 public:
     QByteArray Write(const QTextFrame *frame, int from, int to)
@@ -12,7 +17,7 @@ public:
         Frame(frame->begin(), false);
         QByteArray fonts, colors;
         for (int i = 0; i < fonts_.size(); ++i)
-            fonts += "{\\f" + QByteArray::number(i) + " " + Text(fonts_[i]) + ";}";
+            fonts += "{\\f" + QByteArray::number(i) + (IsPictureFont(fonts_[i]) ? "\\fcharset2 " : " ") + Text(fonts_[i]) + ";}";
         for (const QColor &c : colors_)
             colors += QString("\\red%1\\green%2\\blue%3;").arg(c.red()).arg(c.green()).arg(c.blue()).toLatin1();
         return "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl" + fonts + "}{\\colortbl;" + colors + "}\n" + body_ + "}";
@@ -100,10 +105,21 @@ private:
         }
     }
 
+    // A sign of a picture font goes out in such a font, or readers make a Greek letter or a "not" of it. Letters go out in another one.
     void Run(const QString &text, const QTextCharFormat &format)
     {
         const QFont font = format.font();
         const QString family = font.families().value(0, font.family());
+        for (qsizetype from = 0, to; from < text.size(); from = to) {
+            const bool isPicture = IsPictureSign(text[from]);
+            for (to = from + 1; to < text.size() && IsPictureSign(text[to]) == isPicture;)
+                ++to;
+            Run(text.mid(from, to - from), IsPictureFont(family) == isPicture ? family : isPicture ? "Wingdings" : fonts_[0], font, format);
+        }
+    }
+
+    void Run(const QString &text, const QString &family, const QFont &font, const QTextCharFormat &format)
+    {
         int number = int(fonts_.indexOf(family));
         if (number < 0)
             fonts_ << family, number = int(fonts_.size()) - 1;
@@ -223,7 +239,7 @@ public:
     }
 
 private:
-    static constexpr int utf8 = 65001, pictureSigns = 0xF000;
+    static constexpr int utf8 = 65001;
     enum Destination { Body, Skip, Fonts, Colors, Pict };
     struct State {
         RichTextStyle text;
@@ -262,7 +278,7 @@ private:
     void Unicode(char16_t code)
     {
         const Font &font = CurrentFont();
-        const bool isSymbol = code >= pictureSigns + 0x20 && code <= pictureSigns + 0xFF && (font.IsSymbol() || !font.isPictures);
+        const bool isSymbol = IsPictureSign(code) && (font.IsSymbol() || !font.isPictures);
         Put(isSymbol ? SymbolLetter(uchar(code)) : QChar(code));
         skip_ = state_.skipAfterUnicode;
     }
@@ -277,7 +293,7 @@ private:
             return;
         const char16_t code = found.captured(1).toUShort();
         const QString font = found.captured(2);
-        const bool isPictures = font.contains("dings", Qt::CaseInsensitive);
+        const bool isPictures = IsPictureFont(font);
         state_.destination = Body;
         if (font == "Symbol" || isPictures)
             Put(isPictures ? QChar(pictureSigns + uchar(code)) : SymbolLetter(uchar(code)));

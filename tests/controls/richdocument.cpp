@@ -99,6 +99,7 @@ private slots:
         QTest::newRow("a sign as a field")
             << QByteArray(R"({\rtf1 50 {\field{\*\fldinst{\insrsid7 SYMBOL 109 \\f "Symbol" \\s 12}}{\fldrslt\f3\fs24}}g )"
                           R"({\field{\*\fldinst SYMBOL 179 \\f "Symbol"}{\fldrslt\'b3}}{\field{\*\fldinst PAGE}{\fldrslt 2}}})") << "50 μg ≥2";
+        QTest::newRow("a bullet of a picture font") << QByteArray("{\\rtf1{\\fonttbl{\\f2\\fcharset2 Wingdings;}}{\\f2 \\'d8} Penicillin}") << u8"\uF0D8| Penicillin";
         QTest::newRow("a character set for each font")
             << QByteArray("{\\rtf1\\deff1{\\fonttbl{\\f1\\fcharset186 A;}{\\f2\\fcharset161 A;}{\\f3\\fcharset0 A;}}J\\'e2nis \\'cd\\'e7ni\\'f2\\'f0\\f2 \\'ecg\\f3\\'e2}")
             << "Jānis Ķēniņš|μgâ";
