@@ -266,12 +266,27 @@ QString ValueText(const QVariant &value)
     }
 }
 
+// What would end the formula too early becomes a blank. A text that somebody has left open reaches to the end of the line.
+QString FormulaText(const TemplateFormula &formula)
+{
+    QString text = formula.text.trimmed().replace('\n', ' ');
+    QChar quote;
+    for (QChar &c : text)
+        if (c == quote)
+            quote = {};
+        else if (quote.isNull() && (c == '\'' || c == '"'))
+            quote = c;
+        else if (quote.isNull() && c == ';')
+            c = ' ';
+    return quote.isNull() ? text : text + '\n';
+}
+
 void Write(const TemplateObject &object, const QString &indent, QString &text)
 {
     QStringList properties;
     for (const auto &[name, value] : object.properties)
         if (value.metaType() == QMetaType::fromType<TemplateFormula>())
-            properties << name + " := " + value.value<TemplateFormula>().text.trimmed().replace('\n', ' ');
+            properties << name + " := " + FormulaText(value.value<TemplateFormula>());
         else
             properties << name + " = " + ValueText(value);
     const QString head = indent + "object " + object.name + ": " + object.className, all = properties.join("; ");

@@ -23,6 +23,17 @@ private slots:
         QCOMPARE(QString(WriteTemplate(ReadTemplate(QByteArray(text).replace("\n", "\r\n")))), QString(text));
     }
 
+    // Or nobody could open the printout again in which an administrator has left a formula unfinished.
+    void anUnfinishedFormulaStaysOne()
+    {
+        for (const auto &[typed, read] : {std::pair("Name + ' år", "Name + ' år"), {"IIF(Name = ''; 1; 2)", "IIF(Name = ''  1  2)"}}) {
+            TemplateObject label{"Label", "TppLabel", {{"Visible", QVariant::fromValue(TemplateFormula{typed})}, {"Left", 5.0}}, {}};
+            label = ReadTemplate(WriteTemplate(label));
+            QCOMPARE(label.Value(u"Visible").value<TemplateFormula>().text, read);
+            QCOMPARE(label.Value(u"Left"), 5.0);
+        }
+    }
+
     void refusesWhatIsNoTemplate_data()
     {
         QTest::addColumn<QByteArray>("text");
