@@ -108,6 +108,11 @@ QString StrengthText(const QString &strength, const QString &unit, double number
     return strength.trimmed().isEmpty() ? (number > 0 ? DecimalText(number) + ' ' : QString()) + unit : strength;
 }
 
+QString DosageInList(const QString &shortDosage, const QString &dosage)
+{
+    return shortDosage.trimmed().isEmpty() ? dosage.simplified() : shortDosage;
+}
+
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)
 {
     return name + ' ' + StrengthText(strength, strengthUnit, strengthNum);

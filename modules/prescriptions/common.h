@@ -41,6 +41,9 @@ inline bool SameAtcPrefix(const QString &a, const QString &b) { return TextsStar
 // Name and strength; the number and its unit where there is no text of the strength.
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum);
 
+// For a list. Without a short dosage the words, in one line: an empty cell would be no dose.
+QString DosageInList(const QString &shortDosage, const QString &dosage);
+
 // A page that is printed by itself, beside the forms: its rows are known by the name of the report item.
 class TZVParty;
 bool PrintReminder(TZVParty *party, const QString &reportItem, const Recordset &rows);

@@ -45,7 +45,7 @@ MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, bool 
     row.kind = isCurrent ? "A" : "E";
     row.group = isCurrent ? kind : expired_ + '\n' + kind;
     row.name = entry.name + ' ' + entry.strength;
-    row.shortDosage = entry.shortDosage;
+    row.shortDosage = DosageInList(entry.shortDosage, entry.dosage);
     row.dosage = entry.dosage;
     row.from = ShownText(entry.startDate);
     row.endDate = entry.endDate;

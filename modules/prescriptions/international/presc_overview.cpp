@@ -1,6 +1,7 @@
 #include "modules/prescriptions/international/presc_overview.h"
 #include "core/base/text.h"
 #include "frames/rowcommand.h"
+#include "modules/prescriptions/common.h"
 #include "modules/prescriptions/international/presc_settings.h"
 
 namespace {
@@ -35,7 +36,7 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
 
     SetColumns({DateColumn(tr("Date"), 110),
                 {"Name", tr("Medicine name, Strength"), 170, &R::name, NameAndStrength},
-                {"ShortDosage", tr("Dosage"), 90, &R::shortDosage},
+                Column<R>("ShortDosage", tr("Dosage"), 90, &R::shortDosage, [](const R &r) { return DosageInList(r.shortDosage, r.dosage); }).ByText().AutoWidth(),
                 {"StartDate", tr("From"), 65, &R::startDate},
                 {"EndDate", tr("To"), 65, &R::endDate},
                 {"DiagnoseCode", tr("Diagnose"), 50, &R::diagnoseCode},
@@ -171,7 +172,7 @@ std::vector<GraphEntry> TfrmPrescGraphView::Load()
 {
     std::vector<GraphEntry> entries;
     for (const PrescInt &d : FromRows<PrescInt>(AskOfPatient(*GetParty(), &IPresc::GetPrescriptions)))
-        entries.push_back({d.name, d.form + ", " + d.strength, d.shortDosage, d.dataDate.ToQDate(), d.startDate, d.endDate,
+        entries.push_back({d.name, d.form + ", " + d.strength, DosageInList(d.shortDosage, d.dosage), d.dataDate.ToQDate(), d.startDate, d.endDate,
                            d.canceledDate.ToQDate(), d.doseChangedDate.ToQDate(), d.whenNecessary});
     return entries;
 }

@@ -9,7 +9,7 @@ TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
 
     SetColumns({DateColumn(110),
                 {"Name", tr("Medicine name"), 170, &Row::name},
-                {"ShortDosage", tr("Dosage/Amount"), 65, &Row::shortDosage},
+                Column<Row>("ShortDosage", tr("Dosage/Amount"), 65, &Row::shortDosage).AutoWidth(),
                 {"From", tr("From"), 65, &Row::from},
                 {"To", tr("To"), 65, &Row::endDate},
                 Column<Row>("External", {}, 22, &Row::external, [](const Row &) { return QString(); })
@@ -52,7 +52,7 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
     for (const PrescFormLine &line : FromRows<PrescFormLine>(lines)) {
         Row &row = AddRowOf(line, rows);
         row.name = (QStringList(row.name) + PackageTexts(packages, line, 2)).join(", ");
-        row.shortDosage = line.shortDosage;
+        row.shortDosage = DosageInList(line.shortDosage, line.dosage);
         row.from = tr("Iteration: ") + QString::number(line.iteration);
     }
     Rows->Load(std::move(rows));
@@ -84,8 +84,8 @@ std::vector<GraphEntry> TfrmPrescriptionGraphView::Load()
 {
     std::vector<GraphEntry> entries;
     for (const PrescEntry &e : FromRows<PrescEntry>(AskOfPatient(*GetParty(), &IPrescSV::GetPrescriptionList)))
-        entries.push_back({e.name, e.form + ", " + StrengthText(e.strength, e.strengthUnit, e.strengthNum), e.shortDosage, e.dataDate.ToQDate(),
-                           e.startDate, e.endDate, e.canceledDate.ToQDate(), e.doseChangedDate.ToQDate(), e.whenNecessary});
+        entries.push_back({e.name, e.form + ", " + StrengthText(e.strength, e.strengthUnit, e.strengthNum),
+                           DosageInList(e.shortDosage, e.dosage), e.dataDate.ToQDate(), e.startDate, e.endDate, e.canceledDate.ToQDate(), e.doseChangedDate.ToQDate(), e.whenNecessary});
     return entries;
 }
 
@@ -101,9 +101,9 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
         const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, limit);
         const auto packages = FromRows<PrescPackage>(packageRows);
         for (const PrescFormLine &line : FromRows<PrescFormLine>(lines)) {
-            const QStringList dosage = line.shortDosage.isEmpty() ? QStringList() : QStringList{line.shortDosage};
-            group.rows << QStringList{ShownText(line.dataDate.ToQDate()),
-                                      (QStringList{line.name + ' ' + line.strength} + dosage + PackageTexts(packages, line, 0)).join(", ")};
+            QStringList texts = QStringList{line.name + ' ' + line.strength, DosageInList(line.shortDosage, line.dosage)} + PackageTexts(packages, line, 0);
+            texts.removeAll(QString());
+            group.rows << QStringList{ShownText(line.dataDate.ToQDate()), texts.join(", ")};
         }
     }
     return {group};

@@ -58,7 +58,7 @@ TfrmPrescWatchOverView::TfrmPrescWatchOverView(QWidget *parent, QWidget *preview
     TreeList->SubTreeList->SetSortByHeader(false);
     TreeList->AddColumn(tr("Date"), 140);
     TreeList->AddColumn(tr("Name"), 180).SetAutoWidth(true);
-    TreeList->AddColumn(tr("Dosage"), 80);
+    TreeList->AddColumn(tr("Dosage"), 80).SetAutoWidth(true);
     TreeList->AddColumn(tr("Init"), 30);
     TreeList->AddColumn(tr("Sign"), 30).SetImages(&ImageModule2().Common_Sign14);
     auto *const rdoPatient = MakeField<QRadioButton>("rdoPatient", tr("Patient"));
@@ -129,7 +129,7 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, const Waiting &wa
                                          : QStringList{lines.Text("Characteristic"), lines.Text("Size")};
         row->GetCell(colName)->SetText(lines.Text("Name") + ", " + texts.join(", "));
         if (isDrug)
-            row->GetCell(colDosage)->SetText(lines.Text("ShortDosage"));
+            row->GetCell(colDosage)->SetText(DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage")));
         if (lines.RecNo() > 1)
             continue;
         const int state = GetSignStateImageIndex(head.Int("Version"), head.Int("FirstSignedVersion"), head.Int("SignedBy"), false);

@@ -60,7 +60,7 @@ private slots:
         QTRY_VERIFY(list.FindRow(11, "Dosage changed " + day + " by AB/") >= 0);
         const int old = list.FindRow(11, "Dosage changed " + day + " by AB/");
         QCOMPARE(PlaceOf(list, old), "Expired/When necessary");
-        QCOMPARE(list.GetRow(list.FindRow(1, "Dolprov, 500 mg"))->GetText(2), "");         // the former code is not its dose
+        QCOMPARE(list.GetRow(list.FindRow(1, "Dolprov, 500 mg"))->GetText(2), "En halv");         // the former code is not its dose
         list.FullExpand();
         list.SetSelectedRow(old);
         QTRY_VERIFY(!overview->findChild<QAction *>("btnDoseCh")->isEnabled() && !overview->findChild<QAction *>("btnDiscont")->isEnabled());
