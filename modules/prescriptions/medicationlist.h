@@ -10,7 +10,7 @@ struct PrescListRow : DataRow {
     QString group, name, shortDosage, dosage, from, comment;
     QDate endDate;
     bool external = false, doseChanged = false, isFirst = true;
-    QString consumed, indication, deliveryType;         // in the Danish list
+    QString indication, deliveryType;                   // in the Danish list
     bool dosdispense = false;
 };
 

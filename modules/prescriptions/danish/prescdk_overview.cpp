@@ -27,7 +27,6 @@ TfrmPrescriptionDkOverView::TfrmPrescriptionDkOverView(QWidget *parent)
                 {"To", tr("To"), 62, &Row::endDate},
                 Column<Row>("Name", tr("Medicine name"), 90, &Row::name).AutoWidth(),
                 Column<Row>("Dosage", tr("Dosage"), 115, &Row::dosage).AutoWidth(),
-                {"Consumed", tr("Consumed"), 62, &Row::consumed},
                 {"Indication", tr("Indication"), 75, &Row::indication},
                 Column<Row>("Output", {}, 22, &Row::deliveryType, noText).Images(images, [](const Row &row) {
                     return row.external ? oiExternal : row.deliveryType == "P" ? oiPrinted : row.deliveryType == "E" ? oiElectronic : oiNone;
@@ -63,7 +62,6 @@ void TfrmPrescriptionDkOverView::ShowRows(const RecordRows &entries)
     stored.First();
     for (const PrescEntry &entry : KnownOfRows<PrescEntry>(entries)) {
         Row &row = rows.emplace_back(RowOf(entry, !entry.IsStopped(), kinds_[stored.Int("PrescStatus") != 0]));
-        row.consumed = ShownText(entry.startDate.addDays(10));
         row.indication = entry.indication;
         row.dosdispense = stored.Bool("Dosdispense");
         stored.Next();
