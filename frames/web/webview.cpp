@@ -55,15 +55,40 @@ public:
     Profile()
     {
         engine.installUrlSchemeHandler(textScheme, this);
-        on(&engine, &QWebEngineProfile::downloadRequested, this, [](QWebEngineDownloadRequest *download) {
-            const QPointer alive = download;
-            const QString name = QFileDialog::getSaveFileName(QApplication::activeWindow(), {}, QDir(download->downloadDirectory()).filePath(download->downloadFileName()));
-            if (name.isEmpty() || !alive)
+        on(&engine, &QWebEngineProfile::downloadRequested, this, &Profile::Save);
+        on(qApp, &QCoreApplication::aboutToQuit, this, [this] { kept_.reset(); });
+    }
+
+    // When a connection breaks the engine begins anew and asks once more: the user has chosen the file already.
+    void Save(QWebEngineDownloadRequest *download)
+    {
+        kept_ = Get();
+        const quint32 id = download->id();
+        if (!files_.contains(id))
+            files_[id] = QFileDialog::getSaveFileName(QApplication::activeWindow(), {}, QDir(download->downloadDirectory()).filePath(download->downloadFileName()));
+        const QFileInfo file(files_[id]);
+        if (file.fileName().isEmpty())
+            return Finish(id);
+        on(download, &QWebEngineDownloadRequest::stateChanged, this, [=, this](QWebEngineDownloadRequest::DownloadState state) {
+            if (state == QWebEngineDownloadRequest::DownloadInProgress)
                 return;
-            download->setDownloadDirectory(QFileInfo(name).path());
-            download->setDownloadFileName(QFileInfo(name).fileName());
-            download->accept();
-        });
+            const QString reason = download->interruptReasonString();
+            Finish(id);
+            if (state == QWebEngineDownloadRequest::DownloadInterrupted)
+                MessageDlgDefault(WebView::tr("The file %1 was not saved: %2").arg(file.filePath(), reason), mtError, mbOK);
+        }, Qt::QueuedConnection);       // the engine stands still while it waits for a handler
+        download->setDownloadDirectory(file.path());
+        download->setDownloadFileName(file.fileName());
+        download->accept();
+    }
+
+    void Finish(quint32 download)
+    {
+        QMetaObject::invokeMethod(this, [=, this] {
+            files_.remove(download);
+            if (files_.isEmpty())
+                kept_.reset();
+        }, Qt::QueuedConnection);
     }
 
     void requestStarted(QWebEngineUrlRequestJob *job) override
@@ -78,6 +103,10 @@ public:
 
     QHash<QString, QByteArray> texts;                   // under names that no other page can guess
     QWebEngineProfile engine;                           // without a name it is off the record
+
+private:
+    QHash<quint32, QString> files_;                     // that are being downloaded
+    std::shared_ptr<Profile> kept_;                     // itself until they are there, also when the page has been closed
 };
 
 bool IsLocal(const QUrl &address)

@@ -1,5 +1,6 @@
 #include "frames/web/webview.h"
 #include "tests/support/casebookpaper.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include <QPrintPreviewWidget>
 #include <QPrinter>
@@ -19,8 +20,15 @@ struct Site : QTcpServer {
             connect(socket, &QTcpSocket::readyRead, this, [=, this] {
                 const QByteArray request = socket->readAll(), path = request.split(' ').value(1);
                 asked << path;
-                const QByteArray page = path == "/window" ? Link("target='_blank' href='/next'") + "<script>window.open('/unasked')</script>" : QByteArray();
-                if (!page.isEmpty())
+                const QByteArray page = path == "/window" ? Link("target='_blank' href='/next'") + "<script>window.open('/unasked')</script>"
+                                      : path.startsWith("/download") ? Link("download='../answer.txt' href='/file" + path.mid(9) + '\'') : QByteArray();
+                if (path == "/file-slow") {
+                    socket->write("HTTP/1.0 200 OK\r\n\r\n" + QByteArray(10000, 'x'));
+                    return QTimer::singleShot(3000, socket, &QTcpSocket::disconnectFromHost);
+                }
+                if (path == "/file-broken")
+                    socket->write("HTTP/1.0 200 OK\r\nContent-Length: 1000\r\n\r\nHalf of it");
+                else if (!page.isEmpty())
                     socket->write("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n" + page);
                 else
                     socket->write("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nSet-Cookie: seen=1; Max-Age=999\r\n\r\n<title>Page " + path + "</title>" + path
@@ -32,6 +40,17 @@ struct Site : QTcpServer {
     static QByteArray Link(const QByteArray &what) { return "<a style='position: fixed; inset: 0; display: block' " + what + ">Link</a>"; }
     QString Address(const char *path) const { return QString("http://127.0.0.1:%1%2").arg(serverPort()).arg(path); }
 };
+
+// The engine drops a click on a page that it has not painted yet.
+bool ClickUntil(const WebView &view, const std::function<bool()> &done)
+{
+    for (int tries = 0; tries < 30; ++tries) {
+        QTest::mouseClick(view.focusProxy()->focusProxy(), Qt::LeftButton, {}, {100, 100});      // that is the engine's own widget
+        if (QTest::qWaitFor(done, 2000))
+            return true;
+    }
+    return false;
+}
 
 int ScrolledTo(const WebView &view)
 {
@@ -120,12 +139,42 @@ private slots:
         view.GetText();
         QTest::qWait(200);                              // the page's own script has had its time
         QCOMPARE(windows.size(), 0);
-        for (int tries = 0; tries < 30 && windows.isEmpty(); ++tries) {         // the engine drops a click on a page that it has not painted yet
-            QTest::mouseClick(view.focusProxy()->focusProxy(), Qt::LeftButton, {}, {100, 100});      // that is the engine's own widget
-            (void)windows.wait(2000);
-        }
-        QVERIFY(!windows.isEmpty());
+        QVERIFY(ClickUntil(view, [&] { return !windows.isEmpty(); }));
         QCOMPARE(windows[0][0], QUrl(site.Address("/next")));
+    }
+
+    void aDownloadGoesWhereTheUserSaysOrHeHears()
+    {
+        Site site;
+        QTemporaryDir folder;
+        Answers answers;
+        QString chosen;
+        QTimer chooser;
+        connect(&chooser, &QTimer::timeout, &chooser, [&] {
+            auto *const dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+            if (!dialog)
+                return;
+            if (chosen.isEmpty())
+                return dialog->reject();                // a second click was not needed
+            dialog->findChild<QLineEdit *>()->setText(std::exchange(chosen, {}));       // selectFile() leaves the name alone while it has the focus
+            static_cast<QDialog *>(dialog)->accept();
+        });
+        chooser.start(50);
+        for (const auto &[page, name] : {std::pair("/download", "svar.txt"), {"/download-slow", "sen.txt"}, {"/download-broken", "halv.txt"}}) {
+            {
+                WebView view(WebView::Scripts | WebView::Network);
+                view.resize(600, 400);
+                view.show();
+                view.Navigate(site.Address(page));
+                view.GetText();
+                chosen = folder.filePath(name);
+                QVERIFY(ClickUntil(view, [&] { return chosen.isEmpty(); }));
+            }
+            QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(folder.filePath(name)) || !answers.texts.isEmpty(), 30000);
+        }
+        QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList({"sen.txt", "svar.txt"}));
+        QCOMPARE(answers.texts.size(), 1);
+        QVERIFY(answers.texts[0].contains("halv.txt"));
     }
 
     void paperCanHaveAHeadThatTheScreenHasNot()
