@@ -27,6 +27,12 @@ QString StepBeginningWith(const QString &text, const QString &word)
             return step;
     return {};
 }
+
+// What is chosen in a menu, too, is meant for the casebook that was in front when it was opened.
+bool IsUserChoosing()
+{
+    return QApplication::activeModalWidget() || QApplication::activePopupWidget();
+}
 }
 
 MainMessages::MainMessages(TfrmMain &main) : main_(main)
@@ -156,7 +162,7 @@ int MainMessages::GetBusyState() const
     const TZVFramesetContainer *const active = main_.GetActiveContainer();
     if (active && !active->GetMacroSteps().isEmpty())
         return 6;
-    return !active || QApplication::activeModalWidget() ? 2 : main_.commands->IsBusy() ? 6 : 0;
+    return !active || IsUserChoosing() ? 2 : main_.commands->IsBusy() ? 6 : 0;
 }
 
 int MainMessages::HandleExternalCommand(const QString &text)
@@ -224,7 +230,7 @@ bool MainMessages::ExecuteAction(const QString &name)
 
 int MainMessages::HandleTryJournal(QString text)
 {
-    if (QApplication::activeModalWidget())
+    if (IsUserChoosing())
         return 2;
     TZVFramesetContainer *const active = main_.GetActiveContainer();
     if (!text.contains("TRY_Journal") || !active)

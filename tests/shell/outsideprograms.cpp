@@ -137,6 +137,33 @@ private slots:
         QCOMPARE(client.clinic.Value("SELECT UnitID FROM Session WHERE Ended IS NULL").toInt(), units.Int("UnitID"));
     }
 
+    // What is chosen there is meant for the patient for whom the menu was opened, and the menu can belong to one of his frames.
+    void anOpenMenuKeepsItsCasebook()
+    {
+        MainWindow client("bo");
+        QStringList log;
+        auto *const link = new FakeLink(log);
+        client->messages->SetIntegrationLink(std::unique_ptr<IntegrationLink>(link));
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_COMPARE(link->OnBusyState(), 0);
+        Recordset units = CoSessionFacade::CreateRemote("localhost")->GetUnits(client->frameData->ticket);
+        while (units.Get<UnitID>("UnitID") == client->frameData->unitID)
+            units.Next();
+        QList<int> answers;
+        QTimer::singleShot(0, &client.window, [&] {
+            for (const QString &command : {QString("Journal:7:516#NoPopUp#NoMacro#"), QString("[CLOSE_JOURNAL]"), "UnitID=" + units.Text("UnitID") + ';'})
+                answers << link->OnExternalCommand(command);
+            answers << link->OnTryJournal("TRY_Journal:7:516#NoMacro#");
+            while (QWidget *const menu = QApplication::activePopupWidget())
+                menu->close();
+        });
+        QMenu menu(NoteFrame::In(client));
+        menu.addAction("Delete");
+        menu.exec();
+        QCOMPARE(answers, (QList{2, 2, 2, 2}));
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetPatient().patientID, PatientID(4711));
+    }
+
     void tellsWhetherACasebookCouldBeOpened()
     {
         MainWindow client;
