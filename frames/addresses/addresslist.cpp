@@ -294,10 +294,13 @@ void TZVAddressListFrame::Delete()
 void TZVAddressListFrame::RemoveFromGroup()
 {
     const ListedAddress *const address = rows_.Current();
-    if (!address || GetGroupID() <= 0 || !TZVAddressGroup::CanEditGroupOfNode(GroupFrame->GetFocusedNode())
-        || MessageDlgHelp(tr("Do you want to remove the address: %s from the selected group?").replace("%s", address->name), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+    if (!address || GetGroupID() <= 0 || !TZVAddressGroup::CanEditGroupOfNode(GroupFrame->GetFocusedNode()))
         return;
-    Book()->RemoveAddressFromGroup(FrameData()->ticket, GetGroupID(), address->id);
+    const AddressID id = address->id;   // both lists may be read again behind the question
+    const int group = GetGroupID();
+    if (MessageDlgHelp(tr("Do you want to remove the address: %s from the selected group?").replace("%s", address->name), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
+    Book()->RemoveAddressFromGroup(FrameData()->ticket, group, id);
     RefreshList();
 }
 
