@@ -131,7 +131,7 @@ constexpr Table dataRowTables[] = {
     {"DataRowVersion",
      {Key(dataRowID), Key(Int("Version")), Time("Created"), createdBy, Time("DataDate"), Bool("UseTime"), Bool("Draft"), Int("OwnedBy"),
       OrNull(Int("SignedBy")), Time("SignedDate")},
-     {"DataDate"}},
+     {"DataDate", "Created"}},
     {"DataRowSignature", {Key(dataRowID), Key(Int("Version")), Key(Int("SignedBy")), Time("SignedDate"), Text("Kind", 1)}},
     {"DataRowLink",
      {Key(Text("OwnerKind", 1)), Key(Text("OwnerKey", 38)), Key(Int("OwnerVersion")), Key(Int("LinkNo")), OrNull(casebookID), OrNull(dataRowID)},

@@ -22,7 +22,7 @@ constexpr Table tables[] = {
     {"DiagnosisItem",
      {Key(Int("DiaItemID")), list, folder, Text("Code", 10), Text("CodeFold", 10), Text("Name", 500), Text("NameFold", 500), Text("Sex", 1), Text("ForceLink", 1),
       Memo("Description")},
-     {"DiaFolderID", "DiaListID, CodeFold", "DiaListID, NameFold"}},
+     {"DiaFolderID", "DiaListID, CodeFold", "DiaListID, NameFold", "DiaListID, Code, Name"}},
     {"DiagnosisFolderLink", {Key(item), Key(folder)}},
     {"DiagnosisLink", {Key(item), Key(Ref(Int("LinkDiaItemID"), "DiagnosisItem")), Text("Name", 500)}},
 };

@@ -69,7 +69,7 @@ constexpr Table tables[] = {
 
 // Pieces of statements, about the bill b with its invoice row x, and the patient p.
 #define PATIENT "p.Name, p.NMark, p.Title, p.Sex, p.CodeNumber, p.CodeNumberType, p.BirthDate"
-#define BILLS "FROM EDkBill b JOIN Patient p ON p.PatientID = b.PatientID LEFT JOIN EDkInvoiceBill x ON x.EDkBillID = b.EDkBillID "
+#define BILLS "FROM EDkBill b LEFT JOIN EDkInvoiceBill x ON x.EDkBillID = b.EDkBillID JOIN Patient p ON p.PatientID = b.PatientID "
 #define REIMBURSED "EXISTS (SELECT 1 FROM EDkPatientArticle l WHERE l.EDkBillID = b.EDkBillID AND l.Reimbursement IS NOT NULL)"
 #define TO_COMPLETE "(b.Closed IS NULL AND " REIMBURSED ")"
 #define TO_CLAIM "(b.Closed IS NOT NULL AND b.EDkCollectiveBillID IS NULL AND " REIMBURSED ")"

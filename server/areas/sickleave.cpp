@@ -151,7 +151,7 @@ public:
             "JOIN SickLeaveLv c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion JOIN Patient p ON p.PatientID = r.PatientID "
             "LEFT JOIN PatientAddress a ON a.PatientAddressID = (SELECT x.PatientAddressID FROM PatientAddress x WHERE x.PatientID = p.PatientID "
             "AND (x.Active = 1 OR x.Domiciled = 1) ORDER BY x.Active DESC LIMIT 1) "
-            "WHERE r.UnitID = ? AND r.RecordClass = ? AND f.Created >= ? AND f.Created < ? AND (? = 1 OR r.OwnerID = ?) "
+            "WHERE r.UnitID + 0 = ? AND r.RecordClass = ? AND f.Created >= ? AND f.Created < ? AND (? = 1 OR r.OwnerID = ?) "    // found by the days
             "AND COALESCE(r.ImportedFrom, '') = '' AND " + visible      // a sheet from another clinic is not of this unit's series
                 + " ORDER BY r.DataRowID DESC", values);
         const QDate today = call.now.ToQDate();
