@@ -126,7 +126,7 @@ constexpr Table dataRowTables[] = {
       Bool("Private"), Bool("Deleted"), OrNull(Int("DeletedBy")), Time("DeletedDate"), Ref(OrNull(Int("CancelDataRowID")), "DataRow"),
       Ref(OrNull(Int("CancelsDataRowID")), "DataRow"), OrNull(Int("CanceledBy")), Time("CanceledDate"), Ref(Int("OwnerID"), "UserAccount"),
       Int("SignState"), Bool("Countersigned"), Memo("ImportedFrom")},
-     {"PatientID, RecordClass", "OwnerID, SignState", "UnitID, SignState", "UnitID, RecordClass",
+     {"PatientID, RecordClass", "OwnerID, SignState, Countersigned", "UnitID, SignState", "UnitID, RecordClass",
       "CancelsDataRowID WHERE CancelsDataRowID IS NOT NULL"}},
     {"DataRowVersion",
      {Key(dataRowID), Key(Int("Version")), Time("Created"), createdBy, Time("DataDate"), Bool("UseTime"), Bool("Draft"), Int("OwnedBy"),

@@ -1,6 +1,8 @@
+#include "extcommon/extcommon.h"
 #include "extcommon/virtualfunction.h"
 #include "intsrv/datapars.h"
 #include "tests/intsrv/desktop.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/run/testbus.h"
 #include <csignal>
@@ -63,6 +65,23 @@ private slots:
             listener->kill();
             listener->waitForFinished();
         }
+    }
+
+    void programThatIsAwaited()     // 200 ms from its end to what follows; "true" ends at once
+    {
+        Desktop desk;
+        TfrmExtCommon runner(true);
+        const Answers answers;
+        desk.clinic.Run("UPDATE ExtModule SET Template = ? WHERE ExtModuleID = 6",
+                        {"<ZRKINSCOMDOC><EXECUTE><EXECUTENAME>true</EXECUTENAME><SHOWCMD>0</SHOWCMD></EXECUTE>"
+                         "<FINALIZE>/*ZRK_ALERT(Klart)*/</FINALIZE></ZRKINSCOMDOC>"});
+        desk.SendState();
+        QBENCHMARK_ONCE {
+            desk.connection.Call(bus::hub, bus::mainServer, "Execute", {6, QString(), 0});
+            while (answers.texts.isEmpty())
+                QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        }
+        QCOMPARE(answers.texts, QStringList{"Klart"});
     }
 
     void thousandPrograms()         // 0.5 s
