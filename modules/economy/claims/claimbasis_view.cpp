@@ -328,9 +328,9 @@ void TfrmEcClaimBasisView::PrintClaims(const EcClaims &claims, bool summary, boo
         manager.Execute();
     };
     if (summary && settings_.GroupClaimBasisPrintOutByEcUnitID())
-        print("Economy_ClaimBasis_GroupEcUnit", "EcUnitID ASC, ArticleCode ASC");
+        print("Economy_ClaimBasis_GroupEcUnit", "EcUnitID ASC, ArticleCode ASC, ArticleName ASC");
     else if (summary)
-        print("Economy_ClaimBasis", "ArticleCode ASC");
+        print("Economy_ClaimBasis", "ArticleCode ASC, ArticleName ASC");
     if (list)
         print("Economy_ClaimBasisList", "");
 }

@@ -78,6 +78,17 @@ private slots:
         QCOMPARE(karin.Front<EconomyFrame>(), frame);
     }
 
+    void feesWithoutACodeAreSummedByTheirNames()
+    {
+        ClaimDesk karin;
+        karin.Set("DiagnosisRequiredLevel", "0", 2);
+        karin.desk.clinic.Run("UPDATE TrArticle SET EcArticleCode = NULL WHERE TrArticleID IN (5, 6)");
+        const Answers answers{mrYes};
+        karin.Expect({karin.OK});
+        QVERIFY(Trigger(*karin.Show("ClaimBasisView", regionNorr), "btnCreateClaimBasis"));
+        QVERIFY2(karin.printer.words.contains("Nybesök 1 800") && karin.printer.words.contains("Återbesök 1 500"), qPrintable(karin.printer.words));
+    }
+
     void aClaimThatCameMeanwhileIsCheckedToo()
     {
         ClaimDesk karin;
