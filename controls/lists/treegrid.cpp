@@ -176,7 +176,9 @@ void TZVCustomcxTreeList::mouseDoubleClickEvent(QMouseEvent *event)
     TZVTreeListRow *row = RowAt(event->pos());
     if (!row || event->button() != Qt::LeftButton || OnButton(row, event->pos()) || OnTick(row, event->pos()) || CanEdit(row, columnAt(event->pos().x())))
         return mousePressEvent(event);          // two quick clicks
-    if (row->GetRowKind() == rkGroup)
+    const TZVTreeListRow *const above = row->GetParent();
+    const bool ofRecord = above && above->GetRowKind() != rkGroup;          // a heading below a record, as the images of a drawing
+    if (row->GetRowKind() == rkGroup && !ofRecord)
         return Open(row, !isExpanded(list_->IndexOf(row)));
     const QPointer<QObject> alive = this;
     emit DblClick();

@@ -201,7 +201,7 @@ void DrawToolPanel::SetCanvas(TFrameDrawImage *canvas)
     const bool hasNeedles = canvas && canvas->imageType == acupunctureImage;
     setEnabled(canvas);
     FillSymbols();                      // opening an image may have brought further ones
-    if (!hasNeedles && cxPageObjects->currentIndex() == TabAcupuncture)
+    if (!hasNeedles)
         cxPageObjects->setCurrentIndex(cxComboSymbol->count() ? TabSymbols : TabTreatment);
     cxPageObjects->setTabEnabled(TabAcupuncture, hasNeedles);
     cxPageObjects->setTabEnabled(TabSymbols, cxComboSymbol->count());
