@@ -2,6 +2,7 @@
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
 #include "frames/rowcommand.h"
+#include "framework/storefrom.h"
 #include "modules/prescriptions/dialogs.h"
 
 MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList)
@@ -86,13 +87,11 @@ void MedicationOverview::DiscontinueDrug()
         return;
     const Row row = *Rows->Current();           // the list may be loaded again behind the dialog
     TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, row.from, helpContext + 10);
-    if (dialog.ShowModal() != mrOk)
-        return;
-    ChangeRows([&] {
-        Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {});
-        PostDataRowNew();
-        PostDataRowUpdated(row.id);
-    });
+    if (!StoreFrom(dialog, [&] { Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {}); }))
+        return ReloadSoon();
+    PostDataRowNew();
+    PostDataRowUpdated(row.id);
+    Refresh();
 }
 
 void MedicationOverview::NewForm()

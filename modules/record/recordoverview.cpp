@@ -5,6 +5,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
 #include "formats/messages/moduledataexchange.h"
+#include "framework/storefrom.h"
 
 QString InitialsOf(UserDataID user)
 {
@@ -180,9 +181,9 @@ void RecordOverviewBase::Discontinue()
     const RecordRows record = Module().GetRow(id);
     const DiscontinueForm form = Discontinuing(record);
     DiscontinueDialog dialog(this, form, record);
-    if (dialog.ShowModal() != mrOk)
+    const auto store = [&] { Module().DiscontinueRow(id, record.Int("Version"), dialog.GetComment(), dialog.GetEndDate()); };       // the one that the dialog showed
+    if (!StoreFrom(dialog, store))
         return;
-    Module().DiscontinueRow(id, record.Int("Version"), dialog.GetComment(), dialog.GetEndDate());      // the one that the dialog showed
     // In this order: who hears of a new row takes it for a current one.
     if (form.announcesNewRow)
         PostDataRowNew();

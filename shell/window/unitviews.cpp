@@ -4,6 +4,7 @@
 #include "core/facade/frameset.h"
 #include "framework/container.h"
 #include "framework/module.h"
+#include "framework/storefrom.h"
 #include "shell/window/window.h"
 
 TfrmUnitPrivate::TfrmUnitPrivate(QWidget *owner)
@@ -103,11 +104,13 @@ bool UnitViews::AskUnitPrivateReason(TZVParty &party)
         return true;
     TfrmUnitPrivate dialog(&main_);
     dialog.SetComment(party.lastComment);
-    if (dialog.ShowModal() != mrOk)
+    const auto store = [&] {
+        const TZVFrameData &session = *main_.frameData;
+        CoFrameSet::CreateRemote(session.host)->SaveUnitPrivateReason(session.ticket, party.GetPatient().patientID, party.GetCaseBookID(),
+                                                                     dialog.GetReasonCode(), dialog.GetComment());
+    };
+    if (!StoreFrom(dialog, store))
         return false;
-    const TZVFrameData &session = *main_.frameData;
-    CoFrameSet::CreateRemote(session.host)->SaveUnitPrivateReason(session.ticket, party.GetPatient().patientID, party.GetCaseBookID(),
-                                                                 dialog.GetReasonCode(), dialog.GetComment());
     party.lastComment = dialog.GetComment();
     party.reasonKind = dialog.GetReasonCode();
     party.reasonGiven = true;

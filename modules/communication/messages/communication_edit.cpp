@@ -3,6 +3,7 @@
 #include "controls/panelhead.h"
 #include "core/base/momenttext.h"
 #include "frames/rowcommand.h"
+#include "framework/storefrom.h"
 #include "modules/communication/messages/communication_data.h"
 
 namespace {
@@ -301,9 +302,8 @@ void TfrmCommunicationEdit::Reject()
     TfrmComments dialog(this);
     dialog.setWindowTitle(tr("Reject message"));
     dialog.SetComment(action.GetLogComment());
-    if (dialog.ShowModal() != mrOk)
+    if (!StoreFrom(dialog, [&] { Data::SetInMessageStatus(action.message.id, msRejected, dialog.GetComment()); }))
         return;
-    Data::SetInMessageStatus(action.message.id, msRejected, dialog.GetComment());
     action.message.status = msRejected;
     action.modified = false;
     chkListInput->item(index)->setCheckState(Qt::Unchecked);        // or the next import would take it along

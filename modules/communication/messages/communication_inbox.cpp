@@ -4,6 +4,7 @@
 #include "core/base/momenttext.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"
+#include "framework/storefrom.h"
 #include "modules/communication/messages/communication_data.h"
 #include "modules/record/sending.h"
 
@@ -160,17 +161,17 @@ void TfrmCommunicationInbox::Comment(const InboxMessage &message)
 {
     TfrmComments dialog(this);
     dialog.SetComment(message.comment);
-    if (dialog.ShowModal() == mrOk)
-        ChangeRows([&] { Data::AddInMessageComment(message.id, dialog.GetComment()); });
+    if (StoreFrom(dialog, [&] { Data::AddInMessageComment(message.id, dialog.GetComment()); }))
+        Refresh();
 }
 
 void TfrmCommunicationInbox::Reject(const InboxMessage &message)
 {
     TfrmComments dialog(this);
     dialog.setWindowTitle(tr("Reject message"));
-    if (dialog.ShowModal() != mrOk)
-        return;
-    ChangeRows([&] { Data::SetInMessageStatus(message.id, msRejected, dialog.GetComment()); });
+    if (!StoreFrom(dialog, [&] { Data::SetInMessageStatus(message.id, msRejected, dialog.GetComment()); }))
+        return ReloadSoon();
+    Refresh();
     PostPrivateUpdate(message.id);
 }
 

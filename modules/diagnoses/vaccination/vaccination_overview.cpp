@@ -1,5 +1,6 @@
 #include "modules/diagnoses/vaccination/vaccination_overview.h"
 #include "core/facade/vaccination.h"
+#include "framework/storefrom.h"
 #include "modules/diagnoses/vaccination/vaccination_reaction.h"
 
 TfrmVaccinationOverView::TfrmVaccinationOverView(QWidget *parent) : RecordOverview(parent, tr("Vaccinations"))
@@ -48,14 +49,16 @@ void TfrmVaccinationOverView::ReportReaction()
     RecordRows rows = Module().GetRow(id);
     auto vaccination = FromRow<Vaccination>(rows);
     TfrmReaction dialog(this, vaccination);
-    if (dialog.ShowModal() != mrOk)
+    const auto store = [&] {
+        const auto [isActive, reported, comment] = dialog.GetReaction();
+        vaccination.sideEffectComment = isActive ? comment : "";
+        vaccination.sideEffectReported = !isActive ? EmptyDate : reported.IsEmpty() ? GetParty()->GetDate() : reported;
+        ToRow(vaccination, rows);
+        rows.Post();
+        Module().SaveRows(rows);
+    };
+    if (!StoreFrom(dialog, store))
         return;
-    const auto [isActive, reported, comment] = dialog.GetReaction();
-    vaccination.sideEffectComment = isActive ? comment : "";
-    vaccination.sideEffectReported = !isActive ? EmptyDate : reported.IsEmpty() ? GetParty()->GetDate() : reported;
-    ToRow(vaccination, rows);
-    rows.Post();
-    Module().SaveRows(rows);
     PostDataRowUpdated(id);
     Refresh();
 }

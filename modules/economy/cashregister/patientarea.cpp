@@ -7,6 +7,7 @@
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
 #include "framework/moduleframe.h"
+#include "framework/storefrom.h"
 #include "modules/economy/cashregister/unitchooser.h"
 #include "modules/economy/dialogs/linklabel.h"
 #include "modules/economy/dialogs/selectdialogs.h"
@@ -472,10 +473,10 @@ void EcPatientArea::EditRebates()
 {
     const PatientID patient = session_.patientID;
     const Recordset rebates = Ask(&IEcClient::GetPatientFeeCategories, patient, session_.ecModuleID);
-    if (rebates.IsEmpty() || TFormEditPatientRebate(rebates).ShowModal() != mrOk)
+    if (rebates.IsEmpty())
         return;
-    Ask(&IEcClient::SaveRebateStatus, rebates);
-    ShowPatient(patient);
+    if (TFormEditPatientRebate dialog(rebates); StoreFrom(dialog, [&] { Ask(&IEcClient::SaveRebateStatus, rebates); }))
+        ShowPatient(patient);
 }
 
 #include "moc_patientarea.cpp"

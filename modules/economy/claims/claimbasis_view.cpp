@@ -6,6 +6,7 @@
 #include "core/session/ask.h"
 #include "formats/xml/ecclaimbasis.h"
 #include "frames/addresses/addressformlist.h"
+#include "framework/storefrom.h"
 #include "modules/economy/dialogs/selectdialogs.h"
 #include "modules/economy/dialogs/smalldialogs.h"
 #include "modules/economy/session/economyfunctions.h"
@@ -224,11 +225,10 @@ void TfrmEcClaimBasisView::EditDiagnosis()
     dialog.SetShortList(shortList);
     dialog.EditDiagnosisCode->setText(diagnosis.Text("DiagnoseCode"));
     dialog.EditDiagnoseText->setText(diagnosis.Text("DiagnoseName"));
-    if (dialog.ShowModal() != mrOk)
+    if (!StoreFrom(dialog, [&] { SaveClaimDiagnosis(diagnosis, dialog.EditDiagnosisCode->text(), dialog.EditDiagnoseText->text()); }))
         return;
     if (dialog.GetShortList() != shortList)
         userSettings.WriteString("DiagnoseList", dialog.GetShortList());
-    SaveClaimDiagnosis(diagnosis, dialog.EditDiagnosisCode->text(), dialog.EditDiagnoseText->text());
     Refresh();
 }
 

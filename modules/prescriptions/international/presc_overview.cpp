@@ -1,6 +1,7 @@
 #include "modules/prescriptions/international/presc_overview.h"
 #include "core/base/text.h"
 #include "frames/rowcommand.h"
+#include "framework/storefrom.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/international/presc_settings.h"
 
@@ -122,13 +123,11 @@ void TfrmPrescOverView::DiscontinueDrug()
         return;
     const DataRow row = *Current();             // the list may be loaded again behind the dialog
     TZVFormPrescCancelDrug dialog(this, Module().GetRow(row.id));
-    if (dialog.ShowModal() != mrOk)
-        return;
-    ChangeRows([&] {
-        Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {});
-        PostDataRowNew();                       // first: who hears of a new row takes it for a current one
-        PostDataRowUpdated(row.id);
-    });
+    if (!StoreFrom(dialog, [&] { Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {}); }))
+        return ReloadSoon();
+    PostDataRowNew();                           // first: who hears of a new row takes it for a current one
+    PostDataRowUpdated(row.id);
+    Refresh();
 }
 
 void TfrmPrescOverView::Print()

@@ -3,6 +3,7 @@
 #include "core/base/convert.h"
 #include "core/session/party.h"
 #include "frames/web/webview.h"
+#include "framework/storefrom.h"
 #include "modules/worklists/webbrowser/webbrowser_settings.h"
 #include "shell/link/insconnect.h"
 
@@ -141,8 +142,10 @@ void TfrmWebBrowserOverView::btnFavoritesClick()
 {
     Recordset links = TZVWebBrowserData::GetWebAddresses();
     TfrmAddURL dialog(this, links, {windowTitle(), edtURL->text() == tr("Loading...") ? address_ : edtURL->text()});
-    if (dialog.ShowModal() == mrOk && PutWebLink(links = TZVWebBrowserData::GetWebAddresses(), dialog.Link()))
-        Module().SaveWebAddresses(links);
+    StoreFrom(dialog, [&] {
+        if (PutWebLink(links = TZVWebBrowserData::GetWebAddresses(), dialog.Link()))
+            Module().SaveWebAddresses(links);
+    });
 }
 
 TfrmWebBrowserMini::TfrmWebBrowserMini(QWidget *parent) : TZVMiniFrame(parent), WebBrowser1(new WebView(WebView::Scripts | WebView::Network))

@@ -94,14 +94,26 @@ private slots:
         auto *const list = desk.Open<TfrmAttentionOverView>(overview);
         QCOMPARE(Texts(*list), QStringList({"Current", ".Hypersensitivity", "..Jod", "..Plåster", ".Pregnancy", "..Graviditet, vecka 14", ".Unspecified", "..Hörapparat", "Discontinued"}));
         list->TreeList->SetSelectedRow(2);
-        AnswerDialog([](QWidget &dialog) {
+        int refused = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++refused; });
+        AnswerDialog([&](QWidget &dialog) {
             QStringList values;
             for (const QLabel *const value : dialog.findChildren<QLabel *>("lblValue"))
                 values << value->text();
             QCOMPARE(values, QStringList({"Jod", "Hypersensitivity"}));
-            Trigger(dialog, "btnOK");
+            // What was typed is there again when the store refuses it.
+            desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON Attention BEGIN SELECT RAISE(ABORT, 'full'); END");
+            QVERIFY(Type(dialog, "memComment", "Tål det nu") && Trigger(dialog, "btnOK"));
+            AnswerDialog([&](QWidget &again) {
+                desk.clinic.Run("DROP TRIGGER Fails");
+                QCOMPARE(again.findChild<QPlainTextEdit *>("memComment")->toPlainText(), "Tål det nu");
+                Trigger(again, "btnOK");
+            });
         });
         QVERIFY(Trigger(*list, "btnCancelAttention"));
+        QCOMPARE(refused, 1);
+        SetErrorHandler({});
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Attention WHERE Comment = 'Tål det nu'").toInt(), 1);
         QCOMPARE(Texts(*list).mid(7), QStringList({"Discontinued", ".Hypersensitivity", "..Jod"}));
         QVERIFY(!list->TreeList->GetRow(7)->GetExpanded());
 
