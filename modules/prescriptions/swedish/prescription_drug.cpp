@@ -63,6 +63,7 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
     on(cmbInterval, &QComboBox::currentIndexChanged, this, limitInterval);
     on(SpinEditRepeatInter, &QSpinBox::valueChanged, this, limitInterval);
     on(cbCalculatePeriod, &QCheckBox::toggled, this, &TZVPrescriptionDrug::CalculatePeriod);
+    on(SpinEditRepeat, &QSpinBox::valueChanged, this, &TZVPrescriptionDrug::CalculatePeriod);
     on(sbInter, &QAbstractButton::clicked, this, [this] { emit ShowInteractions(); });
     on(sbPregnant, &QAbstractButton::clicked, this, [this] { emit ShowFass("pregnancy"); });
     on(sbBreastFeed, &QAbstractButton::clicked, this, [this] { emit ShowFass("breastfeeding"); });
@@ -269,11 +270,13 @@ Amount TZVPrescriptionDrug::GetLineCost() const
     return cost;
 }
 
+// Of all dispensings: with the first alone the drug would leave the medication list while it is still taken.
 void TZVPrescriptionDrug::CalculatePeriod()
 {
     double days = 0;
     for (const TZVTreeListRow *row = TreeListArticle->GetRow(0); row; row = row->GetNext())
         days += row->GetText(ColNumber).toInt() * StrengthOf(articles_[row->GetData()].dddPerPackage);
+    days *= Dispensings();
     if (!cbCalculatePeriod->isChecked() || days <= 0)
         return;
     if (CalendarFrom->IsDateEmpty())

@@ -101,6 +101,7 @@ private slots:
         QVERIFY(Trigger(form, "cbCalculatePeriod"));
         QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 7, 15)));        // 60 tablets are 30 daily doses
         QVERIFY(Type(form, "SpinEditRepeat", "3") && Type(form, "SpinEditRepeatInter", "7") && Type(form, "cmbInterval", "months"));
+        QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 9, 13)));        // and so three times
         const Answers answers;
         QVERIFY(Trigger(form, "btnSave"));
         QCOMPARE(answers.texts, QStringList{"Dispense-interval exceeds one year."});
