@@ -1,4 +1,5 @@
 #include "modules/prescriptions/common.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/prescriptions/presc.h"
@@ -106,6 +107,11 @@ QString DecimalText(double number, int digits)
 QString StrengthText(const QString &strength, const QString &unit, double number)
 {
     return strength.trimmed().isEmpty() ? (number > 0 ? DecimalText(number) + ' ' : QString()) + unit : strength;
+}
+
+bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMonthCalendar *to)
+{
+    return !from->IsDateEmpty() && !to->IsDateEmpty() && to->GetDate().Day() < from->GetDate().Day();
 }
 
 QString DosageInList(const QString &shortDosage, const QString &dosage)

@@ -41,6 +41,10 @@ inline bool SameAtcPrefix(const QString &a, const QString &b) { return TextsStar
 // Name and strength; the number and its unit where there is no text of the strength.
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum);
 
+class TZVDropDownMonthCalendar;
+// Such a period would take the drug off the medication list at once.
+bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMonthCalendar *to);
+
 // For a list. Without a short dosage the words, in one line: an empty cell would be no dose.
 QString DosageInList(const QString &shortDosage, const QString &dosage);
 

@@ -129,7 +129,7 @@ bool FormLine::Validate(TMsgDlgType kind)
 
 FormLine::Faults FormLine::PeriodFaults() const
 {
-    if (const QDate end = DateOf(CalendarTo); end.isValid() && !CalendarTo->isHidden() && DateOf(CalendarFrom) > end)
+    if (!CalendarTo->isHidden() && EndsBeforeStart(CalendarFrom, CalendarTo))
         return {{tr("Invalid treatement period."), CalendarTo}};
     return {};
 }

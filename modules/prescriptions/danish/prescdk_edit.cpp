@@ -284,6 +284,8 @@ void TfrmPrescriptionDkDoseChange::UpdateButtons()
 
 bool TfrmPrescriptionDkDoseChange::Save()
 {
+    if (EndsBeforeStart(CalendarFrom, CalendarTo))
+        return Refuse(CalendarTo, tr("Invalid treatement period."));
     EditFrameBase::Save();
     Recordset entry = Module().NewEntry();
     entry.Append();

@@ -69,6 +69,8 @@ bool TfrmPrescritionDoseCh::Save()
 {
     if (!dosage_->Commit())
         return false;
+    if (EndsBeforeStart(CalendarFrom, CalendarTo))
+        return Refuse(CalendarTo, tr("Invalid treatement period."));
     EditFrameBase::Save();
     Recordset entry = Ask(&IPrescSV::NewPrescription);
     entry.Append();

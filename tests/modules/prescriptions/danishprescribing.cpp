@@ -389,7 +389,12 @@ private slots:
         QVERIFY(RowOf(list, "1 tablet daglig", 3) && Trigger(list, "btnDoseCh"));
         QWidget &change = *desk.Front();
         QVERIFY(Type(change, "cmbDosage", "x") && IsOn(change, "btnSave") && Type(change, "cmbDosage", "1 tablet daglig") && !IsOn(change, "btnSave"));
-        QVERIFY(Type(change, "cmbDosage", "½ tablet daglig") && Trigger(change, "btnSave"));
+        {
+            const Answers told;
+            QVERIFY(Type(change, "cmbDosage", "½ tablet daglig") && Type(change, "CalendarTo", ShownText(QDate(2020, 1, 1))) && Trigger(change, "btnSave"));
+            QCOMPARE(told.texts, QStringList{"Invalid treatement period."});
+        }
+        QVERIFY(Type(change, "CalendarTo", "") && Trigger(change, "btnSave"));
         QVERIFY(desk.Entry().IsNull("DosageCode") && desk.Entry().Int("IndicationCode") == 206 && desk.Entry().IsNull("SignedBy"));
         desk.List();
         QTRY_VERIFY(RowOf(list, "½ tablet daglig", 3));

@@ -642,7 +642,13 @@ private slots:
         Prescriber desk;
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
         QVERIFY(!Trigger(change, "btnSave"));
-        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign"));
+        {
+            // The drug would be over before it begins, and off the list.
+            const Answers told;
+            QVERIFY(Type(change, "edtDosage", "2x2") && Type(change, "CalendarTo", ShownText(QDate(2024, 5, 5))) && Trigger(change, "btnSign"));
+            QVERIFY(told.texts == QStringList{"Invalid treatement period."} && desk.Count("PrescSV") == 3);
+        }
+        QVERIFY(Type(change, "CalendarTo", "") && Trigger(change, "btnSign"));
         const auto entry = FromRow<PrescEntry>(desk.Entry());
         QCOMPARE(entry.dosage, "2 tabletter 2 gånger om dagen when necessary");
         QCOMPARE(entry.comment, "Mot ryggvärk.\r\nHögst 6 tabletter per dygn.");
