@@ -274,8 +274,11 @@ bool ExternalCommand::Run(const QString &block)
 int ExternalCommand::Parse(const QString &command, QString &steps)
 {
     const auto refuse = [this] {
-        if (!silent_)
+        static bool isTold = false;             // a program that repeats its mistake would pile up messages until the client ends
+        if (!silent_ && !std::exchange(isTold, true)) {
+            const auto closed = qScopeGuard([] { isTold = false; });
             MessageDlgDefault(tr("Invalid external command: ") + PlainValue(text_), mtInformation, mbOK);
+        }
         return 1;
     };
     if (!BracketsBalanced(command)) {

@@ -93,6 +93,22 @@ private slots:
         QVERIFY2(box.isValid() && QGuiApplication::primaryScreen()->geometry().contains(box), qPrintable(QDebug::toString(box)));
     }
 
+    void aRepeatedMistakeIsToldOnce()
+    {
+        int told = 0;
+        QString steps;
+        const Answerer before = SetAnswerer([&](const Question &question) {
+            if (++told < 10)            // the program does not wait until the user has read it
+                ExternalCommand(nullptr, true).Parse("[FOO]", steps);
+            return question.Harmless();
+        });
+        const auto back = qScopeGuard([&] { SetAnswerer(before); });
+        QCOMPARE(ExternalCommand(nullptr, false).Parse("[FOO]", steps), 1);
+        QCOMPARE(told, 1);
+        QCOMPARE(ExternalCommand(nullptr, false).Parse("[FOO]", steps), 1);
+        QCOMPARE(told, 2);
+    }
+
     void registersPatients()
     {
         SampleClinic clinic;
