@@ -2,7 +2,7 @@
 string(TOUPPER CMAKE_CXX_FLAGS_${CMAKE_BUILD_TYPE} type)
 set(flags "${CMAKE_CXX_FLAGS} ${${type}} -std=c++20 -fPIC -fpch-instantiate-templates")
 file(READ core/pch.h text)
-file(TIMESTAMP ${Qt6Core_DIR}/Qt6CoreConfig.cmake installed)
+file(TIMESTAMP ${Qt6Core_DIR}/Qt6CoreConfig.cmake installed "%Y-%m-%dT%H:%M:%S" UTC)       # the same in every time zone
 string(SHA1 key "${text}${flags}${CMAKE_CXX_COMPILER}${CMAKE_CXX_COMPILER_VERSION}${installed}")
 set(pch $ENV{HOME}/.cache/zrk/${key}/pch.h)
 configure_file(core/pch.h ${pch} COPYONLY)

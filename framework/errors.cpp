@@ -156,7 +156,7 @@ void TZVError::GetErrorInfoText(QString &text)
 
 void TZVError::WriteLog(const QString &text)
 {
-    if (!Write(LogFileName(), (reportStart + Now().ToQDateTime().toString(Qt::ISODate) + '\n' + text + '\n').toUtf8(), true))
+    if (!Write(LogFileName(), (reportStart + Now().ToQDateTime().toString("yyyy-MM-dd'T'HH:mm:ss") + '\n' + text + '\n').toUtf8(), true))
         qCritical("The error log cannot be written: %s", qPrintable(text));
 }
 

@@ -24,7 +24,7 @@ QString DateText(DateTime value, QString format)
 {
     static const QRegularExpression minutes("(h:)m(m?)");
     format = format.toLower().replace(minutes, "\\1n\\2").replace("nm", "nn").replace('m', 'M').replace('n', 'm').replace('h', 'H');
-    return value.IsEmpty() ? QString() : QLocale().toString(QDateTime(value.ToQDate(), value.ToQTime(), Qt::UTC), format);
+    return value.IsEmpty() ? QString() : QLocale().toString(value.ToQDateTime(), format);
 }
 }
 

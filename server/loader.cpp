@@ -99,10 +99,12 @@ private:
         QString text = value.toString();
         if (type == ColumnType::Time || type == ColumnType::Day) {
             const bool stays = text.startsWith('=');
-            const QDateTime date = QDateTime::fromString(text.mid(stays), Qt::ISODate);
-            if (!date.isValid())
+            const QDate day = QDate::fromString(text.mid(stays, 10), Qt::ISODate);
+            const QString clock = text.mid(stays + 11);
+            const QTime time = clock.isEmpty() ? QTime(0, 0) : QTime::fromString(clock, Qt::ISODate);
+            if (!day.isValid() || !time.isValid())
                 throw Error("No date: " + text);
-            return QVariant::fromValue(DateTime(date).AddDays(stays ? 0 : 7 * weeks_));
+            return QVariant::fromValue(DateTime(day, time).AddDays(stays ? 0 : 7 * weeks_));
         }
         if (type == ColumnType::Blob)        // a file, or settings as they are stored: zlib's own form, without the length of qCompress
             return text.startsWith('@') ? Bytes(text.mid(1)) : qCompress(text.toUtf8()).mid(4);

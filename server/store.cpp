@@ -26,7 +26,7 @@ DateTime FromStored(const QString &text)
     if (text.size() == 23 && c[4] == '-' && c[10] == 'T')
         return DateTime(QDate(number(0, 4), number(5, 2), number(8, 2)),
                         QTime::fromMSecsSinceStartOfDay(((number(11, 2) * 60 + number(14, 2)) * 60 + number(17, 2)) * 1000 + number(20, 3)));
-    return DateTime(QDateTime::fromString(text, Qt::ISODateWithMs));
+    return DateTime(QDate::fromString(text.left(10), Qt::ISODate), QTime::fromString(text.mid(11), Qt::ISODateWithMs));
 }
 
 QVariant ToField(ColumnType type, const QVariant &stored)

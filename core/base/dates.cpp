@@ -14,7 +14,8 @@ FormatSettings ReadFormats()
     if (!formats.shortTime.contains("mm") || formats.shortTime.contains("ss"))
         formats.shortTime = "HH:mm";
     formats.longTime = formats.shortTime;
-    formats.longTime.replace("mm", "mm:ss");
+    const qsizetype minutes = formats.longTime.indexOf("mm");
+    formats.longTime.insert(minutes + 2, formats.longTime.mid(minutes - 1, 1) + "ss");      // "08.30.15" where it is "08.30"
     return formats;
 }
 

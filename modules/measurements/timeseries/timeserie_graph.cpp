@@ -205,7 +205,10 @@ bool TfrmTSGraph1::DrawGraph()
     if (document_.isEmpty())
         return false;
     const GraphData::TXMLSerie serie = GetGraphData(LoadXMLText(document_)).Serie().Items(0);
-    const auto place = [](DateTime date, double y) { return QPointF(double(QDateTime(date.ToQDate(), date.ToQTime()).toMSecsSinceEpoch()), y); };
+    const auto place = [](DateTime date, double y) {
+        const QDateTime moment(date.ToQDate(), date.ToQTime());         // in the hour that the clocks leave out there is none
+        return QPointF(double((moment.isValid() ? moment : date.ToQDate().startOfDay()).toMSecsSinceEpoch()), y);
+    };
     QList<QPointF> points;
     std::set<double> values;
     DateTime earliest = Today(), first, last;

@@ -82,7 +82,7 @@ ZRKMessage::TXMLZRKMessage NewMessage()
 
 QString ZonedXMLDateTime(DateTime moment)
 {
-    const int minutes = moment.ToQDateTime().offsetFromUtc() / 60;
+    const int minutes = QDateTime(moment.ToQDate(), moment.ToQTime()).offsetFromUtc() / 60;
     return DateTimeToXML(moment) + (minutes ? QString::asprintf("%c%02d:%02d", minutes < 0 ? '-' : '+', std::abs(minutes) / 60, std::abs(minutes) % 60) : "Z");
 }
 

@@ -2,6 +2,7 @@
 #include "core/base/dates.h"
 #include "core/base/error.h"
 #include "core/base/files.h"
+#include "core/base/momenttext.h"
 #include "tests/support/run/run.h"
 
 class TestText : public QObject {
@@ -121,9 +122,13 @@ private slots:
     {
         const QString country = qEnvironmentVariable("ZRK_TEST_LOCALE");
         if (country.isEmpty()) {
-            const auto reset = qScopeGuard([] { qunsetenv("ZRK_TEST_LOCALE"); });
-            for (const char *other : {"da_DK", "lv_LV"}) {
+            const auto reset = qScopeGuard([] {
+                qunsetenv("ZRK_TEST_LOCALE");
+                qunsetenv("ZRK_TEST_ZONE");
+            });
+            for (const auto &[other, zone] : {std::pair("da_DK", "Europe/Copenhagen"), {"lv_LV", "Europe/Riga"}}) {
                 qputenv("ZRK_TEST_LOCALE", other);
+                qputenv("ZRK_TEST_ZONE", zone);
                 QCOMPARE(QProcess::execute(QCoreApplication::applicationFilePath(), {"text", "datesOfOtherCountries", "-silent"}), 0);
             }
             return;
@@ -138,6 +143,12 @@ private slots:
         QVERIFY(DateToDisplayString(false, day).startsWith("12"));
         QVERIFY(DateToDisplayString(false, day).contains("2013"));
         QVERIFY(TryParseDateTime(DateTimeToShortString(DateTime(day.ToQDate(), QTime(21, 5))), parsed));
+        const bool danish = country == "da_DK";
+        QVERIFY(MomentText(DateTime(day.ToQDate(), QTime(21, 5, 9))).endsWith(danish ? "21.05.09" : "21:05:09"));
+        // These days began with the hour that the clocks left out.
+        const DateTime born(danish ? QDate(1940, 5, 15) : QDate(1982, 4, 1));
+        QCOMPARE(DateToDisplayString(false, born), danish ? "15.05.1940" : "01.04.1982");
+        QCOMPARE(DateTimeToXML(born), danish ? "1940-05-15T00:00:00.000" : "1982-04-01T00:00:00.000");
         QCOMPARE(parsed, DateTime(day.ToQDate(), QTime(21, 5)));
     }
 

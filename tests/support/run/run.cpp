@@ -21,7 +21,7 @@ int main(int argc, char **argv)
     qputenv("XDG_CONFIG_HOME", QFile::encodeName(home.filePath("config")));
     QDir(home.path()).mkpath("data");
     QDir(home.path()).mkpath("config");
-    qputenv("TZ", "Europe/Stockholm");
+    qputenv("TZ", qEnvironmentVariable("ZRK_TEST_ZONE", "Europe/Stockholm").toLatin1());
     QLocale::setDefault(QLocale(qEnvironmentVariable("ZRK_TEST_LOCALE", "sv_SE")));
     QApplication app(argc, argv);
     app.setQuitOnLastWindowClosed(false);
