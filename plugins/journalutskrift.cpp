@@ -10,6 +10,36 @@ struct CaseBook {
 };
 QList<CaseBook> taken;
 
+// A record that fits on a page is not torn: the sheet with the rest of a prescription would not name the drug.
+void KeepTogether(QTextDocument &text, const QSizeF &body)
+{
+    text.setTextWidth(body.width());        // as if on one endless page
+    const QAbstractTextDocumentLayout &layout = *text.documentLayout();
+    QList<QTextFrame *> first;
+    qreal pageEnd = body.height();
+    for (QTextFrame *const record : text.rootFrame()->childFrames()) {
+        const QRectF place = layout.frameBoundingRect(record);
+        const qreal margin = record->frameFormat().topMargin(), head = layout.blockBoundingRect(record->firstCursorPosition().block()).height() + 8;
+        if (place.bottom() + 1 <= pageEnd)
+            continue;
+        if (place.height() + margin < body.height()) {
+            first << record;
+            pageEnd = place.top() - margin + body.height();
+        }
+        while (place.bottom() > pageEnd)
+            pageEnd += body.height() - head;        // which stands on each page of a long one
+    }
+    QTextCursor changes(&text);
+    changes.beginEditBlock();
+    for (QTextFrame *const record : first) {
+        QTextFrameFormat format = record->frameFormat();
+        format.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
+        record->setFrameFormat(format);
+    }
+    changes.endEditBlock();
+    text.setPageSize(body);
+}
+
 // Each patient begins a page and has his own page numbers: the sheets go to different people.
 bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QString &receiver, const QString &comment)
 {
@@ -34,7 +64,7 @@ bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QSt
         text.setDocumentMargin(0);
         text.setHtml("<h2>Journalkopia</h2><table width='100%' cellspacing='0' cellpadding='2'>" + facts + "</table>"
                      + (caseBook.records.isEmpty() ? "<p>Inga journaluppgifter.</p>" : caseBook.records));
-        text.setPageSize(body);
+        KeepTogether(text, body);
         for (int page = 0; page < text.pageCount(); ++page) {
             if ((page || &caseBook != &caseBooks.first()) && !paper.newPage())
                 return false;

@@ -75,6 +75,8 @@ private slots:
         CaseBookPaper paper;
         desk.clinic.Add(30, {{"Text", "Hemligt för Per"}, {"Private", true}});
         desk.clinic.Add(30, {{"Text", "Hemligt för Anna"}, {"Private", true}}, 514);
+        for (int i = 0; i < 30; ++i)
+            desk.clinic.Add(30, {{"Text", "Preparatet"}, {"Comment", QString("\r\n").repeated(i % 7) + "Varningen"}}, 514);
         const Answers answers{mrNo, mrYes};
         AnswerDialog(ChooseGeneral);
         PrintCaseBooks(nullptr, tpSchool, pupils);
@@ -84,6 +86,7 @@ private slots:
         for (const QString &page : paper.Text().split('\f', Qt::SkipEmptyParts)) {
             QVERIFY2(page.contains("Holm, Per") != page.contains("Berg, Anna"), qPrintable(page));
             (page.contains("Holm, Per") ? per : anna) += page;
+            QCOMPARE(page.count("Preparatet"), page.count("Varningen"));        // no sheet has only half of a record
         }
         for (const char *const text : {"T011", "Hosta sedan två veckor.", "Nickel <b> & \"krom\"", "Not signed", "by Anna Berg", "cannot be printed here"})
             QVERIFY2(per.simplified().contains(text), text);
