@@ -143,8 +143,10 @@ void TfrmDrawEdit::OpenImages(const TFrameDrawSelectImage::Choice &choice)
             DataChanged();
         }
     if (opened && choice.templateID && std::exchange(waitsForTemplateName_, false) && IsNew()) {
-        record.name = choice.templateName;
-        record.comment = choice.templateComment;
+        if (record.name == opened_.name)            // what the user has typed stays
+            record.name = choice.templateName;
+        if (record.comment == opened_.comment)
+            record.comment = choice.templateComment;
         Store();
         ShowRecord();
     }

@@ -256,8 +256,8 @@ private slots:
         desk.session.adminLevel = 0;
         editor = desk.New();
         ShowTab(*editor, "cxPageSelectImages", 1);
-        QVERIFY(Trigger(*editor, "btnAdd") && !Trigger(*editor, "btnTemplates") && Trigger(*editor, "btnSave"));
-        QCOMPARE(desk.clinic.Value("SELECT Name || ', ' || Comment FROM Drawing WHERE DataRowID = ?", {desk.NewestID()}).toString(), "Knästatus, Båda knäna");
+        QVERIFY(Type(*editor, "cxTextDrawName", "Höger knä") && Trigger(*editor, "btnAdd") && !Trigger(*editor, "btnTemplates") && Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT Name || ', ' || Comment FROM Drawing WHERE DataRowID = ?", {desk.NewestID()}).toString(), "Höger knä, Båda knäna");
         QVERIFY(StoredItems(desk.NewestID(), 1, 1).value(0).endsWith("|2"));
     }
 
