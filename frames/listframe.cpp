@@ -1,4 +1,5 @@
 #include "frames/listframe.h"
+#include "controls/fields/keeptoday.h"
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/settings.h"
@@ -71,6 +72,7 @@ void ListFrame::Refresh()
     {
         const Busy busy(this);
         const bool wasEmpty = !TreeList->HasRecords();
+        KeepToday(ZVSlidePanel);
         Fill();
         if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
             TreeList->SelectFirstRow();

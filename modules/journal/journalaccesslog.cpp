@@ -1,4 +1,5 @@
 #include "modules/journal/journalaccesslog.h"
+#include "controls/fields/keeptoday.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
@@ -126,6 +127,7 @@ void TfrmJournalAccessLogOverView::InitFrame()
 void TfrmJournalAccessLogOverView::Refresh()
 {
     TZVSlideFrame::Refresh();
+    KeepToday(ZVSlidePanel);
     // Where no casebook is open nothing is logged, and an empty list would say that nobody had been there.
     if (const int kind = GetParty()->GetContainerKind(); kind == ckMyWork)
         Show(UnitPrintouts());

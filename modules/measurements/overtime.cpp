@@ -1,4 +1,5 @@
 #include "modules/measurements/overtime.h"
+#include "controls/fields/keeptoday.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
@@ -125,6 +126,7 @@ void OverTimeFrame::Refresh()
     if (!IsInitialised() || !IsIdle())
         return;
     const Busy busy(this);
+    KeepToday(ZVSlidePanel);
     StrGrid->Show(templates->Ticked().isEmpty() ? ValueTable() : BuildTable());
     FlushMessageQueue();
 }

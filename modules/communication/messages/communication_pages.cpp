@@ -110,14 +110,12 @@ ShownDays::ShownDays() : drDateFrom(ui::MakeField<TZVDropDownMonthCalendar>("drD
 {
     for (TZVDropDownMonthCalendar *const field : {drDateFrom, drDateTo})
         field->SetAllowEmpty(false);
-    drDateFrom->SetDate(today_.AddDays(-7));
-    drDateTo->SetDate(today_);
+    drDateFrom->SetDate(Today().AddDays(-7));
+    drDateTo->SetDate(Today());
 }
 
-std::pair<DateTime, DateTime> ShownDays::Get()
+std::pair<DateTime, DateTime> ShownDays::Get() const
 {
-    if (const DateTime before = std::exchange(today_, Today()); drDateTo->GetDate() == before)
-        drDateTo->SetDate(today_);
     return {drDateFrom->GetDate(), drDateTo->GetDate()};
 }
 

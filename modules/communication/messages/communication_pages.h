@@ -22,16 +22,12 @@ QComboBox *MakeFilter(const char *name);
 void OfferInFilter(QComboBox *filter, const QString &text, const QVariant &value);
 bool PassesFilter(const QComboBox *filter, const QVariant &value);
 
-// The days that a list of messages shows: at first the last week. An end that is today stays today, or a list that is still open the
-// next day would hide what has come since.
+// The days that a list of messages shows: at first the last week.
 class ShownDays {
 public:
     ShownDays();
-    std::pair<DateTime, DateTime> Get();
+    std::pair<DateTime, DateTime> Get() const;
     TZVDropDownMonthCalendar *const drDateFrom, *const drDateTo;
-
-private:
-    DateTime today_ = Today();
 };
 
 // The text of a message, in a view that loads and runs nothing. Credentials and a packed casebook are left out.

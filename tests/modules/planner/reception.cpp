@@ -89,6 +89,18 @@ private slots:
         QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
     }
 
+    void aListLeftOpenShowsTheNewDay()
+    {
+        Desk desk;
+        auto *const reception = desk.Open<TfrmplannerReception>("miPlanner;mcOverView;-1:OverViewType|Reception");
+        const QStringList before = Texts(reception->TreeList, 7);
+        SetNow(June(18, 8));
+        desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        reception->Refresh();
+        QCOMPARE(Texts(reception->TreeList, 7), QStringList({"Anna Berg", "Anna Berg, Rum 1", "Anna Berg"}));
+        QVERIFY(before != Texts(reception->TreeList, 7));
+    }
+
     void aTickedPrivateAppointmentDoesNotStopTheOthers()
     {
         Desk desk;
