@@ -92,6 +92,7 @@ void MainSession::GiveModulesTheirTurn()
         } catch (const std::exception &) {
         }
     main_.notification->CountDown();
+    main_.UpdateCaption();              // after midnight a casebook has another date than today's, and the patient may be a year older
     tmrNotify.start();
 }
 

@@ -98,6 +98,11 @@ private slots:
         QVERIFY(tick());
         QCOMPARE(TickingModule::ticked.mid(0, 3), QList<int>({0, 4711, 516}));
         QCOMPARE(answers.texts, QStringList());             // it would come back every minute
+        const DateTime opened = Now();
+        SetNow(opened.AddDays(1));
+        QVERIFY(tick());
+        QTRY_VERIFY(client->form.lblContainerText->text().endsWith("[2024-06-15]"));
+        SetNow(opened);
 
         bool asked = false;
         AnswerDialog([&](QWidget &dialog) {
