@@ -17,7 +17,10 @@ public:
     DateTime GetDate() const                            // none while the text is no date
     {
         DateTime date;
-        return text().trimmed().size() > 5 && TryParseDate(text(), date) ? date : EmptyDate;
+        if (text().trimmed().size() <= 5 || !TryParseDate(text(), date))
+            return EmptyDate;
+        // A year of two digits is never to come: "33" is that of a patient of ninety.
+        return date > Today().AddDays(1) && !text().contains(QString::number(date.ToQDate().year())) ? date.AddMonths(-1200) : date;
     }
     void SetDate(DateTime date)
     {

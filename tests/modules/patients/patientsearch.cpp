@@ -113,6 +113,8 @@ private slots:
         QCOMPARE(edit->text(), "201501");
         QTest::keyClicks(edit, "99");
         QVERIFY(!dialog.Can("btnSearch"));
+        QVERIFY(Type(dialog, "edtBirthDate", "330909") && Type(dialog, "edtName", "Persson"));
+        QCOMPARE(edit->text(), "1933-09-09");
         QVERIFY(Type(dialog, "edtBirthDate", "19510630"));
         QVERIFY(Type(dialog, "edtName", "Persson"));
         QCOMPARE(edit->text(), "1951-06-30");
