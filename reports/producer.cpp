@@ -20,6 +20,25 @@ void Check(bool fine)
         throw Error(Text("The printer does not take the pages."));
 }
 
+// Qt hands the pages over without looking whether the queue takes them.
+void CheckHandedOver()
+{
+    QLibrary cups("cups", 2);           // the one that Qt has loaded
+    const auto lastError = reinterpret_cast<int (*)()>(cups.resolve("cupsLastError"));
+    const auto reason = reinterpret_cast<const char *(*)()>(cups.resolve("cupsLastErrorString"));
+    constexpr int firstFailure = 0x100;
+    if (lastError && reason && lastError() >= firstFailure)
+        throw Error(Text("The printer does not take the pages.") + ' ' + QString::fromUtf8(reason()));
+}
+
+// There Qt keeps the pages until then, and hands over what is left of them when it is full.
+void CheckRoom()
+{
+    constexpr qint64 ofManyPages = 32 << 20;
+    if (const QStorageInfo folder(QDir::tempPath()); folder.isValid() && folder.bytesAvailable() < ofManyPages)
+        throw Error(Text("The folder for temporary files is full: %1").arg(folder.rootPath()));
+}
+
 void PrintOnPaper(const TppPrinterSetup &setup, const std::vector<Page> &pages)
 {
     const WaitCursor wait;
@@ -27,6 +46,9 @@ void PrintOnPaper(const TppPrinterSetup &setup, const std::vector<Page> &pages)
     const std::shared_ptr<QPrinter> printer = asChosen ? setup.printer : OpenPrinter(setup.printerName);
     if (!printer->isValid())
         throw Error(Text("No printers installed !"));
+    const bool isOnPaper = printer->outputFormat() == QPrinter::NativeFormat;
+    if (isOnPaper)
+        CheckRoom();
     printer->setFullPage(true);
     printer->setCollateCopies(setup.collation);
     const int copies = std::max(1, setup.copies);
@@ -50,6 +72,8 @@ void PrintOnPaper(const TppPrinterSetup &setup, const std::vector<Page> &pages)
         Check(printer->printerState() != QPrinter::Error);
     }
     Check(painter.end());
+    if (isOnPaper)
+        CheckHandedOver();
 }
 }
 
