@@ -12,6 +12,7 @@
 #include "shell/window/containers.h"
 #include "shell/window/messages.h"
 #include "shell/window/session.h"
+#include "shell/window/startlist.h"
 #include "shell/window/window.h"
 
 namespace {
@@ -53,12 +54,18 @@ int main(int argc, char **argv)
     TfrmMain main;
     main.messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(main));
     const DesktopEnd desktopEnd([&main] {
-        if (main.containers->CanCloseNow())
+        using enum DesktopEnd::Answer;
+        const auto hasEnded = [&main] { return !main.IsLoggedIn() && !main.containers->HasUnsavedChanges(); };
+        if (!hasEnded()) {
+            if (!main.containers->CanCloseNow())
+                return Later;
+            main.startList->Stop();         // or its first step would be all that the request ends
             main.Exit();
-        if (main.IsLoggedIn() || main.containers->HasUnsavedChanges())
-            return false;
+        }
+        if (!hasEnded())
+            return Stays;
         QCoreApplication::exit();           // also from the login
-        return true;
+        return Closed;
     });
     QMetaObject::invokeMethod(&main, [&] { guarded(&main, [&] { main.session->Start(); }); }, Qt::QueuedConnection);
     return app.exec();

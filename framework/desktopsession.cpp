@@ -83,7 +83,7 @@ void TSessionEvent::SetLocked(bool locked)
     locked ? emit OnSessionLock() : emit OnSessionUnLock();
 }
 
-DesktopEnd::DesktopEnd(std::function<bool()> close) : close_(std::move(close))
+DesktopEnd::DesktopEnd(std::function<Answer()> close) : close_(std::move(close))
 {
     again_.setInterval(200);
     on(&again_, &QTimer::timeout, this, &DesktopEnd::Close);
@@ -97,7 +97,7 @@ DesktopEnd::DesktopEnd(std::function<bool()> close) : close_(std::move(close))
             std::signal(number, [](int) { std::ignore = write(signals_[1], "", 1); });
     }
     on(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &manager) {
-        if (manager.allowsInteraction() && !close_())
+        if (manager.allowsInteraction() && close_() != Answer::Closed)
             manager.cancel();
         manager.release();
     }, Qt::DirectConnection);
@@ -106,6 +106,6 @@ DesktopEnd::DesktopEnd(std::function<bool()> close) : close_(std::move(close))
 void DesktopEnd::Close()
 {
     again_.stop();
-    if (!close_() && (QApplication::activeModalWidget() || QApplication::activePopupWidget()))
+    if (close_() == Answer::Later)
         again_.start();
 }

@@ -45,11 +45,12 @@ class DesktopEnd : public QObject {
     Q_OBJECT
 
 public:
-    explicit DesktopEnd(std::function<bool()> close);       // false: the user stays, or an open dialog is in the way
+    enum class Answer { Closed, Stays, Later };             // later: an open dialog is in the way
+    explicit DesktopEnd(std::function<Answer()> close);
 
 private:
     void Close();
 
-    const std::function<bool()> close_;
-    QTimer again_;                                          // until the dialog has been answered
+    const std::function<Answer()> close_;
+    QTimer again_;
 };

@@ -30,7 +30,7 @@ private slots:
         QStringList asked;
         {
             QDialog dialog;
-            const DesktopEnd end([&] { return asked << (dialog.isVisible() ? "not now" : "closed"), !dialog.isVisible(); });
+            const DesktopEnd end([&] { return asked << (dialog.isVisible() ? "not now" : "closed"), dialog.isVisible() ? DesktopEnd::Answer::Later : DesktopEnd::Answer::Closed; });
             QTimer::singleShot(0, [] { raise(SIGTERM); });
             QTimer::singleShot(50, &dialog, &QDialog::reject);
             dialog.exec();
