@@ -92,7 +92,7 @@ bool EcUnitChooser::Load()
         const QString name = ADOEcUnit.Text("EcUnitName"), agreementName = ADOEcUnit.Text("EcContractName").trimmed();
         TEcUnitComboListObejct unit{.text = agreementName.isEmpty() ? name : name.trimmed() + " - " + agreementName, .ecUnitID = ADOEcUnit.Int("EcUnitID"),
                                     .ecCategoryID = ADOEcUnit.Int("EcCategoryID"), .extFilterValue = ADOEcUnit.Text("ExtFilterValue")};
-        if (priceLevels.Locate("EcPriceLevelID", ADOEcUnit.Int("EcPriceLevelID")))
+        if (priceLevels.Locate("EcPriceLevelID", ADOEcUnit.Int("EcPriceLevelID")) && priceLevels.Bool("Active"))
             unit.compUnitPrice = priceLevels.Get<Amount>("CompUnitPrice");
         if (const Recordset agreement = Agreement(ADOEcUnit.Int("EcContractID")); agreement.IsOpen()) {
             unit.ecContractID = agreement.Int("EcContractID");

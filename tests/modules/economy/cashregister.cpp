@@ -522,6 +522,18 @@ private slots:
         QCOMPARE(d.List("cxGridArticle")->GetRowCount(), 6);
     }
 
+    void aPriceLevelThatIsOutOfUsePaysNothing()
+    {
+        Desk d;
+        for (const char *statement : {"INSERT INTO EcPriceLevel (EcPriceLevelID, EcModuleID, Name, CompUnitPrice, Active) VALUES (1, 1, 'A', 400000, 0)",
+                                      "UPDATE EcUnit SET EcPriceLevelID = 1", "UPDATE EcItem SET Units = 1.5 WHERE EcItemID = 1"})
+            d.desk.clinic.Run(statement);
+        d.Open(karl);
+        d.Expect({payQuietly});
+        d.Article("Läkarbesök");
+        QCOMPARE(d.Last().Double("SubComp"), 0);
+    }
+
     void configureModeMakesArticlesAndTakesNoMoney()
     {
         Desk d;
