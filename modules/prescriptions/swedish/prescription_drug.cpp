@@ -194,7 +194,9 @@ void TZVPrescriptionDrug::ShowStoredPackage(const PrescPackage &package)
 // An allergy may have come to light since the drug was last prescribed, and of several copies only the last shows its marks.
 bool TZVPrescriptionDrug::MayBeCopied() const
 {
-    return services_.checks->MayPrescribe(drug.drugID, nullptr);
+    // A renewal goes on with a drug of the list; any other copy adds one to it.
+    const bool isChecked = Origin != loCopiedCurrent && TZVPrescriptionSettings::Load().checkCurrentPrescriptions;
+    return services_.checks->MayPrescribe(drug.drugID, isChecked ? &services_.interaction->DrugList() : nullptr);
 }
 
 void TZVPrescriptionDrug::AfterLoad()

@@ -318,6 +318,13 @@ private slots:
         desk.Copy(copies);
         QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
         QVERIFY(answers.texts.size() == 2 && answers.texts[0].contains("in conflict with \r\nJ01CE02"));
+
+        // Of the two copies only the line of an old form would stand on the list beside the drug itself.
+        desk.Set(&TZVPrescriptionSettings::checkCurrentPrescriptions, true);
+        const Answers again{mrNo};
+        desk.Copy({{DataRowID(1104), 1, "F"}, {DataRowID(1101), -1, "A"}});
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 4);
+        QVERIFY(again.texts.size() == 1 && again.texts[0].contains("similar ATC-code:\r\nWarprov"));
     }
 
     void aDrugStoppedAtAnotherDeskIsNotRenewed()
