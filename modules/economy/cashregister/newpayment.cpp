@@ -217,7 +217,7 @@ bool TfrmeconomyOverView::AddFeeArticle(int ecArticleID, const QString &name, Am
     articles_->ResetSelectionAndSearch();
     const auto reset = qScopeGuard([this] { articles_->ResetItemSelection(); });
     const TSelectedItem item{.ecItemID = listedItem->ecItemID, .ecItemName = calculatedVat ? name : listedItem->ecItemName,
-                             .ecItemTypeID = listedItem->ecItemTypeID, .fee = fee};
+                             .ecItemTypeID = listedItem->ecItemTypeID, .fee = RoundMoney(fee)};     // what can be paid, or the cash would not agree
     return MayAdd(article) && articles_->choice.AddSelectedItem(item, {}) && AddLine(article, payingPart, units_->CurrentEcUnit().ecContractID);
 }
 

@@ -358,6 +358,7 @@ private slots:
     void aFailedPaymentCanBeTriedAgain()
     {
         Desk d("karin");
+        d.desk.clinic.Run("UPDATE EcFeeCalculate SET Expr = '100.004'");        // is paid with 100
         d.Open(karl, 3);
         const auto fee = [](QWidget &dialog) { Desk::OK(dialog); };
         d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain BEGIN SELECT RAISE(ABORT, 'disk full'); END");
