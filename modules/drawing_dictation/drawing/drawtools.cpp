@@ -246,8 +246,7 @@ void DrawToolPanel::StyleChanged(DrawStyleFields::Part part)
         settings->alpha = style.alpha;
         if ((applied = graphic))
             graphic->color = style.Argb();
-        if (const auto symbol = FindDrawSymbol(settings->symbolID); symbol && symbol->IsBW() && !ImageSymbol->icon().isNull())
-            ShowSymbol();
+        ShowSymbolColor();
         break;
     case DrawStyleFields::PenWidth: take(&DrawStyle::penWidth, pen, &TDrawPen::penWidth); break;
     case DrawStyleFields::PenStyle: take(&DrawStyle::penStyle, pen, &TDrawPen::penStyle); break;
@@ -266,6 +265,7 @@ void DrawToolPanel::ShowSelected()
 {
     const QScopedValueRollback updating(updating_, true);
     style_->Show(*settings);
+    ShowSymbolColor();
     if (Selected<TDrawSymbol>()) {
         FillSymbols();
         SelectValue(cxComboSymbolRotate, settings->symbolRotate);
@@ -310,6 +310,12 @@ void DrawToolPanel::ShowSymbol()
     }
     if (canvas_)
         canvas_->ToolChanged();
+}
+
+void DrawToolPanel::ShowSymbolColor()
+{
+    if (const auto symbol = FindDrawSymbol(settings->symbolID); symbol && symbol->IsBW() && !ImageSymbol->icon().isNull())
+        ShowSymbol();
 }
 
 void DrawToolPanel::UpdateSymbol()

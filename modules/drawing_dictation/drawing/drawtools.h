@@ -27,6 +27,7 @@ private:
     void ShowSelected();
     void FillSymbols();
     void ShowSymbol();
+    void ShowSymbolColor();             // of one that takes it
     void UpdateSymbol();
     void FillPoints();
     void ShowNeedle(const TDrawNeedle &needle);
