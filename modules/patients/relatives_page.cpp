@@ -59,7 +59,12 @@ TAttrib_Relatives::TAttrib_Relatives(QWidget *parent)
     });
     auto *const birthDate = bind.FieldOf<TZVDropDownMonthCalendar>(&Relative::birthDate);
     const auto mayBe = [](DateTime date) {
-        return date <= Today() || (MessageDlgDefault(tr("Cant add a future date as birthdate."), mtInformation, mbOK), false);
+        static bool isTold = false;     // the message takes the focus, and then the field asks once more
+        if (date > Today() && !std::exchange(isTold, true)) {
+            const auto closed = qScopeGuard([] { isTold = false; });
+            MessageDlgDefault(tr("Cant add a future date as birthdate."), mtInformation, mbOK);
+        }
+        return date <= Today();
     };
     birthDate->OnValidate = [this, mayBe](DateTime &date, QString &text) {
         if (mayBe(date))

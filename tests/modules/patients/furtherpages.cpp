@@ -42,6 +42,26 @@ private slots:
         RegisterModuleDataClass<TZVPatientPropertyData>();
     }
 
+    void aFutureBirthDateIsToldOnce()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Relatives"));
+        QWidget &page = On<TAttrib_Relatives>(*edit);
+        QVERIFY(Trigger(page, "btnAdd"));
+        auto *const birthDate = page.findChild<QLineEdit *>("dropBirthDate");
+        birthDate->setFocus();
+        birthDate->setText("2024-06-16");
+        int told = 0;
+        AnswerDialog([&](QWidget &) {
+            QTest::qWait(50);                           // the message has taken the focus
+            for (; told < 5 && QApplication::activeModalWidget(); ++told)
+                static_cast<QDialog *>(QApplication::activeModalWidget())->reject();
+        });
+        QTest::keyClick(birthDate, Qt::Key_Return);
+        QCOMPARE(told, 1);
+    }
+
     void relativesAreWrittenAndFound()
     {
         CaseBooks desk;
