@@ -109,7 +109,7 @@ QString VBText(const QVariant &given)
     const QVariant value = Checked(given);
     if (VBIs<DateTime>(value) && value.value<DateTime>().Day().Value() == 0)        // a time of no day
         return QLocale().toString(value.value<DateTime>().ToQTime(), RegionalFormats().longTime);
-    return value.typeId() == QMetaType::Double ? VarToText(value).replace(QChar(0x2212), '-') : VarToText(value);      // a minus that programs can read
+    return VarToText(value);
 }
 
 bool VBTruth(const QVariant &given)

@@ -75,11 +75,8 @@ QString VarToText(const QVariant &value)
     case QMetaType::Bool:
         return value.toBool() ? "True" : "False";
     case QMetaType::Double:
-    case QMetaType::Float: {
-        QLocale locale;
-        locale.setNumberOptions(QLocale::OmitGroupSeparator);
-        return locale.toString(value.toDouble(), 'f', QLocale::FloatingPointShortest);
-    }
+    case QMetaType::Float:              // with the plain minus: that of some regions is read by nobody, not even by VarToDouble
+        return QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest).replace('.', QLocale().decimalPoint());
     case QMetaType::QUuid:
         return value.toUuid().toString().toUpper();
     case QMetaType::QDate:
