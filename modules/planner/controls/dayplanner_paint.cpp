@@ -97,10 +97,9 @@ void TSPDayPlanner::PaintTimeBar(QPainter &painter) const
 {
     DrawLine(painter, {corner_.right(), 0, 1, viewport()->height()});
     if (corner_.height() > 40) {
-        int year = 0;
-        const int week = date_.ToQDate().weekNumber(&year), line = std::min(corner_.height() / 2, LineHeight() + 6);
-        DrawLabel(painter, {0, 0, corner_.width(), line}, QLocale().toString(date_.ToQDate(), "MMM") + ' ' + QString::number(year));
-        DrawLabel(painter, {0, line, corner_.width(), line}, tr("week") + ':' + QString::number(week));
+        const int line = std::min(corner_.height() / 2, LineHeight() + 6);
+        DrawLabel(painter, {0, 0, corner_.width(), line}, QLocale().toString(date_.ToQDate(), "MMM yyyy"));
+        DrawLabel(painter, {0, line, corner_.width(), line}, tr("week") + ':' + QString::number(date_.ToQDate().weekNumber()));
     }
     const PainterState state(painter, timeBar_);
     const int step = MinutesOf(timeScale_), perHour = 60 / step, minutesWidth = 4 * CharWidth(), right = timeBar_.right();
