@@ -8,6 +8,6 @@ void KeepToday(QWidget *filters)
     if (!before.isValid() || before == today)
         return;
     for (TZVDropDownMonthCalendar *const field : filters->findChildren<TZVDropDownMonthCalendar *>())
-        if (field->GetDate().ToQDate() == before)
+        if (!field->IsDateEmpty() && field->GetDate().ToQDate() == before)
             field->SetDate(Today());
 }
