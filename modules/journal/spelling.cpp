@@ -99,6 +99,6 @@ void Spelling::Add(const QString &word)
     Ignore(word);
     QDir().mkpath(GetUserDataFolder());
     QFile added(WordFile());
-    if (added.open(QIODevice::Append))
-        added.write(word.toUtf8() + '\n');
+    if (!added.open(QIODevice::Append) || added.write(word.toUtf8() + '\n') < 0 || !added.flush())
+        throw Error(added.fileName() + ": " + added.errorString());
 }
