@@ -188,7 +188,16 @@ bool TfrmDocumentEdit::Save()
     isNew ? PostDataRowNew() : PostDataRowUpdated(id);
     if (sends) {
         Module().MessageReference = reference;
-        if (Module().ProcessDataRow(id) && Header()) {
+        // What fails to leave is still to be sent: the next save does it.
+        auto unsent = qScopeGuard([this] {
+            if (Header()) {
+                cbSend->setChecked(true);
+                DataChanged();
+            }
+        });
+        const bool hasLeft = Module().ProcessDataRow(id);
+        unsent.dismiss();
+        if (hasLeft && Header()) {
             DateTime sent;
             Header()->ShowSentStatus(sentState_ = GetSentState(id, frmNotatInfo1->GetVersion(), sent), sent);
             cbSend->setChecked(false);

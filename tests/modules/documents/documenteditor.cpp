@@ -126,6 +126,22 @@ private slots:
         QCOMPARE(desk.Count("MessageOut"), sent + 1);
     }
 
+    void aLetterThatCouldNotLeaveIsSentByTheNextSave()
+    {
+        Desk desk;
+        TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+        const int sent = desk.Count("MessageOut");
+        editor.SetAddressID(desk.Address("City Clinic"));
+        QVERIFY(Write(editor, "Bästa kollega") && Trigger(editor, "cbSend"));
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
+        desk.clinic.Run("DROP TRIGGER Fails");
+        const DataRowID id = desk.Newest();
+        QVERIFY(editor.HasUnsavedChanges() && Trigger(editor, "btnSave"));
+        QCOMPARE(desk.Count("MessageOut"), sent + 1);
+        QCOMPARE(desk.Newest(), id);
+    }
+
     void anAnswerGoesBackAndItsMarkSurvivesAnOpenEditor()
     {
         Desk desk;
