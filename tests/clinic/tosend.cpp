@@ -47,6 +47,7 @@ private slots:
     {
         MessageDesk desk;
         desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 1101");
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
         desk.clinic.Run("UPDATE JournalType SET Name = 'Skola (norr)' WHERE JournalTypeID = 7");
         QueueAsSiv(desk, {904, 1005, 1104, 1803});
         ListFrame &list = desk.List("ToSend");

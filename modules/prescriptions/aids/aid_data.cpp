@@ -64,7 +64,7 @@ void TZVAidData::OpenPatientInfo()
 bool TZVAidData::ProcessDataRow(DataRowID id)
 {
     const RecordRows head = GetRow(id);
-    return !head.IsEmpty() && MayBeSent(head, false) && SendAidMessage(id);
+    return !head.IsEmpty() && MayBeSent(head, false) && ConfirmPassword(head) && SendAidMessage(id);
 }
 
 RecordRows TZVAidData::GetRows()

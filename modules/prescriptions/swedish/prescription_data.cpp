@@ -103,7 +103,7 @@ bool TZVPrescriptionData::ProcessDataRow(DataRowID id)
 {
     auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionForm, id);
     return !head.IsEmpty() && MayBeSent(head, lines.Locate("FormType", "S")) && AreDrugsStillTaken({head, {lines, packages}})
-           && SendPrescriptionMessage(id);
+           && ConfirmPassword(head) && SendPrescriptionMessage(id);
 }
 
 RecordRows TZVPrescriptionData::GetRows()

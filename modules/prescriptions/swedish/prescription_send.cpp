@@ -3,7 +3,6 @@
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/facade/report.h"
 #include "core/session/systemsetting.h"
-#include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 
@@ -49,7 +48,7 @@ constexpr int takesLocation = Qt::UserRole + 1;
 std::optional<SendChoice> TZVPrescSvSend::Execute(QWidget *owner, const TZVParty &party, const SendRequest &request)
 {
     const Recordset settings = Ask(&IPrescSV::GetSendSettings, party.workFor.userID, FrameData()->unitID);
-    if (settings.Bool("PasswordRequired") && TZVCheckPassword(owner).ShowModal() != mrOk)
+    if (!ConfirmPassword(owner, settings))
         return {};
     TZVPrescSvSend dialog(owner, party, request, settings);
     if (dialog.ShowModal() != mrOk)

@@ -72,6 +72,8 @@ struct Sending {
 };
 QString CheckSending(const Sending &sending);
 bool MayBeSent(const Recordset &head, bool specialForm);        // a stored form or aid prescription; the user is told why not
+bool ConfirmPassword(QWidget *owner, const Recordset &sendSettings);    // where the unit asks for it before prescriptions leave
+bool ConfirmPassword(const Recordset &head);                    // of a stored one that has waited to be sent
 
 QString CheckReceiverEid(AddressID address);
 QString CheckPrescriberData(UserDataID prescriber, UnitID unit, int fee);

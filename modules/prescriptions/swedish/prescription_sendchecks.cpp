@@ -3,6 +3,7 @@
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
 #include "modules/prescriptions/common.h"
+#include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_send.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 
@@ -132,4 +133,15 @@ bool MayBeSent(const Recordset &head, bool specialForm)
     if (!faults.isEmpty())
         MessageDlgDefault(faults, mtError, mbOK);
     return faults.isEmpty();
+}
+
+bool ConfirmPassword(QWidget *owner, const Recordset &sendSettings)
+{
+    return !sendSettings.Bool("PasswordRequired") || TZVCheckPassword(owner).ShowModal() == mrOk;
+}
+
+bool ConfirmPassword(const Recordset &head)
+{
+    return ConfirmPassword(QApplication::activeWindow(), Ask(&IPrescSV::GetSendSettings, FrameData()->GetUser(head.Get<UserDataID>("OwnedBy")).userID,
+                                                             head.Get<UnitID>("UnitID")));
 }

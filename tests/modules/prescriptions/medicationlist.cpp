@@ -239,6 +239,9 @@ private slots:
         QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
         QCOMPARE(answers.texts, QStringList("Setting for PlusGiro or Bankgiro missing.\r\nSetting for prescriber type missing.\r\n"));
         Choose([](auto &settings) { settings.prescriberType = "LAK", settings.accountType = atPlusGiro; });
+        AnswerDialog([](QWidget &password) { Trigger(password, "btnCancel"); });
+        QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
         QVERIFY(module->ProcessDataRow(DataRowID(1104)));
         const QString message = LastMessage(desk.clinic), plusGiro = desk.clinic.Value("SELECT PlusGiroCode FROM PrescSetting").toString();
         for (const QString &part : QStringList{
