@@ -16,11 +16,13 @@ void AddTenYears(const Schema &schema, const QString &file)
     // Old work is done, or taken from its list.
     const char *const then = "'2020-01-01T00:00:00.000'";
     const QHash<QString, const char *> done{
-        {"DataRow.SignState", "3"}, {"Dictation.Status", "'X'"}, {"HealthIssue.EndDate", "'2020-01-01'"}, {"LabOrder.ToBeWatched", "0"},
+        {"DataRow.SignState", "3"}, {"DataRow.Countersigned", "1"}, {"Dictation.Status", "'X'"}, {"HealthIssue.EndDate", "'2020-01-01'"},
+        {"LabOrder.ToBeWatched", "0"},
         {"MessageIn.Status", "'P'"}, {"Document.Validated", "'V'"}, {"Document.Confirmed", "1"}, {"Document.Answered", "1"}, {"Talon.Reported", then},
         {"EDkBill.Closed", then}, {"EDkBill.EDkCollectiveBillID", "1"}, {"EDkPatientArticle.PatientFee", "0"},
-        {"EDkPatientArticle.AlternativeFee", "0"}, {"Mail.ReadDate", then}};
-    const QStringList lists{"ToDo", "ToSend", "DocWatch", "UnitView", "TmReservation", "TmWItem", "TmWItemHistory", "TmWItemPatient", "JournalCache"};
+        {"EDkPatientArticle.AlternativeFee", "0"}, {"Mail.ReadDate", then}, {"TrSession.Stop", then}, {"CentreRegistration.EndDate", then}};
+    const QStringList lists{"ToDo", "ToSend", "DocWatch", "UnitView", "TmReservation", "TmWItem", "TmWItemHistory", "TmWItemPatient", "GrGroupPatient",
+                            "JournalCache"};
     const QString otherKey = "SUBSTR(t.%1, 1, 10) || PRINTF('%04X', k) || SUBSTR(t.%1, 15)";
     for (const TableInfo &table : schema.Tables()) {
         if (!Grows(schema, table) || lists.contains(table.name))
