@@ -24,6 +24,7 @@ public:
     void SaveLocalSettings(TRegItem *settings) override;
     void PrivateUpdate(int value) override;
     void EscapePressed(bool &handled) override;
+    bool Save() override;               // what is collected is saved by its payment
     void Refresh() override;
     void Print() override;
     void TogglePreView() override { articles_->TogglePreview(); }

@@ -73,6 +73,10 @@ void TfrmeconomyOverView::UpdateNewPaymentPanel()
     PanelPaymentSummary->setVisible(articleArray_ && !session_.claimEditMode);
     patient_->ButtonGroupRegistration->setEnabled(articleArray_ && !options_.configureMode);
     patient_->MarkPendingInPayment();
+    // What is still to be paid is asked about before the frame closes, like an editor's record.
+    const bool isUnpaid = articleArray_ && !session_.claimEditMode && !options_.configureMode;
+    viewState = isUnpaid ? vsNew : vsNone;
+    isUnpaid ? DataChanged() : DataSaved();
 }
 
 void TfrmeconomyOverView::RemoveLines(const std::function<bool(const TTrArticle &)> &which)

@@ -38,6 +38,13 @@ void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
     DropNewPayment();
 }
 
+bool TfrmeconomyOverView::Save()
+{
+    PageControl1->setCurrentIndex(NewPaymentPage);
+    RegisterNewPayment(true);
+    return !articleArray_;
+}
+
 TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart)
 {
     NewPayment().addressID = {};

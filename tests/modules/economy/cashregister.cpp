@@ -355,6 +355,26 @@ private slots:
         QCOMPARE(d.Lines(), QStringList());
     }
 
+    void closingAsksWhileSomethingIsUnpaid()
+    {
+        Desk d;
+        d.Open(karl);
+        const Answers answers{mrNo, mrYes};
+        d.Article("Intyg", Qt::Key_Insert);
+        d.frame->CloseFrame();
+        QApplication::processEvents();
+        QVERIFY(d.frame && d.Lines() == QStringList{"103 Intyg"});
+        QVERIFY(Trigger(*d.frame, "ButtonClearArticles") && !d.frame->HasUnsavedChanges());
+        d.Article("Intyg", Qt::Key_Insert);
+        d.Expect({Desk::Cancel, payQuietly});
+        QVERIFY(!d.frame->Save() && d.frame->Save() && !d.frame->HasUnsavedChanges());
+        QCOMPARE(d.NewPayments(), 1);
+        d.Article("Intyg", Qt::Key_Insert);
+        d.frame->CloseFrame();
+        QTRY_VERIFY(!d.frame);
+        QCOMPARE(answers.texts.size(), 2);
+    }
+
     void aFailedPaymentCanBeTriedAgain()
     {
         Desk d("karin");
