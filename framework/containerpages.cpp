@@ -1,3 +1,4 @@
+#include "controls/popup.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
@@ -57,6 +58,12 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     // Qt would pass the focus on to the next field, the first of the frame beside it, which then forgets where the user was writing.
     if (QWidget *const field = QApplication::focusWidget(); field && frame->isAncestorOf(field))
         field->clearFocus();
+    // A dialog that opens next would belong to an open drop-down, and be deleted with it while the user reads.
+    for (TZVfrmPopUp *const dropDown : frame->findChildren<TZVfrmPopUp *>())
+        if (dropDown->isVisible()) {
+            dropDown->hide();
+            QApplication::setActiveWindow(window());
+        }
     page->Pane(page->PaneOf(frame))->SetFrame(nullptr);
     frame->owner = {};
     frame->setParent(this);

@@ -1,3 +1,4 @@
+#include "controls/popup.h"
 #include "core/base/guarded.h"
 #include "framework/macrostore.h"
 #include "tests/framework/workspace.h"
@@ -160,6 +161,23 @@ private slots:
         while (container->PageCount())
             Active(container)->CloseFrame();
         QCOMPARE(QApplication::focusWidget(), container->GetNavigator());
+    }
+
+    // Alt+S works from there too, and what is saved can lead to a question.
+    void aDialogOutlivesTheFrameWhoseDropDownWasOpen()
+    {
+        auto *const container = all_->Add(ckCaseBook);
+        all_->Show(container);
+        container->ExecuteCommand("miLab;mcNew;vsNew:-1:");
+        auto *const dropDown = TZVfrmPopUp::CreatePopUp(Active(container)->edit);
+        dropDown->PopUp({}, 0);
+        QTRY_COMPARE(QApplication::activeWindow(), dropDown);
+        const QPointer<TZVFrame> frame = Active(container);
+        frame->CloseFrame();
+        QPointer dialog = new QDialog(QApplication::activeWindow());
+        QTRY_VERIFY(!frame);
+        QVERIFY(dialog);
+        delete dialog;
     }
 
     // The same module lives in both containers, with the same shortcut.
