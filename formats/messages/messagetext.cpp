@@ -9,15 +9,9 @@ QString StripElementContent(const QString &text, const QString &element)
     if (!text.contains(element))
         return text;
     const QString name = "(?:[\\w.-]++:)?" + QRegularExpression::escape(element);
-    const QRegularExpression opening("<" + name + "(?:\\s[^<>]*+)?(?<!/)>"), closing("</" + name + "\\s*>");
-    QString shown;
-    qsizetype done = 0;
-    for (QRegularExpressionMatch tag; done < text.size() && (tag = opening.match(text, done)).hasMatch();) {
-        shown += QStringView(text).mid(done, tag.capturedEnd() - done);
-        const QRegularExpressionMatch end = closing.match(text, tag.capturedEnd());
-        done = end.hasMatch() ? end.capturedStart() : text.size();
-    }
-    return shown.append(QStringView(text).mid(done));
+    // In one go: each search of its own would first look whether the whole text is sound.
+    const QRegularExpression content("(<" + name + "(?:\\s[^<>]*+)?(?<!/)>)(?:[^<]++|<(?!/" + name + "\\s*>))*+");
+    return QString(text).replace(content, "\\1");
 }
 
 QString WithoutCredentials(const QString &text)

@@ -1,6 +1,7 @@
 #include "controls/richtext/richdocument.h"
 #include "core/session/settings.h"
 #include "extcommon/vbreader.h"
+#include "formats/messages/messagetext.h"
 #include "formats/xml/xmlnode.h"
 #include "tests/support/run/run.h"
 
@@ -58,6 +59,8 @@ private slots:
         row("entity used in the type", Xml("<!DOCTYPE a [" + entity + "<!ATTLIST a b CDATA '" + Times("&e;", 200000) + "'>]><a/>"), "expansion limit");
         row("outside entity", Xml("<!DOCTYPE a SYSTEM 'a.dtd'><a>Sm&aring;l</a>"), "'aring' is not known");
         row("outside entity in an attribute", Xml("<!DOCTYPE a SYSTEM 'a.dtd'><a b='Sm&aring;l'/>"), "'aring' is not known");
+
+        row("many credentials", [] { WithoutCredentials(Times("<AuthentTicket>x</AuthentTicket>", 50000)); }, "");
 
         row("sound table", Rich(noStyles + Table(1, 1) + Cell() + Text() + end), "");
         row("sound paragraph", Rich(ParaStyle(40, 0) + Text(0, 40)), "");
