@@ -46,9 +46,28 @@ TfrmPreViewRich::TfrmPreViewRich(QWidget *parent) : QWidget(parent), Head(new TZ
     ClearRows();
 }
 
+// Meanwhile the text is not laid out: done after each row, a lab result of a hundred analyses would take seconds.
+static void Hold(TRichView &view, bool on)
+{
+    QTextCursor text(&view.Document());
+    on ? text.beginEditBlock() : text.endEditBlock();
+}
+
+// For a moment, to make a table: until then nobody finds it.
+[[nodiscard]] static auto Release(TRichView &view, bool isHeld)
+{
+    if (isHeld)
+        Hold(view, false);
+    return qScopeGuard([&view, isHeld] {
+        if (isHeld)
+            Hold(view, true);
+    });
+}
+
 void TfrmPreViewRich::BeginUpdate()
 {
-    updating_ = true;
+    if (!std::exchange(updating_, true))
+        Hold(*RichView1, true);
     pending_ = false;
     Deleted = false;
     RichView1->hide();
@@ -57,12 +76,15 @@ void TfrmPreViewRich::BeginUpdate()
 
 void TfrmPreViewRich::EndUpdate()
 {
-    updating_ = pending_ = false;
+    const bool isHeld = std::exchange(updating_, false);
+    pending_ = false;
     FillHead();
     if (const RichTable table = GetTable()) {
         using Length = QTextLength;
         table.SetWidths({Length(Length::FixedLength, labelWidth_), Length(Length::FixedLength, 1), Length(), Length()});
     }
+    if (isHeld)
+        Hold(*RichView1, false);
     RichView1->moveCursor(QTextCursor::Start);
     RichView1->SetCrossedOut(Deleted);
     RichView1->setVisible(!empty_);
@@ -81,6 +103,7 @@ void TfrmPreViewRich::FillLater()
 
 void TfrmPreViewRich::ClearRows()
 {
+    const auto released = Release(*RichView1, updating_);
     RichView1->Clear();
     RichView1->Writer().AddTable(1, 4);
     empty_ = true;
@@ -89,7 +112,9 @@ void TfrmPreViewRich::ClearRows()
 
 void TfrmPreViewRich::ClearPreview()
 {
-    updating_ = pending_ = Deleted = false;
+    if (std::exchange(updating_, false))
+        Hold(*RichView1, false);
+    pending_ = Deleted = false;
     RichView1->hide();
     ClearRows();
     for (int i = 0; TZVPanelColumn *column = Head->GetColumn(i); ++i) {
@@ -108,6 +133,7 @@ int TfrmPreViewRich::NextRow()
 {
     RichTable table = GetTable();
     if (!table) {                                       // its owner has taken away the last row
+        const auto released = Release(*RichView1, updating_);
         RichView1->Writer().AddTable(1, 4);
         return 0;
     }
@@ -168,6 +194,7 @@ void TfrmPreViewRich::AddControlRow(const QString &label, QWidget *control, cons
 
 RichWriter TfrmPreViewRich::BeginText()
 {
+    const auto released = Release(*RichView1, updating_);
     RichView1->Clear();
     empty_ = false;
     FillLater();

@@ -109,6 +109,19 @@ private slots:
         delete strip;
     }
 
+    void manyRowsAreLaidOutOnce()
+    {
+        TfrmPreViewRich preview;
+        preview.resize(600, 400);
+        const std::clock_t start = std::clock();
+        preview.BeginUpdate();
+        for (int i = 0; i < 200; ++i)               // a lab result
+            preview.AddTableRow("Analysis:").AddTable(1, 3).Cell(0, 1).AddText("142 g/l");
+        preview.EndUpdate();
+        QVERIFY(std::clock() - start < 3 * CLOCKS_PER_SEC);
+        QVERIFY(preview.GetTable().Rows() == 200 && preview.height() > 200 * 10);
+    }
+
     void linksCallTheOwner()
     {
         TfrmPreViewRich preview;
