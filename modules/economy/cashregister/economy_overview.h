@@ -109,6 +109,7 @@ private:
     bool Store(const TThisEcSession &session, const Terms &terms, int payingPart);
     bool FeeCalculation(int payingPart);
     void RemoveLinesAfter(int lastArticleIndex);
+    QList<int> toDelete_;                               // stored lines of an attempt that failed: the patient would be asked for them once more
     void RemoveLinesPaidElsewhere();
     TFormPaymentType::ArticlePrice ArticleAmounts(int ecArticleID) const;
     QString SelectCompanyForPayment();

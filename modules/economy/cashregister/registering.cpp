@@ -64,6 +64,7 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart
     }
 
     const int before = articleArray_->lastArticleIndex;
+    RemoveLinesAfter(before);           // what a lost connection has left of the last attempt
     const bool fromStructure = articleArray_->fromStructureArticle;
     PartResult result = Cancelled;
     const auto tidy = qScopeGuard([&] {
@@ -188,13 +189,15 @@ bool TfrmeconomyOverView::FeeCalculation(int payingPart)
 // The lines behind that one belonged to an attempt that came to nothing. The next attempt adds its own.
 void TfrmeconomyOverView::RemoveLinesAfter(int lastArticleIndex)
 {
-    QList<int> stored;
     RemoveLines([&](const TTrArticle &line) {
         if (line.articleIndex > lastArticleIndex && line.stored)
-            stored << line.trArticleID;
+            toDelete_ << line.trArticleID;
         return line.articleIndex > lastArticleIndex;
     });
-    DeleteStoredArticles(stored);
+    while (!toDelete_.isEmpty()) {
+        TellIfOvertaken(tr("New payment"), [this] { DeleteStoredArticles({toDelete_.first()}); });
+        toDelete_.removeFirst();
+    }
 }
 
 // A colleague may have paid or deleted a pending article that stands here too.

@@ -400,6 +400,25 @@ private slots:
         QCOMPARE(d.desk.clinic.Value("SELECT AckReimbursement FROM EcContract").toLongLong(), Amount(25800).Count());
     }
 
+    void whatALostConnectionLeavesIsNotAskedForOnceMore()
+    {
+        Desk d("karin");
+        d.Open(karl, 3);
+        const auto fee = [](QWidget &dialog) { Desk::OK(dialog); };
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain BEGIN SELECT RAISE(ABORT, 'lost'); END");
+        d.desk.clinic.Run("CREATE TRIGGER FailsToo BEFORE UPDATE OF DeletedBy ON TrArticle BEGIN SELECT RAISE(ABORT, 'lost'); END");
+        const Desk::Errors errors;
+        d.Expect({Enter("EditDiagnosisCode", "J45.1"), fee, payQuietly, fee, payQuietly});
+        d.Article("Nybesök");
+        const QString waiting = "TrArticle WHERE EcModuleID = 2 AND TrMainID IS NULL AND DeletedBy IS NULL";
+        QVERIFY(errors.count > 1 && d.Count(waiting) > 0);
+        d.desk.clinic.Run("DROP TRIGGER Fails");
+        d.desk.clinic.Run("DROP TRIGGER FailsToo");
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(d.Count(waiting), 0);
+    }
+
     void aPaymentGoesIntoTheSessionThatIsOpenNow()
     {
         Desk d;
