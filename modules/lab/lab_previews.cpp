@@ -1,3 +1,4 @@
+#include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
@@ -112,9 +113,7 @@ void TZVLabData::BuildAnalysisTable(const std::vector<TAnaResultRec> &analyses, 
     for (const TAnaResultRec &one : analyses)
         rows += 1 + int(remarks(one).size());
     const RichTable table = writer.AddTable(rows, 3);
-    QTextCursor all(table.Table());
-    all.beginEditBlock();               // laid out once, not after each cell
-    const auto end = qScopeGuard([&] { all.endEditBlock(); });
+    const LaidOutOnce once(table.Table()->document());
     const auto percent = [](int share) { return QTextLength(QTextLength::PercentageLength, share); };
     table.SetWidths({percent(40), percent(35), percent(25)});
     table.SetSpacing(3, 0);

@@ -1,4 +1,5 @@
 #include "modules/child_health/development/childdevelop_data.h"
+#include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/facade/childdevelopment.h"
@@ -15,6 +16,7 @@ void BuildExaminationTable(const ChildExamination &examination, RichWriter write
         return;
     const QList<ExaminationItem> items = ItemsOfRows(*step, examination.Document());
     const RichTable table = writer.AddTable(int(items.size()), 3);
+    const LaidOutOnce once(table.Table()->document());
     table.SetSpacing(3, 0);
     table.SetBorder(1, Look().hairline);
     const auto percent = [](int share) { return QTextLength(QTextLength::PercentageLength, share); };

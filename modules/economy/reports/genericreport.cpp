@@ -1,4 +1,5 @@
 #include "modules/economy/reports/genericreport.h"
+#include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
@@ -322,6 +323,7 @@ void TFrameGenericReport::WriteEvents(RichWriter text, Recordset events)
 {
     AddSection(text, tr("Event list"));
     const RichTable table = AddTable(text, events.RecordCount() + 1, {22, 32, 18, 3, 25});
+    const LaidOutOnce once(table.Table()->document());
     for (events.First(); !events.Eof(); events.Next()) {
         const int row = events.RecNo() - 1;
         const auto amount = events.Get<Amount>("Amount");
@@ -335,6 +337,7 @@ void TFrameGenericReport::WriteArticles(RichWriter text, Recordset articles, con
     AddSection(text, tr("Statistics - articles"));
     const int count = articles.RecordCount();
     const RichTable table = AddTable(text, count + 4, {10, 42, 12, 19, 17});
+    const LaidOutOnce once(table.Table()->document());
     FillHeads(table, {tr("Code"), tr("Article"), tr("Cnt"), tr("Fee"), tr("VAT")}, 2);
     EcArticleSums total;
     for (articles.First(); !articles.Eof(); articles.Next()) {
@@ -356,6 +359,7 @@ void TFrameGenericReport::WriteItems(RichWriter text, const Sums &sums)
         return;
     AddSection(text, tr("Statistics - item"));
     const RichTable table = AddTable(text, int(leaves.size()) + 3, {52, 12, 19, 17});
+    const LaidOutOnce once(table.Table()->document());
     FillHeads(table, {tr("Description"), tr("Cnt"), tr("Fee")}, 1);
     std::set<int> all;          // an article with several items of one type stands below each of them, but was sold once
     int row = 1;

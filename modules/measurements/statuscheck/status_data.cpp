@@ -1,5 +1,6 @@
 #include "modules/measurements/statuscheck/status_data.h"
 #include "controls/navigator.h"
+#include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richpreview.h"
 #include "core/facade/statuscheck.h"
 #include "modules/measurements/statuscheck/status_edit.h"
@@ -18,6 +19,7 @@ void BuildItemsTable(RichWriter writer, const std::vector<StatusItem> &items, bo
     if (items.empty())
         return;
     const RichTable table = writer.AddTable(int(items.size()), 3);
+    const LaidOutOnce once(table.Table()->document());
     table.SetSpacing(3, 0);
     table.SetBorder(1, Look().grid);
     for (int row = 0; const StatusItem &item : items) {
