@@ -19,6 +19,15 @@ QString ShownText(const QVariant &value)
     }
 }
 
+// Where the day is written first, dates would sort by it and not by their year.
+static QString YearFirst(const QString &text)
+{
+    const QString &format = RegionalFormats().shortDate;
+    DateTime day;
+    return !format.startsWith('y') && text.size() >= format.size() && text[2] == format[2] && TryParseDate(text.left(format.size()), day)
+        ? DateTimeToXMLDate(day) + text.mid(format.size()) : text;
+}
+
 std::vector<int> OrderOfTexts(const std::vector<QString> &texts)
 {
     QCollator collator;
@@ -26,7 +35,7 @@ std::vector<int> OrderOfTexts(const std::vector<QString> &texts)
     std::vector<std::pair<QCollatorSortKey, int>> keys;
     keys.reserve(texts.size());
     for (const QString &text : texts)
-        keys.emplace_back(collator.sortKey(text), int(keys.size()));
+        keys.emplace_back(collator.sortKey(YearFirst(text)), int(keys.size()));
     std::stable_sort(keys.begin(), keys.end(), [](const auto &a, const auto &b) { return a.first.compare(b.first) < 0; });
     std::vector<int> order;
     order.reserve(keys.size());

@@ -57,6 +57,18 @@ class TestTreeList : public QObject {
     }
 
 private slots:
+    // Regional formats are read once, so Denmark has a program of its own.
+    void datesSortByTheirYear()
+    {
+        if (!qEnvironmentVariableIsSet("ZRK_TEST_LOCALE")) {
+            const auto reset = qScopeGuard([] { qunsetenv("ZRK_TEST_LOCALE"); });
+            qputenv("ZRK_TEST_LOCALE", "da_DK");
+            QCOMPARE(QProcess::execute(QCoreApplication::applicationFilePath(), {"treelist", "datesSortByTheirYear", "-silent"}), 0);
+            return;
+        }
+        QCOMPARE(OrderOfTexts({"02.01.2027 08.15", "31.12.2026", "02.01.2027 07.30", "", "12.5"}), std::vector({3, 4, 1, 2, 0}));
+    }
+
     void rowsAreFoundByTheirPlaceOverAllLevels()
     {
         TZVTreeList list;
