@@ -68,12 +68,16 @@ SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
     return value;
 }
 
-enum class Trouble { Other, Lost, Busy, Full, Disk };
+enum class Trouble { Other, Lost, Busy, Taken, Gone, Full, Disk };
 
 Trouble TroubleOf(const QSqlError &error, bool postgres)
 {
     const QString code = error.nativeErrorCode();
     if (!postgres) {
+        if (code == "1555" || code == "2067")       // a key, another unique column
+            return Trouble::Taken;
+        if (code == "787")
+            return Trouble::Gone;
         switch (code.toInt() & 0xFF) {
         case 5: case 6: return Trouble::Busy;
         case 13: return Trouble::Full;
@@ -84,8 +88,8 @@ Trouble TroubleOf(const QSqlError &error, bool postgres)
     // Without a code it was not the server that answered. The others: the connection, a server that stops, our own long silence.
     if (code.isEmpty() || code.startsWith("08") || code.startsWith("57P") || code == "25P03")
         return Trouble::Lost;
-    return code == "55P03" || code == "40P01" ? Trouble::Busy : code == "53100" ? Trouble::Full
-           : code.startsWith("58") ? Trouble::Disk : Trouble::Other;
+    return code == "55P03" || code == "40P01" ? Trouble::Busy : code == "23505" ? Trouble::Taken : code == "23503" ? Trouble::Gone
+           : code == "53100" ? Trouble::Full : code.startsWith("58") ? Trouble::Disk : Trouble::Other;
 }
 
 struct Texts {
@@ -247,6 +251,10 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
                                               + (text == "COMMIT" ? ' ' + Texts::tr("Look whether it was saved before you save again.") : unsaved));
     case Trouble::Busy:
         throw FacadeError(erUndefined, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
+    case Trouble::Taken:            // both saw that there was none, and both enter it
+        throw FacadeError::RowChanged(Texts::tr("Somebody else has entered the same meanwhile. Open it again to see it.") + unsaved);
+    case Trouble::Gone:
+        throw FacadeError::RowChanged(Texts::tr("Somebody else has deleted meanwhile what this refers to.") + unsaved);
     case Trouble::Full:
         throw FacadeError(erUndefined, Texts::tr("The disk that holds the records is full. Tell your administrator.") + unsaved);
     case Trouble::Disk:

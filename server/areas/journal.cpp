@@ -49,6 +49,7 @@ public:
     {
         Call call(store, ticket, miJournal, Call::Write);
         Recordset rows = texts;
+        rows.SetSort("DataRowID");          // two who read the casebook, one from its end, must not wait for each other
         for (rows.First(); !rows.Eof(); rows.Next()) {
             SqlValues values{rows.Int("DataRowID"), rows.Int("Version"), call.user, call.user};
             // The row that notes a discontinuation shows another record, which changes without it.

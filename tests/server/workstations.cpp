@@ -190,6 +190,30 @@ private slots:
         QVERIFY(record.Bool("Private") && record.Text("Name") == "Second");
     }
 
+    void whoComesSecondIsToldInPlainWords()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        Recordset code = patients->GetPatientCodes(anna, PatientID(512));
+        code.Append();
+        code.Set("PatientID", 512);
+        code.Set("TermID", patients->GetCodeTerms(anna).Int("TermID"));
+        code.Set("Code", "A1");
+        code.Post();
+        patients->SavePatientCodes(anna, code);
+        const FacadeError second = Failure([&] { patients->SavePatientCodes(anna, code); });
+        QVERIFY2(second.IsRowChanged() && second.Text().startsWith("Somebody else has entered the same"), qPrintable(second.Text()));
+
+        Recordset employer = patients->GetEmployers(anna, PatientID(512));
+        employer.Append();
+        employer.Set("PatientID", 512);
+        employer.Set("EmployerID", 999999);
+        employer.Post();
+        const FacadeError gone = Failure([&] { patients->SaveEmployers(anna, employer); });
+        QVERIFY2(gone.IsRowChanged() && gone.Text().startsWith("Somebody else has deleted"), qPrintable(gone.Text()));
+    }
+
     void theLanguageOfTheDatabaseDoesNotMatter()
     {
         if (!IsPostgres())
