@@ -1,5 +1,6 @@
 #include "core/facade/editpatient.h"
 #include "core/session/codenumber.h"
+#include "server/areas/planner.h"
 #include "server/people.h"
 #include "server/server.h"
 #include "server/terms.h"
@@ -28,6 +29,7 @@ public:
         Call call(store, ticket, 0, Call::Write);
         const auto numberOf = [&](PatientID id) { return store.Read("SELECT CodeNumberType, CodeNumber, CodeNumberKey FROM Patient WHERE PatientID = ?", {id}); };
         Recordset before = numberOf(PatientID());
+        PatientID stored;
         int saved = 0;
         for (int row = 0; row < patient.RowCount(); ++row) {
             if (patient.State(row) == RowState::Untouched)
@@ -35,8 +37,9 @@ public:
             if (patient.State(row) == RowState::Deleted || saved++)     // patients are never deleted
                 throw ServerError(erMultiplePatients);
             if (patient.State(row) == RowState::Changed)
-                before = numberOf(PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
+                before = numberOf(stored = PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
         }
+        ReminderChanges reminders(call, stored);
         // Whose double registration this is, and by which number it is found, is not told by the caller.
         const PatientID id(store.Apply("Patient", patient, {}, {{"Created", call.now}, {"CreatedBy", call.userData}, {"MasterPatientID", nullptr}, {"CodeNumberKey", nullptr}}).id);
         if (!id)
@@ -64,6 +67,7 @@ public:
         if (!before.IsNull("CodeNumberKey") && before.Text("CodeNumberKey") != key.Value().toString())
             store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},
                                                {"CodeNumberKey", before.Text("CodeNumberKey")}, {"Created", call.now}});
+        reminders.Send();
         call.Commit();
         return id;
     }

@@ -17,6 +17,7 @@ std::array<Recordset, 2> ReadTemplateCycles(Store &store, UnitID unit, UserID us
 class ReminderChanges {
 public:
     ReminderChanges(Call &call, const QStringList &reminders);
+    ReminderChanges(Call &call, PatientID patient);     // all that he still gets: nobody writes to the telephone of the dead
     void Send();
     static AddressID Service(Store &store, UnitID sessionUnit, UnitID unit);    // none: no reminders can be sent
 

@@ -5,6 +5,16 @@
 
 namespace {
 constexpr char reminderType[] = "ZRKAppointmentReminder";
+
+QStringList ComingReminders(Call &call, PatientID patient)
+{
+    QStringList reminders;
+    for (Recordset row = call.store.Read("SELECT x.SMSReminderID FROM TmItemPatient x JOIN TmItem t ON t.TmItemID = x.TmItemID "
+                                         "AND t.TmItemVersion = x.TmItemVersion WHERE x.PatientID = ? AND x.SMSNotifyDate > ?", {patient, call.now});
+         !row.Eof(); row.Next())
+        reminders << row.Text(0);
+    return reminders;
+}
 }
 
 ReminderChanges::ReminderChanges(Call &call, const QStringList &reminders) : call_(call)
@@ -13,6 +23,8 @@ ReminderChanges::ReminderChanges(Call &call, const QStringList &reminders) : cal
         if (!id.isEmpty() && !before_.contains(id))
             before_[id] = InForce(id);
 }
+
+ReminderChanges::ReminderChanges(Call &call, PatientID patient) : ReminderChanges(call, ComingReminders(call, patient)) {}
 
 AddressID ReminderChanges::Service(Store &store, UnitID sessionUnit, UnitID unit)
 {
@@ -30,7 +42,8 @@ std::optional<ReminderChanges::Reminder> ReminderChanges::InForce(const QString 
     const Recordset row = call_.store.Read(
         "SELECT x.SMSPhoneNumber, x.SMSNotifyDate, t.AppStart, t.UnitID FROM TmItemPatient x "
         "JOIN TmItem t ON t.TmItemID = x.TmItemID AND t.TmItemVersion = x.TmItemVersion WHERE x.SMSReminderID = ? AND x.SMSPhoneNumber <> '' "
-        "AND x.SMSNotifyDate IS NOT NULL AND t.Deleted = 0 AND t.CancelType IS NULL ORDER BY t.AppStart, t.TmItemID LIMIT 1", {id});
+        "AND x.SMSNotifyDate IS NOT NULL AND t.Deleted = 0 AND t.CancelType IS NULL "
+        "AND NOT EXISTS (SELECT 1 FROM Patient p WHERE p.PatientID = x.PatientID AND p.Deceased = 1) ORDER BY t.AppStart, t.TmItemID LIMIT 1", {id});
     if (row.IsEmpty())
         return std::nullopt;
     return Reminder{row.Text("SMSPhoneNumber"), row.Date("SMSNotifyDate"), row.Date("AppStart"), row.Get<UnitID>("UnitID")};

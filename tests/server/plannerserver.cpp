@@ -1,5 +1,6 @@
 #include "core/base/moduleid.h"
 #include "core/base/templateslots.h"
+#include "core/facade/editpatient.h"
 #include "core/facade/planner/tmclient.h"
 #include "core/facade/planner/tmtemplateadmin.h"
 #include "core/facade/planner/tmwaitlist.h"
@@ -191,6 +192,13 @@ private slots:
         QCOMPARE(sent(), "");
         c.Change(copy, "AppStart", June(21, 8));
         QCOMPARE(sent(), "Del Add");
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        for (const auto &[died, message] : {std::pair{true, "Del Del"}, {false, "Add Add"}}) {
+            Recordset karl = patients->GetPatient(c.anna, PatientID(516));
+            karl.Set("Deceased", died);
+            patients->SavePatient(c.anna, karl);
+            QCOMPARE(sent(), message);
+        }
         c.Change(copy, "CancelType", 13001);
         QCOMPARE(sent(), "Del");
     }
