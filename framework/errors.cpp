@@ -52,6 +52,23 @@ void TellUnexpected(const QString &report)
         SendMailTo(support, "ZRK Bugreport", report);
 }
 
+// The server's own words for a row that somebody else has changed say nothing to a nurse.
+QString TextOf(const FacadeError &refusal)
+{
+    switch (refusal.Number()) {
+    case erNoReadAccess:
+        return TZVError::tr("You dont have read access");
+    case erModifyNotLastVersion:
+        return TZVError::tr("Somebody else has changed this since you opened it, so it was not saved. Copy what you have written, close this and open it again.");
+    case erSignNotLastVersion:
+        return TZVError::tr("Somebody else has changed this since it was shown to you, so it was not signed. Open it again and read it first.");
+    case erDeleteNotLastVersion:
+        return TZVError::tr("Somebody else has changed this since it was shown to you, so it was not deleted. Open it again and read it first.");
+    default:
+        return refusal.Text();
+    }
+}
+
 QString KindOf(const std::exception &error)
 {
     const std::unique_ptr<char, void (*)(void *)> name(abi::__cxa_demangle(typeid(error).name(), nullptr, nullptr, nullptr), std::free);
@@ -123,7 +140,7 @@ bool TZVError::HandleServerError(const std::exception &error)
                                 erAdminRightsRequired};
     if (std::ranges::find(refusals, number) == std::end(refusals))
         return false;
-    Tell((number == erNoReadAccess ? tr("You dont have read access") : refusal->Text()) + " ErrCode=" + QString::number(number), mtWarning);
+    Tell(TextOf(*refusal) + " ErrCode=" + QString::number(number), mtWarning);
     return true;
 }
 

@@ -54,12 +54,14 @@ int TZVYellowNoteData::SaveNotes(const Recordset &notes) const
     return Server()->SaveNotes(FrameData()->ticket, notes);
 }
 
-void TZVYellowNoteData::DeleteNotes(const QList<int> &ids) const
+void TZVYellowNoteData::DeleteNotes(const std::vector<YellowNote> &listed) const
 {
     Recordset notes = GetNotes();
-    for (const int id : ids)
-        if (notes.Locate("NoteID", id))
+    for (const YellowNote &note : listed)
+        if (notes.Locate("NoteID", note.id)) {
+            notes.Set("RowVersion", note.rowVersion);
             notes.Delete();
+        }
     SaveNotes(notes);
 }
 

@@ -13,12 +13,14 @@ struct YellowNote {
     UserDataID createdBy;
     DateTime createdDate;
     QString text;
+    int rowVersion = 0;
 
     bool IsForUnit() const { return caseBookID == CaseBookID(); }
     static constexpr auto Fields()
     {
         return std::tuple{Field{"NoteID", &YellowNote::id}, Field{"JournalTypeID", &YellowNote::caseBookID}, Field{"CreatedBy", &YellowNote::createdBy},
-                          Field{"CreatedDate", &YellowNote::createdDate}, Field{"Text", &YellowNote::text}};
+                          Field{"CreatedDate", &YellowNote::createdDate}, Field{"Text", &YellowNote::text},
+                          Field{"RowVersion", &YellowNote::rowVersion}};
     }
 };
 
@@ -41,7 +43,7 @@ public:
     Recordset GetNote(int id) const;
     Recordset NewNote() const;                              // one row, of the party's patient
     int SaveNotes(const Recordset &notes) const;            // answers the id of the first one
-    void DeleteNotes(const QList<int> &ids) const;          // all or none
+    void DeleteNotes(const std::vector<YellowNote> &listed) const;          // all or none; a refusal when somebody has changed one since
     void FillPreview(TfrmPreViewRich &preview, int id) const;
     bool PrintNotes(const QString &reportName, bool direct, const Recordset &notes) const;
     bool ShowPopUp(bool forced);                            // without force as the user has set it

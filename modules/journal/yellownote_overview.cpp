@@ -38,12 +38,9 @@ void TfrmYellowNoteOverView::Open(const YellowNote &note)
 
 void TfrmYellowNoteOverView::DeleteRows(const std::vector<YellowNote> &notes)
 {
-    QList<int> ids;
+    notes_.DeleteNotes(notes);
     for (const YellowNote &note : notes)
-        ids << note.id;
-    notes_.DeleteNotes(ids);
-    for (const int id : ids)
-        PostDataRowDeleted(DataRowID(id));
+        PostDataRowDeleted(DataRowID(note.id));
 }
 
 TfrmYellowNoteEdit::TfrmYellowNoteEdit(QWidget *parent, TZVYellowNoteData &notes)

@@ -158,6 +158,9 @@ void RecordOverviewBase::Delete()
         return;
     const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });       // those before a refusal are gone
     for (const DataRow &row : rows) {
+        // The list may be older than what a colleague has written into the record since.
+        if (const RecordRows newest = Module().GetRow(row.id); newest.Int("Version") != row.version && !newest.Bool("Deleted"))
+            throw ServerError(erDeleteNotLastVersion);
         try {
             Module().DeleteRow(row.id);
         } catch (const FacadeError &error) {

@@ -83,7 +83,10 @@ private slots:
         QFETCH(int, number);
         Answers answers;
         Throw(ServerError(ErrorNumber(number)));
-        QCOMPARE(answers.texts, QStringList{(number == 15 ? "You dont have read access" : ServerErrorText(number)) + " ErrCode=" + QString::number(number)});
+        const bool isOvertaken = number == 10 || number == 132 || number == 133;
+        const QString text = isOvertaken ? "Somebody else has changed this since" : number == 15 ? "You dont have read access" : ServerErrorText(number);
+        QCOMPARE(answers.texts.size(), 1);
+        QVERIFY2(answers.texts[0].startsWith(text) && answers.texts[0].endsWith(" ErrCode=" + QString::number(number)), qPrintable(answers.texts[0]));
         QTEST(QFileInfo::exists(log_), "report");
     }
 

@@ -3,6 +3,7 @@
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
+#include "core/facade/errors.h"
 #include "core/facade/statuscheck.h"
 
 namespace {
@@ -32,12 +33,14 @@ TfrmStatusTable::TfrmStatusTable(QWidget *parent)
         PostDataRowSigned(id);
         Refresh();
     }));
-    AddTool(ttDelete, withValue([this](DataRowID id, int) {
+    AddTool(ttDelete, withValue([this](DataRowID id, int version) {
         if (MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
             return;
+        const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });
+        if (Module().GetRow(id).Int("Version") != version)          // a colleague has written into it since
+            throw ServerError(erDeleteNotLastVersion);
         Module().DeleteRow(id);
         PostDataRowDeleted(id);
-        Refresh();
     }));
     OfferSettings();
     cmbView->addItems({tr("One registration/date"), tr("All registrations")});

@@ -227,6 +227,23 @@ private slots:
         QTRY_COMPARE(others.heard, QStringList({QString("1043 %1").arg(ids[0].value), QString("1043 %1").arg(ids[1].value)}));
     }
 
+    void whatAColleagueHasChangedIsNotDeletedUnseen()
+    {
+        CaseBooks desk;
+        const DataRowID id = desk.clinic.Add(0, {{"Name", "A"}}, 516);
+        auto *const overview = desk.Open<TfrmXXXXOverView>(list);
+        Recordset record = desk.clinic.Load(0, id);
+        record.Set("Name", "B");
+        record.Post();
+        CreateDataRowFacade(desk.clinic.server.Class(0).classID, "localhost")->SaveDataRows(desk.clinic.Open(), record);
+        Answers answers{mrOk, mrOk};
+        QVERIFY(Trigger(*overview, "btnDelete"));
+        QCOMPARE(errors_, 1);
+        QCOMPARE(overview->TreeList->GetRow(0)->GetText(1), "B");       // now he sees it
+        QVERIFY(Trigger(*overview, "btnDelete"));
+        QCOMPARE(overview->TreeList->GetRowCount(), 0);
+    }
+
     void menusOfferWhatThereIsAFrameFor()
     {
         const Orders orders(nullptr);
