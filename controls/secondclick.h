@@ -1,7 +1,8 @@
 #pragma once
 
-// Many users double-click on everything. The first click of two on Save has already put the list in the place of the editor, and the second
-// would press whatever stands there now, "Delete" or the "Yes" of a question nobody has read. While this lives, such a second click is dropped.
+// Many users double-click on everything, and click again when nothing seems to happen. The first click on Save has already put the list in the
+// place of the editor, and the next would press whatever stands there now, "Delete" or the "Yes" of a question nobody has read. While this lives,
+// a second click is dropped that was made before anybody could see that, and so are the repeats of a key that is still held down.
 class SecondClickGuard : public QObject {
 public:
     SecondClickGuard() { qApp->installEventFilter(this); }
@@ -10,6 +11,13 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    QPointer<QWidget> before_, pressed_;
-    bool isDropped_ = false;
+    bool DropsClick(QMouseEvent &event);
+    bool DropsKey(const QKeyEvent &event);
+
+    QPointer<QWidget> before_, pressed_, typedIn_;
+    QRect place_;                       // of what was pressed
+    ulong time_ = 0;                    // when, by the display's clock
+    QElapsedTimer since_;
+    qint64 gone_ = 0;                   // after how many ms it was gone or covered, and seen to be; 0: it is there
+    bool isClickDropped_ = false, isKeyDropped_ = false;
 };

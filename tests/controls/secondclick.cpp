@@ -9,14 +9,19 @@ private slots:
     {
         QTest::addColumn<QString>("first");
         QTest::addColumn<int>("second");
-        QTest::newRow("the page changes") << "page" << 0;
-        QTest::newRow("a question opens") << "question" << 0;
-        QTest::newRow("nothing changes") << "nothing" << 2;
+        QTest::addColumn<QList<int>>("after");          // when he clicks again, in ms
+        const QList<int> twice{100}, impatiently{700, 1300, 1400};
+        QTest::newRow("the page changes") << "page" << 0 << twice;
+        QTest::newRow("a question opens") << "question" << 0 << twice;
+        QTest::newRow("nothing changes") << "nothing" << 2 << twice;
+        QTest::newRow("the page changes after a while") << "slow page" << 0 << impatiently;
+        QTest::newRow("a question opens after a while") << "slow question" << 0 << impatiently;
     }
     void aDoubleClickDoesNotPressWhatCameInstead()
     {
         QFETCH(QString, first);
         QFETCH(int, second);
+        QFETCH(QList<int>, after);
         const SecondClickGuard guard;
         QStackedWidget pages;
         auto *save = new QPushButton("Save");
@@ -30,9 +35,11 @@ private slots:
         int saved = 0;
         connect(save, &QPushButton::clicked, &pages, [&] {
             ++saved;
-            if (first == "page")
+            if (first.startsWith("slow"))
+                QThread::msleep(1500);
+            if (first.endsWith("page"))
                 pages.setCurrentWidget(remove);
-            if (first == "question")
+            if (first.endsWith("question"))
                 yes.show();
         });
         QSignalSpy removed(remove, &QPushButton::clicked), answered(&yes, &QPushButton::clicked);
@@ -47,12 +54,43 @@ private slots:
             QCoreApplication::processEvents();
         };
         click(100'000);
-        click(100'100);
+        for (const int time : after)
+            click(100'000 + time);
         QCOMPARE(saved, second ? second : 1);
         QCOMPARE(removed.size() + answered.size(), 0);
         // The next click is meant for what is there now.
         click(110'000);
         QCOMPARE(removed.size() + answered.size() + saved, second + (second ? 1 : 2));
+    }
+
+    void aHeldKeyDoesNotActInTheNextPage()
+    {
+        const SecondClickGuard guard;
+        QStackedWidget pages;
+        auto *const save = new QPushButton("&Save"), *const remove = new QPushButton("&Strike out");
+        for (QPushButton *const button : {save, remove}) {
+            auto *const page = new QWidget;
+            page->setLayout(new QVBoxLayout);
+            page->layout()->addWidget(button);
+            pages.addWidget(page);
+        }
+        connect(save, &QPushButton::clicked, &pages, [&] { pages.setCurrentIndex(1), remove->setFocus(); });
+        QSignalSpy saved(save, &QPushButton::clicked), removed(remove, &QPushButton::clicked);
+        pages.show();
+        pages.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&pages));
+        save->setFocus();
+        const auto press = [&](bool repeats) {
+            qt_sendShortcutOverrideEvent(QApplication::focusWidget(), 0, Qt::Key_S, Qt::AltModifier, "s", repeats);
+            QTest::qWait(150);          // a button pressed by its letter is seen to go down
+        };
+        press(false);
+        QCOMPARE(saved.size(), 1);
+        press(true);
+        press(true);
+        QCOMPARE(removed.size(), 0);
+        press(false);
+        QCOMPARE(removed.size(), 1);
     }
 };
 

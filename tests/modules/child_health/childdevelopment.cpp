@@ -75,7 +75,9 @@ private slots:
         const Answers answers{mrOk, mrOk};
         QVERIFY(Type(*edit, "cmbExamination", "8 månader") && Trigger(*edit, "btnDefault") && Type(*edit, "cmbExamination", "4 veckor"));
         QVERIFY(!IsToolOn(*edit, "btnSave") && !IsToolOn(*edit, "btnSign") && !edit->Save() && Trigger(*edit, "btnAvbryt"));
-        QVERIFY(Trigger(*desk.Open<TfrmChildDevelopTable>(overview), "btnDelete"));
+        desk.Open<TfrmChildDevelopTable>(overview);
+        QCoreApplication::processEvents();          // the table hears of what was saved
+        QVERIFY(Trigger(*table, "btnDelete"));
         QCOMPARE(answers.texts, (QStringList{"En undersökning för 4 veckor finns redan registrerad", "Do you want to delete selected registration?"}));
         QVERIFY(!table->StrGrid->rowCount() && !IsToolOn(*table, "btnView"));
         edit = desk.Open<TfrmChildDevelopEdit>(newOne);
