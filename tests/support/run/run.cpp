@@ -17,6 +17,7 @@ void AddTestClass(const char *file, std::function<QObject *()> make)
 int main(int argc, char **argv)
 {
     const QTemporaryDir home;
+    qputenv("HOME", QFile::encodeName(home.path()));
     qputenv("XDG_DATA_HOME", QFile::encodeName(home.filePath("data")));
     qputenv("XDG_CONFIG_HOME", QFile::encodeName(home.filePath("config")));
     QDir(home.path()).mkpath("data");
