@@ -128,7 +128,9 @@ void SaveEditorToNote(const TZVKeyWordRVEdit &editor, RecordRows &note)
             keywords.Set("ParentCBMKeyID", last[level - 1]);
         keywords.Set("TermName", keyword);
         keywords.Set("TermValue", value);
-        keywords.Set("Text", value.isEmpty() ? text.trimmed() : text);
+        // Without the blanks before it, a plain line with a tab would be read as a keyword.
+        const bool isIndented = level == 0 && text.trimmed().section('\n', 0, 0).contains('\t');
+        keywords.Set("Text", value.isEmpty() && !isIndented ? text.trimmed() : text);
         keywords.Post();
         last[level] = i;
         const TzvTerm &term = FrameData()->GetTerm(TermID(std::max(termID, 0)));

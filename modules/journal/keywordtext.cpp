@@ -293,7 +293,7 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
         ReadTagged(text, KeywordTextTagStrings, pieces);
     } else if (!(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces)) {
         if (PasteOptions & (poPasteText | poPasteUnicodeText))
-            pieces.Text(data.text(), 0, 0, true);
+            pieces.Text(data.text().replace(QRegularExpression("^(\\t*[^\\pL\\pN\\s])\\t", QRegularExpression::MultilineOption), "\\1 "), 0, 0, true);
     }
     const QList<RichItem> items = pieces.Take();
     if (!items.isEmpty())               // or the selection would be gone for nothing
@@ -303,7 +303,9 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
 // Of foreign text a note keeps the attributes that it can store. A text with tables is better taken as plain text, where the cells are.
 bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces)
 {
-    const QByteArray rtf = data.data(data.hasFormat("text/rtf") ? "text/rtf" : "application/rtf");
+    // The tab behind the bullet or number of a list would make it a keyword, and what follows the list could come to stand below it.
+    static const QRegularExpression listLabel(R"re((\{\\(?:listtext|pntext)\b[^{}]*)\\tab\b ?)re");
+    const QByteArray rtf = QString::fromLatin1(data.data(data.hasFormat("text/rtf") ? "text/rtf" : "application/rtf")).replace(listLabel, "\\1\\'20").toLatin1();
     if (rtf.isEmpty())
         return false;
     RichStyleSheet sheet;
