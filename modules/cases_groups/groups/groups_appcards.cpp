@@ -67,7 +67,12 @@ void TZVAppCards::PrintCards(const QString &cardComment)
     manager.AddXDataset("GroupInfo", group);
     manager.SetKeepLastReport(true);
     for (const TZVTreeListRow *const row : cxMembers->GetCheckedRows()) {
-        manager.SetPatientID(PatientID(row->GetData()));
+        const PatientID patient(row->GetData());
+        if (const TZVPerson person = FrameData()->LoadPerson(patient); person.deceased) {
+            MessageDlgDefault(tr("You can't send an appointment card to %1. The patient is registered as deceased.").arg(person.name), mtInformation, mbOK);
+            continue;
+        }
+        manager.SetPatientID(patient);
         if (!manager.Execute())
             return;
         manager.SetDirectPrint(true);

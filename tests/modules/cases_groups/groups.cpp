@@ -340,10 +340,15 @@ private slots:
         print(1);
         desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
         QVERIFY(printer.jobs == 4 && printer.words.contains("Nilsson, Maria"));
-        desk.Show(520);
+        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = 515");
         Answers answers;
+        AnswerDialog([](QWidget &dialog) { QVERIFY(Trigger(dialog, "btnOK")); });
         desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
-        QCOMPARE(answers.texts, QStringList{"Patient is not a participant of this appointment"});
+        desk.Show(520);
+        desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
+        QCOMPARE(answers.texts, QStringList({"You can't send an appointment card to Nilsson, Maria. The patient is registered as deceased.",
+                                             "Patient is not a participant of this appointment"}));
+        QCOMPARE(printer.jobs, 4);
     }
 };
 
