@@ -266,6 +266,8 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
         }
         if (items.Date("AppStart") != start)        // what the patient was told is no longer so
             items.Set("Notified", GetPlannerSettings().patNotifyByDefault);
+        if (shift)              // he is expected anew
+            items.Set("Arrived", false);
         items.Set("AppStart", start);
         items.Set("AppStop", end);
     }

@@ -45,7 +45,8 @@ bool WritePatientRows(Recordset &rows, TzvAppointment &appointment, bool withRem
 void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QString &serial)
 {
     // Who stands at the desk has not arrived for another day. A stored appointment may have been marked by the reception meanwhile.
-    const bool arrived = rows.IsEmpty() ? appointment.arrived && appointment.start.Day() == Today() : rows.Bool("Arrived");
+    const bool arrived = rows.IsEmpty() ? appointment.arrived && appointment.start.Day() == Today()
+                                        : rows.Bool("Arrived") && appointment.start.Day() == rows.Date("AppStart").Day();
     const QVariant cancelled = rows.Value("CancelType");
     QList<int> keys;
     for (const TzvPlannerResource *const resource : appointment.resources)
@@ -62,7 +63,6 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     for (const int key : std::as_const(keys)) {
         rows.Append();
         SetRowResource(rows, key);
-        rows.Set("Arrived", arrived);
         SetFieldAsVariant(rows, "CancelType", cancelled, !cancelled.isValid());
         rows.Post();
     }
@@ -77,6 +77,7 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
         rows.Set("UnitID", appointment.resources.first()->unitID);
         rows.Set("AppStart", appointment.start);
         rows.Set("AppStop", appointment.end);
+        rows.Set("Arrived", arrived);
         rows.Set("Description", description.trimmed().left(longestDescription));
         rows.Set("Why", appointment.why.trimmed());
         rows.Set("Todo", appointment.todo.trimmed());

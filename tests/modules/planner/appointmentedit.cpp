@@ -152,6 +152,13 @@ private slots:
         for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
             stored << QString("%1 %2 %3").arg(rows.Text("Todo")).arg(rows.Bool("Arrived")).arg(DiffMinutes(rows.Date("AppStop"), rows.Date("AppStart")));
         QCOMPARE(stored, (QStringList{" 0 30", "Prov 1 30", "Prov 0 45"}));
+
+        // For another day he is expected anew.
+        editor = desk.Edit(second.Text("TmItemID"));
+        TypeCell(editor->findChild<TZVTreeList *>("cxTreeList2"), 1, 2, DateToDisplayString(false, June(21)));
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QVERIFY(GetAppointment(second.Text("TmItemID")).items.Date("AppStart") == June(21, 15));
+        QVERIFY(!GetAppointment(second.Text("TmItemID")).items.Bool("Arrived"));
     }
 
     void whatAColleagueChangedMeanwhileIsNotLostUnasked()

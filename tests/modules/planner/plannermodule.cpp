@@ -132,6 +132,12 @@ private slots:
         dragged->SetResourceID(bo);
         Data::SaveChangedItem(dragged);
         QCOMPARE(count([](const TSPPlanItem *item) { return item->StartTime() == June(18, 10); }), 2);
+        const auto arrived = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE TmItemLinkID = ? AND Arrived = 1", {link}).toInt(); };
+        QCOMPARE(arrived(), 2);
+        TSPPlanItem *const postponed = Loaded(persInRoom);
+        postponed->MoveBy(1);
+        Data::SaveChangedItem(postponed);
+        QCOMPARE(arrived(), 0);
         Data::DeleteAppointment(persInRoom);
         QCOMPARE(count([](const TSPPlanItem *) { return true; }), 0);
     }
