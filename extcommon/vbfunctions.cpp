@@ -1,4 +1,5 @@
 #include "core/base/ansi.h"
+#include "core/base/grouped.h"
 #include "core/base/msgdialogs.h"
 #include "extcommon/vbvalues.h"
 
@@ -78,9 +79,9 @@ QVariant FormatNumber(Arguments a)
 {
     const auto wanted = [&](int index, bool usual) { return Count(a, index, -2) == -2 ? usual : Count(a, index, -2) != 0; };
     const int decimals = VBArgumentIn(a, 1, -1, -1, 255) < 0 ? 2 : Count(a, 1, 2);
-    QLocale locale;
-    locale.setNumberOptions(wanted(4, true) ? QLocale::DefaultNumberOptions : QLocale::OmitGroupSeparator);
-    QString text = locale.toString(std::abs(VBNumber(a[0])), 'f', decimals);
+    QString text = QString::number(std::abs(VBNumber(a[0])), 'f', decimals).replace('.', QLocale().decimalPoint());
+    if (wanted(4, true))
+        text = Grouped(text);
     const bool isNegative = VBNumber(a[0]) < 0 && text.contains(QRegularExpression("[1-9]"));
     if (!wanted(2, true) && text.startsWith('0') && text.size() > 1)
         text.remove(0, 1);

@@ -2,21 +2,19 @@
 #include "core/base/convert.h"
 #include "core/base/dates.h"
 #include "core/base/expression.h"
+#include "core/base/grouped.h"
 
 namespace {
 QString NumberText(double value, const QRegularExpressionMatch &format)
 {
     const QString whole = format.captured("whole"), decimals = format.captured("decimals");
-    QLocale locale;
-    if (!whole.contains(','))
-        locale.setNumberOptions(QLocale::OmitGroupSeparator);
     value = Rounded(value, int(decimals.size()));
     int shown = int(decimals.size());
     while (shown > decimals.count('0') && Rounded(value, shown - 1) == value)
         --shown;
-    const QString digits = locale.toString(std::abs(value), 'f', shown);
-    const QString zeros(std::max<qsizetype>(0, whole.count('0') - digits.section(locale.decimalPoint(), 0, 0).size()), '0');
-    return format.captured("before") + (value < 0 ? "-" : "") + zeros + digits + format.captured("after");
+    const QString point = QLocale().decimalPoint(), digits = QString::number(std::abs(value), 'f', shown).replace('.', point);
+    const QString zeros(std::max<qsizetype>(0, whole.count('0') - digits.section(point, 0, 0).size()), '0');
+    return format.captured("before") + (value < 0 ? "-" : "") + (whole.contains(',') ? Grouped(zeros + digits) : zeros + digits) + format.captured("after");
 }
 
 // Templates write months as "m" and minutes as "n", but "hh:mm" is meant as everybody reads it.

@@ -1,4 +1,5 @@
 #include "core/base/amount.h"
+#include "core/base/grouped.h"
 
 namespace {
 constexpr qint64 scale = 10000;
@@ -25,8 +26,24 @@ template<class F> QString Signed(Amount amount, int decimals, F write)
 // That of the desktop does not take a number of decimals.
 QLocale MoneyLocale()
 {
-    return QLocale(QLocale().name());
+    QLocale locale(QLocale().name());
+    locale.setNumberOptions(QLocale::OmitGroupSeparator);
+    return locale;
 }
+
+QString Decimal(double size, int decimals)
+{
+    return QString::number(size, 'f', decimals).replace('.', QLocale().decimalPoint());
+}
+}
+
+QString Grouped(QString number)
+{
+    static const QRegularExpression digits("[0-9]+");
+    const QRegularExpressionMatch whole = digits.match(number);
+    for (qsizetype at = whole.capturedEnd() - 3; at > whole.capturedStart(); at -= 3)
+        number.insert(at, QLocale().groupSeparator());
+    return number;
 }
 
 Amount::Amount(double number) : Amount(Nearest(static_cast<long double>(number) * scale)) {}
@@ -66,17 +83,19 @@ Amount RoundMoney(Amount amount)
 
 QString MoneyText(Amount amount, int decimals)
 {
-    return Signed(amount, decimals, [&](double size) { return MoneyLocale().toCurrencyString(size, QLocale().currencySymbol(), decimals); });
+    return Signed(amount, decimals, [&](double size) {
+        return Grouped(MoneyLocale().toCurrencyString(size, QLocale().currencySymbol(), decimals));
+    });
 }
 
 QString NumberText(Amount amount, int decimals)
 {
-    return Signed(amount, decimals, [&](double size) { return QLocale().toString(size, 'f', decimals); });
+    return Signed(amount, decimals, [&](double size) { return Grouped(Decimal(size, decimals)); });
 }
 
 QString FixedText(Amount amount, int decimals)
 {
-    return Signed(amount, decimals, [&](double size) { return QString::number(size, 'f', decimals).replace('.', QLocale().decimalPoint()); });
+    return Signed(amount, decimals, [&](double size) { return Decimal(size, decimals); });
 }
 
 QString AmountEditText(Amount amount)
@@ -91,12 +110,11 @@ std::optional<Amount> ReadAmount(const QString &text)
 {
     const QLocale locale;
     QString bare = text;
-    if (const QString symbol = locale.currencySymbol(); !symbol.isEmpty() && bare.contains(symbol)) {
+    if (const QString symbol = locale.currencySymbol(); !symbol.isEmpty())
         bare.remove(symbol);
-        // "$1,234" as it was shown; without the sign of the currency a lone separator is the decimal one.
-        if (bare.trimmed().contains(QRegularExpression("^\\D?\\d{1,3}(" + QRegularExpression::escape(locale.groupSeparator()) + "\\d{3})+$")))
-            bare.remove(locale.groupSeparator());
-    }
+    // "1.250" is twelve hundred and fifty to a Dane, and one and a quarter to a Swede.
+    if (bare.trimmed().contains(QRegularExpression("^\\D?[1-9]\\d{0,2}(" + QRegularExpression::escape(locale.groupSeparator()) + "\\d{3})+$")))
+        bare.remove(locale.groupSeparator());
     static const QRegularExpression form("^(?<sign>[-+\\x{2212}]?)\\s*(?<whole>[0-9]*|[0-9]{1,3}(?<group>[\\s.,'\\x{2019}])[0-9]{3}(?:\\k<group>[0-9]{3})*)"
                                          "(?:(?<point>[.,])(?<part>[0-9]*))?$", QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression noDigit("[^0-9]");

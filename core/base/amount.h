@@ -46,9 +46,11 @@ QString NumberText(Amount amount, int decimals = 2);                    // "1 23
 QString FixedText(Amount amount, int decimals = 2);                     // "1234,50"
 QString AmountEditText(Amount amount);                                  // "1234,50" and "0,125": no decimal is dropped
 
-// With a comma or a point, whatever the workstation uses, and each of the texts above. None for an empty text and for what is no amount.
+// With a comma or a point, whatever the workstation uses, and each of the texts above. What the workstation would show as thousands
+// are thousands. None for an empty text and for what is no amount.
 std::optional<Amount> ReadAmount(const QString &text);
-inline constexpr char amountMask[] = "-?\\d{0,11}([.,]\\d{0,4})?";      // what can be typed
+inline constexpr char amountMask[] =            // what can be typed, "1.250,50" too
+    "-?(\\d{0,11}([.,]\\d{0,4})?|\\d{1,3}((\\.\\d{3})+(,\\d{0,4})?|(,\\d{3})+(\\.\\d{0,4})?))";
 
 template<> inline Amount Recordset::Get<Amount>(FieldKey field) const { return Amount(Double(field)); }
 template<> inline Amount ReadField<Amount>(const Recordset &rows, int field) { return rows.Get<Amount>(field); }

@@ -20,7 +20,7 @@ void ShowAmount(QLineEdit *field, std::optional<Amount> amount)
 // Lets in no more than its limit.
 class AmountLimit : public QRegularExpressionValidator {
 public:
-    AmountLimit(QLineEdit *field, int limit) : QRegularExpressionValidator(QRegularExpression("\\d{0,6}([.,]\\d{0,4})?"), field), limit_(limit) {}
+    AmountLimit(QLineEdit *field, int limit) : QRegularExpressionValidator(QRegularExpression(QString("(?!-)") + amountMask), field), limit_(limit) {}
     State validate(QString &text, int &place) const override
     {
         return ReadAmount(text) > limit_ ? Invalid : QRegularExpressionValidator::validate(text, place);

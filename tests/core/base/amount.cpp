@@ -41,6 +41,7 @@ private slots:
         QTest::addColumn<QString>("edited");
         QTest::newRow("Swedish") << "sv_SE" << 1234567.5 << "1 234 567,50 kr" << "1234567,50";
         QTest::newRow("Danish") << "da_DK" << -1234.125 << "-1.234,12 kr." << "-1234,125";
+        QTest::newRow("Latvian") << "lv_LV" << 1534250.0 << "1 534 250,00 €" << "1534250,00";
         QTest::newRow("American") << "en_US" << -1234.0 << "-$1,234.00" << "-1234.00";
         QTest::newRow("no decimals") << "ja_JP" << 1234.0 << "￥1,234" << "1234";
         QTest::newRow("no minus before nothing") << "sv_SE" << -0.001 << "0,00 kr" << "-0,001";
@@ -64,6 +65,11 @@ private slots:
                                                            {"1 000", 10000000}, {"1.234,5", 12345000}, {"0,00025", 2}, {"0,000251", 3}, {"0,00035", 4}};
         for (const auto &[text, count] : amounts)
             QVERIFY2(ReadAmount(text) == Amount::FromCount(count), text);
+        QVERIFY(ReadAmount("1.250") == Amount(1.25));
+        QLocale::setDefault(QLocale("da_DK"));
+        for (const char *text : {"1.250", "1.250,00", "1250,", "1250.0"})
+            QVERIFY2(ReadAmount(text) == Amount(1250), text);
+        QVERIFY(ReadAmount("0.125") == Amount(0.125));
         for (const char *text : {"", "-", ",", "kr", "12 5", "1,2,3", "1,234,5", "1e3", "12a", "123456789012"})
             QVERIFY2(!ReadAmount(text), text);
     }
