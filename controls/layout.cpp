@@ -1,5 +1,6 @@
 #include "controls/layout.h"
 #include "controls/autocorrection.h"
+#include "controls/fields/decimalbox.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/pickpage.h"
@@ -452,7 +453,7 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
         usual = Wide::Choice;
     } else if (is({"spn", "se", "sp"})) {
         if (type.id() == QMetaType::Double)
-            field = new QDoubleSpinBox;
+            field = new DecimalBox;
         else
             field = new QSpinBox;
         usual = Wide::Number;

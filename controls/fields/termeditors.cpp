@@ -11,18 +11,22 @@ namespace {
 class MaskValidator : public QRegularExpressionValidator {
 public:
     using QRegularExpressionValidator::QRegularExpressionValidator;
+    bool isNumber = false;
     State validate(QString &text, int &place) const override
     {
+        if (isNumber)                                   // a dropped separator would turn 72.5 into 725
+            text.replace(text.contains('.') ? '.' : ',', QLocale().decimalPoint());
         return QRegularExpressionValidator::validate(text, place) == Invalid ? Invalid : Acceptable;
     }
 };
 
-void SetMask(QLineEdit *edit, const QString &mask, const QString &text)
+void SetMask(QLineEdit *edit, const QString &mask, const QString &text, bool isNumber = false)
 {
     const QRegularExpression expression(mask);
     int place = 0;
     QString stored = text;
     auto *validator = new MaskValidator(expression, edit);
+    validator->isNumber = isNumber;
     // A stored text that the mask does not know could only be deleted as a whole.
     if (!mask.isEmpty() && expression.isValid() && validator->validate(stored, place) != QValidator::Invalid)
         edit->setValidator(validator);
@@ -241,7 +245,7 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
         if (input.kind == CellInput::Mask)
             SetMask(edit, input.mask, text);
         else if (input.kind == CellInput::Number)
-            SetMask(edit, "[+|-]?[0-9]*[\\" + QLocale().decimalPoint() + "]?[0-9]*", text);
+            SetMask(edit, "[+|-]?[0-9]*[\\" + QLocale().decimalPoint() + "]?[0-9]*", text, true);
         return watch(edit, &QLineEdit::textChanged);
     }
     }

@@ -186,7 +186,12 @@ private slots:
         QCOMPARE(order.findChild<QDoubleSpinBox *>("cxSpinWeight")->value(), 3.415);
         const QString paper = Printed(order).replace(',', '.');
         QVERIFY(paper.contains("51.5 cm") && paper.contains("3.415 kg"));
-        order.findChild<QDoubleSpinBox *>("cxSpinWeight")->setValue(0.8);
+        auto *const weight = order.findChild<QDoubleSpinBox *>("cxSpinWeight");
+        for (const char *typed : {"0,8", "0.8"}) {
+            weight->selectAll();
+            QTest::keyClicks(weight, typed);
+            QCOMPARE(weight->value(), 0.8);
+        }
         QVERIFY(!desk.editor->Save());
         QCOMPARE(answers.texts, QStringList{"Location required\r\n\r\nContinue anyway?"});
         QVERIFY(Ask(&IDocument::GetLatestPatientValue, PatientID(karl), CaseBookID(7), Today().AddDays(-10), IDocument::pvLength).IsEmpty());

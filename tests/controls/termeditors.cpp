@@ -26,7 +26,7 @@ private slots:
         QTest::newRow("mask") << int(CellInput::Mask) << "" << "xJ1+0" << "J10";
         QTest::newRow("half a code") << int(CellInput::Mask) << "J10" << "J1" << "J1";
         QTest::newRow("stored against the mask") << int(CellInput::Mask) << "none yet" << "" << "none yet";
-        QTest::newRow("number") << int(CellInput::Number) << "" << "-1x2,5,0" << "-12,50";
+        QTest::newRow("number") << int(CellInput::Number) << "" << "-1x2.5,0" << "-12,50";
         QTest::newRow("amount") << int(CellInput::Amount) << "" << "-1x2.5,0" << "-12,50";
         QTest::newRow("amount as a list shows it") << int(CellInput::Amount) << "1 200,00 kr" << "" << "1 200,00 kr";
         QTest::newRow("amount cleared") << int(CellInput::Amount) << "1 200,00 kr" << "-" << "";

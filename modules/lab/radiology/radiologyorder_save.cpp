@@ -1,3 +1,4 @@
+#include "controls/fields/decimalbox.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
 #include "controls/fields/timepicker.h"
@@ -24,7 +25,7 @@ DateTime TypedDate(const QString &text)
 }
 
 // To the gram, for the newborn; but 84.6 kg does not read 84.600.
-class MeasureBox : public QDoubleSpinBox {
+class MeasureBox : public DecimalBox {
 public:
     explicit MeasureBox(const char *name)
     {
