@@ -64,7 +64,8 @@ public:
             const bool hasCaseBook = forCaseBook || forCaseBook == patientAdministration;
             if (hasCaseBook == bool(forUnit))
                 throw ServerError(hasCaseBook ? erBothUnitAndCaseBook : erNeitherUnitNorCaseBook);
-            NeedWrite(call, forCaseBook, forUnit);
+            // Whoever reads the casebook can leave a note there, but not touch those of others.
+            (notes.State(row) == RowState::New ? NeedAccess : NeedWrite)(call, forCaseBook, forUnit);
         }
         const Applied saved = store.Apply("Note", notes, {}, {{"CreatedBy", call.userData}, {"CreatedDate", call.now}});
         call.Commit();

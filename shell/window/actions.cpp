@@ -238,14 +238,20 @@ void MainActions::UpdateActions()
     main_.edit->UpdateEditActions();
 }
 
-// New records of a casebook only where the user may write them.
+// Records of a casebook only where the user may write them, and of a kind that this type of casebook has.
+bool MainActions::MayCreate(int module) const
+{
+    const TZVParty &party = *main_.GetActiveContainer()->GetParty();
+    return !IsCaseBookModule(module) || (party.canNew && main_.userRights.IsModuleAllowedForCaseBookType(party.GetCaseBookID(), module));
+}
+
 void MainActions::UpdateNewMenu(QMenu *menu, bool shown)
 {
     for (QAction *const entry : menu->actions())
         if (entry->menu())
             UpdateNewMenu(entry->menu(), shown);
         else if (const auto *const action = qobject_cast<const TZVAction *>(entry))
-            entry->setEnabled(shown && (main_.GetActiveContainer()->GetParty()->canNew || !IsCaseBookModule(action->GetModuleID())));
+            entry->setEnabled(shown && MayCreate(action->GetModuleID()));
 }
 
 void MainActions::SetUIEnabled(bool on)

@@ -213,7 +213,7 @@ void EditCommands::PopupNavigator(TZVNavigatorItem *item, const QPoint &at)
                     (static_cast<TZVNavigatorItem *>(navigator->itemFromIndex(place))->*execute)();
             });
         };
-        const bool mayWrite = active->GetParty()->canNew || !IsCaseBookModule(item->GetModuleID());
+        const bool mayWrite = main_.actions->MayCreate(item->GetModuleID());
         add("PopNew", tr("New"), Icon("new"), item->HasNewAction() && mayWrite, &TZVNavigatorItem::ExecuteNewAction);
         add("PopOverview", tr("Overview"), item->HasMainAction() ? item->GetMainAction()->icon() : QIcon(), item->HasMainAction(), &TZVNavigatorItem::ExecuteMainAction);
     }

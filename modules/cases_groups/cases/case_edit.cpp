@@ -321,7 +321,7 @@ void TfrmCaseEdit::ShowDiagnosisPicker()
         return cmbDiagnoses_->Load(PatientDiagnoses::Of(*GetParty(), &ICasePlan::GetPatientDiagnoses), tr("[Choose from patient diagnoses]"));
     cmbDiagnoses_->AddItem({.caption = tr("[Choose from patient Health issues]"), .kind = TPatDiaRec::Prompt});
     for (Recordset issue = AskOfPatient(*GetParty(), &IHealthIssue::GetPatientHealthIssues); !issue.Eof(); issue.Next())
-        cmbDiagnoses_->AddItem({.date = DateToDisplayString(false, issue.Date("StartDate")), .name = issue.Text("Name").trimmed(),
+        cmbDiagnoses_->AddItem({.date = issue.Text("StartDate").trimmed(), .name = issue.Text("Name").trimmed(),
                                 .id = issue.Get<DataRowID>("DataRowID")});
 }
 

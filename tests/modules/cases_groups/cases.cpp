@@ -76,6 +76,11 @@ private slots:
         QCOMPARE(TextOf(*editor, "edtName") + TextOf(*editor, "edtCode") + TextOf(*editor, "edtText"), "TryckI10Hypertoni");
         QCOMPARE(TextOf(*editor, "calTo"), DateToDisplayString(false, Today().AddDays(3)));
         QVERIFY(!editor->HasUnsavedChanges() && editor->findChild<QComboBox *>("cmbDiagnoses")->count() > 1);
+
+        desk.Show(4711);        // his issue began "Hösten 2019"
+        editor = desk.Open<TfrmCaseEdit>(newCommand);
+        QVERIFY(Trigger(*editor, "rdoHealthIssue") && Type(*editor, "cmbDiagnoses", "Astma"));
+        QCOMPARE(TextOf(*editor, "edtText"), "Astma");
     }
 
     void everySaveChecksAndNoneDoubles()
