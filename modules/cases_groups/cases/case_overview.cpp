@@ -222,11 +222,20 @@ void TfrmCaseOverView::EditComment(const Line &line)
 
 void TfrmCaseOverView::Delete()
 {
-    QStringList ids = CheckedCases();
-    if (const std::optional<Line> line = Current(); line && ids.isEmpty())
-        ids << line->item.caseId;
-    if (!ids.isEmpty() && ConfirmDelete())
-        ChangeRows([&] { TZVCaseData::DeleteCases(ids, *this); });
+    QMap<QString, int> shown;       // cases and their versions
+    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        shown[LineOf(row)->item.caseId] = LineOf(row)->version;
+    if (const std::optional<Line> line = Current(); line && shown.isEmpty())
+        shown[line->item.caseId] = line->version;
+    if (shown.isEmpty() || !ConfirmDelete())
+        return;
+    ChangeRows([&] {
+        // What a colleague has planned since the list was read is not deleted unseen.
+        for (const auto &[id, version] : shown.asKeyValueRange())
+            if (const CaseRows newest = Ask(&ICasePlan::GetCase, id); newest[cpCase].Int("Version") != version && !newest[cpCase].Bool("Deleted"))
+                throw ServerError(erDeleteNotLastVersion);
+        TZVCaseData::DeleteCases(shown.keys(), *this);
+    });
 }
 
 void TfrmCaseOverView::RunCommand(const Line &line)
