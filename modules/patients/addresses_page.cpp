@@ -69,7 +69,7 @@ bool TAttrib_OtherAddresses::eventFilter(QObject *object, QEvent *event)
 
 void TAttrib_OtherAddresses::Load()
 {
-    rows = LoadPatientAddresses(GetPatientID());
+    ShowStored(LoadPatientAddresses(GetPatientID()));
     rows.SetOnFilterRecord([](const Recordset &row) { return !row.Bool("Domiciled") && row.Int("AddressType") > 0; });
     rows.SetFiltered(true);
     bind.ApplySizes(rows);
@@ -78,6 +78,7 @@ void TAttrib_OtherAddresses::Load()
 
 void TAttrib_OtherAddresses::Store()
 {
+    NeedUnchanged(LoadPatientAddresses(GetPatientID()));
     WritePatientID();
     Recordset all = rows.Clone();       // if they are refused, the domicile address is still the business of its own page
     all.SetFiltered(false);

@@ -1,5 +1,6 @@
 #pragma once
 #include "controls/uihelpers.h"
+#include "core/facade/types.h"
 #include "formats/xml/patientattributes.h"
 #include "frames/addresses/selectzip.h"
 #include "frames/rowspage.h"
@@ -69,6 +70,18 @@ protected:
         });
     }
 
+    // These rows have no version that would tell what a colleague has changed since: half of his address and half of this one is nobody's.
+    void ShowStored(const Recordset &stored)
+    {
+        this->rows = stored;
+        stored_ = stored.Save();
+    }
+    void NeedUnchanged(const Recordset &now) const
+    {
+        if (now.Save() != stored_)
+            throw FacadeError::RowChanged(QString());       // the container says it in its own words
+    }
+
     // Rows that were added while the patient had no number yet.
     void WritePatientID()
     {
@@ -79,4 +92,7 @@ protected:
                 all.Set("PatientID", this->GetPatientID());
         all.Post();
     }
+
+private:
+    QByteArray stored_;
 };

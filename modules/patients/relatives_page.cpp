@@ -83,7 +83,7 @@ void TAttrib_Relatives::Load()
 {
     types_ = LoadRelativeTypes();
     languages_ = LoadLanguages();
-    rows = LoadRelatives(GetPatientID());
+    ShowStored(LoadRelatives(GetPatientID()));
     storedNumbers_.clear();
     for (rows.First(); !rows.Eof(); rows.Next())
         storedNumbers_ << rows.Text("CodeNumber");
@@ -93,6 +93,7 @@ void TAttrib_Relatives::Load()
 
 void TAttrib_Relatives::Store()
 {
+    NeedUnchanged(LoadRelatives(GetPatientID()));
     WritePatientID();
     SaveRelatives(rows);
     Module().PostPatientUpdate(puRelatives);

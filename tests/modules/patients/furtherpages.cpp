@@ -120,6 +120,18 @@ private slots:
         QCOMPARE(RelativesOf(512), "Nilsson, Maria 19940107T066 1994-01-07 601 Norrstad|Ek, Hugo Leo 20200303T033 2020-03-03 603 Norrstad");
     }
 
+    void rowsThatAColleagueHasChangedAreNotMixedWithHis()
+    {
+        CaseBooks desk;
+        desk.Show(512);
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QVERIFY(ShowTab(*edit, "Relatives") && Type(On<TAttrib_Relatives>(*edit), "edtCity", "Norrstad Ö"));
+        desk.clinic.Run("UPDATE PatientRelative SET Address1 = 'Nygatan 1', City = 'Söderstad' WHERE PatientID = 512");
+        Answers answers;
+        QVERIFY(!edit->Save() && edit->HasUnsavedChanges());
+        QCOMPARE(answers.texts, QStringList("Patient data has been changed by an other user, data cant be saved."));
+    }
+
     // The place is looked up when the user may have clicked at another relative already.
     void aPostalCodeIsThatOfItsRelative()
     {
