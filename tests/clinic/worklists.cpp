@@ -126,6 +126,10 @@ private slots:
         auto &list = *Open<TfrmToDoOverView>(client, "miToDo;mcOverView;-1:");
         QCOMPARE(Lines(list, {3, 4}), (QStringList{"Current", " Om Per|29", "Future"}));
         QVERIFY(!list.findChild<QComboBox *>("cmbPatientSelect")->isEnabled());
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        list.Print();
+        QVERIFY(printer.words.contains("Om Per") && !printer.words.contains("Persson, Karl"));
         const auto [task, links] = Ask(&IToDo::GetToDo, client.clinic.Value("SELECT MAX(ToDoID) FROM ToDo").toInt());
         QCOMPARE((QStringList{task.Text("PatientID"), task.Text("Priority"), task.Text("DoneDate")}), (QStringList{"4711", "H", ""}));
         QCOMPARE((QList{links.RecordCount(), links.Int("DataRowID")}), (QList{1, own.value}));

@@ -105,6 +105,17 @@ void TfrmToDoOverView::DeleteRows(const std::vector<ListedTask> &tasks)
     }
 }
 
+// All tasks, whatever the list shows. A printout from a casebook is about its patient alone.
+void TfrmToDoOverView::PrintList()
+{
+    Recordset tasks = Module().GetToDoList();
+    if (!Module().IsMyWork()) {
+        tasks.SetFilter("PatientID = " + QString::number(Module().Patient().value));
+        tasks.SetFiltered(true);
+    }
+    Module().PrintToDo("ToDo_List1", false, tasks);
+}
+
 std::optional<bool> TfrmToDoOverView::CanCopy()
 {
     return TreeList->SubTreeList->hasFocus() ? std::optional(Current() != nullptr) : std::nullopt;

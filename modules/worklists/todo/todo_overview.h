@@ -39,7 +39,7 @@ protected:
     void Open(const ListedTask &task) override { OpenRow(mcEdit, vsEdit, task); }
     void DeleteRows(const std::vector<ListedTask> &tasks) override;
     bool PrintCard(const ListedTask &task, bool direct) override { return Module().PrintToDo("ToDo_Card1", direct, Module().GetToDo(task.id)[0]); }
-    void PrintList() override { Module().PrintToDo("ToDo_List1", false, Module().GetToDoList()); }
+    void PrintList() override;
     void UpdateButtons() override;
 
 private:
