@@ -95,6 +95,8 @@ void TZVReportManager::FillJournalFields(Recordset &row, const Recordset &source
         state << done(tr("Discontinued"), "CanceledDate", false, number("CanceledBy"));
     if (number("LastVersion") > version)        // on paper it would pass for what holds now
         state << tr("Version %1 of %2").arg(version).arg(number("LastVersion"));
+    if (number("Private"))
+        state << tr("Private");
     row.Set("RecordState", state.join(", "));
     row.Post();
 }

@@ -151,6 +151,10 @@ private slots:
         TestPrinter::Confirm();
         list->Print();
         QVERIFY2(printer.words.contains("adrenalinpenna. Discontinued 2024-06-15 by Anna Berg, Läkare"), qPrintable(printer.text));
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE PatientID = 514");
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.words.contains("by Anna Berg, Läkare, Private"), qPrintable(printer.text));
     }
 
     void tickedOnesArePrintedAsCards()
