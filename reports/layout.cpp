@@ -185,6 +185,9 @@ void ReportLayout::PrintRows(Flow &flow)
         if (std::ranges::any_of(details, &TppBand::resetPageNo))
             NewPaper(flow, i, i);
         const int scope = AddScope({flow.parent, flow.rowSet, i, levels.isEmpty() ? 0 : begin.back(), i});
+        const auto heightOf = [&](const QList<TppBand *> &bands, int ofScope) {
+            return std::accumulate(bands.begin(), bands.end(), 0.0, [&](double sum, TppBand *band) { return sum + HeightOf(*band, ofScope); });
+        };
         if (!opening.empty()) {     // the heading of a group does not stand alone at the foot of a page
             double height = 0;
             for (const auto &[level, at] : opening)
@@ -193,6 +196,16 @@ void ReportLayout::PrintRows(Flow &flow)
             height += top_ + height + row <= bottom_ ? row : 20 * unitsPerMillimeter;        // of one that is spread over pages its first lines
             if (y_ + height > bottom_ && !AtTop())
                 NewPage();
+        } else if (!AtTop()) {      // nor do sums, or the line for a signature, on a page of their own: the last row goes with them
+            double end = i + 1 == count ? heightOf(flow.bands[TppBand::bkSummary], WholeScope(flow)) : 0;
+            for (int level = 0; level < levels.size(); ++level)
+                if (i + 1 == count || changed[i + 1] <= level)
+                    end += heightOf(ofLevel(footers, level), AddScope({flow.parent, flow.rowSet, i, begin[level], i}));
+            if (end > 0) {
+                const double row = heightOf(details, scope), heads = headed_ ? HeadsHeight(*headed_, scope) : 0;
+                if (y_ + row - heads + end > bottom_ && top_ + row + end <= bottom_)
+                    NewPage();
+            }
         }
         for (const auto &[level, at] : opening) {
             const size_t page = pages_.size();

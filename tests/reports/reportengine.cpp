@@ -188,6 +188,19 @@ private slots:
         QVERIFY2(report.SaveTemplate().contains("object C: TppColumn; Left = 22; Width = 158"), report.SaveTemplate());
     }
 
+    // A sheet with nothing but the line for a signature could be signed for anything.
+    void sumsAndSignaturesDoNotStandAlone()
+    {
+        const QByteArray row = "object R: TppBand; Height = 20; object T: TppDBText; DataField = 'Text'; end; end\n";
+        const Recordset rows = Rows({"Sort", "Text"}, {{"a", "one"}, {"a", "two"}, {"a", "three"}, {"a", "four"}});
+        for (const QByteArray kind : {"bkSummary", "bkGroupFooter; GroupBy := Sort"})
+            for (const auto &[height, expected] : {std::pair("10", QList<QStringList>{{"one", "two", "three"}, {"four", "Signature"}}),
+                                                   {"70", {{"one", "two", "three", "four"}, {"Signature"}}}}) {        // there they have no room together
+                TestReport report(rows, row + "object E: TppBand; Kind = " + kind + "; Height = " + height + "; object S: TppLabel; Caption = 'Signature'; end; end");
+                QCOMPARE(report.Pages(), expected);
+            }
+    }
+
     void eachBillOfARunIsAPaperOfItsOwn()
     {
         QList<QVariantList> lines(5, {"A", 1.1});
