@@ -2,7 +2,7 @@
 #include "core/facade/frameset.h"
 #include "core/facade/overview.h"
 #include "server/people.h"
-#include "server/session.h"
+#include "server/server.h"
 
 namespace {
 class FrameSetServer : public ServerOf<IFrameSet> {
@@ -239,7 +239,11 @@ public:
         const Call call(store, ticket, miOverView);
         return JournalTypesOfUnit(store, call.unit);
     }
-    Recordset GetUnits(const Ticket &ticket) override { return SessionServer(store).GetUnits(ticket); }
+    Recordset GetUnits(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miOverView);
+        return UnitsOfUser(call);
+    }
 };
 }
 

@@ -103,7 +103,7 @@ Operations CoreOperations()
         &IMedicalAdvice::GetGivenToTerms, &IMedicalAdvice::GetPatientGivenBy, &IMedicalAdvice::GetPatientGivenTo, &IMedicalAdvice::GetPatientHealthIssues,
         &IMedicalAdvice::GetLatestMedicalAdvices);
     all.Add<INote>(miYellowNote, &INote::NewNote, &INote::GetNote, &INote::GetNotes, &INote::SaveNotes, &INote::GetNoteCount);
-    all.Add<IOverview>(miOverView, &IOverview::GetJournalTypes);
+    all.Add<IOverview>(miOverView, &IOverview::GetJournalTypes, &IOverview::GetUnits);
     all.Add<IReport>(0, &IReport::GetReportItem, &IReport::GetReportDefs, &IReport::GetReportDef, &IReport::NewReportDef, &IReport::SaveReportDef,
         &IReport::GetReportDefByGUID, &IReport::SaveReportDefByGUID, &IReport::GetForms, &IReport::GetForm, &IReport::NewForm, &IReport::SaveForm,
         &IReport::GetPatient, &IReport::GetPatientAddress, &IReport::GetPatientWarnings, &IReport::GetPatientAttentions, &IReport::GetUser,

@@ -187,6 +187,7 @@ private slots:
         QCOMPARE(siv.ec->CreateCashRegisterSummation(siv.ticket, 2, Today(), 1), 0);
         QCOMPARE(sum(0), 10001);
         Cashier karin(clinic, "karin", 3);
+        QCOMPARE(ErrorOf([&] { siv.ec->CreateTrClaimBasis(siv.ticket, 1, Today()); }), erNoReadAccess);      // she works at none of its registers
         QCOMPARE(karin.ec->CreateTrClaimBasis(karin.ticket, 1, Today()), 10002);        // the plug-ins would take 10000 for the summation
         QCOMPARE(Cells(siv.ec->GetSummationOpeningSession(siv.ticket, 1, 10001, 1), "TrSessionID"), "1");
         QVERIFY(siv.ec->GetSummationOpeningSession(siv.ticket, 1, 10000, 1).IsEmpty());
@@ -347,7 +348,8 @@ private slots:
         int second = -1;
         race([&](Call &call) { economy::CreateSummation(call, 1, 0, Today(), 1); }, [&] { second = anna.ec->CreateModuleSummation(anna.ticket, 1, Today(), 1); });
         QCOMPARE(std::exchange(second, -1), 0);
-        race([&](Call &call) { economy::CreateClaimBasis(call, 1, Today()); }, [&] { second = anna.ec->CreateTrClaimBasis(anna.ticket, 1, Today()); });
+        Cashier karin(clinic, "karin", 3);
+        race([&](Call &call) { economy::CreateClaimBasis(call, 1, Today()); }, [&] { second = karin.ec->CreateTrClaimBasis(karin.ticket, 1, Today()); });
         QCOMPARE(second, 0);
     }
 };

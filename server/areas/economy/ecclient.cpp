@@ -664,6 +664,7 @@ public:
     int CreateTrClaimBasis(const Ticket &ticket, int contract, DateTime to) override
     {
         Writing call(store, ticket);
+        NeedAgreement(call, contract);
         return Committed(call, CreateClaimBasis(call, contract, to));
     }
     Recordset GetTrClaimBasis(const Ticket &ticket, int basis) override

@@ -65,8 +65,9 @@ private:
     void SetReady(const Ticket &ticket, const RecordClass &type, DataRowID row)
     {
         Call call(store, ticket, miPrescWatch, Call::Write);
-        const int version = Telephoned(call, type, row).Int("Version");
-        store.Run(QString("UPDATE %1 SET Done = 1 WHERE DataRowID = ? AND Version = ?").arg(type.table), {row, version});
+        const Recordset head = Telephoned(call, type, row);
+        call.NeedWrite(head.Get<CaseBookID>("JournalTypeID"));
+        store.Run(QString("UPDATE %1 SET Done = 1 WHERE DataRowID = ? AND Version = ?").arg(type.table), {row, head.Int("Version")});
         call.Commit();
     }
     // Found by what waits, not by the unit ("+ 0"), which has ever more.
