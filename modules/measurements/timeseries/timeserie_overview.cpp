@@ -88,7 +88,8 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
     return {{.text = TZVTimeSerieData::FixDecimalSeparator(text), .date = values.Date("ItemDate"), .record = values.Get<DataRowID>("DataRowID"), .row = row,
              .isMarked = values.Bool("Pathological"), .hasComment = values.Int("ItemComment") > 0, .hasMore = values.Int("ItemExt") > 0,
              .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
-            values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type};
+            values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type,
+            values.HasField(u"Preliminary") && values.Bool("Preliminary")};
 }
 
 // A row for each listed item, also for one without values; "All Analyses" has one for each that the patient has.
@@ -248,8 +249,9 @@ void TfrmTimeSerieOverView::Print()
             QVariantList values(across), dates(across), times(across);
             for (int i = 0; i < across && first + i < columns; ++i) {
                 const DateTime date = table.columns[first + i];
-                if (const ValueTable::Value *const value = table.At(row, first + i))        // with the unit, since paper has no hint
+                if (const ValueTable::Value *const value = table.At(row, first + i))        // paper has neither hint nor preview
                     values[i] = QString((value->isMarked ? "*" : "") + value->text + ' ' + items_[value->source].unit).trimmed()
+                                + (items_[value->source].isPreliminary ? ' ' + tr("(preliminary)") : QString())
                                 + (value->coversOthers ? ' ' + tr("(one of several)") : QString());
                 dates[i] = DateToDisplayString(false, date);
                 // A column of a whole day holds values of any time, and that of the first would be wrong for the others.

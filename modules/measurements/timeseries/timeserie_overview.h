@@ -24,6 +24,7 @@ private:
         ValueTable::Value shown;
         QString name, unit, range;
         int type = 0;
+        bool isPreliminary = false;     // or not verified yet
     };
     Item ReadItem(const Recordset &values, int row) const;
     void AddAdHocRows(int group, ValueTable &table, std::vector<Item> &items) const;

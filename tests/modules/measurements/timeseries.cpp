@@ -72,13 +72,14 @@ private slots:
     {
         CaseBooks desk;
         TestPrinter printer;
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Status = 'P' WHERE Result IN ('5.6', '5,6')");
         auto *const frame = Open(desk, 1);
         const ValueTable &table = frame->StrGrid->Table();
         QCOMPARE(Names(table), "Diabetes|Glukos|Vikt|Dos");
         QCOMPARE(table.At(2, 11)->text + '|' + table.At(3, 11)->text, "81,5|1 tablett. Vid behov");
         TestPrinter::Confirm();
         frame->Print();
-        QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 mmol/l 5,3 mmol/l") && printer.words.count("Glukos") == 3, qPrintable(printer.text));
+        QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 mmol/l (preliminary) 5,3 mmol/l") && printer.words.count("Glukos") == 3, qPrintable(printer.text));
         QVERIFY2(printer.words.contains("*6,4 mmol/l (one of several)") && printer.words.count("several") == 1, qPrintable(printer.text));
         QVERIFY(Type(*frame, "cmbPrintOuts", "Landscape") && Type(*frame, "cmbColMode", "Time"));
         TestPrinter::Confirm();
