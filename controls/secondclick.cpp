@@ -41,8 +41,8 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
     if (event.type() == QEvent::MouseButtonDblClick)        // it began with a press of its own
         return isClickDropped_ || IsCovered(before_, under);
     if (event.type() == QEvent::MouseButtonPress) {
-        // Those that waited for a slow call were all meant for what stood there when it began.
-        if (gone_ && under != pressed_ && place_.contains(point) && qint64(event.timestamp() - time_) < gone_)
+        // Those that waited for a slow call were all meant for what stood there when it began. (The clock of a display has 32 bits.)
+        if (gone_ && under != pressed_ && place_.contains(point) && quint32(event.timestamp() - time_) < gone_)
             return true;
         before_ = std::exchange(pressed_, under);
         place_ = under ? QRect(under->mapToGlobal(QPoint()), under->size()) : QRect();
