@@ -80,7 +80,7 @@ public:
     {
         const ValueTable::Value *const value = table_.At(index.row(), index.column());
         if (value && role == Qt::DisplayRole)
-            return (value->isMarked ? "*" : "") + value->text.simplified();
+            return ((value->isMarked ? "*" : "") + value->text + ' ' + value->unit).simplified();
         return value && role == Qt::ToolTipRole && grid_.HintOf ? HintText(grid_.HintOf(*value)) : QVariant();
     }
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override

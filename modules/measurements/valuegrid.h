@@ -10,7 +10,7 @@ struct ValueTable {
         int group = 0, id = 0;
     };
     struct Value {
-        QString text;
+        QString text, unit;             // the unit where those of the row have different ones
         DateTime date;
         DataRowID record;
         int row = 0;

@@ -151,6 +151,10 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     }
 
     std::ranges::stable_sort(items, {}, [](const Item &item) { return std::pair(item.shown.date.Value(), item.shown.record); });
+    QHash<int, QSet<QString>> unitsOf;
+    for (const Item &item : items)
+        if (!item.unit.isEmpty())
+            unitsOf[item.shown.row] << item.unit.toCaseFolded();
     const int mode = cmbColMode->currentIndex();
     table.showsTime = mode != tscDate;
     for (int i = 0; i < int(items.size()); ++i) {
@@ -158,6 +162,8 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         if (!i || mode == tscAll || (mode == tscDate ? date.Day() != table.columns.back().Day() : date != table.columns.back()))
             table.columns.push_back(date);
         items[i].shown.source = i;
+        if (unitsOf[items[i].shown.row].size() > 1)
+            items[i].shown.unit = items[i].unit;
         table.Put(items[i].shown);
     }
     items_ = std::move(items);
@@ -211,9 +217,14 @@ void TfrmTimeSerieOverView::OpenGraph()
     const GraphData::TXMLGraphData graph = NewGraphData();
     graph.SetTitle("Title");
     const GraphData::TXMLSerie serie = graph.Serie().Add();
-    serie.SetTitle(table.rows[row].name);
+    // A line through values of different units would rise or fall where the patient's values do not: it keeps to that of the chosen value.
+    const ValueTable::Value *chosen = StrGrid->Current();
+    for (int column = int(table.columns.size()); !chosen && column--;)
+        chosen = table.At(row, column);
+    const QString unit = chosen ? chosen->unit : QString();
+    serie.SetTitle(table.rows[row].name + (unit.isEmpty() ? unit : " (" + unit + ')'));
     for (int column = 0; column < int(table.columns.size()); ++column)
-        if (const ValueTable::Value *const value = table.At(row, column))
+        if (const ValueTable::Value *const value = table.At(row, column); value && value->unit.compare(unit, Qt::CaseInsensitive) == 0)
             if (const std::optional<double> number = AsNumber(value->text)) {
                 const GraphData::TXMLGraphItem point = serie.GraphItem().Add();
                 point.SetXAxis(value->date.Value());
