@@ -116,14 +116,18 @@ protected:
             message.status = msRejected;
     }
 
-    // Of two patients with the number none is taken.
+    // Of two patients with the number none is taken, nor one who was born on another day: clinics give out reserve numbers of their own.
     void MatchPatient()
     {
         const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
         if (number.isEmpty())
             return;
         const Recordset found = Ask(&IGetPatient::FindPatientByCodeNumber, number);
-        if ((PatientFromMessage = found.RecordCount() == 1))
+        if (found.RecordCount() != 1)
+            return;
+        const QDate said = QDate::fromString(TextOf(root.Header().Patient(), "BirthDate"), "yyyy-M-d");
+        const DateTime registered = found.Date("BirthDate");
+        if ((PatientFromMessage = !said.isValid() || registered.IsEmpty() || registered.Day() == DateTime(said)))
             ChoosePatient(found.Get<PatientID>("PatientID"));
     }
 

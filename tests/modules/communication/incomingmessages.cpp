@@ -73,6 +73,17 @@ private slots:
         QVERIFY(second.Int("JournalTypeID") == 23 && second.IsNull("OrderDataRowID"));
     }
 
+    void aNumberIsNotEnoughForAnotherBirthDate()
+    {
+        MessageDesk desk;
+        for (const auto &[born, found] : {std::pair{"1951-06-30", 516}, {"1951-06-03", 0}, {"", 516}}) {
+            const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen/>", QString(karl).replace("</Patient>", QString("<BirthDate>%1</BirthDate></Patient>").arg(born))));
+            TfrmCommunicationEdit &frame = *desk.Process(id);
+            QCOMPARE(std::max(0, frame.findChild<TZVPatientAddressCard *>()->GetPatientID().value), found);
+            frame.CloseFrame();
+        }
+    }
+
     void analysesKeepOrderAndContent()
     {
         MessageDesk desk;
