@@ -415,7 +415,7 @@ private:
 Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from)
 {
     SqlValues values;
-    QString select = "SELECT t.Result AS Value, COALESCE(s.SampleTime, v.DataDate) AS ItemDate:time" + ValuesOf(call, patient, caseBook, values)
+    QString select = "SELECT t.Result AS Value, t.Unit, COALESCE(s.SampleTime, v.DataDate) AS ItemDate:time" + ValuesOf(call, patient, caseBook, values)
                      + " AND t.Analysis || '' IN ? AND t.Result <> ''";         // found by the patient, not among everybody's values
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {

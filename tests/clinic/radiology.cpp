@@ -161,6 +161,13 @@ private slots:
         QCOMPARE(value->text(), "140");
         QVERIFY(Pick(order, "Buk"));
         QCOMPARE(value->text(), "88");
+        value->clear();
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = 'mg/dl'");     // not that of the field
+        order.findChild<QPushButton *>("ButtonGetValues")->click();
+        QCOMPARE(value->text(), QString());
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = 'umol/L'");
+        order.findChild<QPushButton *>("ButtonGetValues")->click();
+        QCOMPARE(value->text(), "88");
         const auto latest = [](int patient, DateTime from) {
             return Ask(&IDocument::GetLatestPatientValue, PatientID(patient), CaseBookID(7), from, IDocument::pvCreatinine).RecordCount();
         };

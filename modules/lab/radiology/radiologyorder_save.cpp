@@ -94,7 +94,10 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
         return rows.IsOpen() && rows.RecordCount() == 1 ? std::optional(rows) : std::nullopt;
     };
     const auto length = latest(pvLengthWeight, IDocument::pvLength), weight = latest(pvLengthWeight, IDocument::pvWeight),
-               creatinine = latest(pvCreatinin, IDocument::pvCreatinine);
+               newest = latest(pvCreatinin, IDocument::pvCreatinine);
+    // The field has a unit of its own: 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol.
+    static const QRegularExpression ours("^([µμu]mol.*)?$", QRegularExpression::CaseInsensitiveOption);
+    const std::optional<Recordset> creatinine = newest && ours.match(newest->Text("Unit").trimmed()).hasMatch() ? newest : std::nullopt;
     const int typed = (cxSpinLength->value() > 0 || cxSpinWeight->value() > 0 ? pvLengthWeight : 0) | (EditKreaValue->text().isEmpty() ? 0 : pvCreatinin);
     if (kinds & typed & ~fetched_
         && MessageDlgCaption(tr("Patient info"), tr("Update registered values with latest values?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
