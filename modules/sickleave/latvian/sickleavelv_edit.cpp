@@ -16,13 +16,16 @@ DateTime DayOf(const TZVDropDownMonthCalendar *field)
     return field->IsDateEmpty() ? EmptyDate : field->GetDate();
 }
 
-// What a typed "+3" or "-3" means; nothing for another text.
-DateTime OffsetDay(const TZVDropDownMonthCalendar &field, DateTime before)
+// What was typed, a date or "+3" or "-3", whether it is allowed or not.
+DateTime TypedDay(const TZVDropDownMonthCalendar &field, DateTime before)
 {
     const QString text = field.text().trimmed();
     bool isNumber = false;
     const int days = text.toInt(&isNumber);
-    return isNumber && !text[0].isDigit() ? (before.IsEmpty() ? Today() : before).AddDays(days) : EmptyDate;
+    if (isNumber && !text[0].isDigit())
+        return (before.IsEmpty() ? Today() : before).AddDays(days);
+    DateTime day;
+    return TryParseDate(text, day) ? day : EmptyDate;
 }
 
 bool IsCurrentEmployment(const Recordset &employer)
@@ -371,7 +374,7 @@ bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
     if (event->type() == QEvent::KeyPress && lastDates_.contains(object)) {
         auto *const field = static_cast<TZVDropDownMonthCalendar *>(object);
         const int key = static_cast<QKeyEvent *>(event)->key();
-        const DateTime before = lastDates_[field], day = OffsetDay(*field, before);
+        const DateTime before = lastDates_[field], day = TypedDay(*field, before);
         if ((key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && !day.IsEmpty() && day != field->GetDate()) {
             field->SetDate(before);
             MessageDlgDefault(tr("Entered date is outside allowed range."), mtWarning, mbOK);
@@ -422,8 +425,8 @@ bool TfrmSickLeaveLvEdit::TakeTypedDates()
 {
     const DateTime end = DayOf(DateEndDate);
     for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
-        DateTime typed = OffsetDay(*field, lastDates_[field]);
-        if (field->IsDateEmpty() || (typed.IsEmpty() && !TryParseDate(field->text(), typed)))
+        const DateTime typed = TypedDay(*field, lastDates_[field]);
+        if (field->IsDateEmpty() || typed.IsEmpty())
             continue;
         const bool isAllowed = typed == field->GetDate();
         field->SetDate(isAllowed ? typed : lastDates_[field]);

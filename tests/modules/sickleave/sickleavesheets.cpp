@@ -115,11 +115,13 @@ private slots:
         QCOMPARE(TextOf(editor, "DateStartDate"), "2024-03-01");
         const QCalendarWidget *const last = editor.findChild<TZVDropDownMonthCalendar *>("DateEndDate")->GetCalendar();
         QCOMPARE(std::pair(last->minimumDate(), last->maximumDate()), std::pair(QDate(2024, 3, 1), QDate(2024, 3, 10)));
-        Answers answers;
-        QVERIFY(Type(editor, "DateStartDate", "+20"));
-        QTest::keyClick(editor.findChild<QWidget *>("DateStartDate"), Qt::Key_Return);
-        QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
-        QCOMPARE(TextOf(editor, "DateStartDate"), "2024-03-01");
+        for (const char *typed : {"+20", "2024-03-21"}) {
+            Answers answers;
+            QVERIFY(Type(editor, "DateStartDate", typed));
+            QTest::keyClick(editor.findChild<QWidget *>("DateStartDate"), Qt::Key_Return);
+            QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
+            QCOMPARE(TextOf(editor, "DateStartDate"), "2024-03-01");
+        }
         QVERIFY(!Trigger(editor, "Radio11_Pregnancy"));
     }
 
