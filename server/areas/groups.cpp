@@ -133,8 +133,8 @@ public:
         return {store.Read("SELECT x.GrAppointmentId, x.GrGroupId, g.Name, a.CreatorGrGroupId FROM GrAppointmentGroup x JOIN GrGroup g ON g.GrGroupId = x.GrGroupId "
                            "JOIN GrAppointment a ON a.GrAppointmentId = x.GrAppointmentId WHERE x.GrAppointmentId = ? ORDER BY x.GrGroupId", {id}),
                 Booked(id, "t.TmItemID, t.TmItemVersion, t.GrAppointmentID, t.UserID, t.TmResourceID, t.UnitID, t.AppStart, t.AppStop, t.Description, t.Todo, t.Deleted"),
-                store.Read(QString("SELECT x.GrAppointmentId, %1 FROM GrAppointmentPatient x JOIN Patient p ON p.PatientID = x.PatientId "
-                                   "WHERE x.GrAppointmentId = ? ORDER BY p.NameFold, x.PatientId").arg(patientFields), {id})};
+                Alphabetical(store.Read(QString("SELECT x.GrAppointmentId, %1 FROM GrAppointmentPatient x JOIN Patient p ON p.PatientID = x.PatientId "
+                                                "WHERE x.GrAppointmentId = ? ORDER BY x.PatientId").arg(patientFields), {id}), "Name")};
     }
 
     int SaveGrAppointment(const Ticket &ticket, const MeetingRows &sent, int creator) override
@@ -305,8 +305,8 @@ public:
     Recordset GetMeasureFolders(const Ticket &ticket, int list) override
     {
         Call call(store, ticket, miGroups);
-        return store.Read("SELECT MeasureItemId, COALESCE(ParentMeasureItemId, -1) AS ParentMeasureItemId:int, Name, Code, Description, Folder, MeasureListId "
-                          "FROM MeasureItem WHERE MeasureListId = ? ORDER BY NameFold, MeasureItemId", {list});
+        return Alphabetical(store.Read("SELECT MeasureItemId, COALESCE(ParentMeasureItemId, -1) AS ParentMeasureItemId:int, Name, Code, Description, Folder, "
+                                       "MeasureListId FROM MeasureItem WHERE MeasureListId = ? ORDER BY MeasureItemId", {list}), "Name");
     }
     Recordset SearchMeasures(const Ticket &ticket, int list, const QString &code, const QString &name, int freeText) override
     {
@@ -317,8 +317,8 @@ public:
             where += " AND " + Store::Begins("Code", code, values);
         if (!name.trimmed().isEmpty())
             where += " AND " + (freeText ? Store::Contains("Name", name, values) : Store::Begins("Name", name, values));
-        return store.Read("SELECT Name, Code, MeasureListId, MeasureItemId FROM MeasureItem WHERE MeasureListId = ? AND Folder = 0"
-                          + (where.isEmpty() ? " AND 0 = 1" : where) + " ORDER BY NameFold, MeasureItemId", values);
+        return Alphabetical(store.Read("SELECT Name, Code, MeasureListId, MeasureItemId FROM MeasureItem WHERE MeasureListId = ? AND Folder = 0"
+                                       + (where.isEmpty() ? " AND 0 = 1" : where) + " ORDER BY MeasureItemId", values), "Name");
     }
 
 private:
@@ -353,8 +353,8 @@ private:
     {
         const QString these = " WHERE x.GrGroupId IN (SELECT g.GrGroupId FROM GrGroup g WHERE " + where + ")";
         return {Alphabetical(store.Read("SELECT g.* FROM GrGroup g WHERE " + where + " ORDER BY g.GrGroupId", values), "Name"),
-                store.Read(QString("SELECT x.GrGroupId, %1 FROM GrGroupPatient x JOIN Patient p ON p.PatientID = x.PatientId").arg(patientFields) + these
-                           + " ORDER BY p.NameFold, x.PatientId", values),
+                Alphabetical(store.Read(QString("SELECT x.GrGroupId, %1 FROM GrGroupPatient x JOIN Patient p ON p.PatientID = x.PatientId").arg(patientFields) + these
+                                        + " ORDER BY x.PatientId", values), "Name"),
                 store.Read("SELECT x.GrGroupId, x.UserId, d.Name FROM GrGroupUser x JOIN UserAccount u ON u.UserID = x.UserId "
                            "JOIN UserData d ON d.UserDataID = u.UserDataID" + these + " ORDER BY d.Name, x.UserId", values)};
     }

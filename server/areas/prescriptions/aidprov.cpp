@@ -104,9 +104,9 @@ private:
         Call call(store, ticket, miAidProvisions);
         const bool begins = text.endsWith('%');
         text.chop(begins);
-        return store.Read(QString("SELECT Name, Size, Characteristic, Manufacturer, Price, ArticleNo, Description, GroupCode "
-                                  "FROM AidProvRegisterArticle WHERE AidProvRegID = ? AND %1 >= ? AND %1 <= ? ORDER BY NameFold, ArticleNo").arg(column),
-                          {articleRegister, text, begins ? text + QString::fromUcs4(U"\U0010FFFF") : text});
+        return Alphabetical(store.Read(QString("SELECT Name, Size, Characteristic, Manufacturer, Price, ArticleNo, Description, GroupCode "
+                                               "FROM AidProvRegisterArticle WHERE AidProvRegID = ? AND %1 >= ? AND %1 <= ? ORDER BY ArticleNo").arg(column),
+                                       {articleRegister, text, begins ? text + QString::fromUcs4(U"\U0010FFFF") : text}), "Name");
     }
 };
 }

@@ -46,7 +46,7 @@ public:
     {
         SqlValues values{drugRegister};
         const QString begins = Store::Begins("i.ATC", code, values);
-        return Articles(ticket, "i.PrescRegID = ? AND " + begins, values);
+        return Alphabetical(Articles(ticket, "i.PrescRegID = ? AND " + begins, values), "Name");
     }
     Recordset SearchArticles(const Ticket &ticket, const QString &text, int drugRegister, int match) override
     {
@@ -54,7 +54,7 @@ public:
             return Articles(ticket, "i.PrescRegID = ? AND i.NameFold = ?", {drugRegister, Store::Fold(text)});
         SqlValues values{drugRegister};
         const QString contains = Store::Contains("i.Name", text, values);
-        return Articles(ticket, "i.PrescRegID = ? AND " + contains, values);
+        return Alphabetical(Articles(ticket, "i.PrescRegID = ? AND " + contains, values), "Name");
     }
     Recordset FindTemplateArticle(const Ticket &ticket, const QString &name, const QString &strength, const QString &shortForm,
                                   int drugRegister) override
