@@ -1,4 +1,6 @@
 #include "tests/support/window/window.h"
+#include "controls/fields/monthcalendar.h"
+#include "core/base/dates.h"
 #include <QTest>
 
 namespace {
@@ -9,9 +11,11 @@ template<class T> T *Find(QWidget &window, const char *name)
 }
 }
 
-bool Type(QWidget &window, const char *name, const QString &text)
+bool Type(QWidget &window, const char *name, const QString &typed)
 {
     QWidget *field = Find<QWidget>(window, name);
+    const QDate day = qobject_cast<TZVDropDownMonthCalendar *>(field) ? QDate::fromString(typed, Qt::ISODate) : QDate();
+    const QString text = day.isValid() ? DateToDisplayString(false, DateTime(day)) : typed;      // as people write it there
     if (!field || field->property("readOnly").toBool())
         return false;
     if (auto *choice = qobject_cast<QComboBox *>(field); choice && !choice->isEditable()) {
