@@ -72,6 +72,10 @@ private slots:
         QVERIFY(Trigger(*reception, "btnArrived") && Trigger(*reception, "rdoStatus") && Trigger(*reception, "btnUpdate"));
         QCOMPARE(Texts(list, 0), QStringList({"Arrived", times[0], times[1], "Not arrived", times[2], "Cancelled"}));
 
+        // What has been done with the ticked ones is not done to them again.
+        QCOMPARE(list->GetCheckedCount(), 0);
+        list->GetRow(1)->SetChecked(true);
+        list->GetRow(2)->SetChecked(true);
         list->SetSelectedRow(1);
         ChooseReason();
         QVERIFY(Trigger(*reception, "btnCancel"));
