@@ -268,7 +268,11 @@ void TfrmEconomyDkBills::PrintList()
 void TfrmEconomyDkBills::ChangeBills(const std::function<void()> &change)
 {
     const auto tell = qScopeGuard([this] { PostPrivateUpdate(dpBills); });
-    UnlessOvertaken(change);
+    UnlessOvertaken([&] {
+        change();
+        for (TZVTreeListRow *const row : TreeList->GetCheckedRows())        // or the next button would take them as well
+            row->SetChecked(false);
+    });
 }
 
 void TfrmEconomyDkBills::DeleteRows(const std::vector<DkBill> &bills)
