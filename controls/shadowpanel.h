@@ -21,7 +21,6 @@ public:
 
     void SetShadow(bool on);
     void SetShadowWidth(int width);                         // 0: none
-    bool GetShadow() const { return shadow_; }
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -46,17 +46,6 @@ bool Is(const QVariant &value, QMetaType type)
 }
 }
 
-const QList<const QMetaObject *> &ComponentClasses()
-{
-    static const QList<const QMetaObject *> all = [] {
-        QList<const QMetaObject *> list;
-        for (const ComponentClass &one : Classes())
-            list << one.meta;
-        return list;
-    }();
-    return all;
-}
-
 TppComponent *MakeComponent(const QString &className)
 {
     for (const ComponentClass &one : Classes())

@@ -460,7 +460,6 @@ public:
 
 // Template files
 
-const QList<const QMetaObject *> &ComponentClasses();           // all that a template can hold, without the report
 TppComponent *MakeComponent(const QString &className);          // nullptr for an unknown class
 QList<QMetaProperty> ComponentProperties(const TppComponent &component);
 QString PropertyName(const QMetaProperty &property);            // "Font.Size"

@@ -101,11 +101,6 @@ QColor GrayColor(const QColor &colour)
     return {mean, mean, mean};
 }
 
-int ColorToInt(const QColor &colour)
-{
-    return colour.red() | colour.green() << 8 | colour.blue() << 16;
-}
-
 QColor IntToColor(int number)
 {
     if (unsigned(number) >> 24 != 0xFF)

@@ -32,7 +32,6 @@ public:
     QColor GetTabBGColor() const { return scheme_.tabGround; }
 
     void SetUseTabulatorColor(bool on) { scheme_.stripes = on; }     // colours alternate rows
-    bool UseTabulatorColor() const { return scheme_.stripes; }
 
 private:
     ColourScheme &scheme_;
@@ -66,6 +65,5 @@ private:
 QColor ContrastColor(const QColor &colour, const QColor &reference, int step);
 QColor GrayColor(const QColor &colour);
 
-// Colours as numbers, with red in the low byte, as settings and records keep them; 0xFF in the high byte names a system colour.
-int ColorToInt(const QColor &colour);
+// From a number with red in the low byte, as settings and records keep colours; 0xFF in the high byte names a system colour.
 QColor IntToColor(int number);

@@ -213,7 +213,6 @@ private:
     RichStyleSheet *sheet_;
     TZVKeywordRVERuler *ruler_;
     QList<TParagraph> paragraphs_;
-    QColor valueColor_;
     int firstTabOffset_ = 0, textStart_ = 150, levelIndent_ = 30, tabWidth_ = 30;
     bool structured_ = true, showLine_ = true;
 };

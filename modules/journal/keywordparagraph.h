@@ -63,7 +63,7 @@ enum TKeywordTag {
     ktStrikeoutOpen, ktStrikeoutClose, ktIDOpen, ktIDClose, ktValueTypeOpen, ktValueTypeClose, ktCount
 };
 using TKeywordTagStrings = std::array<QString, ktCount>;
-extern const TKeywordTagStrings HTMLTagStrings, KeywordTextTagStrings, PlainTextTagStrings;
+extern const TKeywordTagStrings HTMLTagStrings, KeywordTextTagStrings;
 extern const TKeywordTagStrings NoteTagStrings;         // of stored notes: never change them
 
 class EListError : public Error {

@@ -10,7 +10,6 @@ public:
 
     int GetKeywordTextStartPos() const { return textStart_; }
     void SetKeywordTextStartPos(int position);          // at least 50 behind the left margin
-    int GetLeftMarginPos() const { return left_; }
     void SetLeftMarginPos(int position);
     int GetRightMarginPos() const { return right_; }
     void SetRightMarginPos(int position);               // at least 40 behind the left margin

@@ -8,7 +8,6 @@ const TKeywordTagStrings HTMLTagStrings{"&nbsp;&nbsp;", "<br>", "<p>", "</p>", "
     "<em>", "</em>", "<sup>", "</sup>", "<sub>", "</sub>", "<del>", "</del>", "", "", "", ""};
 const TKeywordTagStrings KeywordTextTagStrings{"\t", "\n", "", "\r\n", "<Keyword>", "</Keyword>", "", "", "", "",
     "<em>", "</em>", "<sup>", "</sup>", "<sub>", "</sub>", "<strike>", "</strike>", "<ID>", "</ID>", "<ValueType>", "</ValueType>"};
-const TKeywordTagStrings PlainTextTagStrings{"\t", "\n", "", "\r\n"};
 const TKeywordTagStrings NoteTagStrings{"\t", "\r\n", "", "", "", "", "", "", "", "",
     "<em>", "</em>", "<sup>", "</sup>", "<sub>", "</sub>", "<strike>", "</strike>"};
 

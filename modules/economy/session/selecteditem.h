@@ -22,7 +22,6 @@ struct TSelectedItem {
     int subEcItemTypeID = 0;
     Amount feeTotal, compensationTotal; // up to and with this item and its sub-items
     double units = 0;
-    bool addedFromFavorites = false;
 
     static constexpr auto Fields()      // of GetItems
     {

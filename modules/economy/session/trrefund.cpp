@@ -153,7 +153,6 @@ bool TTrCancellation::Save(Recordset &level)
     if (!reason)
         return false;
     cancellationTypeID = reason->typeID;
-    cancellationTypeName = reason->typeName;
     comment = reason->comment;
     const bool stored = TellIfOvertaken(QObject::tr("Cancellation"), [&] {
         const WaitCursor wait;

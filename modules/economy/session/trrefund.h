@@ -27,7 +27,7 @@ public:
     TTrCancellation(const TThisEcSession &session, PatientID patient, int orgTrMainID, TZVParty *party);
 
     int orgTrMainID = 0, cancellationTypeID = 0, originalNumber = 0;
-    QString cancellationTypeName, articleNames, visitDateText;
+    QString articleNames, visitDateText;
     Amount originalSubFee;
 
     bool Save(Recordset &level);        // asks for the type; the agreement's new level comes back when it changed

@@ -22,7 +22,6 @@ private slots:
     void numbersHaveRedInTheLowByte()
     {
         QCOMPARE(IntToColor(0x00FF8040), QColor(0x40, 0x80, 0xFF));
-        QCOMPARE(ColorToInt(QColor(0x40, 0x80, 0xFF)), 0x00FF8040);
         QCOMPARE(IntToColor(int(0xFF000005)), QGuiApplication::palette().color(QPalette::Base));
     }
 
