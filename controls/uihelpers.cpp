@@ -1,4 +1,5 @@
 #include "controls/uihelpers.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
@@ -31,3 +32,5 @@ bool ConfirmDocumentationDate(bool askForOld, bool useTime, DateTime date)
     const QString text = QCoreApplication::translate("UIHelpers", "Do you want to change documentation date to: %s ?").replace("%s", DateToDisplayString(useTime, date));
     return MessageDlgHelp(text, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrNo;
 }
+
+DateTime DateOrEmpty(const TZVDropDownMonthCalendar *field) { return field->IsDateEmpty() ? EmptyDate : field->GetDate(); }

@@ -1,6 +1,7 @@
 #include "frames/docwatch.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
+#include "controls/uihelpers.h"
 #include "core/base/messages.h"
 #include "core/facade/document.h"
 #include "core/session/ask.h"
@@ -83,7 +84,7 @@ void TDocWatch::SaveWatch()
         tracking.Set("DataRowID", document_);
         SetFieldAsVariant(tracking, "UserID", cbWatch->currentData(), !cbWatch->currentData().toInt());
         tracking.Set("WatchFrom", dtpFrom->IsDateEmpty() ? Today() : dtpFrom->GetDate());
-        tracking.Set("DoneBefore", dtpReadyBef->IsDateEmpty() ? EmptyDate : dtpReadyBef->GetDate());
+        tracking.Set("DoneBefore", DateOrEmpty(dtpReadyBef));
         SetFieldAsVariant(tracking, "Comment", comment, comment.trimmed().isEmpty());
         tracking.Post();
     } else {

@@ -1,6 +1,7 @@
 #include "modules/documents/document_dialogs.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
+#include "controls/uihelpers.h"
 #include "core/facade/document.h"
 #include "core/session/ask.h"
 
@@ -152,7 +153,7 @@ TfrDocPrOptions::TfrDocPrOptions(Recordset &documents)
     from->SetDate(documents.Date("DataDate"));
 
     const auto apply = [=, &documents] {
-        const DateTime first = from->IsDateEmpty() ? EmptyDate : from->GetDate(), last = to->IsDateEmpty() ? EmptyDate : to->GetDate();
+        const DateTime first = DateOrEmpty(from), last = DateOrEmpty(to);
         documents.SetOnFilterRecord([first, last](const Recordset &row) {
             const DateTime day = row.Date("DataDate").Day();
             return (first.IsEmpty() || day >= first) && (last.IsEmpty() || day <= last);

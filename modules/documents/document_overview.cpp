@@ -1,6 +1,7 @@
 #include "modules/documents/document_overview.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/uihelpers.h"
 #include "core/facade/errors.h"
 #include "frames/docwatch.h"
 #include "modules/documents/document_dialogs.h"
@@ -116,8 +117,8 @@ void TfrmDocumentOverView::SetupPanel()
                           group(tr("Filter"), cbxHideOut, cbxHideIncoming, cbxHideNoDir),
                           group(tr("Date"), line(tr("From:"), CalFrom), line(tr("To:"), CalTo), row(update)), stretch()));
     on(update, &QPushButton::clicked, this, [this] {
-        from_ = CalFrom->IsDateEmpty() ? EmptyDate : CalFrom->GetDate();
-        to_ = CalTo->IsDateEmpty() ? EmptyDate : CalTo->GetDate();
+        from_ = DateOrEmpty(CalFrom);
+        to_ = DateOrEmpty(CalTo);
         earliest_ = latest_ = Today();
         Refresh();
         ShowDates(from_, to_);

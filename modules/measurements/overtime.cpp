@@ -3,6 +3,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/uihelpers.h"
 #include "core/session/party.h"
 
 OverTimeSettings::OverTimeSettings(TModuleID module) : TZVCustomSettings(FrameData() ? FrameData()->settings.get() : nullptr, ModuleSettingsPath(module)) {}
@@ -113,7 +114,7 @@ void OverTimeFrame::InitFrame()
 
 DateTime OverTimeFrame::From() const
 {
-    return ZVDropDownFrom->IsDateEmpty() ? EmptyDate : ZVDropDownFrom->GetDate();
+    return DateOrEmpty(ZVDropDownFrom);
 }
 
 DateTime OverTimeFrame::To() const

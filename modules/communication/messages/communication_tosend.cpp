@@ -6,6 +6,7 @@
 #include "core/facade/lab.h"
 #include "core/facade/levels.h"
 #include "core/session/codenumber.h"
+#include "frames/rowfilters.h"
 #include "framework/customsettings.h"
 #include "framework/macrocommand.h"
 #include "modules/communication/messages/communication_data.h"
@@ -46,13 +47,6 @@ void Refill(QComboBox *list, const QString &all, const QList<std::pair<QString, 
         OfferInFilter(list, text, id);
     list->setCurrentIndex(chosen.isValid() ? std::max(0, list->findData(chosen)) : 0);
 }
-
-void Enable(QComboBox *list, bool on)
-{
-    list->setEnabled(on);
-    if (QLabel *const caption = ui::CaptionOf(list))
-        caption->setEnabled(on);
-}
 }
 
 TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent) : TfrmCommunicationToSend(parent, ScrollPreview(new QWidget)) {}
@@ -90,10 +84,10 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent, QScrollArea *p
         group(tr("Selection"), line(tr("Casebook type:"), cmbJournalSelect), line(tr("Patient:"), cmbPatientSelect), line(tr("Created by:"), cmbCreatedBy)),
         group(tr("Send"), cmbSendFor, line(tr("Send for:"), cmbSendForName)),
         stretch()));
-    Enable(cmbSendForName, false);
+    EnableWithCaption(cmbSendForName, false);
 
     on(cmbSendFor, &QComboBox::currentIndexChanged, this, [this] {
-        Enable(cmbSendForName, cmbSendFor->currentIndex() == 1);
+        EnableWithCaption(cmbSendForName, cmbSendFor->currentIndex() == 1);
         cmbCreatedBy->setEnabled(cmbSendFor->currentIndex() == 0);
         const Busy busy(this);
         for (QComboBox *const list : {cmbJournalSelect, cmbPatientSelect, cmbSendForName})
@@ -145,7 +139,7 @@ void TfrmCommunicationToSend::FillPatients()
     for (const TZVPerson &patient : patients)
         items.emplace_back(patient.name, patient.patientID.value);
     Refill(cmbPatientSelect, tr("All"), items);
-    Enable(cmbPatientSelect, cmbPatientSelect->count() > 1);
+    EnableWithCaption(cmbPatientSelect, cmbPatientSelect->count() > 1);
 }
 
 void TfrmCommunicationToSend::FillSelections(const std::vector<QueuedRecord> &records)

@@ -3,6 +3,7 @@
 #include "controls/fields/termeditors.h"
 #include "controls/fields/timepicker.h"
 #include "controls/lists/treelist.h"
+#include "controls/uihelpers.h"
 #include "core/base/dates.h"
 #include "core/facade/document.h"
 #include "core/session/ask.h"
@@ -15,8 +16,6 @@ namespace {
 enum { colMedicine, colDosage, colStart, colEnd };
 constexpr int daysOfLatestValue = 30;           // or as old as the catalogue lets a creatinine be
 const QString ourCreatinineUnit = "µMol";
-
-DateTime DayOf(const TZVDropDownMonthCalendar *field) { return field->IsDateEmpty() ? EmptyDate : field->GetDate(); }
 
 DateTime TypedDate(const QString &text)
 {
@@ -124,7 +123,7 @@ bool TZVRadiologyOrder1::CanSave(QString &message, bool &show)
 bool TZVRadiologyOrder1::CheckMandatoryFields()
 {
     const QString location = tr("Location required"), name = tr("Examination name required");
-    const DateTime measured = DayOf(DateKreatinin);
+    const DateTime measured = DateOrEmpty(DateKreatinin);
     QStringList missing;
     const auto note = [&](bool isMissing, const QString &text) {
         if (isMissing && !missing.contains(text))
@@ -214,7 +213,7 @@ RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) co
     const auto patient = order.PatientInfo();
     patient.SetPregnant(CheckPregnant->isChecked());
     if (!DateLastMenstruation->IsDateEmpty())
-        patient.SetLastMenstruation(AttachmentDateText(DayOf(DateLastMenstruation)));
+        patient.SetLastMenstruation(AttachmentDateText(DateOrEmpty(DateLastMenstruation)));
     cxSpinLength->interpretText();
     cxSpinWeight->interpretText();
     if (cxSpinLength->value() > 0)
@@ -226,7 +225,7 @@ RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) co
     if (forPaper)
         patient.Creatinin().SetUnit(ourCreatinineUnit);
     if (!DateKreatinin->IsDateEmpty())
-        patient.Creatinin().SetDate(AttachmentDateText(DayOf(DateKreatinin)));
+        patient.Creatinin().SetDate(AttachmentDateText(DateOrEmpty(DateKreatinin)));
 
     for (const RadiologyItem &item : Examinations())
         if (forPaper || !item.name.isEmpty()) {

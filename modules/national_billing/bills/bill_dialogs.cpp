@@ -1,5 +1,6 @@
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/uihelpers.h"
 #include "core/base/dates.h"
 
 using namespace ui;
@@ -76,7 +77,7 @@ TfrmEconomyDk_Bill_Complete::TfrmEconomyDk_Bill_Complete(QWidget *owner, DateTim
 
 DateTime TfrmEconomyDk_Bill_Complete::GetDate() const
 {
-    return edtDate->IsDateEmpty() ? EmptyDate : edtDate->GetDate();
+    return DateOrEmpty(edtDate);
 }
 
 bool TfrmEconomyDk_Bill_Complete::Check()

@@ -1,6 +1,7 @@
 #include "modules/national_billing/talon/talon_edit.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
+#include "controls/uihelpers.h"
 #include "core/base/dates.h"
 #include "core/facade/errors.h"
 #include "formats/messages/modulemessage.h"
@@ -416,7 +417,7 @@ void TfrmTalonEdit::WriteRows(Recordsets &copies)
     }
     talon.Set("StartDate", DateTalonStart->GetDate());
     // Closing a Talon makes no new version: an editor that was open meanwhile must not open it again.
-    if (const DateTime end = DateTalonEnd->IsDateEmpty() ? EmptyDate : DateTalonEnd->GetDate(); end != talon.Date("EndDate"))
+    if (const DateTime end = DateOrEmpty(DateTalonEnd); end != talon.Date("EndDate"))
         talon.Set("EndDate", end);
     for (const auto &[box, field] : CodeFields())
         SetFieldAsString(talon, field, box->isEnabled() ? ChosenCode(box) : QString(), true);

@@ -1,5 +1,6 @@
 #include "modules/prescriptions/danish/prescdk_edit.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/uihelpers.h"
 
 using namespace ui;
 
@@ -295,8 +296,8 @@ bool TfrmPrescriptionDkDoseChange::Save()
     if (IsSigning())
         entry.Set("SignedBy", GetParty()->workFor.userDataID);
     cmbDosage->Write(entry, "Dosage");
-    entry.Set("StartDate", CalendarFrom->IsDateEmpty() ? EmptyDate : CalendarFrom->GetDate());
-    entry.Set("EndDate", CalendarTo->IsDateEmpty() ? EmptyDate : CalendarTo->GetDate());
+    entry.Set("StartDate", DateOrEmpty(CalendarFrom));
+    entry.Set("EndDate", DateOrEmpty(CalendarTo));
     entry.Set("Comment", FieldText(memComment));
     entry.Post();
     Module().SaveDoseChange(entry, dataRowID);

@@ -1,6 +1,7 @@
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
+#include "controls/uihelpers.h"
 #include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
 
@@ -82,8 +83,8 @@ bool TfrmPrescritionDoseCh::Save()
     entry.Set("ShortDosage", dosage_->ShortDosage());
     entry.Set("Dosage", dosage_->Dosage());
     entry.Set("WhenNecessary", dosage_->cbNecessary->isChecked());
-    entry.Set("StartDate", CalendarFrom->IsDateEmpty() ? EmptyDate : CalendarFrom->GetDate());
-    entry.Set("EndDate", CalendarTo->IsDateEmpty() ? EmptyDate : CalendarTo->GetDate());
+    entry.Set("StartDate", DateOrEmpty(CalendarFrom));
+    entry.Set("EndDate", DateOrEmpty(CalendarTo));
     entry.Set("Comment", FieldText(memComment));
     entry.Post();
     Module().SaveDoseChange(entry, dataRowID);

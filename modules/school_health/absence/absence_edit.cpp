@@ -1,6 +1,7 @@
 #include "modules/school_health/absence/absence_edit.h"
 #include "controls/addresscards.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/uihelpers.h"
 #include "shell/patients/getpatient.h"
 
 using namespace school;
@@ -19,8 +20,6 @@ void SelectTerm(QComboBox *choice, int term, const QString &name)
         choice->addItem(name, term);
     Choose(choice, term > 0 ? term : -1);
 }
-
-DateTime DayOf(const TZVDropDownMonthCalendar *field) { return field->IsDateEmpty() ? EmptyDate : field->GetDate(); }
 }
 
 TfrmPupilAbsenceEdit::TfrmPupilAbsenceEdit(QWidget *parent)
@@ -113,7 +112,7 @@ void TfrmPupilAbsenceEdit::UpdateButtons()
 bool TfrmPupilAbsenceEdit::MayBeSaved()
 {
     const auto refuse = [](QWidget *field, const QString &why) { return ui::Refuse(field, why, mtInformation); };
-    const DateTime start = DayOf(cboDatumFom), end = DayOf(cboDatumTom);
+    const DateTime start = DateOrEmpty(cboDatumFom), end = DateOrEmpty(cboDatumTom);
     if (!end.IsEmpty() && start > end)
         return refuse(cboDatumFom, tr("Start date can not be greater then end date"));
     const Recordset attendance = Ask(&IClassAdmin::GetPupilAttendance, Chosen(cboAttendances));
@@ -129,8 +128,8 @@ void TfrmPupilAbsenceEdit::WriteRows(Recordsets &copies)
 {
     Recordset &absence = copies.first();
     absence.Set("SAID", Chosen(cboAttendances));
-    absence.Set("StartDate", DayOf(cboDatumFom));
-    absence.Set("EndDate", DayOf(cboDatumTom));
+    absence.Set("StartDate", DateOrEmpty(cboDatumFom));
+    absence.Set("EndDate", DateOrEmpty(cboDatumTom));
     SetFieldAsVariant(absence, "Cause", Chosen(cboOrsak), cboOrsak->currentIndex() < 1);
     SetFieldAsVariant(absence, "ReportedBy", Chosen(cboAnmalt), cboAnmalt->currentIndex() < 1);
     SetFieldAsString(absence, "Hours", txtHours->text(), true);

@@ -1,6 +1,7 @@
 #include "modules/school_health/classes/classadmin_edit.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/slidepanel.h"
+#include "controls/uihelpers.h"
 #include "modules/school_health/classes/classadminframe.h"
 
 using namespace school;
@@ -57,7 +58,7 @@ void TfrmClassAdminEdit::InitFrame()
 
 DateTime TfrmClassAdminEdit::ViewDate() const
 {
-    return ddViewDate->IsDateEmpty() ? EmptyDate : ddViewDate->GetDate();
+    return DateOrEmpty(ddViewDate);
 }
 
 void TfrmClassAdminEdit::ToggleSlidePanel()

@@ -1,5 +1,6 @@
 #include "modules/sickleave/latvian/sickleavelv_edit.h"
 #include "controls/fields/typedfield.h"
+#include "controls/uihelpers.h"
 #include "core/base/dates.h"
 #include "core/base/text.h"
 #include "core/facade/sickleavelv.h"
@@ -10,11 +11,6 @@ constexpr int formADays = 9;            // after the first day of incapacity
 constexpr int pregnancyDays = 70;
 
 struct NumberWithheld {};               // the user gave none for the year's first sheet, and knows that nothing was stored
-
-DateTime DayOf(const TZVDropDownMonthCalendar *field)
-{
-    return field->IsDateEmpty() ? EmptyDate : field->GetDate();
-}
 
 // What was typed, a date or "+3" or "-3", whether it is allowed or not.
 DateTime TypedDay(const TZVDropDownMonthCalendar &field, DateTime before)
@@ -183,15 +179,15 @@ void TfrmSickLeaveLvEdit::ConnectRules()
 
     for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
         field->installEventFilter(this);
-        lastDates_[field] = DayOf(field);
+        lastDates_[field] = DateOrEmpty(field);
         on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this, field] {
-            lastDates_[field] = DayOf(field);
+            lastDates_[field] = DateOrEmpty(field);
             if (!IsIdle() || field == DateEndDate)
                 return;
             const Busy busy(this);
             if (DatesAreLinked()) {
-                DateStartDate->GetCalendar()->setDateRange(DayOf(field).ToQDate(), DayOf(field).ToQDate());
-                (field == DateFirstDay ? DateStartDate : DateFirstDay)->SetDate(DayOf(field));
+                DateStartDate->GetCalendar()->setDateRange(DateOrEmpty(field).ToQDate(), DateOrEmpty(field).ToQDate());
+                (field == DateFirstDay ? DateStartDate : DateFirstDay)->SetDate(DateOrEmpty(field));
             }
             UpdateDateRanges();
         });
@@ -335,7 +331,7 @@ void TfrmSickLeaveLvEdit::EnableContinuation(bool on)
 
 void TfrmSickLeaveLvEdit::AllowOpenEnd()
 {
-    const DateTime end = DayOf(DateEndDate);
+    const DateTime end = DateOrEmpty(DateEndDate);
     DateEndDate->SetAllowEmpty(reasons_->checkedId() == scDelivery);       // which empties it
     DateEndDate->SetDate(end);
 }
@@ -347,22 +343,22 @@ bool TfrmSickLeaveLvEdit::DatesAreLinked() const
 
 void TfrmSickLeaveLvEdit::UpdateDateRanges()
 {
-    const DateTime first = DayOf(DateFirstDay), last = IsFormA() ? first.AddDays(formADays) : EmptyDate;
+    const DateTime first = DateOrEmpty(DateFirstDay), last = IsFormA() ? first.AddDays(formADays) : EmptyDate;
     const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from) {
-        const DateTime day = DayOf(field);
+        const DateTime day = DateOrEmpty(field);
         field->GetCalendar()->setDateRange(from.IsEmpty() ? QDate(1800, 1, 1) : from.ToQDate(), last.IsEmpty() ? QDate(9999, 12, 31) : last.ToQDate());
         field->GetCalendar()->SetOnGetBoldDays([this, from](int month) { return BoldDays(from, month); });
         if (!day.IsEmpty())
             field->SetDate(day);
     };
     limit(DateStartDate, first);
-    limit(DateEndDate, DayOf(DateStartDate));
+    limit(DateEndDate, DateOrEmpty(DateStartDate));
 }
 
 QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
 {
     QList<int> days;
-    for (DateTime day = from; IsFormA() && !day.IsEmpty() && day <= DayOf(DateFirstDay).AddDays(formADays); day = day.AddDays(1))
+    for (DateTime day = from; IsFormA() && !day.IsEmpty() && day <= DateOrEmpty(DateFirstDay).AddDays(formADays); day = day.AddDays(1))
         if (day.ToQDate().month() == month)
             days << day.ToQDate().day();
     return days;
@@ -423,7 +419,7 @@ std::optional<QList<int>> TfrmSickLeaveLvEdit::SelectEmployers()
 // "Save" does not take the focus, so a day may still stand as it was typed. No day is stored that the user has not seen.
 bool TfrmSickLeaveLvEdit::TakeTypedDates()
 {
-    const DateTime end = DayOf(DateEndDate);
+    const DateTime end = DateOrEmpty(DateEndDate);
     for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
         const DateTime typed = TypedDay(*field, lastDates_[field]);
         if (field->IsDateEmpty() || typed.IsEmpty())
@@ -433,7 +429,7 @@ bool TfrmSickLeaveLvEdit::TakeTypedDates()
         if (!isAllowed)
             return ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning);
     }
-    return end == DayOf(DateEndDate) || ui::Refuse(DateEndDate, tr("Warning: Wrong date period."), mtWarning);
+    return end == DateOrEmpty(DateEndDate) || ui::Refuse(DateEndDate, tr("Warning: Wrong date period."), mtWarning);
 }
 
 bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)
@@ -444,8 +440,8 @@ bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)
     if (settings_.warnNoEmployer && lacksEmployer && !extended_ && !goesOn(tr("Employer not selected. Save anyway?")))
         return false;
     const int cause = reasons_->checkedId();
-    const DateTime start = DayOf(DateStartDate), end = DayOf(DateEndDate);
-    if (start.IsEmpty() || (end.IsEmpty() ? cause != scDelivery : end < start || end < DayOf(DateFirstDay)))
+    const DateTime start = DateOrEmpty(DateStartDate), end = DateOrEmpty(DateEndDate);
+    if (start.IsEmpty() || (end.IsEmpty() ? cause != scDelivery : end < start || end < DateOrEmpty(DateFirstDay)))
         return ui::Refuse(start.IsEmpty() ? DateStartDate : DateEndDate, tr("Warning: Wrong date period."), mtWarning);
     if (reize_->checkedId() == continuation && (cxMaskRegNumber->text().isEmpty() || cxComboContinueLapa->currentIndex() < 0)) {
         EnableContinuation(true);           // an extension has them locked, and could never be saved
@@ -479,12 +475,12 @@ void TfrmSickLeaveLvEdit::StoreInputs()
     record.formType = isFormB ? "B" : "A";
     record.workStatus = status_->checkedId();
     record.cause = reasons_->checkedId();
-    record.firstDay = DayOf(DateFirstDay);
-    record.start = DayOf(DateStartDate);
-    record.end = DayOf(DateEndDate);
+    record.firstDay = DateOrEmpty(DateFirstDay);
+    record.start = DateOrEmpty(DateStartDate);
+    record.end = DateOrEmpty(DateEndDate);
     record.extensionSeqID = continues ? cxMaskRegNumber->text() : QString();
     record.extensionType = continues ? cxComboContinueLapa->currentText() : QString();
-    record.forwardDate = DayOf(DateForwardDate);
+    record.forwardDate = DateOrEmpty(DateForwardDate);
     record.forwardTo = ui::FieldText(cxMemoForward);
     record.childName = isFormB ? cxTextChildName->text() : QString();
     record.childCodeNumber = isFormB ? cxMaskChildNumber->text() : QString();

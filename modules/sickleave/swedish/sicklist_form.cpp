@@ -1,5 +1,6 @@
 #include "modules/sickleave/swedish/sicklist_form.h"
 #include "controls/style.h"
+#include "controls/uihelpers.h"
 #include "core/base/dates.h"
 
 namespace {
@@ -16,11 +17,6 @@ QWidget *Heading(const QString &text)
     heading->setFont(TextFont(TextStyle::Bold));
     heading->setContentsMargins(0, 10, 0, 0);
     return heading;
-}
-
-DateTime DayOf(const TZVDropDownMonthCalendar *field)
-{
-    return field->IsDateEmpty() ? EmptyDate : field->GetDate();
 }
 
 int Length(const QPlainTextEdit *memo)
@@ -233,7 +229,7 @@ void CertificateForm::Show(const Certificate &c, const QString &comment)
 Certificate CertificateForm::Get() const
 {
     using ui::FieldText;
-    const auto shown = [](const TZVDropDownMonthCalendar *field) { return DateToDisplayString(false, DayOf(field)); };
+    const auto shown = [](const TZVDropDownMonthCalendar *field) { return DateToDisplayString(false, DateOrEmpty(field)); };
     Certificate c{.sml = chkSmL->isChecked(), .diagnosis = FieldText(memDiagnos), .diagnosisCode = edDiagnos->text(), .anamnesis = FieldText(memAnamnes),
                   .status = FieldText(memStatus), .limitation = FieldText(memBegransning), .rehab = rehab_->checkedId(),
                   .companyHealthCare = chkRehabCompHC->isChecked(), .workStatus = work_->checkedId(), .workTasks = FieldText(memWorkingWith),
@@ -342,12 +338,12 @@ bool CertificateForm::ChangedPeriod(const Level &level, TZVDropDownMonthCalendar
         Focus(field);
         return false;
     };
-    const DateTime day = field->GetDate(), from = DayOf(level.from), to = DayOf(level.to);
+    const DateTime day = field->GetDate(), from = DateOrEmpty(level.from), to = DateOrEmpty(level.to);
     const bool isWhole = !from.IsEmpty() && !to.IsEmpty();
     if (isWhole && to < from)
         return refuse(tr("T.o.m-datum måste vara större än Fr.o.m-datum"));
     for (const Level &other : levels_) {
-        const DateTime begins = DayOf(other.from), ends = DayOf(other.to);
+        const DateTime begins = DateOrEmpty(other.from), ends = DateOrEmpty(other.to);
         if (&other != &level && !begins.IsEmpty() && !ends.IsEmpty() && (isWhole ? from <= ends && begins <= to : begins <= day && day <= ends))
             return refuse(tr("Felaktigt datum. Perioder överlappar varandra."));
     }
@@ -376,7 +372,7 @@ bool CertificateForm::ValidateCertificate(const CertificateFlags &mandatory, boo
     // "Save" does not take the focus: a day that stands as it was typed ("240301", "+14") has not met the rules yet.
     for (const Level &level : levels_)
         for (TZVDropDownMonthCalendar *const field : {level.from, level.to})
-            if (field->text() != DateToDisplayString(false, DayOf(field)) && !ChangedPeriod(level, field))
+            if (field->text() != DateToDisplayString(false, DateOrEmpty(field)) && !ChangedPeriod(level, field))
                 return false;
     const Certificate c = Get();
     const auto ticked = std::ranges::count_if(levels_, [](const Level &level) { return level.box->isChecked(); });
