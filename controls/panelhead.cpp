@@ -61,13 +61,6 @@ void TZVPanelHead::SetImage(const QIcon &image)
     update();
 }
 
-void TZVPanelHead::SetSpace(int between, int indent)
-{
-    between_ = between;
-    indent_ = indent;
-    update();
-}
-
 QSize TZVPanelHead::sizeHint() const
 {
     return {200, 34};
@@ -75,7 +68,7 @@ QSize TZVPanelHead::sizeHint() const
 
 QRect TZVPanelHead::Place(int column) const
 {
-    int left = margin + indent_ + (image_.isNull() ? 0 : picture + gap);
+    int left = margin + (image_.isNull() ? 0 : picture + gap);
     for (int i = 0;; ++i) {
         const TZVPanelColumn &own = *columns_[i];
         const int wanted = (own.image_.isNull() ? 0 : picture + gap) + QFontMetrics(FontOf(i)).horizontalAdvance(own.caption_) + 2;

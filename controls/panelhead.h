@@ -28,7 +28,6 @@ public:
     void SetCols(int count);                                // anew, empty
     TZVPanelColumn *GetColumn(int index) const;             // nullptr outside
     void SetImage(const QIcon &image);
-    void SetSpace(int between, int indent);                 // between the columns; before the first
     QSize sizeHint() const override;
 
 protected:
@@ -40,5 +39,5 @@ private:
     QRect Place(int column) const;
     std::vector<std::unique_ptr<TZVPanelColumn>> columns_;
     QIcon image_;
-    int between_ = 12, indent_ = 0;
+    static constexpr int between_ = 12;
 };

@@ -28,15 +28,6 @@ void TZVfrmPopUp::SetContents(QWidget *contents)
         layout()->addWidget(contents);
 }
 
-void TZVfrmPopUp::SetAutoSize(bool on)
-{
-    layout()->setSizeConstraint(on ? QLayout::SetFixedSize : QLayout::SetNoConstraint);
-    if (!on) {
-        setMinimumSize(0, 0);
-        setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
-    }
-}
-
 void TZVfrmPopUp::PopUp(QPoint point, int lineHeight)
 {
     const QWidget *owner = parentWidget();

@@ -11,7 +11,6 @@ public:
 
     void SetContents(QWidget *contents);                // in place of what it held; kept from one showing to the next
     QWidget *GetContents() const { return contents_; }
-    void SetAutoSize(bool on);                          // as large as its contents; at first on
     void SetCloseOnDeactivate(bool on) { closeOnDeactivate_ = on; }     // at first on
     void SetScreenPoints(bool on) { screenPoints_ = on; }               // off: points are those of the owner
 
@@ -79,7 +78,6 @@ class TZVDropFormLabel : public DropControl {
 public:
     explicit TZVDropFormLabel(QWidget *parent = nullptr);
     void SetShowButton(bool on);
-    bool GetShowButton() const { return showButton_; }
     void SetDue(bool on);                               // bold, in the colours of what is not finished
     static constexpr int margin = 3;                    // between the focus frame and the text
 

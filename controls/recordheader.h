@@ -16,7 +16,6 @@ public:
     void LoadFromRecordset(const Recordset &row);       // the current row; what the user had changed here is forgotten
 
     void SetEditMode(bool on) override;
-    bool GetEditMode() const { return editMode_; }
     DataRowID GetDataRowID() const { return row_; }
     CaseBookID GetCaseBookID() const override { return caseBook_; }
     int GetVersion() const { return version_; }

@@ -77,6 +77,8 @@ TZVGridItem::TZVGridItem(const MiniGroup &group, int rowCount) : Grid(new TZVMin
     box->addWidget(Grid);
     caption->setVisible(!group.caption.isEmpty());
     setFixedHeight((rowCount + !group.caption.isEmpty()) * lineHeight);
+    if (!group.moreText.isEmpty())
+        Grid->SetMoreText(group.moreText);
     Fill(*Grid, group, rowCount + 1);          // one more than fits says that there are more
     Grid->setVisible(rowCount > 0);
 }

@@ -38,20 +38,6 @@ TZVAction::TZVAction(TModuleID module, const QString &name, QObject *parent) : Q
     setObjectName(name);
 }
 
-void TZVAction::CopyFrom(const QAction &action)
-{
-    setText(action.text());
-    setIconText(action.iconText());
-    setToolTip(action.toolTip());
-    setIcon(action.icon());
-    setCheckable(action.isCheckable());
-    setChecked(action.isChecked());
-    setEnabled(action.isEnabled());
-    setVisible(action.isVisible());
-    for (const QByteArray &name : action.dynamicPropertyNames())
-        setProperty(name, action.property(name));
-}
-
 void TZVShortCutList::Add(const QAction &action)
 {
     entries_.append({action.objectName(), action.text(), action.property("category").toString(), action.shortcut(),

@@ -16,7 +16,6 @@ class TZVAction : public QAction {
 public:
     TZVAction(TModuleID module, const QString &name, QObject *parent);
     TModuleID GetModuleID() const { return module_; }
-    void CopyFrom(const QAction &action);       // all but name and shortcut
 
 private:
     const TModuleID module_;

@@ -66,7 +66,6 @@ public:
     TZVOpenModuleCommand module;
 
     void SetCloseFirst(bool close) { closeFirst_ = close; }
-    bool GetCloseFirst() const { return closeFirst_; }
     QString GetModuleText() const;                              // as read: it may be several steps with a TZVMacroHeader
 
     QString GetText() const;

@@ -47,7 +47,6 @@ public:
     void SetDate(DateTime date);                        // moved between the calendar's first and last day; EmptyDate clears
     bool IsDateEmpty() const;                           // no text, or one that is no date
     void SetAllowEmpty(bool on);                        // the field is empty at first, and may be
-    bool GetAllowEmpty() const { return allowEmpty_; }
     void Clear() { SetDate(EmptyDate); }
     TZVMonthCalendar *GetCalendar() const { return calendar_; }     // first and last day, week numbers, bold days
     void DropDown();

@@ -204,14 +204,6 @@ TZVTreeListRow *TZVTreeListRow::AddChild(const QString &text)
     return row;
 }
 
-TZVTreeListRow *TZVTreeListRow::AddFirstChild(const QString &text)
-{
-    TZVTreeListRow *row = list_->Insert(this, 0, std::unique_ptr<TZVTreeListRow>(new TZVTreeListRow(list_)));
-    if (!text.isNull())
-        row->GetCell(0)->SetText(text);
-    return row;
-}
-
 void TZVTreeListRow::MoveToFirstChildOf(TZVTreeListRow *parent)
 {
     for (const TZVTreeListRow *above = parent; above; above = above->parent_)

@@ -92,7 +92,6 @@ public:
     TZVTreeListCell *GetCell(int column);               // nullptr past the last column
     QString GetText(int column) const;                  // also of a record that has no cells
     TZVTreeListRow *AddChild(const QString &text = {});
-    TZVTreeListRow *AddFirstChild(const QString &text = {});
     void MoveToFirstChildOf(TZVTreeListRow *parent);
     void SetRowKind(int kind);                          // rkGroup: painted as a heading across the row, never ticked
     int GetRowKind() const { return kind_; }
@@ -110,8 +109,6 @@ public:
     bool HasChildren() const { return hasChildren_ || !children_.empty(); }
     void SetColor(const QColor &color);
     ListFont &GetFont();
-    void SetInCaseBook(bool on) { inCaseBook_ = on; }
-    bool GetInCaseBook() const { return inCaseBook_; }
 
     int GetLevel() const;
     int GetIndex() const;                               // over all levels, whether expanded or not
@@ -142,7 +139,7 @@ private:
     QColor color_;
     int place_ = 0, index_ = -1, tag_ = 0, data_ = -1;
     signed char kind_ = rkOrdinary;
-    bool checked_ = false, canCheck_ = true, enabled_ = true, expanded_ = false, hasChildren_ = false, inCaseBook_ = false, selected_ = false;
+    bool checked_ = false, canCheck_ = true, enabled_ = true, expanded_ = false, hasChildren_ = false, selected_ = false;
 };
 
 // Records behind the rows: their texts are asked for when they are painted, nothing is copied into cells.

@@ -32,7 +32,6 @@ template<class Style> int Like(QList<Style> &styles, const Style &style, int fro
 }
 
 int RichStyleSheet::FindText(QStringView name) const { return Find(text, name); }
-int RichStyleSheet::FindPara(QStringView name) const { return Find(para, name); }
 int RichStyleSheet::TextLike(const RichTextStyle &style, int from) { return Like(text, style, from); }
 int RichStyleSheet::ParaLike(const RichParaStyle &style, int from) { return Like(para, style, from); }
 

@@ -42,7 +42,6 @@ public:
     QList<RichParaStyle> para;
 
     int FindText(QStringView name) const;                   // exact name, -1 when absent
-    int FindPara(QStringView name) const;
     int TextLike(const RichTextStyle &style, int from = 0); // an equal style from that place on; appended when there is none
     int ParaLike(const RichParaStyle &style, int from = 0);
 

@@ -1,26 +1,5 @@
 #include "core/base/messages.h"
 
-namespace {
-constexpr std::pair<int, const char *> registered[] = {{ZV_BROADCAST_COLORCHANGE, "ZV_BROADCAST_COLORCHANGE"},
-                                                       {ZV_INTSRV_SHUT_DOWN, "ZV_INTSRV_SHUT_DOWN"}};
-}
-
-QString RegisteredMessageName(int number)
-{
-    for (const auto &[known, name] : registered)
-        if (known == number)
-            return QString::fromLatin1(name);
-    return {};
-}
-
-int RegisteredMessageNumber(const QString &name)
-{
-    for (const auto &[number, known] : registered)
-        if (name == QLatin1String(known))
-            return number;
-    return 0;
-}
-
 AppMessages *AppMessages::Instance()
 {
     // Never freed: frames that are destroyed at the very end still disconnect from it.

@@ -35,8 +35,6 @@ enum AppMessageNumber {
 // Messages between the programs of one desktop; they travel by name.
 constexpr int ZV_BROADCAST_COLORCHANGE = 0xC001;        // somebody changed the colour file
 constexpr int ZV_INTSRV_SHUT_DOWN = 0xC002;             // the hub gives up its present client
-QString RegisteredMessageName(int number);              // empty for a number without one
-int RegisteredMessageNumber(const QString &name);       // 0 for an unknown name
 
 // A party is named by a number that no other party ever gets: it may be gone when its message arrives.
 using PartyKey = Id<struct PartyKeyTag>;

@@ -147,11 +147,6 @@ Recordset Recordset::Clone() const
     return clone;
 }
 
-bool Recordset::SharesRowsWith(const Recordset &other) const
-{
-    return table_ && table_ == other.table_;
-}
-
 Recordset::Table &Recordset::Opened() const
 {
     if (!table_)

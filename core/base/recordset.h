@@ -48,7 +48,6 @@ public:
     bool IsOpen() const;
     void Close();
     Recordset Clone() const;                                // own rows with the same states
-    bool SharesRowsWith(const Recordset &other) const;
 
     // Fields
     const QList<FieldDef> &Fields() const;

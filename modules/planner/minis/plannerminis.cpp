@@ -55,7 +55,7 @@ TfrmPlannerMiniWaitList::TfrmPlannerMiniWaitList(QWidget *parent) : GridMini(par
 
 QList<MiniGroup> TfrmPlannerMiniWaitList::Load(int)
 {
-    MiniGroup group{.widths = {140, 85, 85}, .rows = {{{}, tr("To call/book"), tr("Due")}}, .alignments = {0, 2, 2}};
+    MiniGroup group{.widths = {140, 85, 85}, .rows = {{{}, tr("To call/book"), tr("Due")}}, .alignments = {0, 2, 2}, .moreText = tr("mer...")};
     group.SetFont({.bold = true});
     for (Recordset list = Ask(&ITmWaitList::GetWaitListSummary); !list.Eof(); list.Next()) {
         group.rows << QStringList{list.Text("Name"), list.Text("ItemCount"), list.Text("ItemPassed")};

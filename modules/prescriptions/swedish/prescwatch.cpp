@@ -236,7 +236,7 @@ void TfrmPrescWatchMini::Notify(int message, TModuleID sender, int value)
 
 QList<MiniGroup> TfrmPrescWatchMini::Load(int)
 {
-    MiniGroup group{.widths = {220, 40}, .rows = {QStringList{tr("Total"), QString()}}};
+    MiniGroup group{.widths = {220, 40}, .rows = {QStringList{tr("Total"), QString()}}, .moreText = tr("mer...")};
     group.SetFont({.bold = true});
     int total = 0;
     for (Recordset counts = Ask(&IPrescSVWatch::GetPharmacyCounts, FrameData()->unitID); !counts.Eof(); counts.Next()) {
