@@ -10,7 +10,7 @@ constexpr Table taskTables[] = {
     {"ToDoCategory", {Key(Int("CategoryID")), Text("CategoryName", 50), Ref(Int("Owner"), "UserAccount")}, {"Owner"}},
     {"ToDo",
      {Key(Int("ToDoID")), Ref(Int("Owner"), "UserAccount"), Text("Subject", 50), Memo("Description"), Time("CreatedDate"), Day("StartDate"), Day("DueDate"),
-      Day("DoneDate"), Text("Priority", 1), Ref(OrNull(Int("CategoryID")), "ToDoCategory"), Ref(OrNull(Int("PatientID")), "Patient")},
+      Day("DoneDate"), Text("Priority", 1), Ref(OrNull(Int("CategoryID")), "ToDoCategory"), Ref(OrNull(Int("PatientID")), "Patient"), Int("RowVersion")},
      {"Owner, PatientID", "CategoryID"}},
 };
 constexpr Table linkTables[] = {
