@@ -36,6 +36,7 @@ TZVPreViewSlide::TZVPreViewSlide(QWidget *contents, QWidget *parent) : QWidget(p
     box->addWidget(contents);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     PreViewButton->setAccessibleName(tr("Preview"));
+    contents->setAccessibleName(tr("Preview"));
     Fit();
 }
 

@@ -65,10 +65,12 @@ TZVSlidePanel::TZVSlidePanel(Qt::Edge side, QWidget *parent)
     pin_->setCheckable(true);
     pin_->setChecked(true);
     pin_->setObjectName("btnPin");
-    pin_->setToolTip(tr("Keep open"));
     strip_ = new SlideButton(right ? Way::Left : Way::Right, false, this);
     strip_->setObjectName("btnOpen");
-    strip_->setToolTip(tr("Keep open"));
+    for (QWidget *const button : {pin_, strip_}) {
+        button->setToolTip(tr("Keep open"));
+        button->setAccessibleName(tr("Keep open"));
+    }
     strip_->hide();
     caption_->setFont(TextFont(TextStyle::Bold));
     caption_->setTextFormat(Qt::PlainText);

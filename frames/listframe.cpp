@@ -20,6 +20,7 @@ ListFrame::ListFrame(QWidget *parent, const QString &caption, QWidget *preview, 
     TreeList->setObjectName("TreeList");
     TreeList->SetOptions(tgoChecked);
     TreeList->SubTreeList->SetMultiSelect(true);
+    TreeList->SubTreeList->setAccessibleName(caption);
     ZVPreViewSlide1->setObjectName("ZVPreViewSlide1");
     auto *const bar = ui::toolBar({ui::action(close, tr("Close"), "close"), nullptr});
     auto *const workSpace = new QWidget;

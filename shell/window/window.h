@@ -73,6 +73,7 @@ public:
     const std::unique_ptr<DebugViews> debugViews;
 
 protected:
+    bool focusNextPrevChild(bool next) override;
     void showEvent(QShowEvent *e) override;
     void closeEvent(QCloseEvent *e) override;
 

@@ -137,6 +137,21 @@ private slots:
         QCOMPARE(client->form.ControlBar_Top->isVisible(), !commands.contains("hide"));
     }
 
+    void tabReachesTheFieldsAboveTheFirstOne()
+    {
+        MainWindow client;
+        ListFrameForMenus *const frame = OpenList(client);
+        frame->setFocusProxy(frame->edit);          // where the work begins
+        frame->edit->setFocus();
+        QWidgetList reached;
+        do {
+            reached << QApplication::focusWidget();
+            QTest::keyClick(reached.last(), Qt::Key_Tab);
+        } while (!reached.contains(QApplication::focusWidget()));
+        QVERIFY(reached.contains(frame->list->SubTreeList));
+        QCOMPARE(QApplication::focusWidget(), frame->edit);
+    }
+
     // By key and by menu: the frame hears of it once, and it happens once.
     void copiesAndPastesWhereTheFocusIs()
     {
