@@ -240,6 +240,18 @@ bool ReportLayout::IsPrinted(TppBand &band, int scope)
     return band.visible || (!measured_ && AsksForPages(band));
 }
 
+// One of several rows, each with more than a text: on a further page nobody would know which of them goes on. A letter or form is none, and
+// neither is a row whose template says itself what is printed again.
+bool ReportLayout::IsListed(const TppBand &band)
+{
+    const Flow &flow = *flows_.back();
+    if (unbroken_ || band.kind != TppBand::bkDetail || flow.rowSet < 0 || SectionsOf(band).empty())
+        return false;
+    const Section &section = SectionsOf(band).front();
+    return section.hasHeads
+           || (rowSets_[flow.rowSet].rows.size() > 1 && !band.newPage && !band.resetPageNo && std::ranges::none_of(section.parts, &TppComponent::reprintOnOverFlow));
+}
+
 void ReportLayout::PrintBand(TppBand &band, int scope, double x)
 {
     if (!IsPrinted(band, scope))
@@ -250,18 +262,24 @@ void ReportLayout::PrintBand(TppBand &band, int scope, double x)
     if (!AtTop() && (band.newPage || (together > 0 && !belowHeading_ && y_ + together > bottom_ && top_ + together <= bottom_)))
         NewPage();
     x += band.left * report_.UnitScale();
-    const auto decided = qScopeGuard([&, before = undecided_] { undecided_ = before; });
+    const auto ended = qScopeGuard([&, before = undecided_] {
+        undecided_ = before;
+        if (!unbroken_)
+            flows_.back()->row.reset();
+    });
     if (AsksForPages(band))
         undecided_ << BandAt{&band, scope};
+    const bool isListed = IsListed(band);
     for (const Section &section : sections) {
+        const bool names = isListed && &section == &sections.front();
         if (!section.subReport) {
-            Place(section, scope, x);
+            Place(section, scope, x, names);
             continue;
         }
         // What stands beside the subreport is printed first; the rows begin at their own height.
         Enter(scope);
         const Arranged arranged = Arrange(section);
-        Place(section, scope, x);
+        Place(section, scope, x, names);
         const size_t page = pages_.size();
         const double beside = y_;
         y_ = std::max(top_, beside - arranged.height + arranged.subReportTop);
@@ -291,14 +309,21 @@ void ReportLayout::PrintSubReport(TppSubReport &subReport, int scope, double x)
     Print(subReport, scope, std::move(rows), x + subReport.left * report_.UnitScale());
 }
 
-void ReportLayout::Put(const Section &section, int scope, double x, double height)
+ReportLayout::Placed &ReportLayout::Put(const Section &section, int scope, double x, double height)
 {
     pages_.back().push_back({&section, scope, x, y_, undecided_});
     y_ += height;
     belowHeading_ = false;
+    return pages_.back().back();
 }
 
-void ReportLayout::Place(const Section &section, int scope, double x)
+void ReportLayout::PutHeads(const Section &section, int scope, double x)
+{
+    if (section.hasHeads && std::exchange(headed_, &section) != &section)
+        Put(section, scope, x, HeadsHeight(section, scope)).shows = Placed::psHeads;
+}
+
+void ReportLayout::Place(const Section &section, int scope, double x, bool names)
 {
     double height = section.height;
     if (section.grows) {
@@ -307,16 +332,18 @@ void ReportLayout::Place(const Section &section, int scope, double x)
     }
     const auto room = [&] { return bottom_ + 1 - y_ - (headed_ == &section ? 0 : HeadsHeight(section, scope)); };
     const auto put = [&](double needed) {
-        if (section.hasHeads && std::exchange(headed_, &section) != &section) {
-            Put(section, scope, x, HeadsHeight(section, scope));
-            pages_.back().back().heads = true;
-        }
-        Put(section, scope, x, needed);
+        PutHeads(section, scope, x);
+        Placed &placed = Put(section, scope, x, needed);
+        if (names)
+            flows_.back()->row = placed;
+        return &placed;
     };
     if (height > room() && !AtTop() && !(belowHeading_ && section.grows) && top_ + HeadsHeight(section, scope) + height <= bottom_ + 1)
         NewPage();
-    if (height <= room() || height <= 0)
-        return put(height);
+    if (height <= room() || height <= 0) {
+        put(height);
+        return;
+    }
     // Longer than a page: a long note begins where we are and goes on between two of its lines.
     Enter(scope);
     const Page drawn = DrawSection(section);
@@ -332,8 +359,7 @@ void ReportLayout::Place(const Section &section, int scope, double x)
                 throw Error(TppReport::tr("The header and the footer leave no room on the page."));
             to = {limit, limit};        // a line higher than the page
         }
-        put(to.rest - from.rest);
-        pages_.back().back().piece = std::pair(from, to);
+        put(to.rest - from.rest)->piece = std::pair(from, to);
         from = to;
         if (from.rest < height)
             NewPage();
@@ -350,16 +376,24 @@ void ReportLayout::NewPage()
     y_ = margins_.top();
     bottom_ = size_.height() - margins_.bottom();
     const QList<BandAt> around = std::exchange(undecided_, {});
+    headed_ = nullptr;
     for (Flow *flow : QList(flows_)) {      // a subreport in a header adds its own for a while
-        headed_ = nullptr;
         PlaceHeadings(*flow);
         WithoutBreak([&] {
             for (const auto &[level, at] : flow->groups)
                 PrintBand(*at.band, at.scope, flow->x);
         });
+        if (!flow->groups.empty())
+            headed_ = nullptr;
+        if (const std::optional<Placed> &row = flow->row) {
+            undecided_ = row->undecided;
+            PutHeads(*row->section, row->scope, row->x);
+            Enter(row->scope);
+            Put(*row->section, row->scope, row->x, DrawNames(*row->section).size.height()).shows = Placed::psNames;
+            undecided_.clear();
+        }
     }
     undecided_ = around;
-    headed_ = nullptr;
     top_ = y_;
 }
 
@@ -552,6 +586,35 @@ Page ReportLayout::DrawHeads(const Section &section, int scope)
     return page;
 }
 
+// The first line of a row that goes on, without its long texts, and what the template wants again.
+Page ReportLayout::DrawNames(const Section &section)
+{
+    Page page;
+    double &height = page.size.rheight() = 0;
+    const double most = (size_.height() - margins_.top() - margins_.bottom()) / 8;
+    const auto draw = [&](TppComponent &part, double top) {
+        report_.ApplyFormulas(part);
+        const double needed = part.Grows() ? part.NeededHeight(part.Box().width()) : part.Size().height();
+        if (!part.visible || part.Vanishes() || needed > most)
+            return;
+        part.Draw(page, {part.Box().left(), top, part.Box().width(), needed});
+        height = std::max(height, top + needed);
+    };
+    const auto isFirst = [&](const TppComponent *part) { return qobject_cast<const TppTextual *>(part) && part->Box().top() < 10 * unitsPerPoint; };
+    for (TppComponent *part : section.parts)
+        if (isFirst(part))
+            draw(*part, 0);
+    for (TppComponent *part : section.parts)
+        if (part->reprintOnOverFlow && !isFirst(part))
+            draw(*part, height);
+    if (page.items.empty())
+        return page;
+    const TextBlock dots(QString(QChar(0x2026)), PageFont({}, 9, true), 0, false);
+    dots.Draw(page, {section.parts.first()->Box().left(), height, dots.Width(), dots.lineHeight}, Qt::AlignLeft, Qt::black);
+    height += dots.lineHeight;
+    return page;
+}
+
 Page ReportLayout::DrawSection(const Section &section, bool onlyRepeated)
 {
     for (TppComponent *part : section.parts)
@@ -574,13 +637,14 @@ Page ReportLayout::Draw(int number)
         if (!std::ranges::all_of(placed.undecided, [&](const BandAt &at) { return IsPrinted(*at.band, at.scope); }))
             continue;
         Enter(placed.scope);
-        const Page part = placed.heads ? DrawHeads(*placed.section, placed.scope) : DrawSection(*placed.section);
+        const Page part = placed.shows == Placed::psHeads ? DrawHeads(*placed.section, placed.scope)
+                          : placed.shows == Placed::psNames ? DrawNames(*placed.section) : DrawSection(*placed.section);
         if (!placed.piece) {
             page.Add(part, {placed.x, placed.y});
             continue;
         }
         page.AddSlice(part, placed.piece->first, placed.piece->second, {placed.x, placed.y});
-        if (placed.piece->first.rest > 0)
+        if (placed.piece->first.rest > 0 && !placed.section->hasHeads)
             page.Add(DrawSection(*placed.section, true), {placed.x, placed.y});
     }
     const QRectF paper = QRectF({}, size_).adjusted(-1, -1, 1, 1);

@@ -48,7 +48,7 @@ private:
         int scope;
         double x, y;
         QList<BandAt> undecided;        // bands around it that ask for the number of pages: their room is kept, and the second pass decides
-        bool heads = false;             // the captions of its columns in place of their values
+        enum { psValues, psHeads, psNames } shows = psValues;       // the captions of its columns; what tells on a further page whose row goes on
         std::optional<std::pair<Page::Break, Page::Break>> piece;       // of a section that is spread over pages
     };
     // A report or subreport that is being printed: what stands at the top and bottom of its pages.
@@ -59,6 +59,7 @@ private:
         int from = 0, to = -1, printed = 0;             // the rows of this paper, and the first that is not printed yet
         int header = -1, footer = -1;                   // their scopes on this page
         std::vector<std::pair<int, BandAt>> groups;     // the headers of those that go on, with their levels
+        std::optional<Placed> row;                      // of a list, while it is being printed
     };
     struct Arranged {
         double height = 0, subReportTop = 0;
@@ -69,8 +70,9 @@ private:
     void PrintRows(Flow &flow);
     void PrintBand(TppBand &band, int scope, double x);
     void PrintSubReport(TppSubReport &subReport, int scope, double x);
-    void Place(const Section &section, int scope, double x);
-    void Put(const Section &section, int scope, double x, double height);
+    void Place(const Section &section, int scope, double x, bool names);
+    Placed &Put(const Section &section, int scope, double x, double height);
+    void PutHeads(const Section &section, int scope, double x);
     void NewPage();
     void NewPaper(Flow &flow, int from, int to);
     void PlaceHeadings(Flow &flow);
@@ -80,11 +82,13 @@ private:
     bool AtTop() const { return y_ <= top_; }
 
     bool IsPrinted(TppBand &band, int scope);
+    bool IsListed(const TppBand &band);
     double HeightOf(TppBand &band, int scope);          // without its subreports
     const std::vector<Section> &SectionsOf(const TppBand &band);
     Arranged Arrange(const Section &section);
     double HeadsHeight(const Section &section, int scope);
     Page DrawHeads(const Section &section, int scope);
+    Page DrawNames(const Section &section);
     Page DrawSection(const Section &section, bool onlyRepeated = false);
 
     int AddScope(const Scope &scope);
