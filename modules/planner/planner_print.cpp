@@ -19,15 +19,21 @@ QList<PatientID> Living(Recordset patients, const QString &refusal)
     return living;
 }
 
-// The user chooses printout and printer for the first patient; the others follow it.
-bool PrintForEach(TZVReportManager &manager, const QList<PatientID> &patients)
+// The user chooses printout and printer for the first patient; the others follow it. When it is broken off, some have their letters already.
+bool PrintForEach(TZVReportManager &manager, const QList<PatientID> &patients, const QString &brokenOff = {})
 {
+    QStringList printed;
+    const auto tell = qScopeGuard([&] {
+        if (!brokenOff.isEmpty() && !printed.isEmpty() && printed.size() < patients.size())
+            MessageDlgDefault(brokenOff + "\r\n" + printed.join("\r\n"), mtWarning, mbOK);
+    });
     manager.SetKeepLastReport(true);
     for (const PatientID patient : patients) {
         manager.SetPatientID(patient);
         if (!manager.Execute())
             return false;
         manager.SetDirectPrint(true);
+        printed << FrameData()->LoadPerson(patient).name;
     }
     return !patients.isEmpty();
 }
@@ -138,7 +144,8 @@ bool TZVplannerData::PrintWaitingItems(const QString &reportName, const Recordse
     if (isList)
         return manager.Execute();
     if (reportName == "Waiting_Call1")
-        return PrintForEach(manager, Living(patients, tr("You can't call %1. The patient is registered as deceased.")));
+        return PrintForEach(manager, Living(patients, tr("You can't call %1. The patient is registered as deceased.")),
+                            tr("The printing was broken off, and the place is not marked as called. Destroy the letters that are printed already:"));
     QList<PatientID> ids;
     Recordset patient = patients;
     for (patient.First(); !patient.Eof(); patient.Next())

@@ -47,6 +47,7 @@ protected:
     virtual void StoredNew() {}
     virtual void SendForm(DataRowID form) = 0;
 
+    bool PrintNow();                                    // the next save gives no second paper, unless something is changed before
     void ShowPharmacy(AddressID pharmacy);
     void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
     QDate StartDate(PrescLineOrigin origin) const;
@@ -94,7 +95,7 @@ private:
     QList<FormLine *> lines_;
     QString proposedInfo_;
     SentVersion sentState_ = snNever;
-    bool isPrinted_ = false;                            // as it stands: a save that is repeated gives no second paper
+    bool isPrinted_ = false;                            // as it stands
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here
 
     // What a new form has stored already. A save that fails half-way is repeated on these rows.

@@ -3,6 +3,7 @@
 #include "controls/recordheader.h"
 #include "core/facade/prescriptions/prescsv.h"
 #include "modules/prescriptions/formeditor.h"
+#include "modules/prescriptions/printdialog.h"
 
 bool FormEditor::Save()
 {
@@ -23,7 +24,7 @@ bool FormEditor::Save()
     isReceiverChosen = false;
     if (IsSigning() && (prints || sends))
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
-    if ((prints && !(isPrinted_ = PrintForm())) || (sends && !(isReceiverChosen = ChooseReceiver())))
+    if ((prints && !PrintNow()) || (sends && !(isReceiverChosen = ChooseReceiver())))
         return false;
 
     {
@@ -34,12 +35,17 @@ bool FormEditor::Save()
             else if (storedForm_ || std::ranges::any_of(lines_, &FormLine::IsEntryNew))
                 PostDataRowNew();
         });
-        IsNew() ? StoreNew() : StoreChanged();
+        StoreAfterPrinting(isPrinted_, [this] { IsNew() ? StoreNew() : StoreChanged(); });
         if (sends)
             SendForm(IsNew() ? storedForm_ : dataRowID);
     }
     DataSaved();
     return true;
+}
+
+bool FormEditor::PrintNow()
+{
+    return isPrinted_ = PrintForm();
 }
 
 void FormEditor::DataChanged()

@@ -3,6 +3,11 @@
 #include "framework/customsettings.h"
 #include "shell/printing/reportmanager.h"
 
+void TellNotSaved()
+{
+    MessageDlgDefault(PaperFormsDialog::tr("The prescription is printed, but it has not been saved. Save it as it is, or destroy the printed forms."), mtWarning, mbOK);
+}
+
 PaperFormsDialog::PaperFormsDialog(QWidget *owner, const char *name, int help, TModuleID settings, const QList<PaperPrinter> &printers,
                                    const QList<PaperForm> &forms, QWidget *option)
     : TZVStoredPosForm(owner, name), settings_(settings), printers_(printers), forms_(forms)

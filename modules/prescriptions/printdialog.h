@@ -22,6 +22,20 @@ struct PaperForm {
     int lines, printer;                 // how many go on one form; which of the printers
 };
 
+// Paper comes first, because breaking off the printing breaks off the prescribing. When nothing is stored afterwards, the forms can be
+// dispensed all the same, and the record does not know of it.
+void TellNotSaved();
+template<class F> auto StoreAfterPrinting(bool isPrinted, F &&store)
+{
+    try {
+        return store();
+    } catch (...) {
+        if (isPrinted)
+            TellNotSaved();
+        throw;
+    }
+}
+
 // "Printer settings": asks for the printers where it has to, cuts the rows into forms and prints these one by one.
 class PaperFormsDialog : public TZVStoredPosForm {
     Q_OBJECT

@@ -1,5 +1,6 @@
 #include "modules/planner/waiting/waitingplace.h"
 #include "core/base/dates.h"
+#include "core/base/msgdialogs.h"
 #include "modules/planner/data/plannercalls.h"
 
 TZVplannerData::Exchange PlaceRequest(const TZVParty &party, const QString &place)
@@ -27,10 +28,16 @@ bool CallPlace(TZVplannerData &module, const QString &place)
     PlannerRows rows = GetWaitingItem(place);
     if (!rows || !module.PrintWaitingItems("Waiting_Call1", rows.items, rows.patients))
         return false;
-    rows = GetWaitingItem(place);       // the letters are out, whatever a colleague has changed behind the print dialog
-    rows.items.Set("Called", Today());
-    rows.items.Post();
-    SaveWaitingItem(rows);
+    try {
+        rows = GetWaitingItem(place);       // the letters are out, whatever a colleague has changed behind the print dialog
+        rows.items.Set("Called", Today());
+        rows.items.Post();
+        SaveWaitingItem(rows);
+    } catch (...) {
+        MessageDlgDefault(TZVplannerData::tr("The call letter is printed, but the place could not be marked as called. Edit the place and tick \"Called\", or destroy the letter."),
+                          mtWarning, mbOK);
+        throw;
+    }
     return true;
 }
 

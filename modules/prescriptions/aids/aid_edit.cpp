@@ -6,6 +6,7 @@
 #include "frames/rowcommand.h"
 #include "framework/customsettings.h"
 #include "modules/prescriptions/aids/aid_search.h"
+#include "modules/prescriptions/printdialog.h"
 #include "modules/prescriptions/swedish/prescription_pages.h"
 
 TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
@@ -452,7 +453,7 @@ bool TfrmAidEdit::Save()
         }
     if (!AskForOutput())
         return false;
-    const DataRowID id = Store();
+    const DataRowID id = StoreAfterPrinting(isPrinted_, [this] { return Store(); });
     IsNew() ? PostDataRowNew(id) : PostDataRowUpdated(id);
     // When sending fails the form stays unsaved, and the next Save changes this prescription.
     stored_ = {};

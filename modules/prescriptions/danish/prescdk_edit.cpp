@@ -1,6 +1,7 @@
 #include "modules/prescriptions/danish/prescdk_edit.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/uihelpers.h"
+#include "modules/prescriptions/printdialog.h"
 
 using namespace ui;
 
@@ -167,8 +168,8 @@ QList<const TZVPrescriptionDkBase *> TfrmPrescriptionDkEdit::FormLines() const
 
 void TfrmPrescriptionDkEdit::Print()
 {
-    if (Output() == outPrinter && ValidateLines() && !LinesOnForm().isEmpty())
-        PrintForm();
+    if (Output() == outPrinter && ValidateLines() && !LinesOnForm().isEmpty() && PrintNow() && HasUnsavedChanges())
+        TellNotSaved();
 }
 
 // Narcotics, dose-dispensed drugs and all others do not share a page.
@@ -190,7 +191,10 @@ bool TfrmPrescriptionDkEdit::PrintForm()
     TZVFormPrescDkPrint dialog(this, GetParty(), EditInfo->text());
     dialog.lines = rows;
     dialog.alwaysShow = cbShowPSettings->isChecked();
-    return dialog.Execute();
+    const bool printed = dialog.Execute();
+    if (printed)
+        EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says
+    return printed;
 }
 
 bool TfrmPrescriptionDkEdit::ChooseReceiver()

@@ -170,6 +170,33 @@ private slots:
         QVERIFY(printer.jobs == 2 && GetWaitingItem(karlsPlace).items.IsNull("Called"));
     }
 
+    // The record knows nothing of these letters: the user has to.
+    void aLetterThatCallsNobodyIsTold()
+    {
+        Desk desk;
+        TestPrinter printer;
+        auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        const Answers told;
+        Select(list, "patients");
+        const auto print = Printers().print;
+        Printers().print = [&](const TppPrinterSetup &setup, const std::vector<Page> &pages) {
+            if (printer.jobs)
+                throw Error("no paper");
+            print(setup, pages);
+        };
+        TestPrinter::Confirm();
+        QVERIFY(Trigger(*list, "btnCall"));
+        QVERIFY2(told.texts.value(0).contains("Destroy the letters") && told.texts[0].count("Ek, ") == 1, qPrintable(told.texts.join('|')));
+        Printers().print = print;
+
+        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON TmWItem BEGIN SELECT RAISE(ABORT, 'full'); END");
+        Select(list, "Karl");
+        TestPrinter::Confirm();
+        QVERIFY(Trigger(*list, "btnCall"));
+        QVERIFY2(told.texts.join('|').contains("could not be marked as called"), qPrintable(told.texts.join('|')));
+        QVERIFY(printer.jobs == 2 && GetWaitingItem(karlsPlace).items.IsNull("Called"));
+    }
+
     void theListIsPrintedUnlessPlacesAreTicked()
     {
         Desk desk;

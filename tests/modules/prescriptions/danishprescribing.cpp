@@ -287,7 +287,7 @@ private slots:
     {
         Laege desk;
         TestPrinter printer;
-        QWidget &form = *desk.New("Printer");
+        TfrmPrescriptionDkEdit &form = *desk.New("Printer");
         QVERIFY(PrescribeDk(form, "dol") && InLine(form, "cmbDosage", QString("2 tabletter ved smerter. ").repeated(8) + "Slut") && TypeQuantity(form, 1, "2"));
         QVERIFY(PrescribeDk(form, "mor") && Type(form, "EditInfo", "Haster"));
         QVERIFY(Trigger(form, "btnFree") && InLine(form, "edtName", "Salve") && InLine(form, "edtQuantity", "1 tube"));
@@ -298,9 +298,16 @@ private slots:
         AnswerDialog([&](QWidget &d) { keepsPrinter = d.findChild<QCheckBox *>("cbxSaveOpt")->isChecked(), Trigger(d, "btnCancel"); });
         QVERIFY(Trigger(form, "btnSave") && !keepsPrinter);
         QVERIFY(desk.Count("PrescDk") == 5 && !printer.jobs);
-        AnswerDialog([](QWidget &d) { Trigger(d, "cbxWantCopy"), TestPrinter::Confirm(), Trigger(d, "btnOk"); });
+        // "Print" stores nothing, and the save that follows gives no second paper. The record says what the paper says.
+        AnswerDialog([](QWidget &d) { Trigger(d, "cbxWantCopy"), Type(d, "EditInfo", "Haster meget"), TestPrinter::Confirm(), Trigger(d, "btnOk"); });
+        {
+            const Answers told;
+            form.Print();
+            QVERIFY(told.texts.size() == 1 && told.texts[0].contains("destroy the printed forms") && desk.Count("PrescDk") == 5);
+        }
         QVERIFY(Trigger(form, "btnSave"));
         QVERIFY(printer.jobs == 1 && printer.pages == 2);
+        QCOMPARE(desk.Set()[0].Text("PrescribersComment"), "Haster meget");
         QVERIFY2(printer.words.contains(QRegularExpression("Wants copy Yes.*Morprov.*(- ){20}.*9000012.*Haster.*Dolprov.*Slut.*20 stk. x 2.*Salve.*1 tube.*900003")),
                  qPrintable(printer.words));
         QCOMPARE(Joined(desk.Set()[1], "Name") + ' ' + Joined(desk.Set()[2], "ArticleNo"), "Dolprov|Morprov|Salve 501201|501202|512301|3");

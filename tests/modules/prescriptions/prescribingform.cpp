@@ -526,9 +526,13 @@ private slots:
         // The casebook asks for day and prescriber at the first record.
         desk.active->GetParty()->SetUseTime(true);
         desk.active->events.chooseDate = [&] { desk.active->GetParty()->workFor = desk.session.GetUser(UserDataID(100014)); };
-        // The paper is out when the server refuses: the second attempt gives no other.
+        // The paper is out when the server refuses: the user is told, and the second attempt gives no other.
         desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON PrescSVForm BEGIN SELECT RAISE(ABORT, 'full'); END");
-        QVERIFY(ErrorOf([&] { form.Save(); }) != -1);
+        {
+            const Answers told;
+            QVERIFY(ErrorOf([&] { form.Save(); }) != -1);
+            QVERIFY2(told.texts.size() == 1 && told.texts[0].contains("destroy the printed forms"), qPrintable(told.texts.join('|')));
+        }
         desk.clinic.Run("DROP TRIGGER full");
         QVERIFY(form.Save());
         QCOMPARE(printer.jobs, 3);
