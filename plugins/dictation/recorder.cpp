@@ -170,10 +170,12 @@ public:
             TakeSamples();
         place_ = Heard();
         device_ = nullptr;
+        if (source_)
+            source_->stop();        // or samples that it still announces would end the whole client
         if (sink_)
             sink_->reset();
-        source_.reset();
-        sink_.reset();
+        DeleteLater(source_);
+        DeleteLater(sink_);
         ticks_.stop();
         Show();
         return 0;
@@ -182,6 +184,13 @@ public:
 private:
     // The loudspeaker has been given more than it has played.
     qint64 Heard() const { return sink_ ? std::min(place_, from_ + wave_.Bytes(int(playing_.elapsed()))) : place_; }
+
+    // Their destructors handle waiting events: a second click on "Save" would be obeyed in the midst of the first.
+    template<class Sound> static void DeleteLater(std::unique_ptr<Sound> &sound)
+    {
+        if (sound)
+            sound.release()->deleteLater();
+    }
 
     bool Begin(QIODevice *device, const QString &missing)
     {
