@@ -115,6 +115,7 @@ void ListFrame::ChangeRows(const std::function<void()> &change)
     auto refused = qScopeGuard([this] { ReloadSoon(); });
     change();
     refused.dismiss();
+    TreeList->UncheckAll();
     Refresh();
 }
 

@@ -46,7 +46,8 @@ protected:
     // Asks about the selected row or, with their number for "%s", about the ticked ones.
     bool Confirm(const QString &selected, const QString &ticked, TMsgDlgButtons buttons = mbOK | mbCancel) const;
     bool ConfirmDelete() const;
-    void ChangeRows(const std::function<void()> &change);       // the list then shows what was done, also before a refusal
+    // The list then shows what was done, also before a refusal. Its ticks go, or the next command would take the same rows again.
+    void ChangeRows(const std::function<void()> &change);
     // The cards follow the first without a print dialog, until one is not printed. Without any the list is printed.
     static void PrintCards(int count, const std::function<bool(int card, bool direct)> &card, const std::function<void()> &list);
     void OpenCaseBook(PatientID patient);       // the user is asked which

@@ -31,6 +31,18 @@ private:
 };
 }
 
+bool FocusNextField(QWidget *window, bool next)
+{
+    const auto after = [next](const QWidget *field) { return next ? field->nextInFocusChain() : field->previousInFocusChain(); };
+    QWidget *const now = window->focusWidget() ? window->focusWidget() : window;
+    for (QWidget *field = after(now); field != now; field = after(field))
+        if (field->focusPolicy() & Qt::TabFocus && !field->focusProxy() && field->isVisibleTo(window) && field->isEnabled()) {
+            field->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+            return true;
+        }
+    return false;
+}
+
 TZVStoredPosForm::TZVStoredPosForm(QWidget *owner, const QString &name) : QDialog(owner ? owner : QApplication::activeWindow())
 {
     setObjectName(name);

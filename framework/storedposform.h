@@ -1,6 +1,9 @@
 #pragma once
 #include "core/base/msgdialogs.h"
 
+// Tab in a window. Qt takes a frame that hands its focus to one of its fields for that field, and would never come to those above it.
+bool FocusNextField(QWidget *window, bool next);
+
 // What a dialog says of its buttons, where they are not the usual ones.
 struct DialogButtons {
     std::function<bool()> onOK;             // checks and stores; when it answers false or throws, the dialog stays open
@@ -36,6 +39,7 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool next) override { return FocusNextField(this, next); }
 
 private:
     QPushButton *ok_ = nullptr, *cancel_ = nullptr, *help_ = nullptr;

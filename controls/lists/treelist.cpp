@@ -587,6 +587,12 @@ std::vector<TZVTreeListRow *> TZVCustomTreeList::GetCheckedRows() const
     return rows;
 }
 
+void TZVCustomTreeList::UncheckAll()
+{
+    for (TZVTreeListRow *const row : GetCheckedRows())
+        row->SetChecked(false);
+}
+
 void TZVCustomTreeList::ExpandRows()
 {
     if (updates_)

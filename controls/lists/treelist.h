@@ -287,6 +287,7 @@ public:
     bool HasRecords() const;                            // rows that are no headings
     int GetCheckedCount() const;
     std::vector<TZVTreeListRow *> GetCheckedRows() const;
+    void UncheckAll();
     void ExpandRows();
     void FullExpand();
     void FullExpand(TZVTreeListRow *row);

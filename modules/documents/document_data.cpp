@@ -53,9 +53,9 @@ void TZVDocumentData::SignRow(DataRowID id, int version)
     Ask(&IDocument::SignDocument, id, version);
 }
 
-void TZVDocumentData::DeleteRow(DataRowID id)
+void TZVDocumentData::DeleteRow(DataRowID id, int version)
 {
-    DocumentRows rows = Ask(&IDocument::GetDocumentInfo, id);
+    DocumentRows rows = RowsOf(GetRow(id, version));
     DeleteAllRecords(rows.document);
     Ask(&IDocument::SaveDocument, rows.document, rows.attachments, rows.address, rows.person);
 }

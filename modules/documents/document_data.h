@@ -31,7 +31,7 @@ public:
     RecordRows GetRows() override;
     RecordRows GetRow(DataRowID id, int version = -1) override;
     void SignRow(DataRowID id, int version) override;
-    void DeleteRow(DataRowID id) override;
+    void DeleteRow(DataRowID id, int version) override;
 
     void OpenNewLinkedDocument(DataRowID parent, int docType, const QString &values);
     void ChooseLinkedDocument(QWidget *owner, DataRowID parent, const QString &parentCaption);      // "Linked document..."

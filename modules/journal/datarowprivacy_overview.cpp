@@ -141,8 +141,7 @@ void TfrmDataRowPrivacyOverView::SetPrivate(bool isPrivate)
         return;
     const TZVFrameData &session = *GetParty()->GetFrameData();
     CoJournal::CreateRemote(session.host)->SetPrivate(session.ticket, ids, isPrivate);
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        row->SetChecked(false);
+    TreeList->UncheckAll();
     journal_.Reload();          // what tells of a record's discontinuation was marked with it
 }
 

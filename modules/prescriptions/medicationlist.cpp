@@ -99,8 +99,7 @@ void MedicationOverview::NewForm()
     Module().CopyList.clear();
     for (const Row *const row : Rows->Chosen())
         Module().CopyList << TPrescCopyRec{row->id, row->sortOrder, row->kind};
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        row->SetChecked(false);
+    TreeList->UncheckAll();
     if (!Module().CopyList.isEmpty())
         OpenFrame(mcNew, vsNew, DataRowID(-1), "NewFormCopy");
 }

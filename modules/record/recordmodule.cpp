@@ -136,9 +136,9 @@ void RecordModuleBase::SignRow(DataRowID id, int version)
     facade_.SignDataRow(id, version);
 }
 
-void RecordModuleBase::DeleteRow(DataRowID id)
+void RecordModuleBase::DeleteRow(DataRowID id, int version)
 {
-    RecordRows record = GetRow(id);
+    RecordRows record = GetRow(id, version);
     DeleteAllRecords(record);
     SaveRows(record);
 }

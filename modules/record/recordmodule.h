@@ -53,7 +53,9 @@ public:
     virtual RecordRows GetRow(DataRowID id, int version = -1);              // -1: the newest version
     virtual DataRowID SaveRows(const RecordRows &rows);     // new, changed and deleted ones; the answer is the first of them
     virtual void SignRow(DataRowID id, int version);
-    virtual void DeleteRow(DataRowID id);                   // saves what GetRow gives, with its rows deleted
+    // Saves what GetRow gives, with its rows deleted. The server refuses a version that is no longer the newest: a list deletes the one
+    // that it shows.
+    virtual void DeleteRow(DataRowID id, int version = -1);
     virtual void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate);
 
     // What the server answers about the party's patient in its casebook: OfPatient(&IWarning::GetLatestWarnings, limit)

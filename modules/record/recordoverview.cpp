@@ -130,8 +130,7 @@ void RecordOverviewBase::Repeat()
     const auto forget = qScopeGuard([&list = Module().RepeatList] { list.clear(); });      // an editor that does not open takes nothing
     for (const DataRow &row : ChosenRows())
         Module().RepeatList << row.id;
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        row->SetChecked(false);
+    TreeList->UncheckAll();
     if (!Module().RepeatList.isEmpty())
         OpenFrame(mcNew, vsNew);
 }
@@ -141,14 +140,14 @@ void RecordOverviewBase::Sign()
     QList<DataRow> rows = ChosenRows();
     if (const DataRow *const row = CurrentRow(); !signsTicked)
         rows = row ? QList{*row} : QList<DataRow>();
-    // Those before a refusal are signed, and the list shows it.
-    const auto refresh = qScopeGuard([this] { ReloadSoon(); });
-    for (const DataRow &row : rows) {
-        Module().SignRow(row.id, row.version);
-        PostDataRowSigned(row.id);
-        if (row.cancelRow)
-            PostDataRowSigned(row.cancelRow);
-    }
+    ChangeRows([&] {
+        for (const DataRow &row : rows) {
+            Module().SignRow(row.id, row.version);
+            PostDataRowSigned(row.id);
+            if (row.cancelRow)
+                PostDataRowSigned(row.cancelRow);
+        }
+    });
 }
 
 void RecordOverviewBase::Delete()
@@ -156,23 +155,21 @@ void RecordOverviewBase::Delete()
     const QList<DataRow> rows = ChosenRows();
     if (rows.isEmpty() || !ConfirmDelete())
         return;
-    const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });       // those before a refusal are gone
-    for (const DataRow &row : rows) {
-        // The list may be older than what a colleague has written into the record since.
-        if (const RecordRows newest = Module().GetRow(row.id); newest.Int("Version") != row.version && !newest.Bool("Deleted"))
-            throw ServerError(erDeleteNotLastVersion);
-        try {
-            Module().DeleteRow(row.id);
-        } catch (const FacadeError &error) {
-            if (error.Number() != erHasLinkedDocuments)
-                throw;
-            MessageDlgDefault(tr("Cannot delete documentet ,\r\nthere are linked documents."), mtError, mbOK);
-            continue;
+    ChangeRows([&] {
+        for (const DataRow &row : rows) {
+            try {
+                Module().DeleteRow(row.id, row.version);
+            } catch (const FacadeError &error) {
+                if (error.Number() != erHasLinkedDocuments)
+                    throw;
+                MessageDlgDefault(tr("Cannot delete documentet ,\r\nthere are linked documents."), mtError, mbOK);
+                continue;
+            }
+            PostDataRowDeleted(row.id);
+            if (row.cancelRow)
+                PostDataRowDeleted(row.cancelRow);
         }
-        PostDataRowDeleted(row.id);
-        if (row.cancelRow)
-            PostDataRowDeleted(row.cancelRow);
-    }
+    });
 }
 
 void RecordOverviewBase::Discontinue()

@@ -202,7 +202,7 @@ private:
         QHash<QString, QStringList> providers;
         for (Recordset one = store.Read(QString("SELECT r.CaseId, d.Name") + withProviders + cases.where + " ORDER BY d.Name", cases.values); !one.Eof(); one.Next())
             providers[one.Text(0)] << one.Text(1);
-        Recordset listed = Alphabetical(store.Read("SELECT r.CaseId, r.Name, r.Type, r.Status, r.StartDate, r.EndDate, r.Comment, r.JournalTypeID, r.PatientID, "
+        Recordset listed = Alphabetical(store.Read("SELECT r.CaseId, r.Version, r.Name, r.Type, r.Status, r.StartDate, r.EndDate, r.Comment, r.JournalTypeID, r.PatientID, "
                                                    "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, '' AS Careliable:memo FROM CasePlan r "
                                                    "JOIN Patient p ON p.PatientID = r.PatientID" + cases.where + " ORDER BY r.PatientID, r.StartDate, r.CaseId",
                                                    cases.values), "PatientName");

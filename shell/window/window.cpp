@@ -63,19 +63,6 @@ void TfrmMain::showEvent(QShowEvent *e)
         guarded(this, [this] { containers->FocusActiveContainer(); });
 }
 
-// Qt takes a frame that hands its focus to one of its fields for that field, and Tab would never come to those above it.
-bool TfrmMain::focusNextPrevChild(bool next)
-{
-    const auto after = [next](const QWidget *field) { return next ? field->nextInFocusChain() : field->previousInFocusChain(); };
-    QWidget *const now = focusWidget() ? focusWidget() : this;
-    for (QWidget *field = after(now); field != now; field = after(field))
-        if (field->focusPolicy() & Qt::TabFocus && !field->focusProxy() && field->isVisibleTo(this) && field->isEnabled()) {
-            field->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-            return true;
-        }
-    return false;
-}
-
 // An event that is refused first keeps the window open whatever fails on the way.
 void TfrmMain::closeEvent(QCloseEvent *e)
 {

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/session/framedata.h"
 #include "core/session/userrights.h"
+#include "framework/storedposform.h"
 #include "shell/window/form.h"
 
 class CasebookOpener;
@@ -73,7 +74,7 @@ public:
     const std::unique_ptr<DebugViews> debugViews;
 
 protected:
-    bool focusNextPrevChild(bool next) override;
+    bool focusNextPrevChild(bool next) override { return FocusNextField(this, next); }
     void showEvent(QShowEvent *e) override;
     void closeEvent(QCloseEvent *e) override;
 

@@ -67,7 +67,8 @@ private slots:
         });
         QVERIFY(Trigger(list, "btnSend"));
         QCOMPARE(Queued(list), QStringList("1104"));
-        QCOMPARE(list.TreeList->GetCheckedCount(), 1);
+        QCOMPARE(list.TreeList->GetCheckedCount(), 0);
+        TickAll(list);
         auto settings = TZVPrescriptionSettings::Load();
         settings.prescriberType = "LAK";
         settings.accountType = atPlusGiro;

@@ -266,15 +266,13 @@ void TZVCaseData::PrintPatientCases() const
     PrintCases("Case_List1", listed);
 }
 
-void TZVCaseData::DeleteCases(const QStringList &caseIds, ModuleListener &from)
+void TZVCaseData::DeleteCase(const QString &caseId, int version, ModuleListener &from)
 {
-    for (const QString &id : caseIds) {
-        CaseRows rows = Ask(&ICasePlan::GetCase, id);
-        rows[cpCase].Set("Deleted", true);
-        rows[cpCase].Post();
-        Ask(&ICasePlan::SaveCase, rows);
-        from.PostDataRowDeleted({});
-    }
+    CaseRows rows = Ask(&ICasePlan::GetCaseVersion, caseId, version);
+    rows[cpCase].Set("Deleted", true);
+    rows[cpCase].Post();
+    Ask(&ICasePlan::SaveCase, rows);
+    from.PostDataRowDeleted({});
 }
 
 QWidget *TZVCaseData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)

@@ -79,7 +79,7 @@ public:
     bool PrintCard(const QString &caseId, bool direct) const;
     void PrintUnitCases() const;
     void PrintPatientCases() const;
-    static void DeleteCases(const QStringList &caseIds, ModuleListener &from);
+    static void DeleteCase(const QString &caseId, int version, ModuleListener &from);       // the one that was shown, unless somebody has changed it
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     QList<QAction *> GetActionManager(int) override { return {act0FNewCase, act0FViewCase, act4CSendTo_Case}; }

@@ -66,10 +66,8 @@ std::vector<ListedCase> TfrmCaseMyWorkOverView::Load()
 
 void TfrmCaseMyWorkOverView::DeleteRows(const std::vector<ListedCase> &rows)
 {
-    QStringList ids;
     for (const ListedCase &row : rows)
-        ids << row.id;
-    TZVCaseData::DeleteCases(ids, *this);
+        TZVCaseData::DeleteCase(row.id, row.version, *this);
 }
 
 void TfrmCaseMyWorkOverView::OpenItsCaseBook(const ListedCase &row)

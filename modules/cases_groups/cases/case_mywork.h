@@ -4,7 +4,7 @@
 
 struct ListedCase {
     QString id, name, comment, patientName, codeNumber, codeNumberType, careliable;
-    int status = caseActive;
+    int version = 0, status = caseActive;
     TermID type;
     DateTime startDate, endDate, birthDate;
     PatientID patientID;
@@ -13,7 +13,7 @@ struct ListedCase {
     static constexpr auto Fields()
     {
         using C = ListedCase;
-        return std::tuple{Field{"CaseId", &C::id}, Field{"Name", &C::name}, Field{"Type", &C::type}, Field{"Status", &C::status},
+        return std::tuple{Field{"CaseId", &C::id}, Field{"Version", &C::version}, Field{"Name", &C::name}, Field{"Type", &C::type}, Field{"Status", &C::status},
                           Field{"StartDate", &C::startDate}, Field{"EndDate", &C::endDate}, Field{"Comment", &C::comment},
                           Field{"JournalTypeID", &C::caseBookID}, Field{"PatientID", &C::patientID}, Field{"PatientName", &C::patientName},
                           Field{"CodeNumber", &C::codeNumber}, Field{"CodeNumberType", &C::codeNumberType}, Field{"BirthDate", &C::birthDate},

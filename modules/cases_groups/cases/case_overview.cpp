@@ -230,11 +230,8 @@ void TfrmCaseOverView::Delete()
     if (shown.isEmpty() || !ConfirmDelete())
         return;
     ChangeRows([&] {
-        // What a colleague has planned since the list was read is not deleted unseen.
         for (const auto &[id, version] : shown.asKeyValueRange())
-            if (const CaseRows newest = Ask(&ICasePlan::GetCase, id); newest[cpCase].Int("Version") != version && !newest[cpCase].Bool("Deleted"))
-                throw ServerError(erDeleteNotLastVersion);
-        TZVCaseData::DeleteCases(shown.keys(), *this);
+            TZVCaseData::DeleteCase(id, version, *this);
     });
 }
 

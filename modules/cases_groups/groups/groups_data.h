@@ -9,7 +9,7 @@ class TZVTreeListRow;
 
 // Patients who are treated together, and who treats them.
 struct TreatmentGroup {
-    int id = 0;
+    int id = 0, version = 0;
     QString name, comment;
     DateTime startDate, endDate;
     TermID category, contactType;
@@ -23,7 +23,7 @@ struct TreatmentGroup {
         using G = TreatmentGroup;
         return std::tuple{Field{"GrGroupId", &G::id}, Field{"Name", &G::name}, Field{"StartDate", &G::startDate}, Field{"EndDate", &G::endDate},
                           Field{"CategoryId", &G::category}, Field{"JournalTypeId", &G::caseBookID}, Field{"ContactTypeId", &G::contactType},
-                          Field{"Comment", &G::comment}, Field{"Deleted", &G::deleted}};
+                          Field{"Comment", &G::comment}, Field{"Deleted", &G::deleted}, Field{"RowVersion", &G::version}};
     }
 };
 

@@ -4,6 +4,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
+#include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "framework/macrocommand.h"
 
@@ -123,6 +124,8 @@ std::vector<TreatmentGroup> TfrmGroupsOverView::Take(const GroupRows &groups)
     Recordset sorted = groups[0];
     sorted.SetSort(sorts[order_->checkedId()]);
     std::vector<TreatmentGroup> taken = FromRows<TreatmentGroup>(sorted);
+    for (const TreatmentGroup &group : taken)
+        versions_[group.id] = group.version;
     for (Recordset member : {groups[1], groups[2]})
         for (const int field = member.Field(u"GrGroupId"); !member.Eof(); member.Next())
             if (!readWith_.contains(member.Int(field)))
@@ -205,7 +208,7 @@ void TfrmGroupsOverView::LoadAppointments(TZVTreeListRow *row, Line line)
 {
     for (Recordset meeting = Ask(&IGroup::GetGroupAppointments, line.group); !meeting.Eof(); meeting.Next()) {
         TZVTreeListRow *const child = row->AddChild();
-        child->SetObject(Line{Line::Meeting, line.group, meeting.Int("GrAppointmentId")});
+        child->SetObject(Line{.kind = Line::Meeting, .group = line.group, .meeting = meeting.Int("GrAppointmentId"), .start = meeting.Date("AppStart")});
         child->GetCell(colName)->SetText(TZVGroupsData::TimeText(meeting.Date("AppStart"), DiffMinutes(meeting.Date("AppStop"), meeting.Date("AppStart"))));
         child->GetCell(colComment)->SetText(meeting.Text("Description"));
         child->SetHasChildren(true);
@@ -277,6 +280,8 @@ bool TfrmGroupsOverView::DeleteAppointment(const Line &line)
     const GroupMeeting meeting = GroupMeeting::Read(line.meeting);
     if (!meeting.id)
         return true;                    // a colleague has done it
+    if (DiffMinutes(meeting.start, line.start))
+        throw ServerError(erDeleteNotLastVersion);          // or has moved it
     const auto shared = [](const QString &beginning, const QString &names) {
         return QStringList{beginning, '"' + names + "\".", tr("The appointment will be deleted for all group/groups."), tr("Do you wish to continue ?")}.join("\r\n");
     };
@@ -297,6 +302,7 @@ bool TfrmGroupsOverView::DeleteGroup(int group)
     GroupRows rows = Ask(&IGroup::GetGroup, group);
     if (rows[0].Bool("Deleted"))
         return true;
+    rows[0].Set("RowVersion", versions_.value(group));      // the one that is shown, unless somebody has changed it
     rows[0].Set("Deleted", true);
     rows[0].Post();
     Ask(&IGroup::SaveGroup, rows);

@@ -25,6 +25,7 @@ private:
         int group = 0, meeting = 0;
         CaseBookID caseBook;
         PatientID patient;                      // of a member
+        DateTime start;                         // of a meeting
 
         bool IsRecord() const { return group && kind != Appoints; }
     };
@@ -48,4 +49,5 @@ private:
     QButtonGroup *const order_;
     Recordset resources_;
     QHash<int, GroupRows> readWith_;            // for each group, the rows that hold its members
+    QHash<int, int> versions_;                  // of the groups that are shown
 };

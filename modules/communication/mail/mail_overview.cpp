@@ -165,8 +165,7 @@ void TfrmMailOverView::btnCopyToFolderClick()
     if (dialog.ShowModal() != mrOk)
         return;
     Module().MoveToFolder(dialog.GetSelectedFolderID(), ids);
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        row->SetChecked(false);         // or the next button would take them as well
+    TreeList->UncheckAll();             // or the next button would take them as well
     Reload();
 }
 

@@ -92,14 +92,6 @@ void LabWatchList::ShowFiltered(std::vector<Row> rows, bool onlyPathological)
     Rows->Load(std::move(rows));
 }
 
-// The signed rows may move out of sight, and their ticks would decide what the next button works on.
-void LabWatchList::Sign()
-{
-    RecordOverview::Sign();
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        row->SetChecked(false);
-}
-
 // Without a kind of frame it is the casebook alone.
 void LabWatchList::OpenRow(TModuleClass kind, const QString &parameters)
 {

@@ -46,7 +46,6 @@ protected:
 
     bool IsInCaseBook(const DataRow &) const override { return true; }          // "My work" has none of its own
     void View() override { OpenRow(mcView); }
-    void Sign() override;
     virtual void EditRow() = 0;
 
 private:

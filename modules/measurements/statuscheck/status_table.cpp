@@ -3,7 +3,6 @@
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
-#include "core/facade/errors.h"
 #include "core/facade/statuscheck.h"
 
 namespace {
@@ -37,9 +36,7 @@ TfrmStatusTable::TfrmStatusTable(QWidget *parent)
         if (MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
             return;
         const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });
-        if (Module().GetRow(id).Int("Version") != version)          // a colleague has written into it since
-            throw ServerError(erDeleteNotLastVersion);
-        Module().DeleteRow(id);
+        Module().DeleteRow(id, version);
         PostDataRowDeleted(id);
     }));
     OfferSettings();

@@ -270,8 +270,7 @@ void TfrmEconomyDkBills::ChangeBills(const std::function<void()> &change)
     const auto tell = qScopeGuard([this] { PostPrivateUpdate(dpBills); });
     UnlessOvertaken([&] {
         change();
-        for (TZVTreeListRow *const row : TreeList->GetCheckedRows())        // or the next button would take them as well
-            row->SetChecked(false);
+        TreeList->UncheckAll();         // or the next button would take them as well
     });
 }
 

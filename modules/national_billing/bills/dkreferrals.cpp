@@ -60,7 +60,7 @@ void TfrmEconomyDkMyWorkReferrals::DeleteRows(const std::vector<DkReferral> &row
     for (const DkReferral &row : rows)
         ids << row.id;
     if (!TEconomyDk::DeleteReferrals(ids))
-        return void(MessageDlgDefault(tr("Can not delete referral because it is referenced by one or more bills"), mtError, mbOK));
+        throw Error(tr("Can not delete referral because it is referenced by one or more bills"));
     for (const int id : ids)
         PostDataRowDeleted(DataRowID(id));
 }

@@ -54,9 +54,9 @@ void ChangeLinked(const QString &link, const Change &change)
     SaveAppointment({linked, first.patients, first.links});
 }
 
-void ChangeWaitingItem(const QString &id, const Change &change)
+void ChangeWaitingItem(const QString &id, const Change &change, int version = -1)
 {
-    if (const PlannerRows rows = GetWaitingItem(id)) {
+    if (const PlannerRows rows = GetWaitingItem(id, version)) {
         ChangeAll(rows.items, change);
         SaveWaitingItem(rows);
     }
@@ -126,7 +126,7 @@ void SetLinkedAppointmentsArrived(const QString &link, bool arrived) { ChangeLin
 
 PlannerRows NewWaitingItem() { return Rows(Ask(&ITmWaitList::NewWaitingItem)); }
 QString SaveWaitingItem(const PlannerRows &rows) { return Ask(&ITmWaitList::SaveWaitingItem, rows.items, rows.patients, rows.links); }
-void DeleteWaitingItem(const QString &id) { ChangeWaitingItem(id, Deleting); }
+void DeleteWaitingItem(const QString &id, int version) { ChangeWaitingItem(id, Deleting, version); }
 
 PlannerRows GetWaitingItem(const QString &id, int version)
 {

@@ -39,5 +39,5 @@ void SetLinkedAppointmentsArrived(const QString &link, bool arrived);
 PlannerRows NewWaitingItem();
 PlannerRows GetWaitingItem(const QString &id, int version = -1);
 QString SaveWaitingItem(const PlannerRows &rows);
-void DeleteWaitingItem(const QString &id);
+void DeleteWaitingItem(const QString &id, int version);         // the one that was shown, unless somebody has changed it
 void BookWaitingItem(const QString &id, const QString &item, const QString &link);

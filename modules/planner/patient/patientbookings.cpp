@@ -195,8 +195,8 @@ void TPlannerPatientOverViewFrame::LoadWaitItems(std::vector<TItemInfo> &items, 
                 texts << tr("Book before") + ' ' + DateToDisplayString(false, place.Date("BookBefore"));
             if (group != Previous && !place.IsNull("Called"))
                 texts << tr("Called");
-            items.push_back({.id = place.Text("TmWItemID"), .isWaiting = true, .group = group, .when = place.Text("TmWaitListName"),
-                             .description = Joined(texts), .who = category, .reason = JoinReason(place.Text("Why"), place.Text("Todo")),
+            items.push_back({.id = place.Text("TmWItemID"), .version = place.Int("TmWItemVersion"), .isWaiting = true, .group = group,
+                             .when = place.Text("TmWaitListName"), .description = Joined(texts), .who = category, .reason = JoinReason(place.Text("Why"), place.Text("Todo")),
                              .hasLinks = place.Int("DataRowCount") > 0, .image = PriorityImage(place.Text("Priority"))});
         }
     }
@@ -237,7 +237,7 @@ void TPlannerPatientOverViewFrame::DeleteItems()
     const auto reload = qScopeGuard([this] { guarded(this, [this] { LoadData(); }); });     // also what went before a refusal
     for (const TItemInfo &item : chosen)
         if (item.isWaiting)
-            DeleteWaitingItem(item.id);
+            DeleteWaitingItem(item.id, item.version);
         else if (item.listed.StandsAsListed())
             TZVplannerData::DeleteAppointment(item.id);
 }

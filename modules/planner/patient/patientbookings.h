@@ -15,6 +15,7 @@ public:
     enum Group { Current, Previous, Deleted };
     struct TItemInfo {
         QString id;                     // empty: nothing is selected
+        int version = 0;                // of a waiting place
         bool isWaiting = false, cancelled = false;
         Group group = Current;
         QString when, description, who, reason;

@@ -277,19 +277,9 @@ void TfrmplannerReception::Open(const ReceptionRow &)
     Tool(action == dcEdit ? "btnEdit" : action == dcOpenCaseBook ? "btnOpenCaseBook" : action == dcSendToModule ? "btnMacroRun" : "btnView")->trigger();
 }
 
-// What was done with the ticked ones is done: the next command is for the patient whom the user selects.
-void TfrmplannerReception::ChangeOnce(const std::function<void()> &change)
-{
-    ChangeRows([&] {
-        change();
-        for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
-            row->SetChecked(false);
-    });
-}
-
 void TfrmplannerReception::ToggleArrived(const std::vector<ReceptionRow> &rows)
 {
-    ChangeOnce([&] {
+    ChangeRows([&] {
         for (const ReceptionRow &row : rows)
             if (!row.StandsAsListed())
                 continue;
@@ -311,7 +301,7 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
         reason = uncancel;
     if (!reason)
         return;
-    ChangeOnce([&] {
+    ChangeRows([&] {
         for (const ReceptionRow &row : rows)
             if (row.StandsAsListed())
                 SetCancelType(row.id, *reason);

@@ -51,7 +51,6 @@ private:
     void FillUnitList();
     void FillUserList();
     void FillTimeTypeList();
-    void ChangeOnce(const std::function<void()> &change);
     void ToggleArrived(const std::vector<ReceptionRow> &rows);
     void Cancel(const ReceptionRow &selected);
     void OpenPatient(const ReceptionRow &row);

@@ -271,7 +271,7 @@ void TfrmplannerWaitingList::DeleteRows(const std::vector<ListedPlace> &places)
 {
     constexpr DataRowID noDataRow(-12);
     for (const ListedPlace &place : places)
-        DeleteWaitingItem(place.id);
+        DeleteWaitingItem(place.id, place.version);
     PostDataRowDeleted(noDataRow);
 }
 

@@ -10,13 +10,13 @@ struct ListedPlace {
     QString id, description, priority;
     TermID category;
     DateTime waitedSince, bookFrom, bookBefore, called;
-    int patientCount = 0, dataRowCount = 0;
+    int version = 0, patientCount = 0, dataRowCount = 0;
     int descriptionRank = 0;            // its place in the alphabet, worked out once for all sorting
 
     static constexpr auto Fields()
     {
         using P = ListedPlace;
-        return std::tuple{Field{"TmWItemID", &P::id}, Field{"Description", &P::description}, Field{"Priority", &P::priority},
+        return std::tuple{Field{"TmWItemID", &P::id}, Field{"TmWItemVersion", &P::version}, Field{"Description", &P::description}, Field{"Priority", &P::priority},
                           Field{"CategoryID", &P::category}, Field{"WaitedSince", &P::waitedSince}, Field{"BookFrom", &P::bookFrom},
                           Field{"BookBefore", &P::bookBefore}, Field{"Called", &P::called}, Field{"PatientCount", &P::patientCount},
                           Field{"DataRowCount", &P::dataRowCount}};

@@ -112,8 +112,7 @@ void TfrmPrescOverView::Renew()
     Module().RenewList.clear();
     for (const DataRow &row : ChosenRows())
         Module().RenewList << row.id;
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        row->SetChecked(false);
+    TreeList->UncheckAll();
     OpenFrame(mcNew, vsNew, DataRowID(-1), "Renew");
 }
 

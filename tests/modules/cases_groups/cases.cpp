@@ -224,6 +224,13 @@ private slots:
         QCOMPARE(TreeLines(overview->TreeList), (QStringList{"Active", "Pending", "Ended"}));
         desk.GoTo(myWork);
         QTRY_VERIFY(!Pick(unit->TreeList, "Knäbesvär"));
+
+        const QString axel = desk.clinic.Value("SELECT CaseId FROM CasePlan WHERE Name = 'Axel'").toString();
+        Ask(&ICasePlan::SaveCase, Ask(&ICasePlan::GetCase, axel));          // a colleague
+        Answers overtaken{mrOk, mrOk};
+        QVERIFY(Pick(unit->TreeList, "Axel") && Trigger(*unit, "btnDelete"));
+        QVERIFY(overtaken.texts.value(1).startsWith("Somebody else"));
+        QVERIFY(Pick(unit->TreeList, "Axel"));
     }
 
     void aFormerVersionIsShownAndPrinted()

@@ -4,6 +4,7 @@
 #include "core/base/dates.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
+#include "framework/errors.h"
 #include "frames/patientcards.h"
 #include "modules/cases_groups/groups/groups_appedit.h"
 #include "modules/cases_groups/groups/groups_edit.h"
@@ -316,6 +317,29 @@ private slots:
         QCOMPARE(answers.texts.mid(0, 2), (QStringList{"Do you want to delete selected group?", "Please remove all appointments first."}));
         QVERIFY(answers.texts[2].startsWith("This appointment was created by:\r\n\"Smärtskola\"."));
         QVERIFY(GroupMeeting::Read(2).id && Trigger(*overview, "btnDelete") && !GroupMeeting::Read(2).id);
+    }
+
+    void whatAColleagueHasChangedIsNotDeletedUnseen()
+    {
+        MyWork desk;
+        GroupRows group = Ask(&IGroup::NewGroup);
+        group[0].Append();
+        group[0].Set("Name", "Promenad");
+        group[0].Set("UnitId", FrameData()->unitID);
+        group[0].Set("StartDate", June(1));
+        const int id = Ask(&IGroup::SaveGroup, group);
+        TfrmGroupsOverView *const overview = desk.Overview();
+        const auto *const meeting = Pick(overview->TreeList, Day(20), Pick(overview->TreeList, "Appointments", Pick(overview->TreeList, "Vattengympa")));
+        QVERIFY(meeting);
+        group = Ask(&IGroup::GetGroup, id);
+        group[0].Set("Comment", "Fler kommer");
+        Ask(&IGroup::SaveGroup, group);
+        desk.clinic.Run("UPDATE TmItem SET AppStart = ? WHERE GrAppointmentID = 2", {June(21, 9)});
+        InstallErrorHandler();
+        Answers answers{mrOk, mrOk, mrOk};
+        QVERIFY(Trigger(*overview, "btnDelete") && Pick(overview->TreeList, "Promenad") && Trigger(*overview, "btnDelete"));
+        QCOMPARE(answers.texts.filter("Somebody else").size(), 2);
+        QVERIFY(GroupMeeting::Read(2).id && !Ask(&IGroup::GetGroup, id)[0].Bool("Deleted"));
     }
 
     void cardsArePrintedForTheTicked()

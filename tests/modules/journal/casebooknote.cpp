@@ -373,10 +373,9 @@ private slots:
         QVERIFY(Trigger(*notes, "btnSign"));
         for (const int id : {705, 706})
             QVERIFY(!desk.clinic.Load(50, DataRowID(id)).IsNull("SignedBy"));
-        QTRY_COMPARE(notes->TreeList->GetCheckedCount(), 2);
-        for (int row : {3, 4})
-            notes->TreeList->GetRow(row)->SetChecked(row == 3);
-        notes->TreeList->GetRow(1)->SetChecked(true);
+        QTRY_COMPARE(notes->TreeList->GetCheckedCount(), 0);
+        for (const int row : {1, 3})
+            notes->TreeList->GetRow(row)->SetChecked(true);
         Answers yes{mrYes};
         QVERIFY(Trigger(*notes, "btnDelete"));
         QCOMPARE(yes.texts, QStringList("Do you want to delete 2 registrations?"));

@@ -299,13 +299,17 @@ private slots:
         TestPrinter::Confirm();
         list.Print();
         QVERIFY(printer.words.contains("North Lab Routine 1 Anna Berg Anna Berg") && printer.words.contains("Inför röntgen med kontrast."));
-        for (const int row : {1, 2})
-            list.TreeList->GetRow(row)->SetChecked(true);
+        const auto tick = [&] {
+            for (const int row : {1, 2})
+                list.TreeList->GetRow(row)->SetChecked(true);
+        };
+        tick();
         TestPrinter::Confirm();
         list.Print();
         QCOMPARE(printer.jobs, 3);
         QVERIFY(Trigger(list, "btnSign"));
         QVERIFY(Order(DataRowID(1001)).signedBy && Order(DataRowID(1003)).signedBy && !Order(DataRowID(1005)).signedBy);
+        tick();
         Answers answers{mrOk};
         QVERIFY(Trigger(list, "btnDelete"));
         QCOMPARE(answers.texts, QStringList{"Do you want to delete 2 registrations?"});

@@ -1,4 +1,5 @@
 #include "core/base/dates.h"
+#include "framework/errors.h"
 #include "modules/national_billing/bills/checkedgrid.h"
 #include "modules/national_billing/bills/dkarticle_edit.h"
 #include "modules/national_billing/bills/dkarticles.h"
@@ -140,6 +141,7 @@ private slots:
         TestPrinter::Confirm();
         list->Print();
         QVERIFY(printer.words.contains("Skolelæge") && printer.words.contains("Søren Møller"));
+        InstallErrorHandler();
         Tick(*list, {0, 1});
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(answers.texts.last(), "Can not delete referral because it is referenced by one or more bills");

@@ -1,3 +1,4 @@
+#include "framework/errors.h"
 #include "frames/patientcards.h"
 #include "modules/planner/waiting/sortlist.h"
 #include "modules/planner/waiting/waitingedit.h"
@@ -223,6 +224,14 @@ private slots:
         QVERIFY(Trigger(*desk.work.GetActiveFrame(), "btnSave"));
         QTRY_COMPARE(Names(list), "| Karl patients | Rita");
         QCOMPARE(desk.Booked().Text("Why"), "Ont i ländryggen");
+
+        SaveWaitingItem(GetWaitingItem(karlsPlace));        // a colleague, whose change is not deleted unseen
+        InstallErrorHandler();
+        Answers overtaken{mrOk, mrOk};
+        QVERIFY(Select(list, "Karl") && Trigger(*list, "btnDelete"));
+        QVERIFY(overtaken.texts.value(1).startsWith("Somebody else"));
+        list->Refresh();
+        QCOMPARE(Names(list), "| Karl patients | Rita");
 
         Answers deleting{mrCancel, mrOk};
         for (const char *name : {"Karl", "patients", "Rita"})

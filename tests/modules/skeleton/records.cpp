@@ -223,7 +223,7 @@ private slots:
         Answers answers{mrOk};
         QVERIFY(Trigger(*overview, "btnDelete"));
         QCOMPARE(errors_, 1);
-        QCOMPARE(overview->TreeList->GetRowCount(), 1);
+        QTRY_COMPARE(overview->TreeList->GetRowCount(), 1);
         QTRY_COMPARE(others.heard, QStringList({QString("1043 %1").arg(ids[0].value), QString("1043 %1").arg(ids[1].value)}));
     }
 
@@ -239,7 +239,7 @@ private slots:
         Answers answers{mrOk, mrOk};
         QVERIFY(Trigger(*overview, "btnDelete"));
         QCOMPARE(errors_, 1);
-        QCOMPARE(overview->TreeList->GetRow(0)->GetText(1), "B");       // now he sees it
+        QTRY_COMPARE(overview->TreeList->GetRow(0)->GetText(1), "B");       // now he sees it
         QVERIFY(Trigger(*overview, "btnDelete"));
         QCOMPARE(overview->TreeList->GetRowCount(), 0);
     }
@@ -323,13 +323,17 @@ private slots:
             ids << desk.clinic.Add(0, {{"Name", name}, {"DataDate", QVariant::fromValue(Today().AddDays(-ids.size()))}}, 516);
         auto *const overview = desk.Open<TfrmXXXXOverView>(list);
         RecordListener others(desk.active->GetParty(), TModuleID(31));
-        overview->TreeList->GetRow(0)->SetChecked(true);
-        overview->TreeList->GetRow(2)->SetChecked(true);
+        const auto tick = [list = overview->TreeList] {
+            for (const int row : {0, 2})
+                list->GetRow(row)->SetChecked(true);
+        };
+        tick();
         QVERIFY(Trigger(*overview, "btnSign"));
         QCoreApplication::processEvents();
         QCOMPARE(others.heard, QStringList({QString("1041 %1").arg(ids[0].value), QString("1041 %1").arg(ids[2].value)}));
-        QCOMPARE(overview->TreeList->GetCheckedCount(), 2);
+        QCOMPARE(overview->TreeList->GetCheckedCount(), 0);         // the next command is about others
 
+        tick();
         others.heard.clear();
         Answers answers{mrCancel, mrOk};
         QVERIFY(Trigger(*overview, "btnDelete"));
