@@ -1,6 +1,8 @@
 #pragma once
 
-// A number with decimals, typed with a comma or a point. Qt's own field drops the other one: 3.5 kg would be 35.
+// A number is typed with a comma or a point. Where one of them is refused, 3.5 kg becomes 35.
+inline void UseRegionalPoint(QString &typed) { typed.replace(typed.contains('.') ? '.' : ',', QLocale().decimalPoint()); }
+
 class DecimalBox : public QDoubleSpinBox {
 public:
     using QDoubleSpinBox::QDoubleSpinBox;
@@ -8,7 +10,7 @@ public:
 protected:
     QValidator::State validate(QString &text, int &place) const override
     {
-        text.replace(text.contains('.') ? '.' : ',', locale().decimalPoint());
+        UseRegionalPoint(text);
         return QDoubleSpinBox::validate(text, place);
     }
 };

@@ -1,5 +1,6 @@
 #include "controls/fields/termeditors.h"
 #include "controls/autocorrection.h"
+#include "controls/fields/decimalbox.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
 #include "controls/paint.h"
@@ -14,8 +15,8 @@ public:
     bool isNumber = false;
     State validate(QString &text, int &place) const override
     {
-        if (isNumber)                                   // a dropped separator would turn 72.5 into 725
-            text.replace(text.contains('.') ? '.' : ',', QLocale().decimalPoint());
+        if (isNumber)
+            UseRegionalPoint(text);
         return QRegularExpressionValidator::validate(text, place) == Invalid ? Invalid : Acceptable;
     }
 };

@@ -1,4 +1,5 @@
 #include "modules/journal/termpopup.h"
+#include "controls/fields/decimalbox.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
@@ -74,14 +75,26 @@ private:
     bool hadValues_ = false;
 };
 
+class NumberValidator : public QRegularExpressionValidator {
+public:
+    explicit NumberValidator(QObject *parent) : QRegularExpressionValidator(QRegularExpression(NumericValueMask()), parent) {}
+    State validate(QString &text, int &place) const override
+    {
+        UseRegionalPoint(text);
+        return QRegularExpressionValidator::validate(text, place);
+    }
+};
+
 class TPopupMaskEdit : public QLineEdit {
 public:
-    TPopupMaskEdit(const QString &mask, const QString &text)
+    TPopupMaskEdit(const TzvTerm &term, const QString &text)
     {
         setObjectName("edtValue");
         setFrame(false);
         setText(text);
-        if (const QRegularExpression expression(mask); !mask.isEmpty() && expression.isValid())
+        if (term.inputType == TermInput::Number)
+            setValidator(new NumberValidator(this));
+        else if (const QRegularExpression expression(term.regExp); term.inputType == TermInput::Mask && !term.regExp.isEmpty() && expression.isValid())
             setValidator(new QRegularExpressionValidator(expression, this));
         setFixedSize(std::clamp(fontMetrics().horizontalAdvance(text) + 20, 160, 400), 26);
     }
@@ -274,7 +287,7 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
         on(calendar, &TZVMonthCalendar::Cancel, this, &TTermPopupControl::Close);
         input = calendar;
     } else if (term.inputType != TermInput::None) {
-        auto *const edit = new TPopupMaskEdit(term.inputType == TermInput::Mask ? term.regExp : term.inputType == TermInput::Number ? NumericValueMask() : QString(), text);
+        auto *const edit = new TPopupMaskEdit(term, text);
         value = [edit] { return edit->text(); };
         input = edit;
     }
