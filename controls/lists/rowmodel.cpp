@@ -19,13 +19,13 @@ QString ShownText(const QVariant &value)
     }
 }
 
-// Where the day is written first, dates would sort by it and not by their year.
+// Where the day or the month is written first, dates would sort by it and not by their year.
 static QString YearFirst(const QString &text)
 {
-    const QString &format = RegionalFormats().shortDate;
+    static const QRegularExpression date("^\\d{1,2}([-./])\\d{1,2}\\1\\d{4}(?!\\d)");
     DateTime day;
-    return !format.startsWith('y') && text.size() >= format.size() && text[2] == format[2] && TryParseDate(text.left(format.size()), day)
-        ? DateTimeToXMLDate(day) + text.mid(format.size()) : text;
+    const QString begin = RegionalFormats().shortDate.startsWith('y') ? QString() : date.match(text).captured();
+    return !begin.isEmpty() && TryParseDate(begin, day) ? DateTimeToXMLDate(day) + text.mid(begin.size()) : text;
 }
 
 std::vector<int> OrderOfTexts(const std::vector<QString> &texts)

@@ -57,16 +57,21 @@ class TestTreeList : public QObject {
     }
 
 private slots:
-    // Regional formats are read once, so Denmark has a program of its own.
+    // Regional formats are read once, so each region has a program of its own.
     void datesSortByTheirYear()
     {
-        if (!qEnvironmentVariableIsSet("ZRK_TEST_LOCALE")) {
+        const QByteArray region = qgetenv("ZRK_TEST_LOCALE");
+        if (region.isEmpty()) {
             const auto reset = qScopeGuard([] { qunsetenv("ZRK_TEST_LOCALE"); });
-            qputenv("ZRK_TEST_LOCALE", "da_DK");
-            QCOMPARE(QProcess::execute(QCoreApplication::applicationFilePath(), {"treelist", "datesSortByTheirYear", "-silent"}), 0);
-            return;
+            for (const char *other : {"da_DK", "en_US"}) {
+                qputenv("ZRK_TEST_LOCALE", other);
+                QCOMPARE(QProcess::execute(QCoreApplication::applicationFilePath(), {"treelist", "datesSortByTheirYear", "-silent"}), 0);
+            }
+        } else if (region == "en_US") {
+            QCOMPARE(OrderOfTexts({"2/1/2027 8:15 AM", "12/31/2026", "2/1/2027 7:30 AM", "", "12.5"}), std::vector({3, 4, 1, 2, 0}));
+        } else {
+            QCOMPARE(OrderOfTexts({"02.01.2027 08.15", "31.12.2026", "02.01.2027 07.30", "", "12.5"}), std::vector({3, 4, 1, 2, 0}));
         }
-        QCOMPARE(OrderOfTexts({"02.01.2027 08.15", "31.12.2026", "02.01.2027 07.30", "", "12.5"}), std::vector({3, 4, 1, 2, 0}));
     }
 
     void rowsAreFoundByTheirPlaceOverAllLevels()
