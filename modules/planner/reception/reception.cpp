@@ -115,6 +115,7 @@ TfrmplannerReception::TfrmplannerReception(QWidget *parent)
     SetCanPrint(true);
     SetMessageFlags(hfAnyParty);
     ReloadAlsoOn(amPrivateUpdate);
+    ReloadAlsoOn(amText);           // the editor tells so what it has changed
     AddTool(ttEdit, WithCurrent([this](const ReceptionRow &row) { Module().EditAppointment(this, row.id); }));
     AddTool("btnView", tr("View"), "view", WithCurrent([this](const ReceptionRow &row) { OpenRow(mcView, vsView, row); }), ttView);
     AddTool("btnArrived", tr("&Arrived"), "arrived", [this] { ToggleArrived(WithoutHidden(ChosenRows())); }, ttEdit);

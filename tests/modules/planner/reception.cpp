@@ -105,6 +105,16 @@ private slots:
         QVERIFY(before != Texts(reception->TreeList, 7));
     }
 
+    void whatTheEditorHasChangedIsShown()
+    {
+        Desk desk;
+        auto *const reception = Reception(desk, 18);
+        TfrmplannerEdit *const editor = desk.Edit(persInRoom);
+        QVERIFY(Type(*editor, "DateTimePicker1", "16:35"));
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QTRY_VERIFY(Texts(reception->TreeList, 0).contains("16:35"));
+    }
+
     void aTickedPrivateAppointmentDoesNotStopTheOthers()
     {
         Desk desk;
