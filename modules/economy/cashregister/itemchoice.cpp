@@ -49,6 +49,7 @@ bool EcItemChoice::AddSelectedItem(TSelectedItem item, Amount compUnitPrice)
     item.compensation += compUnitPrice * item.units;
     if (items.size() >= catalogue_.steps.size() || !ApplyItemFunction(item, before))
         return false;
+    item.fee = RoundMoney(item.fee);            // what can be paid, or the cash would not agree
     item.feeTotal = before + item.fee;
     item.compensationTotal = item.compensation + (items.isEmpty() ? Amount() : items.last().compensationTotal);
     items << item;
@@ -113,7 +114,7 @@ bool EcItemChoice::EditFreeFeeAndText(TSelectedItem &item, Amount proposed, Amou
     if (dialog.ShowModal() != mrOk)
         return false;
     item.extraText = dialog.EditText->text();
-    SetFee(item, dialog.EditAmount->Value(), before);
+    SetFee(item, RoundMoney(dialog.EditAmount->Value()), before);       // also of a sub-item
     return true;
 }
 

@@ -221,7 +221,7 @@ bool TfrmeconomyOverView::AddFeeArticle(int ecArticleID, const QString &name, Am
     articles_->ResetSelectionAndSearch();
     const auto reset = qScopeGuard([this] { articles_->ResetItemSelection(); });
     const TSelectedItem item{.ecItemID = listedItem->ecItemID, .ecItemName = calculatedVat ? name : listedItem->ecItemName,
-                             .ecItemTypeID = listedItem->ecItemTypeID, .fee = RoundMoney(fee)};     // what can be paid, or the cash would not agree
+                             .ecItemTypeID = listedItem->ecItemTypeID, .fee = fee};
     return MayAdd(article) && articles_->choice.AddSelectedItem(item, {}) && AddLine(article, payingPart, units_->CurrentEcUnit().ecContractID);
 }
 

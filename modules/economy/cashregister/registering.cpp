@@ -41,6 +41,8 @@ void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
 bool TfrmeconomyOverView::Save()
 {
     PageControl1->setCurrentIndex(NewPaymentPage);
+    if (!owner.close)           // he left the register closed and gave up what was collected
+        return true;
     RegisterNewPayment(true);
     return !articleArray_;
 }

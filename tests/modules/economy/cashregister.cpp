@@ -162,7 +162,7 @@ private slots:
         QTest::newRow("replacing") << "5000000, 1, 0, ''" << "" << "" << 500.0 << 0.0;
         QTest::newRow("free fee") << "0, 0, 2, ''" << "EditAmount" << "12,50" << 312.5 << 0.0;
         QTest::newRow("deduction") << "0, 0, 3, ''" << "EditDeduction" << "40" << 260.0 << 0.0;
-        QTest::newRow("kilometres deducted") << "0, 0, 5, '<A>2.50</A><T>20.00</T><S>1</S>'" << "EditKm" << "12" << 290.0 << 0.0;
+        QTest::newRow("kilometres deducted") << "0, 0, 5, '<A>2.504</A><T>20.00</T><S>1</S>'" << "EditKm" << "12" << 289.95 << 0.0;
         QTest::newRow("kilometres reimbursed") << "0, 0, 5, '<a>2,50</a><t>20</t>'" << "EditKm" << "12" << 300.0 << 10.0;
         QTest::newRow("travel") << "0, 0, 6, '<T>20.00</T>'" << "EditAmount" << "65" << 255.0 << 0.0;
         QTest::newRow("what remains to a limit") << "0, 1, 1, '<F>900</F>'" << "EditAckumulated" << "780" << 120.0 << 0.0;
@@ -359,7 +359,7 @@ private slots:
     {
         Desk d;
         d.Open(karl);
-        const Answers answers{mrNo, mrYes};
+        const Answers answers{mrNo, mrNo, mrYes};
         d.Article("Intyg", Qt::Key_Insert);
         d.frame->CloseFrame();
         QApplication::processEvents();
@@ -369,10 +369,15 @@ private slots:
         d.Expect({Desk::Cancel, payQuietly});
         QVERIFY(!d.frame->Save() && d.frame->Save() && !d.frame->HasUnsavedChanges());
         QCOMPARE(d.NewPayments(), 1);
+        // Who leaves the register closed and gives up what he has collected is not asked how it is paid.
         d.Article("Intyg", Qt::Key_Insert);
-        d.frame->CloseFrame();
+        d.frame->findChild<QTabWidget *>("PageControl1")->setCurrentIndex(1);
+        d.desk.clinic.Run("UPDATE TrSession SET Stop = ? WHERE Stop IS NULL", {Now()});
+        d.Expect({});
+        QVERIFY(d.frame->Save());
         QTRY_VERIFY(!d.frame);
-        QCOMPARE(answers.texts.size(), 2);
+        QCOMPARE(d.seen, QStringList());
+        QCOMPARE(answers.texts.size(), 3);
     }
 
     void aFailedPaymentCanBeTriedAgain()
