@@ -30,13 +30,14 @@ TAttrib_Employer::TAttrib_Employer(QWidget *parent)
 
 void TAttrib_Employer::Load()
 {
-    rows = LoadEmployer(GetPatientID());
+    ShowStored(LoadEmployer(GetPatientID()));
     bind.ApplySizes(rows);
     ShowRows();
 }
 
 void TAttrib_Employer::Store()
 {
+    NeedUnchanged(LoadEmployer(GetPatientID()));
     WritePatientID();
     SaveEmployer(rows);
 }
