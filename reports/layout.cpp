@@ -18,6 +18,7 @@ bool AsksForPages(const TppComponent &component)
 }
 
 constexpr double belowHeads = 1.5 * unitsPerMillimeter;
+constexpr double firstLines = 20 * unitsPerMillimeter;      // of what is spread over pages
 }
 
 ReportLayout::ReportLayout(TppReport &report) : report_(report), size_(report.PaperSize()), margins_(report.PageMargins()) {}
@@ -193,7 +194,7 @@ void ReportLayout::PrintRows(Flow &flow)
             for (const auto &[level, at] : opening)
                 height += HeightOf(*at.band, at.scope);
             const double row = details.isEmpty() ? 0 : HeightOf(*details.first(), scope);
-            height += top_ + height + row <= bottom_ ? row : 20 * unitsPerMillimeter;        // of one that is spread over pages its first lines
+            height += top_ + height + row <= bottom_ ? row : firstLines;
             if (y_ + height > bottom_ && !AtTop())
                 NewPage();
         } else if (!AtTop()) {      // nor do sums, or the line for a signature, on a page of their own: the last row goes with them
@@ -344,7 +345,9 @@ void ReportLayout::Place(const Section &section, int scope, double x, bool names
         put(height);
         return;
     }
-    // Longer than a page: a long note begins where we are and goes on between two of its lines.
+    // Longer than a page: a long note begins where we are and goes on between two of its lines. Its caption does not stand alone at the foot.
+    if (room() < firstLines && !AtTop() && !belowHeading_)
+        NewPage();
     Enter(scope);
     const Page drawn = DrawSection(section);
     for (Page::Break from; from.rest < height;) {

@@ -203,8 +203,8 @@ private slots:
             QVERIFY2(page[0] == "Patient Text", qPrintable(page.join('|')));
             all << page.mid(1).join(' ').replace(QRegularExpression("(line|word|item)( \\1)+"), "\\1s");
         }
-        QCOMPARE(all, (QStringList{"Karl short Number 12 lines", "Karl short Number 12 … lines", "Karl short Number 12 … lines Erik end items", "Erik … items Olof words",
-                                   "Olof … words", "Olof … words"}));
+        QCOMPARE(all, (QStringList{"Karl short Number 12 lines", "Karl short Number 12 … lines", "Karl short Number 12 … lines Erik end items", "Erik … items",
+                                   "Olof words", "Olof … words"}));
         // A clinic's own list has no columns. A letter has one row, and its salutation stands on the first page only.
         const QByteArray own = "object D: TppBand; object A: TppDBText; Width = 30; DataField = 'Name'; end; object B: TppDBMemo; Left = 40; DataField = 'More'; end; end";
         QCOMPARE(TestReport(rows, own).Pages()[1].mid(0, 3), (QStringList{"Karl", "…", "line"}));
@@ -222,6 +222,15 @@ private slots:
                 TestReport report(rows, row + "object E: TppBand; Kind = " + kind + "; Height = " + height + "; object S: TppLabel; Caption = 'Signature'; end; end");
                 QCOMPARE(report.Pages(), expected);
             }
+    }
+
+    void aCaptionStandsWithItsText()
+    {
+        const Recordset rows = Rows({"Text"}, {{QString("line\n").repeated(30)}});
+        TestReport report(rows, "object A: TppBand; Height = 68; object B: TppLabel; Caption = 'before'; end; end\n"
+                                "object C: TppBand; object D: TppMemo; Lines = 'Findings'; end; object E: TppDBMemo; Top = Below; DataField = 'Text'; end; end");
+        QCOMPARE(report.Pages()[0], QStringList("before"));
+        QCOMPARE(report.Pages()[1].mid(0, 2), (QStringList{"Findings", "line"}));
     }
 
     void eachBillOfARunIsAPaperOfItsOwn()
