@@ -589,7 +589,8 @@ Page ReportLayout::DrawHeads(const Section &section, int scope)
     return page;
 }
 
-// The first line of a row that goes on, without its long texts, and what the template wants again.
+// The first line of a row that goes on, and what the template wants again. Long texts are left out, and what stands at the right: nobody may
+// add up an amount twice.
 Page ReportLayout::DrawNames(const Section &section)
 {
     Page page;
@@ -603,7 +604,10 @@ Page ReportLayout::DrawNames(const Section &section)
         part.Draw(page, {part.Box().left(), top, part.Box().width(), needed});
         height = std::max(height, top + needed);
     };
-    const auto isFirst = [&](const TppComponent *part) { return qobject_cast<const TppTextual *>(part) && part->Box().top() < 10 * unitsPerPoint; };
+    const auto isFirst = [&](const TppComponent *part) {
+        const auto *const text = qobject_cast<const TppTextual *>(part);
+        return text && text->textAlignment != TppTextual::taRight && text->Box().top() < 10 * unitsPerPoint;
+    };
     for (TppComponent *part : section.parts)
         if (isFirst(part))
             draw(*part, 0);

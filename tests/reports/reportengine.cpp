@@ -194,16 +194,17 @@ private slots:
         const Recordset rows = Rows({"Name", "Text", "More", "Number"}, {{"Karl", "short", QString("line\n").repeated(30), "12"}, {"Erik", "", "end", ""}, {"Olof", QString("word\n").repeated(30), "", ""}});
         const Recordset items = Rows({"Item"}, QList<QVariantList>(15, {"item"}));
         TestReport report(rows, "object D: TppBand\n  object A: TppColumn; Caption = 'Patient'; Width = 30; DataField = 'Name'; end\n"
-                                "  object B: TppColumn; Caption = 'Text'; DataField = 'Text'; end\n  object E: TppCardLine; Caption = 'Number'; DataField = 'Number'; ReprintOnOverFlow = True; end\n"
+                                "  object B: TppColumn; Caption = 'Text'; DataField = 'Text'; end\n"
+                                "  object F: TppColumn; Caption = 'Fee'; Width = 20; Text := IIF(Name = 'Karl', '9,50', ''); TextAlignment = taRight; end\n  object E: TppCardLine; Caption = 'Number'; DataField = 'Number'; ReprintOnOverFlow = True; end\n"
                                 "  object C: TppCardLine; DataField = 'More'; end\n"
                                 "  object I: TppSubReport; Top = Below; DataPipeline = 'Items'; Visible := Orders__SV_.Name = 'Erik'\n    object R: TppBand; object N: TppDBText; DataField = 'Item'; end; end\n  end\nend");
         report.AddPipeline(std::make_unique<TppDBPipeline>("XData0", "Items", items));
         QStringList all;
         for (const QStringList &page : report.Pages()) {
-            QVERIFY2(page[0] == "Patient Text", qPrintable(page.join('|')));
+            QVERIFY2(page[0] == "Patient Text Fee", qPrintable(page.join('|')));
             all << page.mid(1).join(' ').replace(QRegularExpression("(line|word|item)( \\1)+"), "\\1s");
         }
-        QCOMPARE(all, (QStringList{"Karl short Number 12 lines", "Karl short Number 12 … lines", "Karl short Number 12 … lines Erik end items", "Erik … items",
+        QCOMPARE(all, (QStringList{"Karl short 9,50 Number 12 lines", "Karl short Number 12 … lines", "Karl short Number 12 … lines Erik end items", "Erik … items",
                                    "Olof words", "Olof … words"}));
         // A clinic's own list has no columns. A letter has one row, and its salutation stands on the first page only.
         const QByteArray own = "object D: TppBand; object A: TppDBText; Width = 30; DataField = 'Name'; end; object B: TppDBMemo; Left = 40; DataField = 'More'; end; end";
