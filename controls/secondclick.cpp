@@ -1,6 +1,8 @@
 #include "controls/secondclick.h"
 
 namespace {
+constexpr int glance = 500;              // whoever clicks again sooner has not looked what came
+
 bool IsCovered(const QWidget *widget, const QWidget *now)
 {
     return !widget || !widget->isVisible() || (now && now->window() != widget->window() && !QApplication::activePopupWidget());
@@ -10,12 +12,11 @@ bool IsCovered(const QWidget *widget, const QWidget *now)
 // The window hears of each press first and tells what is under the mouse. Only the widget's event is dropped: Qt keeps count of the buttons in the window.
 bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
 {
-    constexpr int reaction = 150;       // nobody sees and clicks faster
     switch (event->type()) {
     case QEvent::Hide:
     case QEvent::WindowBlocked:
         if (pressed_ && !gone_ && (object == pressed_ || object == pressed_->window()))
-            gone_ = since_.elapsed() + reaction;
+            gone_ = since_.elapsed() + glance;
         return false;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
@@ -42,10 +43,14 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
         return isClickDropped_ || IsCovered(before_, under);
     if (event.type() == QEvent::MouseButtonPress) {
         // Those that waited for a slow call were all meant for what stood there when it began. (The clock of a display has 32 bits.)
-        if (gone_ && under != pressed_ && place_.contains(point) && quint32(event.timestamp() - time_) < gone_)
+        constexpr int tremble = 24;
+        const qint64 after = quint32(event.timestamp() - time_);
+        if (gone_ && under != pressed_ && (point - place_).manhattanLength() <= tremble && after < gone_) {
+            gone_ = std::max(gone_, after + glance);
             return true;
+        }
         before_ = std::exchange(pressed_, under);
-        place_ = under ? QRect(under->mapToGlobal(QPoint()), under->size()) : QRect();
+        place_ = point;
         gone_ = 0;
     } else if (isClickDropped_) {
         return true;

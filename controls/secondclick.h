@@ -15,7 +15,7 @@ private:
     bool DropsKey(const QKeyEvent &event);
 
     QPointer<QWidget> before_, pressed_, typedIn_;
-    QRect place_;                       // of what was pressed
+    QPoint place_;                      // where it was pressed
     ulong time_ = 0;                    // when, by the display's clock
     QElapsedTimer since_;
     qint64 gone_ = 0;                   // after how many ms it was gone or covered, and seen to be; 0: it is there

@@ -10,9 +10,11 @@ private slots:
         QTest::addColumn<QString>("first");
         QTest::addColumn<int>("second");
         QTest::addColumn<QList<int>>("after");          // when he clicks again, in ms
-        const QList<int> twice{100}, impatiently{700, 1300, 1400};
+        const QList<int> twice{100}, slowly{450}, manyTimes{150, 300, 450, 900}, impatiently{700, 1300, 1400};
         QTest::newRow("the page changes") << "page" << 0 << twice;
         QTest::newRow("a question opens") << "question" << 0 << twice;
+        QTest::newRow("the page changes before a slow click") << "page" << 0 << slowly;
+        QTest::newRow("the page changes under many clicks") << "page" << 0 << manyTimes;
         QTest::newRow("nothing changes") << "nothing" << 2 << twice;
         QTest::newRow("the page changes after a while") << "slow page" << 0 << impatiently;
         QTest::newRow("a question opens after a while") << "slow question" << 0 << impatiently;
