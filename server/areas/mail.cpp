@@ -10,7 +10,7 @@ constexpr Table tables[] = {
     {"Mail",
      {Key(Int("MailID")), Ref(Int("Owner"), "UserAccount"), Ref(OrNull(Int("Sender")), "UserAccount"), Text("SenderAsText", 60), Text("ReceiverAsText", 60),
       Text("Subject", 50), Memo("Body"), Time("SendDate"), Time("ReadDate"), Time("CreatedDate"), Text("Importance", 1), Bool("ReturnReceipt"),
-      Bool("Notified"), Ref(OrNull(Int("PatientID")), "Patient"), Ref(OrNull(Int("FolderID")), "MailFolder"), Text("Location", 1)},
+      Bool("Notified"), Ref(OrNull(Int("PatientID")), "Patient"), Ref(OrNull(Int("FolderID")), "MailFolder"), Text("Location", 1), Int("RowVersion")},
      {"Owner, Location", "Owner, Notified", "Owner, ReadDate", "FolderID"}},
     {"MailReceiver", {Key(Ref(Int("MailID"), "Mail")), Key(Ref(Int("Receiver"), "UserAccount"))}},
 };
@@ -22,6 +22,8 @@ const QString unread = " FROM Mail m WHERE m.Owner = ? AND m.ReadDate IS NULL AN
 // What all copies of a message have in common.
 struct Letter {
     int source = 0;                     // the stored message that it was written from
+    bool isDraft = false;               // it was one when it was opened
+    int version = 0;
     QString subject, body, importance = "N", receiverText;
     bool wantsReceipt = false;
     PatientID patient;
@@ -50,6 +52,8 @@ Letter LetterOf(Store &store, const Recordset &mail, const Recordset &links, Rec
     Letter letter{.source = mail.State(0) == RowState::New ? 0 : value(u"MailID").toInt(), .subject = value(u"Subject").toString(),
                   .body = value(u"Body").toString(), .receiverText = value(u"ReceiverAsText").toString(), .wantsReceipt = value(u"ReturnReceipt").toBool(),
                   .patient = PatientID(std::max(value(u"PatientID").toInt(), 0)), .links = links};
+    letter.isDraft = letter.source && value(u"Location").toString() == draft;
+    letter.version = value(u"RowVersion").toInt();
     if (const QString importance = value(u"Importance").toString(); importance == "H" || importance == "L")
         letter.importance = importance;
     for (receivers.First(); !receivers.Eof(); receivers.Next()) {
@@ -103,6 +107,12 @@ Recordset Own(Call &call, const QString &select, int id)
 Recordset OwnMail(Call &call, int id) { return Own(call, "SELECT m.* FROM Mail m WHERE m.MailID = ?", id); }
 Recordset OwnFolder(Call &call, int id) { return Own(call, "SELECT f.* FROM MailFolder f WHERE f.FolderID = ?", id); }
 
+// The same draft can be open at two workstations, but only one of them may replace or send it.
+bool IsStill(const Letter &letter, const Recordset &stored)
+{
+    return stored.Text("Location") == draft && stored.Int("RowVersion") == letter.version;
+}
+
 class MailServer : public ServerOf<IMail> {
 public:
     using ServerOf::ServerOf;
@@ -118,14 +128,17 @@ public:
     {
         MailboxCall call(store, ticket);
         const Letter letter = LetterOf(store, mail, NewRowsOf(links), NewRowsOf(receivers));
-        const bool wasDraft = OwnMail(call, letter.source).Text("Location") == draft;
+        const Recordset before = OwnMail(call, letter.source);
+        if (letter.isDraft && !IsStill(letter, before))
+            throw FacadeError::RowChanged(QCoreApplication::translate("MailServer", "This draft has been sent, changed or deleted since you opened it, "
+                "so nothing was sent now. \"Save as draft\" keeps what you have written."));
         if (letter.receivers.isEmpty())
             throw ServerError(erMailReceiverRequired);
         int id = store.NextID("MailID", int(letter.receivers.size()) + 1);
         WriteCopy(call, id, letter, call.user, sent);
         for (const UserID receiver : letter.receivers)
             WriteCopy(call, ++id, letter, receiver, inbox);
-        if (wasDraft)
+        if (letter.isDraft)
             Remove(store, letter.source);
         call.Commit();
     }
@@ -142,11 +155,11 @@ public:
         MailboxCall call(store, ticket);
         const Letter letter = LetterOf(store, mail, links, receivers);
         const Recordset before = OwnMail(call, letter.source);
-        if (before.Text("Location") != draft)
+        if (!IsStill(letter, before))
             throw ServerError(erNewMailNotSupported);
         Remove(store, letter.source);
         WriteCopy(call, letter.source, letter, call.user, draft);
-        store.Run("UPDATE Mail SET CreatedDate = ? WHERE MailID = ?", {before.Date("CreatedDate"), letter.source});
+        store.Run("UPDATE Mail SET CreatedDate = ?, RowVersion = ? WHERE MailID = ?", {before.Date("CreatedDate"), letter.version + 1, letter.source});
         call.Commit();
     }
     void DeleteMail(const Ticket &ticket, int mail) override

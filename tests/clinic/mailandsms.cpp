@@ -150,6 +150,26 @@ private slots:
         QCOMPARE(mail.Text("Body") + mail.Text("PatientID") + ' ' + links.Text("JournalTypeID"), "Ring Karl i dag516 7");
     }
 
+    void aDraftThatWasSentElsewhereIsNotSentAgainButKept()
+    {
+        MainWindow client;
+        const Ticket other = client.clinic.Login("anna");
+        const auto mail = CoMail::CreateRemote("localhost");
+        const auto written = WrittenMail(other, {13});
+        mail->SaveDraft(other, written[0], written[1], written[2]);
+        const int id = client.clinic.Value("SELECT MailID FROM Mail WHERE Location = 'D'").toInt();
+        auto *const editor = Open<TfrmMailEdit>(client, QString("miMail;mcEdit;vsEdit:%1:").arg(id));
+        const auto draft = mail->GetMail(other, id);
+        mail->SendMail(other, draft[0], draft[1], written[2]);
+
+        const Answers answers{mrOk, mrOk};
+        QVERIFY(Type(*editor, "memText", "Nytt") && Trigger(*editor, "btnSend") && Front<TfrmMailEdit>(client) == editor);
+        QVERIFY(Trigger(*editor, "btnSave") && Front<TfrmMailEdit>(client) != editor);
+        QCOMPARE(answers.texts.size(), 2);
+        QCOMPARE(client.clinic.Value("SELECT Body FROM Mail WHERE Location = 'D'"), "Nytt");
+        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Mail WHERE Owner = 13 AND Location = 'I'").toInt(), 1);
+    }
+
     void anAnswerLeavesTheAnsweredMessageAlone()
     {
         MainWindow client("bo");

@@ -135,8 +135,15 @@ private slots:
         stored[0].Post();
         c.mail->UpdateDraft(c.anna, stored[0], stored[1], stored[2]);
         QCOMPARE(c.mail->GetMail(c.anna, draft)[0].Text("Subject"), "Ändrat");
-        c.mail->SendMail(c.anna, stored[0], stored[1], written[2]);
+        // Another workstation still has it as it was.
+        const auto sendOld = [&] { c.mail->SendMail(c.anna, stored[0], stored[1], written[2]); };
+        QVERIFY_THROWS_EXCEPTION(FacadeError, sendOld());
+        QCOMPARE(ErrorOf([&] { c.mail->UpdateDraft(c.anna, stored[0], stored[1], stored[2]); }), erNewMailNotSupported);
+        stored = c.mail->GetMail(c.anna, draft);
+        sendOld();
         QVERIFY(c.mail->GetMail(c.anna, draft)[0].IsEmpty());
+        QVERIFY_THROWS_EXCEPTION(FacadeError, sendOld());
+        QCOMPARE(c.mail->GetReceivedMails(c.bo, boID).RecordCount(), 1);
 
         const auto received = c.mail->GetMail(c.anna, 1);
         QCOMPARE(ErrorOf([&] { c.mail->UpdateDraft(c.anna, received[0], received[1], received[2]); }), erNewMailNotSupported);

@@ -262,7 +262,10 @@ std::optional<RowKey> TfrmMailEdit::StoreRows(const Recordsets &copies)
     } catch (const FacadeError &error) {
         if (error.Number() != erNewMailNotSupported)
             throw;
-        return store(&IMail::SaveDraft);        // it was deleted or moved while it was being written
+        store(&IMail::SaveDraft);
+        MessageDlgDefault(tr("This draft has been sent, changed or deleted since you opened it. What you have written is kept as a draft of its own."),
+                          mtInformation, mbOK);
+        return RowKey();
     }
 }
 
