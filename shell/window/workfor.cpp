@@ -197,16 +197,19 @@ bool WorkForChoice::ApplyWorkFor(int index, TZVMacroCommand &command)
     TZVWorkForCommand &workFor = command.journal.workFor;
     if (!workFor.IsSet())
         return true;
-    TZVParty &party = *main_.GetContainer(index)->GetParty();
+    TZVFramesetContainer &container = *main_.GetContainer(index);
+    TZVParty &party = *container.GetParty();
     Complete(workFor, party);
+    if (IsSame(party, workFor))
+        return true;
+    // What is being written there was begun for another person or day, and would go along to the new one.
+    if (index > 0 && container.HasUnsavedChanges() && (!main_.SwitchToContainer(index) || container.AskSaveEditingFrames()))
+        return false;
     if (workFor.GetShow()) {
-        if (IsSame(party, workFor))
-            return true;
         const QScopedValueRollback asBefore(isDefault_);            // this dialog does not ask for it
         return Choose(party, &command, index == main_.GetActiveIndex(), true, [&](const TfrmGetDate_WokFor &frame) { TakeChoice(party, frame); });
     }
-    if (!IsSame(party, workFor) && index > 0
-        && (!ConfirmWorkForChange(party, command, true) || !main_.casebooks->GetAccessLevel(party.GetCaseBookID())))
+    if (index > 0 && (!ConfirmWorkForChange(party, command, true) || !main_.casebooks->GetAccessLevel(party.GetCaseBookID())))
         return false;
     SetContainerDate(party, party.GetUseTime(), workFor.GetDate());
     SetContainerWorkFor(party, workFor.GetUserID());

@@ -278,6 +278,22 @@ private slots:
         QCOMPARE(client->GetActiveContainer()->GetParty()->GetDate().Day(), DateTime(QDate(2024, 6, 7)));
     }
 
+    // Siv transcribes for one physician after the other.
+    void whatWasBegunForOnePhysicianIsNotSavedForTheNext()
+    {
+        MainWindow client("siv");
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+        NoteFrame::In(client)->edit->setPlainText("for Siv");
+        NoteFrame::saved.clear();
+        client->SwitchToContainer(0);
+        Answers answers{mrCancel, mrYes, mrOk};
+        client.Open("Journal:7:4711#WorkFor:100012:45450:Silent#");
+        const TZVParty &party = *client->GetActiveContainer()->GetParty();
+        QCOMPARE(party.workFor.name + NoteFrame::saved, "Siv Norén");
+        client.Open("Journal:7:4711#WorkFor:100012:45450:Silent#");
+        QCOMPARE(party.workFor.name + ' ' + NoteFrame::saved, "Anna Berg for Siv");
+    }
+
     void closingHitsTheCasebookThatWasMeant()
     {
         MainWindow client;
