@@ -47,7 +47,7 @@ public:
         QProxyStyle::polish(widget);
         if (qobject_cast<QAbstractButton *>(widget) || qobject_cast<QTabBar *>(widget) || qobject_cast<QScrollBar *>(widget))
             widget->setAttribute(Qt::WA_Hover);
-        if (qobject_cast<QAbstractScrollArea *>(widget) || IgnoresWheel(widget))
+        if (qobject_cast<QAbstractScrollArea *>(widget) || qobject_cast<QLineEdit *>(widget) || IgnoresWheel(widget))
             widget->installEventFilter(this);
         if (IgnoresWheel(widget) && widget->focusPolicy() == Qt::WheelFocus)
             widget->setFocusPolicy(Qt::StrongFocus);
@@ -67,6 +67,7 @@ public:
         auto *widget = static_cast<QWidget *>(object);
         switch (event->type()) {
         case QEvent::FocusIn: case QEvent::FocusOut:            // the frame shows the focus
+            whole_.clear();
             widget->update();
             break;
         case QEvent::Wheel:
@@ -78,6 +79,10 @@ public:
             break;
         case QEvent::ReadOnlyChange:
             FitMemo(widget);
+            break;
+        case QEvent::KeyPress:
+            if (RefusesFraction(widget, *static_cast<QKeyEvent *>(event)))
+                return true;
             break;
         default:
             break;
@@ -448,6 +453,33 @@ public:
     }
 
 private:
+    // Where only whole numbers are taken, 2,5 must not become 25: what is typed behind the refused comma is refused with it.
+    bool RefusesFraction(QWidget *field, const QKeyEvent &key)
+    {
+        const auto *edit = qobject_cast<QLineEdit *>(field);
+        if (!edit)
+            edit = field->findChild<QLineEdit *>({}, Qt::FindDirectChildrenOnly);
+        if (!edit || !edit->validator() || key.text().isEmpty())
+            return false;
+        const QChar typed = key.text().front();
+        const QString number = edit->text();
+        const bool isAtEnd = !edit->hasSelectedText() && edit->cursorPosition() == number.size();
+        if (typed.isDigit() && isAtEnd && !number.isEmpty() && whole_ == number)
+            return true;
+        const auto takes = [&](QChar mark) {
+            QString text = number + mark;
+            int at = int(text.size());
+            return edit->validator()->validate(text, at) != QValidator::Invalid;
+        };
+        static const QRegularExpression digits("^-?\\d+$");
+        const bool isRefused = (typed == ',' || typed == '.') && isAtEnd && digits.match(number).hasMatch()
+                               // Some languages write 1.000 for a thousand, and Qt drops the point. A duration has its colon.
+                               && (qobject_cast<QSpinBox *>(field) || (!takes(typed) && !takes(':')));
+        whole_ = isRefused ? number : QString();
+        return isRefused;
+    }
+    QString whole_;         // the number whose comma was refused
+
     static bool IsPlainList(const QWidget *widget)
     {
         const auto *tree = qobject_cast<const QTreeWidget *>(widget);

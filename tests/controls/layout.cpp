@@ -1,5 +1,7 @@
+#include "controls/fields/decimalbox.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/style.h"
 #include "core/base/amount.h"
 #include "tests/support/run/run.h"
 
@@ -130,6 +132,33 @@ private slots:
         QCOMPARE(limit.text(sale).simplified(), "99,50 kr");
         QCOMPARE(fee.order({&dear, &cheap}), std::vector({1, 0}));
         QCOMPARE(fee.alignment, 1);
+    }
+
+    void fractionsWhereWholeNumbersFit()
+    {
+        SetLook(MakeScheme(csZRK, {}));
+        QSpinBox packages;
+        packages.setMaximum(5000);
+        DecimalBox weight;
+        weight.setMaximum(5000);
+        packages.setLocale(QLocale("da_DK"));       // where 1.000 is a thousand
+        QLineEdit duration;
+        duration.setValidator(new QRegularExpressionValidator(QRegularExpression("\\d?\\d:?[0-5]\\d"), &duration));
+        QLineEdit *const count = Find<QLineEdit>("edtCount");
+        const auto typed = [](QWidget &field, const QString &keys) {
+            field.ensurePolished();
+            QTest::keyClick(&field, Qt::Key_A, Qt::ControlModifier);
+            QTest::keyClicks(&field, keys);
+            return ui::FieldText(&field);
+        };
+        for (const char *number : {"2,5", "2.5", "2,,55"}) {
+            QCOMPARE(typed(*count, number), "2");
+            QCOMPARE(typed(packages, number), "2");
+        }
+        QCOMPARE(typed(*count, "2,\b25"), "25");
+        QCOMPARE(typed(*count, "25"), "25");
+        QCOMPARE(typed(weight, "2.5"), QString::number(2.5));
+        QCOMPARE(typed(duration, "2.30"), "230");
     }
 };
 
