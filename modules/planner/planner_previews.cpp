@@ -85,7 +85,7 @@ Recordset TZVplannerData::ShowAppointmentPreview(TfrmPreViewRich &preview, const
         if (!rows.IsNull("UserID")) {
             const TZVPerson &user = FrameData()->GetUserByUserID(rows.Get<UserID>("UserID"));
             users << (user.name + ' ' + user.title).trimmed();
-        } else if (const TzvPlannerResource *const room = GetUnitsCache()->FindResource(rows.Get<UnitID>("UnitID"), ResourceKeyOf(rows))) {
+        } else if (const TzvPlannerResource *const room = GetUnitsCache()->FindBooked(rows.Get<UnitID>("UnitID"), ResourceKeyOf(rows))) {
             rooms << room->name;
         }
     show.Row(tr("Participant"), users.join('\n'));

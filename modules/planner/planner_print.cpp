@@ -70,7 +70,7 @@ void TZVplannerData::PrintAppointmentCard(const QString &id, int version)
         if (!rows.IsNull("UserID")) {
             const TZVPerson &user = FrameData()->GetUserByUserID(rows.Get<UserID>("UserID"));
             persons.AddRow({user.name, user.title, user.initial});
-        } else if (const TzvPlannerResource *const room = GetUnitsCache()->FindResource(rows.Get<UnitID>("UnitID"), ResourceKeyOf(rows))) {
+        } else if (const TzvPlannerResource *const room = GetUnitsCache()->FindBooked(rows.Get<UnitID>("UnitID"), ResourceKeyOf(rows))) {
             rooms.AddRow({room->name});
         }
     }

@@ -47,3 +47,21 @@ const TzvPlannerResource *TzvUnitsCache::FindResource(UnitID unit, int key) cons
     const TzvUnitCache *found = FindUnit(unit);
     return found ? found->FindResource(key) : nullptr;
 }
+
+const TzvPlannerResource *TzvUnitsCache::FindBooked(UnitID unit, int key) const
+{
+    const TzvUnitCache *const found = FindUnit(unit);
+    if (const TzvPlannerResource *const resource = found ? found->FindResource(key) : nullptr; resource || !found)
+        return resource;
+    for (const TzvPlannerResource &other : others_)
+        if (other.unitID == unit && other.id == key)
+            return &other;
+    TzvPlannerResource other{.id = key, .active = false, .unitID = unit, .unitName = found->name};
+    if (!other.IsRoom()) {
+        other.person = FrameData()->GetUserByUserID(UserOfKey(key));
+        other.name = other.person.name;
+    } else if (Recordset rooms = Ask(&ITmTemplateAdmin::GetUnitResources, unit); rooms.Locate("TmResourceID", RoomOfKey(key))) {
+        other.name = rooms.Text("Name");
+    }
+    return &others_.emplace_back(std::move(other));
+}

@@ -37,7 +37,10 @@ public:
     const QList<TzvUnitCache> &Units() const;
     const TzvUnitCache *FindUnit(UnitID unit) const;
     const TzvPlannerResource *FindResource(UnitID unit, int key) const;
+    // Also who has left the book, came to it after the cache was filled, or is a room that is no longer offered: the appointment is theirs too.
+    const TzvPlannerResource *FindBooked(UnitID unit, int key) const;
 
 private:
     mutable std::optional<QList<TzvUnitCache>> units_;
+    mutable std::list<TzvPlannerResource> others_;
 };

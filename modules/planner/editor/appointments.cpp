@@ -319,7 +319,7 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
                         .codeID = item.IsNull("TmCodeID") ? noCode : item.Int("TmCodeID"), .eventText = allDay ? item.Text("Description") : QString(),
                         .why = item.Text("Why"), .todo = item.Text("Todo")};
     const auto addResource = [&](const Recordset &row) {
-        read.AddResource(TZVplannerData::GetUnitsCache()->FindResource(row.Get<UnitID>("UnitID"), ResourceKeyOf(row)));
+        read.AddResource(TZVplannerData::GetUnitsCache()->FindBooked(row.Get<UnitID>("UnitID"), ResourceKeyOf(row)));
     };
     addResource(item);
     for (Recordset others = ParticipantRows(item); !others.Eof(); others.Next())

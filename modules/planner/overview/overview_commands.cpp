@@ -269,7 +269,7 @@ bool TfrmplannerOverView::CheckMoveConflicts(const TSPPlanItem &moved)
         if (!source_->FindConflict(moved.linkID, moved.id, key, moved.StartTime(), moved.EndTime()))
             return true;
         // By the unit of this appointment: the other one may be at a unit whose book the user does not have.
-        const TzvPlannerResource *const resource = Module().GetUnitsCache()->FindResource(moved.GetUnitID(), key);
+        const TzvPlannerResource *const resource = Module().GetUnitsCache()->FindBooked(moved.GetUnitID(), key);
         return MessageDlgDefault(tr("This appointment is overlapping with another appointment for user/resource %1. Save anyway?")
                                      .arg(resource ? resource->name : QString()), mtWarning, mbOK | mbCancel) == mrOk;
     });

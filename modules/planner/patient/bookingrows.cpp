@@ -15,7 +15,7 @@ QString ListedAppointment::Participant() const
 {
     if (user)
         return FrameData()->GetUserByUserID(user).name;
-    const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindResource(unit, Key());
+    const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindBooked(unit, Key());
     return resource ? resource->name : QString();
 }
 

@@ -261,6 +261,18 @@ private slots:
         QVERIFY(GetAppointments(room1, June(18), June(18)).IsEmpty());
     }
 
+    void aRoomNoLongerOfferedStaysBooked()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE TmResource SET Active = ?", {false});
+        TfrmplannerEdit *const editor = desk.Edit(persInRoom);
+        editor->findChild<QPlainTextEdit *>("MemoWhy")->setPlainText("Hosta");
+        QVERIFY(Trigger(*editor, "btnSave"));
+        const Recordset booked = desk.Booked();
+        QCOMPARE(booked.RecordCount(), 2);
+        QCOMPARE(booked.Text("Why"), "Hosta");
+    }
+
     void aReminderCountsCalendarDays()
     {
         Desk desk;
