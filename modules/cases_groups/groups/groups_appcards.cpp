@@ -63,6 +63,7 @@ void TZVAppCards::PrintCards(const QString &cardComment)
     appointment.First();
 
     TZVReportManager manager(party_, "GroupApp_Card1");
+    manager.unitID = meeting_->rows[1].Get<UnitID>("UnitID");       // where the patient is to come
     manager.AddMainDataSet("Appointment", appointment);
     manager.AddXDataset("GroupInfo", group);
     manager.SetKeepLastReport(true);
