@@ -320,10 +320,12 @@ void TZVPrescDrug::PackageChanged()
     btnDDDcalc->setEnabled(ddd_ > 0 && IsSameDrug() && ExtractLeadingNumber(edtPackage->text()));
 }
 
+// Of all dispensings: with the first alone the drug would leave the medication list while it is still taken.
 void TZVPrescDrug::btnDDDcalcClick()
 {
     constexpr double roundingError = 1e-9, longest = 36500;
-    const double days = double(SpinEditPackageNum->value()) * ExtractLeadingNumber(edtPackage->text()) / ddd_ + roundingError;
+    const double units = double(SpinEditPackageNum->value()) * ExtractLeadingNumber(edtPackage->text()) * std::max(SpinIterations->value(), 1);
+    const double days = units / ddd_ + roundingError;
     if (days >= 1)
         period_->ShowDays(context_.party->GetDate().ToQDate(), int(std::min(days, longest)));
 }

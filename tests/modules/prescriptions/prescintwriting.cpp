@@ -106,6 +106,7 @@ private slots:
         QTest::keyClick(line.findChild<QLineEdit *>("edtDosage"), Qt::Key_Return);
         QCOMPARE(Shown(line, "memDosage"), "1 tablett morgon  2 tabletter kväll ");
         Number(line, "SpinEditPackageNum").setValue(2);
+        Number(line, "SpinIterations").setValue(3);
         QVERIFY(Trigger(line, "btnDDDcalc") && Type(line, "edtATCcode", "c09aa01, c03"));
         QCOMPARE(Shown(*editor, "cxCurrencyAmount"), MoneyText(Amount(169)));
         Answers answers{mrYes, mrNo};
@@ -114,7 +115,7 @@ private slots:
         const PrescInt drug = desk.Written().at(0);
         QCOMPARE((QStringList{drug.name, drug.strength, drug.form, drug.shortForm, drug.atc, drug.package, drug.drugID, drug.packageID}.join('|')),
                  "Kardprov|25 mg|tablett|tabl|C09AA01,C03|100 tabletter|D101|P2001");
-        QCOMPARE(std::tuple(drug.startDate, drug.endDate, drug.packageNum, drug.iteration, drug.prescRegID), std::tuple(today, today.addDays(99), 2, 1, 1));
+        QCOMPARE(std::tuple(drug.startDate, drug.endDate, drug.packageNum, drug.iteration, drug.prescRegID), std::tuple(today, today.addDays(299), 2, 3, 1));
         QVERIFY(!drug.signedBy && desk.clinic.Load(rcPresc, drug.id).IsNull("Reimbursment"));
         QTRY_COMPARE(TZVPrescSettings::Load().lastRegisterID, 1);
     }
