@@ -24,6 +24,15 @@ DateTime TypedDay(const TZVDropDownMonthCalendar &field, DateTime before)
     return TryParseDate(text, day) ? day : EmptyDate;
 }
 
+// A calendar that drops down, or another window, does not leave it.
+bool LeavesField(const QEvent &event)
+{
+    if (event.type() == QEvent::KeyPress)
+        return QList<int>{Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter}.contains(static_cast<const QKeyEvent &>(event).key());
+    const auto reason = event.type() == QEvent::FocusOut ? static_cast<const QFocusEvent &>(event).reason() : Qt::PopupFocusReason;
+    return reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason;
+}
+
 bool IsCurrentEmployment(const Recordset &employer)
 {
     const DateTime from = employer.Date("HiredFrom"), to = employer.Date("HiredTo");
@@ -367,14 +376,15 @@ QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
 // A date field would take the nearest day that is allowed, and nobody would notice.
 bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
 {
-    if (event->type() == QEvent::KeyPress && lastDates_.contains(object)) {
+    if (lastDates_.contains(object) && LeavesField(*event)) {
         auto *const field = static_cast<TZVDropDownMonthCalendar *>(object);
-        const int key = static_cast<QKeyEvent *>(event)->key();
         const DateTime before = lastDates_[field], day = TypedDay(*field, before);
-        if ((key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && !day.IsEmpty() && day != field->GetDate()) {
+        if (!day.IsEmpty() && day != field->GetDate()) {
             field->SetDate(before);
-            MessageDlgDefault(tr("Entered date is outside allowed range."), mtWarning, mbOK);
-            return true;
+            const auto refuse = [field] { ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning); };
+            if (event->type() == QEvent::KeyPress)
+                return refuse(), true;
+            QTimer::singleShot(0, field, refuse);       // when the other field has the focus
         }
     }
     return RecordEdit::eventFilter(object, event);

@@ -173,8 +173,11 @@ DataRowID TfrmSickListEdit2007::StoreRows()
 
 void TfrmSickListEdit2007::Stored(DataRowID id)
 {
-    if (sends_)
-        guarded(this, [&] { Module().ProcessDataRow(id); });        // the certificate is stored, whatever happens to its message
+    if (!sends_)
+        return;
+    auto unsent = qScopeGuard([this] { DataChanged(); });       // what fails to leave is still to be sent: the next save does it
+    Module().ProcessDataRow(id);
+    unsent.dismiss();
 }
 
 // What is on the screen, saved or not: the doctor signs the paper.

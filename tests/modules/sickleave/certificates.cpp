@@ -256,6 +256,23 @@ private slots:
         QCOMPARE(Count(desk, "MessageOut"), before + 1);
     }
 
+    void aCertificateThatCouldNotLeaveIsSentByTheNextSave()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        const int sent = Count(desk, "MessageOut");
+        Editor &editor = *Open(desk, 1803);
+        editor.findChild<QCheckBox *>("cbSend")->setChecked(true);
+        QVERIFY(Comment(editor, "x"));
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END");
+        ChooseOffice();
+        QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
+        desk.clinic.Run("DROP TRIGGER Fails");
+        ChooseOffice();
+        QVERIFY(editor.HasUnsavedChanges() && Trigger(editor, "btnSave"));
+        QCOMPARE(Count(desk, "MessageOut"), sent + 1);
+    }
+
     void whatASecretarySendsWaitsForItsOwner()
     {
         CaseBooks desk({}, "siv");

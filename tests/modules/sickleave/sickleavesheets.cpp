@@ -122,6 +122,11 @@ private slots:
             QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
             QCOMPARE(TextOf(editor, "DateStartDate"), "2024-03-01");
         }
+        Answers answers;                // also when the mouse goes to another field
+        QVERIFY(Type(editor, "DateEndDate", "2024-03-21"));
+        editor.findChild<QWidget *>("cxMemoComment")->setFocus(Qt::MouseFocusReason);
+        QTRY_COMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
+        QCOMPARE(TextOf(editor, "DateEndDate"), "2024-03-01");
         QVERIFY(!Trigger(editor, "Radio11_Pregnancy"));
     }
 
