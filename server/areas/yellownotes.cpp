@@ -45,10 +45,13 @@ public:
             const int id = notes.ValueAt(row, note).toInt(), patientID = notes.ValueAt(row, patient).toInt();
             CaseBookID forCaseBook(notes.ValueAt(row, caseBook).toInt());
             UnitID forUnit(notes.ValueAt(row, unit).toInt());
+            // Whoever reads the casebook can leave a note there, and correct it, but not touch those of others.
+            bool isOwn = notes.State(row) == RowState::New;
             if (id > 0) {
                 const Recordset stored = store.Read("SELECT n.* FROM Note n WHERE n.NoteID = ?", {id});
                 if (!stored.IsEmpty()) {
-                    NeedWrite(call, stored.Get<CaseBookID>("JournalTypeID"), stored.Get<UnitID>("UnitID"));
+                    isOwn = stored.Get<UserDataID>("CreatedBy") == call.userData;
+                    (isOwn ? NeedAccess : NeedWrite)(call, stored.Get<CaseBookID>("JournalTypeID"), stored.Get<UnitID>("UnitID"));
                     if (stored.Int("PatientID") != patientID)
                         throw ServerError(erPatientChanged);
                     if (notes.State(row) == RowState::Changed && !notes.IsWritten(row, caseBook))      // stays as it is
@@ -64,8 +67,7 @@ public:
             const bool hasCaseBook = forCaseBook || forCaseBook == patientAdministration;
             if (hasCaseBook == bool(forUnit))
                 throw ServerError(hasCaseBook ? erBothUnitAndCaseBook : erNeitherUnitNorCaseBook);
-            // Whoever reads the casebook can leave a note there, but not touch those of others.
-            (notes.State(row) == RowState::New ? NeedAccess : NeedWrite)(call, forCaseBook, forUnit);
+            (isOwn ? NeedAccess : NeedWrite)(call, forCaseBook, forUnit);
         }
         const Applied saved = store.Apply("Note", notes, {}, {{"CreatedBy", call.userData}, {"CreatedDate", call.now}});
         call.Commit();

@@ -175,7 +175,10 @@ private slots:
         const std::tuple<int, int, int> refused[] = {{0, 0, 43}, {7, 3, 44}, {0, 4, 121}, {11, 0, 15}};
         for (const auto &[caseBook, unit, error] : refused)
             QCOMPARE(ErrorOf([&] { write(caseBook, unit); }), error);
-        QVERIFY(write(12, 0));                  // the unit only reads there
+        Recordset left = notes->GetNote(anna, QString::number(write(12, 0)));       // the unit only reads there
+        left.Set("Text", "Hund och katt hemma");
+        left.Post();
+        QVERIFY(notes->SaveNotes(anna, left));
         const QString id = QString::number(write(7, 0));
         QCOMPARE(Ids(notes->GetNotes(anna, patient, general, UnitID(3)), "NoteID"), id + " 1");
         QCOMPARE(notes->GetNoteCount(olof, patient, general, UnitID(4)), 1);

@@ -123,10 +123,10 @@ private slots:
             QCOMPARE(TextOf(editor, "DateStartDate"), "2024-03-01");
         }
         Answers answers;                // also when the mouse goes to another field
-        QVERIFY(Type(editor, "DateEndDate", "2024-03-21"));
+        QVERIFY(Type(editor, "DateEndDate", "2024-03-05") && Type(editor, "DateEndDate", "2024-03-21"));
         editor.findChild<QWidget *>("cxMemoComment")->setFocus(Qt::MouseFocusReason);
         QTRY_COMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
-        QCOMPARE(TextOf(editor, "DateEndDate"), "2024-03-01");
+        QCOMPARE(TextOf(editor, "DateEndDate"), "2024-03-05");
         QVERIFY(!Trigger(editor, "Radio11_Pregnancy"));
     }
 
