@@ -317,8 +317,11 @@ void TfrmEconomyDkBills::SetCardStatus(PatientCardStatus status)
 
 template<class Dialog> void TfrmEconomyDkBills::Invoice()
 {
-    if (const std::vector<DkBill> bills = ChosenRows(); !bills.empty())
-        Dialog(this, Module(), IDs(bills), bills.front().agreementID, bills.front().patientID).ShowModal();
+    const std::vector<DkBill> bills = ChosenRows();
+    if (bills.empty() || Dialog(this, Module(), IDs(bills), bills.front().agreementID, bills.front().patientID).ShowModal() != mrOk)
+        return;
+    TreeList->UncheckAll();
+    UpdateButtons();
 }
 
 // Of a patient

@@ -199,6 +199,7 @@ private slots:
         QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Kontrol, lang"));
         QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711"), 1);
         QCOMPARE(desk.Count("EDkInvoiceBill WHERE EDkBillID IN (4, 5)"), 2);
+        QCOMPARE(bills->TreeList->GetCheckedCount(), 0);
         Shown(*bills, billId);
         QCOMPARE(Enabled(*bills), "Complete PatientCard");
 
