@@ -23,12 +23,16 @@ template<class F> QString Signed(Amount amount, int decimals, F write)
     return (rounded < Amount() ? "-" : "") + write(std::abs(rounded.ToDouble()));
 }
 
-// That of the desktop does not take a number of decimals.
+// That of the desktop does not take a number of decimals, and its name is that of the language: English desktops stand in Danish clinics.
 QLocale MoneyLocale()
 {
-    QLocale locale(QLocale().name());
-    locale.setNumberOptions(QLocale::OmitGroupSeparator);
-    return locale;
+    const QLocale locale;
+    if (locale != QLocale::system())
+        return locale;
+    for (const char *const setting : {"LC_ALL", "LC_MONETARY", "LANG"})
+        if (const QString region = qEnvironmentVariable(setting); !region.isEmpty())
+            return QLocale(region);
+    return QLocale::c();
 }
 
 QString Decimal(double size, int decimals)
@@ -84,7 +88,8 @@ Amount RoundMoney(Amount amount)
 QString MoneyText(Amount amount, int decimals)
 {
     return Signed(amount, decimals, [&](double size) {
-        return Grouped(MoneyLocale().toCurrencyString(size, QLocale().currencySymbol(), decimals));
+        const QLocale locale = MoneyLocale();
+        return locale.toCurrencyString(0.0, QLocale().currencySymbol(), 0).replace(locale.zeroDigit(), Grouped(Decimal(size, decimals)));
     });
 }
 

@@ -59,6 +59,27 @@ private slots:
         QVERIFY(ReadAmount(AmountEditText(amount)) == amount);
     }
 
+    // The settings of a desktop are read once, so this one has a program of its own.
+    void anEnglishDesktopInDenmark()
+    {
+        if (const char told[] = "ZRK_TEST_DESKTOP"; !qEnvironmentVariableIsSet(told)) {
+            QProcessEnvironment settings = QProcessEnvironment::systemEnvironment();
+            settings.remove("LC_ALL");
+            settings.insert("LANG", "en_US.UTF-8");
+            for (const char *const name : {"LC_NUMERIC", "LC_MONETARY", told})
+                settings.insert(name, "da_DK.UTF-8");
+            QProcess desktop;
+            desktop.setProcessEnvironment(settings);
+            desktop.start(QCoreApplication::applicationFilePath(), {"amount", "anEnglishDesktopInDenmark", "-silent"});
+            QVERIFY(desktop.waitForFinished());
+            QCOMPARE(desktop.exitCode(), 0);
+            return;
+        }
+        QLocale::setDefault(QLocale::system());
+        QCOMPARE(MoneyText(Amount(1250.5)).simplified(), "1.250,50 kr.");
+        QVERIFY(ReadAmount("1.250,50 kr.") == Amount(1250.5));
+    }
+
     void reading()
     {
         const std::pair<const char *, qint64> amounts[] = {{"12,5", 125000}, {" 12.5 ", 125000}, {"1,234", 12340}, {"−,5", -5000}, {"7.", 70000},
