@@ -120,6 +120,11 @@ void TZVplannerData::EditSelectedAppointment(QObject *frame, TSPBasePlanner *pla
 
 void TZVplannerData::EditPlanItem(QObject *frame, const TSPPlanItem *item, int resolution)
 {
+    const bool closeFirst = frame && frame->inherits("TfrmPlannerAppointmentView");
+    if (item && item->Kind() == pkGroupMeeting) {       // saved as an ordinary appointment it would lose its text
+        const QString meeting = OpenFrameText(miGroups, mcEdit, vsEdit, DataRowID(item->groupID), "Appoints|True");
+        return ExecuteCommand(frame, InMyWork(*this, TZVOpenModuleCommand(meeting), closeFirst));
+    }
     const Exchange document = FillAppointmentRequest(item);
     if (!document)
         return;
@@ -127,7 +132,7 @@ void TZVplannerData::EditPlanItem(QObject *frame, const TSPPlanItem *item, int r
     TZVParamList params = WithResolution(resolution);
     params.Add("TmAppointmentID", document.Appointment().PrimaryAppointmentID());
     params.Add("TmAppointmentLinkID", document.Appointment().AppointmentDetail().Items(0).LinkID());
-    OpenEditor(frame, mcEdit, document, params, frame && frame->inherits("TfrmPlannerAppointmentView"));
+    OpenEditor(frame, mcEdit, document, params, closeFirst);
 }
 
 void TZVplannerData::ShowAppointment(QObject *frame, const QString &id)

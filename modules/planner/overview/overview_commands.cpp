@@ -31,10 +31,10 @@ void TfrmplannerOverView::OpenAppointment(TModuleClass kind)
     const TSPPlanItem *const item = CurrentItem();
     if (!item)
         return;
-    if (item->Kind() == pkGroupMeeting)
-        ExecuteCommand(OpenFrameText(miGroups, kind, kind == mcEdit ? vsEdit : vsView, DataRowID(item->groupID), "Appoints|True"));
-    else if (kind == mcEdit)
+    if (kind == mcEdit)
         Module().EditSelectedAppointment(this, ItemPlanner());
+    else if (item->Kind() == pkGroupMeeting)
+        ExecuteCommand(OpenFrameText(miGroups, mcView, vsView, DataRowID(item->groupID), "Appoints|True"));
     else
         Module().ViewPlanItem(this, item);
 }

@@ -11,7 +11,7 @@ struct ListedAppointment {
     QString id, linkID, why, todo;
     UnitID unit;
     UserID user;
-    int room = 0, code = 0, patientCount = 0, dataRowCount = 0;
+    int room = 0, code = 0, patientCount = 0, dataRowCount = 0, meeting = 0;     // of a group, which has the patients
     DateTime start, stop;
     std::optional<int> cancelType;
     bool arrived = false, notified = false, isPrivate = false, interpreterNeeded = false;
@@ -23,7 +23,8 @@ struct ListedAppointment {
                           Field{"UnitID", &A::unit}, Field{"UserID", &A::user}, Field{"TmResourceID", &A::room}, Field{"TmCodeID", &A::code},
                           Field{"PatientCount", &A::patientCount}, Field{"DataRowCount", &A::dataRowCount}, Field{"AppStart", &A::start},
                           Field{"AppStop", &A::stop}, Field{"CancelType", &A::cancelType}, Field{"Arrived", &A::arrived},
-                          Field{"Notified", &A::notified}, Field{"Private", &A::isPrivate}, Field{"InterpreterNeeded", &A::interpreterNeeded}};
+                          Field{"Notified", &A::notified}, Field{"Private", &A::isPrivate}, Field{"InterpreterNeeded", &A::interpreterNeeded},
+                          Field{"GrAppointmentID", &A::meeting}};
     }
 
     int Key() const;                    // of the user's or the room's column

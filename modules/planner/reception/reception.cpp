@@ -25,9 +25,11 @@ QString PatientTextOf(const Recordset &row)
     return TZVplannerData::GetPatientText(patient);
 }
 
-// Somebody else's private appointment can be ticked too. The server would refuse it and leave the rows after it undone.
-std::vector<ReceptionRow> WithoutHidden(std::vector<ReceptionRow> rows)
+// A meeting is changed by its group. Somebody else's private appointment can be ticked too: the server would refuse it and leave the rows
+// after it undone.
+std::vector<ReceptionRow> Changeable(std::vector<ReceptionRow> rows)
 {
+    std::erase_if(rows, [](const ReceptionRow &row) { return row.meeting; });
     if (!std::ranges::all_of(rows, &ReceptionRow::isHidden))        // then the refusal tells why nothing happens
         std::erase_if(rows, [](const ReceptionRow &row) { return row.isHidden; });
     return rows;
@@ -118,7 +120,7 @@ TfrmplannerReception::TfrmplannerReception(QWidget *parent)
     ReloadAlsoOn(amText);           // the editor tells so what it has changed
     AddTool(ttEdit, WithCurrent([this](const ReceptionRow &row) { Module().EditAppointment(this, row.id); }));
     AddTool("btnView", tr("View"), "view", WithCurrent([this](const ReceptionRow &row) { OpenRow(mcView, vsView, row); }), ttView);
-    AddTool("btnArrived", tr("&Arrived"), "arrived", [this] { ToggleArrived(WithoutHidden(ChosenRows())); }, ttEdit);
+    AddTool("btnArrived", tr("&Arrived"), "arrived", [this] { ToggleArrived(Changeable(ChosenRows())); }, ttEdit);
     AddTool("btnCancel", tr("&Cancel appointment..."), "discontinue", WithCurrent([this](const ReceptionRow &row) { Cancel(row); }), ttDiscontinue);
     AddTool("btnOpenCaseBook", tr("&Open casebook..."), "casebook", WithCurrent([this](const ReceptionRow &row) { OpenPatient(row); }));
     AddTool("btnMacroRun", tr("Macro"), "macro", WithCurrent([this](const ReceptionRow &row) { RunMacro(row); }));
@@ -269,6 +271,9 @@ void TfrmplannerReception::UpdateButtons()
     Tool("btnOpenCaseBook")->setEnabled(Current());
     Tool("btnMacroRun")->setEnabled(Current());
     Tool("btnArrived")->setEnabled(hasPatient);
+    if (Current() && Current()->meeting && !TreeList->GetCheckedCount())
+        for (const char *const name : {"btnCancel", "btnDelete"})
+            Tool(name)->setEnabled(false);
     SetCanCopyLink(hasPatient);
 }
 
@@ -293,7 +298,7 @@ void TfrmplannerReception::ToggleArrived(const std::vector<ReceptionRow> &rows)
 
 void TfrmplannerReception::Cancel(const ReceptionRow &selected)
 {
-    const std::vector<ReceptionRow> rows = WithoutHidden(ChosenRows());
+    const std::vector<ReceptionRow> rows = Changeable(ChosenRows());
     std::optional<int> reason;
     if (!selected.cancelType)
         reason = AskCancelReason(this);
@@ -312,7 +317,7 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
 
 void TfrmplannerReception::DeleteRows(const std::vector<ReceptionRow> &rows)
 {
-    for (const ReceptionRow &row : WithoutHidden(rows))
+    for (const ReceptionRow &row : Changeable(rows))
         if (row.StandsAsListed())
             TZVplannerData::DeleteAppointment(row.id);
     PostDataRowNew();

@@ -115,6 +115,26 @@ private slots:
         QTRY_VERIFY(Texts(reception->TreeList, 0).contains("16:35"));
     }
 
+    void aMeetingIsChangedByItsGroup()
+    {
+        Desk desk;
+        auto *const reception = Reception(desk, 20);
+        QVERIFY(Trigger(*reception, "cBoxShowOnlyWithPat") && Trigger(*reception, "btnUpdate"));
+        TZVTreeList *const list = reception->TreeList;
+        list->SetSelectedRow(list->FindRow(7, "Bo Strand, Rum 2"));
+        QVERIFY(!Trigger(*reception, "btnDelete") && !Trigger(*reception, "btnCancel"));
+        Answers answers;
+        QVERIFY(Trigger(*reception, "btnEdit"));
+        QCOMPARE(desk.work.GetActiveFrame(), reception);        // the groups are not enabled here
+
+        for (int i = 0; i < list->GetRowCount(); ++i)
+            list->GetRow(i)->SetChecked(true);
+        list->SetSelectedRow(0);
+        Answers sure{mrOk};
+        QVERIFY(Trigger(*reception, "btnDelete"));
+        QCOMPARE(Texts(list, 7), QStringList{"Bo Strand, Rum 2"});
+    }
+
     void aTickedPrivateAppointmentDoesNotStopTheOthers()
     {
         Desk desk;
