@@ -241,7 +241,7 @@ bool ReportLayout::IsPrinted(TppBand &band, int scope)
     return band.visible || (!measured_ && AsksForPages(band));
 }
 
-// One of several rows, each with more than a text: on a further page nobody would know which of them goes on. A letter or form is none, and
+// One of several rows below a heading: on a further page nobody would know which of them goes on. A letter, form or invoice is none, and
 // neither is a row whose template says itself what is printed again.
 bool ReportLayout::IsListed(const TppBand &band)
 {
@@ -249,8 +249,10 @@ bool ReportLayout::IsListed(const TppBand &band)
     if (unbroken_ || band.kind != TppBand::bkDetail || flow.rowSet < 0 || SectionsOf(band).empty())
         return false;
     const Section &section = SectionsOf(band).front();
+    const Scope *const heading = flow.groups.empty() ? nullptr : &scopes_[flow.groups.back().second.scope];
+    const bool hasOthers = heading ? heading->to > heading->from : rowSets_[flow.rowSet].rows.size() > 1;
     return section.hasHeads
-           || (rowSets_[flow.rowSet].rows.size() > 1 && !band.newPage && !band.resetPageNo && std::ranges::none_of(section.parts, &TppComponent::reprintOnOverFlow));
+           || (hasOthers && !band.newPage && !band.resetPageNo && std::ranges::none_of(section.parts, &TppComponent::reprintOnOverFlow));
 }
 
 void ReportLayout::PrintBand(TppBand &band, int scope, double x)
