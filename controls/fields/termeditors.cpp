@@ -325,9 +325,16 @@ bool TZVTermEditor::editorEvent(QEvent *event, QAbstractItemModel *model, const 
 bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
 {
     auto *editor = qobject_cast<QWidget *>(object);
-    if (!editor || event->type() != QEvent::KeyPress || qobject_cast<QPlainTextEdit *>(editor))
+    if (!editor || event->type() != QEvent::KeyPress)
         return QStyledItemDelegate::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);
+    if (qobject_cast<QPlainTextEdit *>(editor)) {
+        if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
+            return QStyledItemDelegate::eventFilter(object, event);
+        emit commitData(editor);                        // Qt would leave the table
+        emit closeEditor(editor, key.key() == Qt::Key_Tab ? EditNextItem : EditPreviousItem);
+        return true;
+    }
     const auto *edit = qobject_cast<QLineEdit *>(editor);
     const auto *combo = qobject_cast<QComboBox *>(editor);
     const QLineEdit *line = combo ? combo->lineEdit() : edit;

@@ -122,6 +122,17 @@ private slots:
         QCOMPARE(edits_, QStringList({"C: >4", "A: >Yes"}));
     }
 
+    void tabGoesFromALongTextToTheNextCell()
+    {
+        list_->AddColumn("Comment", 80).SetInput(CellInput::Memo);
+        QVERIFY(list_->EditCell(list_->GetRow(0), Until));
+        Type("x");
+        Press(Qt::Key_Tab);
+        Type("7");
+        Press(Qt::Key_Down);
+        QCOMPARE(edits_, QStringList({"A: >x", "B: >7"}));
+    }
+
     void whatDropsDownLeavesTheCellOpen()
     {
         list_->AddColumn("Until", 80).SetInput(CellInput::Date);
