@@ -264,8 +264,10 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
             items.Set("UnitID", unit);
             SetRowResource(items, key);
         }
-        if (items.Date("AppStart") != start)        // what the patient was told is no longer so
+        if (items.Date("AppStart") != start) {      // what the patient was told is no longer so; who had cancelled comes after all
             items.Set("Notified", GetPlannerSettings().patNotifyByDefault);
+            items.Clear("CancelType");
+        }
         if (shift)              // he is expected anew
             items.Set("Arrived", false);
         items.Set("AppStart", start);

@@ -163,6 +163,8 @@ void WriteItemRows(Recordset &items, const AppointmentDetail &detail, UnitID uni
     const TzvSlotCode *const type = TZVplannerData::GetSlotCode(code);
     for (items.First(); !items.Eof(); items.Next()) {
         items.Set("UnitID", unit);
+        if (items.Date("AppStart") != ChildTime(detail, "StartTime"))       // who had cancelled comes after all
+            items.Clear("CancelType");
         items.Set("AppStart", ChildTime(detail, "StartTime"));
         items.Set("AppStop", ChildTime(detail, "EndTime"));
         SetFieldAsString(items, "TmItemLinkID", detail.LinkID(), true);

@@ -47,7 +47,8 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     // Who stands at the desk has not arrived for another day. A stored appointment may have been marked by the reception meanwhile.
     const bool arrived = rows.IsEmpty() ? appointment.arrived && appointment.start.Day() == Today()
                                         : rows.Bool("Arrived") && appointment.start.Day() == rows.Date("AppStart").Day();
-    const QVariant cancelled = rows.Value("CancelType");
+    // Who had cancelled and gets another time comes after all.
+    const QVariant cancelled = rows.IsEmpty() || rows.Date("AppStart") != appointment.start ? QVariant() : rows.Value("CancelType");
     QList<int> keys;
     for (const TzvPlannerResource *const resource : appointment.resources)
         keys << resource->id;
@@ -63,7 +64,6 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     for (const int key : std::as_const(keys)) {
         rows.Append();
         SetRowResource(rows, key);
-        SetFieldAsVariant(rows, "CancelType", cancelled, !cancelled.isValid());
         rows.Post();
     }
 
@@ -78,6 +78,7 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
         rows.Set("AppStart", appointment.start);
         rows.Set("AppStop", appointment.end);
         rows.Set("Arrived", arrived);
+        SetFieldAsVariant(rows, "CancelType", cancelled, !cancelled.isValid());
         rows.Set("Description", description.trimmed().left(longestDescription));
         rows.Set("Why", appointment.why.trimmed());
         rows.Set("Todo", appointment.todo.trimmed());

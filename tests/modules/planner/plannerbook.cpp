@@ -221,12 +221,14 @@ private slots:
         desk.Key(Qt::Key_X, Qt::ControlModifier);
         PlannerRows rows = GetAppointment(karl);
         rows.patients.Set("PatientID", 515);
+        rows.items.Set("CancelType", 13001);
         SaveAppointment(rows);
         desk.Click(0, 12);
         QTest::mouseClick(desk.grid->viewport(), Qt::RightButton, {}, desk.At(0, 14));
         desk.book->ClipboardPaste();
         QCOMPARE(StoredStart(karl), June(27, 14));
         QCOMPARE(GetAppointmentPatientID(karl), PatientID(515));
+        QVERIFY(GetAppointment(karl).items.IsNull("CancelType"));       // with another time he comes after all
     }
 
     void wholeDaysAndHoursDoNotMix()

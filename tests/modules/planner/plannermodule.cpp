@@ -134,10 +134,12 @@ private slots:
         QCOMPARE(count([](const TSPPlanItem *item) { return item->StartTime() == June(18, 10); }), 2);
         const auto arrived = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE TmItemLinkID = ? AND Arrived = 1", {link}).toInt(); };
         QCOMPARE(arrived(), 2);
+        CancelLinkedAppointments(link, 13001);
         TSPPlanItem *const postponed = Loaded(persInRoom);
         postponed->MoveBy(1);
         Data::SaveChangedItem(postponed);
         QCOMPARE(arrived(), 0);
+        QCOMPARE(count(&TSPPlanItem::Cancelled), 0);
         Data::DeleteAppointment(persInRoom);
         QCOMPARE(count([](const TSPPlanItem *) { return true; }), 0);
     }
