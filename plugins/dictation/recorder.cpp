@@ -232,7 +232,7 @@ private:
     QTimer ticks_;
     std::unique_ptr<QAudioSource> source_;
     std::unique_ptr<QAudioSink> sink_;
-    QIODevice *device_ = nullptr;       // of whichever of the two is at work
+    QPointer<QIODevice> device_;        // of whichever of the two is at work; gone when the computer's sound service ends
     QString trouble_;
 
     QPointer<QWidget> controls_;
