@@ -105,6 +105,9 @@ DesktopEnd::DesktopEnd(std::function<Answer()> close) : close_(std::move(close))
 
 void DesktopEnd::Close()
 {
+    if (isAsking_)                      // a second signal follows the first at once: whoever has said Cancel is not asked again
+        return;
+    const QScopedValueRollback asking(isAsking_, true);
     again_.stop();
     if (close_() == Answer::Later)
         again_.start();

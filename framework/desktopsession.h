@@ -53,4 +53,5 @@ private:
 
     const std::function<Answer()> close_;
     QTimer again_;
+    bool isAsking_ = false;
 };
