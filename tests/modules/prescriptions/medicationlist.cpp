@@ -277,6 +277,7 @@ private slots:
         const DataRowID aid = desk.clinic.Add(280, {{"DeliveryType", "T"}}, 514);
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T', AddressID = 7");
         desk.clinic.Run("UPDATE PrescSVFormLine SET ShortDosage = NULL WHERE Name = 'Dolprov'");
+        desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = Dosage || 'when necessary' WHERE Name = 'Warprov'");
         desk.clinic.Run("UPDATE DataRow SET SignState = 1, FirstSignedVersion = 0 WHERE DataRowID = 1104");
         desk.clinic.Run("UPDATE DataRowVersion SET SignedBy = NULL WHERE DataRowID = 1104");
         desk.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = 1104");
@@ -285,7 +286,7 @@ private slots:
         const QString listed = Listed(*list->TreeList);
         QVERIFY2(listed.contains(QRegularExpression("^No pharmacy choosen\\|Berg, Anna [^|]+\\|Apoteket Norr, Phone: 08-465 004 77\\|Persson, Karl [^|]+\\|"
                                                     "Warprov, Tablett, 2,5 mg\\|Dolprov, Tablett, 500 mg$")), qPrintable(listed));
-        QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2), "1+0+0|1 tablett 3 gånger om dagen");
+        QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2), "1+0+0, when necessary|1 tablett 3 gånger om dagen");
         list->TreeList->SetSelectedRow(5);
         list->TogglePreView();
         QVERIFY(list->findChild<TRichView *>()->toPlainText().contains("2x20 st"));
