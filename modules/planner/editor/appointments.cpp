@@ -284,8 +284,9 @@ void TzvAppointments::NewFromDetail(UnitID unit, const AppointmentDetail &detail
                                 .notified = ChildFlag(detail, "Notified", TZVplannerData::GetPlannerSettings().patNotifyByDefault),
                                 .arrived = ChildFlag(detail, "Arrived"), .codeID = std::max(ChildNumber(detail, "TypeCode"), noCode),
                                 .why = ChildText(detail, "Cause"), .todo = ChildText(detail, "PlannedProcedures")});
-    const DateTime asked = ChildTime(detail, "StartTime"), end = ChildTime(detail, "EndTime");
-    const DateTime start = asked.IsEmpty() ? RoundDownToSlot(Now()) : asked;
+    const DateTime asked = ChildTime(detail, "StartTime"), end = ChildTime(detail, "EndTime"), now = RoundDownToSlot(Now());
+    // The plan of a case names the day only, and nobody is to come at midnight.
+    const DateTime start = asked.IsEmpty() ? now : asked == asked.Day() && end.IsEmpty() ? DateTime(asked.ToQDate(), now.ToQTime()) : asked;
     const int preferred = ChildText(detail, "PreferredDuration").toInt();
     hasPreferredDuration |= preferred > 0;
     made.SetTimes(made.allDay ? AllDayTimes(start).first : start, preferred > 0 ? preferred : end > start ? DiffMinutes(end, start) : 60);

@@ -235,6 +235,15 @@ private slots:
         QTRY_VERIFY(!editor || !desk.work.GetFrames().contains(editor.data()));
     }
 
+    void aDayWithoutATimeIsNotMidnight()
+    {
+        Desk desk;
+        const Desk::Exchange request = desk.Request(June(19), {bo});
+        request.Appointment().AppointmentDetail().Items(0).SetEndTime({});
+        QVERIFY(Trigger(*desk.New(request), "btnSave"));
+        QCOMPARE(desk.Booked().Date("AppStart"), June(19, 8));
+    }
+
     void anEventOfTheWholeDay()
     {
         Desk desk;
