@@ -101,7 +101,7 @@ bool IsFertileAgeWoman(const QString &sex, DateTime birthDate)
 
 QString DecimalText(double number, int digits)
 {
-    return QString::number(number, 'g', digits).replace('.', QLocale().decimalPoint());
+    return ShownText(QString::number(number, 'g', digits).toDouble());        // ten million units are not 1e+07
 }
 
 QString StrengthText(const QString &strength, const QString &unit, double number)

@@ -1,3 +1,4 @@
+#include "modules/prescriptions/common.h"
 #include "modules/prescriptions/dosagecode.h"
 #include "tests/support/run/run.h"
 
@@ -33,6 +34,12 @@ private slots:
     {
         QCOMPARE(TZVDosCode("ml", "ml", "5x2", " #x# ", "# <form> [open").GetDosageText(), "5 ml [open ");
         QCOMPARE(TZVDosCode("", "ml", "5x2", "#x#", "# <form>").GetDosageText(), "Preparation form missing...");
+    }
+
+    void strengthsAreWrittenOut()
+    {
+        QCOMPARE(StrengthText({}, "IE", 1e7), "10000000 IE");
+        QCOMPARE(StrengthText({}, "mg", double(0.1f)), "0,1 mg");
     }
 };
 
