@@ -49,14 +49,14 @@ std::optional<ReminderChanges::Reminder> ReminderChanges::InForce(const QString 
     return Reminder{row.Text("SMSPhoneNumber"), row.Date("SMSNotifyDate"), row.Date("AppStart"), row.Get<UnitID>("UnitID")};
 }
 
-void ReminderChanges::Send()
+void ReminderChanges::Send(bool isAsked)
 {
     for (const auto &[id, before] : before_) {
         const std::optional<Reminder> now = InForce(id);
         if (now == before)
             continue;
         const AddressID service = Service(call_.store, call_.unit, (now ? now : before)->unit);
-        if (!service && !before)
+        if (!service && !before && isAsked)
             throw ServerError(erNoAddressForReminder);
         if (!service)       // that the service has gone must not keep anybody from moving or cancelling
             continue;

@@ -193,14 +193,21 @@ private slots:
         c.Change(copy, "AppStart", June(21, 8));
         QCOMPARE(sent(), "Del Add");
         const auto patients = CoEditPatient::CreateRemote("localhost");
-        for (const auto &[died, message] : {std::pair{true, "Del Del"}, {false, "Add Add"}}) {
+        const auto tell = [&](bool died) {
             Recordset karl = patients->GetPatient(c.anna, PatientID(516));
             karl.Set("Deceased", died);
             patients->SavePatient(c.anna, karl);
-            QCOMPARE(sent(), message);
-        }
+            return sent();
+        };
+        QCOMPARE(tell(true), "Del Del");
+        QCOMPARE(tell(false), "Add Add");
         c.Change(copy, "CancelType", 13001);
         QCOMPARE(sent(), "Del");
+
+        // That the service has gone since must not keep the dead from being put right.
+        QCOMPARE(tell(true), "Del");
+        c.Run("UPDATE MessageType SET Active = 0 WHERE MsgType = 'ZRKAppointmentReminder'");
+        QCOMPARE(tell(false), "");
     }
 
     void cyclesAreReplacedWhole()
