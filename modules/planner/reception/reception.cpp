@@ -340,7 +340,7 @@ void TfrmplannerReception::RunMacro(const ReceptionRow &row)
 IPlannerFrame::Selected TfrmplannerReception::GetSelectedAppointment()
 {
     const ReceptionRow *const row = Current();
-    return row ? Selected{row->id, row->linkID, !row->arrived && row->patientCount && row->start.Day() == Today()} : Selected();
+    return row ? Selected{row->id, row->linkID, !row->arrived && !row->cancelType && row->patientCount && row->start.Day() == Today()} : Selected();
 }
 
 void TfrmplannerReception::GetDataRowLinks(TZVDataRowLinkList &links)

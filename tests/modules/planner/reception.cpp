@@ -103,6 +103,13 @@ private slots:
         reception->Refresh();
         QCOMPARE(Texts(reception->TreeList, 7), QStringList({"Anna Berg", "Anna Berg, Rum 1", "Anna Berg"}));
         QVERIFY(before != Texts(reception->TreeList, 7));
+
+        // Opening the casebook of who has cancelled does not mark him as arrived.
+        const auto isExpected = [&] { return static_cast<IPlannerFrame *>(reception)->GetSelectedAppointment().expected; };
+        QVERIFY(isExpected());
+        desk.clinic.Run("UPDATE TmItem SET CancelType = 13001");
+        reception->Refresh();
+        QVERIFY(!isExpected());
     }
 
     void whatTheEditorHasChangedIsShown()
