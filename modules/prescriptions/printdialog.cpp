@@ -75,6 +75,7 @@ bool PaperFormsDialog::PrintAll()
     QStringList onPaper;
     // What is out can be dispensed, and the record does not know of it.
     const auto tellBrokenOff = [&onPaper] {
+        onPaper.removeAll(QString());           // rows that only fill a page
         if (!onPaper.isEmpty())
             MessageDlgDefault(tr("The printing was broken off, and nothing has been saved. Destroy the forms that are printed already:") + "\r\n"
                                   + onPaper.join("\r\n"), mtWarning, mbOK);

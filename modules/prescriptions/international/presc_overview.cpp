@@ -36,8 +36,8 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
     ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"), group(tr("Printouts"), cbxPrints), stretch()));
 
     SetColumns({DateColumn(tr("Date"), 110),
-                {"Name", tr("Medicine name, Strength"), 170, &R::name, NameAndStrength},
-                Column<R>("ShortDosage", tr("Dosage"), 90, &R::shortDosage, [](const R &r) { return DosageInList(r.shortDosage, r.dosage); }).ByText().AutoWidth(),
+                Column<R>("Name", tr("Medicine name, Strength"), 130, &R::name, NameAndStrength).AutoWidth(),
+                Column<R>("ShortDosage", tr("Dosage"), 130, &R::shortDosage, [](const R &r) { return DosageInList(r.shortDosage, r.dosage); }).ByText().AutoWidth(),
                 {"StartDate", tr("From"), 65, &R::startDate},
                 {"EndDate", tr("To"), 65, &R::endDate},
                 {"DiagnoseCode", tr("Diagnose"), 50, &R::diagnoseCode},

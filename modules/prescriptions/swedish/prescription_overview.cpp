@@ -8,8 +8,8 @@ TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
     apoDos_ = TZVPrescriptionData::AddApoDosIndicator(ToolBar());
 
     SetColumns({DateColumn(110),
-                {"Name", tr("Medicine name"), 170, &Row::name},
-                Column<Row>("ShortDosage", tr("Dosage/Amount"), 65, &Row::shortDosage).AutoWidth(),
+                Column<Row>("Name", tr("Medicine name"), 120, &Row::name).AutoWidth(),
+                Column<Row>("ShortDosage", tr("Dosage/Amount"), 115, &Row::shortDosage).AutoWidth(),
                 {"From", tr("From"), 65, &Row::from},
                 {"To", tr("To"), 65, &Row::endDate},
                 Column<Row>("External", {}, 22, &Row::external, [](const Row &) { return QString(); })
