@@ -56,14 +56,15 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     for (rows.First(); !rows.Eof(); rows.Next())
         if (!keys.removeOne(ResourceKeyOf(rows)))
             spare << rows.RecNo();
+    // Who comes in place of another takes over his row: the place on the waiting list finds the appointment by it.
+    for (const int key : std::as_const(keys)) {
+        spare.isEmpty() ? rows.Append() : rows.MoveTo(spare.takeFirst());
+        SetRowResource(rows, key);
+        rows.Post();
+    }
     for (const int row : std::as_const(spare)) {
         rows.MoveTo(row);
         rows.Set("Deleted", true);
-        rows.Post();
-    }
-    for (const int key : std::as_const(keys)) {
-        rows.Append();
-        SetRowResource(rows, key);
         rows.Post();
     }
 

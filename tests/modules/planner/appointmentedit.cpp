@@ -271,6 +271,24 @@ private slots:
         QVERIFY(GetAppointments(room1, June(18), June(18)).IsEmpty());
     }
 
+    void aReplacementKeepsTheAppointment()
+    {
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.Edit(karls);
+        QVERIFY(Trigger(*editor, "btnRemoveResource"));
+        AnswerDialog([](QWidget &dialog) {
+            auto *const offered = dialog.findChild<QListWidget *>("cxLstAvailResources");
+            offered->setCurrentItem(offered->findItems("Karin Ek", Qt::MatchExactly).value(0));
+            Trigger(dialog, "btnSelect");
+            static_cast<QDialog &>(dialog).accept();
+        });
+        QVERIFY(Trigger(*editor, "btnAddResource") && Trigger(*editor, "btnSave"));
+        const Recordset booked = desk.Booked();
+        QCOMPARE(booked.RecordCount(), 1);
+        QCOMPARE(booked.Int("UserID"), 14);
+        QCOMPARE(booked.Text("TmItemID"), karls);
+    }
+
     void aRoomNoLongerOfferedStaysBooked()
     {
         Desk desk;
