@@ -114,6 +114,12 @@ bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMont
     return !from->IsDateEmpty() && !to->IsDateEmpty() && to->GetDate().Day() < from->GetDate().Day();
 }
 
+bool MayDifferFromPharmacy(const QStringList &drugs)
+{
+    return MessageDlgHelp(Texts::tr("The dosage has been changed, but the prescription that was given out has the former one:") + "\r\n" + drugs.join("\r\n")
+                              + "\r\n" + Texts::tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
 QString DosageInList(const QString &shortDosage, const QString &dosage)
 {
     return shortDosage.trimmed().isEmpty() ? dosage.simplified() : shortDosage;

@@ -45,6 +45,9 @@ class TZVDropDownMonthCalendar;
 // Such a period would take the drug off the medication list at once.
 bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMonthCalendar *to);
 
+// The dosage of these drugs has changed, and the pharmacy does not learn of it. Asks whether to save all the same.
+bool MayDifferFromPharmacy(const QStringList &drugs);
+
 // For a list. Without a short dosage the words, in one line: an empty cell would be no dose.
 QString DosageInList(const QString &shortDosage, const QString &dosage);
 

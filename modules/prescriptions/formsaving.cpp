@@ -90,9 +90,7 @@ bool FormEditor::MayDifferFromForm()
     for (const FormLine *const line : LinesOnForm())
         if (WrittenEntry(*line).Text("Dosage").simplified() != line->ListedDosage.simplified())
             changed << line->DisplayName();
-    return changed.isEmpty()
-           || MessageDlgHelp(tr("The dosage has been changed, but the prescription that was given out has the former one:") + "\r\n" + changed.join("\r\n")
-                                 + "\r\n" + tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+    return changed.isEmpty() || MayDifferFromPharmacy(changed);
 }
 
 Recordset FormEditor::WrittenEntry(const FormLine &line) const

@@ -358,6 +358,10 @@ bool TfrmPrescEdit::Save()
     if (!ValidateLines())
         return false;
     EditFrameBase::Save();
+    const bool sends = cbSend->isEnabled() && cbSend->isChecked() && IsToBeSent();
+    if (!sends && sendState_ != snNever && lines_[0]->Drug().dosage.simplified() != Module().GetRow(dataRowID).Text("Dosage").simplified()
+        && !MayDifferFromPharmacy({lines_[0]->Caption()}))
+        return false;
     // The lists show what a save has stored before it failed.
     auto halfWay = qScopeGuard([this] {
         for (const Line *const line : lines_)
@@ -366,7 +370,7 @@ bool TfrmPrescEdit::Save()
     });
     for (Line *const line : lines_)
         Store(*line);
-    if (cbSend->isEnabled() && cbSend->isChecked())
+    if (sends)
         Send();
     if (cbPrint->isChecked())
         Print();
@@ -413,12 +417,15 @@ void TfrmPrescEdit::Store(Line &line)
         frmNotatInfo1->LoadFromRecordset(line.storedRow);
 }
 
-void TfrmPrescEdit::Send()
+bool TfrmPrescEdit::IsToBeSent()
 {
     const QString question = sendState_ == snThisVersion ? tr("Would you like to send modified prescription?")
                                                          : tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version?");
-    if (sendState_ != snNever && MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) != mrYes)
-        return;
+    return sendState_ == snNever || MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes;
+}
+
+void TfrmPrescEdit::Send()
+{
     for (const Line *const line : lines_)
         if (!line->IsExternal() && GetSendState(Module().GetRow(line->storedID)) != snThisVersion)
             Module().ProcessDataRow(line->storedID);

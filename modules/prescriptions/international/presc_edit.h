@@ -47,6 +47,7 @@ private:
     // Saving
     bool ValidateLines();
     void Store(Line &line);
+    bool IsToBeSent();
     void Send();
     void Announce();
 

@@ -295,6 +295,14 @@ private slots:
                                              "Previous version has been sent.\r\nDo you wish to resend this version?"}));
         QCOMPARE(desk.Sent(), 3);
         QVERIFY(desk.LastMessage().contains("<Strength>25 mg</Strength><Form>tablett</Form><ShortForm>tabl</ShortForm><AtcCode>C09AA01</AtcCode>"));
+
+        Answers unsent{mrOk, mrNo, mrYes};          // the pharmacy would go on with the former dosage
+        editor = desk.Open<TfrmPrescEdit>(Editor(id));
+        QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
+        QCOMPARE(Stored(id).shortDosage, "1x2");
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(Stored(id).shortDosage, "2x3");
+        QVERIFY(unsent.texts.last().startsWith("The dosage has been changed"));
     }
 
     void aSaveThatFailsHalfWayDoublesNothing()
