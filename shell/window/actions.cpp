@@ -186,8 +186,12 @@ void MainActions::MakeMenus()
     AddEntries(bar.addMenu(tr("&Help")), {"act00Help", "act00About"});
     bar.addMenu(debug);
     AddEntries(debug, {"actDebugSettings", "actDebugContainer", "actDebugLincs", "Action4", "Action6", "actDebug640", "Terminate", "actDebug1024"});
-    for (QMenu *const menu : {tools, debug})
-        menu->menuAction()->setVisible(false);
+    // Qt would give the letter of a hidden menu the focus, and all that is typed behind it would be lost.
+    for (QMenu *const menu : {tools, debug}) {
+        QAction *const entry = menu->menuAction();
+        on(entry, &QAction::visibleChanged, this, [=, caption = entry->text()] { entry->setText(entry->isVisible() ? caption : QString(caption).remove('&')); });
+        entry->setVisible(false);
+    }
 }
 
 // Nothing is remembered: each change of window, casebook or frame ends here.
