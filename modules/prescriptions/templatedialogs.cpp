@@ -1,6 +1,7 @@
 #include "modules/prescriptions/templatedialogs.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
+#include "controls/linktext.h"
 #include "controls/lists/treelist.h"
 
 namespace {
@@ -18,15 +19,15 @@ bool IsAdministrator() { return FrameData()->adminLevel > 0; }
 void ShowLink(QLabel *link, bool isEnabled)
 {
     link->setEnabled(isEnabled);
-    link->setText(QString(isEnabled ? "<a href=\"#\">%1</a>" : "%1").arg(link->accessibleName().toHtmlEscaped()));
+    SetLinkText(link, link->accessibleName());
+    if (!isEnabled)
+        link->setText(link->accessibleName().toHtmlEscaped());
 }
 
 QLabel *Link(const char *name, const QString &caption)
 {
     auto *const link = new QLabel;
     link->setObjectName(name);
-    link->setTextFormat(Qt::RichText);
-    link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     link->setAccessibleName(caption);
     ShowLink(link, true);
     return link;

@@ -1,4 +1,5 @@
 #include "modules/diagnoses/vaccination/vaccination_edit.h"
+#include "controls/linktext.h"
 #include "controls/modulebar.h"
 #include "controls/pickpage.h"
 #include "controls/previewslide.h"
@@ -129,8 +130,6 @@ QWidget *TfrmVaccinationEdit::MakeInformation()
     using namespace ui;
     lblPreViewVaccine = MakeField<QLabel>("lblPreViewVaccine");
     HyperLink = MakeField<QLabel>("HyperLink");
-    HyperLink->setTextFormat(Qt::RichText);
-    HyperLink->setTextInteractionFlags(Qt::TextBrowserInteraction);
     lblDescriptionText = MakeField<QLabel>("lblDescriptionText");
     on(HyperLink, &QLabel::linkActivated, this, [this](const QString &url) {
         TZVURLMacroCommand page;
@@ -224,7 +223,9 @@ void TfrmVaccinationEdit::ShowRecord()
     static const QRegularExpression link("href\\s*=\\s*[\"']?([^\"'\\s>]+)[^>]*>([^<]*)", QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch parts = link.match(vaccine.infoURL);
     const QString url = parts.hasMatch() ? parts.captured(1) : vaccine.infoURL.trimmed(), caption = parts.hasMatch() ? parts.captured(2) : url;
-    HyperLink->setText(url.isEmpty() ? tr("No information available").toHtmlEscaped() : QString("<a href=\"%1\">%2</a>").arg(url.toHtmlEscaped(), caption.toHtmlEscaped()));
+    SetLinkText(HyperLink, url.isEmpty() ? QString() : caption, url);
+    if (url.isEmpty())
+        HyperLink->setText(tr("No information available").toHtmlEscaped());
     lblDescriptionText->setText(vaccine.description);
     lblDescriptionText->setVisible(!vaccine.description.isEmpty());
 }

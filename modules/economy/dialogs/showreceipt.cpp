@@ -1,11 +1,11 @@
 #include "modules/economy/dialogs/showreceipt.h"
 #include "controls/layout.h"
+#include "controls/linktext.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "core/session/codenumber.h"
 #include "frames/addresses/addressformlist.h"
-#include "modules/economy/dialogs/linklabel.h"
 #include "modules/economy/session/trrefund.h"
 
 using namespace ui;
