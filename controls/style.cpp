@@ -47,7 +47,7 @@ public:
         QProxyStyle::polish(widget);
         if (qobject_cast<QAbstractButton *>(widget) || qobject_cast<QTabBar *>(widget) || qobject_cast<QScrollBar *>(widget))
             widget->setAttribute(Qt::WA_Hover);
-        if (qobject_cast<QAbstractScrollArea *>(widget) || qobject_cast<QLineEdit *>(widget) || IgnoresWheel(widget))
+        if (qobject_cast<QAbstractScrollArea *>(widget) || qobject_cast<QLineEdit *>(widget) || qobject_cast<QTabBar *>(widget) || IgnoresWheel(widget))
             widget->installEventFilter(this);
         if (IgnoresWheel(widget) && widget->focusPolicy() == Qt::WheelFocus)
             widget->setFocusPolicy(Qt::StrongFocus);
@@ -81,6 +81,8 @@ public:
             FitMemo(widget);
             break;
         case QEvent::KeyPress:
+            if (auto *const pages = qobject_cast<QTabBar *>(widget); pages && TurnPage(*pages, static_cast<QKeyEvent *>(event)->key()))
+                return true;
             if (RefusesFraction(widget, *static_cast<QKeyEvent *>(event)))
                 return true;
             break;
@@ -127,7 +129,7 @@ public:
     {
         switch (hint) {
         case SH_EtchDisabledText: case SH_ItemView_ActivateItemOnSingleClick: case SH_ComboBox_Popup: case SH_DialogButtonBox_ButtonsHaveIcons: return 0;
-        case SH_ComboBox_AllowWheelScrolling: return 0;
+        case SH_ComboBox_AllowWheelScrolling: case SH_TabBar_AllowWheelScrolling: return 0;
         case SH_ItemView_ShowDecorationSelected: return 1;
         case SH_FormLayoutLabelAlignment: return Qt::AlignLeft;
         case SH_FormLayoutFieldGrowthPolicy: return QFormLayout::ExpandingFieldsGrow;
@@ -486,6 +488,19 @@ private:
         return qobject_cast<const QListView *>(widget) || (tree && !tree->rootIsDecorated());
     }
     static bool IgnoresWheel(const QWidget *widget) { return qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QComboBox *>(widget); }
+    // Qt's own way is to open pages that are hidden just now.
+    static bool TurnPage(QTabBar &pages, int key)
+    {
+        if (key != Qt::Key_Left && key != Qt::Key_Right)
+            return false;
+        const int step = key == Qt::Key_Left ? -1 : 1;
+        int page = pages.currentIndex() + step;
+        while (page >= 0 && page < pages.count() && !(pages.isTabVisible(page) && pages.isTabEnabled(page)))
+            page += step;
+        if (page >= 0 && page < pages.count())
+            pages.setCurrentIndex(page);
+        return true;
+    }
     static bool OpensMenu(const QStyleOptionToolButton *button)
     {
         return button->features & QStyleOptionToolButton::HasMenu && !(button->features & QStyleOptionToolButton::MenuButtonPopup);

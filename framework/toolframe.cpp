@@ -67,7 +67,7 @@ private:
     static int PageOf(const QTabBar &pages, const QKeySequence &key)
     {
         for (int i = 0; i < pages.count(); ++i)
-            if (pages.isTabEnabled(i) && QKeySequence::mnemonic(pages.tabText(i)) == key)
+            if (pages.isTabVisible(i) && pages.isTabEnabled(i) && QKeySequence::mnemonic(pages.tabText(i)) == key)
                 return i;
         return -1;
     }
