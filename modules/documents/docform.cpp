@@ -110,6 +110,15 @@ auto WithPipelines(TZVReport &report)
 }
 }
 
+TZVDiagnosPicker::TZVDiagnosPicker()
+{
+    // The arrow keys pass the headings, and "Chronic diagnoses" is not what the patient has.
+    on(this, &QComboBox::activated, this, [this](int index) {
+        if (Items().value(index).kind > TPatDiaRec::Diagnosis)
+            clearEditText();
+    });
+}
+
 void TZVDiagnosPicker::LoadDiagnoses(const TZVParty *party)
 {
     if (party)

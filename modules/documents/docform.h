@@ -11,7 +11,7 @@ class TZVDiagnosPicker : public DiagnosisCombo {
     Q_OBJECT
 
 public:
-    using DiagnosisCombo::DiagnosisCombo;
+    TZVDiagnosPicker();
     void LoadDiagnoses(const TZVParty *party);          // without one the list stays empty
 };
 

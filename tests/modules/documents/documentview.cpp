@@ -159,7 +159,9 @@ private slots:
         QCOMPARE(form->findChild<QTabWidget *>()->count(), 2);
         auto *const picker = form->findChild<TZVDiagnosPicker *>();
         QCOMPARE(std::ranges::count(picker->Items(), TPatDiaRec::Diagnosis, &TPatDiaRec::kind), 5 + 1);
-        picker->setCurrentIndex(2);
+        QTest::keyClick(picker, Qt::Key_Down);
+        QCOMPARE(picker->currentText(), "");            // the heading of the chronic ones
+        QTest::keyClick(picker, Qt::Key_Down);
         const QString diagnosis = picker->currentText();
         auto *const memo = form->findChild<TZVFixMemo *>();
         memo->insertPlainText("1\n2\n3\n4\n");
