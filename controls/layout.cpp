@@ -343,6 +343,8 @@ QToolBar *toolBar(const QList<Tool> &tools)
 {
     auto *bar = new QToolBar;
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    if (auto *const rest = bar->findChild<QWidget *>("qt_toolbar_ext_button"))        // leads to those that have no room
+        rest->setFocusPolicy(Qt::TabFocus);
     for (const Tool &tool : tools)
         AddTool(bar, tool);
     return bar;
@@ -353,14 +355,17 @@ void AddTool(QToolBar *bar, const Tool &tool, QAction *before)
     if (QAction *action = tool.action) {
         if (!action->parent())
             action->setParent(bar);
-        // Left to itself a tool button drops the dots and the Alt letter of its action.
-        auto keep = [action] {
+        bar->insertAction(before, action);
+        // Left to itself a tool button drops the dots and the Alt letter of its action, and without a letter or another key only a mouse reaches it.
+        auto keep = [bar, action] {
             if (!action->text().isEmpty() && action->iconText() != action->text())
                 action->setIconText(action->text());
+            const bool hasKey = !action->shortcut().isEmpty() || !QKeySequence::mnemonic(action->text()).isEmpty();
+            if (QWidget *const button = bar->widgetForAction(action))
+                button->setFocusPolicy(hasKey ? Qt::NoFocus : Qt::TabFocus);
         };
         keep();
         on(action, &QAction::changed, bar, keep);
-        bar->insertAction(before, action);
     } else if (tool.widget) {
         bar->insertWidget(before, tool.widget);
     } else {
