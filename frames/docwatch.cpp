@@ -6,6 +6,16 @@
 #include "core/facade/document.h"
 #include "core/session/ask.h"
 
+namespace {
+QString TextOf(const Recordset &tracking)
+{
+    QString text;
+    for (const char *name : {"UserID", "WatchFrom", "DoneBefore", "Comment"})
+        text += tracking.IsEmpty() ? QString() : tracking.Text(name) + '|';
+    return text;
+}
+}
+
 TDocWatch::TDocWatch(QWidget *parent)
     : QWidget(parent), cbxWatch(ui::MakeField<QCheckBox>("cbxWatch", tr("&To be tracked by:"))), cbWatch(ui::MakeField<QComboBox>("cbWatch", {}, ui::Wide::LongChoice)),
       dtpFrom(ui::MakeField<TZVDropDownMonthCalendar>("dtpFrom")), dtpReadyBef(ui::MakeField<TZVDropDownMonthCalendar>("dtpReadyBef")),
@@ -52,6 +62,7 @@ void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID 
     const QScopedValueRollback loading(loading_, true);
     Recordset users = Ask(&IDocument::GetWatchUsers, FrameData()->unitID, caseBook);
     const Recordset tracking = Ask(&IDocument::GetDocumentWatch, document);
+    loaded_ = TextOf(tracking);
     document_ = document;
     workFor_ = party.workFor.userID;
     modified_ = false;
@@ -78,6 +89,9 @@ void TDocWatch::SaveWatch()
     if (!modified_)
         return;
     Recordset tracking = Ask(&IDocument::GetDocumentWatch, document_);
+    if (TextOf(tracking) != loaded_)
+        throw FacadeError::RowChanged(tr("Somebody else has changed the tracking of this document since you opened it, "
+                                         "so your change of the tracking was not saved."));
     if (cbxWatch->isChecked()) {
         const QString comment = ui::FieldText(memWComm);
         tracking.Edit();

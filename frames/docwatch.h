@@ -31,6 +31,7 @@ private:
     DataRowID document_{-1};
     UserID workFor_;
     bool loading_ = false, modified_ = false;
+    QString loaded_;                    // as it was stored then
 };
 
 // "Document tracking": if (TDocWatchForm(this, party, id, caseBook).ShowModal() == mrOk) it was stored.

@@ -126,6 +126,16 @@ private slots:
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "cbxWatch"), Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(*desk.view, "btnWatch"));
         QCOMPARE(desk.clinic.Value("SELECT UserID FROM DocWatch WHERE DataRowID = 904").toInt(), 12);
+
+        const Answers answers{mrYes};       // cancel without saving, as somebody else was faster
+        AnswerDialog([&](QWidget &dialog) {
+            desk.clinic.Run("UPDATE DocWatch SET Comment = 'Ringt i dag' WHERE DataRowID = 904");
+            Type(dialog, "memWComm", "Ring");
+            Trigger(dialog, "btnOK");
+            Trigger(dialog, "btnCancel");
+        });
+        QVERIFY(Trigger(*desk.view, "btnWatch"));
+        QCOMPARE(desk.clinic.Value("SELECT Comment FROM DocWatch WHERE DataRowID = 904"), "Ringt i dag");
     }
 
     void textsKeepTheirLetters_data()
