@@ -67,7 +67,7 @@ public:
         if (!before.IsNull("CodeNumberKey") && before.Text("CodeNumberKey") != key.Value().toString())
             store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},
                                                {"CodeNumberKey", before.Text("CodeNumberKey")}, {"Created", call.now}});
-        reminders.Send(false);
+        reminders.Send();
         call.Commit();
         return id;
     }

@@ -18,7 +18,7 @@ class ReminderChanges {
 public:
     ReminderChanges(Call &call, const QStringList &reminders);
     ReminderChanges(Call &call, PatientID patient);     // all that he still gets: nobody writes to the telephone of the dead
-    void Send(bool isAsked = true);     // who asks for a reminder is refused when nobody can send it
+    void Send();
     static AddressID Service(Store &store, UnitID sessionUnit, UnitID unit);    // none: no reminders can be sent
 
 private:
@@ -33,4 +33,5 @@ private:
 
     Call &call_;
     std::map<QString, std::optional<Reminder>> before_;
+    QSet<QString> new_;
 };

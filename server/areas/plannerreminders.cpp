@@ -20,8 +20,11 @@ QStringList ComingReminders(Call &call, PatientID patient)
 ReminderChanges::ReminderChanges(Call &call, const QStringList &reminders) : call_(call)
 {
     for (const QString &id : reminders)
-        if (!id.isEmpty() && !before_.contains(id))
+        if (!id.isEmpty() && !before_.contains(id)) {
             before_[id] = InForce(id);
+            if (!call.store.Value("SELECT 1 FROM TmItemPatient WHERE SMSReminderID = ?", {id}).isValid())
+                new_ << id;
+        }
 }
 
 ReminderChanges::ReminderChanges(Call &call, PatientID patient) : ReminderChanges(call, ComingReminders(call, patient)) {}
@@ -49,16 +52,16 @@ std::optional<ReminderChanges::Reminder> ReminderChanges::InForce(const QString 
     return Reminder{row.Text("SMSPhoneNumber"), row.Date("SMSNotifyDate"), row.Date("AppStart"), row.Get<UnitID>("UnitID")};
 }
 
-void ReminderChanges::Send(bool isAsked)
+void ReminderChanges::Send()
 {
     for (const auto &[id, before] : before_) {
         const std::optional<Reminder> now = InForce(id);
         if (now == before)
             continue;
         const AddressID service = Service(call_.store, call_.unit, (now ? now : before)->unit);
-        if (!service && !before && isAsked)
+        if (!service && new_.contains(id))
             throw ServerError(erNoAddressForReminder);
-        if (!service)       // that the service has gone must not keep anybody from moving or cancelling
+        if (!service)       // that the service has gone must not keep anybody from moving or cancelling, nor from coming after all
             continue;
         if (before)
             Write(id, "Del", *before, service);

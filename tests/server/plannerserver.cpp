@@ -204,10 +204,13 @@ private slots:
         c.Change(copy, "CancelType", 13001);
         QCOMPARE(sent(), "Del");
 
-        // That the service has gone since must not keep the dead from being put right.
+        // That the service has gone since must not keep the dead from being put right, nor anybody from coming after all.
         QCOMPARE(tell(true), "Del");
         c.Run("UPDATE MessageType SET Active = 0 WHERE MsgType = 'ZRKAppointmentReminder'");
         QCOMPARE(tell(false), "");
+        c.Change(copy, "CancelType", QVariant());
+        QCOMPARE(sent(), "");
+        QCOMPARE(ErrorOf([&] { withReminder(c.Fresh(June(22, 9), June(22, 10))); }), 164);
     }
 
     void cyclesAreReplacedWhole()
