@@ -249,6 +249,7 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
     const UnitID unit = item->GetUnitID();
     const int key = item->ResourceID();
     const DateTime start = item->StartTime(), end = item->EndTime();
+    const bool wasCancelled = item->Cancelled();
     auto [items, patients, links] = IsPlannerID(id) ? GetAppointment(id) : PlannerRows();
     if (items.IsEmpty() || items.Bool("Deleted")) {
         QApplication::beep();
@@ -264,9 +265,10 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
             items.Set("UnitID", unit);
             SetRowResource(items, key);
         }
-        if (items.Date("AppStart") != start) {      // what the patient was told is no longer so; who had cancelled comes after all
+        if (items.Date("AppStart") != start) {      // what the patient was told is no longer so
             items.Set("Notified", GetPlannerSettings().patNotifyByDefault);
-            items.Clear("CancelType");
+            if (wasCancelled)                       // and he comes after all; but not who has cancelled since the book was read
+                items.Clear("CancelType");
         }
         if (shift)              // he is expected anew
             items.Set("Arrived", false);

@@ -47,8 +47,9 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     // Who stands at the desk has not arrived for another day. A stored appointment may have been marked by the reception meanwhile.
     const bool arrived = rows.IsEmpty() ? appointment.arrived && appointment.start.Day() == Today()
                                         : rows.Bool("Arrived") && appointment.start.Day() == rows.Date("AppStart").Day();
-    // Who had cancelled and gets another time comes after all.
-    const QVariant cancelled = rows.IsEmpty() || rows.Date("AppStart") != appointment.start ? QVariant() : rows.Value("CancelType");
+    // Who had cancelled and gets another time comes after all; who cancels while it is being changed does not.
+    const bool isBookedAgain = appointment.cancelled && !rows.IsEmpty() && rows.Date("AppStart") != appointment.start;
+    const QVariant cancelled = rows.IsEmpty() || isBookedAgain ? QVariant() : rows.Value("CancelType");
     QList<int> keys;
     for (const TzvPlannerResource *const resource : appointment.resources)
         keys << resource->id;
@@ -319,7 +320,7 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
     const bool allDay = IsAllDay(item.Date("AppStart"), item.Date("AppStop"));
     TzvAppointment read{.itemID = item.Text("TmItemID"), .linkID = item.Text("TmItemLinkID"), .start = item.Date("AppStart"), .end = item.Date("AppStop"),
                         .allDay = allDay, .isPrivate = item.Bool("Private"), .notified = item.Bool("Notified"), .arrived = item.Bool("Arrived"),
-                        .codeID = item.IsNull("TmCodeID") ? noCode : item.Int("TmCodeID"), .eventText = allDay ? item.Text("Description") : QString(),
+                        .cancelled = !item.IsNull("CancelType"), .codeID = item.IsNull("TmCodeID") ? noCode : item.Int("TmCodeID"), .eventText = allDay ? item.Text("Description") : QString(),
                         .why = item.Text("Why"), .todo = item.Text("Todo")};
     const auto addResource = [&](const Recordset &row) {
         read.AddResource(TZVplannerData::GetUnitsCache()->FindBooked(row.Get<UnitID>("UnitID"), ResourceKeyOf(row)));

@@ -22,7 +22,7 @@ struct BookedPatient : TZVPatient {
 struct TzvAppointment {
     QString itemID, linkID;         // "New" and a GUID until it is stored
     DateTime start, end;
-    bool allDay = false, isPrivate = false, notified = false, arrived = false;
+    bool allDay = false, isPrivate = false, notified = false, arrived = false, cancelled = false;
     int codeID = noCode;
     QString eventText, why, todo;
     QList<const TzvPlannerResource *> resources;        // of one unit

@@ -189,6 +189,14 @@ private slots:
         QCOMPARE(Starts(desk.Booked()), (QList{June(19, 14), June(24, 15), June(27, 15)}));
         QVERIFY(GetAppointment(ids[3]).items.Bool("Notified") && GetAppointment(ids[3]).items.Date("AppStop") == June(27, 15, 45));
 
+        // Who cancels while his appointment is being moved does not come after all.
+        editor = desk.Edit(ids[3]);
+        TypeCell(editor->findChild<TZVTreeList *>("cxTreeList2"), 0, 2, DateToDisplayString(false, June(21)));
+        change(ids[3], "CancelType", 13001);
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(GetAppointment(ids[3]).items.Date("AppStart"), June(21, 15));
+        QVERIFY(!GetAppointment(ids[3]).items.IsNull("CancelType"));
+
         editor = desk.Edit(karls);
         QVERIFY(Type(*editor, "MemoWhy", "Kontroll"));
         change(karls, "AppStart", June(27, 10));

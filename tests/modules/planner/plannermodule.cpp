@@ -140,6 +140,11 @@ private slots:
         Data::SaveChangedItem(postponed);
         QCOMPARE(arrived(), 0);
         QCOMPARE(count(&TSPPlanItem::Cancelled), 0);
+        TSPPlanItem *const shown = Loaded(persInRoom);
+        CancelLinkedAppointments(link, 13001);          // at another desk
+        shown->MoveBy(1);
+        Data::SaveChangedItem(shown);
+        QCOMPARE(count(&TSPPlanItem::Cancelled), 2);
         Data::DeleteAppointment(persInRoom);
         QCOMPARE(count([](const TSPPlanItem *) { return true; }), 0);
     }
