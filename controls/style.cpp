@@ -67,7 +67,7 @@ public:
         auto *widget = static_cast<QWidget *>(object);
         switch (event->type()) {
         case QEvent::FocusIn: case QEvent::FocusOut:            // the frame shows the focus
-            whole_.clear();
+            whole_.reset();
             widget->update();
             break;
         case QEvent::Wheel:
@@ -464,23 +464,24 @@ private:
         if (!edit || !edit->validator() || key.text().isEmpty())
             return false;
         const QChar typed = key.text().front();
-        const QString number = edit->text();
-        const bool isAtEnd = !edit->hasSelectedText() && edit->cursorPosition() == number.size();
-        if (typed.isDigit() && isAtEnd && !number.isEmpty() && whole_ == number)
+        const int from = edit->hasSelectedText() ? edit->selectionStart() : edit->cursorPosition();      // what is selected makes room
+        const QString number = edit->text().left(from);
+        const bool isAtEnd = from + edit->selectedText().size() == edit->text().size();
+        if (typed.isDigit() && isAtEnd && whole_ == number)
             return true;
         const auto takes = [&](QChar mark) {
             QString text = number + mark;
             int at = int(text.size());
             return edit->validator()->validate(text, at) != QValidator::Invalid;
         };
-        static const QRegularExpression digits("^-?\\d+$");
+        static const QRegularExpression digits("^-?\\d*$");
         const bool isRefused = (typed == ',' || typed == '.') && isAtEnd && digits.match(number).hasMatch()
                                // Some languages write 1.000 for a thousand, and Qt drops the point. A duration has its colon.
                                && (qobject_cast<QSpinBox *>(field) || (!takes(typed) && !takes(':')));
-        whole_ = isRefused ? number : QString();
+        whole_ = isRefused ? std::optional(number) : std::nullopt;
         return isRefused;
     }
-    QString whole_;         // the number whose comma was refused
+    std::optional<QString> whole_;      // the number whose comma was refused
 
     static bool IsPlainList(const QWidget *widget)
     {

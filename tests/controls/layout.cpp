@@ -155,9 +155,12 @@ private slots:
             QCOMPARE(typed(*count, number), "2");
             QCOMPARE(typed(packages, number), "2");
         }
+        QCOMPARE(typed(*count, "\b,5"), "");
+        QVERIFY(typed(packages, ",5") != "5");
         QCOMPARE(typed(*count, "2,\b25"), "25");
         QCOMPARE(typed(*count, "25"), "25");
         QCOMPARE(typed(weight, "2.5"), QString::number(2.5));
+        QCOMPARE(typed(weight, ",5"), QString::number(0.5));
         QCOMPARE(typed(duration, "2.30"), "230");
     }
 };
