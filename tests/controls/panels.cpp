@@ -1,6 +1,7 @@
 #include "controls/basics.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
+#include "controls/linktext.h"
 #include "controls/lists/minigrids.h"
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
@@ -276,6 +277,33 @@ private slots:
         hint.show();
         QCOMPARE(address.textFormat(), Qt::PlainText);
         QCOMPARE(hint.textFormat(), Qt::RichText);
+    }
+
+    void theKeyboardGetsPastALinkAndAHiddenPage()
+    {
+        SetLook(MakeScheme(csZRK, {}));
+        QWidget form;
+        auto *const before = new QLineEdit;
+        auto *const link = new QLabel;
+        SetLinkText(link, "Original");
+        int followed = 0;
+        on(link, &QLabel::linkActivated, this, [&] { ++followed; });
+        auto *const pages = new QTabWidget;
+        for (const char *const caption : {"Analyses", "Additional info", "Copy to"})
+            pages->addTab(new QWidget, caption);
+        pages->setTabVisible(1, false);
+        form.setLayout(ui::areas(before, link, pages));
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        before->setFocus();
+        QTest::keyClick(before, Qt::Key_Tab);
+        QVERIFY(link->hasFocus());
+        QTest::keyClick(link, Qt::Key_Return);
+        QCOMPARE(followed, 1);
+        QTest::keyClick(link, Qt::Key_Backtab, Qt::ShiftModifier);
+        QVERIFY(before->hasFocus());
+        QTest::keyClick(pages->tabBar(), Qt::Key_Right);
+        QCOMPARE(pages->currentIndex(), 2);
     }
 };
 
