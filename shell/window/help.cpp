@@ -153,7 +153,8 @@ void Help::Show(int context)
         context = LookupHelpID(window->metaObject()->className());
     // A dialog lets only its own windows be used beside it.
     if (!form_ || (window != form_ && form_->parentWidget() != window)) {
-        delete form_;
+        if (form_ && !form_->findChild<QDialog *>())        // what opened while the help was in front belongs to it and still waits for its answer
+            delete form_;
         form_ = new TfrmHelp(window);
         if (window && !form_->PositionRestored()) {
             form_->move(window->frameGeometry().topRight());        // beside what it tells about

@@ -116,6 +116,17 @@ private slots:
         QVERIFY(Trigger(client.window, "act00AddTools"));
         ShowHelpTopic(HelpContext(999999));
         QCOMPARE(HelpPage(client.window), "Contents");
+
+        // What opens over the help and asks for help itself
+        QApplication::processEvents();
+        QVERIFY(QApplication::activeWindow() != &client.window);
+        const QPointer<TZVStoredPosForm> over = new TZVStoredPosForm(nullptr, "frmOver");
+        over->show();
+        over->activateWindow();
+        QApplication::processEvents();
+        QCOMPARE(QApplication::activeWindow(), over);
+        ShowHelpTopic(HelpContext(20));
+        QVERIFY(over);
     }
 
     void pagesOfTheClinic()
