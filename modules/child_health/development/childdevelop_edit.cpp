@@ -12,6 +12,7 @@ TfrmChildDevelopEdit::TfrmChildDevelopEdit(QWidget *parent)
     SetForm(page(CaptionedField(cmbExamination, tr("Examination:")), bind("memComment", tr("Comment:"), &ChildExamination::comment), pnlContainer, stretch()),
             {btnDefault});
     bind.FieldOf(&ChildExamination::comment)->setFixedHeight(3 * fontMetrics().lineSpacing() + 12);      // the room is the rows'
+    Host(0);
     on(cmbExamination, &QComboBox::currentIndexChanged, this, [this] {
         if (IsIdle())
             ChooseStep();
@@ -37,7 +38,9 @@ void TfrmChildDevelopEdit::FillChoices()
 void TfrmChildDevelopEdit::Host(int examType)
 {
     delete std::exchange(frame_, nullptr);
-    if (!FindAgeStep(examType))
+    const bool isStep = FindAgeStep(examType);
+    bind.FieldOf(&ChildExamination::comment)->setEnabled(isStep);       // choosing the step empties it
+    if (!isStep)
         return;
     frame_ = new TZVChildDevelopBase(examType);
     pnlContainer->layout()->addWidget(frame_);

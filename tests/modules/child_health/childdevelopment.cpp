@@ -54,7 +54,7 @@ private slots:
     {
         ChildDesk desk;
         auto *edit = desk.Open<TfrmChildDevelopEdit>(newOne);
-        QVERIFY(Type(*edit, "memComment", "Före") && !IsToolOn(*edit, "btnSave") && !IsToolOn(*edit, "btnDefault") && !edit->Save());
+        QVERIFY(!Type(*edit, "memComment", "Före") && !IsToolOn(*edit, "btnSave") && !IsToolOn(*edit, "btnDefault") && !edit->Save());
         QVERIFY(Type(*edit, "cmbExamination", "4 veckor"));
         QCOMPARE(AnswersIn(*edit), ".........");
         QVERIFY(Trigger(*edit, "btnDefault"));
