@@ -29,6 +29,5 @@ void SetLinkText(QLabel *label, const QString &text, const QString &address)
     label->setTextFormat(Qt::RichText);
     label->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     label->setText(text.isEmpty() ? QString() : QString("<a href=\"%1\">%2</a>").arg(address.toHtmlEscaped(), text.toHtmlEscaped()));
-    if (text.isEmpty())
-        label->setFocusPolicy(Qt::NoFocus);
+    label->setFocusPolicy(text.isEmpty() ? Qt::NoFocus : Qt::StrongFocus);
 }

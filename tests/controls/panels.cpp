@@ -285,7 +285,8 @@ private slots:
         QWidget form;
         auto *const before = new QLineEdit;
         auto *const link = new QLabel;
-        SetLinkText(link, "Original");
+        for (const char *const text : {"", "Original"})      // at first there was none
+            SetLinkText(link, text);
         int followed = 0;
         on(link, &QLabel::linkActivated, this, [&] { ++followed; });
         auto *const pages = new QTabWidget;
