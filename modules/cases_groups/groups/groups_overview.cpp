@@ -268,7 +268,12 @@ void TfrmGroupsOverView::OpenItsCaseBook()
 void TfrmGroupsOverView::Delete()
 {
     const Line line = Current();
-    if (!line.IsRecord() || !(line.meeting ? DeleteAppointment(line) : DeleteGroup(line.group)))
+    if (!line.IsRecord())
+        return;
+    auto refused = qScopeGuard([this] { ReloadSoon(); });       // so that he sees what somebody else has done
+    const bool isGone = line.meeting ? DeleteAppointment(line) : DeleteGroup(line.group);
+    refused.dismiss();
+    if (!isGone)
         return;
     PostDataRowDeleted({});
     PostPrivateUpdateAllParties(-1);

@@ -339,6 +339,7 @@ private slots:
         Answers answers{mrOk, mrOk, mrOk};
         QVERIFY(Trigger(*overview, "btnDelete") && Pick(overview->TreeList, "Promenad") && Trigger(*overview, "btnDelete"));
         QCOMPARE(answers.texts.filter("Somebody else").size(), 2);
+        QTRY_VERIFY(Pick(overview->TreeList, Day(21), Pick(overview->TreeList, "Appointments", Pick(overview->TreeList, "Vattengympa"))));
         QVERIFY(GroupMeeting::Read(2).id && !Ask(&IGroup::GetGroup, id)[0].Bool("Deleted"));
     }
 
