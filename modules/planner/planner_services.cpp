@@ -1,4 +1,5 @@
 #include "modules/planner/planner_shared.h"
+#include "core/base/age.h"
 #include "core/base/dates.h"
 #include "core/facade/errors.h"
 #include "modules/planner/controls/baseplanner.h"
@@ -29,8 +30,7 @@ QString PatientText(const TZVPatient &patient, const TZVPlannerSettings &setting
         code = patient.GetCodeNumberText();
     QString text = FormatPatientName(patient) + (code.isEmpty() ? QString() : ",  " + code);
     if (settings.showPatAge && !patient.birthDate.IsEmpty()) {
-        const QDate born = patient.birthDate.ToQDate(), today = Today().ToQDate();
-        const int years = today.year() - born.year() - (born.addYears(today.year() - born.year()) > today);
+        const int years = AgeInYears(patient.birthDate, Today());
         text += ", " + (years == 1 ? TZVplannerData::tr("1 year") : TZVplannerData::tr("%1 years").arg(years));
     }
     return text;

@@ -1,3 +1,4 @@
+#include "core/base/age.h"
 #include "core/base/moduleid.h"
 #include "core/facade/sickleavelv.h"
 #include "core/facade/sicklist.h"
@@ -154,11 +155,9 @@ public:
             "WHERE r.UnitID + 0 = ? AND r.RecordClass = ? AND f.Created >= ? AND f.Created < ? AND (? = 1 OR r.OwnerID = ?) "    // found by the days
             "AND COALESCE(r.ImportedFrom, '') = '' AND " + visible      // a sheet from another clinic is not of this unit's series
                 + " ORDER BY r.DataRowID DESC", values);
-        const QDate today = call.now.ToQDate();
         for (; !rows.Eof(); rows.Next()) {
-            const QDate born = rows.Date("BirthDate").ToQDate();
-            const int years = today.year() - born.year();
-            rows.Set("AgeInYears", born.isValid() ? QVariant(years - (born.addYears(years) > today)) : QVariant());
+            const DateTime born = rows.Date("BirthDate");
+            rows.Set("AgeInYears", born.IsEmpty() ? QVariant() : QVariant(AgeInYears(born, call.now)));
             rows.Post();
         }
         rows.First();

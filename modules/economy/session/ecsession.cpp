@@ -1,4 +1,5 @@
 #include "modules/economy/session/ecsession.h"
+#include "core/base/age.h"
 #include "core/base/convert.h"
 #include "core/facade/address.h"
 #include "core/facade/economy/ecclient.h"
@@ -159,7 +160,7 @@ void TThisEcSession::LoadPatient(PatientID id, int childStatusUnderAge, int elde
 
     if (birth.IsEmpty())
         return;
-    const int age = ageLimitByYearOfBirth ? Today().ToQDate().year() - birth.ToQDate().year() : int((Now() - birth) / 365.25);
+    const int age = ageLimitByYearOfBirth ? Today().ToQDate().year() - birth.ToQDate().year() : AgeInYears(birth, Today());
     if (childStatusUnderAge > 0 && age <= childStatusUnderAge)
         ageStatus = ageChild;
     if (elderlyStatusOverAge > 0 && age >= elderlyStatusOverAge)

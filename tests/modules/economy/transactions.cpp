@@ -60,6 +60,8 @@ private slots:
         QCOMPARE(status(25, 0, false), ageChild);
         QCOMPARE(status(25, 0, true), ageNone);
         QCOMPARE(status(30, 26, true), ageElderly);
+        SetNow(DateTime(QDate(2024, 2, 12), QTime(8, 0)));
+        QCOMPARE(status(25, 26, false), ageElderly);
         QVERIFY(session.personalId.contains("603"));
     }
 
