@@ -73,9 +73,12 @@ private slots:
         DkInvoice invoice{.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601), .responsible = UserDataID(100012), .invoiceDate = Today()};
         invoice = TEconomyDk::GetInvoice(TEconomyDk::CreateInvoice(invoice, {5}));
         DkBillData data = TEconomyDk::GetInvoiceData(invoice.id);
+        data.lines.push_back({{.billID = 5}, 1, 6001});
+        data.lines.back().patientFee = Amount(300);
         const QString xml = BuildInvoiceMessage(invoice, data, "<7>", EmptyDate).remove(QRegularExpression("(?<=>)\\s+"));
         for (const QString &part : QStringList{
                  "</Agreement><RequisitionNumber>&lt;7&gt;</RequisitionNumber><Invoice><InvoiceNo>2</InvoiceNo>", "<OrgType>Region</OrgType><OrgNo>26010001</OrgNo>",
+                 QString("<Reimbursement>0.00</Reimbursement><Fee>300.00</Fee>").replace('.', point),
                  "<Referral><Date>2024-06-10</Date><Type>1</Type><AgreementNo>080123</AgreementNo></Referral>", "<SurName>Holm</SurName></BillPatient>",
                  QString("<Quantity>1.5</Quantity><Reimbursement>180.00</Reimbursement><Fee>250.00</Fee><TaxPercentage>25.00</TaxPercentage>"
                          "<FeeIncludingTax>125.00</FeeIncludingTax></DkArticle>").replace('.', point)})
