@@ -207,10 +207,8 @@ void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *pla
                               mtInformation, mbOK | mbAbort) != mrOk)
             return;
     } else if (uncancel) {
-        const TzvPlannerResource *const resource = GetUnitsCache()->FindResource(item->GetUnitID(), item->ResourceID());
-        const QString user = IsRoomKey(item->ResourceID()) ? QString() : FrameData()->GetUserByUserID(UserID(item->ResourceID())).name;
-        const QString name = user.isEmpty() && resource ? resource->name : user;
-        if (MessageDlgDefault(tr("Do you want to uncancel this appointment for %1?").arg(name), mtConfirmation, mbYes | mbNo) != mrYes)
+        const TzvPlannerResource *const resource = GetUnitsCache()->FindBooked(item->GetUnitID(), item->ResourceID());
+        if (MessageDlgDefault(tr("Do you want to uncancel this appointment for %1?").arg(resource ? resource->name : QString()), mtConfirmation, mbYes | mbNo) != mrYes)
             return;
     }
     int reason = -1;
