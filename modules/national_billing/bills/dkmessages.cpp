@@ -6,12 +6,12 @@
 namespace {
 using Lines = std::vector<const DkPatientArticle *>;
 
-// Each payer is told what he pays for: the health insurance its reimbursements, who gets an invoice the fees too.
-std::map<int, Lines> LinesToPay(const DkBillData &data, bool isInvoice)
+// Also on an invoice: its receiver knows no lines without a reimbursement. The printed one has them.
+std::map<int, Lines> ReimbursedLines(const DkBillData &data)
 {
     std::map<int, Lines> ofBill;
     for (const DkPatientArticle &line : data.lines)
-        if (line.reimbursement || (isInvoice && line.Fee()))
+        if (line.reimbursement)
             ofBill[line.billID].push_back(&line);
     return ofBill;
 }
@@ -37,7 +37,7 @@ void WriteArticle(const ZRKMessage::TXMLDkArticle &node, const DkPatientArticle 
     node.SetDateTime(ZonedXMLDateTime(line.dataDate));
     node.SetText(line.articleText);
     node.Child("Quantity").SetNodeText(XMLText(line.quantity));     // in single precision 0,1 would be 0,100000001490116
-    node.SetReimbursement(FixedText(line.reimbursement.value_or(Amount())));
+    node.SetReimbursement(FixedText(*line.reimbursement));
     node.SetFee(FixedText(line.patientFee.value_or(Amount())));
     node.SetTaxPercentage(FixedText(Amount(line.taxPercentage)));
     node.SetFeeIncludingTax(FixedText(line.FeeWithTax()));
@@ -88,7 +88,7 @@ QString ZonedXMLDateTime(DateTime moment)
 
 QString BuildCollectiveBillMessage(const DkBillData &data)
 {
-    std::map<int, Lines> lines = LinesToPay(data, false);
+    std::map<int, Lines> lines = ReimbursedLines(data);
     std::map<int, QList<std::pair<QString, int>>> categories;
     Recordset counts = data.categoryCounts;
     for (counts.First(); !counts.Eof(); counts.Next())
@@ -130,6 +130,6 @@ QString BuildInvoiceMessage(const DkInvoice &invoice, const DkBillData &data, co
     body.Organization_Reciever().SetOrgType(type);
     body.Organization_Reciever().SetOrgNo(number);
     const DkBill &bill = data.bills.at(0);
-    WriteBill(body.Bill(), bill, LinesToPay(data, true)[bill.id]);
+    WriteBill(body.Bill(), bill, ReimbursedLines(data)[bill.id]);
     return message.XML();
 }

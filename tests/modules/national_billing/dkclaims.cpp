@@ -78,11 +78,11 @@ private slots:
         const QString xml = BuildInvoiceMessage(invoice, data, "<7>", EmptyDate).remove(QRegularExpression("(?<=>)\\s+"));
         for (const QString &part : QStringList{
                  "</Agreement><RequisitionNumber>&lt;7&gt;</RequisitionNumber><Invoice><InvoiceNo>2</InvoiceNo>", "<OrgType>Region</OrgType><OrgNo>26010001</OrgNo>",
-                 QString("<Reimbursement>0.00</Reimbursement><Fee>300.00</Fee>").replace('.', point),
                  "<Referral><Date>2024-06-10</Date><Type>1</Type><AgreementNo>080123</AgreementNo></Referral>", "<SurName>Holm</SurName></BillPatient>",
                  QString("<Quantity>1.5</Quantity><Reimbursement>180.00</Reimbursement><Fee>250.00</Fee><TaxPercentage>25.00</TaxPercentage>"
                          "<FeeIncludingTax>125.00</FeeIncludingTax></DkArticle>").replace('.', point)})
             QVERIFY2(xml.contains(part), qPrintable(part + " in " + xml));
+        QVERIFY(!xml.contains("6001"));         // without a reimbursement
         QVERIFY(xml.contains(QRegularExpression("<DateTime>2024-06-13T14:00:00\\.000(Z|[+-]\\d\\d:\\d\\d)<")));
         data.bills[0].agreementID = 99;
         QVERIFY_THROWS_EXCEPTION(Error, BuildInvoiceMessage(invoice, data, {}, EmptyDate));
