@@ -38,7 +38,7 @@ public:
     virtual DataRowID SaveLabResult(const Ticket &ticket, const LabRows &result) = 0;
     // A row for each sample: the head, AddressName, GroupID, SampleTime, ReportedTime, Specimen, Location, GroupComment
     virtual Recordset GetLabResultList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
-    // GroupID, Analysis, Result, Unit, Range, Pathological, Status, ExternalCode, AnalysisComment, ResultExtID
+    // GroupID, Analysis, Result, Unit, Range, Pathological, Status, ExternalCode, AnalysisComment, ResultExtID, ResultText
     virtual Recordset GetResultAnalyses(const Ticket &ticket, DataRowID row) = 0;
 
     virtual bool IsLabResult(const Ticket &ticket, DataRowID row) = 0;

@@ -70,7 +70,8 @@ void MedicationModule::PrintPrescriptions(const QString &reportItem, bool curren
              {"Name", String, 150}, {"StrengthStr", String, 52}, {"Form", String, 200}, {"FormCode", String, 10}, {"Dosage", Memo},
              {"ShortDosage", String, 20}, {"StartDate", DateTime}, {"EndDate", DateTime}, {"WhenNecessary", Boolean}, {"ATCCode", String, 23},
              {"Comment", Memo}, {"Canceledby", Integer}, {"CanceledByName", String, 50}, {"CanceledDate", DateTime}, {"DoseChangedBy", Integer},
-             {"DoseChangedByName", String, 50}, {"DoseChangedDate", DateTime}, {"Sort", Integer}}) {
+             {"DoseChangedByName", String, 50}, {"DoseChangedDate", DateTime}, {"Sort", Integer}, {"Indication", String, 250},
+             {"ExternalPrescription", Boolean}}) {
         rows.AddField(field);
         if (source.HasField(field.name))
             copied << field.name;

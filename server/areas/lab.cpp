@@ -182,7 +182,7 @@ public:
         Call call(store, ticket, miLab);
         const Recordset head = DataRows(call).Get(labResult, row);
         return store.Read("SELECT t.GroupID, t.Analysis, t.Result, t.Unit, t.Range, t.Pathological, t.Status, t.ExternalCode, t.AnalysisComment, "
-                          "t.ResultExtID FROM LabResultAnalysis t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY t.GroupID, t.AnalysisNo",
+                          "t.ResultExtID, t.ResultText FROM LabResultAnalysis t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY t.GroupID, t.AnalysisNo",
                           {head.Int("DataRowID"), head.Int("Version")});
     }
 

@@ -228,7 +228,7 @@ void TfrmLabResultOverView::PrintList()
                                       {"Specimen", String, 50}, {"Location", String, 50}, {"GroupComment", Memo}, {"SampleTimeText", String, 30}});
     Recordset items(QList<FieldDef>{{"AnaKey", Integer}, {"Analysis", String, 50}, {"Result", String, 25}, {"Unit", String, 25}, {"Range", String, 25},
                                     {"Status", String, 1}, {"StatusText", String, 50}, {"ExternalCode", String, 25}, {"Pathological", Boolean},
-                                    {"AnalysisComment", Memo}});
+                                    {"AnalysisComment", Memo}, {"ResultText", Memo}});
     const RecordRows rows = LoadSorted("DataDate");
     const INameValue statuses = CoExamCodes::StatusCodes();
     Recordset analyses;
@@ -243,7 +243,8 @@ void TfrmLabResultOverView::PrintList()
         for (analyses.First(); !analyses.Eof(); analyses.Next())
             if (const TAnaResultRec a = ListedAnalysis(analyses); a.groupID == r.groupID)
                 items.AddRow({key, a.analysis, a.result, a.unit, a.range, a.status, statuses.GetNameOfValue(a.status.trimmed()), a.externalCode,
-                              a.IsPathological(), a.analysisComment});
+                              a.IsPathological(), a.analysisComment,
+                              a.resultExtID && analyses.Text("ResultText").isEmpty() ? TZVLabData::tr("See attached image.") : analyses.Text("ResultText")});
     }
     TZVReportManager manager(GetParty(), "LabResult_List1");
     const Recordset printed = PrintedRows(manager, samples, rows);

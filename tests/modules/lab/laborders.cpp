@@ -268,12 +268,14 @@ private slots:
         CaseBooks desk;
         desk.clinic.Add(rcAttention, {{"Category", "B"}, {"Text", "Hepatit B"}}, 516);
         desk.clinic.Run("UPDATE LabOrder SET Priority = 'Z' WHERE DataRowID = 1001");
+        desk.clinic.Run("UPDATE LabOrderAnalysis SET SampleTime = ? WHERE DataRowID = 1001", {Now()});
         auto &edit = EditOrder(desk, DataRowID(1001));
         TestPrinter printer;
         TestPrinter::Confirm();
         QVERIFY(Add(edit, {"U-Sticka"}) && Type(edit, "memComment", "Ska bort"));
         edit.Print();
-        QVERIFY(printer.words.contains("U-Sticka") && printer.words.contains("Ska bort") && printer.words.contains("Contagious blood Yes Hepatit B"));
+        for (const char *const text : {"U-Sticka", "Ska bort", "Sample time 2024-06-15 08:05", "Contagious blood Yes Hepatit B"})
+            QVERIFY2(printer.words.contains(text), text);
         QCOMPARE(Order(DataRowID(1001)).version, 1);
         QVERIFY(Remove(edit, "U-Sticka") && Type(edit, "memComment", "") && Trigger(edit, "btnSave"));
         const LabOrder order = Order(DataRowID(1001));

@@ -119,15 +119,15 @@ private slots:
     {
         Desk desk;
         const QString words = QString("ingen växt ").repeated(8) + "slut";
-        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = ?, Result = ?, Unit = ?, Range = ?, AnalysisComment = ? WHERE DataRowID = ?",
-                        {words, words, words, words, words, westResult});
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = ?, Result = ?, Unit = ?, Range = ?, AnalysisComment = ?, ResultText = ?, ResultExtID = 1 "
+                        "WHERE DataRowID = ?", {words, words, words, words, words, words, westResult});
         auto &overview = desk.Results();
         TestPrinter printer;
         for (const bool asCard : {false, true}) {
             overview.TreeList->GetRow(0)->SetChecked(asCard);
             TestPrinter::Confirm();
             overview.Print();
-            QCOMPARE(printer.words.count("slut"), 5);
+            QCOMPARE(printer.words.count("slut"), 6);
         }
     }
 

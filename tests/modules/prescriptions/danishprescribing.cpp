@@ -444,7 +444,7 @@ private slots:
         TfrmPrescriptionDkOverView &list = *desk.List();
         TestPrinter::Confirm();
         list.Print();
-        QVERIFY(printer.words.contains("Penprov") && printer.words.contains("Dosage changed"));
+        QVERIFY(printer.words.contains("Penprov") && printer.words.contains("Dosage changed") && printer.words.contains("Indication mod halsbetændelse"));
         list.findChild<QComboBox *>("cbxPrints")->setCurrentIndex(1);
         AnswerDialog([](QWidget &d) { Trigger(d, "btnCancel"); });
         list.Print();
