@@ -131,8 +131,7 @@ UserID SessionServer::CheckPassword(const QString &userName, const QString &pass
 
 Ticket SessionServer::Login(const QString &userName, const QString &password, const QString &program, const QString &version)
 {
-    if (store.IsNewer())
-        throw ServerError(erVersionsDiffer, version);
+    store.RefuseNewer();
     if (password.isEmpty()) {
         if (userName.isEmpty() || !IsOwnAccount(userName))
             return Ticket();

@@ -46,7 +46,7 @@ struct Applied {
 // a Call does both.
 class Store {
 public:
-    // Both create and upgrade the tables. They throw erNotConnected when the store cannot be opened.
+    // Both create and upgrade the tables. They throw erNotConnected when the store cannot be opened, and erVersionsDiffer.
     static std::unique_ptr<Store> OpenFile(const QString &file, const Schema &schema);
     static std::unique_ptr<Store> OpenServer(const QString &host, const QString &database, const Schema &schema);
     ~Store();
@@ -92,7 +92,7 @@ public:
     void Begin(bool write);
     void Commit();
     void Rollback() noexcept;
-    bool IsNewer() const { return newer_; }             // a later version of the program has changed the structure: nobody may log in
+    void RefuseNewer();                                 // asked again at each login: another workstation may have been updated
     QString Folder() const;                             // where its file lies; empty for a database server
     bool IsEmpty();                                     // nobody has an account yet
 
@@ -109,6 +109,6 @@ private:
     QSqlDatabase db_;
     const Schema &schema_;
     const bool postgres_;
-    bool newer_ = false, open_ = false, failed_ = false, writes_ = false;
+    bool open_ = false, failed_ = false, writes_ = false;
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;
 };

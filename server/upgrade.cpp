@@ -118,6 +118,16 @@ QSet<QString> Store::Existing()
     return existing;
 }
 
+// A later version of the program has given the records another form: this one would misread and spoil them.
+void Store::RefuseNewer()
+{
+    Begin(false);
+    const auto end = qScopeGuard([this] { Rollback(); });
+    for (Recordset done = Read("SELECT Area, Step FROM SchemaStep"); !done.Eof(); done.Next())
+        if (std::ranges::none_of(schema_.Steps(), [&](const SchemaStep &step) { return done.Text("Area") == step.area && done.Int("Step") == step.number; }))
+            throw FacadeError(erVersionsDiffer, QCoreApplication::translate("Store", "These records are kept by a newer version of ZRK. Install that version on this computer."));
+}
+
 // Creates what is missing, in one transaction. Columns are neither dropped nor given another meaning: an older program that still runs
 // beside this one goes on working.
 void Store::Upgrade()
@@ -135,25 +145,21 @@ void Store::Upgrade()
         return std::ranges::any_of(schema_.Steps(), [&](const SchemaStep &step) { return !existing.contains(stepName(step)); });
     };
     QSet<QString> existing = Existing();
-    if (existing.contains("schemastep.area")) {
-        Begin(false);
-        const Recordset steps = Read("SELECT Area, Step FROM SchemaStep");
-        Rollback();
-        for (int i = 0; i < steps.RowCount(); ++i)
-            newer_ |= std::ranges::none_of(schema_.Steps(), [&](const SchemaStep &step) {
-                return steps.ValueAt(i, 0) == QString(step.area) && steps.ValueAt(i, 1) == step.number;
-            });
-    }
-    if (newer_ || !missing(existing))
+    if (existing.contains("schemastep.area"))
+        RefuseNewer();
+    if (!missing(existing))
         return;
     const bool isNew = !existing.contains("nextid.name");
     if (!postgres_ && !isNew) {
         const QString copy = db_.databaseName() + ".before-upgrade";
         QFile::remove(copy);
-        QSqlQuery query(db_);
-        if (!query.exec("VACUUM INTO '" + QString(copy).replace('\'', "''") + '\''))
+        // It is filled when it is nobody else's to read.
+        if (QFile file(copy); file.open(QFile::WriteOnly))
+            file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+        if (QSqlQuery query(db_); !query.exec("VACUUM INTO '" + QString(copy).replace('\'', "''") + '\'')) {
+            QFile::remove(copy);        // half of it may have filled the disk
             Fail(query, "VACUUM INTO");
-        QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner);
+        }
     }
 
     Begin(true);
@@ -197,8 +203,11 @@ void Store::Upgrade()
         run(reference);
     for (const SchemaStep &step : schema_.Steps())
         if (!existing.contains(stepName(step))) {
-            if (!isNew)
+            if (!isNew) {
                 step.run(*this);
+                // Who still works with the older version has to log in again, and is refused.
+                Run(QString("UPDATE Session SET Ended = ? WHERE Ended IS NULL") + allRows, {Now()});
+            }
             Insert("SchemaStep", {{"Area", step.area}, {"Step", step.number}, {"Done", Now()}});
         }
     Commit();

@@ -237,32 +237,27 @@ private slots:
 
     void storesGrowWithTheProgram()
     {
-        Server old, later;
-        old.Add(first);
+        SampleClinic clinic([](Server &server) { server.Add(first); });
+        const auto facade = CoSessionFacade::CreateRemote("localhost");
+        const Ticket anna = clinic.Open();
+        In(clinic.store, [&] {
+            clinic.store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
+            clinic.store.Insert("Book", {{"BookID", 1}, {"ShelfID", 1}, {"Title", "One"}});
+        });
+        Server later;
         later.Add(second).Add(steps);
-        StoreCopy copy(old.Tables());
-        {
-            const auto store = copy.Open();
-            In(*store, [&] {
-                store->Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
-                store->Insert("Book", {{"BookID", 1}, {"ShelfID", 1}, {"Title", "One"}});
-            });
-        }
         for (int start = 0; start < 2; ++start) {
-            const auto store = OpenTestStore(copy.Name(), later.Tables());
+            const auto store = OpenTestStore(clinic.copy.Name(), later.Tables());
             const Recordset rows = In(*store, [&] { return store->Read("SELECT b.Title, b.ReaderID, s.Name, s.Active FROM Book b JOIN Shelf s ON s.ShelfID = b.ShelfID"); });
             QCOMPARE(rows.Text("Title"), "One");
             QVERIFY(rows.IsNull("ReaderID"));
             QCOMPARE(rows.Text("Name"), "A!");       // each step once
             QVERIFY(rows.Bool("Active"));
-            QVERIFY(!store->IsNewer());
         }
-        const auto store = copy.Open();
-        QVERIFY(store->IsNewer());
-        old.Use("localhost", copy.Open());
-        CoSessionFacade::Provide([&](const QString &host) { return std::make_shared<SessionServer>(old.StoreOf(host)); });
-        QCOMPARE(ErrorOf([&] { CoSessionFacade::CreateRemote("localhost")->Login("anna", "prova", "ZRKClient", "1.0"); }), 126);
-        old.Use("localhost", nullptr);
+        // The older program, which still runs at another workstation, and one that starts there now.
+        QCOMPARE(ErrorOf([&] { facade->GetUnits(anna); }), erSessionEnded);
+        QCOMPARE(ErrorOf([&] { facade->Login("anna", "prova", "ZRKClient", "1.0"); }), erVersionsDiffer);
+        QCOMPARE(ErrorOf([&] { clinic.copy.Open(); }), erVersionsDiffer);
     }
 };
 
