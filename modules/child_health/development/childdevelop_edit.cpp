@@ -51,6 +51,13 @@ void TfrmChildDevelopEdit::Host(int examType)
 
 void TfrmChildDevelopEdit::ChooseStep()
 {
+    // The form of another age takes nothing over, and an arrow key is enough to choose one.
+    if (frame_ && HasUnsavedChanges()
+        && MessageDlgHelp(tr("Data has changed. Do you want to close without saving?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {
+        const QSignalBlocker quiet(cmbExamination);
+        cmbExamination->setCurrentIndex(cmbExamination->findData(frame_->ExamType));
+        return;
+    }
     const int examType = cmbExamination->currentData().toInt();
     const bool exists = existing_.contains(examType);
     {

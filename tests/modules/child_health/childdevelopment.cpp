@@ -72,13 +72,17 @@ private slots:
         QVERIFY(Type(*edit, "cmbRu", "U") && IsToolOn(*edit, "btnSave") && Trigger(*edit, "btnSave"));
 
         edit = desk.Open<TfrmChildDevelopEdit>(newOne);
-        const Answers answers{mrOk, mrOk};
-        QVERIFY(Type(*edit, "cmbExamination", "8 månader") && Trigger(*edit, "btnDefault") && Type(*edit, "cmbExamination", "4 veckor"));
+        const Answers answers{mrNo, mrYes, mrOk, mrOk};
+        QVERIFY(Type(*edit, "cmbExamination", "8 månader") && Trigger(*edit, "btnDefault") && Type(*edit, "memComment", "Glad")
+                && Type(*edit, "cmbExamination", "4 veckor"));
+        QCOMPARE(ChoiceText(*edit, "cmbExamination") + edit->findChild<QPlainTextEdit *>("memComment")->toPlainText(), "8 månaderGlad");
+        QVERIFY(Type(*edit, "cmbExamination", "4 veckor"));
         QVERIFY(!IsToolOn(*edit, "btnSave") && !IsToolOn(*edit, "btnSign") && !edit->Save() && Trigger(*edit, "btnAvbryt"));
         desk.Open<TfrmChildDevelopTable>(overview);
         QCoreApplication::processEvents();          // the table hears of what was saved
         QVERIFY(Trigger(*table, "btnDelete"));
-        QCOMPARE(answers.texts, (QStringList{"En undersökning för 4 veckor finns redan registrerad", "Do you want to delete selected registration?"}));
+        QCOMPARE(answers.texts.mid(1), (QStringList{"Data has changed. Do you want to close without saving?",
+                                                    "En undersökning för 4 veckor finns redan registrerad", "Do you want to delete selected registration?"}));
         QVERIFY(!table->StrGrid->rowCount() && !IsToolOn(*table, "btnView"));
         edit = desk.Open<TfrmChildDevelopEdit>(newOne);
         QVERIFY(Type(*edit, "cmbExamination", "4 veckor") && IsToolOn(*edit, "btnDefault"));
