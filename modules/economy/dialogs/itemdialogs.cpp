@@ -115,7 +115,7 @@ TFormFreePass::TFormFreePass(const QString &caption, const QString &options)
             OKButton()->setDefault(false);
     });
     on(EditAckumulated, &QLineEdit::textChanged, this, [this] {
-        EditRemainingFee->SetValue(EditLimit->Value() - EditAckumulated->Value());
+        EditRemainingFee->SetValue(std::max(EditLimit->Value() - EditAckumulated->Value(), Amount()));      // who has paid too much gets no cash
         OKButton()->setDefault(true);
     });
 }

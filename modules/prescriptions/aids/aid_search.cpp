@@ -121,7 +121,7 @@ std::vector<TZVArticle> TZVAidSearch::SearchSil(const QString &text) const
         article.size = StrengthText(offered.sizeText, offered.sizeUnit, offered.sizeNum);
         article.characteristic = offered.strengthText;
         article.manufacturer = offered.companySupplierName;
-        article.price = Amount(offered.sellingPrice);
+        article.price = Amount(StrengthOf(offered.sellingPrice));
         article.articleNo = offered.articleNo;
         article.package = offered.packDescription;
         article.groupCode = offered.articleGroupCode;

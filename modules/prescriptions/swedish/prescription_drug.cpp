@@ -266,8 +266,8 @@ Amount TZVPrescriptionDrug::GetLineCost() const
     Amount cost;
     for (const TZVTreeListRow *row = TreeListArticle->GetRow(0); row && Origin != loFormLine; row = row->GetNext()) {
         const sil::DrugArticle &article = articles_[row->GetData()];
-        const double price = article.lfnPriceAupPrescription > 0 ? article.lfnPriceAupPrescription : article.nplPriceAupPrescription;
-        cost += Amount(row->GetText(ColNumber).toInt() * price);
+        const float price = article.lfnPriceAupPrescription > 0 ? article.lfnPriceAupPrescription : article.nplPriceAupPrescription;
+        cost += Amount(StrengthOf(price)) * row->GetText(ColNumber).toInt();
     }
     return cost;
 }

@@ -167,6 +167,7 @@ private slots:
         QTest::newRow("travel") << "0, 0, 6, '<T>20.00</T>'" << "EditAmount" << "65" << 255.0 << 0.0;
         QTest::newRow("what remains to a limit") << "0, 1, 1, '<F>900</F>'" << "EditAckumulated" << "780" << 120.0 << 0.0;
         QTest::newRow("far below the limit") << "0, 1, 1, '<F>900</F>'" << "EditAckumulated" << "100" << 300.0 << 0.0;
+        QTest::newRow("more than the limit") << "0, 1, 1, '<F>900</F>'" << "EditAckumulated" << "950" << 0.0 << 0.0;
     }
     void itemFunctionsMakeTheFee()
     {
