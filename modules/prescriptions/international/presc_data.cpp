@@ -1,6 +1,7 @@
 #include "modules/prescriptions/international/presc_data.h"
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
+#include "core/base/text.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/prescriptions/international/presc_dosech.h"
 #include "modules/prescriptions/international/presc_edit.h"
@@ -8,6 +9,13 @@
 #include "modules/prescriptions/international/presc_settings.h"
 #include "modules/record/printedrows.h"
 #include "modules/record/sending.h"
+
+int UnitsInPackage(const QString &package)
+{
+    static const QRegularExpression parts("(\\d{1,4})\\s*[x×*]\\s*(\\d{1,4})(?!\\d|[.,]\\d|\\s*(mg|mcg|µg|IU|IE|%))", QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch match = parts.match(package);
+    return match.hasMatch() ? match.captured(1).toInt() * match.captured(2).toInt() : ExtractLeadingNumber(package);
+}
 
 TZVPrescData::TZVPrescData(QObject *container)
     : RecordModule(container, module, {.name = "Presc", .icon = "prescription", .dataSet = "Prescriptions", .caption = tr("Prescription"),

@@ -3,7 +3,6 @@
 #include "controls/fields/typedfield.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
-#include "core/base/text.h"
 #include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/international/presc_period.h"
 
@@ -317,14 +316,14 @@ void TZVPrescDrug::PackageChanged()
 {
     if (!edtPackage->text().isEmpty() && !SpinEditPackageNum->value())
         SpinEditPackageNum->setValue(1);
-    btnDDDcalc->setEnabled(ddd_ > 0 && IsSameDrug() && ExtractLeadingNumber(edtPackage->text()));
+    btnDDDcalc->setEnabled(ddd_ > 0 && IsSameDrug() && UnitsInPackage(edtPackage->text()));
 }
 
 // Of all dispensings: with the first alone the drug would leave the medication list while it is still taken.
 void TZVPrescDrug::btnDDDcalcClick()
 {
     constexpr double roundingError = 1e-9, longest = 36500;
-    const double units = double(SpinEditPackageNum->value()) * ExtractLeadingNumber(edtPackage->text()) * std::max(SpinIterations->value(), 1);
+    const double units = double(SpinEditPackageNum->value()) * UnitsInPackage(edtPackage->text()) * std::max(SpinIterations->value(), 1);
     const double days = units / ddd_ + roundingError;
     if (days >= 1)
         period_->ShowDays(context_.party->GetDate().ToQDate(), int(std::min(days, longest)));

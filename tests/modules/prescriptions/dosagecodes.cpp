@@ -1,5 +1,6 @@
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/dosagecode.h"
+#include "modules/prescriptions/international/presc_record.h"
 #include "tests/support/run/run.h"
 
 class TestDosageCodes : public QObject {
@@ -40,6 +41,14 @@ private slots:
     {
         QCOMPARE(StrengthText({}, "IE", 1e7), "10000000 IE");
         QCOMPARE(StrengthText({}, "mg", double(0.1f)), "0,1 mg");
+    }
+
+    void packagesOfSeveralBlisters()
+    {
+        const std::pair<const char *, int> packages[] = {{"100 tabletter", 100}, {"3x28 st", 84}, {"100 tabl. (10 x 10)", 100}, {"30x25 mg", 30},
+                                                         {"10x2,5 ml", 10}, {"2 × 30", 60}, {"burk", 0}};
+        for (const auto &[text, units] : packages)
+            QCOMPARE(UnitsInPackage(text), units);
     }
 };
 
