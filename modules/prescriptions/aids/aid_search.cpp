@@ -3,6 +3,7 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/text.h"
+#include "modules/prescriptions/medication.h"
 
 namespace {
 bool IsNumber(const QString &text)
