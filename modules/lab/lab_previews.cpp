@@ -169,6 +169,12 @@ void TZVLabData::ResultRowPreview(const LabResult &result, IDataRow &entry)
         view.Clear();
         BuildAnalysisTable(sample.analyses, view.Writer(), result.deleted);
         entry.AddRichText({}, true, view);
+        for (const TAnaResultRec &one : sample.analyses)        // a copy on paper has no record to open
+            if (!one.resultText.isEmpty()) {
+                view.Clear();
+                view.Writer().AddText(one.resultText, rtMonoSpace);
+                entry.AddRichText(one.analysis, true, view);
+            }
     }
     AddLine(entry, result.comment);
 }

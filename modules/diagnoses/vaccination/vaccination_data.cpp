@@ -45,8 +45,8 @@ void TZVVaccinationData::Preview(const Vaccination &vaccination, TfrmDataRowPreV
     preview.AddTextRow(tr("Vaccine:"), v.name);
     AddUnlessEmpty(preview, tr("against:"), v.disease);
     AddUnlessEmpty(preview, tr("Dose no:"), v.Dose());
-    QStringList given{v.quantity.isEmpty() || v.administration.isEmpty() ? v.quantity : v.quantity + ' ' + tr("given"), v.administration, v.location,
-                      v.notTaken ? tr("Dose not taken") : QString()};
+    QStringList given{v.quantity.isEmpty() || v.administration.isEmpty() || v.notTaken ? v.quantity : v.quantity + ' ' + tr("given"),
+                      v.administration, v.location, v.notTaken ? tr("Dose not taken") : QString()};
     given.removeAll({});
     QStringList lines{given.join(' '), v.IsContraindicated() ? tr("Contraindication") : QString()};
     lines.removeAll({});
@@ -64,7 +64,7 @@ void TZVVaccinationData::Entry(const Vaccination &vaccination, IDataRow &entry)
     if (!v.disease.isEmpty())
         text += ' ' + tr("against") + ' ' + Listed(v.disease);
     if (!v.quantity.isEmpty())
-        text += ", " + v.quantity + ' ' + tr("given");
+        text += ", " + v.quantity + (v.notTaken ? QString() : ' ' + tr("given"));
     for (const QString &how : {v.administration, v.location})
         if (!how.isEmpty())
             text += ' ' + how;

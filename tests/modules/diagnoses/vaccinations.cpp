@@ -214,6 +214,10 @@ private slots:
         CaseBooks desk;
         desk.Show(4711).FindModule(miVaccination)->GetDataRowPreview(entry);
         QCOMPARE(entry.text, "Vaccination: Trippelvaccin against Difteri, Stelkramp, Kikhosta, 0,5 ml given Intramuskulärt Vänster arm, Dose no 2");
+        entry.text.clear();
+        desk.clinic.Run("UPDATE Vaccination SET NotTaken = 1 WHERE DataRowID = 9201");
+        desk.active->FindModule(miVaccination)->GetDataRowPreview(entry);
+        QVERIFY(!entry.text.contains("given") && entry.text.contains("Dose not taken"));
     }
 
     void lotNumbersAreKept()

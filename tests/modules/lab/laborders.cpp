@@ -328,6 +328,14 @@ private slots:
         CaseBooks desk;
         desk.Show(516);
         QVERIFY(Preview(desk, DataRowID(1002)).contains("Sample: 2024-05-21 08:10 Plasma Analysis: *P-Glucose 7,9 mmol/l (4,0-6,0) See attached text."));
+        struct Entry : IDataRow {
+            QString text;
+            DataRowID GetDataRowID() const override { return DataRowID(1002); }
+            void AddText(const QString &, bool, const QString &) override {}
+            void AddRichText(const QString &, bool, const TRichView &more) override { text += more.toPlainText(); }
+        } entry;
+        Module(desk).GetDataRowPreview(entry);
+        QVERIFY2(entry.text.contains("Kontrollera om med fasteprov."), qPrintable(entry.text));
         QCOMPARE(MiniLines(desk, "miLab;mcMini;1").mid(0, 3).last(), "2024-06-10 Order to West Lab, Västra allén 6");
         QCOMPARE(MiniLines(desk, "miLab;mcMini;2").mid(0, 2), QStringList({"2024-06-13 *B-Hb 98 g/l", "2024-06-11 P-Kreatinin 88 µmol/l"}));
         desk.Show(0, 0);
