@@ -125,7 +125,8 @@ void Store::RefuseNewer()
     const auto end = qScopeGuard([this] { Rollback(); });
     for (Recordset done = Read("SELECT Area, Step FROM SchemaStep"); !done.Eof(); done.Next())
         if (std::ranges::none_of(schema_.Steps(), [&](const SchemaStep &step) { return done.Text("Area") == step.area && done.Int("Step") == step.number; }))
-            throw FacadeError(erVersionsDiffer, QCoreApplication::translate("Store", "These records are kept by a newer version of ZRK. Install that version on this computer."));
+            throw FacadeError(erVersionsDiffer,
+                              QCoreApplication::translate("Store", "These records are kept by a newer version of ZRK. Install that version on this computer."));
 }
 
 // Creates what is missing, in one transaction. Columns are neither dropped nor given another meaning: an older program that still runs

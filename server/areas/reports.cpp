@@ -246,12 +246,14 @@ void RenewReports(Store &store)
         if (!shipped)
             continue;
         const QString item = Store::Fold(file.key());
-        for (Recordset rows = store.Read("SELECT d.ReportDefID, d.Template FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID WHERE i.ReportNameFold = ?", {item});
+        for (Recordset rows = store.Read("SELECT d.ReportDefID, d.Name, d.Template FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID WHERE i.ReportNameFold = ?", {item});
              !rows.Eof(); rows.Next()) {
-            const QString old = QString::fromUtf8(rows.Bytes("Template"));
+            const QString old = QString::fromUtf8(rows.Bytes("Template")), called = caption.match(old).captured(1);
             for (const auto &[name, text] : shipped->printouts)
-                if (old.contains(include) && caption.match(old).captured(1) == name && rows.Bytes("Template") != text) {
-                    store.Run("UPDATE ReportDef SET Template = ?, Modified = ? WHERE ReportDefID = ?", {text, Now(), rows.Int("ReportDefID")});
+                // The only one of its item is known whatever it was called then.
+                if (old.contains(include) && (called == name || shipped->printouts.size() == 1) && rows.Bytes("Template") != text) {
+                    store.Run("UPDATE ReportDef SET Name = ?, Template = ?, Modified = ? WHERE ReportDefID = ?",
+                              {rows.Text("Name") == called ? name : rows.Text("Name"), text, Now(), rows.Int("ReportDefID")});
                     for (const QString &pipe : shipped->pipes)
                         store.Run(QString("UPDATE ReportItem SET %1Pipe = 1 WHERE ReportNameFold = ?").arg(pipe), {item});
                 }

@@ -77,10 +77,14 @@ private slots:
         clinic.store.Commit();
         clinic.Run("UPDATE ReportDef SET Name = 'Our figures', Active = 0 WHERE ReportDefID = ?", {renamed});
         clinic.Run("UPDATE ReportItem SET UnitPipe = 0 WHERE ReportName = 'Economy_Report'");
+        const int cases = idOf("Cases");        // it had another name in the earlier version
+        clinic.Run("UPDATE ReportDef SET Name = 'Cases of the unit', Template = ? WHERE ReportDefID = ?",
+                   {QByteArray(expected[cases]).replace("'Cases'", "'Cases of the unit'"), cases});
         clinic.Run("DELETE FROM ReportDef WHERE ReportDefID = ?", {deleted});
         expected.remove(deleted);
         LoadFiles(clinic.server, clinic.store, {ResourceFile("clinic/printouts.json")});
         QCOMPARE(templates(), expected);
+        QCOMPARE(idOf("Cases"), cases);
         QCOMPARE(clinic.Value("SELECT Active FROM ReportDef WHERE Name = 'Our figures'").toInt(), 0);
         QCOMPARE(clinic.Value("SELECT UnitPipe FROM ReportItem WHERE ReportName = 'Economy_Report'").toInt(), 1);
     }
