@@ -139,6 +139,7 @@ void TSchoolNotes::ShowNote(int id)
 {
     const Recordset note = Ask(&IClassAdmin::GetSchoolNote, id);
     note_ = note.Int("SchoolNoteID");
+    version_ = note.Int("RowVersion");
     isNewNote_ = false;
     Select(lstNotes, note_);
     memAnteckning->setPlainText(note.Text("Note"));
@@ -210,6 +211,7 @@ void TSchoolNotes::SaveNote()
     if (note_ || !memAnteckning->toPlainText().trimmed().isEmpty()) {
         Recordset note = Ask(&IClassAdmin::GetSchoolNote, note_);
         note.Edit();                // one that somebody has deleted meanwhile is stored anew: the user has just written it
+        note.Set("RowVersion", version_);
         note.Set("SchoolNoteHeadingID", activity_);
         note.Set("Note", memAnteckning->toPlainText());
         note.Set("CreatedDate", dtmDate->GetDate());
@@ -226,7 +228,10 @@ void TSchoolNotes::DeleteNote()
 {
     if (!ConfirmDeleting((lstNotes->selectedItems().isEmpty() ? QString() : lstNotes->selectedItems().first()->text()) + '?'))
         return;
-    Ask(&IClassAdmin::SaveSchoolNote, WithRowDeleted(Ask(&IClassAdmin::GetSchoolNote, note_)));
+    Recordset note = Ask(&IClassAdmin::GetSchoolNote, note_);
+    if (!note.IsEmpty())
+        note.Set("RowVersion", version_);       // the one that is shown, unless somebody has changed it
+    Ask(&IClassAdmin::SaveSchoolNote, WithRowDeleted(note));
     ShowActivity(activity_);
 }
 

@@ -30,6 +30,7 @@ private:
     const AddressID school_;
     const SchoolYearID year_;
     int activity_ = 0, note_ = 0;               // what the fields belong to; the lists may be ahead while the user is asked
+    int version_ = 0;                           // of the note
     bool isNewNote_ = false;
     QStringList shown_;
     QListWidget *const lstActivity, *const lstNotes;

@@ -11,7 +11,7 @@ constexpr Table tables[] = {
     {"SchoolAbsence",
      {Key(Int("SchoolAbsenceID")), Ref(OrNull(Int("SAID")), "SchoolAttendance"), Ref(Int("PatientID"), "Patient"), Day("StartDate"), Day("EndDate"),
       OrNull(Int("Hours")), Ref(OrNull(Int("Cause")), "Term"), Ref(OrNull(Int("ReportedBy")), "Term"), Memo("Comment"),
-      Text("SchoolYear", 50), Text("Class", 50), Text("School", 50)},
+      Text("SchoolYear", 50), Text("Class", 50), Text("School", 50), Int("RowVersion")},
      {"PatientID", "SAID, EndDate, StartDate"}},
 };
 
@@ -111,7 +111,7 @@ private:
         return store.Read(
             "SELECT b.SchoolAbsenceID, b.SAID, b.PatientID, b.StartDate, b.EndDate, b.Hours, b.Cause, t.TermName AS CauseText, b.ReportedBy, "
             "w.TermName AS ReportedByText, b.Comment, p.Name, p.CodeNumber, COALESCE(y.Name, b.SchoolYear) AS SchoolYear:text50, "
-            "COALESCE(c.Name, b.Class) AS Class:text50, COALESCE(s.Name, b.School) AS School:text100" + more +
+            "COALESCE(c.Name, b.Class) AS Class:text50, COALESCE(s.Name, b.School) AS School:text100, b.RowVersion" + more +
             " FROM SchoolAbsence b JOIN Patient p ON p.PatientID = b.PatientID LEFT JOIN Term t ON t.TermID = b.Cause LEFT JOIN Term w ON w.TermID = b.ReportedBy "
             "LEFT JOIN SchoolAttendance a ON a.SAID = b.SAID LEFT JOIN SchoolClass c ON c.ClassID = a.ClassID "
             "LEFT JOIN Address s ON s.AddressID = c.AddressID LEFT JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID "

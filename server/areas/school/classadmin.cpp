@@ -25,7 +25,8 @@ constexpr Table tables[] = {
      {Key(Int("SchoolNoteHeadingID")), Ref(Int("SchoolID"), "Address"), yearID, Text("Heading", 50), Ref(OrNull(Int("HeadingType")), "Term"), Day("Finished")},
      {"SchoolYearID, SchoolID"}},
     {"SchoolNote",
-     {Key(Int("SchoolNoteID")), Ref(Int("SchoolNoteHeadingID"), "SchoolNoteHeading"), Memo("Note"), Time("CreatedDate"), Int("Hours"), Int("Minutes"), Int("CreatedBy")},
+     {Key(Int("SchoolNoteID")), Ref(Int("SchoolNoteHeadingID"), "SchoolNoteHeading"), Memo("Note"), Time("CreatedDate"), Int("Hours"), Int("Minutes"), Int("CreatedBy"),
+      Int("RowVersion")},
      {"SchoolNoteHeadingID"}},
     {"SchoolImportPlugin", {Key(Int("SchoolImportPluginID")), Text("Description", 100), Blob("EXE")}},
 };

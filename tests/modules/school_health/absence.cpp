@@ -1,3 +1,4 @@
+#include "framework/errors.h"
 #include "modules/school_health/absence/absence_edit.h"
 #include "tests/modules/school_health/schooldesk.h"
 #include "tests/support/print/testprinter.h"
@@ -68,6 +69,20 @@ private slots:
         const Recordset stored = Ask(&IAbsence::GetAbsence, 1);
         QVERIFY(stored.IsNull("Hours") && stored.IsNull("ReportedBy"));
         QCOMPARE(stored.Text("CauseText") + stored.Text("EndDate"), "Sjuk2024-06-10");
+    }
+
+    void theEndThatAColleagueHasEnteredStays()
+    {
+        SchoolDesk desk;
+        auto *const edit = desk.Open<TfrmPupilAbsenceEdit>("miAbsence;mcEdit;vsEdit:2:");
+        Recordset colleagues = Ask(&IAbsence::GetAbsence, 2);
+        colleagues.Set("EndDate", Today());
+        Ask(&IAbsence::SaveAbsence, colleagues);
+        InstallErrorHandler();
+        Answers answers;
+        QVERIFY(Type(*edit, "memComment", "Hosta") && Trigger(*edit, "btnSave") && edit->HasUnsavedChanges());
+        QVERIFY(answers.texts.value(0).startsWith("Somebody else has changed this"));
+        QCOMPARE(Ask(&IAbsence::GetAbsence, 2).Date("EndDate"), Today());
     }
 
     void theAbsenceOfASchoolOnADay()

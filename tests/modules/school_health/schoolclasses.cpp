@@ -1,3 +1,4 @@
+#include "framework/errors.h"
 #include "modules/school_health/classes/classadmin_overview.h"
 #include "modules/school_health/classes/classnotes.h"
 #include "modules/school_health/classes/pupilpage.h"
@@ -102,6 +103,22 @@ private slots:
         });
         QVERIFY(Trigger(desk.frame, "btnSchoolNote"));
         QTRY_COMPARE(desk.Cells(mini), "Norra skolan|Hälsosamtal|2|(1 Hours 30 Minutes)|(1 Hours 30 Minutes)");
+
+        AnswerDialog([&](QWidget &dialog) {
+            const auto close = qScopeGuard([&] { static_cast<QDialog &>(dialog).done(0); });
+            dialog.findChild<QListWidget *>("lstActivity")->setCurrentRow(0);
+            QVERIFY(Trigger(dialog, "btnNewNote"));
+            dialog.findChild<QListWidget *>("lstNotes")->setCurrentRow(0);
+            Recordset colleagues = Ask(&IClassAdmin::GetSchoolNote, Ask(&IClassAdmin::GetSchoolNotes, 10000).Int("SchoolNoteID"));
+            colleagues.Set("Note", "En elev kvar");
+            const int note = Ask(&IClassAdmin::SaveSchoolNote, colleagues);
+            InstallErrorHandler();
+            Answers answers{mrOk, mrOk, mrOk};
+            QVERIFY(Type(dialog, "txtMinuter", "5") && Trigger(dialog, "btnSaveNote") && Trigger(dialog, "btnDeleteNote"));
+            QCOMPARE(answers.texts.filter("Somebody else has changed this").size(), 2);
+            QCOMPARE(Ask(&IClassAdmin::GetSchoolNote, note).Text("Note"), "En elev kvar");
+        });
+        QVERIFY(Trigger(desk.frame, "btnSchoolNote"));
     }
 
     void aLetterThatADialogHasTwiceLeavesTheListBehindAlone()
