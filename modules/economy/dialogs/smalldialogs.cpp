@@ -236,9 +236,12 @@ QString TFormEcSelectDiagnose::GetShortList() const
     return lines;
 }
 
-void TFormEcSelectDiagnose::showEvent(QShowEvent *event)
+void TFormEcSelectDiagnose::changeEvent(QEvent *event)
 {
-    TZVStoredPosForm::showEvent(event);
+    TZVStoredPosForm::changeEvent(event);
+    // Not earlier: in a list that drops down before that, one Enter takes a diagnosis and stores it.
+    if (event->type() != QEvent::ActivationChange || !isActiveWindow() || std::exchange(activated_, true))
+        return;
     if (!EditDiagnosisCode->text().isEmpty()) {
         OKButton()->setFocus();
     } else if (!cxComboBoxShortList->count()) {
@@ -246,8 +249,10 @@ void TFormEcSelectDiagnose::showEvent(QShowEvent *event)
     } else {
         cxComboBoxShortList->setFocus();
         QTimer::singleShot(0, this, [this] {
-            if (isVisible())
-                cxComboBoxShortList->showPopup();
+            if (!isVisible())
+                return;
+            cxComboBoxShortList->showPopup();
+            cxComboBoxShortList->view()->setCurrentIndex({});       // Enter must not take the first, which nobody has chosen
         });
     }
 }

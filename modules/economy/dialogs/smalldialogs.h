@@ -95,12 +95,13 @@ public:
     QString GetShortList() const;
 
 protected:
-    void showEvent(QShowEvent *event) override;
+    void changeEvent(QEvent *event) override;
 
 private:
     void SaveToShortList();
     QComboBox *const cxComboBoxShortList;
     QCheckBox *const CheckBoxSave;
+    bool activated_ = false;
 };
 
 // The user's printer for a kind of payment on this computer; empty when he has none. With 'ask' he chooses them all first.
