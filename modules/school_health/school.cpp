@@ -85,10 +85,13 @@ Recordset SchoolsOfSession()
     return own.IsEmpty() ? Ask(&IClassAdmin::GetSchools) : own;
 }
 
-Recordset WithRowDeleted(Recordset row)
+Recordset WithRowDeleted(Recordset row, int version)
 {
-    if (!row.IsEmpty())             // else somebody was faster
-        row.Delete();
+    if (row.IsEmpty())              // somebody was faster
+        return row;
+    if (version >= 0)
+        row.Set("RowVersion", version);
+    row.Delete();
     return row;
 }
 

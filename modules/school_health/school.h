@@ -39,7 +39,7 @@ private:
 };
 
 Recordset SchoolsOfSession();                                       // the unit's own, or else all
-Recordset WithRowDeleted(Recordset row);                            // as the server wants what is to go
+Recordset WithRowDeleted(Recordset row, int version = -1);          // as the server wants what is to go; it refuses another version than this
 
 bool Tell(const QString &text);                                     // false, for "return Tell(...)"
 QString DayText(DateTime day);

@@ -80,9 +80,9 @@ Recordset TZVAbsenceData::FillPreview(TfrmPreViewRich &preview, int absence, con
     return row;
 }
 
-void TZVAbsenceData::DeleteAbsence(int absence)
+void TZVAbsenceData::DeleteAbsence(int absence, int version)
 {
-    Ask(&IAbsence::DeleteAbsence, WithRowDeleted(Ask(&IAbsence::GetAbsence, absence)));
+    Ask(&IAbsence::DeleteAbsence, WithRowDeleted(Ask(&IAbsence::GetAbsence, absence), version));
 }
 
 bool TZVAbsenceData::PrintSchoolAbsence(const QString &reportName, const QList<Recordset> &absences, bool direct, DateTime day) const

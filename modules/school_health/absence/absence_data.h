@@ -12,7 +12,7 @@ public:
     explicit TZVAbsenceData(QObject *container);
 
     static Recordset FillPreview(TfrmPreViewRich &preview, int absence, const QString &yearLabel = tr("School year:"));     // answers its row
-    static void DeleteAbsence(int absence);
+    static void DeleteAbsence(int absence, int version);        // the one that was shown, unless somebody has changed it
 
     // True only when it was printed. The school's printouts name the pupil in each row, and its list the day that it is of; cards after the
     // first are printed directly.

@@ -117,6 +117,7 @@ void TfrmPupilAbsenceOverView::LoadAbsences(TZVTreeListRow *schoolClass)
     for (absence.SetSort(btnBirthdate->isChecked() ? "CodeNumber" : "Name"); !absence.Eof(); absence.Next()) {
         TZVTreeListRow *const row = schoolClass->AddChild(CodeNumberText(absence));
         row->SetData(absence.Int("SchoolAbsenceID"));
+        versions_[row->GetData()] = absence.Int("RowVersion");
         row->SetTag(absence.Int("PatientID"));
         int column = 1;
         for (const char *const field : {"Name", "StartDate", "EndDate", "Hours", "CauseText", "ReportedByText", "Comment"})
@@ -166,7 +167,7 @@ void TfrmPupilAbsenceOverView::Delete()
     const auto tell = qScopeGuard([this] { PostDataRowDeleted({}); });
     ChangeRows([&] {
         for (const int id : ids)
-            TZVAbsenceData::DeleteAbsence(id);
+            TZVAbsenceData::DeleteAbsence(id, versions_.value(id));
     });
 }
 

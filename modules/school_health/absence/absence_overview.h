@@ -29,6 +29,7 @@ private:
     void Delete();
     void PrintList();
 
+    QHash<int, int> versions_;                  // of the absences that are shown
     QComboBox *const cboSchool, *const cboClass;
     TZVDropDownMonthCalendar *const cboDatumFom;
     QRadioButton *const btnBirthdate;

@@ -98,7 +98,7 @@ void TfrmPupilAbsencePatientOverView::DeleteRows(const std::vector<PupilAbsence>
     const auto tell = qScopeGuard([this] { PostDataRowDeleted({}); });
     for (const PupilAbsence &absence : absences)
         if (absence.said)
-            TZVAbsenceData::DeleteAbsence(absence.id);
+            TZVAbsenceData::DeleteAbsence(absence.id, absence.version);
         else
             MessageDlgDefault(tr("Imported abscense can not be deleted"), mtConfirmation, mbOK);
 }

@@ -6,7 +6,7 @@
 #include "modules/school_health/absence/absence_data.h"
 
 struct PupilAbsence {
-    int id = 0, said = 0;               // without an attendance it is imported
+    int id = 0, version = 0, said = 0;               // without an attendance it is imported
     DateTime start, end;
     std::optional<int> hours;
     QString cause, reportedBy, comment;
@@ -14,7 +14,7 @@ struct PupilAbsence {
     static constexpr auto Fields()
     {
         using A = PupilAbsence;
-        return std::tuple{Field{"SchoolAbsenceID", &A::id}, Field{"SAID", &A::said}, Field{"StartDate", &A::start}, Field{"EndDate", &A::end},
+        return std::tuple{Field{"SchoolAbsenceID", &A::id}, Field{"RowVersion", &A::version}, Field{"SAID", &A::said}, Field{"StartDate", &A::start}, Field{"EndDate", &A::end},
                           Field{"Hours", &A::hours}, Field{"CauseText", &A::cause}, Field{"ReportedByText", &A::reportedBy}, Field{"Comment", &A::comment}};
     }
 };

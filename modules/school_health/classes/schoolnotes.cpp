@@ -228,10 +228,7 @@ void TSchoolNotes::DeleteNote()
 {
     if (!ConfirmDeleting((lstNotes->selectedItems().isEmpty() ? QString() : lstNotes->selectedItems().first()->text()) + '?'))
         return;
-    Recordset note = Ask(&IClassAdmin::GetSchoolNote, note_);
-    if (!note.IsEmpty())
-        note.Set("RowVersion", version_);       // the one that is shown, unless somebody has changed it
-    Ask(&IClassAdmin::SaveSchoolNote, WithRowDeleted(note));
+    Ask(&IClassAdmin::SaveSchoolNote, WithRowDeleted(Ask(&IClassAdmin::GetSchoolNote, note_), version_));
     ShowActivity(activity_);
 }
 

@@ -83,6 +83,21 @@ private slots:
         QVERIFY(Type(*edit, "memComment", "Hosta") && Trigger(*edit, "btnSave") && edit->HasUnsavedChanges());
         QVERIFY(answers.texts.value(0).startsWith("Somebody else has changed this"));
         QCOMPARE(Ask(&IAbsence::GetAbsence, 2).Date("EndDate"), Today());
+
+        // Nor is one deleted by whoever has a list from before.
+        for (const int pupil : {0, 4711}) {
+            desk.Show(0, 0);
+            if (pupil)
+                desk.Show(pupil);
+            auto *const frame = desk.Open<ListFrame>(overviewCommand);
+            if (!pupil)
+                frame->ToggleSlidePanel(), Type(*frame, "cboSchool", "Norra skolan"), Type(*frame, "cboDatumFom", "2024-06-10");
+            desk.Select(frame->TreeList, pupil ? 0 : 2, "2024-06-10");
+            desk.clinic.Run("UPDATE SchoolAbsence SET RowVersion = RowVersion + 1");
+            Answers deleting{mrOk, mrOk};
+            QVERIFY(Trigger(*frame, "btnDelete"));
+            QVERIFY2(deleting.texts.value(1).startsWith("Somebody else"), qPrintable(deleting.texts.join('|')));
+        }
     }
 
     void theAbsenceOfASchoolOnADay()
