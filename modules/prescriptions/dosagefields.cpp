@@ -60,9 +60,12 @@ bool DosageFields::Commit()
            || ui::Refuse(memDosage, tr("The short dosage %1 is unknown. Write the dosage in words.").arg(edtDosage->text()));
 }
 
+// The pharmacy and the label know the dosage by its words alone.
 QString DosageFields::Dosage() const
 {
-    return ui::FieldText(memDosage);
+    const QString text = ui::FieldText(memDosage);
+    const bool isUntold = !writesWhenNecessary && cbNecessary->isChecked() && !text.trimmed().isEmpty() && !SaysWhenNecessary(text);
+    return isUntold ? text + ' ' + tr("when necessary") : text;
 }
 
 bool DosageFields::SaysWhenNecessary(const QString &dosage)
@@ -110,11 +113,11 @@ void DosageFields::Expand()
 
 void DosageFields::cbNecessaryClick()
 {
-    if (writesWhenNecessary && !showing_) {
+    if (!showing_) {
         const QString words = tr("when necessary");
         QString text = memDosage->toPlainText();
         if (cbNecessary->isChecked())
-            text += words;
+            text += writesWhenNecessary ? words : QString();
         else if (removesEveryMention)
             text.remove(words, Qt::CaseInsensitive);
         else if (const qsizetype place = text.indexOf(words, 0, Qt::CaseInsensitive); place >= 0)

@@ -14,7 +14,7 @@ public:
 
     // Without the words for one and several of the drug's form, the dosage stays as it is typed.
     void SetWords(const QString &singular, const QString &plural, const Recordset &dosageCodes);
-    bool writesWhenNecessary = true;
+    bool writesWhenNecessary = true;    // into the field, when it is ticked; else Dosage() adds it
     bool removesEveryMention = false;   // of "when necessary", when the tick goes; else the first
 
     void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
