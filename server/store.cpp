@@ -199,6 +199,7 @@ Store::Store(const char *driver, const Schema &schema) : schema_(schema), postgr
 Store::~Store()
 {
     Rollback();
+    watch_.Begin();                // the server is told of each statement that goes
     statements_.clear();
     db_.close();
     const QString name = db_.connectionName();
@@ -232,6 +233,7 @@ Store::Statement &Store::Execute(const QString &text, const SqlValues &values, b
     for (int i = 0; i < values.size(); ++i)
         statement.query.bindValue(i, Bound(values[i].Value(), postgres_));
     ++statementsRun;
+    watch_.Step();
     if (!statement.query.exec())
         Fail(statement.query, text);
     return statement;
@@ -526,6 +528,7 @@ void Store::Begin(bool write)
 {
     if (open_)
         throw std::logic_error("A call inside of another call");
+    watch_.Begin();
     if (statements_.size() > 2000)
         statements_.clear();
     statementsRun += 2;         // with its end
@@ -539,8 +542,12 @@ void Store::Begin(bool write)
         // The server was restarted since the last call: nothing is lost by connecting again.
         statements_.clear();
         db_.close();
-        if (!db_.open() || !(query = QSqlQuery(db_)).exec(begin))
+        if (db_.open())
+            watch_.Follow(db_);
+        if (!db_.isOpen() || !(query = QSqlQuery(db_)).exec(begin)) {
+            watch_.End();
             throw FacadeError(erNotConnected, ServerErrorText(erNotConnected) + (write ? ". " + Texts::tr("Nothing was saved.") : QString()));
+        }
     }
     open_ = true;
     failed_ = false;
@@ -559,6 +566,7 @@ void Store::Commit()
     if (!query.exec("COMMIT"))
         Fail(query, "COMMIT");
     open_ = false;
+    watch_.End();
 }
 
 void Store::Rollback() noexcept
@@ -569,4 +577,5 @@ void Store::Rollback() noexcept
         QSqlQuery(db_).exec("ROLLBACK");
     }
     open_ = failed_ = false;
+    watch_.End();
 }

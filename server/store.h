@@ -1,4 +1,5 @@
 #pragma once
+#include "server/serverwatch.h"
 #include "server/table.h"
 #include <source_location>
 
@@ -107,6 +108,7 @@ private:
     Statement &Execute(const QString &text, const SqlValues &values, bool read, const Origin &origin);
 
     QSqlDatabase db_;
+    ServerWatch watch_;
     const Schema &schema_;
     const bool postgres_;
     bool open_ = false, failed_ = false, writes_ = false;

@@ -1,3 +1,4 @@
+#include "core/base/resources.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/clinic/scans.h"
 #include "tests/support/run/run.h"
@@ -208,6 +209,39 @@ private slots:
         other->Value("SELECT COUNT(pg_terminate_backend(pid)) FROM pg_stat_activity WHERE datname = CURRENT_DATABASE() AND pid <> pg_backend_pid()");
         other->Commit();
         QCOMPARE(units(), 1);
+    }
+
+    // Its computer still answers for a server that stands still. What was begun is not stored, and a long statement is no silence.
+    void aServerThatStandsStillIsNotWaitedForForEver()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            return;
+        QProcess server;            // the other tests need theirs
+        server.start(ResourceFile("sample") + "/../../tests/support/with-postgres", {"sh", "-c", "createdb zrk; echo $PGHOST; cat"});
+        QVERIFY(server.waitForReadyRead(60000));
+        const QString folder = QString(server.readLine()).trimmed();
+        QFile pid(folder + "/db/postmaster.pid");
+        QVERIFY(pid.open(QFile::ReadOnly));
+        const QString postmaster = QString(pid.readLine()).trimmed();
+        const auto tell = [&](const char *signal) {
+            QProcess::execute("kill", {signal, postmaster});
+            QProcess::execute("pkill", {signal, "-P", postmaster});
+        };
+        Server tables;
+        tables.Add(first);
+        const auto store = Store::OpenServer(folder, "zrk", tables.Tables());
+        In(*store, [&] { store->Value("SELECT 1 FROM pg_sleep(11)"); });
+
+        store->Begin(true);
+        store->Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
+        tell("-STOP");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, store->Insert("Shelf", {{"ShelfID", 2}, {"Name", "B"}}));
+        store->Rollback();
+        QVERIFY_THROWS_EXCEPTION(FacadeError, store->Begin(true));
+        tell("-CONT");
+        QCOMPARE(In(*store, [&] { return store->Value("SELECT COUNT(*) FROM Shelf").toInt(); }), 0);
+        server.closeWriteChannel();
+        server.waitForFinished();
     }
 
     void aHostThatDoesNotEncryptIsToldNothing()

@@ -1,0 +1,65 @@
+#include "server/serverwatch.h"
+#include <postgresql/libpq-fe.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+ServerWatch::~ServerWatch()
+{
+    if (!thread_.joinable())
+        return;
+    {
+        const std::scoped_lock lock(mutex_);
+        end_ = true;
+    }
+    ending_.notify_one();
+    thread_.join();
+    close(socket_);
+}
+
+void ServerWatch::Follow(const QSqlDatabase &db)
+{
+    PGconn *const connection = *static_cast<PGconn *const *>(db.driver()->handle().constData());
+    const std::scoped_lock lock(mutex_);
+    if (socket_ >= 0)
+        close(socket_);
+    socket_ = dup(PQsocket(connection));                // libpq may close its own, and the number be that of another file by then
+    options_.clear();
+    PQconninfoOption *const all = PQconninfo(connection);
+    for (const PQconninfoOption *option = all; option && option->keyword; ++option)
+        if (option->val)
+            options_ << std::pair(option->keyword, option->val);
+    PQconninfoFree(all);
+    if (!thread_.joinable())
+        thread_ = std::thread([this] { Run(); });
+}
+
+bool ServerWatch::Answers(const QList<std::pair<QByteArray, QByteArray>> &options) const
+{
+    QList<const char *> names, values;
+    for (const auto &[name, value] : options) {
+        names << name.constData();
+        values << value.constData();
+    }
+    return PQpingParams((names << nullptr).constData(), (values << nullptr).constData(), 0) != PQPING_NO_RESPONSE;
+}
+
+void ServerWatch::Run()
+{
+    quint64 seen = 0;
+    int silent = 0;
+    std::unique_lock lock(mutex_);
+    while (!ending_.wait_for(lock, std::chrono::seconds(5), [this] { return end_; })) {
+        const quint64 step = steps_;
+        if (!busy_ || std::exchange(seen, step) != step) {
+            silent = 0;
+            continue;
+        }
+        const auto options = options_;
+        lock.unlock();
+        const bool answers = Answers(options);
+        lock.lock();
+        silent = answers ? 0 : silent + 1;
+        if (silent >= 2 && busy_ && steps_ == step)     // once may be a server that has much to do
+            shutdown(socket_, SHUT_RDWR);
+    }
+}

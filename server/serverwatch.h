@@ -1,0 +1,33 @@
+#pragma once
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+// A database server can stop while its computer still answers for it: the network finds nothing wrong, and a statement would be waited
+// for until somebody ends the program, and with it all that was typed. Who waits for long therefore asks on a second connection. Without
+// an answer there either, the first one is broken off, which the waiting caller hears as a lost connection. A long report goes on.
+class ServerWatch {
+public:
+    ServerWatch() = default;
+    ~ServerWatch();
+    ServerWatch(const ServerWatch &) = delete;
+
+    void Follow(const QSqlDatabase &db);                // each time it was opened; before, nobody watches
+    void Begin() { ++steps_, busy_ = true; }
+    void Step() { ++steps_; }
+    void End() { busy_ = false; }
+
+private:
+    void Run();
+    bool Answers(const QList<std::pair<QByteArray, QByteArray>> &options) const;
+
+    std::atomic<bool> busy_ = false;
+    std::atomic<quint64> steps_ = 0;
+    std::mutex mutex_;                                  // of all below
+    std::condition_variable ending_;
+    bool end_ = false;
+    int socket_ = -1;
+    QList<std::pair<QByteArray, QByteArray>> options_;
+    std::thread thread_;
+};
