@@ -1,4 +1,5 @@
 #include "core/base/files.h"
+#include <unistd.h>
 
 namespace {
 const QString product = "/Zarvik/ZRK/";
@@ -12,10 +13,15 @@ struct TempFolder {
 
 QString TempPath()
 {
-    static const TempFolder temp;
-    if (!temp.folder.isValid())
-        throw EZVTempFileError(temp.folder.errorString());
-    return temp.folder.path();
+    static QMutex alone;
+    static std::unique_ptr<TempFolder> temp;
+    const QMutexLocker lock(&alone);
+    // Computers tidy up among their temporary files, and the program runs for weeks. What stands there by that name may be somebody else's.
+    if (!temp || QFileInfo(temp->folder.path()).ownerId() != geteuid())
+        temp = std::make_unique<TempFolder>();
+    if (!temp->folder.isValid())
+        throw EZVTempFileError(temp->folder.errorString());
+    return temp->folder.path();
 }
 
 void CheckWritten(bool done, const QFileDevice &file)

@@ -186,7 +186,8 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(EZVTempFileError, TZVTempFile("/no/such/folder", true, "xml"));
         const QString kept = NewRecordFileName("rs");
         QCOMPARE(GetFileSizeOf(kept), 0);
-        QFile::remove(kept);
+        QVERIFY(QDir(QFileInfo(kept).path()).removeRecursively());      // the computer has tidied up
+        QVERIFY(QFileInfo::exists(TZVTempFile("rs").GetFileName()));
     }
 
     void temporaryFilesTakeOverNothing()
