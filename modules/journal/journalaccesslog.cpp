@@ -87,7 +87,7 @@ TfrmJournalAccessLogOverView::Log TfrmJournalAccessLogOverView::UnitPrintouts() 
 }
 
 TfrmJournalAccessLogOverView::TfrmJournalAccessLogOverView(QWidget *parent)
-    : TZVSlideFrame(parent), DBGrid1(new TZVTreeList), logs_(new QButtonGroup(this)), ZVDropDownFrom(new TZVDropDownMonthCalendar), ZVDropDownTo(new TZVDropDownMonthCalendar)
+    : TZVSlideFrame(parent), DBGrid1(new TZVTreeList), logs_(new QButtonGroup(this))
 {
     setWindowTitle(tr("Logs"));
     helpContext = 108001;
@@ -103,10 +103,12 @@ void TfrmJournalAccessLogOverView::InitFrame()
 {
     using namespace ui;
     TZVSlideFrame::InitFrame();
-    ZVDropDownFrom->setObjectName("ZVDropDownFrom");
-    ZVDropDownTo->setObjectName("ZVDropDownTo");
-    ZVDropDownFrom->SetDate(Today().AddDays(-60));
     if (GetParty()->GetContainerKind() == ckMyWork) {
+        ZVDropDownFrom = new TZVDropDownMonthCalendar;
+        ZVDropDownTo = new TZVDropDownMonthCalendar;
+        ZVDropDownFrom->setObjectName("ZVDropDownFrom");
+        ZVDropDownTo->setObjectName("ZVDropDownTo");
+        ZVDropDownFrom->SetDate(Today().AddDays(-60));
         ShowSlidePanel(column(group(tr("Interval"), above(tr("From:"), ZVDropDownFrom), above(tr("To:"), ZVDropDownTo)), stretch()));
     } else if (GetParty()->GetContainerKind() == ckCaseBook) {
         auto *const choices = new QVBoxLayout;

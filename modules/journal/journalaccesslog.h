@@ -41,5 +41,5 @@ private:
 
     TZVTreeList *const DBGrid1;
     QButtonGroup *const logs_;
-    TZVDropDownMonthCalendar *const ZVDropDownFrom, *const ZVDropDownTo;
+    TZVDropDownMonthCalendar *ZVDropDownFrom = nullptr, *ZVDropDownTo = nullptr;        // only in "My work"
 };

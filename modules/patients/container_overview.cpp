@@ -55,8 +55,14 @@ TfrmPatientPropertyOverView::TfrmPatientPropertyOverView(QWidget *parent)
 void TfrmPatientPropertyOverView::InitFrame()
 {
     TZVSlideFrame::InitFrame();
-    if (FrameData()->adminLevel == adSystem)
-        ShowSlidePanel(ui::column(tr("Sort order of attributes"), lstSortedModules, ui::row(btnMoveUp, btnMoveDown), ui::row(btnReload, btnSaveSortList)));
+    QLayout *const order = ui::column(tr("Sort order of attributes"), lstSortedModules, ui::row(btnMoveUp, btnMoveDown), ui::row(btnReload, btnSaveSortList));
+    if (FrameData()->adminLevel == adSystem) {
+        ShowSlidePanel(order);
+    } else {
+        auto *const unseen = new QWidget(this);         // the list is filled for everybody, and has to go with the frame
+        unseen->hide();
+        unseen->setLayout(order);
+    }
     Tool("btnCaseBookEntries")->setVisible(GetParty()->GetContainerKind() == ckCaseBook);
     Refresh();
 }
