@@ -44,7 +44,6 @@ TZVPrescriptionDkBase::TZVPrescriptionDkBase(PrescLineOrigin origin, QDate start
 {
     wrongDispensings = tr("Max 99 dispenses.");
     CalendarFrom->SetDate(startDate);
-    SpinEditRepeatInter->setMaximum(100);
     rbnContinuous->setChecked(true);
     Watch({rbnTemporary, cbxDosdispense, cbxBenefit});
 }

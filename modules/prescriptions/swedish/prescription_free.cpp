@@ -12,7 +12,6 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
 {
     wrongDispensings = tr("Max 99 dispenses.");
     dosage->writesWhenNecessary = false;
-    SpinEditRepeatInter->setMaximum(100);
     SpinEditQuantity->setRange(1, 99);
     SetFieldSize(edtQuantity, 100);
     cmbBenefit->addItem(tr("Yes"), true);

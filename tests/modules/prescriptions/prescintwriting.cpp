@@ -203,6 +203,7 @@ private slots:
         QTest::addColumn<QDate>("changed");
         QTest::newRow("day") << 1 << "Day" << QDate(2024, 3, 1) << QDate(2024, 3, 2);
         QTest::newRow("days") << 14 << "Days" << QDate(2024, 3, 14) << QDate(2024, 3, 15);
+        QTest::newRow("half a year") << 180 << "Days" << QDate(2024, 8, 27) << QDate(2024, 8, 28);
         QTest::newRow("weeks") << 2 << "Weeks" << QDate(2024, 3, 15) << QDate(2024, 3, 15);
         QTest::newRow("month") << 1 << "Month" << QDate(2024, 4, 1) << QDate(2024, 4, 1);
         QTest::newRow("no end") << 0 << "" << QDate() << QDate();
