@@ -159,6 +159,10 @@ private slots:
         QVERIFY(typed(packages, ",5") != "5");
         QCOMPARE(typed(*count, "2,\b25"), "25");
         QCOMPARE(typed(*count, "25"), "25");
+        const std::unique_ptr<QSpinBox> few(ui::MakeField<QSpinBox>("spFew"));
+        few->setMaximum(10);
+        QCOMPARE(typed(*few, "12"), "10");
+        QCOMPARE(typed(*few, "7"), "7");
         QCOMPARE(typed(weight, "2.5"), QString::number(2.5));
         QCOMPARE(typed(weight, ",5"), QString::number(0.5));
         QCOMPARE(typed(duration, "2.30"), "230");

@@ -9,7 +9,7 @@ TreatmentPeriod::TreatmentPeriod(QWidget *form, Counting counting)
 {
     CalendarFrom->SetAllowEmpty(true);
     CalendarFrom->GetCalendar()->SetWeekNumbers(true);
-    SpinEditPeriod->setRange(0, 999);           // with a lower limit 180 days typed become 18, and the drug leaves the medication list
+    SpinEditPeriod->setRange(0, 999);           // cut to 100 days, half a year would leave the medication list early
     SpinEditPeriod->setEnabled(false);
     cmbPeriod->setEnabled(false);
     on(CalendarFrom, &QLineEdit::textChanged, this, [this](const QString &text) {
