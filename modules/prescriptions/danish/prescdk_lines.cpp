@@ -357,7 +357,8 @@ FormLine::Faults TZVPrescriptionDkDrug::FindFaults() const
 
 void TZVPrescriptionDkDrug::WriteLineFields(Recordset &row) const
 {
-    for (const auto &[field, text] : {std::pair("Name", drug.name), {"StrengthUnit", drug.strengthUnit}, {"Strength", drug.strength}, {"Form", drug.form},
+    for (const auto &[field, text] : {std::pair("Name", drug.name), {"StrengthUnit", drug.strengthUnit},
+                                      {"Strength", StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum)}, {"Form", drug.form},
                                       {"FormCode", drug.formCode}, {"ATCCode", drug.atcCode}, {"DrugID", drug.drugID}})
         row.Set(field, text);
     row.Set("StrengthNum", drug.strengthNum);

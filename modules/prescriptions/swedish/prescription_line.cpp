@@ -104,8 +104,10 @@ TZVPrescriptionBase::Faults TZVPrescriptionBase::InstructionFaults() const
 
 void TZVPrescriptionBase::WriteCommonFields(Recordset &row) const
 {
+    // Lists and previews show the text of the strength alone.
     for (const auto &[field, text] : QList<std::pair<const char *, QString>>{
-             {"Name", drug.name}, {"StrengthUnit", drug.strengthUnit}, {"Strength", drug.strength}, {"Form", drug.form},
+             {"Name", drug.name}, {"StrengthUnit", drug.strengthUnit},
+             {"Strength", StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum)}, {"Form", drug.form},
              {"FormCode", drug.formCode}, {"ShortDosage", dosage->ShortDosage()}, {"ATCCode", drug.atcCode}, {"DrugID", drug.drugID},
              {"NplID", drug.nplID}})
         SetFieldAsString(row, field, text, true);

@@ -371,6 +371,17 @@ private slots:
                              field.name + Texts(before[table], qPrintable(field.name)).join('|'));
     }
 
+    void aStrengthThatIsANumberIsSeenInEveryList()
+    {
+        Prescriber desk;
+        for (sil::Drug &drug : desk.sil.data.drugs)
+            drug.strengthText.clear();
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "war") && Trigger(form, "btnSave"));
+        QCOMPARE(desk.Entry().Text("Name") + ' ' + desk.Entry().Text("Strength"), "Warprov 2,5 mg");
+        QCOMPARE(desk.Form()[1].Text("Strength"), "2,5 mg");
+    }
+
     void anEditedEntryLosesWhatWasEmptied()
     {
         Prescriber desk;
