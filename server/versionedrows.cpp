@@ -248,10 +248,14 @@ void VersionedRows::Change(const QString &text, const SqlColumns &columns)
     Check(AddVersion(key, before, columns, {}));
 }
 
-void VersionedRows::Delete(const QString &key)
+void VersionedRows::Delete(const QString &key, int version)
 {
-    if (!Lock(KeyOf(key)).Bool("Deleted"))
-        Change(key, {{"Deleted", true}});
+    const Recordset now = Lock(KeyOf(key));
+    if (now.Bool("Deleted"))
+        return;
+    if (version != now.Int(table_.version))
+        throw ServerError(erDeleteNotLastVersion);
+    Change(key, {{"Deleted", true}});
 }
 
 void VersionedRows::Erase(const QString &text)

@@ -24,7 +24,7 @@ public:
 
     // The next version of whichever is the newest; erNoRecordAffected for an unknown key.
     void Change(const QString &key, const SqlColumns &columns);
-    void Delete(const QString &key);                    // twice is no error
+    void Delete(const QString &key, int version);       // the version that the user saw, or erDeleteNotLastVersion; twice is no error
     void Erase(const QString &key);                     // with all versions, without a trace and without asking maySave
 
     static QString KeyOf(const QString &text);          // as it is stored; empty for what is no GUID

@@ -20,7 +20,7 @@ public:
     virtual Recordset GetCentreRegistrationVersions(const Ticket &ticket, const QString &id) = 0;
     virtual Recordset GetPatientCentreRegistrations(const Ticket &ticket, PatientID patient) = 0;
     virtual QString SaveCentreRegistration(const Ticket &ticket, const Recordset &registration) = 0;    // erRegistrationsOverlap, erStartAfterEnd
-    virtual void DeleteChildCareCentreRegistration(const Ticket &ticket, const QString &id) = 0;
+    virtual void DeleteChildCareCentreRegistration(const Ticket &ticket, const QString &id, int version) = 0;
     virtual void ChangeResponsible(const Ticket &ticket, int person, const QStringList &ids) = 0;       // 0: nobody
 
     // The registrations that hold on that day, by name, with Name, Sex, CodeNumberType, CodeNumber, BirthDate, DoubleReg and UserStr
@@ -36,7 +36,7 @@ public:
     virtual Recordset GetAdmissionVersions(const Ticket &ticket, const QString &id) = 0;
     virtual Recordset GetPatientAdmissions(const Ticket &ticket, PatientID patient) = 0;
     virtual QString SaveAdmission(const Ticket &ticket, const Recordset &admission) = 0;
-    virtual void DeleteAdmission(const Ticket &ticket, const QString &id) = 0;
+    virtual void DeleteAdmission(const Ticket &ticket, const QString &id, int version) = 0;
 
     virtual Recordset NewChildCarePeriod(const Ticket &ticket) = 0;
     virtual Recordset GetChildCarePeriod(const Ticket &ticket, const QString &id) = 0;
@@ -44,7 +44,7 @@ public:
     virtual Recordset GetChildCarePeriodVersions(const Ticket &ticket, const QString &id) = 0;
     virtual Recordset GetPatientChildCarePeriods(const Ticket &ticket, PatientID patient) = 0;
     virtual QString SaveChildCarePeriod(const Ticket &ticket, const Recordset &period) = 0;
-    virtual void DeleteChildCarePeriod(const Ticket &ticket, const QString &id) = 0;
+    virtual void DeleteChildCarePeriod(const Ticket &ticket, const QString &id, int version) = 0;
 
     // AddressID, Name, Active (of schools: SchoolActive), Address1, ZipCode, City. Not active: closed, but a record still names it.
     virtual Recordset GetAllCentres(const Ticket &ticket) = 0;

@@ -73,7 +73,7 @@ public:
     virtual Recordset GetClassNoteVersions(const Ticket &ticket, const QString &note) = 0;                  // Version, CreatedBy, Created
     virtual Recordset NewClassNote(const Ticket &ticket) = 0;
     virtual bool SaveClassNote(const Ticket &ticket, const Recordset &note) = 0;
-    virtual void DeleteClassNote(const Ticket &ticket, const QString &note) = 0;
+    virtual void DeleteClassNote(const Ticket &ticket, const QString &note, int version) = 0;
 
     virtual Recordset GetSchoolNoteHeadings(const Ticket &ticket, AddressID school, SchoolYearID year) = 0; // [activity]
     virtual Recordset GetSchoolNoteHeading(const Ticket &ticket, int activity) = 0;

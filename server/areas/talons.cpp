@@ -190,9 +190,10 @@ public:
         Call call(store, ticket, miTalon, Call::Write);
         call.Alone("Talons");
         VersionedRows talons(call, talonTable);
-        if (const Recordset talon = talons.Get(key); !talon.IsEmpty() && call.User(talon.Get<UserDataID>("OwnedBy")) != call.user)
+        const Recordset talon = talons.Get(key);
+        if (!talon.IsEmpty() && call.User(talon.Get<UserDataID>("OwnedBy")) != call.user)
             throw ServerError(erOthersTalon);
-        talons.Delete(key);
+        talons.Delete(key, talon.Int(talonTable.version));
         call.Commit();
     }
 

@@ -104,7 +104,7 @@ private slots:
         QCOMPARE(c.care->GetChildDetails(c.lena, PatientID(512)).Text("Name"), "Ek, Lisa");
 
         Recordset stale = c.care->GetCentreRegistration(c.lena, lisa);
-        c.care->DeleteChildCareCentreRegistration(c.lena, hugoBefore);
+        c.care->DeleteChildCareCentreRegistration(c.lena, hugoBefore, 1);
         QVERIFY(c.care->GetCentreRegistration(c.lena, hugoBefore).Bool("Deleted"));
         QCOMPARE(ErrorOf([&] { c.care->ChangeResponsible(c.lena, 3, {lisa, hugoBefore}); }), erDataRowDeleted);
         QCOMPARE(Names(c.care->GetResponsibleChildren(c.lena, 3, north, Now())), "");

@@ -182,7 +182,8 @@ private slots:
         const Recordset stale = With(n.admin->GetClassNote(n.t, note, 0), {{"Note", "Sent"}});
         n.admin->SaveClassNote(n.t, With(n.admin->GetClassNote(n.t, note, 0), {{"Note", "Först"}}));
         QCOMPARE(ErrorOf([&] { n.admin->SaveClassNote(n.t, stale); }), erModifyNotLastVersion);
-        n.admin->DeleteClassNote(n.t, note);
+        QCOMPARE(ErrorOf([&] { n.admin->DeleteClassNote(n.t, note, 1); }), erDeleteNotLastVersion);
+        n.admin->DeleteClassNote(n.t, note, 2);
         QCOMPARE(deleteB(), -1);
     }
 

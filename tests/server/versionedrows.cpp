@@ -163,7 +163,7 @@ private slots:
         const QString key = ward.Add({{"Name", "First"}}, ward.Lists());
         Recordset open = ward.Get(key);
         for (int i = 0; i < 2; ++i)
-            ward([&](VersionedRows &rows) { return rows.Delete(key), 0; });
+            ward([&](VersionedRows &rows) { return rows.Delete(key, 1), 0; });
         QCOMPARE(ward.Get(key).Text("Name") + ward.Get(key).Text("StayVersion"), "First2");
         QVERIFY(ward.Get(key).Bool("Deleted") && !ward.Get(key, 1).Bool("Deleted"));
         Write(open, {{"Name", "Back"}});

@@ -6,6 +6,7 @@
 
 struct CentreChild {
     QString id, centre, name, sex, codeNumber, codeNumberType, userStr, comment;
+    int version = 0;
     PatientID patientID;
     DateTime birthDate;
 
@@ -14,8 +15,8 @@ struct CentreChild {
     static constexpr auto Fields()
     {
         using R = CentreChild;
-        return std::tuple{Field{"CCItemID", &R::id}, Field{"ChildCareCentralName", &R::centre}, Field{"Name", &R::name}, Field{"Sex", &R::sex},
-                          Field{"CodeNumber", &R::codeNumber}, Field{"CodeNumberType", &R::codeNumberType}, Field{"UserStr", &R::userStr},
+        return std::tuple{Field{"CCItemID", &R::id}, Field{"Version", &R::version}, Field{"ChildCareCentralName", &R::centre}, Field{"Name", &R::name},
+                          Field{"Sex", &R::sex}, Field{"CodeNumber", &R::codeNumber}, Field{"CodeNumberType", &R::codeNumberType}, Field{"UserStr", &R::userStr},
                           Field{"Comment", &R::comment}, Field{"PatientID", &R::patientID}, Field{"BirthDate", &R::birthDate}};
     }
 };

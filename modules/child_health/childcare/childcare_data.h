@@ -18,7 +18,7 @@ struct ChildCareKind {
     Recordset (IChildCare::*versions)(const Ticket &, const QString &);
     Recordset (IChildCare::*ofPatient)(const Ticket &, PatientID);
     QString (IChildCare::*save)(const Ticket &, const Recordset &);
-    void (IChildCare::*remove)(const Ticket &, const QString &);
+    void (IChildCare::*remove)(const Ticket &, const QString &, int);
 
     Recordset Read(const QString &id, int version = -1) const { return version == -1 ? Ask(get, id) : Ask(getVersion, id, version); }
     QString PlaceOf(const Recordset &row) const;        // the name of the centre, or of where the child is cared for

@@ -55,7 +55,7 @@ std::vector<ChildCareLine> TfrmChildCareOverView::Load()
         for (row.SetSort(rbDateAsc->isChecked() ? "StartDate ASC, EndDate ASC" : "StartDate DESC, EndDate DESC"); !row.Eof(); row.Next()) {
             const QDate start = row.Date("StartDate").ToQDate(), end = row.Date("EndDate").ToQDate();
             lines.push_back({kind, row.Text(kind->key), Branch(start <= today && (end.isNull() || today <= end)) + '\n' + caption, kind->PlaceOf(row),
-                             InOneLine(row.Text(kind->comment)), start, end});
+                             InOneLine(row.Text(kind->comment)), start, end, row.Int("Version")});
         }
     }
     return lines;
@@ -69,9 +69,9 @@ void TfrmChildCareOverView::UpdateButtons()
 
 void TfrmChildCareOverView::DeleteRows(const std::vector<ChildCareLine> &rows)
 {
+    const auto tell = qScopeGuard([this] { PostDataRowUpdated(DataRowID(-1)); });       // also of those before a refusal
     for (const ChildCareLine &row : rows)
-        Ask(row.kind->remove, row.id);
-    PostDataRowUpdated(DataRowID(-1));
+        Ask(row.kind->remove, row.id, row.version);
 }
 
 void TfrmChildCareOverView::Export(const ChildCareLine &row)

@@ -6,6 +6,7 @@ struct ChildCareLine {
     const ChildCareKind *kind = nullptr;
     QString id, heading, place, comment;
     QDate start, end;
+    int version = 0;
 };
 
 // The three kinds of record of one child, parted into what holds today and what does not.

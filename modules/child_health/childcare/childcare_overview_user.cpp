@@ -113,7 +113,7 @@ void TfrmChildCareOverViewUser::DeleteRows(const std::vector<CentreChild> &child
 {
     const auto tell = qScopeGuard([this] { PostDataRowUpdated(DataRowID(-1)); });       // also of those before a refusal
     for (const CentreChild &child : children)
-        Ask(&IChildCare::DeleteChildCareCentreRegistration, child.id);
+        Ask(&IChildCare::DeleteChildCareCentreRegistration, child.id, child.version);
 }
 
 void TfrmChildCareOverViewUser::Print()

@@ -272,7 +272,10 @@ void TfrmClassAdminOverView::OpenNote(TModuleClass kind, TViewState state)
 
 void TfrmClassAdminOverView::DeleteNote()
 {
-    Ask(&IClassAdmin::DeleteClassNote, Current().note);
+    const Node note = Current();
+    auto reload = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });        // a refusal shows what a colleague has written
+    Ask(&IClassAdmin::DeleteClassNote, note.note, note.id);
+    reload.dismiss();
     const int row = TreeList->GetSelectedRow();
     TreeList->DeleteRow(row);
     TreeList->SetSelectedRow(row - 1);

@@ -78,7 +78,7 @@ public:
     Recordset GetCentreRegistrationVersions(const Ticket &ticket, const QString &id) override { return Versions(ticket, registrations, id); }
     Recordset GetPatientCentreRegistrations(const Ticket &ticket, PatientID patient) override { return OfPatient(ticket, registration, patient); }
     QString SaveCentreRegistration(const Ticket &ticket, const Recordset &rows) override { return Save(ticket, WriteCentreRegistration, rows); }
-    void DeleteChildCareCentreRegistration(const Ticket &ticket, const QString &id) override { Delete(ticket, registrations, id); }
+    void DeleteChildCareCentreRegistration(const Ticket &ticket, const QString &id, int version) override { Delete(ticket, registrations, id, version); }
     void ChangeResponsible(const Ticket &ticket, int person, const QStringList &ids) override
     {
         Call call(store, ticket, miChildCare, Call::Write);
@@ -110,7 +110,7 @@ public:
     Recordset GetAdmissionVersions(const Ticket &ticket, const QString &id) override { return Versions(ticket, admissions, id); }
     Recordset GetPatientAdmissions(const Ticket &ticket, PatientID patient) override { return OfPatient(ticket, admission, patient); }
     QString SaveAdmission(const Ticket &ticket, const Recordset &rows) override { return Save(ticket, WriteAdmission, rows); }
-    void DeleteAdmission(const Ticket &ticket, const QString &id) override { Delete(ticket, admissions, id); }
+    void DeleteAdmission(const Ticket &ticket, const QString &id, int version) override { Delete(ticket, admissions, id, version); }
 
     Recordset NewChildCarePeriod(const Ticket &ticket) override { return Get(ticket, period, {}); }
     Recordset GetChildCarePeriod(const Ticket &ticket, const QString &id) override { return Get(ticket, period, id); }
@@ -121,7 +121,7 @@ public:
     {
         return Save(ticket, [](Call &call, const Recordset &rows) { return VersionedRows(call, periods).Save(rows); }, rows);
     }
-    void DeleteChildCarePeriod(const Ticket &ticket, const QString &id) override { Delete(ticket, periods, id); }
+    void DeleteChildCarePeriod(const Ticket &ticket, const QString &id, int version) override { Delete(ticket, periods, id, version); }
 
     Recordset GetAllCentres(const Ticket &ticket) override { return Addresses(ticket, centreUsage, InUse(registrations, "ChildCareCentralID")); }
     Recordset GetUnitCentres(const Ticket &ticket, UnitID unit) override
@@ -166,10 +166,10 @@ private:
         call.Commit();
         return id;
     }
-    void Delete(const Ticket &ticket, const VersionedTable &table, const QString &id)
+    void Delete(const Ticket &ticket, const VersionedTable &table, const QString &id, int version)
     {
         Call call(store, ticket, miChildCare, Call::Write);
-        VersionedRows(call, table).Delete(id);
+        VersionedRows(call, table).Delete(id, version);
         call.Commit();
     }
 

@@ -261,10 +261,10 @@ public:
         Write(ticket, note, [&](Call &call) { return VersionedRows(call, classNote).Save(note), 0; });
         return true;
     }
-    void DeleteClassNote(const Ticket &ticket, const QString &note) override
+    void DeleteClassNote(const Ticket &ticket, const QString &note, int version) override
     {
         Call call(store, ticket, miClassAdmin, Call::Write);
-        VersionedRows(call, classNote).Delete(note);
+        VersionedRows(call, classNote).Delete(note, version);
         call.Commit();
     }
 

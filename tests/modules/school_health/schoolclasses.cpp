@@ -76,6 +76,13 @@ private slots:
             QVERIFY(desk.PreviewText(*view).endsWith(text));
             QCOMPARE(view->findChild<QAction *>("btnEdit")->isEnabled(), version == 2);
         }
+        Recordset colleagues = Ask(&IClassAdmin::GetClassNote, note, 0);
+        colleagues.Set("Title", "Löss igen");
+        Ask(&IClassAdmin::SaveClassNote, colleagues);
+        QCOMPARE(desk.Open<TfrmClassAdminOverView>(overviewCommand), &desk.frame);
+        QVERIFY(Trigger(desk.frame, "btnDeleteNote"));
+        QTRY_VERIFY(desk.Tree().contains("Löss igen"));
+        desk.Select(desk.list, 3, "Löss igen");
         QVERIFY(Trigger(desk.frame, "btnDeleteNote"));
         QVERIFY(!desk.Tree().contains("Löss") && Ask(&IClassAdmin::GetClassNotes, SchoolClassID(1)).IsEmpty());
     }
