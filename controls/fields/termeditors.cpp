@@ -290,6 +290,15 @@ void TZVTermEditor::updateEditorGeometry(QWidget *editor, const QStyleOptionView
     editor->setGeometry(place);
 }
 
+// Whoever hears of a new text may ask the user something. Qt goes on with the editor after the answer.
+void TZVTermEditor::destroyEditor(QWidget *editor, const QModelIndex &index) const
+{
+    if (!events_)
+        return QStyledItemDelegate::destroyEditor(editor, index);
+    editor->hide();
+    left_ << editor;
+}
+
 bool TZVTermEditor::IsTick(const QModelIndex &cell) const
 {
     if (!onGetValues_ || !(cell.flags() & Qt::ItemIsEditable))
@@ -324,6 +333,13 @@ bool TZVTermEditor::editorEvent(QEvent *event, QAbstractItemModel *model, const 
 
 bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
 {
+    ++events_;
+    const auto handled = qScopeGuard([this] {
+        if (!--events_)
+            for (const QPointer<QWidget> &editor : std::exchange(left_, {}))
+                if (editor)
+                    editor->deleteLater();
+    });
     auto *editor = qobject_cast<QWidget *>(object);
     if (!editor || event->type() != QEvent::KeyPress)
         return QStyledItemDelegate::eventFilter(object, event);

@@ -48,6 +48,7 @@ protected:
     void setEditorData(QWidget *editor, const QModelIndex &index) const override;
     void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override;
     void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    void destroyEditor(QWidget *editor, const QModelIndex &index) const override;
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
     bool editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &option, const QModelIndex &index) override;
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -57,4 +58,6 @@ private:
     void Notify(QWidget *editor, const QPersistentModelIndex &cell);
     QAbstractItemView *const table_;
     std::function<CellInput(const QModelIndex &cell)> onGetValues_;
+    int events_ = 0;                                    // of editors, that are being handled
+    mutable QList<QPointer<QWidget>> left_;             // meanwhile
 };

@@ -69,6 +69,33 @@ private slots:
         QCOMPARE(changes.size(), stored == after ? 0 : 1);
     }
 
+    void aNewTextMayAskTheUser()
+    {
+        QTableWidget table(2, 1);
+        table.setItem(0, 0, new QTableWidgetItem);
+        table.setItem(1, 0, new QTableWidgetItem);
+        TZVTermEditor delegate(&table);
+        delegate.SetOnGetValues([](const QModelIndex &) { return CellInput::Text; });
+        QWidget window;
+        QLineEdit next(&window);
+        window.show();
+        table.show();
+        table.activateWindow();
+        const QPointer<QWidget> editor = Edit(table, 0);
+        QTest::keyClicks(editor, "X1");
+        bool isThere = false;
+        connect(&table, &QTableWidget::itemChanged, &table, [&] {
+            table.setCurrentCell(1, 0);                 // as the focus does that a message box takes and gives back
+            QTest::qWait(20);
+            isThere = editor;
+        });
+        next.setFocus();
+        window.activateWindow();
+        QTRY_COMPARE(table.item(0, 0)->text(), "X1");
+        QVERIFY(isThere);
+        QTRY_VERIFY(!editor);
+    }
+
     void tickAndOwnValue()
     {
         QTableWidget table(2, 1);
