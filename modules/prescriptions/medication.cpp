@@ -33,5 +33,7 @@ std::unique_ptr<TRegItem> GetPrescriberSettingsNode(UserDataID prescriber, UnitI
 
 double StrengthOf(float strengthNumeric)
 {
-    return QString::number(strengthNumeric, 'g', 7).toDouble();
+    std::array<char, 32> digits;        // the fewest digits that no other number has
+    const char *const end = std::to_chars(digits.data(), digits.data() + digits.size(), strengthNumeric).ptr;
+    return QByteArrayView(digits.data(), end).toDouble();
 }

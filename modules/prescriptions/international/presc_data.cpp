@@ -12,7 +12,8 @@
 
 int UnitsInPackage(const QString &package)
 {
-    static const QRegularExpression parts("(\\d{1,4})\\s*[x×*]\\s*(\\d{1,4})(?!\\d|[.,]\\d|\\s*(mg|mcg|µg|IU|IE|%))", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression parts("(\\d{1,4})\\s*[x×*]\\s*(\\d{1,4})(?!\\d|[.,]\\d|\\s*(mg|mcg|mikrog|[µμ]g|IU|IE|E\\b|mmol|[cm]m\\b|%))",
+                                          QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch match = parts.match(package);
     return match.hasMatch() ? match.captured(1).toInt() * match.captured(2).toInt() : ExtractLeadingNumber(package);
 }

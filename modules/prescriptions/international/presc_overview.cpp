@@ -63,7 +63,7 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
 
 QString TfrmPrescOverView::AmountText(const PrescInt &drug)
 {
-    const int units = UnitsInPackage(drug.package);
+    const int units = ExtractLeadingNumber(drug.package);
     return (units > 0 ? QString::number(units) : QString()) + (drug.packageNum > 1 ? QString("x%1").arg(drug.packageNum) : QString());
 }
 

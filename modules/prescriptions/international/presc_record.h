@@ -49,7 +49,7 @@ struct PrescInt : DataRow, PrescDrugText {
     }
 };
 
-// "100 tablets", and 84 for "3x28 tablets"; "30x25 mg" tells the strength. 0 when the text has no number.
+// "100 tablets", and 84 for "3x28 tablets"; "30x25 mg" tells the strength, "10 plasters 10x14 cm" the size. 0 when the text has no number.
 int UnitsInPackage(const QString &package);
 
 // One package of a drug in a register.

@@ -1,6 +1,7 @@
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/dosagecode.h"
 #include "modules/prescriptions/international/presc_record.h"
+#include "modules/prescriptions/medication.h"
 #include "tests/support/run/run.h"
 
 class TestDosageCodes : public QObject {
@@ -41,12 +42,14 @@ private slots:
     {
         QCOMPARE(StrengthText({}, "IE", 1e7), "10000000 IE");
         QCOMPARE(StrengthText({}, "mg", double(0.1f)), "0,1 mg");
+        for (const double written : {0.1, 12345.67, 123456.78})         // prices come that way too
+            QCOMPARE(StrengthOf(float(written)), written);
     }
 
     void packagesOfSeveralBlisters()
     {
         const std::pair<const char *, int> packages[] = {{"100 tabletter", 100}, {"3x28 st", 84}, {"100 tabl. (10 x 10)", 100}, {"30x25 mg", 30},
-                                                         {"10x2,5 ml", 10}, {"2 × 30", 60}, {"burk", 0}};
+                                                         {"10x2,5 ml", 10}, {"2 × 30", 60}, {"10 plåster 10x14 cm", 10}, {"30x50 mikrogram", 30}, {"burk", 0}};
         for (const auto &[text, units] : packages)
             QCOMPARE(UnitsInPackage(text), units);
     }
