@@ -172,7 +172,7 @@ void TZVLabData::ResultRowPreview(const LabResult &result, IDataRow &entry)
         for (const TAnaResultRec &one : sample.analyses)        // a copy on paper has no record to open
             if (!one.resultText.isEmpty()) {
                 view.Clear();
-                view.Writer().AddText(one.resultText, rtMonoSpace);
+                view.Writer().AddText(one.resultText, result.deleted ? rtStrikeOut : rtMonoSpace);
                 entry.AddRichText(one.analysis, true, view);
             }
     }
