@@ -1,4 +1,5 @@
 #include "server/serverwatch.h"
+#include <fcntl.h>
 #include <postgresql/libpq-fe.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -22,7 +23,9 @@ void ServerWatch::Follow(const QSqlDatabase &db)
     const std::scoped_lock lock(mutex_);
     if (socket_ >= 0)
         close(socket_);
-    socket_ = dup(PQsocket(connection));                // libpq may close its own, and the number be that of another file by then
+    // libpq may close its own, and the number be that of another file by then. A program that opens a document inherits none: it would
+    // hold the connection, and what is locked, after this one has gone.
+    socket_ = fcntl(PQsocket(connection), F_DUPFD_CLOEXEC, 0);
     options_.clear();
     PQconninfoOption *const all = PQconninfo(connection);
     for (const PQconninfoOption *option = all; option && option->keyword; ++option)
