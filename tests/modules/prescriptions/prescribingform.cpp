@@ -369,6 +369,14 @@ private slots:
                 if (field.name != "Version" && field.name != "PackageNo")
                     QCOMPARE(field.name + Texts(after[table], qPrintable(field.name)).join('|'),
                              field.name + Texts(before[table], qPrintable(field.name)).join('|'));
+
+        // Its line has no box any more: "when necessary" goes with the words.
+        TfrmPrescriptionEdit &last = *desk.Edit(desk.Newest("PrescSVForm"));
+        auto *const lines = last.findChild<TZVTreeList *>("TreeListDrugArt");
+        lines->SetSelectedRow(4);
+        QCOMPARE(TextOf(last, "memDosage"), "2 gånger om dagen when necessary");
+        QVERIFY(TypeInLine(last, "memDosage", "En om dagen") && last.Save());
+        QCOMPARE(Texts(desk.Form()[1], "Dosage")[4], "En om dagen");
     }
 
     void aStrengthThatIsANumberIsSeenInEveryList()
