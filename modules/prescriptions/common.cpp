@@ -4,6 +4,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/prescriptions/presc.h"
 #include "core/session/ask.h"
+#include "modules/prescriptions/dosagefields.h"
 #include "shell/printing/reportmanager.h"
 
 namespace {
@@ -123,6 +124,13 @@ bool MayDifferFromPharmacy(const QStringList &drugs)
 QString DosageInList(const QString &shortDosage, const QString &dosage)
 {
     return shortDosage.trimmed().isEmpty() ? dosage.simplified() : shortDosage;
+}
+
+QString DosageOfForm(const QString &shortDosage, const QString &dosage)
+{
+    const QString shown = DosageInList(shortDosage, dosage);
+    const bool isUntold = DosageFields::SaysWhenNecessary(dosage) && !DosageFields::SaysWhenNecessary(shown);
+    return isUntold ? shown + ", " + DosageFields::tr("when necessary") : shown;
 }
 
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)

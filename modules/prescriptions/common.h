@@ -50,6 +50,8 @@ bool MayDifferFromPharmacy(const QStringList &drugs);
 
 // For a list. Without a short dosage the words, in one line: an empty cell would be no dose.
 QString DosageInList(const QString &shortDosage, const QString &dosage);
+// The same for the line of a form, which stands in no group "When necessary": "1x3" alone would be a dose for every day.
+QString DosageOfForm(const QString &shortDosage, const QString &dosage);
 
 // A page that is printed by itself, beside the forms: its rows are known by the name of the report item.
 class TZVParty;

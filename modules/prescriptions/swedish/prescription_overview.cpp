@@ -52,7 +52,7 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
     for (const PrescFormLine &line : FromRows<PrescFormLine>(lines)) {
         Row &row = AddRowOf(line, rows);
         row.name = (QStringList(row.name) + PackageTexts(packages, line, 2)).join(", ");
-        row.shortDosage = DosageInList(line.shortDosage, line.dosage);
+        row.shortDosage = DosageOfForm(line.shortDosage, line.dosage);
         row.from = tr("Iteration: ") + QString::number(line.iteration);
     }
     Rows->Load(std::move(rows));
@@ -101,7 +101,7 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
         const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, limit);
         const auto packages = FromRows<PrescPackage>(packageRows);
         for (const PrescFormLine &line : FromRows<PrescFormLine>(lines)) {
-            QStringList texts = QStringList{line.name + ' ' + line.strength, DosageInList(line.shortDosage, line.dosage)} + PackageTexts(packages, line, 0);
+            QStringList texts = QStringList{line.name + ' ' + line.strength, DosageOfForm(line.shortDosage, line.dosage)} + PackageTexts(packages, line, 0);
             texts.removeAll(QString());
             group.rows << QStringList{ShownText(line.dataDate.ToQDate()), texts.join(", ")};
         }

@@ -4,7 +4,6 @@
 #include "core/facade/prescriptions/prescsvwatch.h"
 #include "framework/macrocommand.h"
 #include "modules/prescriptions/common.h"
-#include "modules/prescriptions/dosagefields.h"
 #include "modules/record/previews.h"
 #include "modules/record/recordoverview.h"
 
@@ -129,14 +128,8 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, const Waiting &wa
         const QStringList texts = isDrug ? QStringList{lines.Text("Form"), StrengthText(lines.Text("Strength"), lines.Text("StrengthUnit"), lines.Double("StrengthNum"))}
                                          : QStringList{lines.Text("Characteristic"), lines.Text("Size")};
         row->GetCell(colName)->SetText(lines.Text("Name") + ", " + texts.join(", "));
-        if (isDrug) {
-            const QString words = lines.Text("Dosage");
-            QString dosage = DosageInList(lines.Text("ShortDosage"), words);
-            // It is read out to the pharmacy, which would make "1x3" a dose for every day.
-            if (DosageFields::SaysWhenNecessary(words) && !DosageFields::SaysWhenNecessary(dosage))
-                dosage += ", " + DosageFields::tr("when necessary");
-            row->GetCell(colDosage)->SetText(dosage);
-        }
+        if (isDrug)
+            row->GetCell(colDosage)->SetText(DosageOfForm(lines.Text("ShortDosage"), lines.Text("Dosage")));
         if (lines.RecNo() > 1)
             continue;
         const int state = GetSignStateImageIndex(head.Int("Version"), head.Int("FirstSignedVersion"), head.Int("SignedBy"), false);

@@ -71,7 +71,9 @@ private slots:
 
         const DataRowID next = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101},
                                                     {"DataDate", QVariant::fromValue(Today())}}, 516);
+        desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = Dosage || ' when necessary' WHERE Name = 'Dolprov'");
         list->Refresh();
+        QVERIFY(rows.FindRow(2, "1x3, when necessary") >= 0);       // among the forms no heading tells it
         TZVTreeListRow *const old = rows.GetRow(rows.FindRow(1, "Warprov 2,5 mg"));
         QCOMPARE(old->GetParent()->GetParent()->GetText(0), "Expired");
         QVERIFY(old->GetCell(2)->GetFont().strikeOut && rows.FindRow(2, "2 tabletter") >= 0);       // it has no short dosage
