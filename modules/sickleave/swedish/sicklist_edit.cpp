@@ -69,13 +69,15 @@ void TfrmSickListEdit2007::LoadUserSettings(TRegItem *settings)
 void TfrmSickListEdit2007::SaveUserSettings(TRegItem *settings)
 {
     RecordEdit::SaveUserSettings(settings);
-    TZVCustomSettings(settings).WriteBool("SendToOutBox", cbSend->isChecked());
+    if (begunNew_)                      // else correcting an old certificate would keep the next ones from being sent
+        TZVCustomSettings(settings).WriteBool("SendToOutBox", cbSend->isChecked());
 }
 
 void TfrmSickListEdit2007::InitFrame()
 {
     SetCanPrint(true);
     RecordEdit::InitFrame();
+    begunNew_ = IsNew();
     form_->imageFK->setPixmap(Module().GetImage().pixmap(24));
     cbSend->setEnabled(!Module().MessageAddresses().IsEmpty());
     form_->FocusFirst();

@@ -34,7 +34,7 @@ private:
     QCheckBox *const cbSend;
     TZVSickListSettings settings_;
     bool isShown_ = false;          // the form holds more than the row can, so the row is shown once
-    bool isExtension_ = false;
+    bool begunNew_ = false, isExtension_ = false;
     bool isLocked_ = false;         // the stored text could not be read, and a save would blank the rest of it
     bool sends_ = false;            // the save that is under way
 };

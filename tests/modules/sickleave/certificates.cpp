@@ -254,6 +254,13 @@ private slots:
         QCOMPARE(save(false), QStringList());
         QCOMPARE(desk.clinic.Load(rcSickList, DataRowID(1803)).Int("Version"), 5);
         QCOMPARE(Count(desk, "MessageOut"), before + 1);
+
+        // What is chosen for a new certificate holds for the next one, whatever was corrected in between.
+        const auto begin = [&] { return desk.Open<Editor>("miSickList;mcNew;vsNew:-1:"); };
+        Editor *editor = begin();
+        QVERIFY(!editor->findChild<QCheckBox *>("cbSend")->isChecked() && Trigger(*editor, "cbSend") && Trigger(*editor, "btnAvbryt"));
+        QCOMPARE(save(false, {mrOk}), QStringList());
+        QVERIFY(begin()->findChild<QCheckBox *>("cbSend")->isChecked());
     }
 
     void aCertificateThatCouldNotLeaveIsSentByTheNextSave()
