@@ -255,7 +255,7 @@ void EcArticlePanel::LoadSizes(const TZVCustomSettings &node)
 {
     for (const StoredWidth &stored : storedWidths)
         if (const int width = node.ReadInteger(stored.name, -1); width >= 0)
-            (stored.ofItems ? cxGridFilter : cxGridArticle)->GetColumn(stored.column)->SetWidth(std::max(width, 20));
+            (stored.ofItems ? cxGridFilter : cxGridArticle)->GetColumn(stored.column)->SetWidth(std::clamp(width, 20, 1000));
     favoriteHeight_ = node.ReadInteger("FavoriteSlideHeight", 30);
     ZVPreViewSlideFavoriteArticles->SetAutoHeight(favoriteHeight_, 80);
     ZVPreViewSlideFavoriteArticles->PreViewButton->SetMiniMized(!node.ReadBool("FavoriteArtSlideExpanded", false) || favoriteIDs_.isEmpty());

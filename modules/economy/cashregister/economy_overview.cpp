@@ -480,8 +480,8 @@ void TfrmeconomyOverView::ApplyLayout()
 
 void TfrmeconomyOverView::ApplySizes()
 {
-    const auto stored = [](int size, int least, int standard) { return size > least ? size : standard; };
     const int width = columns_->width(), height = columns_->height();
+    const auto stored = [=](int size, int least, int standard) { return size > least ? std::min(size, std::max(width, height)) : standard; };
     const int right = right_->isHidden() ? 0 : options_.paymentSummaryOnLowerRight ? width * 35 / 100 : width * 20 / 100;
     const int left = stored(options_.leftPanelWidth, 80, std::max(width * 39 / 100, columns_->widget(0)->minimumSizeHint().width()));
     const int middle = stored(options_.middlePanelWidth, 80, width - left - right);
