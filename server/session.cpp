@@ -86,7 +86,8 @@ QString TicketHash(const Ticket &ticket)
 
 int SessionMinutes(Store &store)
 {
-    return SystemSetting(store, "Server").value("SessionMinutes", "60").toInt();
+    const int minutes = SystemSetting(store, "Server").value("SessionMinutes").toInt();
+    return minutes > 0 ? minutes : 60;      // none, or one that is no number, must not end everybody's session at once
 }
 
 Ticket OpenSession(Store &store, UserID user, UnitID unit, const QString &program, const QString &version)

@@ -96,6 +96,8 @@ private slots:
         QCOMPARE(std::get<0>(facade->SelectUnit(clinic.Open(19), UnitID(4))), 2);
         QCOMPARE(use(Ticket("0123")), 12);
         QCOMPARE(use(Ticket()), 12);
+        // A length that somebody left empty is the usual hour, not none.
+        clinic.Run("UPDATE SystemSetting SET Setting = ? WHERE Name = 'Server'", {qCompress("SessionMinutes=\n").mid(4)});
         for (int i = 0; i < 3; ++i) {       // used every 50 minutes, it lasts
             SetNow(Now().AddMinutes(50));
             QCOMPARE(use(ticket), -1);
