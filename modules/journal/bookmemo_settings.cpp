@@ -55,7 +55,8 @@ void TZVBookMemoSettings::LoadStyles()
         const QString path = PathOf(style);
         style.size = node.ReadInteger(path + "Size", int(style.size));
         style.font = node.ReadString(path + "FontName", style.font);
-        style.color = node.ReadColor(path + "Color", style.color);
+        // -1: that of all texts, also where the program has another
+        style.color = node.ReadInteger(path + "Color", 0) == -1 ? QColor() : node.ReadColor(path + "Color", style.color);
         style.background = node.ReadColor(path + "BackColor", style.background);
         const QString attributes = node.ReadString(path + "Style", AttributesOf(style));
         style.bold = attributes.contains("Bold");

@@ -448,11 +448,15 @@ private slots:
             page.findChild<QSpinBox *>("cxSpinEdit1")->setValue(20);
             QCOMPARE(size(), 13);
             QVERIFY(page.IsModified());
+            page.findChild<QComboBox *>("ZVComboBox1")->setCurrentIndex(rtLevel3);
+            page.findChild<QComboBox *>("cxColorComboBox1")->setCurrentIndex(0);        // that of all texts
             page.findChild<QLineEdit *>("edtKeyWordIndent")->clear();
             page.findChild<QLineEdit *>("edtKeyWordValueIndent")->setText("300");
             save ? page.SaveSettings() : page.CancelSettings();
             QCOMPARE(size(), save ? 13 : 10);
         }
+        TZVBookMemoSettings::LoadStyles();
+        QVERIFY(!TdmRichViewStyle::RVStyle().text[rtLevel3].color.isValid());
         const auto settings = TZVBookMemoSettings::Load();
         QCOMPARE(settings.keyWordIndent, 10);
         QCOMPARE(settings.keyWordValueIndent, 300);
