@@ -49,10 +49,11 @@ void Call::Identify(const Ticket &ticket, int module)
         "CASE WHEN NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID) "
         "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID AND m.ModuleID = ?) THEN 1 ELSE 0 END AS MayUse:bool, "
         "CASE WHEN EXISTS (SELECT 1 FROM UserUnit w JOIN Unit n ON n.UnitID = w.UnitID WHERE w.UserID = s.UserID AND w.UnitID = s.UnitID AND n.Active = 1) "
-        "THEN 1 ELSE 0 END AS WorksThere:bool "
+        "THEN 1 ELSE 0 END AS WorksThere:bool, (" + QString(Store::countSteps) + ") AS Steps:int "
         "FROM Session s JOIN UserAccount u ON u.UserID = s.UserID WHERE s.TicketHash = ?", {module, TicketHash(ticket)});
     if (found.IsEmpty())
         throw ServerError(erInvalidTicket);
+    store.RefuseNewer(found.Int("Steps"));
     lastUse_ = found.Date("LastUse");
     if (!found.Bool("Open") || (now - lastUse_ > 1.0 / 1440 && now - lastUse_ > SessionMinutes(store) / 1440.0))
         throw ServerError(erSessionEnded);

@@ -132,7 +132,7 @@ UserID SessionServer::CheckPassword(const QString &userName, const QString &pass
 
 Ticket SessionServer::Login(const QString &userName, const QString &password, const QString &program, const QString &version)
 {
-    store.RefuseNewer();
+    store.RefuseNewer(Within(store, false, [&] { return store.Value(Store::countSteps).toInt(); }));
     if (password.isEmpty()) {
         if (userName.isEmpty() || !IsOwnAccount(userName))
             return Ticket();

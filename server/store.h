@@ -93,7 +93,9 @@ public:
     void Begin(bool write);
     void Commit();
     void Rollback() noexcept;
-    void RefuseNewer();                                 // asked again at each login: another workstation may have been updated
+    // Asked again at each call: another workstation may have been updated while this program runs.
+    static constexpr char countSteps[] = "SELECT COUNT(*) FROM SchemaStep";
+    void RefuseNewer(int stepsDone) const;
     QString Folder() const;                             // where its file lies; empty for a database server
     bool IsEmpty();                                     // nobody has an account yet
 

@@ -120,14 +120,11 @@ QSet<QString> Store::Existing()
 }
 
 // A later version of the program has given the records another form: this one would misread and spoil them.
-void Store::RefuseNewer()
+void Store::RefuseNewer(int stepsDone) const
 {
-    Begin(false);
-    const auto end = qScopeGuard([this] { Rollback(); });
-    for (Recordset done = Read("SELECT Area, Step FROM SchemaStep"); !done.Eof(); done.Next())
-        if (std::ranges::none_of(schema_.Steps(), [&](const SchemaStep &step) { return done.Text("Area") == step.area && done.Int("Step") == step.number; }))
-            throw FacadeError(erVersionsDiffer,
-                              QCoreApplication::translate("Store", "These records are kept by a newer version of ZRK. Install that version on this computer."));
+    if (stepsDone > schema_.Steps().size())
+        throw FacadeError(erVersionsDiffer, QCoreApplication::translate("Store",
+            "These records are kept by a newer version of ZRK now, so this one can neither show nor save them. Install that version on this computer."));
 }
 
 // Creates what is missing, in one transaction. Columns are neither dropped nor given another meaning: an older program that still runs
@@ -147,8 +144,12 @@ void Store::Upgrade()
         return std::ranges::any_of(schema_.Steps(), [&](const SchemaStep &step) { return !existing.contains(stepName(step)); });
     };
     QSet<QString> existing = Existing();
-    if (existing.contains("schemastep.area"))
-        RefuseNewer();
+    if (existing.contains("schemastep.area")) {
+        Begin(false);
+        const int done = Value(countSteps).toInt();
+        Rollback();
+        RefuseNewer(done);
+    }
     if (!missing(existing))
         return;
     const bool isNew = !existing.contains("nextid.name");
@@ -205,11 +206,8 @@ void Store::Upgrade()
         run(reference);
     for (const SchemaStep &step : schema_.Steps())
         if (!existing.contains(stepName(step))) {
-            if (!isNew) {
+            if (!isNew)
                 step.run(*this);
-                // Who still works with the older version has to log in again, and is refused.
-                Run(QString("UPDATE Session SET Ended = ? WHERE Ended IS NULL") + allRows, {Now()});
-            }
             Insert("SchemaStep", {{"Area", step.area}, {"Step", step.number}, {"Done", Now()}});
         }
     Commit();

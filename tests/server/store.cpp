@@ -289,7 +289,7 @@ private slots:
             QVERIFY(rows.Bool("Active"));
         }
         // The older program, which still runs at another workstation, and one that starts there now.
-        QCOMPARE(ErrorOf([&] { facade->GetUnits(anna); }), erSessionEnded);
+        QCOMPARE(ErrorOf([&] { facade->GetUnits(anna); }), erVersionsDiffer);
         QCOMPARE(ErrorOf([&] { facade->Login("anna", "prova", "ZRKClient", "1.0"); }), erVersionsDiffer);
         QCOMPARE(ErrorOf([&] { clinic.copy.Open(); }), erVersionsDiffer);
     }
