@@ -2,6 +2,7 @@
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
+#include "core/facade/sessionfacade.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
 #include "framework/container.h"
@@ -69,9 +70,27 @@ MainSession::MainSession(TfrmMain &main) : main_(main)
     auto *const desktop = new TSessionEvent(this);
     on(desktop, &TSessionEvent::OnSessionLock, &tmrNotify, &QTimer::stop);
     on(desktop, &TSessionEvent::OnSessionUnLock, this, [this] {
-        if (main_.IsLoggedIn())
-            tmrNotify.start();
+        if (!main_.IsLoggedIn())
+            return;
+        tmrNotify.start();
+        if (day_ != Today())
+            GiveModulesTheirTurn();
     });
+}
+
+// Who comes in the morning to a client that was left open must not take yesterday's patients for those of "Todays appointments".
+void MainSession::NoticeNewDay()
+{
+    if (day_ == Today())
+        return;
+    CoSessionFacade::CreateRemote(main_.frameData->host)->GetUnits(main_.frameData->ticket);        // without a server every list would complain
+    ReloadLists();
+}
+
+void MainSession::ReloadLists()
+{
+    day_ = Today();
+    PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
 }
 
 // What fails here is tried again in a minute: a message would come back as often. Only the end of the session concerns the user.
@@ -80,10 +99,15 @@ void MainSession::GiveModulesTheirTurn()
     if (!main_.IsLoggedIn())
         return;
     tmrNotify.stop();                   // a module may ask something
+    QList<std::function<void()>> turns{[this] { NoticeNewDay(); }};
     for (const QPointer<TZVFramesetContainer> container : main_.containers->GetContainers())
-        try {
+        turns << [=] {
             if (container)
                 container->TimerTick();
+        };
+    for (const auto &turn : turns)
+        try {
+            turn();
         } catch (const FacadeError &e) {
             if (e.Number() == erSessionEnded) {
                 TZVError::HandleServerError(e);
@@ -293,6 +317,7 @@ void MainSession::OnSessionEnded()
             return TerminateSession();
     for (TZVFramesetContainer *const container : main_.containers->GetContainers())
         guarded(container, [&] { main_.unitViews->Restore(*container); });
+    ReloadLists();                      // it may have been a night, and none of them could read meanwhile
     ShowMain();
     main_.messages->Reconnect();
 }

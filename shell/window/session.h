@@ -24,6 +24,8 @@ public:
 private:
     void ShowMain();
     void GiveModulesTheirTurn();
+    void NoticeNewDay();
+    void ReloadLists();
     bool Login(const QString &message, bool reLogin, bool forceDialog);
     void LoadSettings();
     void SaveUserSettings();
@@ -31,4 +33,5 @@ private:
 
     TfrmMain &main_;
     bool loggingInAgain_ = false;
+    DateTime day_ = Today();                            // of what the lists show
 };
