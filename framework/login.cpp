@@ -160,6 +160,7 @@ void TfrmLogin::FillInSampleUser(QTreeWidgetItem *item)
 void TfrmLogin::Refuse(const QString &text, QWidget *field)
 {
     Show(lblMessage, text);
+    resize(width(), std::max(height(), layout()->totalHeightForWidth(width())));       // a long one would squeeze the fields
     field->setFocus();
     if (auto *edit = qobject_cast<QLineEdit *>(field))
         edit->selectAll();
