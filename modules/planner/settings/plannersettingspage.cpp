@@ -1,6 +1,7 @@
 #include "modules/planner/settings/plannersettingspage.h"
 #include "controls/fields/timepicker.h"
 #include "core/session/framedata.h"
+#include "modules/planner/data/plannersource.h"
 #include "modules/planner/planner_data.h"
 #include "modules/planner/settings/namelist.h"
 
@@ -138,6 +139,7 @@ void TZVplannerSettingsFrame::SaveSettings()
     settings.macroModuleID = cxComboBox1->currentData().toInt();
     settings.Save();
     SetModified(false);
+    TZVplannerData::GetPlannerSource()->ClearItems();       // their texts were made by the former settings
     PostPrivateUpdate(settingsSaved);
 }
 

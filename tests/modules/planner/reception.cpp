@@ -288,9 +288,11 @@ private slots:
         Desk desk;
         for (const char *name : {"Team", "Week"})
             TZVplannerData::AddStoredView()->name = name;
+        QVERIFY(!MiniText(desk.Module(), "MMUserDay").contains("years"));
         TZVplannerSettingsFrame page(nullptr);
         page.LoadSettings();
         page.findChild<TZVTimePicker *>("cxTimeEdit2")->SetTime({7, 30});
+        page.findChild<QCheckBox *>("cboxShowPatAge")->click();
         auto *const views = page.findChild<QListWidget *>("ListView1");
         Answers answers;
         for (const char *name : {"team", " "})
@@ -304,6 +306,7 @@ private slots:
         QVERIFY(TZVplannerData::GetStoredViewCount() == 1 && TZVplannerData::FindStoredView("Mine"));
         page.SaveSettings();
         QCOMPARE(TZVplannerData::GetPlannerSettings().workDayStart, 450);
+        QVERIFY(MiniText(desk.Module(), "MMUserDay").contains("years"));        // also of appointments that were read before
     }
 };
 
