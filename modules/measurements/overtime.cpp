@@ -104,7 +104,7 @@ void OverTimeFrame::InitFrame()
 {
     TZVSlideFrame::InitFrame();
     const OverTimeSettings settings(GetModuleID());
-    ZVDropDownFrom->SetDate(settings.GetGridStartFrom() ? Today().AddMonths(-settings.GetGridStartFrom()) : EmptyDate);
+    ZVDropDownFrom->SetDate(settings.GetGridStartFrom() > 0 ? Today().AddMonths(-settings.GetGridStartFrom()) : EmptyDate);
     {
         const Busy busy(this);
         FillTemplateList(settings.GetTemplatesPrechoosen(GetParty()->GetCaseBookID()));
