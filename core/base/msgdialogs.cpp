@@ -40,28 +40,32 @@ TModalResult ShowBox(const Question &question)
 {
     constexpr QMessageBox::Icon icons[] = {QMessageBox::Warning, QMessageBox::Critical, QMessageBox::Information, QMessageBox::Question,
                                            QMessageBox::NoIcon};
-    QMessageBox box(icons[question.type], question.caption.isEmpty() ? QGuiApplication::applicationDisplayName() : question.caption,
-                    QString(question.text).replace("\r\n", "\n"), QMessageBox::NoButton, QApplication::activeWindow());
-    box.setTextFormat(Qt::PlainText);
-    box.setWindowModality(Qt::ApplicationModal);
+    // The window in front can close by itself meanwhile, as a notice does, and takes the question with it.
+    const QPointer box = new QMessageBox(icons[question.type], question.caption.isEmpty() ? QGuiApplication::applicationDisplayName() : question.caption,
+                                         QString(question.text).replace("\r\n", "\n"), QMessageBox::NoButton, QApplication::activeWindow());
+    const auto done = qScopeGuard([&] { delete box; });
+    box->setTextFormat(Qt::PlainText);
+    box->setWindowModality(Qt::ApplicationModal);
     for (const Button &b : allButtons) {
         if (!(question.buttons & b.button))
             continue;
-        box.addButton(b.standard);
+        box->addButton(b.standard);
         if (b.button == question.defaultButton)
-            box.setDefaultButton(b.standard);
+            box->setDefaultButton(b.standard);
         if (b.result == question.Harmless())
-            box.setEscapeButton(b.standard);
+            box->setEscapeButton(b.standard);
     }
     if (question.help.value > 0) {
-        QPushButton *const help = box.addButton(QMessageBox::Help);
-        QObject::connect(new QShortcut(QKeySequence::HelpContents, &box), &QShortcut::activated, help, &QPushButton::click);
+        QPushButton *const help = box->addButton(QMessageBox::Help);
+        QObject::connect(new QShortcut(QKeySequence::HelpContents, box), &QShortcut::activated, help, &QPushButton::click);
     }
-    if (box.text().size() > 2000 || box.text().count('\n') > 24)
-        MakeScroll(box);
-    int pressed = box.exec();
-    for (; pressed == QMessageBox::Help; pressed = box.exec())
+    if (box->text().size() > 2000 || box->text().count('\n') > 24)
+        MakeScroll(*box);
+    int pressed = box->exec();
+    while (box && pressed == QMessageBox::Help) {
         ShowHelpTopic(question.help);
+        pressed = box ? box->exec() : 0;
+    }
     const auto *found = std::ranges::find(allButtons, pressed, [](const Button &b) { return int(b.standard); });
     return found == std::end(allButtons) ? question.Harmless() : found->result;
 }

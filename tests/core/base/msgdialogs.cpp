@@ -61,6 +61,19 @@ private slots:
         SetHelpViewer({});
     }
 
+    void aWindowThatClosesByItselfTakesItsQuestionAlong()
+    {
+        auto *const notice = new QWidget;
+        notice->show();
+        notice->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(notice));
+        WhenOpen([=](QMessageBox *box) {
+            QCOMPARE(box->parentWidget(), notice);
+            delete notice;
+        });
+        QCOMPARE(MessageDlgDefault("Sign?", mtConfirmation, mbYes | mbNo), mrNo);
+    }
+
     void testsAnswerInTurn()
     {
         Answers answers{mrYes};
