@@ -91,6 +91,12 @@ bool TZVStoredPosForm::PositionRestored()
 
 TModalResult TZVStoredPosForm::ShowModal()
 {
+    // The window in front can close by itself meanwhile, as a notice does. It must not take a form along that stands on the stack.
+    const auto owner = parentWidget() ? connect(parentWidget(), &QObject::destroyed, this, [this] {
+        setParent(nullptr);
+        done(Rejected);
+    }) : QMetaObject::Connection();
+    const auto shown = qScopeGuard([&] { disconnect(owner); });
     const int result = exec();
     return result == Rejected ? mrCancel : TModalResult(result);
 }

@@ -172,6 +172,19 @@ private slots:
         SetHelpViewer({});
     }
 
+    void aWindowThatClosesByItselfDoesNotTakeItsFormAlong()
+    {
+        auto *const notice = new QWidget;
+        notice->show();
+        notice->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(notice));
+        TZVStoredPosForm form;
+        QCOMPARE(form.parentWidget(), notice);
+        QTimer::singleShot(0, &form, [=] { delete notice; });
+        QCOMPARE(form.ShowModal(), mrCancel);
+        QVERIFY(!form.parentWidget());
+    }
+
     void dimmerLiesOverTheActiveWindowOnly()
     {
         QMainWindow main;
