@@ -112,7 +112,7 @@ QWidget *TfrmVaccinationEdit::MakeVaccines()
             given_.insert(record.name);
         else
             given_.remove(record.name);
-        given_.isEmpty() ? DataSaved() : DataChanged();
+        given_.isEmpty() && OnlyCommented().isEmpty() ? DataSaved() : DataChanged();
     });
     VaccinePreViewSlide = new TZVPreViewSlide(ScrollPreview(MakeInformation()));
     VaccinePreViewSlide->PreViewButton->SetMiniMized(false);
@@ -259,10 +259,29 @@ void TfrmVaccinationEdit::UpdateButtons()
 
 // Saving
 
+QStringList TfrmVaccinationEdit::OnlyCommented() const
+{
+    QStringList names;
+    RecordRows all = rows.Clone();
+    for (all.First(); IsNew() && !all.Eof(); all.Next())
+        if (!all.Text("Comment").isEmpty() && !given_.contains(all.Text("Name")))
+            names << all.Text("Name");
+    return names;
+}
+
 bool TfrmVaccinationEdit::Save()
 {
     if (rows.IsEmpty()) {
         MessageDlgDefault(tr("No vaccines registered"), mtError, mbOK);
+        return false;
+    }
+    QStringList lost = OnlyCommented();
+    if (given_.isEmpty())
+        lost.removeAll(record.name);        // the one that is stored
+    if (!lost.isEmpty()
+        && MessageDlgHelp(tr("The comment at %1 will not be saved, because the vaccine is not ticked. Do you want to continue?").arg(lost.join(", ")),
+                          mtWarning, mbYes | mbNo, {}, mbNo) != mrYes) {
+        TreeList->SetSelectedRow(TreeList->FindRow(0, lost.first()));
         return false;
     }
     return RecordEdit::Save();

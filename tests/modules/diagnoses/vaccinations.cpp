@@ -75,6 +75,12 @@ private slots:
         QVERIFY(Type(*edit, "edtBatch", "NV1") && Type(*edit, "edtBatch", ""));     // at the wrong vaccine: it is not given for that
         Tick(*edit, "Koleravaccin");
         Tick(*edit, "Koleravaccin");
+        Focus(*edit, "MPR-vaccin");
+        QVERIFY(Type(*edit, "memComment", "Feber"));
+        Focus(*edit, "Koleravaccin");
+        Answers answers{mrNo, mrYes};
+        QVERIFY(!edit->Save());                                                     // the comment would be lost
+        QCOMPARE(edit->findChild<QPlainTextEdit *>("memComment")->toPlainText(), "Feber");
         QVERIFY(edit->Save());
 
         Recordset rows = Stored(desk, 514);
