@@ -43,7 +43,10 @@ bool ServerWatch::Answers(const QList<std::pair<QByteArray, QByteArray>> &option
         names << name.constData();
         values << value.constData();
     }
-    return PQpingParams((names << nullptr).constData(), (values << nullptr).constData(), 0) != PQPING_NO_RESPONSE;
+    // A ping that fails at once, as when the socket has moved or the name is not found, says nothing of the connection that stands.
+    const auto start = std::chrono::steady_clock::now();
+    return PQpingParams((names << nullptr).constData(), (values << nullptr).constData(), 0) != PQPING_NO_RESPONSE
+        || std::chrono::steady_clock::now() - start < std::chrono::seconds(3);
 }
 
 void ServerWatch::Run()
