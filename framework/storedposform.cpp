@@ -89,14 +89,20 @@ bool TZVStoredPosForm::PositionRestored()
     return *restored_;
 }
 
-TModalResult TZVStoredPosForm::ShowModal()
+int TZVStoredPosForm::exec()
 {
     // The window in front can close by itself meanwhile, as a notice does. It must not take a form along that stands on the stack.
     const auto owner = parentWidget() ? connect(parentWidget(), &QObject::destroyed, this, [this] {
         setParent(nullptr);
-        done(Rejected);
+        if (!result())          // it may have been answered in the same moment
+            done(Rejected);
     }) : QMetaObject::Connection();
     const auto shown = qScopeGuard([&] { disconnect(owner); });
+    return QDialog::exec();
+}
+
+TModalResult TZVStoredPosForm::ShowModal()
+{
     const int result = exec();
     return result == Rejected ? mrCancel : TModalResult(result);
 }

@@ -32,6 +32,7 @@ public:
     QPushButton *CancelButton() const { return cancel_; }
 
     bool PositionRestored();                // a form with a size of its own takes it only when the user has left none
+    int exec() override;
     TModalResult ShowModal();               // a closed window is mrCancel
     void ShowHelp() const { ShowHelpTopic(helpContext); }
     void setVisible(bool visible) override;

@@ -174,15 +174,21 @@ private slots:
 
     void aWindowThatClosesByItselfDoesNotTakeItsFormAlong()
     {
-        auto *const notice = new QWidget;
-        notice->show();
-        notice->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(notice));
-        TZVStoredPosForm form;
-        QCOMPARE(form.parentWidget(), notice);
-        QTimer::singleShot(0, &form, [=] { delete notice; });
-        QCOMPARE(form.ShowModal(), mrCancel);
-        QVERIFY(!form.parentWidget());
+        for (const bool isAnswered : {false, true}) {
+            auto *const notice = new QWidget;
+            notice->show();
+            notice->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(notice));
+            TZVStoredPosForm form;
+            QCOMPARE(form.parentWidget(), notice);
+            QTimer::singleShot(0, &form, [&] {
+                if (isAnswered)
+                    form.accept();
+                delete notice;
+            });
+            QCOMPARE(form.exec(), isAnswered);
+            QVERIFY(!form.parentWidget());
+        }
     }
 
     void dimmerLiesOverTheActiveWindowOnly()
