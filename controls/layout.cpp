@@ -263,19 +263,6 @@ QGroupBox *MakeGroup(const QString &title, Items items)
 }
 
 namespace {
-// What is more than the field takes becomes the most that it takes, not its first digits: of 12 packages 1 was left.
-class WholeBox : public QSpinBox {
-protected:
-    QValidator::State validate(QString &text, int &place) const override
-    {
-        if (text.toLongLong() > maximum()) {
-            text = QString::number(maximum());
-            place = int(text.size());
-        }
-        return QSpinBox::validate(text, place);
-    }
-};
-
 // White and inset in a frame; in a dialog it goes on where the dialog's title began.
 class Page : public QScrollArea {
 public:
@@ -473,7 +460,7 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
         if (type.id() == QMetaType::Double)
             field = new DecimalBox;
         else
-            field = new WholeBox;
+            field = new QSpinBox;
         usual = Wide::Number;
     } else {
         auto *edit = new QLineEdit;

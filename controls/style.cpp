@@ -1,4 +1,5 @@
 #include "controls/style.h"
+#include "controls/layout.h"
 #include "controls/paint.h"
 #include "controls/richtext/richstyle.h"
 
@@ -67,7 +68,6 @@ public:
         auto *widget = static_cast<QWidget *>(object);
         switch (event->type()) {
         case QEvent::FocusIn: case QEvent::FocusOut:            // the frame shows the focus
-            whole_.reset();
             widget->update();
             break;
         case QEvent::Wheel:
@@ -83,7 +83,7 @@ public:
         case QEvent::KeyPress:
             if (auto *const pages = qobject_cast<QTabBar *>(widget); pages && TurnPage(*pages, static_cast<QKeyEvent *>(event)->key()))
                 return true;
-            if (RefusesFraction(widget, *static_cast<QKeyEvent *>(event)))
+            if (RefusesNumber(widget, *static_cast<QKeyEvent *>(event)))
                 return true;
             break;
         default:
@@ -455,33 +455,39 @@ public:
     }
 
 private:
-    // Where only whole numbers are taken, 2,5 must not become 25: what is typed behind the refused comma is refused with it.
-    bool RefusesFraction(QWidget *field, const QKeyEvent &key)
+    // A number field that drops a digit or a comma makes another number of what is typed: 12 packages become 1, and 2,5 hours 25. Who
+    // looks at the paper meanwhile would not see it, so it is told.
+    static bool RefusesNumber(QWidget *field, const QKeyEvent &key)
     {
-        const auto *edit = qobject_cast<QLineEdit *>(field);
-        if (!edit)
-            edit = field->findChild<QLineEdit *>({}, Qt::FindDirectChildrenOnly);
-        if (!edit || !edit->validator() || key.text().isEmpty())
+        const QPointer edit = qobject_cast<QLineEdit *>(field) ? static_cast<QLineEdit *>(field) : field->findChild<QLineEdit *>({}, Qt::FindDirectChildrenOnly);
+        const QChar typed = key.text().isEmpty() ? QChar() : key.text().front();
+        const bool isMark = typed == ',' || typed == '.';
+        static const QRegularExpression number("^-?\\d*[.,]?\\d*$");
+        if (!edit || !edit->validator() || edit->isReadOnly() || !(typed.isDigit() || isMark) || !number.match(edit->text()).hasMatch())
             return false;
-        const QChar typed = key.text().front();
-        const int from = edit->hasSelectedText() ? edit->selectionStart() : edit->cursorPosition();      // what is selected makes room
-        const QString number = edit->text().left(from);
-        const bool isAtEnd = from + edit->selectedText().size() == edit->text().size();
-        if (typed.isDigit() && isAtEnd && whole_ == number)
-            return true;
-        const auto takes = [&](QChar mark) {
-            QString text = number + mark;
-            int at = int(text.size());
+        const int from = edit->hasSelectedText() ? edit->selectionStart() : edit->cursorPosition();
+        const auto with = [&](QChar typed) { return edit->text().replace(from, edit->selectedText().size(), typed); };
+        const auto takes = [&](QChar typed) {
+            QString text = with(typed);
+            int at = from + 1;
             return edit->validator()->validate(text, at) != QValidator::Invalid;
         };
-        static const QRegularExpression digits("^-?\\d*$");
-        const bool isRefused = (typed == ',' || typed == '.') && isAtEnd && digits.match(number).hasMatch()
-                               // Some languages write 1.000 for a thousand, and Qt drops the point. A duration has its colon.
-                               && (qobject_cast<QSpinBox *>(field) || (!takes(typed) && !takes(':')));
-        whole_ = isRefused ? std::optional(number) : std::nullopt;
-        return isRefused;
+        const auto *const whole = qobject_cast<QSpinBox *>(field);
+        const auto *const fraction = qobject_cast<QDoubleSpinBox *>(field);
+        if (takes(typed) && !(whole && isMark))         // some languages write 1.000 for a thousand, and Qt drops the point
+            return false;
+        if (isMark && takes(':'))                       // a duration has its colon
+            return true;
+        QString why = QCoreApplication::translate("Style", "%1 cannot be entered here.").arg(with(typed));
+        if (whole)
+            why += ' ' + QCoreApplication::translate("Style", "The highest number is %1.").arg(whole->maximum());
+        else if (fraction)
+            why += ' ' + QCoreApplication::translate("Style", "The highest number is %1, with %2 decimals.").arg(fraction->maximum()).arg(fraction->decimals());
+        ui::Refuse(field, why, mtWarning);
+        if (edit)
+            edit->selectAll();          // what is typed now is the number, not its end
+        return true;
     }
-    std::optional<QString> whole_;      // the number whose comma was refused
 
     static bool IsPlainList(const QWidget *widget)
     {

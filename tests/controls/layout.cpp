@@ -3,6 +3,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/style.h"
 #include "core/base/amount.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -134,38 +135,30 @@ private slots:
         QCOMPARE(fee.alignment, 1);
     }
 
-    void fractionsWhereWholeNumbersFit()
+    void aNumberThatDoesNotFitIsTold()
     {
         SetLook(MakeScheme(csZRK, {}));
         QSpinBox packages;
-        packages.setMaximum(5000);
-        DecimalBox weight;
-        weight.setMaximum(5000);
+        packages.setMaximum(10);
         packages.setLocale(QLocale("da_DK"));       // where 1.000 is a thousand
+        DecimalBox weight;
+        weight.setMaximum(999);
         QLineEdit duration;
         duration.setValidator(new QRegularExpressionValidator(QRegularExpression("\\d?\\d:?[0-5]\\d"), &duration));
-        QLineEdit *const count = Find<QLineEdit>("edtCount");
-        const auto typed = [](QWidget &field, const QString &keys) {
-            field.ensurePolished();
-            QTest::keyClick(&field, Qt::Key_A, Qt::ControlModifier);
-            QTest::keyClicks(&field, keys);
-            return ui::FieldText(&field);
+        const std::tuple<QWidget *, const char *, QString, bool> cases[] = {
+            {&packages, "7", "7", true}, {&packages, "10", "10", true}, {&packages, "12", "1", false}, {&packages, "2,", "2", false}, {&packages, "1.", "1", false},
+            {&weight, "2.5", QString::number(2.5), true}, {&weight, ",5", QString::number(0.5), true}, {&weight, "3500", "350", false}, {&weight, "2,555", "2.55", false},
+            {Find<QLineEdit>("edtCount"), "25", "25", true}, {Find<QLineEdit>("edtCount"), "2,", "2", false}, {&duration, "2.30", "230", true},
         };
-        for (const char *number : {"2,5", "2.5", "2,,55"}) {
-            QCOMPARE(typed(*count, number), "2");
-            QCOMPARE(typed(packages, number), "2");
+        for (const auto &[field, keys, text, fits] : cases) {
+            Answers answers;
+            field->ensurePolished();
+            QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
+            QTest::keyClicks(field, keys);
+            QVERIFY2(ui::FieldText(field) == text && answers.texts.isEmpty() == fits, keys);
+            QTest::keyClick(field, Qt::Key_8);
+            QVERIFY2(fits || ui::FieldText(field) == "8", keys);        // the next digit does not run into what was left
         }
-        QCOMPARE(typed(*count, "\b,5"), "");
-        QVERIFY(typed(packages, ",5") != "5");
-        QCOMPARE(typed(*count, "2,\b25"), "25");
-        QCOMPARE(typed(*count, "25"), "25");
-        const std::unique_ptr<QSpinBox> few(ui::MakeField<QSpinBox>("spFew"));
-        few->setMaximum(10);
-        QCOMPARE(typed(*few, "12"), "10");
-        QCOMPARE(typed(*few, "7"), "7");
-        QCOMPARE(typed(weight, "2.5"), QString::number(2.5));
-        QCOMPARE(typed(weight, ",5"), QString::number(0.5));
-        QCOMPARE(typed(duration, "2.30"), "230");
     }
 };
 
