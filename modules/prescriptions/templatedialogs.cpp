@@ -90,7 +90,6 @@ TZVFormPrescEditTemplate::TZVFormPrescEditTemplate(QWidget *owner, const QString
     OKButton()->setEnabled(false);
     on(edtName, &QLineEdit::textChanged, this, [this](const QString &text) { OKButton()->setEnabled(!text.isEmpty()); });
     edtName->setText(name);
-    edtName->selectAll();
 }
 
 ManageTemplatesDialog::ManageTemplatesDialog(QWidget *owner, const char *name, const TemplateServer &server, const std::optional<Offered> &offered)

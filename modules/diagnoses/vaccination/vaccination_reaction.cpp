@@ -22,7 +22,6 @@ TfrmReaction::TfrmReaction(QWidget *owner, const Vaccination &vaccination) : TZV
     if (!vaccination.sideEffectReported.IsEmpty())
         reaction_.reported = vaccination.sideEffectReported;
     bind_.Show(reaction_);
-    date.widget->setFocus();            // it is then selected, and another day is typed over it
 }
 
 TfrmReaction::Reaction TfrmReaction::GetReaction()

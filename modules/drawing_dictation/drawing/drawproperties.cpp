@@ -28,13 +28,6 @@ public:
         fields->setContentsMargins(0, 0, 0, 0);
         frame->setEnabled(!readOnly);
         setLayout(column(frame, ButtonRow()));
-        // What is typed replaces the number. Put before it, it would be dropped without a word, or make 10 into 110.
-        const QWidgetList parts = frame->findChildren<QWidget *>();
-        const auto first = std::ranges::find_if(parts, [](const QWidget *part) { return bool(part->focusPolicy() & Qt::TabFocus); });
-        if (auto *const number = qobject_cast<QAbstractSpinBox *>(*first); number && !readOnly) {
-            number->setFocus();
-            QTimer::singleShot(0, number, &QAbstractSpinBox::selectAll);
-        }
         if (ShowModal() != mrOk || readOnly)
             return false;
         graphic.comment = FieldText(memo);

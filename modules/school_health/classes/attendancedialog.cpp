@@ -20,13 +20,9 @@ TfrmEditAddendance::TfrmEditAddendance(TfrmClassAdmin &owner, PatientID pupil)
         lvwAddendance->AddColumn(caption, width);
     lvwAddendance->SubTreeList->SetSortByHeader(false);
     QPushButton *const add = button("btnNew", tr("New")), *const remove = button("btnDelete", tr("Delete"));
-    const auto store = [this] {
-        CopyFields();           // Enter does not leave the field, so a day typed as "260115" or "+5" has not been reported
-        return Validate() && (Store(), true);
-    };
     setLayout(column(line(tr("School attendance:"), lblName), lvwAddendance, row(add, remove, stretch()).layout,
                      line(tr("Start date:"), ddStart), line(tr("End date:"), ddEnd), line(tr("Grade:"), txtGrade),
-                     ButtonRow({.onOK = store})));
+                     ButtonRow({.onOK = [this] { return Validate() && (Store(), true); }})));
     if (!PositionRestored())
         resize(540, 400);
 

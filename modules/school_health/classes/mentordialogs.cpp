@@ -225,7 +225,6 @@ void TSchoolPupilMentorNew::MoveData()
 
 bool TSchoolPupilMentorNew::Store()
 {
-    MoveData();                 // Enter does not leave the field, so a day typed as "260115" or "+5" has not been reported
     for (int row = 0; row < mentors_.size(); ++row)
         if (mentors_[row].end < mentors_[row].start) {
             lvwPupilMentors->SetSelectedRow(row);

@@ -163,7 +163,7 @@ private slots:
         QCOMPARE(Texts(*list, 1), QStringList({"Trippelvaccin", "Not taken"}));
         AnswerDialog([](QWidget &dialog) {
             QCOMPARE(dialog.findChild<QLabel *>("lblDataInjNr")->text(), "2");
-            QCOMPARE(dialog.findChild<QLineEdit *>("calReportDate")->selectedText(), "2024-06-15");
+            QTRY_COMPARE(dialog.findChild<QLineEdit *>("calReportDate")->selectedText(), "2024-06-15");
             Trigger(dialog, "btnOK");
         });
         QVERIFY(Trigger(*list, "btnAdverse"));
