@@ -27,7 +27,6 @@ DosageFields::DosageFields(QWidget *form)
     on(edtDosage, &QLineEdit::textChanged, this, [this] {
         dosageEdited_ = !showing_;
         isUnknown_ = false;
-        meaning_.clear();
         emit Changed();
     });
     on(edtDosage, &QLineEdit::returnPressed, this, [this] { Expand(); });
@@ -73,14 +72,10 @@ bool DosageFields::SaysWhenNecessary(const QString &dosage)
     return dosage.contains(tr("when necessary"), Qt::CaseInsensitive);
 }
 
-// Lists show the short dosage alone. Beside other words it would pass for the current dose; what is only added, such as "with water",
-// leaves it true, but a further number may be a further dose.
+// Lists show the short dosage alone. Beside any other words, and be it only "on Wednesdays", it would pass for the dose.
 QString DosageFields::ShortDosage() const
 {
-    const QString former = Dose(meaning_), now = Dose(Dosage()), added = now.mid(former.size());
-    const bool isOther = !now.startsWith(former) || (!added.isEmpty() && added.front().isLetter())
-                         || std::ranges::any_of(added, [](QChar c) { return c.isNumber(); });
-    return !former.isEmpty() && isOther ? QString() : edtDosage->text();
+    return Dose(Dosage()) == Dose(meaning_) ? edtDosage->text() : QString();
 }
 
 bool DosageFields::eventFilter(QObject *field, QEvent *event)
@@ -99,11 +94,15 @@ bool DosageFields::eventFilter(QObject *field, QEvent *event)
     return false;
 }
 
+// A drug without words for its form, such as most that are typed, is to be taken as the code says: the label would else say nothing.
 void DosageFields::Expand()
 {
-    if (!std::exchange(dosageEdited_, false) || singular_.isEmpty() || plural_.isEmpty() || edtDosage->text().trimmed().isEmpty())
+    if (!std::exchange(dosageEdited_, false) || edtDosage->text().trimmed().isEmpty())
         return;
-    const QString text = TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText();
+    const bool hasWords = !singular_.isEmpty() && !plural_.isEmpty(), isTyped = Dose(Dosage()) != Dose(meaning_);
+    if (!hasWords && isTyped)
+        return;
+    const QString text = hasWords ? TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText() : edtDosage->text() + ' ';
     isUnknown_ = text.isEmpty();
     meaning_ = text;
     memDosage->setPlainText(text);

@@ -651,12 +651,20 @@ private slots:
     void aDoseChangedInWordsLosesTheFormerShortDosage()
     {
         Prescriber desk;
-        for (const auto &[words, code] : {std::pair("1 tablett morgon  2 tabletter kväll, mot värk", "1+0+2"), {"1 tablett morgon  2 tabletter kväll i 3 dagar", ""},
+        for (const auto &[words, code] : {std::pair("1 tablett morgon 2 tabletter kväll", "1+0+2"), {"1 tablett morgon  2 tabletter kväll på onsdagar", ""},
                                           {"11 tabletter morgon", ""}}) {
             QWidget &form = *desk.New();
             QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1+0+2\n") && TypeInLine(form, "memDosage", words) && Trigger(form, "btnSave"));
             QCOMPARE(desk.Entry().Text("ShortDosage"), code);
             QCOMPARE(desk.Form()[1].Text("ShortDosage"), code);
+        }
+        // The service has no words for a cream, and the label needs some.
+        for (const auto &[step, dosage] : {std::pair("edtDosage=1x2", "1x2"), {"memDosage=Tunt lager", "Tunt lager"}}) {
+            QWidget &form = *desk.New();
+            const QString name = QString(step).section('=', 0, 0), text = QString(step).section('=', 1);
+            QVERIFY(Prescribe(form, "hud") && TypeInLine(form, "edtDosage", "1x3\n") && TypeInLine(form, qPrintable(name), text) && Trigger(form, "btnSave"));
+            QCOMPARE(desk.Form()[1].Text("Dosage").trimmed(), dosage);
+            QCOMPARE(desk.Entry().Text("ShortDosage"), name == "edtDosage" ? dosage : "");
         }
         QWidget &words = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
         QVERIFY(Type(words, "memDosage", "2 tabletter morgon") && Trigger(words, "btnSign"));
