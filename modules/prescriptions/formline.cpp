@@ -159,6 +159,8 @@ void FormLine::ShowStored(const StoredLine &stored)
         MedicationEntryID = Origin == loFormLine ? line.entry : entry.id;
         ListedDosage = drug.dosage;
     }
+    if (Origin == loCopiedCurrent && (ListedEnd = entry.endDate) >= startDate)
+        CalendarTo->SetDate(ListedEnd);
     if (Origin == loFormLine || Origin == loCopiedLine) {
         ShowDispensing(line.iteration, line.iterationInterval, line.iterationIntervalPeriod);
         cbExchange->setChecked(line.substitute);
@@ -169,10 +171,13 @@ void FormLine::ShowStored(const StoredLine &stored)
     }
 }
 
+// Who renews a drug with an end can move it: else the drug leaves the medication list while it is still taken.
 void FormLine::HidePeriod()
 {
-    for (QWidget *const field : QWidgetList{CalendarFrom, CalendarTo, cbExternal})
-        field->hide();
+    CalendarFrom->setEnabled(false);
+    for (QWidget *const field : QWidgetList{CalendarFrom, CalendarTo})
+        field->setHidden(CalendarTo->IsDateEmpty());
+    cbExternal->hide();
 }
 
 bool FormLine::Commit()

@@ -26,6 +26,7 @@ public:
     DataRowID MedicationEntryID;
     bool IsEntryNew = false;            // that entry was written together with the form
     QString ListedDosage;               // else: what it says
+    QDate ListedEnd;
     bool Ready = false;                 // filled: from now on a change is the user's
 
     const PrescDrug &Drug() const { return drug; }

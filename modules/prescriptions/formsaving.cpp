@@ -161,26 +161,31 @@ void FormEditor::StoreChanged()
     frmNotatInfo1->LoadFromRecordset(stored_);
 }
 
-// The medication list has to say what the pharmacy is told, also when the dosage is changed on a renewal, or on a form that was written
-// before. An entry that has moved on meanwhile keeps its own.
+// The medication list has to say what the pharmacy is told, also when the dosage or the end is changed on a renewal, or the dosage on a
+// form that was written before. An entry that has moved on meanwhile keeps its own.
 void FormEditor::ChangeDosage(FormLine &line)
 {
     const auto isListed = [&](const QString &dosage) { return dosage.simplified() == line.ListedDosage.simplified(); };
     const Recordset written = WrittenEntry(line);
+    const QDate end = line.Origin == loCopiedCurrent ? written.Date("EndDate").ToQDate() : line.ListedEnd;
     Recordset entries;
-    if (isListed(written.Text("Dosage")) || !(entries = Module().GetRows()).Locate("DataRowID", line.MedicationEntryID))
+    if ((isListed(written.Text("Dosage")) && end == line.ListedEnd) || !(entries = Module().GetRows()).Locate("DataRowID", line.MedicationEntryID))
         return;
     const auto entry = KnownOfRow<PrescEntry>(entries);
-    if (!entry.IsCurrent() || !isListed(entry.dosage))
+    if (entry.IsStopped() || !isListed(entry.dosage))
         return;
     Recordset changed = Module().NewEntry();
     WriteRowHead(changed);
-    for (const QString field : {"Dosage", "ShortDosage", "DosageCode"})
+    QStringList fields{"Dosage", "ShortDosage", "DosageCode"};
+    if (line.Origin == loCopiedCurrent)
+        fields << "EndDate" << "PrescStatus";
+    for (const QString &field : fields)
         if (changed.HasField(field))
             CopyFieldValues(changed, written, {field});
     changed.Post();
     line.MedicationEntryID = Module().SaveDoseChange(changed, entry.id);
     line.ListedDosage = written.Text("Dosage");
+    line.ListedEnd = end;
     line.IsEntryNew = true;
 }
 

@@ -388,6 +388,19 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Drug Dolprov not found."});
     }
 
+    // It is on the list past its end, but neither on paper nor among the drugs that interactions are looked up for.
+    void aDrugThatIsRenewedPastItsEndIsTakenAgain()
+    {
+        Laege desk;
+        desk.clinic.Run("UPDATE PrescDk SET EndDate = '2024-06-01' WHERE DataRowID = 1204");
+        QWidget &list = *desk.List();
+        QVERIFY(RowOf(list, "Dolprov 500 mg") && Trigger(list, "btnNewForm"));
+        QWidget &form = *desk.Front();
+        QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && InLine(form, "cmbDosage", "2 tabletter") && Trigger(form, "btnSave"));
+        const Recordset current = Ask(&IPrescDk::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
+        QVERIFY2(Joined(current, "Name").contains("Dolprov") && Joined(current, "Dosage").contains("2 tabletter"), qPrintable(Joined(current, "Name")));
+    }
+
     void aDosageIsChangedAndADrugDiscontinued()
     {
         Laege desk;

@@ -306,6 +306,22 @@ private slots:
         QCOMPARE(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Name").count("Warprov"), 1);
     }
 
+    void aRenewedDrugStaysOnTheListUntilItsNewEnd()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        desk.clinic.Run("UPDATE PrescSV SET EndDate = '2024-06-25' WHERE DataRowID = 1101");
+        QWidget &form = *desk.Copy({{DataRowID(1102), -1, "A"}, {DataRowID(1101), -1, "A"}});
+        QVERIFY(TypeQuantity(form, 0, "1") && TypeInLine(form, "CalendarTo", ShownText(QDate(2024, 9, 25))));
+        FocusLine(form, 0);
+        QVERIFY(!TypeInLine(form, "CalendarTo", ShownText(QDate(2024, 9, 25))) && TypeQuantity(form, 0, "1"));      // it has no end
+        QVERIFY(Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
+        const auto renewed = FromRow<PrescEntry>(desk.Entry());
+        QVERIFY(desk.Count("PrescSV") == 4 && renewed.origin == DataRowID(1101) && renewed.endDate == QDate(2024, 9, 25));
+        QCOMPARE(renewed.shortDosage + ' ' + renewed.dosage, "1+0+0 1 tablett morgon ");
+        QCOMPARE(Texts(desk.Form()[1], "PrescDataRowID"), (QStringList{"1102", QString::number(renewed.id.value)}));
+    }
+
     void aCopyAsksAboutWarningsToo()
     {
         Prescriber desk;
