@@ -52,7 +52,7 @@ Operations All()
                &A::SearchArticlesByName, &A::SearchArticlesByArticleNo, &A::SearchArticlesByGroupCode, &A::GetRegisters, &A::GetPatientInfo,
                &A::GetSendSettings, &IDRMsgOut::CreateMessage);
     all.Add<W>(miPrescWatch, &W::GetPrescription, &W::GetPharmacyCounts, &W::SignPrescription, &W::SetPrescriptionReady, &W::GetWatchList,
-               &W::GetAidPrescription, &W::SetAidPrescriptionReady);
+               &W::GetAidPrescription, &W::SetAidPrescriptionReady, &W::GetStoppedDrugs);
     return all;
 }
 }

@@ -114,10 +114,10 @@ void TfrmPrescWatchOverView::Fill()
 void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, const Waiting &waiting)
 {
     const bool isDrug = waiting.module == miPrescription;
-    Recordset head, lines;
+    Recordset head, lines, stopped;
     if (isDrug) {
         const auto form = Ask(&IPrescSVWatch::GetPrescription, waiting.id);
-        head = form[0], lines = form[1];
+        head = form[0], lines = form[1], stopped = Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id);
     } else {
         const auto aid = Ask(&IPrescSVWatch::GetAidPrescription, waiting.id);
         head = aid[0], lines = aid[1];
@@ -128,8 +128,10 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, const Waiting &wa
         const QStringList texts = isDrug ? QStringList{lines.Text("Form"), StrengthText(lines.Text("Strength"), lines.Text("StrengthUnit"), lines.Double("StrengthNum"))}
                                          : QStringList{lines.Text("Characteristic"), lines.Text("Size")};
         row->GetCell(colName)->SetText(lines.Text("Name") + ", " + texts.join(", "));
-        if (isDrug)
-            row->GetCell(colDosage)->SetText(DosageOfForm(lines.Text("ShortDosage"), lines.Text("Dosage")));
+        if (isDrug) {           // what stands here is read out to the pharmacy
+            const bool isOver = stopped.Locate("DataRowID", lines.Int("PrescDataRowID"));
+            row->GetCell(colDosage)->SetText(isOver ? tr("Discontinued, or another dosage now") : DosageOfForm(lines.Text("ShortDosage"), lines.Text("Dosage")));
+        }
         if (lines.RecNo() > 1)
             continue;
         const int state = GetSignStateImageIndex(head.Int("Version"), head.Int("FirstSignedVersion"), head.Int("SignedBy"), false);

@@ -15,6 +15,15 @@ public:
         DataRows rows(call);
         return {form, rows.Children(prescSVForm, 0, row, form.Int("Version")), rows.Children(prescSVForm, 1, row, form.Int("Version"))};
     }
+    Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, miPrescWatch);
+        const Recordset form = Telephoned(call, prescSVForm, row);
+        return store.Read("SELECT r.DataRowID FROM DataRow r " + WithDoseChange("PrescSV").joins
+                              + " WHERE r.DataRowID IN (SELECT l.PrescDataRowID FROM PrescSVFormLine l WHERE l.DataRowID = ? AND l.Version = ?) "
+                                "AND (r.Deleted = 1 OR r.CancelDataRowID IS NOT NULL OR dr.DataRowID IS NOT NULL)",
+                          {row, form.Int("Version")});
+    }
     IAidProv::Aid GetAidPrescription(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, miPrescWatch);

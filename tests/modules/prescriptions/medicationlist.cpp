@@ -289,6 +289,13 @@ private slots:
         QVERIFY2(listed.contains(QRegularExpression("^No pharmacy choosen\\|Berg, Anna [^|]+\\|Apoteket Norr, Phone: 08-465 004 77\\|Persson, Karl [^|]+\\|"
                                                     "Warprov, Tablett, 2,5 mg\\|Dolprov, Tablett, 500 mg$")), qPrintable(listed));
         QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2), "1+0+0, when necessary|1 tablett 3 gånger om dagen");
+        const DataRowID next = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101}}, 516);
+        list->Refresh();
+        QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2),
+                 "Discontinued, or another dosage now|1 tablett 3 gånger om dagen");
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {next});
+        list->Refresh();
+        QVERIFY(list->TreeList->GetRow(4)->GetText(2).startsWith("1+0+0"));
         list->TreeList->SetSelectedRow(5);
         list->TogglePreView();
         QVERIFY(list->findChild<TRichView *>()->toPlainText().contains("2x20 st"));
