@@ -101,6 +101,16 @@ private slots:
         }
     }
 
+    void nobodyEndsADrugThatHeMayNotChange()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), olof = clinic.Open(18, 4);
+        for (const DataRowID hidden : AddHiddenRecords(clinic, {rcPrescSV}, {{"Name", "Litium"}}))
+            clinic.Add(rcPrescSV, {{"Name", "Alvedon"}, {"ChangesDataRowID", hidden.value}});
+        QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(olof, PatientID(4711), general), "Name").count("Litium"), 2);
+        QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(anna, PatientID(4711), general), "Name"), "Alvedon|Alvedon");
+    }
+
     void ofTwoWhoChangeADoseAtOnceOneIsRefused()
     {
         SampleClinic clinic;

@@ -71,6 +71,14 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
                             "AND (o.PatientID <> r.PatientID OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : ""),
                     {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
+    // Nor does a new dosage end a drug that the caller may not change.
+    SqlValues values{id, version};
+    const QString visible = DataRows(call).Visible({}, values);
+    store.Run(QString("UPDATE %1 SET ChangesDataRowID = NULL WHERE DataRowID = ? AND Version = ? AND NOT EXISTS (SELECT 1 FROM DataRow r "
+                      "JOIN UnitJournalType w ON w.JournalTypeID = r.JournalTypeID WHERE r.DataRowID = %1.ChangesDataRowID AND ").arg(table) + visible
+                  + QString(" AND w.UnitID = ? AND w.AccessType >= ?) AND NOT EXISTS (SELECT 1 FROM %1 f WHERE f.DataRowID = %1.DataRowID "
+                            "AND f.Version = %1.Version - 1 AND f.ChangesDataRowID = %1.ChangesDataRowID)").arg(table),
+              values + SqlValues{call.unit, alChange});
     DropCachedText(store, ChangedBy(store, table, id));
 }
 
