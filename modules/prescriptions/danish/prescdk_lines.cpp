@@ -315,7 +315,7 @@ void TZVPrescriptionDkDrug::SetRecepieStatus()
 void TZVPrescriptionDkDrug::cbxDosdispenseClick()
 {
     const bool isAllowed = Origin == loFormLine || listed_.DosDispensable;
-    if (isAllowed && IsDosdispense() && CalendarTo->IsDateEmpty() && !CalendarFrom->IsDateEmpty())
+    if (isAllowed && IsDosdispense() && DateOf(CalendarTo) == ListedEnd && !CalendarFrom->IsDateEmpty())
         CalendarTo->SetDate(DateOf(CalendarFrom).addYears(dosdispenseYears));
     EnableDispensing(!IsDosdispense());
 }

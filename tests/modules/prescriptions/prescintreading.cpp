@@ -139,7 +139,7 @@ private slots:
         QStringList names;
         for (int row = 0; row < 7; ++row)
             names << mini->findChild<TZVMiniStringGrid *>()->GetText(1, row).section(',', 0, 0);
-        QCOMPARE(names.join('|'), "Kardprov|Dolprov|Tensprov|Lipiprov|Glukoprov|Magprov|");        // which makes the grid say "more..."
+        QCOMPARE(names.join('|'), "Kardprov 25 mg|Dolprov 500 mg|Tensprov 10 mg|Lipiprov 20 mg|Glukoprov 500 mg|Magprov 20 mg|");        // which makes the grid say "more..."
     }
 
     void graph()
