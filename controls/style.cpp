@@ -483,9 +483,23 @@ private:
             why += ' ' + QCoreApplication::translate("Style", "The highest number is %1.").arg(whole->maximum());
         else if (fraction)
             why += ' ' + QCoreApplication::translate("Style", "The highest number is %1, with %2 decimals.").arg(fraction->maximum()).arg(fraction->decimals());
-        ui::Refuse(field, why, mtWarning);
-        if (edit)
-            edit->selectAll();          // what is typed now is the number, not its end
+        // The message would close the cell of a list, with half the number in it.
+        const auto *const list = field->parentWidget() ? qobject_cast<QAbstractItemView *>(field->parentWidget()->parentWidget()) : nullptr;
+        const QPointer cells = list ? list->itemDelegate() : nullptr;
+        if (cells)
+            cells->blockSignals(true);
+        QElapsedTimer shown;
+        shown.start();
+        MessageDlgDefault(why, mtWarning, mbOK);
+        if (shown.elapsed() < 500)          // closed unseen, by an Enter that was typed ahead
+            MessageDlgDefault(why, mtWarning, mbOK);
+        if (cells)
+            cells->blockSignals(false);
+        if (!edit)
+            return true;
+        field->activateWindow();            // a drop-down does not get the keys back by itself
+        ui::Refuse(field);
+        edit->selectAll();                  // what is typed now is the number, not its end
         return true;
     }
 

@@ -1,6 +1,7 @@
 #include "controls/fields/termeditors.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/style.h"
 #include "core/base/amount.h"
 #include "tests/support/run/run.h"
 
@@ -208,6 +209,24 @@ private slots:
         QVERIFY(fees[0].own == Amount(1200.005) && fees[0].other == Amount(2) && fees[1].own == Amount(3));
         QCOMPARE(Text(1, 0).simplified(), "3,00 kr");
         QCOMPARE(qobject_cast<QLineEdit *>(QApplication::focusWidget())->text(), "2,00");
+    }
+
+    void aNumberThatDoesNotFitLeavesTheCellOpen()
+    {
+        SetLook(MakeScheme(csZRK, {}));
+        int told = 0;
+        QTimer reader;
+        connect(&reader, &QTimer::timeout, [&] {
+            if (auto *const message = qobject_cast<QMessageBox *>(QApplication::activeModalWidget()))
+                ++told, message->accept();
+        });
+        reader.start(10);
+        Type("1234");
+        QVERIFY(told == 2 && edits_.isEmpty());         // closed that soon it was not read
+        QVERIFY(QTest::qWaitForWindowActive(form_.get()));
+        Type("56");
+        Press(Qt::Key_Return);
+        QCOMPARE(edits_, QStringList{"A: >56"});
     }
 };
 
