@@ -1,6 +1,7 @@
 #include "frames/listframe.h"
 #include "controls/fields/keeptoday.h"
 #include "controls/layout.h"
+#include "controls/lists/onpicked.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/settings.h"
 #include "framework/macrocommand.h"
@@ -37,13 +38,7 @@ ListFrame::ListFrame(QWidget *parent, const QString &caption, QWidget *preview, 
     on(list, &TZVCustomcxTreeList::SelectionChanged, this, updateButtons);
     on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, updateButtons);
     on(list, &TZVCustomcxTreeList::RowCheck, this, updateButtons);
-    on(list, &TZVCustomcxTreeList::RowDblClick, this, [this] { View(); });
-    on(list, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        View();
-    });
+    OnPicked(TreeList, this, [this] { View(); });
     on(list, &TZVCustomcxTreeList::SelectRow, this, [this] { UpdatePreView(); });
     on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, [this] {
         TreeList->SubTreeList->SetSelectRowTimer(IsPreViewOpen());

@@ -1,6 +1,7 @@
 #include "frames/addresses/addresslist.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
+#include "controls/lists/onpicked.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/address.h"
@@ -101,13 +102,7 @@ TZVAddressListFrame::TZVAddressListFrame(QWidget *parent)
     });
     on(list, &TZVCustomcxTreeList::StartDrag, this, [this] { dragged_ = GetSelectedAddresses(); });         // the list may be read again meanwhile
     on(list, &TZVCustomcxTreeList::Expanding, this, &TZVAddressListFrame::LoadPersons);
-    on(list, &TZVCustomcxTreeList::RowDblClick, this, &TZVAddressListFrame::OnAddressActivated);
-    on(list, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        emit OnAddressActivated();
-    });
+    OnPicked(TreeList, this, [this] { emit OnAddressActivated(); });
     UpdateActions();
 }
 

@@ -1,5 +1,6 @@
 #include "modules/economy/economyframe.h"
 #include "controls/layout.h"
+#include "controls/lists/onpicked.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
@@ -41,13 +42,7 @@ QPushButton *EconomyFrame::UpdateButton()
 void EconomyFrame::OnChoose(TZVTreeList *list, const std::function<void()> &handler)
 {
     setFocusProxy(list);
-    on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [handler] { handler(); });
-    on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [handler](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        handler();
-    });
+    OnPicked(list, this, handler);
 }
 
 void EconomyFrame::InitFrame()

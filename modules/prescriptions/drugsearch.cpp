@@ -1,7 +1,7 @@
 #include "modules/prescriptions/drugsearch.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/lists/treelist.h"
+#include "controls/lists/onpicked.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/framedata.h"
@@ -17,17 +17,6 @@ TZVPreViewSlide *MakePreviewStrip(const char *name, TfrmPreViewRich *preview, in
     strip->SetAutoHeight(percent, 80);
     on(strip, &TZVPreViewSlide::ChangeState, strip, std::move(stateChanged));
     return strip;
-}
-
-void OnPicked(TZVTreeList *list, std::function<void()> pick)
-{
-    on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, list, pick);
-    on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, list, [pick](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        pick();
-    });
 }
 
 void AskForAtcCode(QLineEdit *searchText)
@@ -79,6 +68,6 @@ QWidget *DrugSearch::MakeSearchPage(int shortestSearch, const char *stripName)
     on(btnInterCh, &QToolButton::clicked, tsSearch, [this] { Search(FocusedDrugID()); });
     on(cxTreeList->SubTreeList, &Grid::Expanding, tsSearch, [this](TZVTreeListRow *row) { cxTreeListExpanding(row); });
     on(cxTreeList->SubTreeList, &Grid::FocusedNodeChanged, tsSearch, [this] { FocusMoved(); });
-    OnPicked(cxTreeList, [this] { Prescribe(); });
+    OnPicked(cxTreeList, tsSearch, [this] { Prescribe(); });
     return tsSearch;
 }

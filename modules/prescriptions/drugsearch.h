@@ -6,7 +6,6 @@ class TZVTreeList;
 class TZVTreeListRow;
 
 TZVPreViewSlide *MakePreviewStrip(const char *name, TfrmPreViewRich *preview, int percent, std::function<void()> stateChanged);
-void OnPicked(TZVTreeList *list, std::function<void()> pick);         // a row, by Enter or a double click
 void AskForAtcCode(QLineEdit *searchText);
 
 // The fields of a search in a drug service, for a widget that places them, gives the list its columns and asks the service.

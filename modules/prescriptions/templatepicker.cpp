@@ -1,8 +1,7 @@
 #include "modules/prescriptions/templatepicker.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/lists/treelist.h"
-#include "modules/prescriptions/drugsearch.h"
+#include "controls/lists/onpicked.h"
 
 namespace {
 bool HoldsTemplate(const std::vector<TemplateItem> &items, const TemplateItem &item)
@@ -33,7 +32,7 @@ TemplatePicker::TemplatePicker(const TemplateServer &server, int chosenList, boo
     on(cbShowTemplateTree, &QCheckBox::toggled, this, &TemplatePicker::LoadTemplates);
     on(grid, &Grid::SelectionChanged, this, &TemplatePicker::SelectionChanged);
     on(grid, &Grid::FocusedNodeChanged, this, [this] { emit FocusMoved(); });
-    OnPicked(cxTreeListTemplate, [this] { emit Chosen(); });
+    OnPicked(cxTreeListTemplate, this, [this] { emit Chosen(); });
 }
 
 void TemplatePicker::LoadTemplateGroups(int chosenList)

@@ -1,4 +1,5 @@
 #include "modules/record/recordedit.h"
+#include "controls/lists/onpicked.h"
 #include "controls/pickpage.h"
 #include "frames/rowcommand.h"
 
@@ -176,17 +177,13 @@ void RecordEditBase::MakePickForm(QLayout *offered, const ui::Item &picked, QPus
     list_->setMinimumHeight(5 * 20);
     for (const TZVTreeList *const list : {source_, list_})
         list->SubTreeList->setHeaderHidden(true);
-    const auto onKey = [this](TZVTreeList *list, QList<int> keys, QPushButton *button) {
-        on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [=](QKeyEvent *key) {
-            if (!keys.contains(key->key()))
-                return;
-            key->accept();
-            button->click();
-        });
-    };
-    onKey(source_, {Qt::Key_Return, Qt::Key_Enter}, add_);
-    onKey(list_, {Qt::Key_Delete}, remove);
-    on(source_->SubTreeList, &TZVCustomcxTreeList::RowDblClick, add_, &QPushButton::click);
+    OnPicked(source_, this, [this] { add_->click(); });
+    on(list_->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [remove](QKeyEvent *key) {
+        if (key->key() != Qt::Key_Delete)
+            return;
+        key->accept();
+        remove->click();
+    });
     on(source_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });
     on(add_, &QPushButton::clicked, this, [this, pick = std::move(pick)] {
         if (const TZVTreeListRow *const row = source_->GetFocusedRow())

@@ -1,7 +1,7 @@
 #include "modules/reports/reportplugin_overview.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "controls/lists/treelist.h"
+#include "controls/lists/onpicked.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/levels.h"
 #include "core/facade/reportplugin.h"
@@ -28,13 +28,7 @@ TfrmReportPluginOverView::TfrmReportPluginOverView(QWidget *parent) : TZVToolFra
     on(btnAvbryt, &QAction::triggered, this, &TfrmReportPluginOverView::CloseFrame);
     on(btnView_, &QAction::triggered, this, &TfrmReportPluginOverView::Open);
     on(btnSettings, &QAction::triggered, this, [this] { ShowSettings(); });
-    on(TreeList->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, &TfrmReportPluginOverView::Open);
-    on(TreeList->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *event) {
-        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
-            event->accept();
-            Open();
-        }
-    });
+    OnPicked(TreeList, this, [this] { Open(); });
 }
 
 void TfrmReportPluginOverView::InitFrame()

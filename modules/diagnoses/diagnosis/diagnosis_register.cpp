@@ -1,4 +1,5 @@
 #include "controls/imagelists.h"
+#include "controls/lists/onpicked.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/diagnose.h"
 #include "framework/customsettings.h"
@@ -62,13 +63,7 @@ QWidget *TfrmDiagnoseNew::MakeSources()
     for (TZVTreeList *const list : {cxDiaSeek, cxtlDiaFolders, cxDiaLincs}) {
         QPushButton *const take = list == cxDiaLincs ? btnLink : btnAdd;
         on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmDiagnoseNew::UpdateSource);
-        on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, take, &QPushButton::click);
-        on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [take](QKeyEvent *key) {
-            if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-                return;
-            key->accept();
-            take->click();
-        });
+        OnPicked(list, this, [take] { take->click(); });
     }
     auto *const sources = new QWidget;
     sources->setLayout(column(group(tr("Diagnoses:"), line(tr("R&egister:"), cbDiagnoseLists), pgcDiagnose), memDiagnoseFullName, row(btnAdd, btnLink)));

@@ -1,5 +1,6 @@
 #include "modules/economy/accounting/sessionlist.h"
 #include "controls/layout.h"
+#include "controls/lists/onpicked.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/facade/economy/ecreport.h"
 #include "core/session/ask.h"
@@ -154,13 +155,7 @@ TFrameSessionList::TFrameSessionList(int ecModuleID, TZVParty *party, const IXML
     lists->setChildrenCollapsible(false);
     for (PaymentGrid *const grid : {paymentGrid_, detailGrid_, articleGrid_}) {
         lists->addWidget(grid);
-        on(grid->List->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, &TFrameSessionList::ViewPayment);
-        on(grid->List->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
-            if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
-                key->accept();
-                ViewPayment();
-            }
-        });
+        OnPicked(grid->List, this, [this] { ViewPayment(); });
     }
     lists->setSizes({3000, 1000, 4000});
     QVBoxLayout *const all = areas(head, lists);

@@ -1,6 +1,7 @@
 // What the patient has paid before, and what is still to be paid.
 #include "modules/economy/cashregister/patientarea.h"
 #include "controls/layout.h"
+#include "controls/lists/onpicked.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
@@ -232,17 +233,9 @@ QWidget *EcPatientArea::PendingPage()
     RichViewPreviewPendingArticle->setObjectName("RichViewPreviewPendingArticle");
     ZVPreViewSlidePendingArticle = new TZVPreViewSlide(RichViewPreviewPendingArticle);
     ZVPreViewSlidePendingArticle->setObjectName("ZVPreViewSlidePendingArticle");
-    const auto pay = [this] {
+    OnPicked(list, this, [this] {
         AddPendingToPayment();
         hooks_.registerPayment();
-    };
-    on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, pay);
-    on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [pay](QKeyEvent *key) {
-        if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
-            key->accept();
-            if (!key->isAutoRepeat())           // it may have chosen the patient, and still be held down
-                pay();
-        }
     });
     on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &EcPatientArea::ShowPendingPreview);
     on(ZVPreViewSlidePendingArticle, &TZVPreViewSlide::ChangeState, this, &EcPatientArea::ShowPendingPreview);

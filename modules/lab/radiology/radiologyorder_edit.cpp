@@ -1,7 +1,7 @@
 #include "modules/lab/radiology/radiologyorder_edit.h"
 #include "controls/basics.h"
 #include "controls/fields/termeditors.h"
-#include "controls/lists/treelist.h"
+#include "controls/lists/onpicked.h"
 #include "controls/pickpage.h"
 #include "core/facade/document.h"
 #include "core/facade/errors.h"
@@ -110,13 +110,7 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
     });
     for (TZVTreeList *const list : {cxTreeExam1, cxTreeExam2}) {
         on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ShowDetails(); });
-        on(list->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] { AddFocused(); });
-        on(list->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *event) {
-            if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
-                event->accept();
-                AddFocused();
-            }
-        });
+        OnPicked(list, this, [this] { AddFocused(); });
     }
     on(cxTreeExam2->SubTreeList, &TZVCustomcxTreeList::Expanding, this, [this](TZVTreeListRow *folder, bool &) {
         if (!folder->GetChildCount())

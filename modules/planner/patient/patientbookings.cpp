@@ -1,6 +1,7 @@
 #include "modules/planner/patient/patientbookings.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
+#include "controls/lists/onpicked.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
@@ -55,13 +56,7 @@ TPlannerPatientOverViewFrame::TPlannerPatientOverViewFrame(QWidget *parent)
         if (!loading_)
             emit OnItemClick();
     });
-    on(list, &TZVCustomcxTreeList::RowDblClick, this, [this] { emit OnItemDblClick(); });
-    on(list, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        emit OnItemDblClick();
-    });
+    OnPicked(ZVTreeList1, this, [this] { emit OnItemDblClick(); });
     on(list, &TZVCustomcxTreeList::SelectRow, this, &TPlannerPatientOverViewFrame::ShowPreview);
     on(list, &TZVCustomcxTreeList::Expanded, this, [this](TZVTreeListRow *row) {
         // Later: the list still works on this row.

@@ -1,5 +1,6 @@
 #include "modules/prescriptions/aids/aid_search.h"
 #include "controls/layout.h"
+#include "controls/lists/onpicked.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/text.h"
@@ -56,13 +57,7 @@ TZVAidSearch::TZVAidSearch()
         ShowPreview();
         emit FocusedArticleChanged();
     });
-    on(list, &TZVCustomcxTreeList::RowDblClick, this, [this] { Choose(); });
-    on(list, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-            return;
-        key->accept();
-        Choose();
-    });
+    OnPicked(cxTreeList, this, [this] { Choose(); });
     on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { emit FocusedArticleChanged(); });
     on(list, &TZVCustomcxTreeList::SelectRow, this, &TZVAidSearch::ShowPreview);
     on(PreViewSlide, &TZVPreViewSlide::ChangeState, this, &TZVAidSearch::ShowPreview);

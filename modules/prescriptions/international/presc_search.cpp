@@ -1,4 +1,5 @@
 #include "modules/prescriptions/international/presc_search.h"
+#include "controls/lists/onpicked.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/facade/prescriptions/presc.h"
@@ -84,7 +85,7 @@ QWidget *TZVPrescSearch::MakeSearchPage()
         }
     });
     on(cxTreeList->SubTreeList, &Grid::FocusedNodeChanged, this, &TZVPrescSearch::FocusMoved);
-    OnPicked(cxTreeList, [this] { Prescribe(); });
+    OnPicked(cxTreeList, this, [this] { Prescribe(); });
     return TabSearch;
 }
 
