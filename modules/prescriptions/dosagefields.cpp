@@ -59,10 +59,12 @@ bool DosageFields::Commit()
            || ui::Refuse(memDosage, tr("The short dosage %1 is unknown. Write the dosage in words.").arg(edtDosage->text()));
 }
 
-// The pharmacy and the label know the dosage by its words alone.
+// The pharmacy and the label know the dosage by its words alone. Where the drug's form gives none, the code itself has to do.
 QString DosageFields::Dosage() const
 {
-    const QString text = ui::FieldText(memDosage);
+    QString text = ui::FieldText(memDosage);
+    if (!HasWords() && Dose(text).isEmpty())
+        text = (edtDosage->text() + ' ' + text).trimmed();
     const bool isUntold = !writesWhenNecessary && cbNecessary->isChecked() && !text.trimmed().isEmpty() && !SaysWhenNecessary(text);
     return isUntold ? text + ' ' + tr("when necessary") : text;
 }
@@ -94,17 +96,16 @@ bool DosageFields::eventFilter(QObject *field, QEvent *event)
     return false;
 }
 
-// A drug without words for its form, such as most that are typed, is to be taken as the code says: the label would else say nothing.
 void DosageFields::Expand()
 {
     if (!std::exchange(dosageEdited_, false) || edtDosage->text().trimmed().isEmpty())
         return;
-    const bool hasWords = !singular_.isEmpty() && !plural_.isEmpty(), isTyped = Dose(Dosage()) != Dose(meaning_);
-    if (!hasWords && isTyped)
-        return;
-    const QString text = hasWords ? TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText() : edtDosage->text() + ' ';
-    isUnknown_ = text.isEmpty();
-    meaning_ = text;
+    const QString former = Dose(ui::FieldText(memDosage));
+    if (!HasWords() && !former.isEmpty() && former != Dose(meaning_))
+        return;                         // typed by the user
+    const QString text = HasWords() ? TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText() : QString();
+    isUnknown_ = HasWords() && text.isEmpty();
+    meaning_ = HasWords() ? text : edtDosage->text();
     memDosage->setPlainText(text);
     cbNecessaryClick();
     memDosage->moveCursor(QTextCursor::End);

@@ -30,6 +30,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    bool HasWords() const { return !singular_.isEmpty() && !plural_.isEmpty(); }
     void Expand();
     void cbNecessaryClick();
 

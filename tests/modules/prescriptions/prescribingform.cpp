@@ -679,8 +679,11 @@ private slots:
             QWidget &form = *desk.New();
             const QString name = QString(step).section('=', 0, 0), text = QString(step).section('=', 1);
             QVERIFY(Prescribe(form, "hud") && TypeInLine(form, "edtDosage", "1x3\n") && TypeInLine(form, qPrintable(name), text) && Trigger(form, "btnSave"));
-            QCOMPARE(desk.Form()[1].Text("Dosage").trimmed(), dosage);
+            QCOMPARE(desk.Form()[1].Text("Dosage"), dosage);
             QCOMPARE(desk.Entry().Text("ShortDosage"), name == "edtDosage" ? dosage : "");
+            QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+            QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
+            QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "2x2|2x2 when necessary");
         }
         QWidget &words = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
         QVERIFY(Type(words, "memDosage", "2 tabletter morgon") && Trigger(words, "btnSign"));
