@@ -3,7 +3,7 @@
 #include "controls/style.h"
 
 namespace {
-constexpr int margin = 12, gap = 6, picture = 16;
+constexpr int margin = 12, between = 12, gap = 6, picture = 16;
 
 QFont FontOf(int column)
 {
@@ -78,7 +78,7 @@ QRect TZVPanelHead::Place(int column) const
         if (i == column)
             return {left, 0, width, height()};
         if (!own.caption_.isEmpty() || !own.image_.isNull())
-            left += width + between_;
+            left += width + between;
     }
 }
 

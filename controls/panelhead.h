@@ -39,5 +39,4 @@ private:
     QRect Place(int column) const;
     std::vector<std::unique_ptr<TZVPanelColumn>> columns_;
     QIcon image_;
-    static constexpr int between_ = 12;
 };

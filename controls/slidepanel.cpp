@@ -93,7 +93,7 @@ TZVSlidePanel::TZVSlidePanel(Qt::Edge side, QWidget *parent)
     inner_->setAutoFillBackground(true);
     inner_->installEventFilter(this);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
-    setMinimumWidth(120);
+    setMinimumWidth(LeastWidth());
 
     for (QAbstractButton *button : {pin_, strip_})
         connect(button, &QAbstractButton::clicked, this, [this] {
@@ -136,7 +136,7 @@ void TZVSlidePanel::SetBare(bool on)
 {
     bare_ = on;
     head_->setVisible(!on);
-    setMinimumWidth(on ? 41 : 120);         // a column of pictures is of use too
+    setMinimumWidth(LeastWidth());
     SlideScrollBox->viewport()->setAutoFillBackground(!on);
 }
 
@@ -174,7 +174,7 @@ void TZVSlidePanel::Open(bool over)
         const int width = width_;
         inner_->setParent(this);
         strip_->hide();
-        setMinimumWidth(bare_ ? 41 : 120);
+        setMinimumWidth(LeastWidth());
         setMaximumWidth(QWIDGETSIZE_MAX);
         width_ = width;
         updateGeometry();

@@ -38,6 +38,7 @@ private:
     void Open(bool over);
     void Close();
     void Place();
+    int LeastWidth() const { return bare_ ? 41 : 120; }         // a column of pictures is of use too
     bool InUse() const;
     const Qt::Edge side_;
     QPointer<QWidget> inner_;                           // head and scroll box; outside of the panel while it lies over its neighbour

@@ -26,17 +26,6 @@ void TZVMonthCalendar::SetWeekNumbers(bool on)
     setVerticalHeaderFormat(on ? ISOWeekNumbers : NoVerticalHeader);
 }
 
-void TZVMonthCalendar::SetShowToday(bool on)
-{
-    if (!today_) {
-        today_ = new QPushButton(tr("Today: %1").arg(DateToDisplayString(false, Today())));
-        today_->setFlat(true);
-        ::on(today_, &QPushButton::clicked, this, [this] { SetDate(Today()); });
-        layout()->addWidget(today_);
-    }
-    today_->setVisible(on);
-}
-
 void TZVMonthCalendar::SetShowTodayCircle(bool on)
 {
     circle_ = on;
@@ -48,12 +37,6 @@ void TZVMonthCalendar::SetOnGetBoldDays(std::function<QList<int>(int month)> han
     boldDays_ = std::move(handler);
     bold_.clear();
     updateCells();
-}
-
-QSize TZVMonthCalendar::minimumSizeHint() const
-{
-    const QSize size = QCalendarWidget::minimumSizeHint();
-    return {size.width(), size.height() + (today_ && !today_->isHidden() ? today_->sizeHint().height() : 0)};
 }
 
 void TZVMonthCalendar::paintCell(QPainter *painter, const QRect &rect, QDate date) const

@@ -13,11 +13,9 @@ public:
     void SetMinDate(DateTime date) { setMinimumDate(date.ToQDate()); }
     void SetMaxDate(DateTime date) { setMaximumDate(date.IsEmpty() ? QDate(9999, 12, 31) : date.ToQDate()); }
     void SetWeekNumbers(bool on);
-    void SetShowToday(bool on);                         // the line below the days that leads back to today; at first off
     void SetShowTodayCircle(bool on);                   // the frame around today; at first on
     // Days of that month to draw bold, such as those that have appointments.
     void SetOnGetBoldDays(std::function<QList<int>(int month)> handler);
-    QSize minimumSizeHint() const override;
     QSize sizeHint() const override { return minimumSizeHint(); }
 
 signals:
@@ -32,7 +30,6 @@ protected:
 private:
     std::function<QList<int>(int month)> boldDays_;
     mutable std::map<int, QList<int>> bold_;            // by month, as long as the same page is shown
-    QPushButton *today_ = nullptr;
     bool circle_ = true;
 };
 

@@ -129,7 +129,7 @@ bool TZVCustomColorGrid::IsEmpty() const
 {
     for (const auto &row : rows_)
         for (const TZVCell &cell : row)
-            if (!cell.text_.isEmpty() || cell.image_ >= 0 || cell.marker_)
+            if (!cell.text_.isEmpty() || cell.image_ >= 0)
                 return false;
     return true;
 }
@@ -205,7 +205,6 @@ void TZVCustomMiniColorGrid::ClearCells()
         cell.SetImageIndex(-1);
         cell.SetColor({});
         cell.GetFont() = {};
-        cell.SetMarker(0);
     }
     SetRowCount(rows);
 }

@@ -14,8 +14,6 @@ public:
     void SetImageIndex(int index);                      // -1: none
     void SetColor(const QColor &color);
     ListFont &GetFont();
-    void SetMarker(int marker) { marker_ = marker; }    // for the owner
-    int GetMarker() const { return marker_; }
 
 private:
     friend TZVCustomColorGrid;
@@ -23,7 +21,7 @@ private:
     QString text_;
     QColor color_;
     ListFont font_;
-    int image_ = -1, marker_ = 0;
+    int image_ = -1;
 };
 
 struct TZVCol {

@@ -46,45 +46,23 @@ TfrmPreViewRich::TfrmPreViewRich(QWidget *parent) : QWidget(parent), Head(new TZ
     ClearRows();
 }
 
-// Meanwhile the text is not laid out: done after each row, a lab result of a hundred analyses would take seconds.
-static void Hold(TRichView &view, bool on)
-{
-    QTextCursor text(&view.Document());
-    on ? text.beginEditBlock() : text.endEditBlock();
-}
-
-// For a moment, to make a table: until then nobody finds it.
-[[nodiscard]] static auto Release(TRichView &view, bool isHeld)
-{
-    if (isHeld)
-        Hold(view, false);
-    return qScopeGuard([&view, isHeld] {
-        if (isHeld)
-            Hold(view, true);
-    });
-}
-
 void TfrmPreViewRich::BeginUpdate()
 {
-    if (!std::exchange(updating_, true))
-        Hold(*RichView1, true);
-    pending_ = false;
-    Deleted = false;
+    pending_ = Deleted = false;
     RichView1->hide();
     ClearRows();
+    update_.emplace(&RichView1->Document());
 }
 
 void TfrmPreViewRich::EndUpdate()
 {
-    const bool isHeld = std::exchange(updating_, false);
     pending_ = false;
     FillHead();
     if (const RichTable table = GetTable()) {
         using Length = QTextLength;
         table.SetWidths({Length(Length::FixedLength, labelWidth_), Length(Length::FixedLength, 1), Length(), Length()});
     }
-    if (isHeld)
-        Hold(*RichView1, false);
+    update_.reset();
     RichView1->moveCursor(QTextCursor::Start);
     RichView1->SetCrossedOut(Deleted);
     RichView1->setVisible(!empty_);
@@ -93,7 +71,7 @@ void TfrmPreViewRich::EndUpdate()
 
 void TfrmPreViewRich::FillLater()
 {
-    if (updating_ || std::exchange(pending_, true))
+    if (IsUpdating() || std::exchange(pending_, true))
         return;
     QTimer::singleShot(0, this, [this] {
         if (pending_)
@@ -101,19 +79,29 @@ void TfrmPreViewRich::FillLater()
     });
 }
 
+// A table that is made within an update has to be found there.
+void TfrmPreViewRich::MakeAnew(const std::function<void()> &make)
+{
+    const bool isUpdating = IsUpdating();
+    update_.reset();
+    make();
+    if (isUpdating)
+        update_.emplace(&RichView1->Document());
+}
+
 void TfrmPreViewRich::ClearRows()
 {
-    const auto released = Release(*RichView1, updating_);
-    RichView1->Clear();
-    RichView1->Writer().AddTable(1, 4);
+    MakeAnew([this] {
+        RichView1->Clear();
+        RichView1->Writer().AddTable(1, 4);
+    });
     empty_ = true;
     labelWidth_ = 0;
 }
 
 void TfrmPreViewRich::ClearPreview()
 {
-    if (std::exchange(updating_, false))
-        Hold(*RichView1, false);
+    update_.reset();
     pending_ = Deleted = false;
     RichView1->hide();
     ClearRows();
@@ -133,8 +121,7 @@ int TfrmPreViewRich::NextRow()
 {
     RichTable table = GetTable();
     if (!table) {                                       // its owner has taken away the last row
-        const auto released = Release(*RichView1, updating_);
-        RichView1->Writer().AddTable(1, 4);
+        MakeAnew([this] { RichView1->Writer().AddTable(1, 4); });
         return 0;
     }
     if (!empty_)
@@ -159,14 +146,14 @@ RichWriter TfrmPreViewRich::Row(int row, const QString &label, const QString &ju
 
 void TfrmPreViewRich::SetTextRow(int row, const QString &label, const QString &text)
 {
-    if (row == 0 && !updating_ && !pending_ && !empty_)
+    if (row == 0 && !IsUpdating() && !pending_ && !empty_)
         ClearRows();
     Row(!empty_ && row >= 0 && row < GetTable().Rows() ? row : NextRow(), label).AddText(text);
 }
 
 void TfrmPreViewRich::SetGraphicRow(int row, const QString &label, const QImage &picture)
 {
-    if (row == 0 && !updating_ && !pending_ && !empty_)
+    if (row == 0 && !IsUpdating() && !pending_ && !empty_)
         ClearRows();
     Row(!empty_ && row >= 0 && row < GetTable().Rows() ? row : NextRow(), label).AddPicture(picture, rpText);
 }
@@ -194,8 +181,7 @@ void TfrmPreViewRich::AddControlRow(const QString &label, QWidget *control, cons
 
 RichWriter TfrmPreViewRich::BeginText()
 {
-    const auto released = Release(*RichView1, updating_);
-    RichView1->Clear();
+    MakeAnew([this] { RichView1->Clear(); });
     empty_ = false;
     FillLater();
     return RichView1->Writer();

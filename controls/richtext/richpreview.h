@@ -1,5 +1,6 @@
 #pragma once
 #include "controls/panelhead.h"
+#include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richview.h"
 #include "core/base/datetime.h"
 #include "core/base/ids.h"
@@ -48,16 +49,18 @@ public:
 protected:
     virtual void FillHead() {}
     void FillLater();                                   // outside of an update
-    bool IsUpdating() const { return updating_; }
+    bool IsUpdating() const { return update_.has_value(); }
     void resizeEvent(QResizeEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     int NextRow();
+    void MakeAnew(const std::function<void()> &make);
     RichWriter Row(int row, const QString &label, const QString &jumpText = {}, int tag = 0);
     void Fit();
     int labelWidth_ = 0;
-    bool updating_ = false, pending_ = false, empty_ = true, fitting_ = false;
+    bool pending_ = false, empty_ = true, fitting_ = false;
+    std::optional<LaidOutOnce> update_;
 };
 
 // The preview of one data row. The head tells what it is, of which day, whose, and how far it is signed.

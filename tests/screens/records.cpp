@@ -59,7 +59,6 @@ QWidget *Calendar()
 {
     auto *calendar = new TZVMonthCalendar;
     calendar->SetWeekNumbers(true);
-    calendar->SetShowToday(true);
     calendar->SetDate(Today().AddDays(5));
     calendar->SetOnGetBoldDays([](int) { return QList<int>{3, 12, 20}; });
     return calendar;
