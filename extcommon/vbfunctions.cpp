@@ -1,6 +1,6 @@
 #include "core/base/ansi.h"
-#include "core/base/grouped.h"
 #include "core/base/msgdialogs.h"
+#include "core/base/numbertext.h"
 #include "extcommon/vbvalues.h"
 
 namespace {
@@ -79,7 +79,7 @@ QVariant FormatNumber(Arguments a)
 {
     const auto wanted = [&](int index, bool usual) { return Count(a, index, -2) == -2 ? usual : Count(a, index, -2) != 0; };
     const int decimals = VBArgumentIn(a, 1, -1, -1, 255) < 0 ? 2 : Count(a, 1, 2);
-    QString text = QString::number(std::abs(VBNumber(a[0])), 'f', decimals).replace('.', QLocale().decimalPoint());
+    QString text = PlainNumber(std::abs(VBNumber(a[0])), decimals);
     if (wanted(4, true))
         text = Grouped(text);
     const bool isNegative = VBNumber(a[0]) < 0 && text.contains(QRegularExpression("[1-9]"));

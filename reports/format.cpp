@@ -2,7 +2,7 @@
 #include "core/base/convert.h"
 #include "core/base/dates.h"
 #include "core/base/expression.h"
-#include "core/base/grouped.h"
+#include "core/base/numbertext.h"
 
 namespace {
 QString NumberText(double value, const QRegularExpressionMatch &format)
@@ -12,8 +12,8 @@ QString NumberText(double value, const QRegularExpressionMatch &format)
     int shown = int(decimals.size());
     while (shown > decimals.count('0') && Rounded(value, shown - 1) == value)
         --shown;
-    const QString point = QLocale().decimalPoint(), digits = QString::number(std::abs(value), 'f', shown).replace('.', point);
-    const QString zeros(std::max<qsizetype>(0, whole.count('0') - digits.section(point, 0, 0).size()), '0');
+    const QString digits = PlainNumber(std::abs(value), shown);
+    const QString zeros(std::max<qsizetype>(0, whole.count('0') - digits.section(QLocale().decimalPoint(), 0, 0).size()), '0');
     return format.captured("before") + (value < 0 ? "-" : "") + (whole.contains(',') ? Grouped(zeros + digits) : zeros + digits) + format.captured("after");
 }
 

@@ -1,6 +1,7 @@
 #include "controls/lists/rowmodel.h"
 #include "core/base/amount.h"
 #include "core/base/dates.h"
+#include "core/base/numbertext.h"
 
 QString ShownText(const QVariant &value)
 {
@@ -13,8 +14,7 @@ QString ShownText(const QVariant &value)
     switch (value.typeId()) {
     case QMetaType::QDate: return DateToDisplayString(false, DateTime(value.toDate()));
     case QMetaType::Bool: return value.toBool() ? QCoreApplication::translate("ShownText", "Yes") : QCoreApplication::translate("ShownText", "No");
-    case QMetaType::Double:         // as it is typed: no exponent, no groups, the plain minus
-        return QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest).replace('.', QLocale().decimalPoint());
+    case QMetaType::Double: return PlainNumber(value.toDouble());
     default: return value.toString();
     }
 }

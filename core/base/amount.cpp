@@ -1,5 +1,5 @@
 #include "core/base/amount.h"
-#include "core/base/grouped.h"
+#include "core/base/numbertext.h"
 
 namespace {
 constexpr qint64 scale = 10000;
@@ -34,20 +34,6 @@ QLocale MoneyLocale()
             return QLocale(region);
     return QLocale::c();
 }
-
-QString Decimal(double size, int decimals)
-{
-    return QString::number(size, 'f', decimals).replace('.', QLocale().decimalPoint());
-}
-}
-
-QString Grouped(QString number)
-{
-    static const QRegularExpression digits("[0-9]+");
-    const QRegularExpressionMatch whole = digits.match(number);
-    for (qsizetype at = whole.capturedEnd() - 3; at > whole.capturedStart(); at -= 3)
-        number.insert(at, QLocale().groupSeparator());
-    return number;
 }
 
 Amount::Amount(double number) : Amount(Nearest(static_cast<long double>(number) * scale)) {}
@@ -89,18 +75,18 @@ QString MoneyText(Amount amount, int decimals)
 {
     return Signed(amount, decimals, [&](double size) {
         const QLocale locale = MoneyLocale();
-        return locale.toCurrencyString(0.0, QLocale().currencySymbol(), 0).replace(locale.zeroDigit(), Grouped(Decimal(size, decimals)));
+        return locale.toCurrencyString(0.0, QLocale().currencySymbol(), 0).replace(locale.zeroDigit(), Grouped(PlainNumber(size, decimals)));
     });
 }
 
 QString NumberText(Amount amount, int decimals)
 {
-    return Signed(amount, decimals, [&](double size) { return Grouped(Decimal(size, decimals)); });
+    return Signed(amount, decimals, [&](double size) { return Grouped(PlainNumber(size, decimals)); });
 }
 
 QString FixedText(Amount amount, int decimals)
 {
-    return Signed(amount, decimals, [&](double size) { return Decimal(size, decimals); });
+    return Signed(amount, decimals, [&](double size) { return PlainNumber(size, decimals); });
 }
 
 QString AmountEditText(Amount amount)

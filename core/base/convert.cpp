@@ -2,6 +2,7 @@
 #include "core/base/amount.h"
 #include "core/base/dates.h"
 #include "core/base/error.h"
+#include "core/base/numbertext.h"
 
 namespace {
 [[noreturn]] void Refuse(const QVariant &value)
@@ -75,8 +76,8 @@ QString VarToText(const QVariant &value)
     case QMetaType::Bool:
         return value.toBool() ? "True" : "False";
     case QMetaType::Double:
-    case QMetaType::Float:              // with the plain minus: that of some regions is read by nobody, not even by VarToDouble
-        return QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest).replace('.', QLocale().decimalPoint());
+    case QMetaType::Float:
+        return PlainNumber(value.toDouble());
     case QMetaType::QUuid:
         return value.toUuid().toString().toUpper();
     case QMetaType::QDate:

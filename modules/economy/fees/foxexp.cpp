@@ -1,6 +1,7 @@
 #include "modules/economy/fees/foxexp.h"
 #include "core/base/convert.h"
 #include "core/base/dates.h"
+#include "core/base/numbertext.h"
 
 namespace {
 // The arguments of a call. One that the call does not have is an error.
@@ -166,7 +167,7 @@ QString Soundex(const QString &name)
 QString NumberField(const Call &a)
 {
     const int decimals = std::clamp(a.WholeOr(2, 0), 0, 18);
-    const QString text = QString::number(a.Number(0), 'f', decimals).replace('.', QLocale().decimalPoint());
+    const QString text = PlainNumber(a.Number(0), decimals);
     return Repeated(" ", a.Whole(1) - text.size()) + text;
 }
 
