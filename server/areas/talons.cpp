@@ -174,10 +174,12 @@ public:
             const UserDataID owner(sent("OwnedBy").toInt());
             own = {{"Serie", serie}, {"Number", number}, {"OwnedBy", owner ? call.UserData(owner) : call.userData}, {"Status", nullptr}, {"Reported", nullptr}};
         } else if (const Recordset stored = talons.Get(sent("TalonID").toString()); !stored.IsEmpty()) {
-            for (const char *name : {"JournalTypeID", "UnitID", "OwnedBy", "Serie", "Number", "Status", "Reported"})
-                own.emplace_back(name, SqlValue::Of(*store.Tables().Get("Talon").Find(name), stored.Value(name)));
-            if (rows.IsWritten(0, rows.Field(u"EndDate")) && sent("EndDate").isNull())      // opened again: to be closed and reported anew
-                own = own.first(5) + SqlColumns{{"Status", nullptr}, {"Reported", nullptr}};
+            const auto keep = [&](const char *name) { own.emplace_back(name, SqlValue::Of(*store.Tables().Get("Talon").Find(name), stored.Value(name))); };
+            for (const char *name : {"JournalTypeID", "UnitID", "OwnedBy", "Serie", "Number"})
+                keep(name);
+            const bool isReopened = rows.IsWritten(0, rows.Field(u"EndDate")) && sent("EndDate").isNull();      // to be closed and reported anew
+            for (const char *name : {"Status", "Reported"})
+                isReopened ? void(own.emplace_back(name, nullptr)) : keep(name);
         } else {
             throw ServerError(erNoRecordAffected, "Talon");
         }
