@@ -274,7 +274,8 @@ void TfrmPrescriptionDkDoseChange::InitFrame()
         if (cmbDosage->currentIndex() < 0)
             cmbDosage->setEditText(entry.dosage);
         CalendarFrom->SetDate(entry.startDate);
-        CalendarTo->SetDate(entry.endDate);
+        if (entry.endDate >= GetParty()->GetDate().ToQDate())       // else the new dosage would have ended, too
+            CalendarTo->SetDate(entry.endDate);
         SetFieldValue(memComment, entry.comment);
     }
     UpdateButtons();

@@ -389,16 +389,21 @@ private slots:
     }
 
     // It is on the list past its end, but neither on paper nor among the drugs that interactions are looked up for.
-    void aDrugThatIsRenewedPastItsEndIsTakenAgain()
+    void aDrugThatGoesOnPastItsEndIsTakenAgain()
     {
         Laege desk;
-        desk.clinic.Run("UPDATE PrescDk SET EndDate = '2024-06-01' WHERE DataRowID = 1204");
-        QWidget &list = *desk.List();
-        QVERIFY(RowOf(list, "Dolprov 500 mg") && Trigger(list, "btnNewForm"));
-        QWidget &form = *desk.Front();
-        QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && InLine(form, "cmbDosage", "2 tabletter") && Trigger(form, "btnSave"));
-        const Recordset current = Ask(&IPrescDk::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
-        QVERIFY2(Joined(current, "Name").contains("Dolprov") && Joined(current, "Dosage").contains("2 tabletter"), qPrintable(Joined(current, "Name")));
+        const auto current = [] { return Joined(Ask(&IPrescDk::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Dosage"); };
+        for (const auto &[tool, dosage] : {std::pair("btnNewForm", "2 tabletter"), {"btnDoseCh", "3 tabletter"}}) {
+            desk.clinic.Run("UPDATE PrescDk SET EndDate = '2024-06-01' WHERE Name = 'Dolprov'");
+            TfrmPrescriptionDkOverView &list = *desk.List();
+            list.Refresh();
+            QVERIFY(RowOf(list, "Dolprov 500 mg") && !current().contains("3 gange") && Trigger(list, tool));
+            QWidget &form = *desk.Front();
+            QVERIFY(form.findChild<QWidget *>("cmbOutput") ? Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && InLine(form, "cmbDosage", dosage)
+                                                           : Type(form, "cmbDosage", dosage));
+            QVERIFY(Trigger(form, "btnSave"));
+            QVERIFY2(current().contains(dosage), qPrintable(current()));
+        }
     }
 
     void aDosageIsChangedAndADrugDiscontinued()
