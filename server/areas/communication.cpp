@@ -112,7 +112,8 @@ public:
                 values << row.Value(field);
             rows.AddRow(std::move(values));
         }
-        rows.First();
+        // In the order in which they came, or an answer would be filed after its own correction and count as the newest.
+        rows.SetSort("Created, MsgInID");
         const Recordset log = Log(store, "In", found);
         call.Commit();
         return {rows, log, Recordset(rows.Fields())};

@@ -113,6 +113,7 @@ private slots:
             office.network.Deliver(text);
         QCOMPARE(office.Today().RecordCount(), before + 2);
         QVERIFY(office.network.In().isEmpty());
+        QCOMPARE(office.messages->GetInMessages(office.anna, {1401, 1402})[0].Int("MsgInID"), 1402);        // the list has the newest first
         QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Msg LIKE '%Åter</DocName>%' AND FromSystemName = 'Sjöstaden' AND Status = 'U' "
                               "AND (FromAddressID = 1 AND FromEID = 'ZRK-1' OR FromAddressID IS NULL AND FromEID = 'FAR-1')").toInt(), 2);
 
