@@ -157,8 +157,10 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
 Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
-    return call.store.Read("SELECT s.Version, s.MsgCreated FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.DataRowID = ? AND "
-                           + DataRows(call).Visible({}, values) + " ORDER BY s.MsgCreated, s.MsgOutID", values);
+    // What was canceled in the outbox never left the clinic.
+    return call.store.Read("SELECT s.Version, s.MsgCreated FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 "
+                           "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.DataRowID = ? AND " + DataRows(call).Visible({}, values)
+                           + " ORDER BY s.MsgCreated, s.MsgOutID", values);
 }
 
 void AddSentVersion(Call &call, DataRowID row, int version, int message)

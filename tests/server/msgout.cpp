@@ -1,5 +1,6 @@
 #include "server/msgout.h"
 #include "core/base/moduleid.h"
+#include "core/facade/communication.h"
 #include "core/facade/drfacade.h"
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/twoworkstations.h"
@@ -143,6 +144,8 @@ private slots:
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
         QCOMPARE(sender->GetSentVersions(anna, row).Int("Version"), 1);
         QCOMPARE(sender->GetSentVersions(anna, row).Date("MsgCreated"), Now());
+        CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna, message);
+        QCOMPARE(sender->GetSentVersions(anna, row).RecordCount(), 0);
     }
 
     void aQueuedRecordIsSentOnce()
