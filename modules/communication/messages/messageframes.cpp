@@ -125,6 +125,7 @@ public:
         SetTexts(document, body, {"DocName", "Comment"});
         document.Set("HeadingID", cmbHeading->currentData());
         document.Set("Direction", "I");
+        document.Set("Validated", "U");         // not evaluated yet: the tracking lists look for that
         document.Set("Type", type);
         document.Set("MsgCreatedDate", sent.IsEmpty() ? Received : sent);
         if (answered)

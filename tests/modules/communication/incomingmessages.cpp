@@ -1,6 +1,7 @@
 #include "controls/addresscards.h"
 #include "core/base/momenttext.h"
 #include "core/facade/document.h"
+#include "core/facade/docwatch.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/lab.h"
 #include "formats/xml/radiologyresult.h"
@@ -210,6 +211,7 @@ private slots:
         auto [document, files, address, person, tracking] = Ask(&IDocument::GetDocument, filed[1]);
         QCOMPARE(document.Get<DataRowID>("ParentDataRowID"), filed[0]);         // the same series
         QCOMPARE(address.Text("Name") + '|' + person.Text("Name"), "City Clinic|Jane Smyth");
+        QVERIFY(Ask(&IDocWatch::GetStatusList, UnitID(3), 0, 0).Locate("DataRowID", filed[1]));        // to evaluate
         const auto examination = GetZRKRadiologyResult(LoadXMLBytes(files.Bytes("Attachment"))).PerformedExamination().Items(0);
         QCOMPARE(files.Text("Extension") + examination.Location() + examination.Method().Items(0).Findings().Items(0).Name(), "~R2NÖdem");
         QStringList contents;
