@@ -89,6 +89,9 @@ struct UnknownEntities : QXmlStreamEntityResolver {
     }
 };
 
+// Each takes thirty times the room that it has in the text, and anybody can send a message. The copy of a large casebook has a million.
+constexpr size_t mostItems = 10'000'000;
+
 // Document types are not kept, and what they refer to outside of the text is never loaded.
 TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &source, const Attachments &attachments = Attachments(""))
 {
@@ -160,6 +163,8 @@ TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &sour
         default:
             break;
         }
+        if (tree->items.size() > mostItems)
+            reader.raiseError(QCoreApplication::translate("XML", "The document is too large."));
         if (!unknown.first.isEmpty())
             reader.raiseError(QCoreApplication::translate("XML", "The entity '%1' is not known.").arg(unknown.first.left(40)));
     }
