@@ -140,14 +140,17 @@ bool MainSession::Login(const QString &message, bool reLogin, bool forceDialog)
     if (reLogin)
         user.loginName = main_.loginName;
     int adminLevel = 0;
-    while (DoLogin(message, reLogin, forceDialog, user, adminLevel)) {
+    for (;;) {
         try {
+            if (!DoLogin(message, reLogin, forceDialog, user, adminLevel))
+                return false;
             StartSession(user, adminLevel);
             return true;
         } catch (...) {
             HandleError(&main_, std::current_exception());
         }
-        LogoutSession(user.host, user.ticket);
+        if (!user.ticket.IsEmpty())
+            LogoutSession(user.host, user.ticket);
         forceDialog = true;
         if (reLogin) {
             main_.frameData->ticket = {};       // open casebooks stay, and with them what was typed
@@ -156,7 +159,6 @@ bool MainSession::Login(const QString &message, bool reLogin, bool forceDialog)
         main_.containers->Terminate();          // the next one may be somebody else
         main_.frameData.reset();
     }
-    return false;
 }
 
 void MainSession::StartSession(const TUserRec &user, int adminLevel)

@@ -106,6 +106,24 @@ private slots:
         client->close();
     }
 
+    // Nobody could get at the casebooks any more: the window would stay hidden.
+    void aSessionThatEndsAtOnceAsksAgain()
+    {
+        MainWindow client;
+        int dialogs = 0;
+        const std::function<void(QWidget &)> logIn = [&](QWidget &dialog) {
+            if (++dialogs == 1)
+                AnswerDialog(logIn);
+            LogIn(dialog, "anna");
+            if (dialogs == 1)
+                client.clinic.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL", {Now()});
+        };
+        AnswerDialog(logIn);
+        EndSession(client);
+        QTRY_VERIFY(client->isVisible() && client->IsLoggedIn());
+        QCOMPARE(dialogs, 2);
+    }
+
     void theNextUserBeginsAnew()
     {
         MainWindow client;
