@@ -7,6 +7,12 @@ bool IsCovered(const QWidget *widget, const QWidget *now)
 {
     return !widget || !widget->isVisible() || (now && now->window() != widget->window() && !QApplication::activePopupWidget());
 }
+
+// What was typed while OK was at work still arrives there, and would change what has been checked and is read in a moment.
+bool HasClosed(const QObject *window)
+{
+    return !static_cast<const QWindow *>(window)->isVisible();
+}
 }
 
 // The window hears of each press first and tells what is under the mouse. Only the widget's event is dropped: Qt keeps count of the buttons in the window.
@@ -22,14 +28,14 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease:
         if (object->isWindowType())
-            isClickDropped_ = DropsClick(*static_cast<QMouseEvent *>(event));
+            isClickDropped_ = HasClosed(object) || DropsClick(*static_cast<QMouseEvent *>(event));
         return object->isWidgetType() && isClickDropped_;
     case QEvent::ShortcutOverride:      // comes before the key and before all that it is a shortcut for
         isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
         return false;
     case QEvent::KeyPress:
     case QEvent::Shortcut:
-        return isKeyDropped_ && !object->isWindowType();
+        return object->isWindowType() ? HasClosed(object) : isKeyDropped_;
     default:
         return false;
     }

@@ -94,6 +94,22 @@ private slots:
         press(false);
         QCOMPARE(removed.size(), 1);
     }
+
+    void whatIsTypedWhileOKWorksDoesNotChangeWhatWasChecked()
+    {
+        const SecondClickGuard guard;
+        QLineEdit dose("2");
+        dose.show();
+        dose.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&dose));
+        const auto type = [&] { qt_handleKeyEvent(dose.windowHandle(), QEvent::KeyPress, Qt::Key_3, {}, "3"); };
+        type();
+        const QString checked = dose.text();
+        QVERIFY(checked != "2");
+        dose.hide();
+        type();
+        QCOMPARE(dose.text(), checked);
+    }
 };
 
 TEST_CLASS(TestSecondClick)
