@@ -67,6 +67,12 @@ void TypedField::Mark(QWidget *field, bool isFaulty)
 
 QString TypedField::FindFault(QWidget *form)
 {
+    auto *const number = qobject_cast<QAbstractSpinBox *>(form->focusWidget());
+    if (number && !number->hasAcceptableInput() && number->property("minimum").isValid()) {     // a duration takes itself back
+        number->interpretText();        // the message would show the number from before, and what is typed next run into it
+        number->selectAll();
+        return tr("Enter a number from %1 to %2.").arg(number->property("minimum").toString(), number->property("maximum").toString());
+    }
     for (const TypedField *const typed : form->findChildren<TypedField *>()) {
         auto *const field = static_cast<QWidget *>(typed->parent());
         const QString why = field->isEnabled() && field->window() == form->window() ? typed->take_() : QString();

@@ -1,7 +1,7 @@
 #pragma once
 
 // A date or time that cannot be read stays in its field, and nothing goes on with the value from before: the buttons of its dialog or
-// frame, but for Cancel, Close and Help, lead back to it and say why.
+// frame, but for Cancel, Close and Help, lead back to it and say why. So does a number field that is empty or below its lowest number.
 class TypedField : public QObject {
     Q_OBJECT
 
