@@ -5,8 +5,11 @@
 
 namespace {
 const char reader[] = "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion ";
-// What a module has written is nothing for those who may not use the module. Twice the user.
-const char ownModule[] = "(NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ?) OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID)) ";
+// What a module has written is nothing for those who may not use the module. Advice names a health issue, and a sheet of sick leave the
+// periods before it: each reader's client asks for what he may see of them. Twice the user.
+const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ?) "
+                                   "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID))) ")
+                               .arg(miMedicalAdvice).arg(miSickLeaveLv);
 
 class JournalServer : public ServerOf<IJournal> {
 public:
@@ -41,7 +44,7 @@ public:
         SqlValues values{call.user, call.user, patient, highest};
         return store.Read(QString("SELECT r.DataRowID, r.LastVersion AS Version:int, r.ModuleID, r.Deleted, v.DataDate, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
                                   "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data, r.ImportedFrom ") + reader
-                              + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND " + ownModule
+                              + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND " + sharedText
                               + "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
 
@@ -55,7 +58,7 @@ public:
             // The row that notes a discontinuation shows another record, which changes without it.
             const QString visible = DataRows(call).Visible({}, values);
             const QVariant caseBook = store.Value(QString("SELECT r.JournalTypeID FROM DataRow r WHERE r.DataRowID = ? AND r.LastVersion = ? AND r.Deleted = 0 "
-                                                          "AND r.CancelsDataRowID IS NULL AND ") + ownModule + "AND " + visible, values);
+                                                          "AND r.CancelsDataRowID IS NULL AND ") + sharedText + "AND " + visible, values);
             // Who may only read the casebook adds what is missing, but puts nothing in the place of what others read.
             if (caseBook.isValid() && (call.Access(CaseBookID(caseBook.toInt())) >= alChange
                                        || !store.Value("SELECT 1 FROM JournalCache WHERE DataRowID = ?", {rows.Int("DataRowID")}).isValid()))

@@ -1,10 +1,12 @@
 #include "controls/richtext/richview.h"
 #include "core/facade/journalexport.h"
+#include "modules/diagnoses/medicaladvice/medicaladvice_data.h"
 #include "modules/diagnoses/warning/warning_data.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journal_overview.h"
 #include "modules/journal/journalaccesslog.h"
 #include "modules/journal/yellownote_data.h"
+#include "modules/sickleave/latvian/sickleavelv_data.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
@@ -15,6 +17,8 @@ class TestReadCasebook : public QObject {
 private slots:
     void initTestCase()
     {
+        RegisterModuleDataClass<TZVMedicalAdviceData>();
+        RegisterModuleDataClass<TZVSickLeaveLvData>();
         RegisterModuleDataClass<TZVWarningData>();
         RegisterModuleDataClass<TZVJournalData>();
         RegisterModuleDataClass<TZVJournalAccessLogData>();
@@ -39,6 +43,40 @@ private slots:
         QVERIFY(text().contains("Anna Berg, Läkare, Norra enheten"));
         QTest::keyClick(view->findChild<TRichView *>("RVJournal"), Qt::Key_Escape);
         QTRY_VERIFY(!view);
+    }
+
+    void eachReadsWhatHeMayOfLinkedRecords_data()
+    {
+        QTest::addColumn<int>("patient");
+        QTest::addColumn<int>("hidden");
+        QTest::addColumn<QString>("open");
+        QTest::addColumn<QString>("secret");
+        QTest::newRow("the health issue of an advice") << 514 << 1502 << "Värktabletter" << "Huvudvärk";
+        QTest::newRow("the sick leave before this one") << 517 << 1811 << "2024-04-30" << "2024-04-10";
+    }
+    void eachReadsWhatHeMayOfLinkedRecords()
+    {
+        QFETCH(int, patient);
+        QFETCH(int, hidden);
+        QFETCH(QString, open);
+        QFETCH(QString, secret);
+        MainWindow client;
+        client.clinic.Run("DELETE FROM UserModule");
+        client.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = ?", {hidden});
+        const auto read = [&](const QString &user) {
+            client->containers->CloseAllContainers();
+            client->session->Logout();
+            client.LogIn(user);
+            client.Open(QString("Journal:7:%1#miJournal;mcOverView;-1:").arg(patient));
+            auto *const view = qobject_cast<TfrmJournalOverView *>(client->GetActiveContainer()->GetActiveFrame());
+            while (!view->CanClose())
+                QTest::qWait(1);
+            return view->findChild<TRichView *>("RVJournal")->toPlainText();
+        };
+        QVERIFY(read("anna").contains(secret));
+        const QString text = read("olof");
+        QVERIFY2(text.contains(open) && !text.contains(secret), qPrintable(text));
+        QVERIFY(read("anna").contains(secret));
     }
 
     void anImportedRecordTellsWhoWroteIt()
