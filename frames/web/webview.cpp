@@ -377,7 +377,11 @@ void WebView::PrintPreview()
     QPrinter printer;
     printer.setResolution(200);                         // the pages come as pictures, and all of them are kept
     QPrintPreviewDialog preview(&printer, window());
-    on(&preview, &QPrintPreviewDialog::paintRequested, this, [this](QPrinter *pages) { PrintTo(*pages); });
+    on(&preview, &QPrintPreviewDialog::paintRequested, this, [&](QPrinter *pages) {
+        preview.setUpdatesEnabled(false);               // it still has the pages from before, which go with the first new one
+        const auto made = qScopeGuard([&] { preview.setUpdatesEnabled(true); });
+        PrintTo(*pages);
+    });
     preview.exec();
 }
 

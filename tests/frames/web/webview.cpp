@@ -194,17 +194,26 @@ private slots:
     void thePreviewHasAllPages()
     {
         WebView view;
-        view.ShowHtml("<p style='break-after: page'>Ett</p><p>Två</p>");
+        view.ShowHtml(QString("<p style='break-after: page'>Ett</p>").repeated(6) + "<p>Två</p>");
         int pages = 0;
-        QTimer closer;
+        QTimer closer, painter;
         connect(&closer, &QTimer::timeout, &closer, [&] {
             QWidget *const dialog = QApplication::activeModalWidget();
-            if (dialog && dialog->isVisible() && (pages = dialog->findChild<QPrintPreviewWidget *>()->pageCount()))
-                dialog->close();
+            auto *const preview = dialog && dialog->isVisible() ? dialog->findChild<QPrintPreviewWidget *>() : nullptr;
+            if (!preview || !(pages = preview->pageCount()))
+                return;
+            // While the pages are made anew those from before are gone, and the window may be painted.
+            connect(&painter, &QTimer::timeout, preview, [=] {
+                QPixmapCache::clear();
+                preview->findChild<QAbstractScrollArea *>()->viewport()->repaint();
+            });
+            painter.start(0);
+            preview->setLandscapeOrientation();
+            dialog->close();
         });
         closer.start(50);
         view.PrintPreview();
-        QCOMPARE(pages, 2);
+        QCOMPARE(pages, 7);
     }
 };
 
