@@ -87,6 +87,12 @@ bool RefuseToSend(const QString &drug)
     return false;
 }
 
+bool MayPrescribeFormer(const QString &drug)
+{
+    return MessageDlgHelp(Texts::tr("%1 has been discontinued or has another dosage now.").arg(drug) + "\r\n"
+                              + Texts::tr("Despite this, do you want to prescribe it as it was?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
 bool IsInPharmacyList(const QString &list, AddressID address)
 {
     return std::ranges::any_of(list.split('\n'), [&](const QString &line) { return line.trimmed() == QString::number(address.value); });

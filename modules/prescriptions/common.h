@@ -31,6 +31,7 @@ enum SentVersion { snNever = 0, snOtherVersion, snThisVersion };
 SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut);
 // While a prescription waited on the "To send" list, its drug may have been stopped, or have got another dosage. Always false.
 bool RefuseToSend(const QString &drug);
+bool MayPrescribeFormer(const QString &drug);           // asks when it is copied from a form that was written before
 
 // A list of the send settings: address ids, one a line.
 bool IsInPharmacyList(const QString &list, AddressID address);

@@ -192,6 +192,8 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         }
     }
     for (const StoredLine &stored : all) {
+        if (origin == loCopiedLine && IsFormer(stored.line) && !MayPrescribeFormer(stored.drug.name))
+            continue;
         missingDrug_ = stored.drug.name;
         std::unique_ptr<FormLine> line = MakeStoredLine(stored, origin);
         if (!line) {
@@ -206,6 +208,16 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
     }
     missingDrug_.reset();
     return true;
+}
+
+// The list of forms does not show whether a drug was stopped since, or is taken in another dosage.
+bool FormEditor::IsFormer(const PrescFormLine &line) const
+{
+    const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
+    const auto own = std::ranges::find(entries, line.entry, &PrescEntry::id);
+    return own != entries.end() && own->IsStopped() && std::ranges::none_of(entries, [&](const PrescEntry &entry) {
+        return entry.origin == own->origin && !entry.IsStopped() && entry.dosage.simplified() == line.dosage.simplified();
+    });
 }
 
 QDate FormEditor::StartDate(PrescLineOrigin origin) const

@@ -72,6 +72,7 @@ private:
     void LoadForEditing();
     void NewFormCopy(const TCopyPrescList &copies);
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
+    bool IsFormer(const PrescFormLine &line) const;
     void SayDrugNotFound(const QString &name);
 
     void AddLine(std::unique_ptr<FormLine> line);

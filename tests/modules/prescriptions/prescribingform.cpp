@@ -343,6 +343,20 @@ private slots:
         QVERIFY(again.texts.size() == 1 && again.texts[0].contains("similar ATC-code:\r\nWarprov"));
     }
 
+    void aFormWithTheFormerDosageIsCopiedOnlyOnPurpose()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101}}, 516);
+        const Answers answers{mrNo, mrYes};
+        const TCopyPrescList copies{{DataRowID(1104), 2, "F"}, {DataRowID(1104), 1, "F"}};
+        QWidget &form = *desk.Copy(copies);
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
+        desk.Copy(copies);
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Warprov has been discontinued or has another dosage now."));
+    }
+
     void aDrugStoppedAtAnotherDeskIsNotRenewed()
     {
         Prescriber desk;
