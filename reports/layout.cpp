@@ -129,6 +129,55 @@ void ReportLayout::Print(const TppComponent &owner, int parent, std::optional<Ro
     flows_.removeLast();
 }
 
+// For each row, and behind the last one, the outermost group that begins anew: where its value or that of a group around it changes.
+std::vector<int> ReportLayout::ReadGroups(const Flow &flow, const QStringList &levels)
+{
+    RowSet &set = rowSets_[flow.rowSet];
+    std::vector<int> changed(set.rows.size() + 1, 0);
+    if (levels.isEmpty())
+        return changed;
+    const TppBand *const band = (flow.bands[TppBand::bkGroupHeader] + flow.bands[TppBand::bkGroupFooter]).first();
+    QStringList before;
+    Enter(WholeScope(flow));
+    for (size_t i = 0; i < set.rows.size(); ++i) {
+        set.pipeline->MoveTo(set.rows[i]);
+        QStringList values;
+        for (const QString &formula : levels)
+            values << (formula.isEmpty() ? formula : VarToText(report_.Evaluate(formula, band)));
+        while (i && changed[i] < levels.size() && values[changed[i]] == before[changed[i]])
+            ++changed[i];
+        before = values;
+    }
+    entered_ = -1;
+    return changed;
+}
+
+double ReportLayout::HeightOf(const GroupBands &bands)
+{
+    return std::accumulate(bands.begin(), bands.end(), 0.0, [this](double sum, const auto &band) { return sum + HeightOf(*band.second.band, band.second.scope); });
+}
+
+// Whether the current row begins on this page, with the group headers before it and the footers behind it.
+bool ReportLayout::HasRoom(const Flow &flow, int scope, const GroupBands &opening, const GroupBands &closing)
+{
+    const QList<TppBand *> details = flow.bands[TppBand::bkDetail];
+    if (!opening.empty()) {         // the heading of a group does not stand alone at the foot of a page
+        const double heading = HeightOf(opening), row = details.isEmpty() ? 0 : HeightOf(*details.first(), scope);
+        return y_ + heading + (top_ + heading + row <= bottom_ ? row : firstLines) <= bottom_;
+    }
+    // Nor do sums, or the line for a signature, on a page of their own: the last row goes with them.
+    double end = HeightOf(closing), row = 0;
+    if (flow.current + 1 == int(rowSets_[flow.rowSet].rows.size()))
+        for (TppBand *band : flow.bands[TppBand::bkSummary])
+            end += HeightOf(*band, WholeScope(flow));
+    if (end <= 0)
+        return true;
+    for (TppBand *band : details)
+        row += HeightOf(*band, scope);
+    const double heads = headed_ ? HeadsHeight(*headed_, scope) : 0;
+    return y_ + row - heads + end <= bottom_ || top_ + row + end > bottom_;
+}
+
 void ReportLayout::PrintRows(Flow &flow)
 {
     const QList<TppBand *> details = flow.bands[TppBand::bkDetail], headers = flow.bands[TppBand::bkGroupHeader], footers = flow.bands[TppBand::bkGroupFooter];
@@ -137,30 +186,12 @@ void ReportLayout::PrintRows(Flow &flow)
             PrintBand(*band, WholeScope(flow), flow.x);
         return;
     }
-    RowSet &set = rowSets_[flow.rowSet];
-    const int count = int(set.rows.size());
-
-    // The outermost group has the first formula. A group ends where its value or that of a group around it changes.
-    QStringList levels;
+    QStringList levels;             // what the rows are grouped by, the outermost group first
     for (const TppBand *band : headers + footers)
         if (!levels.contains(band->groupBy.text))
             levels << band->groupBy.text;
-    std::vector<int> changed(count + 1, 0);     // the outermost level that begins anew with each row
-    if (!levels.isEmpty()) {
-        QStringList before;
-        Enter(WholeScope(flow));
-        for (int i = 0; i < count; ++i) {
-            set.pipeline->MoveTo(set.rows[i]);
-            QStringList values;
-            for (const QString &formula : levels)
-                values << (formula.isEmpty() ? formula : VarToText(report_.Evaluate(formula, (headers + footers).first())));
-            if (i)
-                for (changed[i] = 0; changed[i] < levels.size() && values[changed[i]] == before[changed[i]];)
-                    ++changed[i];
-            before = values;
-        }
-        entered_ = -1;
-    }
+    const std::vector<int> changed = ReadGroups(flow, levels);
+    const int count = int(changed.size()) - 1;
     std::vector<int> begin(levels.size(), 0);
     const auto ofLevel = [&](const QList<TppBand *> &bands, int level) {
         QList<TppBand *> found;
@@ -171,7 +202,7 @@ void ReportLayout::PrintRows(Flow &flow)
     for (int i = 0; i < count; ++i) {
         flow.current = i;
         std::erase_if(flow.groups, [&](const auto &group) { return group.first >= changed[i]; });
-        std::vector<std::pair<int, BandAt>> opening;
+        GroupBands opening, closing;
         for (int level = changed[i]; level < levels.size(); ++level) {
             begin[level] = i;
             int end = i + 1;
@@ -183,31 +214,14 @@ void ReportLayout::PrintRows(Flow &flow)
                     NewPaper(flow, i, end - 1);
             }
         }
+        for (int level = int(levels.size()) - 1; level >= changed[i + 1]; --level)
+            for (TppBand *band : ofLevel(footers, level))
+                closing.emplace_back(level, BandAt{band, AddScope({flow.parent, flow.rowSet, i, begin[level], i})});
         if (std::ranges::any_of(details, &TppBand::resetPageNo))
             NewPaper(flow, i, i);
         const int scope = AddScope({flow.parent, flow.rowSet, i, levels.isEmpty() ? 0 : begin.back(), i});
-        const auto heightOf = [&](const QList<TppBand *> &bands, int ofScope) {
-            return std::accumulate(bands.begin(), bands.end(), 0.0, [&](double sum, TppBand *band) { return sum + HeightOf(*band, ofScope); });
-        };
-        if (!opening.empty()) {     // the heading of a group does not stand alone at the foot of a page
-            double height = 0;
-            for (const auto &[level, at] : opening)
-                height += HeightOf(*at.band, at.scope);
-            const double row = details.isEmpty() ? 0 : HeightOf(*details.first(), scope);
-            height += top_ + height + row <= bottom_ ? row : firstLines;
-            if (y_ + height > bottom_ && !AtTop())
-                NewPage();
-        } else if (!AtTop()) {      // nor do sums, or the line for a signature, on a page of their own: the last row goes with them
-            double end = i + 1 == count ? heightOf(flow.bands[TppBand::bkSummary], WholeScope(flow)) : 0;
-            for (int level = 0; level < levels.size(); ++level)
-                if (i + 1 == count || changed[i + 1] <= level)
-                    end += heightOf(ofLevel(footers, level), AddScope({flow.parent, flow.rowSet, i, begin[level], i}));
-            if (end > 0) {
-                const double row = heightOf(details, scope), heads = headed_ ? HeadsHeight(*headed_, scope) : 0;
-                if (y_ + row - heads + end > bottom_ && top_ + row + end <= bottom_)
-                    NewPage();
-            }
-        }
+        if (!AtTop() && !HasRoom(flow, scope, opening, closing))
+            NewPage();
         for (const auto &[level, at] : opening) {
             const size_t page = pages_.size();
             const double y = y_;
@@ -223,10 +237,9 @@ void ReportLayout::PrintRows(Flow &flow)
         flow.printed = i + 1;
         if (flow.footer >= 0)
             scopes_[flow.footer].printed = flow.printed;
-        for (int level = int(levels.size()) - 1; level >= 0 && (i + 1 == count || changed[i + 1] <= level); --level) {
+        for (const auto &[level, at] : closing) {
             std::erase_if(flow.groups, [&](const auto &group) { return group.first > level; });
-            for (TppBand *band : ofLevel(footers, level))
-                PrintBand(*band, AddScope({flow.parent, flow.rowSet, i, begin[level], i}), flow.x);
+            PrintBand(*at.band, at.scope, flow.x);
         }
     }
     flow.groups.clear();

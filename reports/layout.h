@@ -51,6 +51,7 @@ private:
         enum { psValues, psHeads, psNames } shows = psValues;       // the captions of its columns; what tells on a further page whose row goes on
         std::optional<std::pair<Page::Break, Page::Break>> piece;       // of a section that is spread over pages
     };
+    using GroupBands = std::vector<std::pair<int, BandAt>>;        // headers or footers of groups, with their levels
     // A report or subreport that is being printed: what stands at the top and bottom of its pages.
     struct Flow {
         Bands bands;
@@ -58,7 +59,7 @@ private:
         double x;
         int from = 0, to = -1, printed = 0;             // the rows of this paper, and the first that is not printed yet
         int header = -1, footer = -1;                   // their scopes on this page
-        std::vector<std::pair<int, BandAt>> groups;     // the headers of those that go on, with their levels
+        GroupBands groups;                              // the headers of those that go on
         std::optional<Placed> row;                      // of a list, while it is being printed
     };
     struct Arranged {
@@ -67,6 +68,8 @@ private:
     };
 
     void Print(const TppComponent &owner, int parent, std::optional<RowSet> rows, double x);
+    std::vector<int> ReadGroups(const Flow &flow, const QStringList &levels);
+    bool HasRoom(const Flow &flow, int scope, const GroupBands &opening, const GroupBands &closing);
     void PrintRows(Flow &flow);
     void PrintBand(TppBand &band, int scope, double x);
     void PrintSubReport(TppSubReport &subReport, int scope, double x);
@@ -84,6 +87,7 @@ private:
     bool IsPrinted(TppBand &band, int scope);
     bool IsListed(const TppBand &band);
     double HeightOf(TppBand &band, int scope);          // without its subreports
+    double HeightOf(const GroupBands &bands);
     const std::vector<Section> &SectionsOf(const TppBand &band);
     Arranged Arrange(const Section &section);
     double HeadsHeight(const Section &section, int scope);
