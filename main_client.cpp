@@ -9,10 +9,8 @@
 #include "framework/errors.h"
 #include "server/server.h"
 #include "shell/link/insconnect.h"
-#include "shell/window/containers.h"
 #include "shell/window/messages.h"
 #include "shell/window/session.h"
-#include "shell/window/startlist.h"
 #include "shell/window/window.h"
 
 namespace {
@@ -53,20 +51,7 @@ int main(int argc, char **argv)
     Server server;
     TfrmMain main;
     main.messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(main));
-    const DesktopEnd desktopEnd([&main] {
-        using enum DesktopEnd::Answer;
-        const auto hasEnded = [&main] { return !main.IsLoggedIn() && !main.containers->HasUnsavedChanges(); };
-        if (!hasEnded()) {
-            if (!main.containers->CanCloseNow())
-                return Later;
-            main.startList->Stop();         // or its first step would be all that the request ends
-            main.Exit();
-        }
-        if (!hasEnded())
-            return Stays;
-        QCoreApplication::exit();           // also from the login
-        return Closed;
-    });
+    const DesktopEnd desktopEnd([&main] { return main.session->EndWithDesktop(); });
     QMetaObject::invokeMethod(&main, [&] { guarded(&main, [&] { main.session->Start(); }); }, Qt::QueuedConnection);
     return app.exec();
 }

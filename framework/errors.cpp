@@ -6,6 +6,7 @@
 #include "core/base/guarded.h"
 #include "core/base/library.h"
 #include "core/base/msgdialogs.h"
+#include "core/base/version.h"
 #include "core/facade/errors.h"
 #include "core/facade/sessionfacade.h"
 #include "core/session/party.h"

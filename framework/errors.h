@@ -1,5 +1,4 @@
 #pragma once
-#include "core/base/version.h"
 #include "core/facade/types.h"
 
 // What happens with errors that no frame answers itself, and the program's logs. No log holds the session ticket, names or code

@@ -1,5 +1,5 @@
 #pragma once
-#include "framework/macrostore.h"
+#include "core/base/ids.h"
 
 class TfrmMain;
 class TfrmMacroRunView;

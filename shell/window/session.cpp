@@ -7,7 +7,6 @@
 #include "core/session/party.h"
 #include "framework/container.h"
 #include "framework/customsettings.h"
-#include "framework/desktopsession.h"
 #include "framework/errors.h"
 #include "framework/login.h"
 #include "framework/module.h"
@@ -322,6 +321,22 @@ void MainSession::OnSessionEnded()
     ReloadLists();                      // it may have been a night, and none of them could read meanwhile
     ShowMain();
     main_.messages->Reconnect();
+}
+
+DesktopEnd::Answer MainSession::EndWithDesktop()
+{
+    using enum DesktopEnd::Answer;
+    const auto hasEnded = [this] { return !main_.IsLoggedIn() && !main_.containers->HasUnsavedChanges(); };
+    if (!hasEnded()) {
+        if (!main_.containers->CanCloseNow())
+            return Later;
+        main_.startList->Stop();            // or its first step would be all that the request ends
+        main_.Exit();
+    }
+    if (!hasEnded())
+        return Stays;
+    QCoreApplication::exit();               // also from the login
+    return Closed;
 }
 
 // The containers go with the window: a dialog that one of their frames has opened may still wait for an answer.

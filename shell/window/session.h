@@ -1,5 +1,6 @@
 #pragma once
 #include "core/session/settings.h"
+#include "framework/desktopsession.h"
 
 class TfrmMain;
 
@@ -14,6 +15,7 @@ public:
     void StartSession(const TUserRec &user, int adminLevel);        // after a login: opens "My work", or goes on with what is open
     void ChangeUser();
     void Logout();
+    DesktopEnd::Answer EndWithDesktop();
     void SetupSession();                                // settings, tool bars and menus of the user
     void StoreSettings();                               // not only at logout: a computer that fails takes nothing along
     void ShowUnit();
