@@ -22,6 +22,9 @@ Recordset ParticipantRows(const Recordset &item);                           // i
 const TZVPerson &CreatorOf(const Recordset &item);
 QString TermName(const Recordset &row, const char *field);
 void SetRowResource(Recordset &item, int key);                              // a user or a room, never both
+// A row for each participant: his own, or else that of one who is out: a place on the waiting list finds the appointment by it. Answers the
+// numbers of the rows that are left.
+QList<int> ShareRows(Recordset &items, QList<int> keys);
 
 bool IsAllDay(DateTime start, DateTime end);
 std::pair<DateTime, DateTime> AllDayTimes(DateTime day);                    // as an event of the whole day is stored

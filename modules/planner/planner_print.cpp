@@ -89,14 +89,15 @@ void TZVplannerData::PrintAppointmentCard(const QString &id, int version)
     manager.AddMainDataSet("planner", card);
     manager.AddXDataset("AppointmentPersons", persons);
     manager.AddXDataset("AppointmentResources", rooms);
-    if (!PrintForEach(manager, living))
-        return;
+    if (PrintForEach(manager, living))
+        MarkNotified(item, patients, document);
+}
 
-    PlannerRows now = GetAppointment(item.Text("TmItemID"));
-    if (!now || now.items.Bool("Deleted"))
-        return;
-    // The card of an older version may name another time or go to somebody else: that tells nobody of this appointment.
-    if (now.items.Date("AppStart") != item.Date("AppStart") || now.items.Int("UnitID") != item.Int("UnitID"))
+// The card of an older version may name another time or go to somebody else: that tells nobody of this appointment.
+void TZVplannerData::MarkNotified(const Recordset &printed, Recordset patients, const Exchange &document)
+{
+    PlannerRows now = GetAppointment(printed.Text("TmItemID"));
+    if (!now || now.items.Bool("Deleted") || now.items.Date("AppStart") != printed.Date("AppStart") || now.items.Int("UnitID") != printed.Int("UnitID"))
         return;
     for (Recordset booked = now.patients; !booked.Eof(); booked.Next())
         if (!patients.Locate("PatientID", booked.Int("PatientID")))

@@ -70,6 +70,20 @@ void SetRowResource(Recordset &item, int key)
     item.Set(isRoom ? "TmResourceID" : "UserID", isRoom ? key - firstRoomKey : key);
 }
 
+QList<int> ShareRows(Recordset &items, QList<int> keys)
+{
+    QList<int> spare;
+    for (items.First(); !items.Eof(); items.Next())
+        if (!keys.removeOne(ResourceKeyOf(items)))
+            spare << items.RecNo();
+    for (const int key : std::as_const(keys)) {
+        spare.isEmpty() ? items.Append() : items.MoveTo(spare.takeFirst());
+        SetRowResource(items, key);
+        items.Post();
+    }
+    return spare;
+}
+
 Recordset ParticipantRows(const Recordset &item)
 {
     const Recordset linked = IsPlannerID(item.Text("TmItemLinkID")) ? GetLinkedAppointments(item.Text("TmItemLinkID")) : Recordset();
@@ -147,18 +161,9 @@ AppointmentDetail BeginRequest(const Exchange &document, TModuleID module, const
     return document.Appointment().AppointmentDetail().Add();
 }
 
-// A participant keeps his own row; the others take over those that are left, in order.
 void WriteItemRows(Recordset &items, const AppointmentDetail &detail, UnitID unit)
 {
-    QList<int> keys = DetailResourceKeys(detail), spare;
-    for (items.First(); !items.Eof(); items.Next())
-        if (!keys.removeOne(ResourceKeyOf(items)))
-            spare << items.RecNo();
-    for (const int key : std::as_const(keys)) {
-        spare.isEmpty() ? items.Append() : items.MoveTo(spare.takeFirst());
-        SetRowResource(items, key);
-        items.Post();
-    }
+    ShareRows(items, DetailResourceKeys(detail));
     const int code = ChildNumber(detail, "TypeCode");
     const TzvSlotCode *const type = TZVplannerData::GetSlotCode(code);
     for (items.First(); !items.Eof(); items.Next()) {

@@ -162,11 +162,8 @@ void TfrmMailOverView::btnCopyToFolderClick()
     for (const ListedMail &mail : ChosenRows())
         ids << mail.id;
     TfrmMailFolders dialog(this, Module());
-    if (dialog.ShowModal() != mrOk)
-        return;
-    Module().MoveToFolder(dialog.GetSelectedFolderID(), ids);
-    TreeList->UncheckAll();             // or the next button would take them as well
-    Reload();
+    if (dialog.ShowModal() == mrOk)
+        Quietly([&] { ChangeRows([&] { Module().MoveToFolder(dialog.GetSelectedFolderID(), ids); }); });
 }
 
 // What was received, also while the list shows what was sent. A printout from a casebook is about its patient alone.

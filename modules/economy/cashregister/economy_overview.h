@@ -109,7 +109,6 @@ private:
     bool Store(const TThisEcSession &session, const Terms &terms, int payingPart);
     bool FeeCalculation(int payingPart);
     void RemoveLinesAfter(int lastArticleIndex);
-    QList<int> toDelete_;                               // stored lines of an attempt that failed: the patient would be asked for them once more
     void RemoveLinesPaidElsewhere();
     TFormPaymentType::ArticlePrice ArticleAmounts(int ecArticleID) const;
     QString SelectCompanyForPayment();
@@ -124,6 +123,7 @@ private:
     int feeCalcArticleID_ = 0, editableFeeArticleID_ = 0;
     Claim claim_;
     std::unique_ptr<TArticleArray> articleArray_;       // the new payment; none without lines
+    QList<int> toDelete_;                               // stored lines of an attempt that failed: the patient would be asked for them once more
     bool opened_ = false, patientDialogueOfModule_ = false, whoAndWhereOfModule_ = false;
 
     EcUnitChooser *const units_;

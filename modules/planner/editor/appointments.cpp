@@ -53,17 +53,7 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     QList<int> keys;
     for (const TzvPlannerResource *const resource : appointment.resources)
         keys << resource->id;
-    QList<int> spare;
-    for (rows.First(); !rows.Eof(); rows.Next())
-        if (!keys.removeOne(ResourceKeyOf(rows)))
-            spare << rows.RecNo();
-    // Who comes in place of another takes over his row: the place on the waiting list finds the appointment by it.
-    for (const int key : std::as_const(keys)) {
-        spare.isEmpty() ? rows.Append() : rows.MoveTo(spare.takeFirst());
-        SetRowResource(rows, key);
-        rows.Post();
-    }
-    for (const int row : std::as_const(spare)) {
+    for (const int row : ShareRows(rows, keys)) {
         rows.MoveTo(row);
         rows.Set("Deleted", true);
         rows.Post();
