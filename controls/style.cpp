@@ -1,5 +1,5 @@
 #include "controls/style.h"
-#include "controls/layout.h"
+#include "controls/fields/numberkeys.h"
 #include "controls/paint.h"
 #include "controls/richtext/richstyle.h"
 
@@ -455,54 +455,6 @@ public:
     }
 
 private:
-    // A number field that drops a digit or a comma makes another number of what is typed: 12 packages become 1, and 2,5 hours 25. Who
-    // looks at the paper meanwhile would not see it, so it is told.
-    static bool RefusesNumber(QWidget *field, const QKeyEvent &key)
-    {
-        const QPointer edit = qobject_cast<QLineEdit *>(field) ? static_cast<QLineEdit *>(field) : field->findChild<QLineEdit *>({}, Qt::FindDirectChildrenOnly);
-        const QChar typed = key.text().isEmpty() ? QChar() : key.text().front();
-        const bool isMark = typed == ',' || typed == '.';
-        static const QRegularExpression number("^-?\\d*[.,]?\\d*$");
-        if (!edit || !edit->validator() || edit->isReadOnly() || !(typed.isDigit() || isMark) || !number.match(edit->text()).hasMatch())
-            return false;
-        const int from = edit->hasSelectedText() ? edit->selectionStart() : edit->cursorPosition();
-        const auto with = [&](QChar typed) { return edit->text().replace(from, edit->selectedText().size(), typed); };
-        const auto takes = [&](QChar typed) {
-            QString text = with(typed);
-            int at = from + 1;
-            return edit->validator()->validate(text, at) != QValidator::Invalid;
-        };
-        const auto *const whole = qobject_cast<QSpinBox *>(field);
-        const auto *const fraction = qobject_cast<QDoubleSpinBox *>(field);
-        if (takes(typed) && !(whole && isMark))         // some languages write 1.000 for a thousand, and Qt drops the point
-            return false;
-        if (isMark && takes(':'))                       // a duration has its colon
-            return true;
-        QString why = QCoreApplication::translate("Style", "%1 cannot be entered here.").arg(with(typed));
-        if (whole)
-            why += ' ' + QCoreApplication::translate("Style", "The highest number is %1.").arg(whole->maximum());
-        else if (fraction)
-            why += ' ' + QCoreApplication::translate("Style", "The highest number is %1, with %2 decimals.").arg(fraction->maximum()).arg(fraction->decimals());
-        // The message would close the cell of a list, with half the number in it.
-        const auto *const list = field->parentWidget() ? qobject_cast<QAbstractItemView *>(field->parentWidget()->parentWidget()) : nullptr;
-        const QPointer cells = list ? list->itemDelegate() : nullptr;
-        if (cells)
-            cells->blockSignals(true);
-        QElapsedTimer shown;
-        shown.start();
-        MessageDlgDefault(why, mtWarning, mbOK);
-        if (shown.elapsed() < 500)          // closed unseen, by an Enter that was typed ahead
-            MessageDlgDefault(why, mtWarning, mbOK);
-        if (cells)
-            cells->blockSignals(false);
-        if (!edit)
-            return true;
-        field->activateWindow();            // a drop-down does not get the keys back by itself
-        ui::Refuse(field);
-        edit->selectAll();                  // what is typed now is the number, not its end
-        return true;
-    }
-
     static bool IsPlainList(const QWidget *widget)
     {
         const auto *tree = qobject_cast<const QTreeWidget *>(widget);
