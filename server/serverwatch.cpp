@@ -32,6 +32,7 @@ void ServerWatch::Follow(const QSqlDatabase &db)
         if (option->val)
             options_ << std::pair(option->keyword, option->val);
     PQconninfoFree(all);
+    options_ << std::pair("hostaddr", PQhostaddr(connection));     // a name server that is silent says nothing of this one
     if (!thread_.joinable())
         thread_ = std::thread([this] { Run(); });
 }
