@@ -246,13 +246,12 @@ private slots:
         int pressed[2] = {};
         connect(left->button, &QPushButton::clicked, this, [&] { ++pressed[0]; });
         connect(right->button, &QPushButton::clicked, this, [&] { ++pressed[1]; });
-        for (Editor *frame : {left, right, left}) {
+        for (const auto &[frame, lefts, rights] : {std::tuple(left, 1, 0), {right, 1, 1}, {left, 2, 1}}) {
             frame->edit->setFocus();
             QTest::keyClick(frame->edit, Qt::Key_N, Qt::AltModifier);
-            QTest::qWait(150);
+            QTRY_COMPARE(pressed[0], lefts);            // a button stays down for a moment
+            QTRY_COMPARE(pressed[1], rights);
         }
-        QCOMPARE(pressed[0], 2);
-        QCOMPARE(pressed[1], 1);
         auto *const pages = new QTabBar(left);
         pages->addTab("&Register");
         pages->addTab("&Find");
