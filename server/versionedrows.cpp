@@ -248,14 +248,15 @@ void VersionedRows::Change(const QString &text, const SqlColumns &columns)
     Check(AddVersion(key, before, columns, {}));
 }
 
-void VersionedRows::Delete(const QString &key, int version)
+void VersionedRows::Delete(const QString &text, int version)
 {
-    const Recordset now = Lock(KeyOf(key));
+    const QString key = KeyOf(text);
+    const Recordset now = Lock(key);
     if (now.Bool("Deleted"))
         return;
     if (version != now.Int(table_.version))
         throw ServerError(erDeleteNotLastVersion);
-    Change(key, {{"Deleted", true}});
+    Check(AddVersion(key, now, {{"Deleted", true}}, {}));
 }
 
 void VersionedRows::Erase(const QString &text)
