@@ -155,15 +155,8 @@ void FormEditor::NewFormCopy(const TCopyPrescList &copies)
             Module().CheckPatient(record);
             if (record.IsEmpty())
                 continue;
-            const bool isForm = Module().IsForm(record), isRenewal = kind == "A";
-            if (record.Bool("Deleted") || (isRenewal && KnownOfRow<PrescEntry>(record).IsStopped())) {
-                // At another workstation. The drug must not go on by a list that is out of date.
-                MessageDlgDefault(tr("%1 has been changed since the list was read. Choose it again.").arg((isForm ? record.children[0] : record).Text("Name")),
-                                  mtWarning, mbOK);
-                PostDataRowUpdated(id);
-                continue;
-            }
-            if (!LoadLines(record, sortOrder, isForm ? loCopiedLine : isRenewal ? loCopiedCurrent : loCopiedExpired))
+            const PrescLineOrigin origin = Module().IsForm(record) ? loCopiedLine : kind == "A" ? loCopiedCurrent : loCopiedExpired;
+            if (!IsOutOfDate(record, origin) && !LoadLines(record, sortOrder, origin))
                 break;
         }
     });
@@ -173,6 +166,17 @@ void FormEditor::NewFormCopy(const TCopyPrescList &copies)
     DataChanged();
     FocusLine(lines_.size() - 1);
     LinesChanged();
+}
+
+// By another workstation, or on another page: the drug must not go on by what was read before.
+bool FormEditor::IsOutOfDate(const RecordRows &record, PrescLineOrigin origin)
+{
+    if (!record.Bool("Deleted") && (origin != loCopiedCurrent || !KnownOfRow<PrescEntry>(record).IsStopped()))
+        return false;
+    MessageDlgDefault(tr("%1 has been changed since the list was read. Choose it again.").arg((Module().IsForm(record) ? record.children[0] : record).Text("Name")),
+                      mtWarning, mbOK);
+    PostDataRowUpdated(record.Get<DataRowID>("DataRowID"));
+    return true;
 }
 
 bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin)

@@ -72,6 +72,7 @@ private:
     void LoadForEditing();
     void NewFormCopy(const TCopyPrescList &copies);
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
+    bool IsOutOfDate(const RecordRows &record, PrescLineOrigin origin);         // and says so
     bool IsFormer(const PrescFormLine &line) const;
     void SayDrugNotFound(const QString &name);
 

@@ -68,7 +68,8 @@ bool FormEditor::ValidateLines()
         return false;
     for (int i = 0; i < lines_.size(); ++i) {
         FocusLine(i);
-        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate(refusalKind))
+        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate(refusalKind)
+            || (lines_[i]->Origin == loCopiedCurrent && IsOutOfDate(Module().GetRow(lines_[i]->MedicationEntryID), loCopiedCurrent)))
             return false;
     }
     FocusLine(focused);

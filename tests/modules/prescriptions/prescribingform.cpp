@@ -366,6 +366,12 @@ private slots:
         QWidget &form = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}});
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
         QCOMPARE(answers.texts, QStringList{"Warprov has been changed since the list was read. Choose it again."});
+
+        // The other one is changed on the page beside the renewal.
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
+        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign"));
+        QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && Trigger(form, "btnSave"));
+        QVERIFY(desk.Count("PrescSVForm") == 1 && answers.texts.size() == 2 && answers.texts[1].startsWith("Dolprov has been changed"));
     }
 
     void anEditedFormKeepsAllThatItHad()
