@@ -163,7 +163,7 @@ bool TZVReportManager::PrintReportDef(int reportDef, const QString &name)
     return run == Run::Printed;
 }
 
-std::unique_ptr<TZVReport> TZVReportManager::MakeReport()
+std::unique_ptr<TZVReport> TZVReportManager::MakeReport(const Recordset &item, const QByteArray &text)
 {
     auto report = std::make_unique<TZVReport>(pageRequest_);
     report->SetPrinterName(printerName_);
@@ -178,6 +178,9 @@ std::unique_ptr<TZVReport> TZVReportManager::MakeReport()
         report->LinkDetail(masterFields_);
     for (int i = 0; i < extra_.size(); ++i)
         report->AddPipeline(*extra_[i].rows, QString("XData%1").arg(i), false, extra_[i].name);
+    AddPipelines(*report, item.Bool("PatientPipe"), item.Bool("CareliablePipe"), item.Bool("UserPipe"), item.Bool("UnitPipe"));
+    if (!text.isEmpty())
+        report->LoadTemplate(text);
     return report;
 }
 
@@ -190,11 +193,8 @@ TZVReportManager::Run TZVReportManager::RunReportDef(int reportDef, const QStrin
     const Recordset item = facade->GetReportItem(session.ticket, reportName), definition = facade->GetReportDef(session.ticket, reportDef);
     if (item.IsEmpty() || (definition.IsEmpty() && !(designed && reportDef == 0)))
         return Run::Missing;
-    const std::unique_ptr<TZVReport> report = MakeReport();
-    AddPipelines(*report, item.Bool("PatientPipe"), item.Bool("CareliablePipe"), item.Bool("UserPipe"), item.Bool("UnitPipe"));
     const QByteArray text = definition.Bytes("Template");
-    if (!text.isEmpty())
-        report->LoadTemplate(text);
+    const std::unique_ptr<TZVReport> report = MakeReport(item, text);
     if (designed) {
         const QByteArray before = report->SaveTemplate();
         report->Design(caption);
@@ -222,10 +222,7 @@ bool TZVReportManager::RunReportByGUID(const QString &guid, const QString &itemN
         MessageDlgDefault(tr("Filename is empty"), mtError, mbOK);
         return false;
     }
-    const std::unique_ptr<TZVReport> report = MakeReport();
-    AddPipelines(*report, item.Bool("PatientPipe"), item.Bool("CareliablePipe"), item.Bool("UserPipe"), item.Bool("UnitPipe"));
-    if (const QByteArray text = definition.Bytes("Template"); !text.isEmpty())
-        report->LoadTemplate(text);
+    const std::unique_ptr<TZVReport> report = MakeReport(item, definition.Bytes("Template"));
     TppReport &pages = report->GetReport();
     bool done = false;
     if (mode == gmArchive) {

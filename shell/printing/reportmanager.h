@@ -82,7 +82,7 @@ private:
     Run RunReportDef(int reportDef, const QString &caption, bool hideDesign, QByteArray *designed);
     void AdministerReportDefs();
     void DesignPrintout(int form, const QString &caption, QByteArray *designed);
-    std::unique_ptr<TZVReport> MakeReport();            // with the rows to print
+    std::unique_ptr<TZVReport> MakeReport(const Recordset &item, const QByteArray &text);      // with the rows to print
     std::unique_ptr<TZVReport> MakeFormReport(int form);
     void AddPipelines(TZVReport &report, bool patient, bool careliable, bool user, bool unit);
     void AddStandard(TZVReport &report, const QString &name, Recordset rows, const QMap<QString, QString> &aliases = {});
