@@ -267,6 +267,9 @@ bool TfrmPrescEdit::AddRenewals()
             continue;
         Module().CheckPatient(row);
         const auto former = FromRow<PrescInt>(row);
+        // The list may be out of date: another workstation sends it no message.
+        if ((former.IsDiscontinued() || former.IsDoseChanged()) && !MayPrescribeFormer(former.name))
+            return false;
         const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.package, former.prescRegID) : -1);
         if (former.prescRegID && !article
             && MessageDlgDefault(tr("Drug with same strength and package not found in the systems register of drugs. Drug-information will be "

@@ -413,6 +413,20 @@ private slots:
             QVERIFY_THROWS_EXCEPTION(Error, desk.Open<TZVFrame>(command));
     }
 
+    void aDrugStoppedAtAnotherDeskIsRenewedOnlyOnPurpose()
+    {
+        Desk desk;
+        auto *const list = desk.Open<TfrmPrescOverView>(prescIntOverview);
+        list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Kardprov, 25 mg"));
+        Ask(&IPresc::CancelPrescription, DataRowID(1251), 1, UserID(12), Now(), "Hosta");
+        const Answers answers{mrNo, mrYes};
+        for (const QString kept : {"", "Kardprov 25 mg"}) {
+            QVERIFY(desk.Open<TfrmPrescOverView>(prescIntOverview) && Trigger(*list, "btnRenNew"));
+            QCOMPARE(Names(desk.active->GetActiveFrame()->findChild<TZVTreeList *>("TreeListDrugArt")), kept);
+        }
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Kardprov has been discontinued"));
+    }
+
     void templates()
     {
         Desk desk;
