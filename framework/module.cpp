@@ -2,6 +2,7 @@
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "core/session/userrights.h"
+#include "framework/actionscope.h"
 #include "framework/frame.h"
 #include "framework/miniframe.h"
 #include "framework/settingsframe.h"
@@ -89,7 +90,7 @@ void TZVdaModule::GetModuleCommands(int, CaseBookID, TZVOpenModuleCommandList &c
 
 bool TZVdaModule::ReceiveSendTo(const ModuleDataExchange::TXMLZRKModuleDataExchange &, const QString &actionName)
 {
-    return ActionMatchesScope(actionName, 0x40)
+    return BelongsTo(actionName, acSendTo)
         && std::any_of(actions_.begin(), actions_.end(), [&](const QAction *action) { return action->objectName() == actionName; });
 }
 

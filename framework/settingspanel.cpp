@@ -4,6 +4,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/base/text.h"
 #include "core/session/framedata.h"
+#include "framework/actionscope.h"
 #include "framework/customsettings.h"
 
 namespace {
@@ -24,8 +25,8 @@ bool Fits(const QString &action, int kind)
 // Two actions that are never enabled together may have the same shortcut.
 bool MeetEachOther(const QString &a, const QString &b)
 {
-    return ActionMatchesScope(a, 0x80) || ActionMatchesScope(b, 0x80) || (ActionMatchesScope(a, 0x04) && ActionMatchesScope(b, 0x04))
-        || (ActionMatchesScope(a, 0x08) && ActionMatchesScope(b, 0x08));
+    return BelongsTo(a, acFrameSet) || BelongsTo(b, acFrameSet) || (BelongsTo(a, acPatient) && BelongsTo(b, acPatient))
+        || (BelongsTo(a, acUser) && BelongsTo(b, acUser));
 }
 
 QString KindCaption(int kind)
@@ -195,14 +196,14 @@ void TfrmSettingsPanel::AddControl(QToolBar *bar, const QString &name)
     QAction *action = target_->window()->findChild<QAction *>(name, Qt::FindDirectChildrenOnly);
     if (action && !action->isVisible())
         return;
-    const bool ofModule = !ActionMatchesScope(name, 0x80) && !action;
-    if (ActionMatchesScope(name, 0x10) && ActionMatchesScope(name, 0x80)) {
+    const bool ofModule = !BelongsTo(name, acFrameSet) && !action;
+    if (BelongsTo(name, acComponent) && BelongsTo(name, acFrameSet)) {
         if (action)
             ExecuteIn(*action, bar);
         return;
     }
     QWidget *control = nullptr;
-    if (ActionMatchesScope(name, 0x10)) {
+    if (BelongsTo(name, acComponent)) {
         control = new QWidget;
         control->setLayout(ui::areas());
         control->setObjectName("comp_" + name);
@@ -425,7 +426,7 @@ void TfrmSettingsPanel::UpdateButtons()
     btnRemove_->setEnabled(index >= 0);
     btnUp_->setEnabled(index > 0);
     btnDown_->setEnabled(index >= 0 && index < actions.size() - 1);
-    edtShortCut_->setEnabled(ActionMatchesScope(action, 0x01));
+    edtShortCut_->setEnabled(BelongsTo(action, acShortCut));
 }
 
 void TfrmSettingsPanel::MoveAction(int by)

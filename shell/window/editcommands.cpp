@@ -5,6 +5,7 @@
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "formats/messages/moduledataexchange.h"
+#include "framework/actionscope.h"
 #include "framework/container.h"
 #include "framework/miniframe.h"
 #include "framework/module.h"
@@ -175,7 +176,7 @@ void EditCommands::FillSendTo()
     frame->FillTransferData(records);
     for (QAction *const action : main_.toolBars->GetModuleActions()) {
         auto *const receiver = qobject_cast<TZVdaModule *>(action->parent());
-        if (!receiver || !ActionMatchesScope(action->objectName(), 0x40))
+        if (!receiver || !BelongsTo(action->objectName(), acSendTo))
             continue;
         QAction *const entry = SendTo1_->addAction(action->icon(), action->text());
         entry->setObjectName(action->objectName() + "_SendTo_");

@@ -1,6 +1,7 @@
 #include "shell/window/toolbars.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
+#include "framework/actionscope.h"
 #include "framework/container.h"
 #include "framework/customsettings.h"
 #include "framework/module.h"
@@ -22,7 +23,7 @@ TZVShortCutList ListOf(const QList<QAction *> &actions)
 // Whether a module's action is meant for containers of the kind. One that is meant for all of them counts as the main window's.
 bool Fits(const QString &action, int containerKind)
 {
-    return ActionMatchesScope(action, containerKind == ckMyWork ? 0x08 : 0x04);
+    return BelongsTo(action, containerKind == ckMyWork ? acUser : acPatient);
 }
 }
 
@@ -144,7 +145,7 @@ void MainToolBars::BindModuleButtons(bool createToolBars)
         for (QWidget *const control : bar->findChildren<QWidget *>(Qt::FindDirectChildrenOnly)) {
             const QString name = control->objectName();
             const QString action = name.startsWith("btn") ? name.mid(3) : name.startsWith("comp_") ? name.mid(5) : QString();
-            if (!ActionMatchesScope(action, 0x0C))
+            if (!BelongsTo(action, acPatient) && !BelongsTo(action, acUser))
                 continue;
             places[action] = control;
             ShowToolControl(control, false);
@@ -157,7 +158,7 @@ void MainToolBars::BindModuleButtons(bool createToolBars)
     for (QAction *const action : GetModuleActions()) {
         if (!Fits(action->objectName(), active->GetKind()))
             continue;
-        if (createToolBars && ActionMatchesScope(action->objectName(), 0x20))
+        if (createToolBars && BelongsTo(action->objectName(), acPnlBotom))
             CreateModuleToolbar(action);
         QWidget *const place = places.value(action->objectName());
         if (!place)
