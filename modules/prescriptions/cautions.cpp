@@ -23,6 +23,12 @@ bool PatientCautions::HasWarning(const QStringList &atcCodes)
     return AnyInForce(warnings_, [&](const Recordset &row) { return Conflicts(row, atcCodes); });
 }
 
+void PatientCautions::Forget()
+{
+    warnings_.Close();
+    attentions_.Close();
+}
+
 const Recordset &PatientCautions::Attentions()
 {
     if (!attentions_.IsOpen())

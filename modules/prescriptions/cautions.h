@@ -1,7 +1,8 @@
 #pragma once
 #include "core/base/recordset.h"
 
-// The patient's warnings and attentions, as far as they bear on drugs. They are read when first asked for.
+// The patient's warnings and attentions, as far as they bear on drugs. They are read when first asked for. Forget them before each further
+// drug: one that is written at another workstation sends no message.
 class PatientCautions {
 public:
     using Read = std::function<Recordset()>;            // ATCCode, CancelDataRowID; of attentions also Category
@@ -14,8 +15,7 @@ public:
     bool HasAttention(const QStringList &atcCodes);
     bool IsPregnant() { return FertileWomanHas("P"); }
     bool IsBreastFeeding() { return FertileWomanHas("L"); }
-    void ForgetWarnings() { warnings_.Close(); }
-    void ForgetAttentions() { attentions_.Close(); }
+    void Forget();
 
 private:
     const Recordset &Attentions();

@@ -11,8 +11,7 @@ using namespace ui;
 static constexpr int interactionImage = 1;
 
 FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &pharmacyCaption)
-    : OfModule(parent, caption), EditInfo(MakeField<QLineEdit>("EditInfo")), lblPharmacy(MakeField<QLabel>("lblPharmacy")),
-      cmbOutput(MakeField<QComboBox>("cmbOutput")), cbShowPSettings(MakeField<QCheckBox>("cbShowPSettings", tr("Show printer settings")))
+    : OfModule(parent, caption)
 {
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
     TreeListDrugArt->GetColumn(0)->SetImages(&ImageModule2().Prescription_EditImages12);
@@ -28,10 +27,6 @@ FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &p
     AddTool("btnSearch", tr("See&k"), "find", [this] { ShowPage(searchPage); });
 
     on(cmbOutput, &QComboBox::currentIndexChanged, this, &FormEditor::cmbOutputChange);
-    on(EditInfo, &QLineEdit::textChanged, this, [this] {
-        if (!lines_.isEmpty())
-            DataChanged();
-    });
 }
 
 void FormEditor::AddLineTools()
@@ -78,12 +73,6 @@ void FormEditor::ShowPharmacy(AddressID pharmacy)
     lblPharmacy->setToolTip(lblPharmacy->text().toHtmlEscaped());
 }
 
-void FormEditor::ProposeInfo(const QString &information)
-{
-    if (EditInfo->text() == std::exchange(proposedInfo_, information))
-        EditInfo->setText(information);
-}
-
 bool FormEditor::MatchesCommand(const TZVModuleParamCommand &command)
 {
     if (command.GetViewState() != vsNew)
@@ -100,11 +89,11 @@ void FormEditor::Notify(int message, TModuleID sender, int value)
     if (!cautions || (message != amDataRowUpdated && message != amDataRowNew && message != amDataRowDeleted))
         return;
     if (sender == miWarning) {
-        cautions->ForgetWarnings();
+        cautions->Forget();
         for (FormLine *const line : lines_)
             line->ShowWarningButton();
     } else if (sender == miAttention) {
-        cautions->ForgetAttentions();
+        cautions->Forget();
         for (FormLine *const line : lines_) {
             line->ShowBreastFeeding();
             line->ShowPregnancy();
@@ -147,8 +136,7 @@ void FormEditor::LoadForEditing()
 
 void FormEditor::NewFormCopy(const TCopyPrescList &copies)
 {
-    cautions->ForgetWarnings();         // one that was written at another workstation meanwhile has sent no message
-    cautions->ForgetAttentions();
+    cautions->Forget();
     guarded(this, [&] {         // those before a failure stay, and are checked like all others
         for (const auto &[id, sortOrder, kind] : copies) {
             const RecordRows record = Module().GetRow(id);

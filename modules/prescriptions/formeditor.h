@@ -7,14 +7,13 @@ class PatientCautions;
 class TZVInteractionList;
 
 // Where a prescription form is written, or a stored form or entry is changed. Saving is in formsaving.cpp.
-class FormEditor : public OfModule<MedicationModule, LinesEditor> {
+class FormEditor : public OfModule<MedicationModule, OneFormEditor> {
     Q_OBJECT
 
 public:
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     bool Save() override;
-    void DataChanged() override;
     void PrivateUpdate(int value) override;
     void Notify(int message, TModuleID sender, int value) override;
 
@@ -40,16 +39,13 @@ protected:
     virtual void ShowInteractions(bool ofThisPatient) = 0;
     virtual TZVInteractionList &DrugList() = 0;
 
-    // Saving. Nothing is stored when one of the first two answers false.
-    virtual bool PrintForm() = 0;
+    // Saving. Nothing is stored when PrintForm or ChooseReceiver answers false.
     virtual bool ChooseReceiver() = 0;
     virtual void WriteFormHead(Recordset &head) const = 0;      // of a new form it may hold what an earlier attempt has stored
     virtual void StoredNew() {}
     virtual void SendForm(DataRowID form) = 0;
 
-    bool PrintNow();                                    // the next save gives no second paper, unless something is changed before
     void ShowPharmacy(AddressID pharmacy);
-    void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
     QDate StartDate(PrescLineOrigin origin) const;
     void AddNewLine(std::unique_ptr<FormLine> line);
     bool CheckFreeAllowed();
@@ -60,10 +56,6 @@ protected:
     int Output() const { return cmbOutput->currentData().toInt(); }
     bool ValidateLines();
 
-    QLineEdit *const EditInfo;
-    QLabel *const lblPharmacy;
-    QComboBox *const cmbOutput;
-    QCheckBox *const cbShowPSettings;
     PatientCautions *cautions = nullptr;
     bool isReceiverChosen = false;                      // for the save that is under way
     RecordRows stored_;                                 // what is edited
@@ -95,9 +87,7 @@ private:
     DataRowID StoreForm(Recordset &head, Recordset lines, Recordset packages);
 
     QList<FormLine *> lines_;
-    QString proposedInfo_;
     SentVersion sentState_ = snNever;
-    bool isPrinted_ = false;                            // as it stands
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here
 
     // What a new form has stored already. A save that fails half-way is repeated on these rows.

@@ -15,10 +15,10 @@ bool FormEditor::Save()
         return false;
     EditFrameBase::Save();              // may ask for day and prescriber, which paper and pharmacy have to learn as well
     const bool hasForm = !LinesOnForm().isEmpty();
-    const bool prints = hasForm && Output() == outPrinter && !isPrinted_
+    const bool prints = hasForm && Output() == outPrinter && !IsPrinted()
                         && (IsNew() || MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) == mrYes);
     const bool sends = hasForm && Output() == outElectronic && IsToBeSent();
-    const bool staysAsItWas = hasForm && !IsNew() && ((Output() == outPrinter && !prints && !isPrinted_) || (Output() == outElectronic && !sends));
+    const bool staysAsItWas = hasForm && !IsNew() && ((Output() == outPrinter && !prints && !IsPrinted()) || (Output() == outElectronic && !sends));
     if (staysAsItWas && !MayDifferFromForm())
         return false;
     isReceiverChosen = false;
@@ -35,23 +35,12 @@ bool FormEditor::Save()
             else if (storedForm_ || std::ranges::any_of(lines_, &FormLine::IsEntryNew))
                 PostDataRowNew();
         });
-        StoreAfterPrinting(isPrinted_, [this] { IsNew() ? StoreNew() : StoreChanged(); });
+        StoreAfterPrinting(IsPrinted(), [this] { IsNew() ? StoreNew() : StoreChanged(); });
         if (sends)
             SendForm(IsNew() ? storedForm_ : dataRowID);
     }
     DataSaved();
     return true;
-}
-
-bool FormEditor::PrintNow()
-{
-    return isPrinted_ = PrintForm();
-}
-
-void FormEditor::DataChanged()
-{
-    isPrinted_ = false;
-    OfModule::DataChanged();
 }
 
 void FormEditor::Sign()

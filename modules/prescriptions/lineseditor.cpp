@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
+#include "modules/prescriptions/printdialog.h"
 
 LinesEditor::LinesEditor(QWidget *parent, const QString &caption)
     : EditFrameBase(parent, caption), pnlContainer(new QStackedWidget), TreeListDrugArt(new TZVTreeList),
@@ -87,6 +88,42 @@ void LinesEditor::UpdateButtons()
     Tool("btnSearch")->setEnabled(searchPage && !searches);
     Tool("btnPrescribe")->setEnabled(searches && CanPrescribe());
     Tool("btnDelete")->setEnabled(IsNew() && TreeListDrugArt->GetRowCount());
+}
+
+OneFormEditor::OneFormEditor(QWidget *parent, const QString &caption)
+    : LinesEditor(parent, caption), EditInfo(ui::MakeField<QLineEdit>("EditInfo")), lblPharmacy(ui::MakeField<QLabel>("lblPharmacy")),
+      cmbOutput(ui::MakeField<QComboBox>("cmbOutput")), cbShowPSettings(ui::MakeField<QCheckBox>("cbShowPSettings", tr("Show printer settings")))
+{
+    on(EditInfo, &QLineEdit::textChanged, this, [this] {
+        if (TreeListDrugArt->GetRowCount())
+            DataChanged();
+    });
+}
+
+void OneFormEditor::ProposeInfo(const QString &information)
+{
+    if (EditInfo->text() == std::exchange(proposedInfo_, information))
+        EditInfo->setText(information);
+}
+
+bool OneFormEditor::PrintBy(PaperFormsDialog &dialog)
+{
+    dialog.alwaysShow = cbShowPSettings->isChecked();
+    if (!dialog.Execute())
+        return false;
+    EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says
+    return true;
+}
+
+bool OneFormEditor::PrintNow()
+{
+    return isPrinted_ = PrintForm();
+}
+
+void OneFormEditor::DataChanged()
+{
+    isPrinted_ = false;
+    LinesEditor::DataChanged();
 }
 
 #include "moc_lineseditor.cpp"

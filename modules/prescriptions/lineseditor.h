@@ -1,6 +1,7 @@
 #pragma once
 #include "frames/editframebase.h"
 
+class PaperFormsDialog;
 class TZVTreeList;
 class TfrmNotatInfo;
 
@@ -27,4 +28,29 @@ protected:
     QLineEdit *const cxCurrencyAmount;
     TfrmNotatInfo *const frmNotatInfo1;
     QWidget *searchPage = nullptr;
+};
+
+// The lines leave together: on paper, by a message or by telephone.
+class OneFormEditor : public LinesEditor {
+    Q_OBJECT
+
+public:
+    void DataChanged() override;
+
+protected:
+    OneFormEditor(QWidget *parent, const QString &caption);
+    void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
+    virtual bool PrintForm() = 0;
+    bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
+    bool PrintNow();                                    // the next save gives no second paper, unless something is changed before
+    bool IsPrinted() const { return isPrinted_; }       // as it stands
+
+    QLineEdit *const EditInfo;
+    QLabel *const lblPharmacy;
+    QComboBox *const cmbOutput;
+    QCheckBox *const cbShowPSettings;
+
+private:
+    QString proposedInfo_;
+    bool isPrinted_ = false;
 };

@@ -13,34 +13,12 @@ TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
 {
     using namespace ui;
     helpContext = 28001;
-    pnlContainer = new QStackedWidget;
-    pnlContainer->addWidget(search_ = new TZVAidSearch);
-    TreeListArt = new TZVTreeList;
-    TreeListArt->setObjectName("TreeListArt");
-    TreeListArt->AddColumn(tr("Name"), 100).SetAutoWidth(true);
-    TreeListArt->SubTreeList->setHeaderHidden(true);
-    EditInfo = MakeField<QLineEdit>("EditInfo");
-    cxCurrencyAmount = MakeField<QLabel>("cxCurrencyAmount");
-    cost_ = new QWidget;
-    cost_->setLayout(areas(above(tr("Cost:"), cxCurrencyAmount)));
-    lblPharmacy = MakeField<QLabel>("lblPharmacy");
-    cmbOutput = MakeField<QComboBox>("cmbOutput");
+    pnlContainer->addWidget(searchPage = search_ = new TZVAidSearch);
+    TreeListDrugArt->setObjectName("TreeListArt");
+    TreeListDrugArt->setMinimumWidth(264);              // articles have longer names than drugs
     FillOutputTypeCombo(cmbOutput, 1);
-    cbShowPSettings = MakeField<QCheckBox>("cbShowPSettings", tr("Show printer settings"));
-    auto *const pnlDrugs = new QWidget, *const workSpace = new QWidget;
-    pnlDrugs->setLayout(column(above(tr("&Articles"), TreeListArt), above(tr("Information:"), EditInfo), cost_, above(tr("Pharmacy:"), lblPharmacy),
-                               above(tr("Output:"), cmbOutput), cbShowPSettings));
-    pnlDrugs->setFixedWidth(int(Wide::Name) - 40);
-    auto *const halves = new QHBoxLayout(workSpace);
-    halves->setContentsMargins(0, 0, 0, 0);
-    halves->setSpacing(0);
-    halves->addWidget(pnlContainer);
-    halves->addWidget(pnlDrugs);
-    SetPage(workSpace);
-    frmNotatInfo1 = new TfrmNotatInfo;
-    frmNotatInfo1->setObjectName("frmNotatInfo1");
-    frmNotatInfo1->SetOnChange([this] { DataChanged(); });
-    layout()->addWidget(frmNotatInfo1);
+    SetPanel(column(above(tr("&Articles"), TreeListDrugArt), above(tr("Information:"), EditInfo), above(tr("Cost:"), cxCurrencyAmount),
+                    above(tr("Pharmacy:"), lblPharmacy), above(tr("Output:"), cmbOutput), cbShowPSettings));
 
     AddTool(ttSign, [this] { Sign(); });
     ToolBar()->addSeparator();
@@ -51,29 +29,9 @@ TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
     AddTool("btnSilVersion", tr("SIL Version"), "info", [this] { ShowSilInfo(*sil_); });
     AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
 
-    const auto showFocused = [this] {
-        if (const int index = TreeListArt->GetSelectedRow(); index >= 0 && index < lines_.size() && IsIdle()) {
-            pnlContainer->setCurrentWidget(lines_[index]);
-            UpdateButtons();
-        }
-    };
-    const TZVCustomcxTreeList *const list = TreeListArt->SubTreeList;
-    on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, showFocused);
-    on(list, &TZVCustomcxTreeList::Click, this, showFocused);
-    on(list, &TZVCustomcxTreeList::Enter, this, showFocused);
-    on(list, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Delete || !IsNew())
-            return;
-        key->accept();
-        DeleteLine();
-    });
     on(search_, &TZVAidSearch::OnArticleChosen, this, [this](const TZVArticle &article) { AddNewLine(article); });
     on(search_, &TZVAidSearch::FocusedArticleChanged, this, [this] { UpdateButtons(); });
     on(cmbOutput, &QComboBox::currentIndexChanged, this, [this] { UpdateButtons(); });
-    on(EditInfo, &QLineEdit::textChanged, this, [this] {
-        if (!lines_.isEmpty())
-            DataChanged();
-    });
 }
 
 void TfrmAidEdit::LoadUserSettings(TRegItem *settings)
@@ -154,19 +112,11 @@ void TfrmAidEdit::SetPharmacy(AddressID address)
     lblPharmacy->setText(PharmacyLines(address).first());
 }
 
-void TfrmAidEdit::DataChanged()
-{
-    isPrinted_ = false;
-    OfModule::DataChanged();
-}
-
 void TfrmAidEdit::TakePatientInfo()
 {
     const Recordset info = Ask(&IAidProv::GetPatientInfo, GetParty()->GetPatient().patientID);
     SetPharmacy(info.Get<AddressID>("PharmacyID"));
-    const QString information = info.Text("Information");
-    if (EditInfo->text() == std::exchange(proposedInfo_, information))          // what the prescriber has typed himself stays
-        EditInfo->setText(information);
+    ProposeInfo(info.Text("Information"));
     deliveryLocation_ = info.Text("DeliveryLocation");
 }
 
@@ -184,7 +134,7 @@ void TfrmAidEdit::ShowStored(const RecordRows &stored)
     setWindowTitle(provisions_ ? tr("Edit Provisions") : tr("Edit Aid"));
     frmNotatInfo1->LoadFromRecordset(stored);
     cmbOutput->setEnabled(false);
-    cost_->hide();
+    cxCurrencyAmount->hide();
     sent_ = CheckSentVersion(dataRowID, stored.Int("Version"), dynamic_cast<IDRMsgOut &>(*CoAidProv::CreateRemote(FrameData()->host)));
 }
 
@@ -212,7 +162,7 @@ void TfrmAidEdit::LoadPrescription()
             AddLine(article, true);
         failed.dismiss();
     }
-    ShowLine(int(lines_.size()) - 1);
+    BeginLine(int(lines_.size()) - 1);
     if (sent_ == snThisVersion)
         MessageDlgDefault(tr("This prescriptionset has been sent."), mtWarning, mbOK);
 }
@@ -272,7 +222,7 @@ void TfrmAidEdit::AddLine(TZVArticle article, bool isStored)
                                          : new TZVAid(article, !registerID_);
     lines_ << line;
     pnlContainer->addWidget(line);
-    TreeListArt->AddRow();
+    TreeListDrugArt->AddRow();
     on(line, &TZVAidBase::OnChange, this, [this] {
         LinesChanged();
         DataChanged();
@@ -287,25 +237,25 @@ void TfrmAidEdit::AddNewLine(TZVArticle article)
     article.dispenses = std::max(article.dispenses, 1);
     AddLine(article, false);
     DataChanged();
-    ShowLine(int(lines_.size()) - 1);
+    BeginLine(int(lines_.size()) - 1);
 }
 
 void TfrmAidEdit::DeleteLine()
 {
-    const int index = TreeListArt->GetSelectedRow();
+    const int index = TreeListDrugArt->GetSelectedRow();
     if (index < 0)
         return;
     {
         const Busy busy(this);
         delete lines_.takeAt(index);
-        TreeListArt->DeleteRow(index);
+        TreeListDrugArt->DeleteRow(index);
     }
     if (lines_.isEmpty()) {
         registerID_ = 0;
         ShowPage(search_);
         DataSaved();
     } else {
-        ShowLine(std::max(index - 1, 0));
+        BeginLine(std::max(index - 1, 0));
     }
     LinesChanged();
 }
@@ -315,7 +265,7 @@ void TfrmAidEdit::LinesChanged()
     Amount cost;
     for (int i = 0; i < lines_.size(); ++i) {
         const QString &name = lines_[i]->Article().name;
-        TreeListArt->GetCell(0, i)->SetText(name.isEmpty() ? tr("[New]") : name);
+        TreeListDrugArt->GetCell(0, i)->SetText(name.isEmpty() ? tr("[New]") : name);
         cost += lines_[i]->GetCost();
     }
     cxCurrencyAmount->setText(MoneyText(cost));
@@ -328,19 +278,22 @@ void TfrmAidEdit::LinesChanged()
     UpdateButtons();
 }
 
-void TfrmAidEdit::ShowPage(QWidget *page)
+QWidget *TfrmAidEdit::FocusedLine() const
 {
-    pnlContainer->setCurrentWidget(page);
-    page->setFocus();
-    if (auto *const quantity = qobject_cast<QSpinBox *>(page->focusProxy()))
-        quantity->selectAll();          // a 3 typed before its 1 would order 31
-    UpdateButtons();
+    return lines_.value(TreeListDrugArt->GetSelectedRow());
 }
 
-void TfrmAidEdit::ShowLine(int index)
+bool TfrmAidEdit::CanPrescribe() const
 {
-    TreeListArt->SetSelectedRow(index);
-    ShowPage(lines_[index]);
+    return search_->HasArticle();
+}
+
+void TfrmAidEdit::BeginLine(int index)
+{
+    FocusLine(index);
+    lines_[index]->setFocus();
+    if (auto *const quantity = qobject_cast<QSpinBox *>(lines_[index]->focusProxy()))
+        quantity->selectAll();          // a 3 typed before its 1 would order 31
 }
 
 Recordset TfrmAidEdit::PrintRows() const
@@ -352,17 +305,13 @@ Recordset TfrmAidEdit::PrintRows() const
     return rows;
 }
 
-bool TfrmAidEdit::PrintLines()
+bool TfrmAidEdit::PrintForm()
 {
     TZVFormPrescPrint dialog(this, miAidProvisions);
     dialog.party = GetParty();
     dialog.lines = PrintRows();
     dialog.header = PrescPrintHeader(*GetParty(), EditInfo->text(), {});
-    dialog.alwaysShow = cbShowPSettings->isChecked();
-    const bool printed = dialog.Execute();
-    if (printed)
-        EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says
-    return printed;
+    return PrintBy(dialog);
 }
 
 bool TfrmAidEdit::RunSendDialog()
@@ -390,8 +339,8 @@ bool TfrmAidEdit::AskForOutput()
     sending_.reset();
     if (IsSigning())
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
-    if (Output() == outPrinter && !isPrinted_ && (IsNew() || confirms(tr("Would you like to print modified prescriptions ?"))))
-        return isPrinted_ = PrintLines();
+    if (Output() == outPrinter && !IsPrinted() && (IsNew() || confirms(tr("Would you like to print modified prescriptions ?"))))
+        return PrintNow();
     if (Output() == outElectronic
         && (sent_ == snNever || confirms(sent_ == snThisVersion ? tr("Would you like to send modified prescriptions ?")
                                                                 : tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version ?"))))
@@ -446,20 +395,24 @@ bool TfrmAidEdit::Save()
     OfModule::Save();
     if (lines_.isEmpty() || (!IsNew() && stored_.IsEmpty()))
         return false;
-    for (int i = 0; i < lines_.size(); ++i)
-        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate(Output(), GetParty()->GetDate().ToQDate())) {
-            ShowLine(i);
+    const int focused = TreeListDrugArt->GetSelectedRow();
+    for (int i = 0; i < lines_.size(); ++i) {           // each is in front while its faults are told
+        FocusLine(i);
+        if (!TypedField::Check(lines_[i]))
             return false;
-        }
+        if (!lines_[i]->Validate(Output(), GetParty()->GetDate().ToQDate()))
+            return BeginLine(i), false;
+    }
+    FocusLine(focused);
     if (!AskForOutput())
         return false;
-    const DataRowID id = StoreAfterPrinting(isPrinted_, [this] { return Store(); });
+    const DataRowID id = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });
     IsNew() ? PostDataRowNew(id) : PostDataRowUpdated(id);
     // When sending fails the form stays unsaved, and the next Save changes this prescription.
     stored_ = {};
     GoOnAsEditor(*this, id, {nullptr, RegType()});
     ShowStored(Module().GetRow(id));
-    ShowLine(std::max(TreeListArt->GetSelectedRow(), 0));
+    FocusLine(std::max(TreeListDrugArt->GetSelectedRow(), 0));
     if (sending_)
         SendAidMessage(id);
     DataSaved();

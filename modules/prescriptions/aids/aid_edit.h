@@ -1,23 +1,20 @@
 #pragma once
-#include "frames/editframebase.h"
 #include "modules/prescriptions/aids/aid_lines.h"
+#include "modules/prescriptions/lineseditor.h"
 
-class TfrmNotatInfo;
 class TZVAidSearch;
-class TZVTreeList;
 
-// Writes one prescription of aids or provisions: the search or one article at the left, all its articles and its way out at the right.
-// All articles come from one register, or all are free.
-class TfrmAidEdit : public OfModule<TZVAidData, EditFrameBase> {
+// Writes one prescription of aids or provisions. All its articles come from one register, or all are free.
+class TfrmAidEdit : public OfModule<TZVAidData, OneFormEditor> {
     Q_OBJECT
 
 public:
     explicit TfrmAidEdit(QWidget *parent);
+    ~TfrmAidEdit() override { DeletePages(); }
 
     void InitFrame() override;
     bool Save() override;
     void Print() override;
-    void DataChanged() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void PrivateUpdate(int value) override;
     void LoadUserSettings(TRegItem *settings) override;
@@ -38,14 +35,16 @@ private:
 
     void AddLine(TZVArticle article, bool isStored);    // of the form's register
     void AddNewLine(TZVArticle article);
-    void DeleteLine();
+    void DeleteLine() override;
     void LinesChanged();
-    void ShowPage(QWidget *page);
-    void ShowLine(int index);
+    QWidget *FocusedLine() const override;
+    bool CanPrescribe() const override;
+    void FocusPage(QWidget *search) override { search->setFocus(); }
+    void BeginLine(int index);
 
     bool AskForOutput();
     Recordset PrintRows() const;
-    bool PrintLines();
+    bool PrintForm() override;
     bool RunSendDialog();
     DataRowID Store();
     void Sign();
@@ -59,18 +58,8 @@ private:
     RecordRows stored_;
     SentVersion sent_ = snNever;
     AddressID pharmacy_;                // to telephone
-    QString deliveryLocation_, proposedInfo_;
+    QString deliveryLocation_;
     std::optional<SendChoice> sending_;
-    bool isPrinted_ = false;            // as it stands: a save that is repeated gives no second paper
     QList<TZVAidBase *> lines_;
-
     TZVAidSearch *search_;
-    QStackedWidget *pnlContainer;
-    TZVTreeList *TreeListArt;
-    QLineEdit *EditInfo;
-    QLabel *cxCurrencyAmount, *lblPharmacy;
-    QWidget *cost_;
-    QComboBox *cmbOutput;
-    QCheckBox *cbShowPSettings;
-    TfrmNotatInfo *frmNotatInfo1;
 };

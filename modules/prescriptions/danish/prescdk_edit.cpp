@@ -116,8 +116,7 @@ void TfrmPrescriptionDkEdit::AddDrugFromSearch(const QString &drugID, const QStr
     const std::optional<qvr::Drug> drug = services_.database->getDrugByDrugId(drugID);
     if (!drug)
         throw Error(tr("DrugId '%1' not found!").arg(drugID));
-    cautions->ForgetWarnings();         // one that was written at another workstation since the last drug has sent no message
-    cautions->ForgetAttentions();
+    cautions->Forget();
     auto line = std::make_unique<TZVPrescriptionDkDrug>(loNew, StartDate(loNew), services_, *drug);
     line->NewFromDrug(articleNo);
     AddNewLine(std::move(line));
@@ -190,11 +189,7 @@ bool TfrmPrescriptionDkEdit::PrintForm()
     }
     TZVFormPrescDkPrint dialog(this, GetParty(), EditInfo->text());
     dialog.lines = rows;
-    dialog.alwaysShow = cbShowPSettings->isChecked();
-    const bool printed = dialog.Execute();
-    if (printed)
-        EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says
-    return printed;
+    return PrintBy(dialog);
 }
 
 bool TfrmPrescriptionDkEdit::ChooseReceiver()

@@ -215,7 +215,7 @@ void TfrmPrescEdit::Notify(int message, TModuleID sender, int value)
         for (Line *const line : lines_)
             line->FillDiagnoses();
     } else if (sender == miWarning || sender == miAttention) {
-        sender == miWarning ? context_.cautions->ForgetWarnings() : context_.cautions->ForgetAttentions();
+        context_.cautions->Forget();
         for (Line *const line : lines_)
             line->UpdateWarnings();
     }
@@ -225,8 +225,7 @@ void TfrmPrescEdit::Notify(int message, TModuleID sender, int value)
 
 void TfrmPrescEdit::AddLine(const std::function<void(Line &line)> &load)
 {
-    context_.cautions->ForgetWarnings();        // one that was written at another workstation meanwhile has sent no message
-    context_.cautions->ForgetAttentions();
+    context_.cautions->Forget();
     auto made = std::make_unique<Line>(context_);
     load(*made);
     Line *const line = made.release();

@@ -15,8 +15,7 @@ PrescribingChecks::PrescribingChecks(const TZVParty &party, const SilClient &sil
 
 bool PrescribingChecks::MayPrescribe(const QString &drugID, const TZVInteractionList *taken)
 {
-    ForgetWarnings();           // one that was written at another workstation since the last drug has sent no message
-    ForgetAttentions();
+    Forget();
     QStringList codes;
     QString described;
     for (const sil::Atc &atc : sil_->getAtcsByDrugId(drugID)) {

@@ -19,15 +19,7 @@ TfrmPrescritionDoseCh::TfrmPrescritionDoseCh(QWidget *parent)
                  dosage_->cbNecessary,
                  line(tr("Treatment periode:"), CalendarFrom, CalendarTo),
                  line(tr("Comment:"), memComment)));
-    AddTool(ttSign, [this] {
-        const QPointer<QObject> alive = this;
-        const auto unmark = qScopeGuard([&] {
-            if (alive)
-                signing_ = false;
-        });
-        signing_ = true;
-        SaveAndClose();
-    });
+    AddTool(ttSign, [this] { SignAndClose({}); });
     on(dosage_, &DosageFields::Changed, this, [this] { DataChanged(); });
     for (QLineEdit *const date : {CalendarFrom, CalendarTo})
         on(date, &QLineEdit::textChanged, this, [this] { DataChanged(); });
@@ -73,12 +65,12 @@ bool TfrmPrescritionDoseCh::Save()
     if (EndsBeforeStart(CalendarFrom, CalendarTo))
         return Refuse(CalendarTo, tr("Invalid treatement period."));
     EditFrameBase::Save();
-    Recordset entry = Ask(&IPrescSV::NewPrescription);
+    Recordset entry = Module().NewEntry();
     entry.Append();
     CopyFieldValues(entry, old_, {"Name", "StrengthNum", "StrengthUnit", "Strength", "Form", "FormCode", "ATCCode", "ExternalPrescription",
                                   "OriginDataRowID", "NplID", "DrugID"});
     Module().WriteHead(entry);
-    if (signing_)
+    if (IsSigning())
         entry.Set("SignedBy", GetParty()->workFor.userDataID);
     entry.Set("ShortDosage", dosage_->ShortDosage());
     entry.Set("Dosage", dosage_->Dosage());

@@ -24,5 +24,4 @@ private:
     TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;
     QPlainTextEdit *const memComment;
     Recordset old_;
-    bool signing_ = false;
 };

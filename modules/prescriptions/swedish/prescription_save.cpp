@@ -23,11 +23,7 @@ bool TfrmPrescriptionEdit::PrintForm()
     dialog.party = GetParty();
     dialog.lines = PrintRows();
     dialog.header = PrescPrintHeader(*GetParty(), EditInfo->text(), labelLanguage_);
-    dialog.alwaysShow = cbShowPSettings->isChecked();
-    const bool printed = dialog.Execute();
-    if (printed)
-        EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says
-    return printed;
+    return PrintBy(dialog);
 }
 
 bool TfrmPrescriptionEdit::ChooseReceiver()

@@ -4,8 +4,8 @@
 // A prescription's ways to the pharmacy: paper and message.
 
 //     TZVFormPrescPrint dialog(this, miPrescription);
-//     dialog.party = GetParty(); dialog.lines = rows; dialog.header = PrescPrintHeader(*GetParty(), comment, language); dialog.alwaysShow = ...;
-//     return dialog.Execute();
+//     dialog.party = GetParty(); dialog.lines = rows; dialog.header = PrescPrintHeader(*GetParty(), comment, language);
+//     return PrintBy(dialog);
 class TZVFormPrescPrint : public PaperFormsDialog {
     Q_OBJECT
 

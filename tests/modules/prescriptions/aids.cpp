@@ -79,7 +79,7 @@ private slots:
         auto *edit = desk.Open<TfrmAidEdit>(newAid);
         QVERIFY(Prescribe(*edit, "komp") && Prescribe(*edit, "provspritg") && Prescribe(*edit, "200003") && Type(*edit, "cmbOutput", "Printer"));
         Line(*edit).findChild<QSpinBox *>("SpinEditQuantity")->setValue(2);
-        QCOMPARE(edit->findChild<QLabel *>("cxCurrencyAmount")->text(), MoneyText(Amount(45 + 75 + 2 * 150)));
+        QCOMPARE(edit->findChild<QLineEdit *>("cxCurrencyAmount")->text(), MoneyText(Amount(45 + 75 + 2 * 150)));
         Answers answers;
         QVERIFY(Trigger(*edit, "btnSign"));
         QCOMPARE(answers.texts, QStringList({"Amount not specified.", "Strength not specified."}));
