@@ -65,9 +65,9 @@ void TypedField::Mark(QWidget *field, bool isFaulty)
     field->update();
 }
 
-QString TypedField::FindFault(QWidget *form)
+QString TypedField::FindFault(QWidget *form, bool isLast)
 {
-    auto *const number = qobject_cast<QAbstractSpinBox *>(form->focusWidget());
+    auto *const number = isLast ? qobject_cast<QAbstractSpinBox *>(form->focusWidget()) : nullptr;
     if (number && !number->hasAcceptableInput() && number->property("minimum").isValid()) {     // a duration takes itself back
         number->interpretText();        // the message would show the number from before, and what is typed next run into it
         number->selectAll();
@@ -89,7 +89,7 @@ QString TypedField::FindFault(QWidget *form)
 
 bool TypedField::Check(QWidget *form)
 {
-    const QString why = FindFault(form);
+    const QString why = FindFault(form, !form->inherits("TZVFrame"));
     if (why.isEmpty())
         return true;
     const QPointer<QWidget> window = form->window();
@@ -109,7 +109,7 @@ void TypedField::Settle(QWidget *form)
 void TypedField::Require(QWidget *form)
 {
     Settle(form);
-    if (const QString why = FindFault(form); !why.isEmpty())
+    if (const QString why = FindFault(form, true); !why.isEmpty())
         throw Error(why);
 }
 

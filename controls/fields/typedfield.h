@@ -1,7 +1,8 @@
 #pragma once
 
 // A date or time that cannot be read stays in its field, and nothing goes on with the value from before: the buttons of its dialog or
-// frame, but for Cancel, Close and Help, lead back to it and say why. So does a number field that is empty or below its lowest number.
+// frame, but for Cancel, Close and Help, lead back to it and say why. So does a number field that is empty or below its lowest number,
+// but for the buttons within a frame: some take an empty one for the usual number.
 class TypedField : public QObject {
     Q_OBJECT
 
@@ -17,7 +18,7 @@ public:
     static void Require(QWidget *form);                 // the same for who saves: throws Error
 
 private:
-    static QString FindFault(QWidget *form);
+    static QString FindFault(QWidget *form, bool isLast);       // nothing can be typed any more
     const std::function<QString()> take_;
     const std::function<void()> settle_;
 };
