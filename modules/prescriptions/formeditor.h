@@ -77,6 +77,7 @@ private:
     void cmbOutputChange();
 
     void Sign();
+    bool HasMovedOn(const FormLine &line);
     bool IsToBeSent();
     bool MayDifferFromForm();
     Recordset WrittenEntry(const FormLine &line) const;

@@ -57,12 +57,19 @@ bool FormEditor::ValidateLines()
         return false;
     for (int i = 0; i < lines_.size(); ++i) {
         FocusLine(i);
-        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate(refusalKind)
-            || (lines_[i]->Origin == loCopiedCurrent && IsOutOfDate(Module().GetRow(lines_[i]->MedicationEntryID), loCopiedCurrent)))
+        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate(refusalKind) || HasMovedOn(*lines_[i]))
             return false;
     }
     FocusLine(focused);
     return true;
+}
+
+// A renewal would give out the former dosage, and what is typed into the former entry would not be seen. One that was stopped when it was
+// opened is changed on purpose.
+bool FormEditor::HasMovedOn(const FormLine &line)
+{
+    const bool isEntry = line.Origin == loEntry && !KnownOfRow<PrescEntry>(stored_).IsStopped();
+    return (isEntry || line.Origin == loCopiedCurrent) && IsOutOfDate(Module().GetRow(isEntry ? dataRowID : line.MedicationEntryID), loCopiedCurrent);
 }
 
 bool FormEditor::IsToBeSent()

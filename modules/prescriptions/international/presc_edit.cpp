@@ -359,6 +359,11 @@ bool TfrmPrescEdit::Save()
 {
     if (!ValidateLines())
         return false;
+    // What is typed here would not be seen.
+    if (!IsNew() && !lines_[0]->Drug().IsDoseChanged() && FromRow<PrescInt>(Module().GetRow(dataRowID)).IsDoseChanged()) {
+        MessageDlgDefault(tr("%1 has another dosage now. Change that one.").arg(lines_[0]->Caption()), mtWarning, mbOK);
+        return false;
+    }
     EditFrameBase::Save();
     const bool sends = cbSend->isEnabled() && cbSend->isChecked() && IsToBeSent();
     if (!sends && sendState_ != snNever && lines_[0]->Drug().dosage.simplified() != Module().GetRow(dataRowID).Text("Dosage").simplified()

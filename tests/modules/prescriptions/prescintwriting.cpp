@@ -425,6 +425,11 @@ private slots:
             QCOMPARE(Names(desk.active->GetActiveFrame()->findChild<TZVTreeList *>("TreeListDrugArt")), kept);
         }
         QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Kardprov has been discontinued"));
+
+        QWidget &entry = *desk.Open<TfrmPrescEdit>(Editor(1252)), &change = *desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
+        QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));
+        QVERIFY(Type(LineInFront(entry), "memDosage", "3 tabletter") && Trigger(entry, "btnSave"));
+        QVERIFY(answers.texts.last().contains("has another dosage now") && Stored(1252).dosage != "3 tabletter");
     }
 
     void templates()

@@ -367,11 +367,14 @@ private slots:
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
         QCOMPARE(answers.texts, QStringList{"Warprov has been changed since the list was read. Choose it again."});
 
-        // The other one is changed on the page beside the renewal.
+        // The other one is changed on the page beside the renewal, and beside its editor.
+        QWidget &entry = *desk.Edit(1102);
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
         QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign"));
         QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && Trigger(form, "btnSave"));
         QVERIFY(desk.Count("PrescSVForm") == 1 && answers.texts.size() == 2 && answers.texts[1].startsWith("Dolprov has been changed"));
+        QVERIFY(Type(entry, "memDosage", "En") && Trigger(entry, "btnSave") && answers.texts.size() == 3);
+        QVERIFY(Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Text("Dosage") != "En");
     }
 
     void anEditedFormKeepsAllThatItHad()
