@@ -111,13 +111,14 @@ public:
     }
 
 private:
-    // Somebody can be set to track the document of a unit where he does not work: it then stands in the list of his own.
+    // Somebody can be set to track the document of a unit where he does not work: it then stands in the list of his own. That the tracking
+    // belongs to the row is said twice: SQLite begins with the few that are tracked for the one, PostgreSQL for the other.
     static Recordset Tracked(Call &call, UnitID unit, int limit, const WorkCondition &whose)
     {
         call.NeedUnit(unit);
         const QString worksAt = "EXISTS (SELECT 1 FROM UserUnit uu WHERE uu.UserID = dw.UserID AND uu.UnitID = %1)";
-        return ReadWorkList(call, {"r.DataRowID IN (SELECT DataRowID FROM DocWatch) AND (r.UnitID = ? OR " + worksAt.arg('?') + " AND NOT "
-                                       + worksAt.arg("r.UnitID") + ')' + whose.text, SqlValues{unit, unit} + whose.values},
+        return ReadWorkList(call, {"r.DataRowID IN (SELECT DataRowID FROM DocWatch) AND dw.DataRowID = r.DataRowID AND (r.UnitID = ? OR "
+                                       + worksAt.arg('?') + " AND NOT " + worksAt.arg("r.UnitID") + ')' + whose.text, SqlValues{unit, unit} + whose.values},
                             {documentFields, documentJoins, QString("ORDER BY dw.DoneBefore NULLS LAST, v.DataDate, r.DataRowID LIMIT ?") + Store::allRows,
                              {limit > 0 ? limit : std::numeric_limits<int>::max()}});
     }
