@@ -1,5 +1,6 @@
 #include "modules/economy/module/economy_data.h"
 #include "controls/navigator.h"
+#include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
@@ -341,6 +342,7 @@ void TZVEconomyData::AddPatientPreview(TRichView &view) const
             return;
         text.AddText(heading, ptSubheading, ppSubheading);
         const RichTable table = text.AddTable(int(lines.size()), int(widths.size()));
+        const LaidOutOnce once(table.Table()->document());
         QList<QTextLength> lengths;
         for (const int width : widths)
             lengths << QTextLength(QTextLength::FixedLength, width);
