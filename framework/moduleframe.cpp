@@ -8,6 +8,7 @@ TZVModuleFrame::~TZVModuleFrame()
 {
     while (busy_)
         EndBusy();          // or the hourglass would stay
+    qApp->disconnect(this);         // a help window over its drop-down goes next, and tells of the focus that goes with it
 }
 
 void TZVModuleFrame::BeginBusy()

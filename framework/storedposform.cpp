@@ -52,6 +52,7 @@ TZVStoredPosForm::~TZVStoredPosForm()
 {
     if (shown_)
         SaveFormPosition(this);
+    qApp->disconnect(this);         // as a frame does
 }
 
 QLayout *TZVStoredPosForm::ButtonRow(const DialogButtons &buttons)

@@ -143,6 +143,25 @@ private slots:
         SetAnswerer(before);
     }
 
+    // Help over a drop-down belongs to it. When it goes with the frame the focus changes, and what would answer that is gone already.
+    void aFrameThatGoesHearsNothingOfTheFocus()
+    {
+        static bool isGone, hasHeard;
+        struct Frame : TZVFrame {
+            ~Frame() override { isGone = true; }
+        };
+        isGone = hasHeard = false;
+        auto *const frame = new Frame;
+        connect(qApp, &QApplication::focusChanged, frame, [] { hasHeard |= isGone; });
+        auto *const help = new QDialog(frame);
+        (new QLineEdit(help))->setFocus();
+        help->show();
+        help->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(help) && help->focusWidget());
+        delete frame;
+        QVERIFY(isGone && !hasHeard);
+    }
+
     void theMainMenuOpensOnEveryFrame()
     {
         QMenu menu;
