@@ -39,7 +39,7 @@ bool RefusesNumber(QWidget *field, const QKeyEvent &key)
     const QChar typed = key.text().isEmpty() ? QChar() : key.text().front();
     const bool isMark = typed == ',' || typed == '.';
     static const QRegularExpression number("^-?\\d*[.,]?\\d*$");
-    if (!edit || !edit->validator() || edit->isReadOnly() || !(typed.isDigit() || isMark) || !number.match(edit->text()).hasMatch())
+    if (!edit || !edit->validator() || edit->isReadOnly() || !(typed.isDigit() || isMark || typed == '-' || typed == '/') || !number.match(edit->text()).hasMatch())
         return false;
     const int from = edit->hasSelectedText() ? edit->selectionStart() : edit->cursorPosition();
     const auto with = [&](QChar typed) { return edit->text().replace(from, edit->selectedText().size(), typed); };

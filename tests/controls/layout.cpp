@@ -147,6 +147,7 @@ private slots:
         duration.setValidator(new QRegularExpressionValidator(QRegularExpression("\\d?\\d:?[0-5]\\d"), &duration));
         const std::tuple<QWidget *, const char *, QString, bool> cases[] = {
             {&packages, "7", "7", true}, {&packages, "10", "10", true}, {&packages, "12", "1", false}, {&packages, "2,", "2", false}, {&packages, "1.", "1", false},
+            {&packages, "2-", "2", false}, {Find<QLineEdit>("edtCount"), "1/", "1", false},
             {&weight, "2.5", QString::number(2.5), true}, {&weight, ",5", QString::number(0.5), true}, {&weight, "3500", "350", false}, {&weight, "2,555", "2.55", false},
             {Find<QLineEdit>("edtCount"), "25", "25", true}, {Find<QLineEdit>("edtCount"), "2,", "2", false}, {&duration, "2.30", "230", true},
         };
