@@ -82,8 +82,7 @@ private:
     qsizetype DateAt() const { return text().endsWith(']') ? text().lastIndexOf("  [") : -1; }
 };
 
-// It is as wide as the navigator, whatever the casebook is called.
-class PlaceLabel : public QLabel {
+class CutLabel : public QLabel {
 protected:
     void paintEvent(QPaintEvent *) override
     {
@@ -91,6 +90,14 @@ protected:
         setToolTip(shown == text() ? QString() : "<qt>" + text().toHtmlEscaped());
         QPainter(this).drawText(contentsRect(), Qt::AlignVCenter, shown);
     }
+};
+
+// Cut only when the buttons beside the card have lost their texts: a name of 100 letters would push the warnings off the screen.
+class PatientName : public CutLabel {
+    QSize minimumSizeHint() const override { return CutLabel::minimumSizeHint().boundedTo({200, infoHeight}); }
+};
+class ButtonPlace : public QWidget {
+    QSize sizeHint() const override { return minimumSizeHint(); }
 };
 
 QLabel *Text(const char *name, TextStyle style, QLabel *label = new QLabel)
@@ -112,11 +119,11 @@ QHBoxLayout *Row(QWidget *widget, QMargins margins, int spacing)
 
 MainForm::MainForm(QMainWindow *window)
     : ControlBar_Top(Named(new QMainWindow, "ControlBar_Top")), TabPanel(Named(new TZVTabPanel, "TabPanel")), pnlWorksp(Named(new Ground, "pnlWorksp")),
-      pnlContainerInfo(Named(new QWidget, "pnlContainerInfo")), lblWrap(Text("lblWrap", TextStyle::CasebookName, new PlaceLabel)),
+      pnlContainerInfo(Named(new QWidget, "pnlContainerInfo")), lblWrap(Text("lblWrap", TextStyle::CasebookName, new CutLabel)),
       pnlPerson(Named(new PersonCard, "pnlPerson")), imgPrivate(Named(new QLabel, "imgPrivate")),
-      lblContainerName(Text("lblContainerName", TextStyle::Title)), lblContainerText(Text("lblContainerText", TextStyle::Normal, new DatedText)),
+      lblContainerName(Text("lblContainerName", TextStyle::Title, new PatientName)), lblContainerText(Text("lblContainerText", TextStyle::Normal, new DatedText)),
       pnlPrivate(Named(new QWidget, "pnlPrivate")), NotPrivateUnitButton(Named(new TZVDropDownButton, "NotPrivateUnit")),
-      PrivateUnitButton(Named(new TZVDropDownButton, "PrivateUnit")), pnlImageView(Named(new QWidget, "pnlImageView")),
+      PrivateUnitButton(Named(new TZVDropDownButton, "PrivateUnit")), pnlImageView(Named(new ButtonPlace, "pnlImageView")),
       Splitter1(Named(new QSplitter, "Splitter1")), SlidNavigator(Named(new TZVSlidePanel(Qt::LeftEdge), "SlidNavigator")),
       pnlNavigator(Named(new QWidget, "pnlNavigator")), pnlFrameset(Named(new QWidget, "pnlFrameset")), Image2(Named(new HiddenScreen, "Image2"))
 {

@@ -60,6 +60,9 @@ private slots:
         client.Open("Journal:7:4711#");
         QCOMPARE(client->containers->Count(), 2);
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+
+        client->form.lblContainerName->setText(QString(100, 'M'));      // leaves room for the warnings beside it
+        QVERIFY(client->form.pnlContainerInfo->minimumSizeHint().width() < 1000);
     }
 
     void theCasebookStandsBehindItsWarnings()
