@@ -655,6 +655,8 @@ void Changes::Watch(QWidget *field)
         connect(choice, &QComboBox::editTextChanged, this, &Changes::Changed);
     } else if (const QMetaProperty value = field->metaObject()->userProperty(); value.hasNotifySignal()) {
         connect(field, value.notifySignal(), this, QMetaMethod::fromSignal(&Changes::Changed));
+    } else if (qobject_cast<QAbstractSpinBox *>(field)) {       // one of our own
+        connect(field->findChild<QLineEdit *>(), &QLineEdit::textChanged, this, &Changes::Changed);
     }
 }
 }
