@@ -97,6 +97,8 @@ void TZVINSConnect::ConnectServer(bool mayRegister)
             return again();
         }
         server_ = bus_->OwnerOf(bus::hub);
+        if (server_.isEmpty())              // nobody needed it for as long as the client was busy with something else
+            return ConnectServer(mayRegister);
         bus_->Watch(server_);
         bus_->Send(server_, bus::mainServer, "Subscribe");
     });
