@@ -315,7 +315,8 @@ void TZVPrescriptionDkDrug::SetRecepieStatus()
 void TZVPrescriptionDkDrug::cbxDosdispenseClick()
 {
     const bool isAllowed = Origin == loFormLine || listed_.DosDispensable;
-    if (isAllowed && IsDosdispense() && DateOf(CalendarTo) == ListedEnd && !CalendarFrom->IsDateEmpty())
+    const bool isTyped = !CalendarTo->IsDateEmpty() && DateOf(CalendarTo) != ListedEnd;
+    if (isAllowed && IsDosdispense() && !isTyped && !CalendarFrom->IsDateEmpty())
         CalendarTo->SetDate(DateOf(CalendarFrom).addYears(dosdispenseYears));
     EnableDispensing(!IsDosdispense());
 }
