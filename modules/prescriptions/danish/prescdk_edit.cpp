@@ -269,8 +269,7 @@ void TfrmPrescriptionDkDoseChange::InitFrame()
         if (cmbDosage->currentIndex() < 0)
             cmbDosage->setEditText(entry.dosage);
         CalendarFrom->SetDate(entry.startDate);
-        if (entry.endDate >= GetParty()->GetDate().ToQDate())       // else the new dosage would have ended, too
-            CalendarTo->SetDate(entry.endDate);
+        CalendarTo->SetDate(entry.endDate >= GetParty()->GetDate().ToQDate() ? entry.endDate : QDate());        // else the new dosage would have ended, too
         SetFieldValue(memComment, entry.comment);
     }
     UpdateButtons();
