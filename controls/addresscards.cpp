@@ -13,15 +13,9 @@ public:
     {
         setText(text);
         setCursor(Qt::PointingHandCursor);
-        QSizePolicy policy(QSizePolicy::Maximum, QSizePolicy::Preferred);
-        policy.setHeightForWidth(true);
-        setSizePolicy(policy);
+        setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     }
     QSize sizeHint() const override { return fontMetrics().size(Qt::TextSingleLine, text()) + QSize(1 + 2 * side, 0); }
-    int heightForWidth(int width) const override
-    {
-        return fontMetrics().boundingRect(0, 0, width - side, QWIDGETSIZE_MAX, Qt::TextWordWrap, text()).height();
-    }
 
 private:
     static constexpr int side = 3;                      // between focus frame and text
@@ -39,7 +33,9 @@ private:
         font.setUnderline(underMouse());
         painter.setFont(font);
         painter.setPen(Look().accent);
-        painter.drawText(rect().adjusted(side, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextWordWrap, text());
+        const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, width() - side);
+        painter.drawText(rect().adjusted(side, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, shown);
+        setToolTip(shown == text() ? QString() : "<qt>" + text().toHtmlEscaped());
         if (hasFocus())
             PaintBox(&painter, rect(), {}, Look().accent, 3, 1.5);
     }

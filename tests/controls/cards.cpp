@@ -43,22 +43,6 @@ private slots:
         SetShowPatientInformation({});
     }
 
-    void aLongNameIsNotCutInANarrowCard()
-    {
-        TZVPatient patient;
-        patient.patientID = PatientID(7);
-        patient.name = "Wachenfeldt-Gyllenstierna, Karl-Alexander Maximilian";
-        QWidget page;
-        auto *const card = new TZVPatientAddressCard;
-        InitPatientCard(card);
-        (new QVBoxLayout(&page))->addWidget(card);
-        page.resize(300, 400);
-        page.show();
-        FillPatientCard(card, patient);
-        const auto *const name = card->findChild<QAbstractButton *>("Name");
-        QTRY_VERIFY(name->width() > 0 && name->height() >= 2 * name->fontMetrics().height());
-    }
-
     void cardsAskHowAnItemLooks()
     {
         TZVAddressCard card;
