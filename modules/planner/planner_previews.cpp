@@ -1,5 +1,6 @@
 #include "modules/planner/planner_data.h"
 #include "controls/imagelists.h"
+#include "controls/richtext/laidoutonce.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "framework/container.h"
@@ -129,6 +130,7 @@ void TZVplannerData::BuildSequenceTable(TfrmPreViewRich &preview, const Recordse
     if (members.empty())
         return;
     const RichTable table = preview.AddTableRow(tr("Time")).AddTable(int(members.size()), 4);
+    const LaidOutOnce once(table.Table()->document());
     table.SetWidths({QTextLength(QTextLength::FixedLength, 20), {}, {}, {}});
     table.SetSpacing(2, 0);
     const auto tagFor = [&](const QString &command) {
