@@ -45,9 +45,10 @@ void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool 
 {
     const QScopedValueRollback showing(showing_, true);
     const QSignalBlocker quiet(this);
+    // Older records of drugs without words for their form have the code alone, which the label would not tell.
+    meaning_ = dosage.trimmed().isEmpty() && !shortDosage.isEmpty() ? shortDosage + ' ' : dosage;
     ui::SetFieldValue(edtDosage, shortDosage);
-    ui::SetFieldValue(memDosage, dosage);
-    meaning_ = dosage;
+    ui::SetFieldValue(memDosage, meaning_);
     cbNecessary->setChecked(whenNecessary);
 }
 
@@ -59,12 +60,10 @@ bool DosageFields::Commit()
            || ui::Refuse(memDosage, tr("The short dosage %1 is unknown. Write the dosage in words.").arg(edtDosage->text()));
 }
 
-// The pharmacy and the label know the dosage by its words alone. Where the drug's form gives none, the code itself has to do.
+// The pharmacy and the label know the dosage by its words alone.
 QString DosageFields::Dosage() const
 {
-    QString text = ui::FieldText(memDosage);
-    if (!HasWords() && Dose(text).isEmpty())
-        text = (edtDosage->text() + ' ' + text).trimmed();
+    const QString text = ui::FieldText(memDosage);
     const bool isUntold = !writesWhenNecessary && cbNecessary->isChecked() && !text.trimmed().isEmpty() && !SaysWhenNecessary(text);
     return isUntold ? text + ' ' + tr("when necessary") : text;
 }
@@ -96,18 +95,19 @@ bool DosageFields::eventFilter(QObject *field, QEvent *event)
     return false;
 }
 
+// Without words for the drug's form the code itself begins the dosage, before what the user has written: "1x2 Thin layer".
 void DosageFields::Expand()
 {
     if (!std::exchange(dosageEdited_, false) || edtDosage->text().trimmed().isEmpty())
         return;
-    const QString former = Dose(ui::FieldText(memDosage));
-    if (!HasWords() && !former.isEmpty() && former != Dose(meaning_))
-        return;                         // typed by the user
-    const QString text = HasWords() ? TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText() : QString();
-    isUnknown_ = HasWords() && text.isEmpty();
-    meaning_ = HasWords() ? text : edtDosage->text();
-    memDosage->setPlainText(text);
-    cbNecessaryClick();
+    const QString former = ui::FieldText(memDosage);
+    const bool staysBehind = !HasWords() && Dose(former) != Dose(meaning_);
+    const QString written = staysBehind ? former.mid(former.startsWith(meaning_) ? meaning_.size() : 0) : QString();
+    meaning_ = HasWords() ? TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText() : edtDosage->text() + ' ';
+    isUnknown_ = meaning_.isEmpty();
+    memDosage->setPlainText(meaning_ + written);
+    if (!staysBehind)
+        cbNecessaryClick();
     memDosage->moveCursor(QTextCursor::End);
 }
 

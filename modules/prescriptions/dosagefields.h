@@ -12,7 +12,7 @@ public:
     QPlainTextEdit *const memDosage;
     QCheckBox *const cbNecessary;
 
-    // Without the words for one and several of the drug's form, the short dosage is the dosage, unless another is typed.
+    // Without the words for one and several of the drug's form, the short dosage itself stands in the dosage.
     void SetWords(const QString &singular, const QString &plural, const Recordset &dosageCodes);
     bool writesWhenNecessary = true;    // into the field, when it is ticked; else Dosage() adds it
     bool removesEveryMention = false;   // of "when necessary", when the tick goes; else the first

@@ -157,7 +157,7 @@ void FormLine::ShowStored(const StoredLine &stored)
     }
     if (Origin == loFormLine || Origin == loCopiedCurrent) {
         MedicationEntryID = Origin == loFormLine ? line.entry : entry.id;
-        ListedDosage = drug.dosage;
+        ListedDosage = drug.WrittenDosage();
     }
     if (Origin == loCopiedCurrent && (ListedEnd = entry.endDate) >= startDate)
         CalendarTo->SetDate(ListedEnd);

@@ -169,7 +169,7 @@ void FormEditor::ChangeDosage(FormLine &line)
     if ((isListed(written.Text("Dosage")) && end == line.ListedEnd) || !(entries = Module().GetRows()).Locate("DataRowID", line.MedicationEntryID))
         return;
     const auto entry = KnownOfRow<PrescEntry>(entries);
-    if (entry.IsStopped() || !isListed(entry.dosage))
+    if (entry.IsStopped() || !isListed(entry.WrittenDosage()))
         return;
     Recordset changed = Module().NewEntry();
     WriteRowHead(changed);

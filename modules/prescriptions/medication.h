@@ -10,6 +10,8 @@ struct PrescDrug {
     double strengthNum = 0;
     QString indication;
 
+    QString WrittenDosage() const { return dosage.trimmed().isEmpty() ? shortDosage : dosage; }     // older records have the code alone
+
     static constexpr auto DrugFields()
     {
         using R = PrescDrug;

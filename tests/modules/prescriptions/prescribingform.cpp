@@ -702,7 +702,7 @@ private slots:
             QWidget &form = *desk.New();
             const QString name = QString(step).section('=', 0, 0), text = QString(step).section('=', 1);
             QVERIFY(Prescribe(form, "hud") && TypeInLine(form, "edtDosage", "1x3\n") && TypeInLine(form, qPrintable(name), text) && Trigger(form, "btnSave"));
-            QCOMPARE(desk.Form()[1].Text("Dosage"), dosage);
+            QCOMPARE(desk.Form()[1].Text("Dosage").trimmed(), dosage);
             QCOMPARE(desk.Entry().Text("ShortDosage"), name == "edtDosage" ? dosage : "");
             QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
             QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
@@ -736,6 +736,27 @@ private slots:
         QCOMPARE(entry.comment, "Mot ryggvärk.\r\nHögst 6 tabletter per dygn.");
         QVERIFY(entry.origin == DataRowID(1102) && entry.nplID == "N001" && entry.signedBy && entry.startDate == QDate(2024, 5, 6));
         QCOMPARE(Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Int("DoseChangedDataRowID"), entry.id.value);
+    }
+
+    void anOldFreeTextDrugKeepsTheShortDosageThatIsAllItHas()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        const DataRowID old = desk.clinic.Add(10, {{"Name", "Hudprov"}, {"ShortDosage", "1x3"}}, 516);
+        QWidget &entry = *desk.Edit(old.value);
+        for (const char *const field : {"memDosage", "memComment"})
+            PageInFront(entry).findChild<QWidget *>(field)->setFocus(Qt::TabFocusReason);
+        QVERIFY(TypeInLine(entry, "memComment", "x") && Trigger(entry, "btnSave"));
+        QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "1x3|1x3 ");
+
+        desk.clinic.Run("UPDATE PrescSV SET Dosage = NULL WHERE DataRowID = ?", {old});
+        QVERIFY(Type(*desk.Copy({{old, -1, "A"}}), "cmbOutput", "None") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QVERIFY(desk.Entry().Get<DataRowID>("DataRowID") == old && desk.Form()[1].Text("Dosage") == "1x3 ");        // it is no other dosage
+
+        QWidget &form = *desk.New();
+        QVERIFY(Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Salva") && TypeInLine(form, "memDosage", "Tunt lager"));
+        QVERIFY(TypeInLine(form, "edtDosage", "1x3\n") && TypeInLine(form, "edtDosage", "1x2") && Trigger(form, "btnSave"));
+        QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "|1x2 Tunt lager");
     }
 };
 
