@@ -27,12 +27,18 @@ public:
     QString rows;
 
     DataRowID GetDataRowID() const override { return id_; }
-    void AddText(const QString &caption, bool subEntry, const QString &text) override { Add(caption, subEntry, Html(text)); }
+    void AddText(const QString &caption, bool subEntry, const QString &text) override
+    {
+        Add(caption, subEntry, "<p style='margin: 0; white-space: pre-wrap'>" + Html(text) + "</p>");
+    }
     void AddRichText(const QString &caption, bool subEntry, const TRichView &text) override
     {
         const RichDocument &document = text.Document();
         const QString page = document.toHtml();
         QString body = page.left(page.lastIndexOf("</body>")).mid(page.indexOf('>', page.indexOf("<body")) + 1);
+        // The page says this in its head. Without it the columns of a resistance pattern fall together, and R stands where S was.
+        static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*\\bstyle=\")");
+        body.replace(paragraph, "\\1white-space: pre-wrap; ");
         for (const QTextFormat &format : document.allFormats()) {
             if (!format.isImageFormat())
                 continue;

@@ -21,7 +21,7 @@ struct Illustrated : TZVdaModule {
         TRichView text;
         QImage picture(120, 60, QImage::Format_RGB32);
         picture.fill(Qt::darkGreen);
-        text.Writer().AddText("Före <bilden>");
+        text.Writer().AddText("Före            <bilden>");
         text.Writer().AddPicture(picture, rpText);
         const RichTable table = text.Writer().AddTable(1, 2);
         table.Cell(0, 0).AddText("Puls");
@@ -95,6 +95,7 @@ private slots:
         QVERIFY(!per.contains("Hemligt") && anna.contains("Hemligt för Anna"));
         QVERIFY(anna.contains("Penicillin") && !anna.contains("Hosta sedan") && anna.contains("1 ("));
         QVERIFY2(anna.simplified().contains("Status Före <bilden> Puls 72"), qPrintable(anna));
+        QVERIFY2(anna.contains(QRegularExpression("Före {5,}<bilden>")), "columns that a laboratory made with blanks fall together");
         QFile pdf(paper.Files().last().filePath());
         QVERIFY(pdf.open(QFile::ReadOnly) && pdf.readAll().contains("/Width 120"));
     }
