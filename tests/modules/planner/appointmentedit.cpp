@@ -336,6 +336,28 @@ private slots:
         QCOMPARE(GetAppointment(id).patients.Date("SMSNotifyDate"), reminder.Date("SMSNotifyDate").AddDays(1));
     }
 
+    void aReminderComesWithATimeThatLeavesRoomForIt()
+    {
+        Desk desk;
+        for (const bool unticked : {false, true}) {
+            TfrmplannerEdit *const editor = desk.New(desk.Request(Now().AddMinutes(10)));      // "New appointment" begins today
+            ShowPage(*editor, "tsSMSReminder");
+            auto *const list = editor->findChild<TZVTreeList *>("cxTreeList1");
+            const auto goTo = [&](int day) {
+                Type(*editor, "AppDate", DateToDisplayString(false, June(day)));
+                return list->GetRow(0)->GetTicked(0);
+            };
+            QVERIFY(!list->GetRow(0)->GetTicked(0) && goTo(26));
+            if (unticked) {
+                QTest::mouseClick(list->SubTreeList->viewport(), Qt::LeftButton, {}, list->SubTreeList->visualRect(list->SubTreeList->model()->index(0, 0)).center());
+                QVERIFY(!list->GetRow(0)->GetTicked(0) && !goTo(28));
+            }
+            QVERIFY(Trigger(*editor, "btnSave"));
+            QCOMPARE(GetAppointment(desk.Booked().Text("TmItemID")).patients.IsNull("SMSReminderID"), unticked);
+            desk.clinic.Run("UPDATE TmItem SET Deleted = ?", {true});
+        }
+    }
+
     void theSearchOffersFreeSlots()
     {
         Desk desk;
