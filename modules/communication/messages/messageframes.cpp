@@ -33,6 +33,19 @@ void SetPresent(Recordset &row, const char *field, const QString &text)
         row.Set(field, text);
 }
 
+// A laboratory's columns stand at every eighth letter. Frames and paper have other tab stops: the mark below "I" would stand below "S".
+QString TabsAsBlanks(const QString &text)
+{
+    QString plain;
+    int column = 0;
+    for (const QChar letter : text) {
+        const int width = letter == '\t' ? 8 - column % 8 : 1;
+        plain += letter == '\t' ? QString(width, ' ') : QString(letter);
+        column = letter == '\n' ? 0 : column + width;
+    }
+    return plain;
+}
+
 // Fields that have the names of their elements.
 void SetTexts(Recordset &row, const TXMLNode &node, Names names)
 {
@@ -319,7 +332,7 @@ private:
                 SetPresent(analyses, "Result", Value(result, "Value"));
                 SetPresent(analyses, "ExternalCode", Value(result, "AnalysisCode"));
                 SetPresent(analyses, "AnalysisComment", NormalizeLineBreaks(Value(result, "Comment")));
-                SetPresent(analyses, "ResultText", NormalizeLineBreaks(Value(result, "Text")));
+                SetPresent(analyses, "ResultText", TabsAsBlanks(NormalizeLineBreaks(Value(result, "Text"))));
                 if (const std::optional<bool> pathological = Flag(result, "Pathological"))
                     analyses.Set("Pathological", *pathological);
                 if (const QString image = Value(result, "Image"); !image.isEmpty())

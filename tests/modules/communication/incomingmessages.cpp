@@ -92,7 +92,7 @@ private slots:
             "<YourRef>A-17</YourRef><Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Specimen>Blod</Specimen>"
             "<Result><Analysis>Na</Analysis><Value>&lt;1</Value><Unit>µmol/l</Unit><Pathological>false</Pathological></Result>"
             "<Result><Analysis>K</Analysis><Image>AP+BjQ==</Image></Result>"
-            "<Result><Analysis>Ca</Analysis><Value>:longer than the 25 characters of its field</Value></Result></Specimen>"
+            "<Result><Analysis>Ca</Analysis><Value>:longer than the 25 characters of its field</Value><Text>\tS\tR\nMeropenem\tX</Text></Result></Specimen>"
             "<CopyTo/><CopyTo><Name>Åsa</Name><Zipcode>1</Zipcode></CopyTo><Medication><Medication>Waran</Medication></Medication>", karl, "FAR-1"));
         TfrmCommunicationEdit &frame = *desk.Process(id);
         QCOMPARE(Shown(frame, "lblStatus"), "Needs processing");
@@ -101,8 +101,8 @@ private slots:
         QStringList values;
         for (; !analyses.Eof(); analyses.Next())
             values << analyses.Text("Analysis") + analyses.Text("Result") + analyses.Text("Unit") + analyses.Bytes("ResultImage").toHex()
-                    + (analyses.IsNull("Pathological") ? "?" : "");
-        QCOMPARE(values, QStringList({"Na<1µmol/l", "K00ff818d?", "Ca:longer than the 25 characters of its field?"}));
+                    + (analyses.IsNull("Pathological") ? "?" : "") + analyses.Text("ResultText");
+        QCOMPARE(values, QStringList({"Na<1µmol/l", "K00ff818d?", "Ca:longer than the 25 characters of its field?        S       R\r\nMeropenem       X"}));
         QCOMPARE(address.Text("Name") + copyTo.Text("Name") + copyTo.Text("SortOrder") + medications.Text("Medication"), "SjöstadenÅsa1Waran");
         GoToTab<QWidget>(frame, 0, "TabControl1");
         QTRY_COMPARE(Shown(frame, "lblMsgSentDate"), MomentText(DateTime(QDateTime({2024, 5, 6}, {7, 8, 9}))));
