@@ -40,6 +40,8 @@ public:
                 before = numberOf(stored = PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
         }
         ReminderChanges reminders(call, stored);
+        const auto mobilePhone = [&] { return store.Value("SELECT MobilePhone FROM Patient WHERE PatientID = ?", {stored}).toString(); };
+        const QString formerPhone = mobilePhone();
         // Whose double registration this is, and by which number it is found, is not told by the caller.
         const PatientID id(store.Apply("Patient", patient, {}, {{"Created", call.now}, {"CreatedBy", call.userData}, {"MasterPatientID", nullptr}, {"CodeNumberKey", nullptr}}).id);
         if (!id)
@@ -67,6 +69,11 @@ public:
         if (!before.IsNull("CodeNumberKey") && before.Text("CodeNumberKey") != key.Value().toString())
             store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},
                                                {"CodeNumberKey", before.Text("CodeNumberKey")}, {"Created", call.now}});
+        // Or whoever has his former number now is told of his visits. A reminder to another telephone, his mother's say, stays as it is.
+        if (const QString phone = mobilePhone(); !formerPhone.isEmpty() && phone != formerPhone)
+            store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID = ? AND SMSPhoneNumber = ? AND SMSNotifyDate > ? AND EXISTS "
+                      "(SELECT 1 FROM TmItem t WHERE t.TmItemID = TmItemPatient.TmItemID AND t.TmItemVersion = TmItemPatient.TmItemVersion)",
+                      {phone, id, formerPhone, call.now});
         reminders.Send();
         call.Commit();
         return id;

@@ -193,14 +193,18 @@ private slots:
         c.Change(copy, "AppStart", June(21, 8));
         QCOMPARE(sent(), "Del Add");
         const auto patients = CoEditPatient::CreateRemote("localhost");
-        const auto tell = [&](bool died) {
+        const auto save = [&](const char *field, const QVariant &value) {
             Recordset karl = patients->GetPatient(c.anna, PatientID(516));
-            karl.Set("Deceased", died);
+            karl.Set(field, value);
             patients->SavePatient(c.anna, karl);
             return sent();
         };
+        const auto tell = [&](bool died) { return save("Deceased", died); };
         QCOMPARE(tell(true), "Del Del");
         QCOMPARE(tell(false), "Add Add");
+        QCOMPARE(save("MobilePhone", "070-174 06 05"), "");         // until now they went to somebody else's
+        QCOMPARE(save("MobilePhone", "070-174 06 06"), "Del Add Del Add");
+        QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), "070-174 06 06");
         c.Change(copy, "CancelType", 13001);
         QCOMPARE(sent(), "Del");
 
