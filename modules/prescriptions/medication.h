@@ -28,12 +28,13 @@ struct PrescEntry : DataRow, PrescDrug {
     QDate startDate, endDate;
     bool whenNecessary = false, external = false;
     DataRowID origin;                   // the first entry of its chain of dose changes
-    DataRowID doseChangedRow;           // the entry that has changed its dosage, with day and owner; the server's to say
-    DateTime doseChangedDate;
+    DataRowID doseChangedRow;           // the entry that has changed its dosage; in a list only one that the user may read
+    DateTime doseChangedDate;           // of any
     UserDataID doseChangedBy;
 
-    bool IsStopped() const { return IsDiscontinued() || doseChangedRow; }
-    bool IsCurrent() const { return !IsStopped() && (!endDate.isValid() || endDate >= Today().ToQDate()); }
+    bool IsOver() const { return IsDiscontinued() || doseChangedRow; }             // else the drug is taken, maybe in a dosage that is not shown
+    bool IsStopped() const { return IsOver() || !doseChangedDate.IsEmpty(); }       // nobody goes on with it as it is
+    bool IsCurrent() const { return !IsOver() && (!endDate.isValid() || endDate >= Today().ToQDate()); }
 
     static constexpr auto Fields()
     {

@@ -51,7 +51,7 @@ MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, bool 
     row.from = ShownText(entry.startDate);
     row.endDate = entry.endDate;
     row.external = entry.external;
-    row.doseChanged = bool(entry.doseChangedRow);
+    row.doseChanged = !entry.doseChangedDate.IsEmpty();
     row.comment = entry.comment;
     if (row.doseChanged)
         row.comment.prepend(note(tr("Dosage changed"), entry.doseChangedDate, entry.doseChangedBy));

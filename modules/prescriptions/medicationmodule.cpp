@@ -79,7 +79,7 @@ void MedicationModule::PrintPrescriptions(const QString &reportItem, bool curren
     for (source.First(); !source.Eof(); source.Next()) {
         const auto entry = KnownOfRow<PrescEntry>(source);
         // On paper what ends today has ended: the patient reads it at home.
-        const bool ended = entry.IsStopped() || (entry.endDate.isValid() && entry.endDate <= Today().ToQDate());
+        const bool ended = entry.IsOver() || (entry.endDate.isValid() && entry.endDate <= Today().ToQDate());
         rows.Append();
         CopyFieldValues(rows, source, copied);
         rows.Set("StrengthStr", StrengthText(entry.strength, entry.strengthUnit, entry.strengthNum));

@@ -111,6 +111,17 @@ private slots:
         QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(anna, PatientID(4711), general), "Name"), "Alvedon|Alvedon");
     }
 
+    // He learns that it is taken in another dosage, and is warned of what does not go with it.
+    void aDrugStaysOnTheListOfWhoMayNotReadItsNewDosage()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), olof = clinic.Open(18, 4);
+        clinic.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {true, ChangeDose(anna, 1101, "2+0+0")});
+        const Recordset read = Drugs()->GetCurrentPrescriptions(olof, karl, general);
+        QCOMPARE(Column(read, "ShortDosage") + '/' + Column(read, "DoseChangedDate"), "1x3|1+0+0/|" + Today().ToQDate().toString(Qt::ISODate));
+        QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(anna, karl, general), "ShortDosage"), "2+0+0|1x3");
+    }
+
     void ofTwoWhoChangeADoseAtOnceOneIsRefused()
     {
         SampleClinic clinic;

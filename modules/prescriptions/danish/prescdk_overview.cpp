@@ -61,7 +61,7 @@ void TfrmPrescriptionDkOverView::ShowRows(const RecordRows &entries)
     Recordset stored = entries;
     stored.First();
     for (const PrescEntry &entry : KnownOfRows<PrescEntry>(entries)) {
-        Row &row = rows.emplace_back(RowOf(entry, !entry.IsStopped(), kinds_[stored.Int("PrescStatus") != 0]));
+        Row &row = rows.emplace_back(RowOf(entry, !entry.IsOver(), kinds_[stored.Int("PrescStatus") != 0]));
         row.indication = entry.indication;
         row.dosdispense = stored.Bool("Dosdispense");
         stored.Next();
@@ -103,8 +103,11 @@ QList<MiniGroup> TfrmPrescriptionDkMini::Load(int limit)
     };
     if (const int option = MiniOption().toInt(); option == 1) {
         setWindowTitle(tr("Current prescriptions (DK)"));
-        for (const PrescEntry &entry : KnownOfRows<PrescEntry>(Module().OfPatient(&IPrescDk::GetCurrentPrescriptions)))
+        for (PrescEntry &entry : KnownOfRows<PrescEntry>(Module().OfPatient(&IPrescDk::GetCurrentPrescriptions))) {
+            if (!entry.doseChangedDate.IsEmpty())
+                entry.dosage = tr("Dosage changed");
             add(entry, entry, {});
+        }
     } else if (option == 2) {
         setWindowTitle(tr("Prescription forms (DK)"));
         const auto [lines, packageRows] = Module().OfPatient(&IPrescDk::GetPrescriptionSets);

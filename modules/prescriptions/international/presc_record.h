@@ -26,12 +26,13 @@ struct PrescInt : DataRow, PrescDrugText {
     QDate startDate, endDate;
     bool external = false;
     AddressID addressID;
+    DataRowID doseChangedRow;           // in a list only one that the user may read
     DateTime doseChangedDate;
     UserDataID doseChangedBy;
 
     PrescKind Kind() const { return whenNecessary ? pkWhenNecessary : endDate.isValid() ? pkTemporary : pkContinuous; }
     bool IsDoseChanged() const { return !doseChangedDate.IsEmpty(); }
-    bool IsOverOn(QDate day) const { return IsDiscontinued() || IsDoseChanged() || (endDate.isValid() && endDate < day); }
+    bool IsOverOn(QDate day) const { return IsDiscontinued() || doseChangedRow || (endDate.isValid() && endDate < day); }
 
     static constexpr auto Fields()
     {
@@ -44,7 +45,8 @@ struct PrescInt : DataRow, PrescDrugText {
     // The server works these out.
     static constexpr auto CommonFields()
     {
-        return std::tuple_cat(DataRow::CommonFields(), std::tuple{Field{"DoseChangedDate", &PrescInt::doseChangedDate},
+        return std::tuple_cat(DataRow::CommonFields(), std::tuple{Field{"DoseChangedDataRowID", &PrescInt::doseChangedRow},
+                                                                  Field{"DoseChangedDate", &PrescInt::doseChangedDate},
                                                                   Field{"DoseChangedBy", &PrescInt::doseChangedBy}});
     }
 };

@@ -95,7 +95,8 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
     if (const int option = MiniOption().toInt(); option == 1) {
         setWindowTitle(tr("Current prescriptions"));
         for (const PrescEntry &entry : FromRows<PrescEntry>(Module().OfPatient(&IPrescSV::GetCurrentPrescriptions)))
-            group.rows << QStringList{ShownText(entry.dataDate.ToQDate()), entry.name + ' ' + entry.strength + ", " + ReplaceLineBreaks(entry.dosage, " ")};
+            group.rows << QStringList{ShownText(entry.dataDate.ToQDate()), entry.name + ' ' + entry.strength + ", "
+                                          + (entry.doseChangedDate.IsEmpty() ? ReplaceLineBreaks(entry.dosage, " ") : tr("Dosage changed"))};
     } else if (option == 2) {
         setWindowTitle(tr("Prescription forms"));
         const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, limit);

@@ -88,14 +88,14 @@ public:
     Recordset GetPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         Call call(store, ticket, miPresc);
-        return DataRows(call).List(presc, patient, caseBook, WithDoseChange(presc.table));
+        return DataRows(call).List(presc, patient, caseBook, WithReadableDoseChange(call, presc.table, caseBook));
     }
     Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, miPresc);
-        DataRowSelect select = WithDoseChange(presc.table);
-        select.where = "r.CancelDataRowID IS NULL AND dr.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate > ?)";
-        select.values = {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))};
+        DataRowSelect select = WithReadableDoseChange(call, presc.table, caseBook);
+        select.where = "r.CancelDataRowID IS NULL AND ds.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate > ?)";
+        select.values << SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()));
         select.limit = limit;
         return DataRows(call).List(presc, patient, caseBook, select);
     }

@@ -56,7 +56,7 @@ public:
     Recordset GetPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return List(ticket, patient, caseBook); }
     Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return List(ticket, patient, caseBook, "r.CancelDataRowID IS NULL AND dr.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate >= ?)",
+        return List(ticket, patient, caseBook, "r.CancelDataRowID IS NULL AND ds.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate >= ?)",
                     {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
     }
     DataRowID SavePrescription(const Ticket &ticket, const Recordset &prescription) override
@@ -167,9 +167,9 @@ private:
     Recordset List(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &where = {}, const SqlValues &values = {})
     {
         Call call(store, ticket, miPrescriptionDk);
-        DataRowSelect select = WithDoseChange(prescDk.table);
+        DataRowSelect select = WithReadableDoseChange(call, prescDk.table, caseBook);
         select.where = where;
-        select.values = values;
+        select.values += values;
         return DataRows(call).List(prescDk, patient, caseBook, select);
     }
     int ClassOf(DataRowID row) { return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt(); }

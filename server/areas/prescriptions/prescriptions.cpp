@@ -58,6 +58,16 @@ DataRowSelect WithDoseChange(const char *table)
                              "LEFT JOIN DataRowVersion dv ON dv.DataRowID = dr.DataRowID AND dv.Version = dr.LastVersion").arg(table)};
 }
 
+DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID caseBook)
+{
+    DataRowSelect select = WithDoseChange(table);
+    select.fields.replace("dr.DataRowID", "ds.DataRowID");
+    select.joins += " LEFT JOIN DataRow ds ON ds.DataRowID = dr.DataRowID AND (dr.CancelDataRowID IS NOT NULL "
+                    "OR EXISTS (SELECT 1 FROM DataRow r WHERE r.DataRowID = dr.DataRowID AND "
+                    + DataRows(call).Visible(caseBook, select.values) + "))";
+    return select;
+}
+
 void ChainEntry(Call &call, const char *table, DataRowID id, int version)
 {
     Store &store = call.store;

@@ -11,6 +11,8 @@ Recordset SendSettings(Call &call, UserID user, UnitID unit, const QString &code
 // Entries of a medication list, whose class has ChangesDataRowID and, where it has a dosage history, OriginDataRowID.
 // DoseChangedDataRowID, DoseChangedDate, DoseChangedBy; "dr" is the DataRow of the entry that has changed the dosage.
 DataRowSelect WithDoseChange(const char *table);
+// For a list. DoseChangedDataRowID ("ds") only when the caller may read that entry: else the drug, which is still taken, would be missing.
+DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID caseBook);
 void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
 // Columns that the entry has not written come from the one that is changed.

@@ -82,7 +82,7 @@ public:
     }
     Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Entries(ticket, patient, caseBook, "r.CancelDataRowID IS NULL AND dr.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate >= ?)",
+        return Entries(ticket, patient, caseBook, "r.CancelDataRowID IS NULL AND ds.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate >= ?)",
                        {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
     }
     Lines GetPrescriptionForms(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
@@ -232,9 +232,9 @@ private:
     Recordset Entries(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &where = {}, const SqlValues &values = {})
     {
         Call call(store, ticket, miPrescription);
-        DataRowSelect select = WithDoseChange(prescSV.table);
+        DataRowSelect select = WithReadableDoseChange(call, prescSV.table, caseBook);
         select.where = where;
-        select.values = values;
+        select.values += values;
         return DataRows(call).List(prescSV, patient, caseBook, select);
     }
     int ClassOf(DataRowID row) { return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt(); }
