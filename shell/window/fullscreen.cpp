@@ -29,6 +29,8 @@ TfrmCloseFullScreen::TfrmCloseFullScreen(TfrmMain &main)
 void TfrmCloseFullScreen::ShowName()
 {
     lblName_->setText(main_.form.lblContainerName->text());
+    adjustSize();
+    EnsureFormOnScreen(this);           // a long name pushes the button off it
 }
 
 void TfrmCloseFullScreen::reject()
