@@ -128,9 +128,12 @@ void SaveEditorToNote(const TZVKeyWordRVEdit &editor, RecordRows &note)
             keywords.Set("ParentCBMKeyID", last[level - 1]);
         keywords.Set("TermName", keyword);
         keywords.Set("TermValue", value);
-        // Without the blanks before it, a plain line with a tab would be read as a keyword.
+        // Without the blanks before it, a plain line with a tab would be read as a keyword, and the days above a table would move.
+        static const QRegularExpression emptyLines("^\\s*\n");
         const bool isIndented = level == 0 && text.trimmed().section('\n', 0, 0).contains('\t');
-        keywords.Set("Text", value.isEmpty() && !isIndented ? text.trimmed() : text);
+        if (value.isEmpty() && !isIndented)
+            text = text.remove(emptyLines).contains('\n') ? text : text.trimmed();
+        keywords.Set("Text", text);
         keywords.Post();
         last[level] = i;
         const TzvTerm &term = FrameData()->GetTerm(TermID(std::max(termID, 0)));

@@ -94,6 +94,8 @@ private slots:
         QTest::newRow("a gap between") << "Anamnes\ta\n\nfritt" << true << QStringList{"0< 1101 Anamnes: ; a", "2<  : ; fritt"};
         QTest::newRow("empty keyword of a draft") << "\nAnamnes\t\nStatus\tb" << true << QStringList{"1< 1101 Anamnes: ; ", "2< 1102 Status: ; b"};
         QTest::newRow("empty keyword") << "Anamnes\t\nStatus\tb" << false << QStringList{"0< 1102 Status: ; b"};
+        QTest::newRow("a table") << "Status\t\v\tmån\ttis\vHb\t98\t120\nPlan\t  mån tis\vHb 98  120" << false
+                                 << QStringList{"0< 1102 Status: ; \tmån\ttis\r\nHb\t98\t120", "1<  Plan: ;   mån tis\r\nHb 98  120"};
         QTest::newRow("indented by blanks") << "  \tPuls\t80" << false << QStringList{"0<  : ;   \tPuls\t80"};
         QTest::newRow("line that ends in a Tab") << "Inga kända allergier.\t\nStatus\tb" << false
                                                  << QStringList{"0<  Inga kända allergier.: ; ", "1< 1102 Status: ; b"};
