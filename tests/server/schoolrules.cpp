@@ -220,6 +220,12 @@ private slots:
         n.admin->SaveSchoolTransfer(n.t, With(n.admin->GetPupilAttendance(n.t, 2), {{"EndDate", On(2024, 6, 15)}}));
         QCOMPARE(n.Attend(PatientID(602), 2, On(2024, 6, 16), On(2024, 8, 16)), -1);
         QCOMPARE(Texts(n.absence->GetClassAbsences(n.t, classB, Now().AddDays(5)), {"Name"}), "Provsson, Adam");
+        n.admin->SaveSchoolTransfer(n.t, With(n.admin->GetPupilAttendance(n.t, 3), {{"EndDate", On(2024, 6, 15)}}));     // she moves while she is away
+        QCOMPARE(n.Attend(PatientID(705), 2, On(2024, 6, 16), On(2024, 8, 16)), -1);
+        for (const auto &[day, schoolClass, name] : {std::tuple{0, classA, "5A"}, {1, classB, "5B"}}) {
+            QCOMPARE(Texts(n.absence->GetClassAbsences(n.t, schoolClass, Now().AddDays(day)), {"Name", "Class"}), QString("Provsson, Nora ") + name);
+            QCOMPARE(Texts(n.absence->GetSchoolAbsenceClasses(n.t, north, Now().AddDays(day)), {"ClassName"}), name);
+        }
         Recordset periods = n.admin->GetAttendancesOfPupil(n.t, PatientID(602), {});        // the move was a mistake
         QVERIFY(periods.Locate("ClassID", 2));
         periods.Delete();

@@ -15,6 +15,10 @@ constexpr Table tables[] = {
      {"PatientID", "SAID, EndDate, StartDate"}},
 };
 
+// Whoever changes class while he is away is missed in the new one: n is where a pupil is on a day, x all his periods of that year.
+const QString ofClassmates = "SchoolAttendance n JOIN SchoolClass nc ON nc.ClassID = n.ClassID JOIN SchoolAttendance x ON x.PatientID = n.PatientID "
+                             "JOIN SchoolClass xc ON xc.ClassID = x.ClassID AND xc.SchoolYearID = nc.SchoolYearID ";
+
 class AbsenceServer : public ServerOf<IAbsence> {
 public:
     using ServerOf::ServerOf;
@@ -58,17 +62,19 @@ public:
         Call call(store, ticket, miAbsence);
         const DateTime day = date.Day();
         // Open and ended ones are asked for apart, so that the index passes over all that has ended before.
-        const QString any = "EXISTS (SELECT 1 FROM SchoolAttendance a JOIN SchoolAbsence b ON b.SAID = a.SAID WHERE a.ClassID = c.ClassID AND b.StartDate <= ?";
+        const QString any = "EXISTS (SELECT 1 FROM " + ofClassmates + "JOIN SchoolAbsence b ON b.SAID = x.SAID WHERE n.ClassID = c.ClassID AND n.StartDate <= ? AND n.EndDate >= ? "
+                            "AND b.StartDate <= ?";
         return Alphabetical(store.Read(
             QString("SELECT c.ClassID, c.Name AS ClassName FROM SchoolClass c JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID "
                     "WHERE c.AddressID = ? AND y.StartDate <= ? AND y.EndDate >= ? AND (%1 AND b.EndDate IS NULL) OR %1 AND b.EndDate >= ?))").arg(any),
-            {school, day, day, day, day, day}), "ClassName");
+            {school, day, day, day, day, day, day, day, day, day}), "ClassName");
     }
     Recordset GetClassAbsences(const Ticket &ticket, SchoolClassID schoolClass, DateTime date) override
     {
-        return Alphabetical(Absences(ticket, "b.SAID IN (SELECT x.SAID FROM SchoolAttendance x WHERE x.ClassID = ?) "
+        const DateTime day = date.Day();
+        return Alphabetical(Absences(ticket, "b.SAID IN (SELECT x.SAID FROM " + ofClassmates + "WHERE n.ClassID = ? AND n.StartDate <= ? AND n.EndDate >= ?) "
                                              "AND b.StartDate <= ? AND (b.EndDate IS NULL OR b.EndDate >= ?)",
-                                     {schoolClass, date.Day(), date.Day()}, ", y.Name AS SchoolYearName, c.Name AS ClassName, s.Name AS SchoolName"), "Name");
+                                     {schoolClass, schoolClass, day, day, day, day}, ", y.Name AS SchoolYearName, c.Name AS ClassName, s.Name AS SchoolName", "?"), "Name");
     }
 
     Recordset GetPatientAbsences(const Ticket &ticket, PatientID pupil) override { return Absences(ticket, "b.PatientID = ?", {pupil}); }
@@ -105,7 +111,7 @@ public:
     }
 
 private:
-    Recordset Absences(const Ticket &ticket, const QString &condition, const SqlValues &values, const QString &more = {})
+    Recordset Absences(const Ticket &ticket, const QString &condition, const SqlValues &values, const QString &more = {}, const QString &shownClass = "a.ClassID")
     {
         Call call(store, ticket, miAbsence);
         return store.Read(
@@ -113,7 +119,7 @@ private:
             "w.TermName AS ReportedByText, b.Comment, p.Name, p.CodeNumber, COALESCE(y.Name, b.SchoolYear) AS SchoolYear:text50, "
             "COALESCE(c.Name, b.Class) AS Class:text50, COALESCE(s.Name, b.School) AS School:text100, b.RowVersion" + more +
             " FROM SchoolAbsence b JOIN Patient p ON p.PatientID = b.PatientID LEFT JOIN Term t ON t.TermID = b.Cause LEFT JOIN Term w ON w.TermID = b.ReportedBy "
-            "LEFT JOIN SchoolAttendance a ON a.SAID = b.SAID LEFT JOIN SchoolClass c ON c.ClassID = a.ClassID "
+            "LEFT JOIN SchoolAttendance a ON a.SAID = b.SAID LEFT JOIN SchoolClass c ON c.ClassID = " + shownClass + " "
             "LEFT JOIN Address s ON s.AddressID = c.AddressID LEFT JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID "
             "WHERE " + condition + " ORDER BY b.StartDate DESC, b.SchoolAbsenceID DESC", values);
     }
