@@ -87,7 +87,7 @@ public:
     Recordset GetAbsenceBySchoolYear(const Ticket &ticket, PatientID pupil) override
     {
         Recordset years(QList<FieldDef>{{"Name", FieldType::String, 50}, {"Count", FieldType::Integer}, {"Hours", FieldType::Integer}});
-        Recordset one = GetPatientAbsences(ticket, pupil);
+        Recordset one = Absences(ticket, "b.PatientID = ?", {pupil}, ", y.EndDate AS YearEnd");
         for (; !one.Eof(); one.Next())
             if (!years.Locate("Name", one.Text("SchoolYear")))
                 years.AddRow({one.Text("SchoolYear"), 0});
@@ -96,7 +96,9 @@ public:
         for (one.First(); !one.Eof(); one.Next()) {
             years.Locate("Name", one.Text("SchoolYear"));
             DateTime &counted = countedTo[one.Text("SchoolYear")];
-            const DateTime last = one.IsNull("EndDate") ? Today() : one.Date("EndDate"), first = std::max(one.Date("StartDate"), counted.AddDays(1));
+            // One that nobody has ended does not go on after the school year.
+            const DateTime soFar = one.IsNull("YearEnd") ? Today() : std::min(Today(), one.Date("YearEnd"));
+            const DateTime last = one.IsNull("EndDate") ? soFar : one.Date("EndDate"), first = std::max(one.Date("StartDate"), counted.AddDays(1));
             if (first <= last) {
                 years.Set("Count", years.Int("Count") + qRound(last - first) + 1);
                 counted = last;
