@@ -122,6 +122,27 @@ private slots:
         QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(anna, karl, general), "ShortDosage"), "2+0+0|1x3");
     }
 
+    // Nor is it there twice, or when it is no longer taken.
+    void aDrugGoesWithTheLastOfItsDosages()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), olof = clinic.Open(18, 4);
+        const auto read = [&] { return Column(Drugs()->GetCurrentPrescriptions(olof, karl, general), "ShortDosage"); };
+        const DataRowID second = ChangeDose(anna, 1101, "2+0+0"), third = ChangeDose(anna, second.value, "3+0+0");
+        clinic.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {true, second});
+        QCOMPARE(read(), "3+0+0|1x3");
+        clinic.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {true, third});
+        QCOMPARE(read(), "1x3|1+0+0");
+        clinic.Run("UPDATE PrescSV SET EndDate = ? WHERE DataRowID = ?", {"2001-01-01", second});
+        QCOMPARE(read(), "1x3|1+0+0");
+        clinic.Run("UPDATE PrescSV SET EndDate = ? WHERE DataRowID = ?", {"2001-01-01", third});
+        QCOMPARE(read(), "1x3");
+        clinic.Run("UPDATE PrescSV SET EndDate = NULL WHERE DataRowID = ?", {third});
+        QCOMPARE(read(), "1x3|1+0+0");
+        Drugs()->DiscontinuePrescription(anna, third, 1, UserID(12), Today(), "Frisk");
+        QCOMPARE(read(), "1x3");
+    }
+
     void ofTwoWhoChangeADoseAtOnceOneIsRefused()
     {
         SampleClinic clinic;
