@@ -95,18 +95,20 @@ bool DosageFields::eventFilter(QObject *field, QEvent *event)
     return false;
 }
 
-// Without words for the drug's form the code itself begins the dosage, before what the user has written: "1x2 Thin layer".
+// Without words for the drug's form the code itself begins the dosage, before what the user has written: "1x2 Thin layer". It replaces
+// another dose, as it does for other drugs: "1x2 2x3 thin layer" would tell two.
 void DosageFields::Expand()
 {
     if (!std::exchange(dosageEdited_, false) || edtDosage->text().trimmed().isEmpty())
         return;
-    const QString former = ui::FieldText(memDosage);
-    const bool staysBehind = !HasWords() && Dose(former) != Dose(meaning_);
-    const QString written = staysBehind ? former.mid(former.startsWith(meaning_) ? meaning_.size() : 0) : QString();
+    const QString former = ui::FieldText(memDosage), dose = Dose(former), code = meaning_.trimmed() + ' ';
+    QString written;
+    if (!HasWords() && !dose.isEmpty() && dose != Dose(meaning_))
+        written = !dose.front().isNumber() ? former : former.startsWith(code) ? former.mid(code.size()) : QString();
     meaning_ = HasWords() ? TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText() : edtDosage->text() + ' ';
     isUnknown_ = meaning_.isEmpty();
     memDosage->setPlainText(meaning_ + written);
-    if (!staysBehind)
+    if (written.isEmpty())
         cbNecessaryClick();
     memDosage->moveCursor(QTextCursor::End);
 }

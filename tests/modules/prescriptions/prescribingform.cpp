@@ -757,6 +757,14 @@ private slots:
         QVERIFY(Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Salva") && TypeInLine(form, "memDosage", "Tunt lager"));
         QVERIFY(TypeInLine(form, "edtDosage", "1x3\n") && TypeInLine(form, "edtDosage", "1x2") && Trigger(form, "btnSave"));
         QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "|1x2 Tunt lager");
+
+        // Nor does it stand beside another dose, or lose what is ticked.
+        for (const char *const former : {"1x3, tunt lager", "2 gånger", ""}) {
+            QWidget &cream = *desk.New();
+            QVERIFY(Prescribe(cream, "hud") && TypeInLine(cream, "edtDosage", "1x3\n") && Trigger(PageInFront(cream), "cbNecessary"));
+            QVERIFY(TypeInLine(cream, "memDosage", former) && TypeInLine(cream, "edtDosage", "1x2") && Trigger(cream, "btnSave"));
+            QCOMPARE(desk.Entry().Text("Dosage"), "1x2 when necessary");
+        }
     }
 };
 
