@@ -157,6 +157,7 @@ void TTrArticle::WriteArticle(Recordset &rows, PatientID patient, AddressID addr
     SetIfAny(rows, "UnitID", unitID.value);
     SetIfAny(rows, "PatientID", patient.value);
     SetIfAny(rows, "AddressID", address.value);
+    SetFieldAsString(rows, "Account", account.trimmed(), true);
 }
 
 void TTrArticle::WriteCodes(Recordset &rows) const
@@ -226,7 +227,6 @@ void TTrArticle::StoreNew(PatientID patient, AddressID address, bool noClaim)
     auto [line, claim] = Ask(&IEcClient::NewTrArticleWithClaim);
     auto &[article, codes, items, itemCodes, functions] = line;
     WriteArticle(article, patient, address);
-    SetFieldAsString(article, "Account", account.trimmed(), true);
     article.Set("EditedArticleClaim", editedArticleClaim);
     if (!diagnoseCode.isEmpty()) {
         article.Set("DiagnoseCode", diagnoseCode);

@@ -90,8 +90,10 @@ private slots:
         QCOMPARE(pending(), 0);
 
         d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (516, 21)");
+        d.desk.clinic.Run("UPDATE TrArticle SET Account = '3010' WHERE TrMainID = 2");
         d.Expect({Desk::Press("ButtonCash"), Desk::OK});
         QVERIFY(refund());
+        QCOMPARE(d.Count("TrArticle WHERE Account = '3010' AND SubFee = -252.5 * 10000"), 1);       // or the bookkeeping never takes it off
         QCOMPARE(d.Last().Double("SubFee"), -252.5);
         QCOMPARE(d.Last().Int("EcPaymentType"), int(pkCash));
         for (const char *text : {"Original number 2", "Uteblivet besök", "Payer Persson, Karl", "Total: -252,50", "Of which VAT: -50,50"})
