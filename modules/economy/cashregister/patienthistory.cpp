@@ -27,6 +27,7 @@ constexpr const char *correctionMarks[] = {"C", "CT", "R", "RT"};
 
 // The patient's lines of one payment.
 struct PaidLines {
+    Recordset first;
     QString firstName;
     QList<DateTime> dates;
     Amount fee;
@@ -40,8 +41,10 @@ std::map<int, PaidLines> LinesByPayment(Recordset rows)
     std::map<int, PaidLines> payments;
     for (rows.First(); !rows.Eof(); rows.Next()) {
         PaidLines &lines = payments[rows.Int("TrMainID")];
-        if (lines.dates.isEmpty())
+        if (lines.dates.isEmpty()) {
+            lines.first = rows;
             lines.firstName = rows.Text("ArticleName").trimmed();
+        }
         lines.dates << rows.Date("ArticleDate").Day();
         lines.fee += rows.Get<Amount>("SubFee");
         lines.company = rows.Get<AddressID>("AddressID");
@@ -62,6 +65,13 @@ Recordset ShownReceiptList(Recordset payments, const std::map<int, PaidLines> &p
         list.Set("AddressID", company);
         list.Set("PayingParty", company ? "C" : "");
     };
+    const auto showCorrections = [&](const Recordset &payment) {
+        for (int i = int(std::size(corrections)) - 1; i >= 0; --i)
+            if (payment.Int(corrections[i]) > 0) {
+                list.Set(corrections[i], payment.Int(corrections[i]));
+                list.Set("Status", correctionMarks[i]);
+            }
+    };
     const QStringList kinds{{}, EcPatientArea::tr("Cash"), EcPatientArea::tr("Inv"), EcPatientArea::tr("Card"), EcPatientArea::tr("InvB")};
     for (payments.First(); !payments.Eof(); payments.Next()) {
         const bool cancels = payments.Int("CancellationTypeID_Canceled") > 0, refunds = payments.Int("RefundTypeID_Refunded") > 0;
@@ -74,11 +84,7 @@ Recordset ShownReceiptList(Recordset payments, const std::map<int, PaidLines> &p
             CopyFieldValues(list, payments, {"SubFee", "SubComp"});
         list.Set("EcPaymentType", payments.Int("EcPaymentType"));
         list.Set("PaymentType", kinds.value(payments.Int("EcPaymentType")));
-        for (int i = int(std::size(corrections)) - 1; i >= 0; --i)
-            if (payments.Int(corrections[i]) > 0) {
-                list.Set(corrections[i], payments.Int(corrections[i]));
-                list.Set("Status", correctionMarks[i]);
-            }
+        showCorrections(payments);
         if (const auto found = paid.find(payments.Int("TrMainID")); found != paid.end()) {
             const PaidLines &lines = found->second;
             list.Set("VisitDate", lines.dates.first());
@@ -96,6 +102,7 @@ Recordset ShownReceiptList(Recordset payments, const std::map<int, PaidLines> &p
             list.Set("VisitDate", lines.dates.first());
             list.Set("SubFee", lines.fee);
             list.Set("ArticleName", lines.Name());
+            showCorrections(lines.first);
             list.Post();
         }
     list.SetSort("VisitDate DESC, TrMainID DESC");

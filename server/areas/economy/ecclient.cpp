@@ -53,14 +53,16 @@ QString Sessions(const QString &condition)
         .arg(events).arg(evDeficit).arg(evSurplus).arg(evClosed).arg(condition);
 }
 
+// How the payment m was undone by u, or undoes another.
+constexpr char corrected[] = "m.CancellationTypeID AS CancellationTypeID_Canceled, m.RefundTypeID AS RefundTypeID_Refunded, "
+                             "u.CancellationTypeID AS CancellationTypeID_CanceledBy, u.RefundTypeID AS RefundTypeID_RefundedBy";
+
 QString Payments(const QString &condition, const QString &fields = {}, const QString &joins = {})
 {
     return QString("SELECT m.TrMainID, m.EcModuleID, m.EcCashRegID, m.TrSessionID, m.Number, m.TrDate, m.CreatedBy, m.EcPaymentType, m.EcPaymentTypeID, "
                    "m.PatientID, m.AddressID, m.RelativeID, m.UnitID, m.RelativeName, m.ZipCode, m.City, m.District, m.State, m.CityCode, m.DistrictCode, "
-                   "m.StateCode, m.InvoiceStatus1, m.InvoiceStatus2, m.Comment, m.SubFee, m.SubComp, m.SubTax, m.SubUnits, "
-                   "m.CancellationTypeID AS CancellationTypeID_Canceled, m.RefundTypeID AS RefundTypeID_Refunded, "
-                   "u.CancellationTypeID AS CancellationTypeID_CanceledBy, u.RefundTypeID AS RefundTypeID_RefundedBy%1 "
-                   "FROM TrMain m LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID %2 WHERE %3 ORDER BY m.TrDate, m.TrMainID").arg(fields, joins, condition);
+                   "m.StateCode, m.InvoiceStatus1, m.InvoiceStatus2, m.Comment, m.SubFee, m.SubComp, m.SubTax, m.SubUnits, %4%1 "
+                   "FROM TrMain m LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID %2 WHERE %3 ORDER BY m.TrDate, m.TrMainID").arg(fields, joins, condition, corrected);
 }
 
 // Without the diagnosis of a claim, which is its care provider's and belongs on no list and no company's invoice.
@@ -485,9 +487,10 @@ public:
     }
     Recordset GetPatientPaymentArticles(const Ticket &ticket, int module, PatientID patient) override
     {
-        return Rows(ticket, "SELECT a.TrMainID, a.ArticleName, a.ArticleDate, CASE WHEN m.PatientID IS NULL THEN m.AddressID END AS AddressID:int, "
-                            "a.SubFee FROM TrArticle a JOIN TrMain m ON m.TrMainID = a.TrMainID "
-                            "WHERE a.PatientID = ? AND a.EcModuleID = ? AND m.CancellationTypeID IS NULL ORDER BY a.TrMainID, a.TrArticleID", {patient, module});
+        return Rows(ticket, QString("SELECT a.TrMainID, a.ArticleName, a.ArticleDate, CASE WHEN m.PatientID IS NULL THEN m.AddressID END AS AddressID:int, "
+                                    "a.SubFee, %1 FROM TrArticle a JOIN TrMain m ON m.TrMainID = a.TrMainID LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID "
+                                    "WHERE a.PatientID = ? AND a.EcModuleID = ? AND m.CancellationTypeID IS NULL ORDER BY a.TrMainID, a.TrArticleID").arg(corrected),
+                    {patient, module});
     }
     Recordset GetCompanyInvoices(const Ticket &ticket, int module, AddressID company, DateTime from, DateTime to) override
     {

@@ -95,11 +95,11 @@ private slots:
         anna.Open();
         const PatientID patient(karl);
         anna.Cancel(anna.Pay({anna.Line(patient, 70), anna.Line(patient, 30)}, patient));
-        anna.Pay({anna.Line(patient, 900, AddressID(21))}, {}, pkInvoice, AddressID(21));
+        anna.Cancel(anna.Pay({anna.Line(patient, 900, AddressID(21))}, {}, pkInvoice, AddressID(21)));
         siv.Open(karl);
         Area(siv).setCurrentIndex(Previous);
         const char *const grid = "cxGridPrevRegistrations";
-        QCOMPARE(siv.Texts(grid, 0), QStringList({"", "CT", "C", "", ""}));
+        QCOMPARE(siv.Texts(grid, 0), QStringList({"C", "CT", "C", "", ""}));
         QCOMPARE(siv.Texts(grid, 6), QStringList({"Läkarbesök", "Cancellation", "Läkarbesök (2)", "Intyg", "Läkarbesök"}));
         QCOMPARE(siv.Texts(grid, 5), QStringList({"C", "", "", "", ""}));
         QCOMPARE(siv.Texts(grid, 2).mid(0, 3), QStringList({MoneyText(Amount(900)), "", MoneyText(Amount(100))}));
