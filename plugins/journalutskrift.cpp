@@ -40,6 +40,21 @@ void KeepTogether(QTextDocument &text, const QSizeF &body)
     text.setPageSize(body);
 }
 
+// A block that was written with tab stops of its own has their distance as its state.
+void SetTabStops(QTextDocument &text)
+{
+    for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
+        if (block.userState() <= 0 || !block.text().contains('\t'))
+            continue;
+        QList<QTextOption::Tab> stops;
+        for (int i = 1; i < 100; ++i)
+            stops << QTextOption::Tab(i * block.userState(), QTextOption::LeftTab);
+        QTextBlockFormat format = block.blockFormat();
+        format.setTabPositions(stops);
+        QTextCursor(block).setBlockFormat(format);
+    }
+}
+
 // Each patient begins a page and has his own page numbers: the sheets go to different people.
 bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QString &receiver, const QString &comment)
 {
@@ -64,6 +79,7 @@ bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QSt
         text.setDocumentMargin(0);
         text.setHtml("<h2>Journalkopia</h2><table width='100%' cellspacing='0' cellpadding='2'>" + facts + "</table>"
                      + (caseBook.records.isEmpty() ? "<p>Inga journaluppgifter.</p>" : caseBook.records));
+        SetTabStops(text);
         KeepTogether(text, body);
         for (int page = 0; page < text.pageCount(); ++page) {
             if ((page || &caseBook != &caseBooks.first()) && !paper.newPage())

@@ -27,6 +27,10 @@ struct Illustrated : TZVdaModule {
         table.Cell(0, 0).AddText("Puls");
         table.Cell(0, 1).AddText("72");
         row.AddRichText("Status", false, text);
+        text.Clear();
+        text.Writer().AddText("Oförändrat", rtValue, rpValueJournal);
+        text.Writer().AddText("\tmån\ttis\nHb\t98\t\t120", rtText, rpInfoJournal);       // as it stands in columns where it is written
+        row.AddRichText("Prover", false, text);
     }
 };
 
@@ -96,6 +100,8 @@ private slots:
         QVERIFY(anna.contains("Penicillin") && !anna.contains("Hosta sedan") && anna.contains("1 ("));
         QVERIFY2(anna.simplified().contains("Status Före <bilden> Puls 72"), qPrintable(anna));
         QVERIFY2(anna.contains(QRegularExpression("Före {5,}<bilden>")), "columns that a laboratory made with blanks fall together");
+        const QRegularExpressionMatch table = QRegularExpression("\n(.*mån +)tis\n(.*98 +)120\n").match(anna);
+        QVERIFY2(table.hasMatch() && std::abs(table.capturedLength(1) - table.capturedLength(2)) < 5, qPrintable(table.captured()));
         QFile pdf(paper.Files().last().filePath());
         QVERIFY(pdf.open(QFile::ReadOnly) && pdf.readAll().contains("/Width 120"));
     }
