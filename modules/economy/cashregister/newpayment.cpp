@@ -311,8 +311,8 @@ void TfrmeconomyOverView::AddPendingArticle(int trArticleID, int ecArticleID, in
     TTrArticle line = TTrArticle::CreateStored(trArticleID, payingPart);
     line.patientInfo.clear();
     line.party = GetParty();
-    const EcArticle *const article = catalogue_.Article(ecArticleID);
-    SetClaimData(line, article ? *article : EcArticle(), units_->CurrentEcUnit().ecContractID);
+    if (const EcArticle *const article = catalogue_.Article(ecArticleID); article && article->compLevel)
+        SetClaimData(line, *article, units_->CurrentEcUnit().ecContractID);
     NewPayment().AddArticle(line);
     UpdateNewPaymentPanel();
 }

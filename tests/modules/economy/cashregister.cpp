@@ -466,6 +466,21 @@ private slots:
         QCOMPARE(d.Count("TrArticle WHERE PatientID = 515 AND TrMainID IS NULL AND DeletedBy IS NULL"), 0);
     }
 
+    void aPendingArticleWithoutReimbursementIsNotClaimed()
+    {
+        Desk d("karin");
+        d.desk.clinic.Run("UPDATE EcItem SET CompLevel = NULL WHERE EcItemID = 22");
+        Cashier(d.desk.clinic, "karin", 3).Line(PatientID(karl), 250);
+        d.Open(karl, 3);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        patient->setCurrentWidget(d.List("ZVTreeListPendingArticle")->parentWidget());
+        patient->AddPendingToPayment();
+        d.Expect({Desk::Press("ButtonSkip"), payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 250);
+        QCOMPARE(d.Count("TrArticleClaim"), 2);
+    }
+
     void anotherPatientWaitsUntilTheDialogIsAnswered()
     {
         Desk d;
