@@ -24,7 +24,7 @@ bool RefundPayment(int trMainID, int ecPaymentType, PatientID, TThisEcSession &s
     if (!payment.Load(trMainID))
         return false;
     // An invoice that nobody has paid is credited: there is no money to give back.
-    int kind = payment.IsUnpaidInvoice() ? pkInvoice : pkCash;
+    int kind = payment.IsUnpaidInvoice() ? payment.ecPaymentType : int(pkCash);
     if (ecPaymentType == pkCard) {
         TFormRefundType dialog;
         dialog.ShowModal();

@@ -203,9 +203,10 @@ void TTrMain::StorePayment(int payingPart)
     trMainID = Ask(&IEcClient::SavePayment, head, links, relative, codes);
 }
 
+// What an invoice basis leads to is paid elsewhere, and credited there.
 bool TTrMain::IsUnpaidInvoice() const
 {
-    return ecPaymentType == pkInvoice && invoiceStatus2 == newInvoice;
+    return ecPaymentType == pkInvoiceBasis || (ecPaymentType == pkInvoice && invoiceStatus2 == newInvoice);
 }
 
 void TTrMain::SaveInvoiceEvent() const

@@ -124,6 +124,10 @@ private slots:
         QVERIFY(RefundPayment(ofCompany, pkInvoice, {}, session, nullptr));
         QCOMPARE(d.Count("TrArticle WHERE PatientID = 517 AND SubFee < 0"), 2);
         QVERIFY2(d.printer.words.contains("Patient R000517 Ozols, Jānis"), qPrintable(d.printer.words));
+
+        d.Expect({Desk::OK});
+        QVERIFY(RefundPayment(anna.Pay({anna.Line(karl, 900)}, karl, pkInvoiceBasis, AddressID(21)), pkInvoiceBasis, karl, session, nullptr));
+        QCOMPARE(d.Last().Int("EcPaymentType"), int(pkInvoiceBasis));
     }
 
     void thePayerOnPaperIsTheOneWhoPaid()
