@@ -82,6 +82,8 @@ void MedicationModule::PrintPrescriptions(const QString &reportItem, bool curren
         const bool ended = entry.IsOver() || (entry.endDate.isValid() && entry.endDate <= Today().ToQDate());
         rows.Append();
         CopyFieldValues(rows, source, copied);
+        if (!entry.IsOver() && entry.IsStopped())       // the new dosage is hidden from the reader: the patient must not go back to the former
+            rows.Set("Dosage", tr("Dosage changed"));
         rows.Set("StrengthStr", StrengthText(entry.strength, entry.strengthUnit, entry.strengthNum));
         rows.Set("CanceledByName", nameOf(entry.canceledBy));
         rows.Set("DoseChangedByName", nameOf(entry.doseChangedBy));

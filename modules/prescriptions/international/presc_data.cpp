@@ -150,6 +150,8 @@ Recordset TZVPrescData::PrintFields(const RecordRows &rows) const
     for (const PrescInt &drug : Read(rows)) {
         fields.Append();
         CopyFieldValues(fields, source, copied);
+        if (drug.IsDoseChanged() && !drug.doseChangedRow)       // hidden from the reader: the patient must not go back to the former
+            fields.Set("Dosage", tr("Dosage changed"));
         fields.Set("CanceledByName", nameOf(drug.canceledBy));
         fields.Set("DoseChangedByName", nameOf(drug.doseChangedBy));
         fields.Set("Sort", drug.Kind() + (drug.IsOverOn(tomorrow) ? 4 : 1));

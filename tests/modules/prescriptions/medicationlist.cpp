@@ -87,11 +87,14 @@ private slots:
         list->Print();
         QVERIFY(printer.words.contains("Expired: When necessary") && printer.words.contains("Dosage changed"));
         list->findChild<QComboBox *>("cbxPrints")->setCurrentIndex(1);
-        AnswerDialog([](QWidget &dialog) {
-            QVERIFY(Type(dialog, "memComment", "Ta med listan") && Trigger(dialog, "btnOk"));
-            TestPrinter::Confirm();
-        });
-        list->Print();
+        const auto print = [&] {
+            AnswerDialog([](QWidget &dialog) {
+                QVERIFY(Type(dialog, "memComment", "Ta med listan") && Trigger(dialog, "btnOk"));
+                TestPrinter::Confirm();
+            });
+            list->Print();
+        };
+        print();
         QVERIFY(printer.words.contains("2 tabletter") && printer.words.contains("Ta med listan") && !printer.words.contains("Dolprov"));
 
         const QString view = desk.Open<TfrmPrescriptionView>(QString("miPrescription;mcView;vsView:%1:").arg(next.value))->findChild<TRichView *>()->toPlainText();
@@ -101,6 +104,14 @@ private slots:
         QCOMPARE(bars.size(), 4);
         QVERIFY(bars[0].hint.endsWith("discontinued " + ShownText(Today().ToQDate())) && !bars[0].arrow);
         QVERIFY(bars[2].arrow && bars[2].color == Qt::blue && bars[2].place.top() == bars[3].place.top());
+
+        // The patient does not go back to the former dosage when whoever prints may not read the new one.
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?",
+                        {true, desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "3 tabletter"}, {"ChangesDataRowID", next.value},
+                                                       {"DataDate", QVariant::fromValue(Today())}}, 516)});
+        list->Refresh();
+        print();
+        QVERIFY(printer.words.contains("Warprov") && !printer.words.contains("tabletter"));
     }
 
     void aFormIsDeletedOnceForAllItsLines()
