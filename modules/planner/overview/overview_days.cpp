@@ -8,16 +8,25 @@
 // What concerns whole days: other working times for one of them, and the lists of the day.
 
 namespace {
-void ShowCodeNumbers(Recordset &appointments)
+// A person's day takes him to other units too: the list tells where.
+Recordset PrintedAppointments(const Recordset &listed)
 {
-    for (; !appointments.Eof(); appointments.Next()) {
-        TZVPatient patient;
-        patient.codeNumber = appointments.Text("CodeNumber");
-        patient.codeNumberType = appointments.Text("CodeNumberType");
-        if (!patient.codeNumber.isEmpty())
-            appointments.Set("CodeNumber", patient.GetCodeNumberText());
+    Recordset printed(listed.Fields() + QList<FieldDef>{{"UnitName", FieldType::String, 100}});
+    for (int row = 0; row < listed.RowCount(); ++row) {
+        QVariantList values;
+        for (int field = 0; field < listed.FieldCount(); ++field)
+            values << listed.ValueAt(row, field);
+        printed.AddRow(values << FrameData()->GetUnit(UnitID(listed.ValueAt(row, listed.Field(u"UnitID")).toInt())).name);
     }
-    appointments.First();
+    for (printed.First(); !printed.Eof(); printed.Next()) {
+        TZVPatient patient;
+        patient.codeNumber = printed.Text("CodeNumber");
+        patient.codeNumberType = printed.Text("CodeNumberType");
+        if (!patient.codeNumber.isEmpty())
+            printed.Set("CodeNumber", patient.GetCodeNumberText());
+    }
+    printed.First();
+    return printed;
 }
 }
 
@@ -125,10 +134,9 @@ void TfrmplannerOverView::PrintPlanners()
             person = Ask(&ITmClient::GetUserInfo, UserOfKey(column.resourceID));
         }
         for (DateTime day = first; day <= last; day = day.AddDays(1)) {
-            appointments = GetPrintAppointments(column.resourceID, day);
+            appointments = PrintedAppointments(GetPrintAppointments(column.resourceID, day));
             if (appointments.IsEmpty())
                 continue;
-            ShowCodeNumbers(appointments);
             if (!manager.Execute())
                 return;
             manager.SetDirectPrint(true);
