@@ -29,6 +29,11 @@ private slots:
         QCOMPARE(statuses({.cashiers = {15}, .excludedStates = {"SÖDRA LÄNET"}}), "101:0 104:1 104:2");
         QCOMPARE(statuses({.careProviders = {13}}) + statuses({.units = {4}}) + statuses({.includedStates = {"Månen"}}), "");
 
+        Cashier siv(clinic, "siv", 1);
+        siv.Open();
+        siv.Cancel(2);
+        QCOMPARE(statuses({.includedStates = {"SÖDRA LÄNET"}}), "103:4 103:8");
+
         const auto reports = CoEcReport::CreateRemote("localhost");
         const auto [payments, lines] = reports->GetTransactionLists(anna.ticket, {2, 7});
         QVERIFY(payments.RecordCount() == 1 && lines.RecordCount() == 1 && lines.Int("TrArticleID") == 2);

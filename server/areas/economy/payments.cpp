@@ -60,6 +60,9 @@ struct Original {
             throw ServerError(erPaymentUnchangeable);
         columns = {{"OrgTrMainID", id}, {"PatientID", row.Int("PatientID")}, {"AddressID", row.Int("AddressID")}, {"RelativeID", row.Int("RelativeID")},
                    {"RelativeName", row.Text("RelativeName")}};
+        // A report on one state would count what was paid there, and not what was given back.
+        for (const char *place : {"ZipCode", "City", "District", "State", "CityCode", "DistrictCode", "StateCode"})
+            columns.emplace_back(place, row.Text(place));
     }
 
     const Recordset row;
