@@ -62,15 +62,18 @@ DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID c
 {
     DataRowSelect select = WithDoseChange(table);
     select.fields.replace("dr.DataRowID", "ds.DataRowID");
+    // Nearly always the next dosage is readable. Asked first, it spares the walk through all later ones, which can take a store minutes.
+    select.joins += " LEFT JOIN DataRow ds ON ds.DataRowID = dr.DataRowID AND (EXISTS (SELECT 1 FROM DataRow r WHERE r.DataRowID = dr.DataRowID AND "
+                    + DataRows(call).Visible(caseBook, select.values) + ')';
     select.values << SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()));
     // Any later dosage counts: else the drug would be there twice, or still after the last of them was stopped or has ended.
-    select.joins += QString(" LEFT JOIN DataRow ds ON ds.DataRowID = dr.DataRowID AND EXISTS (WITH RECURSIVE later(ID) AS (SELECT dr.DataRowID UNION "
+    select.joins += QString(" OR EXISTS (WITH RECURSIVE later(ID) AS (SELECT dr.DataRowID UNION "
                             "SELECT x.DataRowID FROM later JOIN %1 n ON n.ChangesDataRowID = later.ID "
                             "JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0) "
                             "SELECT 1 FROM DataRow r JOIN %1 l ON l.DataRowID = r.DataRowID AND l.Version = r.LastVersion "
                             "WHERE r.DataRowID IN (SELECT ID FROM later) AND (r.CancelDataRowID IS NOT NULL "
                             "OR (l.EndDate < ? AND r.DataRowID = (SELECT MAX(ID) FROM later)) OR ").arg(table)
-                    + DataRows(call).Visible(caseBook, select.values) + "))";
+                    + DataRows(call).Visible(caseBook, select.values) + ")))";
     return select;
 }
 
