@@ -32,8 +32,12 @@ QString Filled(QString text, std::initializer_list<QString> values)
 
 TParaRec Paragraph(const CBMKeyword &keyword, const TzvTerm &term)
 {
-    return {.Keyword = keyword.termName, .TermID = keyword.termID.value, .Level = keyword.termName.isEmpty() ? 0 : keyword.level + 1,
-            .Value = keyword.GetValueText(), .Text = keyword.text, .ValueType = term.inputType == TermInput::None ? kvtNone : kvtCustom};
+    TParaRec para{.Keyword = keyword.termName, .TermID = keyword.termID.value, .Level = keyword.termName.isEmpty() ? 0 : keyword.level + 1,
+                  .Value = keyword.GetValueText(), .Text = keyword.text, .ValueType = term.inputType == TermInput::None ? kvtNone : kvtCustom};
+    // Beside the keyword, the days above a table would leave their columns, or become the keyword's value.
+    if (para.Level > 0 && para.Value.isEmpty() && para.Text.contains('\n') && para.Text.section('\n', 0, 0).contains('\t'))
+        para.Text.prepend("\r\n");
+    return para;
 }
 
 void ReconcileKeywordWithTerms(TParaRec &para, const CBMKeyword &keyword, const TAvailableKeyWords &available, QStringList &messages)

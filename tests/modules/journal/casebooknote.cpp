@@ -96,6 +96,7 @@ private slots:
         QTest::newRow("empty keyword") << "Anamnes\t\nStatus\tb" << false << QStringList{"0< 1102 Status: ; b"};
         QTest::newRow("a table") << "Status\t\v\tmån\ttis\vHb\t98\t120\nPlan\t  mån tis\vHb 98  120" << false
                                  << QStringList{"0< 1102 Status: ; \tmån\ttis\r\nHb\t98\t120", "1<  Plan: ;   mån tis\r\nHb 98  120"};
+        QTest::newRow("a table where a value could stand") << "Dos\t\v\tmån\ttis\vmg\t5\t10" << false << QStringList{"0< 1109 Dos: ; \tmån\ttis\r\nmg\t5\t10"};
         QTest::newRow("indented by blanks") << "  \tPuls\t80" << false << QStringList{"0<  : ;   \tPuls\t80"};
         QTest::newRow("line that ends in a Tab") << "Inga kända allergier.\t\nStatus\tb" << false
                                                  << QStringList{"0<  Inga kända allergier.: ; ", "1< 1102 Status: ; b"};
