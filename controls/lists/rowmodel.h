@@ -119,15 +119,19 @@ public:
     std::function<QString(const R &)> group;
     std::vector<RowHeading> headings;
     std::function<void(const R &, TZVTreeListRow &)> look;      // fonts, colours, whether it can be ticked, rows below it
+    // The key of the record that has taken this one's place, as the new dosage of a drug does; else empty. Selection and tick go on to it,
+    // or the next command would take another drug.
+    std::function<RowKey(const R &)> replacedBy;
 
     void Load(std::vector<R> records)
     {
+        const std::map<RowKey, RowKey> replaced = Replaced(records);
         std::map<RowKey, bool> checked;         // true: the user has closed a heading over the tick himself
         for (TZVTreeListRow *row : list_->GetCheckedRows())
             if (const R *record = Get(row))
-                checked[key_(*record)] = row != RowGroups::Shown(row);
+                checked[Newest(key_(*record), replaced)] = row != RowGroups::Shown(row);
         const R *old = Current();
-        const std::optional<RowKey> selected = old ? std::optional(key_(*old)) : std::nullopt;
+        const std::optional<RowKey> selected = old ? std::optional(Newest(key_(*old), replaced)) : std::nullopt;
         const int place = list_->GetSelectedRow();
 
         const UpdateLock lock(list_);
@@ -198,6 +202,25 @@ public:
     }
 
 private:
+    std::map<RowKey, RowKey> Replaced(const std::vector<R> &records) const      // since the last Load: a former record can be selected, too
+    {
+        std::map<RowKey, RowKey> replaced;
+        if (!replacedBy)
+            return replaced;
+        for (const R &record : records)
+            if (const RowKey next = replacedBy(record); !next.IsEmpty())
+                replaced[key_(record)] = next;
+        for (const R &record : records_)
+            if (!replacedBy(record).IsEmpty())
+                replaced.erase(key_(record));
+        return replaced;
+    }
+    static RowKey Newest(RowKey key, std::map<RowKey, RowKey> replaced)
+    {
+        while (const auto next = replaced.extract(key))
+            key = next.mapped();
+        return key;
+    }
     std::vector<const R *> Some(const std::vector<TZVTreeListRow *> &rows) const
     {
         std::vector<const R *> records;

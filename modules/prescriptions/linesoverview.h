@@ -10,9 +10,7 @@ protected:
     DataClass &Module() const { return static_cast<DataClass &>(RecordOverviewBase::Module()); }
     void SetColumns(const QList<Column<Row>> &columns)
     {
-        Rows = std::make_unique<RowModel<Row>>(TreeList, columns, [](const Row &row) {
-            return RowKey(QString("%1:%2").arg(row.id.value).arg(row.sortOrder));
-        });
+        Rows = std::make_unique<RowModel<Row>>(TreeList, columns, [](const Row &row) { return LineKey(row.id, row.sortOrder); });
         Rows->look = [this](const Row &record, TZVTreeListRow &row) {
             row.SetEnabled(IsInCaseBook(record));
             Look(record, row);
@@ -34,6 +32,7 @@ protected:
         return Column<Row>("Sign", RecordOverviewBase::tr("Sign"), 30, &Row::signedBy, [](const Row &) { return QString(); })
             .Images(&ImageModule2().Common_Sign14, [this](const Row &row) { return row.isFirst ? SignImage(row) : -1; });
     }
+    static RowKey LineKey(DataRowID record, int sortOrder) { return QString("%1:%2").arg(record.value).arg(sortOrder); }
     virtual void Look(const Row &record, TZVTreeListRow &row) {}
 
     // Replaces the usual Edit, for a module that has to be told which editor it is.

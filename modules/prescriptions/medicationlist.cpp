@@ -29,6 +29,7 @@ MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, 
 void MedicationOverview::SetHeadings(const QStringList &kinds)
 {
     Rows->group = [](const Row &row) { return row.group; };
+    Rows->replacedBy = [](const Row &row) { return row.doseChangedRow ? LineKey(row.doseChangedRow, Row().sortOrder) : RowKey(); };
     for (const QString &kind : kinds)
         Rows->headings.push_back({kind, true, true});
     Rows->headings.push_back({expired_, false, true});
@@ -51,6 +52,7 @@ MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, bool 
     row.from = ShownText(entry.startDate);
     row.endDate = entry.endDate;
     row.external = entry.external;
+    row.doseChangedRow = entry.doseChangedRow;
     row.doseChanged = !entry.doseChangedDate.IsEmpty();
     row.comment = entry.comment;
     if (row.doseChanged)

@@ -9,6 +9,7 @@ struct PrescListRow : DataRow {
     int sortOrder = -1;
     QString group, name, shortDosage, dosage, from, comment;
     QDate endDate;
+    DataRowID doseChangedRow;
     bool external = false, doseChanged = false, isFirst = true;
     QString indication, deliveryType;                   // in the Danish list
     bool dosdispense = false;

@@ -252,6 +252,30 @@ private slots:
         QVERIFY(!model.Current());
     }
 
+    // A drug's new dosage is a new record; two of them may have come since the list was loaded.
+    void aReplacedRecordHandsOnSelectionAndTick()
+    {
+        TZVTreeList list;
+        list.SetOptions(tgoChecked);
+        RowModel<Visit> model(&list, VisitColumns(), &Visit::id);
+        model.group = [](const Visit &visit) { return visit.group; };
+        model.headings = {{"Current"}, {"Ended", false}};
+        model.replacedBy = [](const Visit &visit) { return visit.number ? RowKey(visit.number) : RowKey(); };
+        std::vector<Visit> visits{{DataRowID(1), "Old", "Current"}, {DataRowID(2), "Other", "Current"}};
+        model.Load(visits);
+        model.Select(DataRowID(1));
+        list.GetFocusedRow()->SetChecked(true);
+        visits = {visits[1], {DataRowID(4), "New", "Current"}, {DataRowID(3), "Between", "Ended", 4}, {DataRowID(1), "Old", "Ended", 3}};
+        model.Load(visits);
+        QVERIFY(model.Current() && model.Current()->name == "New");
+        QCOMPARE(model.Checked(), std::vector{model.Current()});
+        // One that the user selects among the former ones stays selected.
+        list.FullExpand();
+        model.Select(DataRowID(1));
+        model.Load(visits);
+        QCOMPARE(model.Current()->name, "Old");
+    }
+
     void headingsOfRecords()
     {
         TZVTreeList list;

@@ -52,6 +52,7 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
 
     const QString expired = tr("Expired");
     Rows->group = [expired](const R &drug) { return (IsExpired(drug) ? expired + '\n' : QString()) + TZVPrescData::KindText(drug.Kind()); };
+    Rows->replacedBy = [](const PrescInt &drug) { return drug.doseChangedRow ? RowKey(drug.doseChangedRow) : RowKey(); };
     const auto addKinds = [this](const QString &above) {
         for (const PrescKind kind : {pkContinuous, pkWhenNecessary, pkTemporary})
             Rows->headings.push_back({above + TZVPrescData::KindText(kind), true, true});

@@ -422,7 +422,8 @@ private slots:
         QVERIFY(Type(change, "CalendarTo", "") && Trigger(change, "btnSave"));
         QVERIFY(desk.Entry().IsNull("DosageCode") && desk.Entry().Int("IndicationCode") == 206 && desk.Entry().IsNull("SignedBy"));
         desk.List();
-        QTRY_VERIFY(RowOf(list, "½ tablet daglig", 3));
+        const TZVTreeList &rows = *list.findChild<TZVTreeList *>("TreeList");
+        QTRY_COMPARE(rows.GetFocusedRow()->GetText(3), "½ tablet daglig");      // else the next command would take another drug
         TZVTreeListRow *const old = RowOf(list, "1 tablet daglig", 3);
         QVERIFY(old->GetParent()->GetParent()->GetText(0).startsWith("Expired") && old->GetCell(3)->GetFont().strikeOut && !IsOn(list, "btnDoseCh"));
 

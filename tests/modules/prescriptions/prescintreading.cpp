@@ -55,9 +55,10 @@ private slots:
         list.SetSelectedRow(list.FindRow(1, "Dolprov, 500 mg"));
         QVERIFY(Trigger(*overview, "btnDoseCh"));
         TZVFrame &change = *desk.active->GetActiveFrame();
-        QVERIFY(Type(change, "memDosage", "En halv") && Trigger(change, "btnSave"));
+        QVERIFY(Type(change, "memDosage", "En halv") && Trigger(change, "cbNecessary") && Trigger(change, "btnSave"));
         desk.Open<TfrmPrescOverView>(prescIntOverview);
         QTRY_VERIFY(list.FindRow(11, "Dosage changed " + day + " by AB/") >= 0);
+        QCOMPARE(list.GetFocusedRow()->GetText(2), "En halv");         // else the next command would take another drug
         const int old = list.FindRow(11, "Dosage changed " + day + " by AB/");
         QCOMPARE(PlaceOf(list, old), "Expired/When necessary");
         QCOMPARE(list.GetRow(list.FindRow(1, "Dolprov, 500 mg"))->GetText(2), "En halv");         // the former code is not its dose
