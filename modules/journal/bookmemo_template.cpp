@@ -34,8 +34,9 @@ TParaRec Paragraph(const CBMKeyword &keyword, const TzvTerm &term)
 {
     TParaRec para{.Keyword = keyword.termName, .TermID = keyword.termID.value, .Level = keyword.termName.isEmpty() ? 0 : keyword.level + 1,
                   .Value = keyword.GetValueText(), .Text = keyword.text, .ValueType = term.inputType == TermInput::None ? kvtNone : kvtCustom};
-    // Beside the keyword, the days above a table would leave their columns, or become the keyword's value.
-    if (para.Level > 0 && para.Value.isEmpty() && para.Text.contains('\n') && para.Text.section('\n', 0, 0).contains('\t'))
+    // Older notes do not tell that a text began below its keyword. Beside it the first line would become the value.
+    const QString firstLine = para.Text.section('\n', 0, 0).trimmed();
+    if (para.Level > 0 && para.Value.isEmpty() && !firstLine.isEmpty() && IsValidTermValue(firstLine, term))
         para.Text.prepend("\r\n");
     return para;
 }
@@ -123,6 +124,8 @@ void SaveEditorToNote(const TZVKeyWordRVEdit &editor, RecordRows &note)
         QString text = editor.GetParaValueTaggedText(i);
         while (!text.isEmpty() && text.back().isSpace())
             text.chop(1);
+        if (!text.isEmpty() && value.isEmpty() && editor.GetIsValid(i))
+            text.prepend("\r\n");      // the line of the value is empty
         keywords.Append();
         keywords.Set("CBMKeyID", i);
         keywords.Set("SortOrder", i);
@@ -132,11 +135,6 @@ void SaveEditorToNote(const TZVKeyWordRVEdit &editor, RecordRows &note)
             keywords.Set("ParentCBMKeyID", last[level - 1]);
         keywords.Set("TermName", keyword);
         keywords.Set("TermValue", value);
-        // Without the blanks before it, a plain line with a tab would be read as a keyword, and the days above a table would move.
-        static const QRegularExpression emptyLines("^\\s*\n");
-        const bool isIndented = level == 0 && text.trimmed().section('\n', 0, 0).contains('\t');
-        if (value.isEmpty() && !isIndented)
-            text = text.remove(emptyLines).contains('\n') ? text : text.trimmed();
         keywords.Set("Text", text);
         keywords.Post();
         last[level] = i;

@@ -95,8 +95,10 @@ private slots:
         QTest::newRow("empty keyword of a draft") << "\nAnamnes\t\nStatus\tb" << true << QStringList{"1< 1101 Anamnes: ; ", "2< 1102 Status: ; b"};
         QTest::newRow("empty keyword") << "Anamnes\t\nStatus\tb" << false << QStringList{"0< 1102 Status: ; b"};
         QTest::newRow("a table") << "Status\t\v\tmån\ttis\vHb\t98\t120\nPlan\t  mån tis\vHb 98  120" << false
-                                 << QStringList{"0< 1102 Status: ; \tmån\ttis\r\nHb\t98\t120", "1<  Plan: ;   mån tis\r\nHb 98  120"};
-        QTest::newRow("a table where a value could stand") << "Dos\t\v\tmån\ttis\vmg\t5\t10" << false << QStringList{"0< 1109 Dos: ; \tmån\ttis\r\nmg\t5\t10"};
+                                 << QStringList{"0< 1102 Status: ; \r\n\tmån\ttis\r\nHb\t98\t120", "1<  Plan: ;   mån tis\r\nHb 98  120"};
+        QTest::newRow("text where a value could stand") << "Dos\t\vefter mat\vvid behov\nTemperatur\t\v38\nDos\t\v\tmån\ttis\vmg\t5\t10" << false
+                                                        << QStringList{"0< 1109 Dos: ; \r\nefter mat\r\nvid behov", "1< 1105 Temperatur: ; \r\n38",
+                                                                       "2< 1109 Dos: ; \r\n\tmån\ttis\r\nmg\t5\t10"};
         QTest::newRow("indented by blanks") << "  \tPuls\t80" << false << QStringList{"0<  : ;   \tPuls\t80"};
         QTest::newRow("line that ends in a Tab") << "Inga kända allergier.\t\nStatus\tb" << false
                                                  << QStringList{"0<  Inga kända allergier.: ; ", "1< 1102 Status: ; b"};
@@ -127,6 +129,22 @@ private slots:
         QVERIFY(again->Save());
         const auto texts = [](QStringList rows) { return rows.replaceInStrings(QRegularExpression("^\\d+<\\d*"), {}).join('|'); };
         QCOMPARE(texts(Stored(desk, id)), texts(stored.replaceInStrings("Hosta,Feber,Hosta", "Hosta,Feber")));
+    }
+
+    // Notes of earlier versions do not say that the text began below the keyword.
+    void textOfAnOldNoteBecomesNoValue()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*edit, "Dos\t\vefter mat\vvid behov");
+        QVERIFY(edit->Save());
+        const int id = edit->dataRowID.value;
+        edit->CloseFrame();
+        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = ? WHERE DataRowID = ?", {QString("efter mat\r\nvid behov"), id});
+        auto *const again = desk.Open<TfrmBookMemoEditRV>(Editor(id));
+        QVERIFY(again->Save());
+        QCOMPARE(Stored(desk, DataRowID(id)).last(), "0< 1109 Dos: ; \r\nefter mat\r\nvid behov");
     }
 
     void aSingleValueIsNeverSplit()
