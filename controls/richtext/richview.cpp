@@ -8,6 +8,39 @@ bool IsLink(const QTextCharFormat &format, const RichStyleSheet &sheet)
     return format.hasProperty(RichDocument::Jump)
         || (format.hasProperty(RichDocument::Tag) && (format.isImageFormat() || (style >= 0 && style < sheet.text.size() && sheet.text[style].jump)));
 }
+
+// Where there is no look, signs tell what it said: "10^9" must not arrive as 109, nor a drug that was crossed out as a valid one.
+// They are of the kind that every code page has.
+QString PlainText(const QTextDocumentFragment &selection)
+{
+    QTextDocument text;
+    QTextCursor(&text).insertFragment(selection);
+    QList<std::pair<int, QString>> signs;
+    for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
+        bool raised = false, struck = false;
+        int end = block.position();
+        const auto mark = [&](bool isRaised, bool isStruck) {
+            if (std::exchange(struck, isStruck) != isStruck)
+                signs << std::pair(end, isStruck ? TRichView::tr("[crossed out: ") : QString(']'));
+            if (!std::exchange(raised, isRaised) && isRaised)
+                signs << std::pair(end, QString('^'));
+        };
+        for (auto i = block.begin(); !i.atEnd(); ++i) {
+            const QTextCharFormat format = i.fragment().charFormat();
+            const bool isBlank = i.fragment().text().trimmed().isEmpty();
+            mark(!isBlank && format.verticalAlignment() == QTextCharFormat::AlignSuperScript, isBlank ? struck : format.fontStrikeOut());
+            end = i.fragment().position() + i.fragment().length();
+        }
+        mark(false, false);
+    }
+    QTextCursor at(&text);
+    std::ranges::reverse(signs);
+    for (const auto &[place, sign] : std::as_const(signs)) {
+        at.setPosition(place);
+        at.insertText(sign);
+    }
+    return text.toPlainText();
+}
 }
 
 TRichView::TRichView(QWidget *parent, RichStyleSheet *sheet) : QTextEdit(parent), document_(new RichDocument(this, sheet))
@@ -162,7 +195,7 @@ QMimeData *TRichView::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;
     const QTextCursor at = textCursor();
-    data->setText(at.selection().toPlainText());
+    data->setText(PlainText(at.selection()));
     const QByteArray rtf = WriteRTF(document_->rootFrame(), at.selectionStart(), at.selectionEnd());
     data->setData("text/rtf", rtf);
     data->setData("application/rtf", rtf);

@@ -101,7 +101,7 @@ Recordset Period::Grown(const SqlValue &groups) const
     return values;
 }
 
-// The value of a keyword is what was chosen or typed for it, else its text, without what was struck out there.
+// The value of a keyword is what was chosen or typed for it, else its text, without what was struck out there. 10 to the 9th is not 109.
 Recordset Period::Keywords(const SqlValue &groups) const
 {
     static const QRegularExpression marks(R"(<strike>.*?</strike>|</?(em|link|sub|sup|strike)>)", QRegularExpression::DotMatchesEverythingOption);
@@ -110,7 +110,7 @@ Recordset Period::Keywords(const SqlValue &groups) const
                                "JOIN CaseBookMemoKeyword k ON k.DataRowID = v.DataRowID AND k.Version = v.Version " + RowsWhere("i.TermID = k.TermID"), "v.DataDate",
                                "g.GroupID IN ?", {groups});
          !rows.Eof(); rows.Next()) {
-        const QString value = rows.Text("TermValue").trimmed(), text = rows.Text("Text").remove(marks).trimmed();
+        const QString value = rows.Text("TermValue").trimmed(), text = rows.Text("Text").replace("<sup>", "^").remove(marks).trimmed();
         if (!value.isEmpty() || !text.isEmpty())
             AddValue(values, rows, rows.Text("TermName"), tsKeyword, value.isEmpty() ? text : value, {}, !value.isEmpty() && !text.isEmpty());
     }

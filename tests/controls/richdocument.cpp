@@ -140,6 +140,23 @@ private slots:
         QVERIFY2(rtf.contains("before}\\par\n\\trowd") && rtf.count("\\par\n") == 1, rtf);
     }
 
+    void plainTextTellsWhatTheLookSaid()
+    {
+        TRichView view;
+        RichWriter w = view.Writer();
+        w.AddText("5 x 10");
+        w.AddText("9", rtSuperscript, -1);
+        w.AddText("/l, CO", rtText, -1);
+        w.AddText("2", rtSubscript, -1);
+        const RichTable table = w.AddTable(1, 2);
+        table.Cell(0, 0).AddText("Waran", rtStrikeOut);
+        table.Cell(0, 1).AddText("Nu ");
+        table.Cell(0, 1).AddText("Eliquis", rtEmphasized, -1);
+        view.selectAll();
+        view.copy();
+        QCOMPARE(QApplication::clipboard()->text().simplified(), "5 x 10^9/l, CO2 [crossed out: Waran] Nu Eliquis");
+    }
+
     void linksAndControls()
     {
         TRichView view;
