@@ -441,7 +441,7 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
 {
     if (!items.RowCount())
         throw ServerError(erAppointmentRequired);
-    call.Alone("Planner");      // the reminders are compared before and after
+    call.Alone("Planner");      // the reminders and the waiting lists are compared before and after
     Store &store = call.store;
     const Recordset rows = Completed(items);
     QStringList keys, linkIDs, reminders;
@@ -478,7 +478,9 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
         }
 
     ReminderChanges changes(call, reminders);
+    PlaceChanges places(call, keys);
     const QString key = VersionedRows(call, itemTable).Save(rows, {booked, links});
+    places.Follow(key);
     changes.Send();
     return key;
 }

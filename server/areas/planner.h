@@ -13,6 +13,21 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
 // [period], [slots] of a user or a room
 std::array<Recordset, 2> ReadTemplateCycles(Store &store, UnitID unit, UserID user, int resource);
 
+// Who was booked from a waiting list and loses that visit waits there again; when it comes back, he is booked again. Made before the
+// appointments are written, it knows who was expected until then.
+class PlaceChanges {
+public:
+    PlaceChanges(Call &call, const QStringList &items);
+    void Follow(const QString &saved);
+
+private:
+    Recordset Places();                                 // that were booked as one of the visits, with the number of patients whom none expects
+
+    Call &call_;
+    QStringList visits_;                                // with the others of their links, and what is still to come of their series
+    QHash<QString, int> before_;
+};
+
 // Messages to the service that sends SMS reminders. Made before the appointments are written, it knows what was promised until then.
 class ReminderChanges {
 public:

@@ -36,8 +36,15 @@ constexpr TableColumn placeColumns[] = {
     Bool("Booked"), Guid("TmItemID"), Guid("TmItemLinkID"), OrNull(Int("Duration")), Memo("Why"), Memo("Todo"), Text("Description", 250)};
 constexpr Table placePatients[] = {{"TmWItemPatient", {Key(Ref(Int("PatientID"), "Patient"))}, {"PatientID"}}};
 constexpr VersionedTable placeTable{.name = "TmWItem", .key = "TmWItemID", .version = "TmWItemVersion", .columns = placeColumns,
-                                    .indexes = {"TmWaitListID, Booked, Deleted"}, .children = placePatients, .links = lkWaitingPlace,
+                                    .indexes = {"TmWaitListID, Booked, Deleted", "TmItemID"}, .children = placePatients, .links = lkWaitingPlace,
                                     .mayRead = NeedRead, .maySave = CheckPlace};
+
+// Whoever may cancel a visit may not always write in the list from which it was booked.
+constexpr VersionedTable ofAnybody = [] {
+    VersionedTable table = placeTable;
+    table.maySave = nullptr;
+    return table;
+}();
 
 constexpr char waiting[] = "t.Booked = 0 AND t.Deleted = 0", ofPlace[] = "x.TmWItemID = t.TmWItemID AND x.TmWItemVersion = t.TmWItemVersion",
                byUrgency[] = "t.BookBefore, t.Description, t.TmWItemID";
@@ -66,6 +73,7 @@ public:
     QString SaveWaitingItem(const Ticket &ticket, const Recordset &place, const Recordset &patients, const Recordset &links) override
     {
         Call call(store, ticket, miPlanner, Call::Write);
+        call.Alone("Planner");          // or a visit that is being cancelled takes back what is booked here
         if (place.RowCount() > 1)
             throw ServerError(erMultipleWaitingItems);
         if (!place.RowCount())
@@ -144,6 +152,44 @@ public:
                                                "WHERE l.UnitID = ? AND ? = 1").arg(due), {call.now, call.now, call.now.Day(), call.unit, HasBook(call, call.unit)}), "Name");
     }
 };
+}
+
+PlaceChanges::PlaceChanges(Call &call, const QStringList &items) : call_(call), visits_(items)
+{
+    for (Recordset other = call.store.Read("SELECT o.TmItemID FROM TmItem t JOIN TmItem o ON o.TmItemLinkID = t.TmItemLinkID WHERE t.TmItemID IN ? "
+                                           "UNION SELECT o.TmItemID FROM TmItem t JOIN TmItem o ON o.TmItemSerialID = t.TmItemSerialID "
+                                           "WHERE t.TmItemID IN ? AND o.AppStop >= ?", {SqlValue::List(items), SqlValue::List(items), call.now.Day()});
+         !other.Eof(); other.Next())
+        visits_ << other.Text(0);
+    for (Recordset place = Places(); !place.Eof(); place.Next())
+        before_[place.Text("TmWItemID")] = place.Int("Missing");
+}
+
+Recordset PlaceChanges::Places()
+{
+    return call_.store.Read("SELECT w.TmWItemID, w.TmItemID, w.Booked, (SELECT COUNT(*) FROM TmWItemPatient p WHERE p.TmWItemID = w.TmWItemID "
+                            "AND p.TmWItemVersion = w.TmWItemVersion AND NOT EXISTS (SELECT 1 FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID "
+                            "AND x.TmItemVersion = t.TmItemVersion WHERE t.TmItemID IN ? AND t.Deleted = 0 AND t.CancelType IS NULL "
+                            "AND x.PatientID = p.PatientID)) AS Missing:int FROM TmWItem w WHERE w.TmItemID IN ? AND w.Deleted = 0",
+                            {SqlValue::List(visits_), SqlValue::List(visits_)});
+}
+
+void PlaceChanges::Follow(const QString &saved)
+{
+    if (before_.isEmpty())
+        return;
+    visits_ << saved;
+    const Recordset standing = call_.store.Read("SELECT t.TmItemID, t.TmItemLinkID FROM TmItem t WHERE t.TmItemID IN ? AND t.Deleted = 0 AND t.CancelType IS NULL "
+                                                "ORDER BY t.AppStart DESC, t.TmItemID", {SqlValue::List(visits_)});
+    VersionedRows places(call_, ofAnybody);
+    for (Recordset place = Places(); !place.Eof(); place.Next()) {
+        const QString key = place.Text("TmWItemID");
+        const int missing = place.Int("Missing"), before = before_.value(key);
+        if (missing > before && place.Bool("Booked"))
+            places.Change(key, {{"Booked", false}, {"Called", nullptr}});       // who was called is hidden in the list
+        else if (!missing && (before || (place.Bool("Booked") && !standing.Clone().Locate("TmItemID", place.Text("TmItemID")))))
+            places.Change(key, {{"Booked", true}, {"TmItemID", standing.Text("TmItemID")}, {"TmItemLinkID", SqlValue::Of(Guid("TmItemLinkID"), standing.Value("TmItemLinkID"))}});
+    }
 }
 
 void AddWaitingLists(Server &server)

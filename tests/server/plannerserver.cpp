@@ -259,6 +259,60 @@ private slots:
         QVERIFY(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, false, false).IsEmpty());
         QCOMPARE(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, true, false).Text("TmWaitListName"), "Sjukgymnastik");
     }
+
+    void whoLosesHisVisitWaitsAgain()
+    {
+        Book c;
+        const auto bookPlace = [&](const QString &item) {
+            auto [place, patients, links] = c.lists->GetWaitingItem(c.anna, karlsPlace);
+            place.Set("Booked", true);
+            place.Set("Called", June(4));
+            place.Set("TmItemID", item);
+            c.lists->SaveWaitingItem(c.anna, place, patients, links);
+        };
+        const auto waits = [&] {
+            Recordset list = c.lists->GetWaitingList(c.anna, 7);
+            return list.Locate("TmWItemID", karlsPlace) && list.IsNull("Called") && list.Date("WaitedSince") == DateTime(QDate(2024, 5, 20));
+        };
+        const QString visit = c.Save(c.Fresh(June(20, 9), June(20, 10), {{"UserID", 12}, {"TmResourceID", 12}})),
+                      room = c.Value("SELECT TmItemID FROM TmItem WHERE TmResourceID = 12 AND AppStart = ?", {June(20, 9)}).toString();
+        bookPlace(visit);
+        c.Change(visit, "AppStart", June(20, 8));
+        c.Change(visit, "Deleted", true);           // the room still expects him
+        QVERIFY(!waits());
+        QCOMPARE(c.lists->GetWaitingItem(c.anna, karlsPlace)[0].Text("TmItemID"), room);
+        c.Change(room, "CancelType", 13001);
+        QVERIFY(waits());
+        c.Change(room, "CancelType", QVariant());
+        QVERIFY(!waits());
+        auto rows = c.book->GetItem(c.anna, room);  // somebody else comes in his place
+        rows[1].Set("PatientID", 515);
+        c.Save(rows);
+        QVERIFY(waits());
+
+        // Of a series the others still stand. Whoever may cancel need not work with the list.
+        std::array<QString, 2> series;
+        for (int day = 24; QString &one : series) {
+            rows = c.Fresh(June(day), June(day + 1));
+            rows[0].Set("TmItemSerialID", "{11111111-0000-4000-8000-00000000000b}");
+            one = c.Save(rows);
+            ++day;
+        }
+        bookPlace(series[1]);
+        c.Change(series[1], "Deleted", true);
+        QVERIFY(!waits());
+        c.Run("UPDATE TmWaitList SET UnitID = 4 WHERE TmWaitListID = 7");
+        c.Change(series[0], "Deleted", true);
+        c.Run("UPDATE TmWaitList SET UnitID = 3 WHERE TmWaitListID = 7");
+        QVERIFY(waits());
+
+        // A colleague has booked another one for him already.
+        const QString former = c.Save(c.Fresh(June(27, 9), June(27, 10)));
+        bookPlace(former);
+        bookPlace(c.Save(c.Fresh(June(28, 9), June(28, 10))));
+        c.Change(former, "CancelType", 13001);
+        QVERIFY(!waits());
+    }
 };
 
 TEST_CLASS(TestPlannerServer)

@@ -205,6 +205,14 @@ void TfrmPlanerWaitEdit::ListChosen()
         return cmbWaitList->setCurrentIndex(listIndex_);
     }
     ApplyWaitListChange();
+    if (!IsNew()) {
+        // Nobody has called him for the list to which he is moved, and it hides whoever was called.
+        const Busy busy(this);
+        const Recordset place = rows[placeRow];
+        const DateTime called = cmbWaitList->currentData().toInt() == place.Int("TmWaitListID") ? place.Date("Called") : EmptyDate;
+        chkCalled->setChecked(!called.IsEmpty());
+        bind.FieldOf<TZVDropDownMonthCalendar>(&P::called)->SetDate(called);
+    }
     DataChanged();
 }
 

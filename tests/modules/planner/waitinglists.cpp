@@ -106,7 +106,7 @@ private slots:
     void anEditorKeepsToItsOwnPlace()
     {
         Desk desk;
-        desk.clinic.Run("UPDATE TmWItem SET Duration = 240, WaitedSince = NULL WHERE TmWItemID = ?", {karlsPlace});
+        desk.clinic.Run("UPDATE TmWItem SET Duration = 240, WaitedSince = NULL, Called = WaitedSince WHERE TmWItemID = ?", {karlsPlace});
         const QString edit = "miPlanner;mcEdit;vsEdit:-1:EditType|eWaitingItem:TmWaitingID|", create = "miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:PatID|";
         auto *const editor = desk.Open<TfrmPlanerWaitEdit>(edit + karlsPlace);
         QVERIFY(!editor->HasUnsavedChanges());
@@ -125,7 +125,7 @@ private slots:
         QVERIFY(editor->Save());
         const PlannerRows stored = GetWaitingItem(karlsPlace);
         QCOMPARE(stored.items.Text("TmWaitListID") + stored.items.Text("Description") + ' ' + stored.items.Text("Duration"), "9 Multiple patients 240");
-        QVERIFY(stored.items.IsNull("WaitedSince") && stored.patients.RecordCount() == 2);
+        QVERIFY(stored.items.IsNull("WaitedSince") && stored.items.IsNull("Called") && stored.patients.RecordCount() == 2);
     }
 
     void linksAreThoseOfThePatient()
