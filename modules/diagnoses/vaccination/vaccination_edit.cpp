@@ -112,7 +112,7 @@ QWidget *TfrmVaccinationEdit::MakeVaccines()
             given_.insert(record.name);
         else
             given_.remove(record.name);
-        given_.isEmpty() && OnlyCommented().isEmpty() ? DataSaved() : DataChanged();
+        given_.isEmpty() && OnlyTyped().isEmpty() ? DataSaved() : DataChanged();
     });
     VaccinePreViewSlide = new TZVPreViewSlide(ScrollPreview(MakeInformation()));
     VaccinePreViewSlide->PreViewButton->SetMiniMized(false);
@@ -259,13 +259,15 @@ void TfrmVaccinationEdit::UpdateButtons()
 
 // Saving
 
-QStringList TfrmVaccinationEdit::OnlyCommented() const
+QStringList TfrmVaccinationEdit::OnlyTyped() const
 {
     QStringList names;
     RecordRows all = rows.Clone();
-    for (all.First(); IsNew() && !all.Eof(); all.Next())
-        if (!all.Text("Comment").isEmpty() && !given_.contains(all.Text("Name")))
-            names << all.Text("Name");
+    for (all.First(); IsNew() && !all.Eof(); all.Next()) {
+        const auto one = FromRow<Vaccination>(all);         // the register fills in none of these
+        if (!given_.contains(one.name) && (one.iteration || one.notTaken || !(one.batchNr + one.counterIndication + one.comment).isEmpty()))
+            names << one.name;
+    }
     return names;
 }
 
@@ -275,11 +277,11 @@ bool TfrmVaccinationEdit::Save()
         MessageDlgDefault(tr("No vaccines registered"), mtError, mbOK);
         return false;
     }
-    QStringList lost = OnlyCommented();
+    QStringList lost = OnlyTyped();
     if (given_.isEmpty())
         lost.removeAll(record.name);        // the one that is stored
     if (!lost.isEmpty()
-        && MessageDlgHelp(tr("The comment at %1 will not be saved, because the vaccine is not ticked. Do you want to continue?").arg(lost.join(", ")),
+        && MessageDlgHelp(tr("What is written at %1 will not be saved, because the vaccine is not ticked. Do you want to continue?").arg(lost.join(", ")),
                           mtWarning, mbYes | mbNo, {}, mbNo) != mrYes) {
         TreeList->SetSelectedRow(TreeList->FindRow(0, lost.first()));
         return false;

@@ -56,7 +56,7 @@ private:
     QWidget *MakeVaccines();
     QWidget *MakeInformation();
     Vaccine InRegister(const QString &name) const;
-    QStringList OnlyCommented() const;          // vaccines that are not ticked
+    QStringList OnlyTyped() const;              // vaccines with a dose, lot or comment that are not ticked
 
     std::vector<Vaccine> vaccines_;
     QHash<TermID, QString> terms_;

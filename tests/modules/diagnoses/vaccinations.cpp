@@ -105,6 +105,11 @@ private slots:
         QCOMPARE(edit->findChild<QLabel *>("HyperLink")->text(), "No information available");
         Focus(*edit, "MPR-vaccin");
         QCOMPARE(edit->findChild<QLabel *>("HyperLink")->text(), "<a href=\"https://vaccin.example/mpr\">Om MPR-vaccin</a>");
+        QVERIFY(Type(*edit, "edtDose", "1"));
+        Focus(*edit, "Hib-vaccin");
+        Answers answers{mrNo};
+        QVERIFY(!edit->Save());                                                 // the other one was given too, as its dose tells
+        QCOMPARE(edit->findChild<QSpinBox *>("edtDose")->text(), "1");
         QVERIFY(edit->Save());
         QCOMPARE(Stored(desk, 515).RecordCount(), 1);
         QCOMPARE(Stored(desk, 515).Text("Disease"), "Mässling\r\nPåssjuka\r\nRöda hund");
