@@ -117,6 +117,7 @@ protected:
     }
 
     // Of two patients with the number none is taken, nor one who was born on another day: clinics give out reserve numbers of their own.
+    // The numbers of twins differ in one digit, so neither is taken when it was the other's record that is answered.
     void MatchPatient()
     {
         const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
@@ -127,8 +128,9 @@ protected:
             return;
         const QDate said = QDate::fromString(TextOf(root.Header().Patient(), "BirthDate"), "yyyy-M-d");
         const DateTime registered = found.Date("BirthDate");
-        if ((PatientFromMessage = !said.isValid() || registered.IsEmpty() || registered.Day() == DateTime(said)))
-            ChoosePatient(found.Get<PatientID>("PatientID"));
+        const auto id = found.Get<PatientID>("PatientID");
+        if ((PatientFromMessage = (!said.isValid() || registered.IsEmpty() || registered.Day() == DateTime(said)) && !MessageFrame->AnswersOther(id)))
+            ChoosePatient(id);
     }
 
     void ChoosePatient(PatientID id)
@@ -306,8 +308,13 @@ private:
         MarkModified();
         if (!confirmed)
             return;
+        const PatientID id = choice.GetPatientIDs().first();
+        const bool isSure = !MessageFrame->AnswersOther(id)
+            || MessageDlgHelp(tr("The message answers a record of another patient. Do you want to continue?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+        if (!alive || !isSure)
+            return;
         PatientFromMessage = false;
-        ChoosePatient(choice.GetPatientIDs().first());
+        ChoosePatient(id);
         if (!MessageFrame->FindReferencedRow())
             lblCaseBook->clear();
         WarnOfDouble();

@@ -46,6 +46,17 @@ QString TabsAsBlanks(const QString &text)
     return plain;
 }
 
+// Who may not use the module of the answered record can still read the message; the server refuses its filing.
+void UnlessOutOfSight(const std::function<void()> &look)
+{
+    try {
+        look();
+    } catch (const FacadeError &error) {
+        if (error.Number() != erNoReadAccess && error.Number() != erInsufficientRights)
+            throw;
+    }
+}
+
 // Fields that have the names of their elements.
 void SetTexts(Recordset &row, const TXMLNode &node, Names names)
 {
@@ -412,15 +423,23 @@ void TZVMessageFrame::UpdateReady()
 std::optional<TZVMessageFrame::Reference> TZVMessageFrame::FindReferencedRow()
 {
     reference_.reset();
-    try {
+    UnlessOutOfSight([this] {
         if (patient_)
             reference_ = Search();
-    } catch (const FacadeError &error) {
-        // Who may not use the module can still read the message; the server refuses its filing.
-        if (error.Number() != erNoReadAccess && error.Number() != erInsufficientRights)
-            throw;
-    }
+    });
     return reference_;
+}
+
+bool TZVMessageFrame::AnswersOther(PatientID patient) const
+{
+    bool isOther = false;
+    UnlessOutOfSight([&] {
+        if (const DataRowID ours = YourRef()) {
+            const Recordset row = Ask(&ICommunication::GetDataRowInfo, ours);
+            isOther = !row.IsEmpty() && row.Get<PatientID>("PatientID") != patient;
+        }
+    });
+    return isOther;
 }
 
 DataRowID TZVMessageFrame::YourRef() const

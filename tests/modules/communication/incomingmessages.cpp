@@ -74,11 +74,13 @@ private slots:
         QVERIFY(second.Int("JournalTypeID") == 23 && second.IsNull("OrderDataRowID"));
     }
 
-    void aNumberIsNotEnoughForAnotherBirthDate()
+    void aNumberIsNotEnoughForAnotherBirthDateOrOrder()
     {
         MessageDesk desk;
-        for (const auto &[born, found] : {std::pair{"1951-06-30", 516}, {"1951-06-03", 0}, {"", 516}}) {
-            const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen/>", QString(karl).replace("</Patient>", QString("<BirthDate>%1</BirthDate></Patient>").arg(born))));
+        // 705 is about Per Holm
+        for (const auto &[born, answered, found] : {std::tuple{"1951-06-30", "", 516}, {"1951-06-03", "", 0}, {"", "1005", 516}, {"", "705", 0}}) {
+            const QString header = QString(karl).replace("</Patient>", QString("<BirthDate>%1</BirthDate></Patient>").arg(born));
+            const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", QString("<YourRef>%1</YourRef><Specimen/>").arg(answered), header));
             TfrmCommunicationEdit &frame = *desk.Process(id);
             QCOMPARE(std::max(0, frame.findChild<TZVPatientAddressCard *>()->GetPatientID().value), found);
             frame.CloseFrame();
@@ -155,23 +157,20 @@ private slots:
 
     void anAnswerGoesBelowItsDocument_data()
     {
-        QTest::addColumn<QString>("header");
         QTest::addColumn<QString>("type");
         QTest::addColumn<QString>("caseBook");
         QTest::addColumn<QString>("result");        // parent, type of the new one, confirmed and answered of the old one
-        QTest::newRow("final") << maria << "F" << "Allmän" << "904 F 01";
-        QTest::newRow("confirmation") << maria << "C" << "Allmän" << "904 C 10";
-        QTest::newRow("preliminary") << maria << "P" << "Allmän" << "904 P 00";
-        QTest::newRow("another casebook") << maria << "F" << "Akut" << "0   00";
-        QTest::newRow("another patient") << karl << "F" << "Allmän" << "0   00";
+        QTest::newRow("final") << "F" << "Allmän" << "904 F 01";
+        QTest::newRow("confirmation") << "C" << "Allmän" << "904 C 10";
+        QTest::newRow("preliminary") << "P" << "Allmän" << "904 P 00";
+        QTest::newRow("another casebook") << "F" << "Akut" << "0   00";
     }
     void anAnswerGoesBelowItsDocument()
     {
-        QFETCH(QString, header);
         QFETCH(QString, type);
         QFETCH(QString, caseBook);
         MessageDesk desk;
-        const QString id = desk.Receive(MessageFolders::Message("ZRKDocument", "<YourRef>904</YourRef><DocName>Svar</DocName><Type>" + type + "</Type>", header));
+        const QString id = desk.Receive(MessageFolders::Message("ZRKDocument", "<YourRef>904</YourRef><DocName>Svar</DocName><Type>" + type + "</Type>", maria));
         TfrmCommunicationEdit &frame = *desk.Process(id);
         QVERIFY(Type(frame, "cmbCaseBooks", caseBook));
         QCOMPARE(Shown(frame, "lblStatus"), "Needs processing");
