@@ -45,7 +45,7 @@ std::optional<ReminderChanges::Reminder> ReminderChanges::InForce(const QString 
     const Recordset row = call_.store.Read(
         "SELECT x.SMSPhoneNumber, x.SMSNotifyDate, t.AppStart, t.UnitID FROM TmItemPatient x "
         "JOIN TmItem t ON t.TmItemID = x.TmItemID AND t.TmItemVersion = x.TmItemVersion WHERE x.SMSReminderID = ? AND x.SMSPhoneNumber <> '' "
-        "AND x.SMSNotifyDate IS NOT NULL AND t.Deleted = 0 AND t.CancelType IS NULL "
+        "AND x.SMSNotifyDate < t.AppStart AND t.Deleted = 0 AND t.CancelType IS NULL "
         "AND NOT EXISTS (SELECT 1 FROM Patient p WHERE p.PatientID = x.PatientID AND p.Deceased = 1) ORDER BY t.AppStart, t.TmItemID LIMIT 1", {id});
     if (row.IsEmpty())
         return std::nullopt;

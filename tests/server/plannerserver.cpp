@@ -192,6 +192,10 @@ private slots:
         QCOMPARE(sent(), "");
         c.Change(copy, "AppStart", June(21, 8));
         QCOMPARE(sent(), "Del Add");
+        c.Change(copy, "AppStart", June(19, 8));        // it would come after the visit
+        QCOMPARE(sent(), "Del");
+        c.Change(copy, "AppStart", June(21, 8));
+        QCOMPARE(sent(), "Add");
         const auto patients = CoEditPatient::CreateRemote("localhost");
         const auto save = [&](const char *field, const QVariant &value) {
             Recordset karl = patients->GetPatient(c.anna, PatientID(516));

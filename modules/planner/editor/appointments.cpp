@@ -152,7 +152,7 @@ void TzvAppointment::SetTimes(DateTime from, int minutes)
             reminder.storedTime = EmptyDate;
             QString warning;
             CalcSMSNotifyTime(patient.name, warning, reminder.daysBefore, from);
-            reminder.enabled = (reminder.enabled || !reminder.isChosen) && warning.isEmpty() && !reminder.phoneNumber.isEmpty() && !patient.deceased;
+            reminder.enabled = !reminder.isUnwanted && warning.isEmpty() && !reminder.phoneNumber.isEmpty() && !patient.deceased;
         }
     start = from;
     end = allDay ? AllDayTimes(from).second : std::min(from.AddMinutes(std::min(minutes, 24 * 60)), from.Day().AddDays(1));
@@ -327,7 +327,7 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
         reminder.reminderID = hasID ? patients.Text("SMSReminderID") : NewGuidText();
         reminder.phoneNumber = patients.Text("SMSPhoneNumber");
         reminder.enabled = hasID && !reminder.phoneNumber.isEmpty();
-        reminder.isChosen = true;
+        reminder.isUnwanted = !reminder.enabled;
         if (reminder.enabled && !patients.IsNull("SMSNotifyDate")) {
             reminder.storedTime = patients.Date("SMSNotifyDate");
             reminder.daysBefore = DaysBetween(reminder.storedTime, read.start);

@@ -222,7 +222,7 @@ void TfrmEditApointment::ReminderEdited(TZVTreeListRow *row, int column)
         if (BookedPatient *const patient = appointment->FindPatient(PatientID(row->GetData()))) {
             TzvAppointmentSMSReminder &reminder = patient->reminder;
             reminder.enabled = row->GetTicked(chkDoSend);
-            reminder.isChosen = true;
+            reminder.isUnwanted = !reminder.enabled;
             reminder.phoneNumber = row->GetText(PatCellPhoneNum).trimmed();
             reminder.storedTime = EmptyDate;
             if (hasDay)

@@ -334,6 +334,12 @@ private slots:
         item->MoveBy(1);
         TZVplannerData::SaveChangedItem(item);
         QCOMPARE(GetAppointment(id).patients.Date("SMSNotifyDate"), reminder.Date("SMSNotifyDate").AddDays(1));
+
+        TfrmplannerEdit *const again = desk.Edit(id);
+        for (const DateTime day : {Today(), start.AddDays(7)})      // a wrong day first, for which it is too late
+            QVERIFY(Type(*again, "AppDate", DateToDisplayString(false, day)));
+        QVERIFY(Trigger(*again, "btnSave"));
+        QCOMPARE(GetAppointment(id).patients.Text("SMSReminderID"), reminder.Text("SMSReminderID"));
     }
 
     void aReminderComesWithATimeThatLeavesRoomForIt()
