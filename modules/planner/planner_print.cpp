@@ -1,5 +1,6 @@
 #include "modules/planner/planner_data.h"
 #include "core/base/msgdialogs.h"
+#include "core/session/codenumber.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/data/unitscache.h"
@@ -132,6 +133,8 @@ bool TZVplannerData::PrintWaitingItems(const QString &reportName, const Recordse
     for (place.First(); !place.Eof(); place.Next()) {
         printed.Append();
         CopyFieldValues(printed, place, fields);
+        if (isList)
+            printed.Set("CodeNumber", FormatCodeNumber(place.Text("CodeNumber"), place.Text("CodeNumberType"), place.Date("BirthDate")));
         printed.Set("TmWaitListName", GetWaitListName(place.Int("TmWaitListID")));
         printed.Set("CreatedBy", CreatorOf(place).name);
         printed.Set("CategoryName", TermName(place, "CategoryID"));

@@ -1,5 +1,6 @@
 #include "modules/planner/overview/planneroverview.h"
 #include "core/base/dates.h"
+#include "core/session/codenumber.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/overview/smalldialogs.h"
 #include "modules/planner/planner_exchange.h"
@@ -18,13 +19,9 @@ Recordset PrintedAppointments(const Recordset &listed)
             values << listed.ValueAt(row, field);
         printed.AddRow(values << FrameData()->GetUnit(UnitID(listed.ValueAt(row, listed.Field(u"UnitID")).toInt())).name);
     }
-    for (printed.First(); !printed.Eof(); printed.Next()) {
-        TZVPatient patient;
-        patient.codeNumber = printed.Text("CodeNumber");
-        patient.codeNumberType = printed.Text("CodeNumberType");
-        if (!patient.codeNumber.isEmpty())
-            printed.Set("CodeNumber", patient.GetCodeNumberText());
-    }
+    for (printed.First(); !printed.Eof(); printed.Next())
+        if (printed.Int("PatientCount") == 1)
+            printed.Set("CodeNumber", FormatCodeNumber(printed.Text("CodeNumber"), printed.Text("CodeNumberType"), printed.Date("BirthDate")));
     printed.First();
     return printed;
 }

@@ -442,11 +442,12 @@ private slots:
         book(June(17, 9), June(17, 10), "Besök", QString("Värk i <båda> knän, ā ø. ").repeated(12), {515, 516});
         book(AllDayTimes(June(17)).first, AllDayTimes(June(17)).second, "Kurs", {}, {});
         book(June(17, 11), June(17, 12), "Besök", "Kontroll", {516});
+        book(June(17, 12), June(17, 13), "Besök", "Kontroll", {519});
         desk.Add("Bo Strand");
         TestPrinter printer;
         TestPrinter::Confirm();
         desk.book->Print();
-        for (const char *row : {"All Day Kurs", "09:00-10:00 2 Patients", "Persson, Karl 19510630-T055", "14:00-15:00 Hidden content"})
+        for (const char *row : {"All Day Kurs", "09:00-10:00 2 Patients", "Persson, Karl 19510630-T055", "Persson, Carl 1951-06-30", "14:00-15:00 Hidden content"})
             QVERIFY2(printer.words.contains(row), qPrintable(printer.words));
         QVERIFY(!printer.words.contains("Ozols"));
     }
