@@ -54,6 +54,16 @@ void NeedTimes(DateTime start, DateTime stop)
         throw ServerError(erInvalidDate, DateTimeToShortString(stop));
 }
 
+// Whoever has left still stands in the views of his colleagues, with nothing but free time.
+void NeedActive(Store &store, UserID user, int resource)
+{
+    const Recordset column = user ? store.Read("SELECT u.Active, d.Name FROM UserAccount u JOIN UserData d ON d.UserDataID = u.UserDataID WHERE u.UserID = ?", {user})
+                                  : store.Read("SELECT r.Active, r.Name FROM TmResource r WHERE r.TmResourceID = ?", {resource});
+    if (!column.Bool("Active"))
+        throw FacadeError(user ? erUserNotOnUnit : erResourceNotFound,
+                          QCoreApplication::translate("PlannerServer", "%1 is no longer active and cannot be booked.").arg(column.Text("Name")));
+}
+
 // Whether he may touch what stood there is asked before writing: afterwards he is one of those who saved a version.
 void CheckItem(Call &call, const Recordset &before, const Recordset &now)
 {
@@ -62,8 +72,13 @@ void CheckItem(Call &call, const Recordset &before, const Recordset &now)
         return;
     NeedTimes(now.Date("AppStart"), now.Date("AppStop"));
     // The appointments of somebody who has left can still be cancelled.
-    if (std::ranges::any_of(std::array{"UnitID", "UserID", "TmResourceID"}, [&](const char *field) { return before.Int(field) != now.Int(field); }))
-        NeedColumn(call.store, now.Get<UnitID>("UnitID"), now.Get<UserID>("UserID"), now.Int("TmResourceID"));
+    const auto user = now.Get<UserID>("UserID");
+    const int resource = now.Int("TmResourceID");
+    const bool otherColumn = std::ranges::any_of(std::array{"UnitID", "UserID", "TmResourceID"}, [&](const char *field) { return before.Int(field) != now.Int(field); });
+    if (otherColumn)
+        NeedColumn(call.store, now.Get<UnitID>("UnitID"), user, resource);
+    if (otherColumn || before.Date("AppStart") != now.Date("AppStart"))
+        NeedActive(call.store, user, resource);
 }
 
 constexpr TableColumn itemColumns[] = {

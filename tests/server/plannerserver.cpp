@@ -143,6 +143,19 @@ private slots:
         QCOMPARE(c.book->GetAppointmentVersions(c.anna, late).RecordCount(), 3);
     }
 
+    void nobodyIsBookedWithWhoeverHasLeft()
+    {
+        Book c;
+        const QString booked = c.Save(c.Fresh(June(20, 14), June(20, 15), {{"UserID", 13}}));
+        c.Run("UPDATE UserAccount SET Active = 0 WHERE UserID = 13");
+        c.Run("UPDATE TmResource SET Active = 0 WHERE TmResourceID = 12");
+        QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 9), June(20, 10), {{"UserID", 13}})); }), 37);
+        QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 9), June(20, 10), {{"TmResourceID", 12}})); }), 165);
+        QCOMPARE(ErrorOf([&] { c.Change(booked, "AppStart", June(20, 13)); }), 37);
+        c.Change(booked, "CancelType", 13002);
+        c.Change(booked, "UserID", 12);
+    }
+
     void freeSlotsAndReservations()
     {
         Book c;
