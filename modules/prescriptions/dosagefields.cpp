@@ -24,12 +24,8 @@ DosageFields::DosageFields(QWidget *form)
     ui::SetFieldSize(edtDosage, 20);
     edtDosage->installEventFilter(this);
     memDosage->installEventFilter(this);
-    on(edtDosage, &QLineEdit::textChanged, this, [this] {
-        dosageEdited_ = !showing_;
-        isUnknown_ = false;
-        emit Changed();
-    });
-    on(edtDosage, &QLineEdit::returnPressed, this, [this] { Expand(); });
+    on(edtDosage, &QLineEdit::textChanged, this, [this] { emit Changed(); });
+    on(edtDosage, &QLineEdit::returnPressed, this, [this] { Settle(); });
     on(memDosage, &QPlainTextEdit::textChanged, this, [this] { emit Changed(); });
     on(cbNecessary, &QCheckBox::toggled, this, &DosageFields::cbNecessaryClick);
 }
@@ -43,21 +39,66 @@ void DosageFields::SetWords(const QString &singular, const QString &plural, cons
 
 void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool whenNecessary)
 {
-    const QScopedValueRollback showing(showing_, true);
-    const QSignalBlocker quiet(this);
+    const QSignalBlocker quiet(this), quietTick(cbNecessary);
+    code_ = shortDosage.trimmed();
     // Older records of drugs without words for their form have the code alone, which the label would not tell.
-    meaning_ = dosage.trimmed().isEmpty() && !shortDosage.isEmpty() ? shortDosage + ' ' : dosage;
+    dosage_ = dosage.trimmed().isEmpty() && !code_.isEmpty() ? code_ + ' ' : dosage;
+    replaced_.clear();
     ui::SetFieldValue(edtDosage, shortDosage);
-    ui::SetFieldValue(memDosage, meaning_);
+    ui::SetFieldValue(memDosage, dosage_);
     cbNecessary->setChecked(whenNecessary);
 }
 
-// After a code that means nothing, neither the former dosage nor an empty one is what the user meant.
+void DosageFields::Reword(const QString &dosage)
+{
+    if (!IsReworded())
+        dosage_ = dosage;
+    memDosage->setPlainText(dosage);
+}
+
+bool DosageFields::IsReworded() const
+{
+    return Dose(ui::FieldText(memDosage)) != Dose(dosage_);
+}
+
+// What was written last is the dose. Words of the user's own take the short dosage away: lists show that alone, and beside other words, be
+// it only "on Wednesdays", it would pass for the dose.
+bool DosageFields::Settle()
+{
+    const QString code = edtDosage->text().trimmed();
+    if (IsReworded()) {
+        edtDosage->clear();
+        code_.clear();
+        dosage_ = ui::FieldText(memDosage);
+    } else if (!code.isEmpty() && code != code_) {
+        // Without words for the drug's form the code stands for itself, but only where nothing else would be lost.
+        const QString former = Dose(dosage_);
+        const bool isCodeAlone = former.isEmpty() || former == code_;
+        const QString words = HasWords() ? TZVDosCode::CreateWithDataSet(singular_, plural_, code, dosageCodes_).GetDosageText()
+                                         : isCodeAlone ? code + ' ' : QString();
+        if (words.isEmpty())
+            return false;
+        if (code_.isEmpty() && !former.isEmpty())
+            replaced_ = memDosage->toPlainText();
+        code_ = code;
+        memDosage->setPlainText(dosage_ = words);
+        cbNecessaryClick();
+        memDosage->moveCursor(QTextCursor::End);
+    }
+    return true;
+}
+
 bool DosageFields::Commit()
 {
-    Expand();
-    return !isUnknown_ || !Dose(Dosage()).isEmpty()
-           || ui::Refuse(memDosage, tr("The short dosage %1 is unknown. Write the dosage in words.").arg(edtDosage->text()));
+    if (!Settle())
+        return ui::Refuse(memDosage, tr("The short dosage %1 has no words for this drug. Write it into the dosage, or remove it.").arg(edtDosage->text()));
+    const QString former = std::exchange(replaced_, {});
+    if (former.isEmpty() || MessageDlgHelp(tr("The short dosage %1 replaces this dosage:").arg(code_) + "\r\n" + former + "\r\n"
+                                               + tr("Is that right?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes)
+        return true;
+    Show({}, former, cbNecessary->isChecked());
+    memDosage->setFocus();
+    return false;
 }
 
 // The pharmacy and the label know the dosage by its words alone.
@@ -73,59 +114,28 @@ bool DosageFields::SaysWhenNecessary(const QString &dosage)
     return dosage.contains(tr("when necessary"), Qt::CaseInsensitive);
 }
 
-// Lists show the short dosage alone. Beside any other words, and be it only "on Wednesdays", it would pass for the dose.
-QString DosageFields::ShortDosage() const
-{
-    return Dose(Dosage()) == Dose(meaning_) ? edtDosage->text() : QString();
-}
-
 bool DosageFields::eventFilter(QObject *field, QEvent *event)
 {
-    if (event->type() != QEvent::FocusOut)
-        return false;
+    if (event->type() == QEvent::FocusIn && field == memDosage)
+        replaced_.clear();          // he sees what stands there now
     // A menu or a question, such as whether to save, does not leave the field.
-    if (const auto reason = static_cast<QFocusEvent *>(event)->reason(); reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason)
-        return false;
-    if (field == edtDosage) {
-        guarded(this, [this] { Expand(); });
-    } else if (ShortDosage().isEmpty()) {
-        const QScopedValueRollback showing(showing_, true);
-        edtDosage->clear();
-    }
+    else if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason
+             && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason)
+        guarded(this, [this] { Settle(); });
     return false;
-}
-
-// Without words for the drug's form the code itself begins the dosage, before what the user has written: "1x2 Thin layer". It replaces
-// another dose, as it does for other drugs: "1x2 2x3 thin layer" would tell two.
-void DosageFields::Expand()
-{
-    if (!std::exchange(dosageEdited_, false) || edtDosage->text().trimmed().isEmpty())
-        return;
-    const QString former = ui::FieldText(memDosage), dose = Dose(former), code = meaning_.trimmed() + ' ';
-    QString written;
-    if (!HasWords() && !dose.isEmpty() && dose != Dose(meaning_))
-        written = !dose.front().isNumber() ? former : former.startsWith(code) ? former.mid(code.size()) : QString();
-    meaning_ = HasWords() ? TZVDosCode::CreateWithDataSet(singular_, plural_, edtDosage->text(), dosageCodes_).GetDosageText() : edtDosage->text() + ' ';
-    isUnknown_ = meaning_.isEmpty();
-    memDosage->setPlainText(meaning_ + written);
-    if (written.isEmpty())
-        cbNecessaryClick();
-    memDosage->moveCursor(QTextCursor::End);
 }
 
 void DosageFields::cbNecessaryClick()
 {
-    if (!showing_) {
-        const QString words = tr("when necessary");
-        QString text = memDosage->toPlainText();
-        if (cbNecessary->isChecked())
-            text += writesWhenNecessary ? words : QString();
-        else if (removesEveryMention)
-            text.remove(words, Qt::CaseInsensitive);
-        else if (const qsizetype place = text.indexOf(words, 0, Qt::CaseInsensitive); place >= 0)
-            text.remove(place, words.size());
-        memDosage->setPlainText(text);
-    }
+    const QString words = tr("when necessary");
+    QString text = memDosage->toPlainText();
+    if (cbNecessary->isChecked())
+        text += writesWhenNecessary ? words : QString();
+    else if (removesEveryMention)
+        text.remove(words, Qt::CaseInsensitive);
+    else if (const qsizetype place = text.indexOf(words, 0, Qt::CaseInsensitive); place >= 0)
+        text.remove(place, words.size());
+    memDosage->setPlainText(text);
     emit Changed();
 }
 

@@ -18,10 +18,11 @@ public:
     bool removesEveryMention = false;   // of "when necessary", when the tick goes; else the first
 
     void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
-    bool Commit();                      // before saving: a tool button leaves the focus in the short dosage. False: told as unknown
+    void Reword(const QString &dosage); // by the program: the short dosage goes on standing for it
+    bool Commit();                      // before saving: a tool button leaves the focus in the short dosage. False: the user has been told why
+    QString ShortDosage() const { return edtDosage->text(); }
     QString Dosage() const;
     static bool SaysWhenNecessary(const QString &dosage);
-    QString ShortDosage() const;        // empty when the dosage has become another than it stands for
 
 signals:
     void Changed();
@@ -31,13 +32,14 @@ protected:
 
 private:
     bool HasWords() const { return !singular_.isEmpty() && !plural_.isEmpty(); }
-    void Expand();
+    bool IsReworded() const;
+    bool Settle();                      // false: the short dosage has no words
     void cbNecessaryClick();
 
     QString singular_, plural_;
     Recordset dosageCodes_;
-    QString meaning_;                   // the dosage that the short one stands for
-    bool dosageEdited_ = false, isUnknown_ = false, showing_ = false;
+    QString code_, dosage_;             // that say the same, when they were last left
+    QString replaced_;                  // by a short dosage: the user's own words, until he has seen it
 };
 
 QPlainTextEdit *ShortMemo(const char *name);        // two lines high

@@ -1,3 +1,4 @@
+#include "controls/fields/termeditors.h"
 #include "controls/fields/typedfield.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
@@ -45,7 +46,7 @@ bool FormEditor::Save()
 
 void FormEditor::Sign()
 {
-    if (std::ranges::all_of(lines_, &FormLine::Commit))
+    if (FormLine *const line = FocusedLine(); !line || line->Commit())
         SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 
@@ -53,11 +54,10 @@ void FormEditor::Sign()
 bool FormEditor::ValidateLines()
 {
     const int focused = TreeListDrugArt->GetSelectedRow();
-    if (!std::ranges::all_of(lines_, &FormLine::Commit))
-        return false;
+    CommitOpenCells(this);
     for (int i = 0; i < lines_.size(); ++i) {
         FocusLine(i);
-        if (!TypedField::Check(lines_[i]) || !lines_[i]->Validate(refusalKind) || HasMovedOn(*lines_[i]))
+        if (!lines_[i]->Commit() || !TypedField::Check(lines_[i]) || !lines_[i]->Validate(refusalKind) || HasMovedOn(*lines_[i]))
             return false;
     }
     FocusLine(focused);

@@ -286,7 +286,7 @@ void TZVPrescDrug::cbFormChange()
         replace(old.plural, form_.plural);
     replace(old.singular, hasOneWord && BeginsWithSeveral(former) ? form_.plural : form_.singular);
     if (dosage != former)
-        dosage_->memDosage->setPlainText(dosage);
+        dosage_->Reword(dosage);
     PackageChanged();
     DoDataChanged();
     emit OnSummaryChanged();

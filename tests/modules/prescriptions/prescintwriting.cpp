@@ -189,7 +189,7 @@ private slots:
         QVERIFY(Trigger(line, "cbNecessary"));
         QCOMPARE(Shown(line, "memDosage"), "1 puff  ");
 
-        Answers answers;            // codes that are still being typed
+        Answers answers{mrOk, mrYes};           // codes that are still being typed
         QVERIFY(Type(line, "edtDosage", "1?") && Trigger(*editor, "btnSave") && desk.Written().empty() && answers.texts.size() == 1);
         QVERIFY(Type(line, "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
         QCOMPARE(desk.Written().at(0).dosage, "2 puff 3 gånger om dagen ");

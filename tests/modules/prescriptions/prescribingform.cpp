@@ -681,8 +681,7 @@ private slots:
         for (QWidget *const form : QWidgetList{desk.Edit(1101), desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh")}) {
             const Answers answers;
             QVERIFY(Type(*form, "edtDosage", "1½+0+0") && Trigger(*form, "btnSign") && Trigger(*form, "btnSign"));
-            QCOMPARE(answers.texts, QStringList(2, "The short dosage 1½+0+0 is unknown. Write the dosage in words."));
-            QCOMPARE(form->findChild<QPlainTextEdit *>("memDosage")->toPlainText(), "");
+            QCOMPARE(answers.texts, QStringList(2, "The short dosage 1½+0+0 has no words for this drug. Write it into the dosage, or remove it."));
             QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrescSV").toInt(), 3);
         }
     }
@@ -704,9 +703,11 @@ private slots:
             QVERIFY(Prescribe(form, "hud") && TypeInLine(form, "edtDosage", "1x3\n") && TypeInLine(form, qPrintable(name), text) && Trigger(form, "btnSave"));
             QCOMPARE(desk.Form()[1].Text("Dosage").trimmed(), dosage);
             QCOMPARE(desk.Entry().Text("ShortDosage"), name == "edtDosage" ? dosage : "");
-            QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
-            QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
-            QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "2x2|2x2 when necessary");
+            if (name == "edtDosage") {
+                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+                QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
+                QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "2x2|2x2 when necessary");
+            }
         }
         QWidget &words = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
         QVERIFY(Type(words, "memDosage", "2 tabletter morgon") && Trigger(words, "btnSign"));
@@ -752,18 +753,30 @@ private slots:
         desk.clinic.Run("UPDATE PrescSV SET Dosage = NULL WHERE DataRowID = ?", {old});
         QVERIFY(Type(*desk.Copy({{old, -1, "A"}}), "cmbOutput", "None") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
         QVERIFY(desk.Entry().Get<DataRowID>("DataRowID") == old && desk.Form()[1].Text("Dosage") == "1x3 ");        // it is no other dosage
+    }
 
-        QWidget &form = *desk.New();
-        QVERIFY(Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Salva") && TypeInLine(form, "memDosage", "Tunt lager"));
-        QVERIFY(TypeInLine(form, "edtDosage", "1x3\n") && TypeInLine(form, "edtDosage", "1x2") && Trigger(form, "btnSave"));
-        QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "|1x2 Tunt lager");
-
-        // Nor does it stand beside another dose, or lose what is ticked.
-        for (const char *const former : {"1x3, tunt lager", "2 gånger", ""}) {
-            QWidget &cream = *desk.New();
-            QVERIFY(Prescribe(cream, "hud") && TypeInLine(cream, "edtDosage", "1x3\n") && Trigger(PageInFront(cream), "cbNecessary"));
-            QVERIFY(TypeInLine(cream, "memDosage", former) && TypeInLine(cream, "edtDosage", "1x2") && Trigger(cream, "btnSave"));
-            QCOMPARE(desk.Entry().Text("Dosage"), "1x2 when necessary");
+    void aShortDosageTakesNoWordsAwayUnseen()
+    {
+        Prescriber desk;
+        const auto stored = [&] { return desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"); };
+        {
+            Answers answers{mrNo, mrYes};
+            QWidget &form = *desk.New();
+            QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "memDosage", "En vid behov, högst 4 per dygn") && TypeInLine(form, "edtDosage", "1x2"));
+            QVERIFY(Trigger(form, "btnSave") && answers.texts[0].contains("högst 4 per dygn") && desk.Count("PrescSV") == 3);
+            QCOMPARE(TextOf(form, "edtDosage") + '|' + TextOf(form, "memDosage"), "|En vid behov, högst 4 per dygn");
+            QVERIFY(TypeInLine(form, "edtDosage", "1x2") && Trigger(form, "btnSave"));
+            QCOMPARE(stored(), "1x2|1 tablett 2 gånger om dagen ");
+        }
+        // Where the code has no words, nobody but the user can say what of both is the dose.
+        for (const bool isCream : {true, false}) {
+            const Answers answers;
+            QWidget &form = *desk.New();
+            QVERIFY(isCream ? Prescribe(form, "hud") : Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Mixtur"));
+            QVERIFY(TypeInLine(form, "memDosage", "10 ml till kvällen") && TypeInLine(form, "edtDosage", "1x2\n") && Trigger(form, "btnSave"));
+            QVERIFY(answers.texts.size() == 1 && TextOf(form, "memDosage") == "10 ml till kvällen");
+            QVERIFY(TypeInLine(form, "memDosage", "10 ml 1x2") && Trigger(form, "btnSave"));
+            QCOMPARE(stored(), "|10 ml 1x2");
         }
     }
 };
