@@ -34,16 +34,15 @@ public:
     void AddRichText(const QString &caption, bool subEntry, const TRichView &text) override
     {
         const RichDocument &document = text.Document();
+        // Tab stops the page says nowhere: the state of a block brings its first one to the printout, or a value stands below another day.
+        for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+            if (const QList<QTextOption::Tab> stops = block.blockFormat().tabPositions(); !stops.isEmpty())
+                block.setUserState(int(stops.first().position));
         const QString page = document.toHtml();
         QString body = page.left(page.lastIndexOf("</body>")).mid(page.indexOf('>', page.indexOf("<body")) + 1);
         // The page says this in its head. Without it the columns of a resistance pattern fall together, and R stands where S was.
         static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*\\bstyle=\")");
-        // Tab stops it says nowhere: the state of the blocks brings their distance to the printout, or a value stands below another day.
-        int stop = 0;
-        for (const QTextFormat &format : document.allFormats())
-            if (const QList<QTextOption::Tab> stops = format.toBlockFormat().tabPositions(); !stops.isEmpty())
-                stop = int(stops.first().position);
-        body.replace(paragraph, "\\1white-space: pre-wrap; " + (stop ? QString("-qt-user-state: %1; ").arg(stop) : QString()));
+        body.replace(paragraph, "\\1white-space: pre-wrap; ");
         for (const QTextFormat &format : document.allFormats()) {
             if (!format.isImageFormat())
                 continue;

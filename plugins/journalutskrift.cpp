@@ -40,15 +40,16 @@ void KeepTogether(QTextDocument &text, const QSizeF &body)
     text.setPageSize(body);
 }
 
-// A block that was written with tab stops of its own has their distance as its state.
+// A block that was written with tab stops of its own has the first one as its state. The others follow at the distance that notes have.
 void SetTabStops(QTextDocument &text)
 {
+    constexpr int distance = 40;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
         if (block.userState() <= 0 || !block.text().contains('\t'))
             continue;
         QList<QTextOption::Tab> stops;
-        for (int i = 1; i < 100; ++i)
-            stops << QTextOption::Tab(i * block.userState(), QTextOption::LeftTab);
+        for (int i = 0; i < 100; ++i)
+            stops << QTextOption::Tab(block.userState() + i * distance, QTextOption::LeftTab);
         QTextBlockFormat format = block.blockFormat();
         format.setTabPositions(stops);
         QTextCursor(block).setBlockFormat(format);

@@ -140,7 +140,7 @@ RichStyleSheet &TdmRichViewStyle::RVStyle()
         s->para[rpStandAlone].left = 2;
         for (const int text : {rpKeywordInfo, rpInfoJournal, rpStandAlone})
             for (int i = 1; i < 100; ++i)
-                s->para[text].tabs << 25 * i;
+                s->para[text].tabs << 40 * i;           // room for a day or a result
         s->para[rpSubKeyword].left = 10;
         s->para[rpRightAlign].alignment = Qt::AlignRight;
         return s;

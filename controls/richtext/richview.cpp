@@ -39,7 +39,7 @@ QString PlainText(const QTextDocumentFragment &selection)
         at.setPosition(place);
         at.insertText(sign);
     }
-    return text.toPlainText();
+    return text.toPlainText().remove(QChar::ObjectReplacementCharacter);
 }
 }
 

@@ -104,20 +104,53 @@ std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
 // How a note is read
 
 namespace {
+bool IsBlank(const QString &text) { return text.trimmed().isEmpty(); }
+
+// The lines below a keyword. Where they are written, a tab leads from every label to the same column: it must do so here too, or the
+// result of one day is read as that of another. Only beside the keyword the cells of a line stand closer together.
+int ParaBelow(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
+{
+    static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
+    constexpr int widestLabel = 250;
+    const QFontMetrics font(sheet.Font(rtText));
+    RichParaStyle style = sheet.para[para];
+    const int tab = style.tabs[0];
+    int column = tab;
+    const QStringList lines = QString(keyword.text).remove(tags).split('\n');
+    for (int i = 0; i < lines.size(); ++i) {
+        QStringList cells = lines[i].split('\t');
+        if (cells.size() < 2)
+            continue;
+        if (i || !IsBlank(keyword.GetValueText()))
+            cells.resize(1);
+        int end = 0;
+        for (const QString &cell : std::as_const(cells))
+            end = ((end + font.horizontalAdvance(cell) + 4) / tab + 1) * tab;
+        if (end <= widestLabel)
+            column = std::max(column, end);
+    }
+    for (int &stop : style.tabs)
+        stop += column - tab;
+    return sheet.ParaLike(style, para);
+}
+
 // Tagged text as one paragraph, its lines as further ones. A text can have several attributes at a time, but a style shows one: what is
 // crossed out must never pass for valid.
-void RenderTaggedText(RichWriter writer, const QString &text, int para, bool deleted)
+void RenderTaggedText(TRichView &view, const CBMKeyword &keyword, int para, bool deleted)
 {
     static const QRegularExpression tags("<(/?)(em|link|sub|sup|strike)>|\\t");
     static const QHash<QString, int> styles{{"em", rtEmphasized}, {"link", rtLink}, {"sub", rtSubscript}, {"sup", rtSuperscript}, {"strike", rtStrikeOut}};
+    const QString &text = keyword.text;
+    RichWriter writer = view.Writer();
+    const int below = IsBlank(keyword.termName) ? para : ParaBelow(view.Document().Sheet(), keyword, para);
     QStringList open;
-    int next = para;                    // of the next piece; -1 goes on in the line
+    int next = IsBlank(keyword.GetValueText()) ? para : below;      // of the next piece; -1 goes on in the line
     auto style = [&] { return deleted || open.contains("strike") ? int(rtStrikeOut) : open.isEmpty() ? int(rtText) : styles[open.last()]; };
     auto add = [&](const QString &run) {
         const QStringList lines = QString(run).remove('\r').split('\n');
         for (int i = 0; i < lines.size(); ++i) {
             if (i)
-                next = para;
+                next = below;
             if (lines[i].isEmpty() && (i + 1 == lines.size() || next < 0))
                 continue;
             writer.AddText(lines[i], style(), next);
@@ -140,8 +173,6 @@ void RenderTaggedText(RichWriter writer, const QString &text, int para, bool del
     }
     add(text.mid(from));
 }
-
-bool IsBlank(const QString &text) { return text.trimmed().isEmpty(); }
 }
 
 void WriteNote(TRichView &view, const CaseBookMemo &note)
@@ -184,7 +215,7 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
             writer.AddText(keyword.termName, headings[i].style, headings[i].para);
         if (!IsBlank(keyword.GetValueText()))
             writer.AddText(keyword.GetValueText(), rtValue, valuePara);
-        RenderTaggedText(writer, keyword.text, isPlain ? int(rpStandAlone) : textPara, false);
+        RenderTaggedText(view, keyword, isPlain ? int(rpStandAlone) : textPara, false);
     }
 }
 
@@ -207,7 +238,7 @@ void TZVBookMemoData::Entry(const CaseBookMemo &note, IDataRow &entry)
             view.Writer().AddRule(QColor("#C0C0C0"), rpInfoJournal);
         if (!IsBlank(keyword.GetValueText()))
             view.Writer().AddText(keyword.GetValueText(), note.deleted ? rtStrikeOut : rtValue, rpValueJournal);
-        RenderTaggedText(view.Writer(), keyword.text, rpInfoJournal, note.deleted);
+        RenderTaggedText(view, keyword, rpInfoJournal, note.deleted);
         entry.AddRichText(QString(std::max(0, keyword.level - 1), '\t') + keyword.termName, keyword.level > 0, view);
     }
 }

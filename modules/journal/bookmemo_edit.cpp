@@ -27,7 +27,7 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     helpContext = 5003;
     ZVKeyWordRVEdit->setObjectName("ZVKeyWordRVEdit");
     ZVKeyWordRVEdit->KeywordTagStrings = NoteTagStrings;
-    ZVKeyWordRVEdit->SetTabWidth(25);
+    ZVKeyWordRVEdit->SetTabWidth(TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0]);      // columns stand where they will be read
     ZVKeyWordRVEdit->SmartPopupProperties()->setToolTip(KeywordHelp::InputHint());
     ZVKeyWordRVEdit->OnGetKeywordProp = [this](TParagraph &para, const QList<TKeywordParent> &, TKeywordProperties &keyword) {
         const TzvTerm &term = keywords_.FindTerm(std::abs(keyword.TermID), para.Keyword);

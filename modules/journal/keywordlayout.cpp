@@ -13,14 +13,14 @@ void TZVKeyWordRVEdit::BuildParaStyles()
         style.first = -style.left;
         style.before = style.after = 10;
         style.tabs.clear();
-        for (int k = 1; k < level || !level; ++k) {
+        for (int k = 1; k < level; ++k) {
             const int x = k * levelIndent_ + firstTabOffset_;
             if (x >= textStart_ - levelIndent_ + 5)
                 break;
             style.tabs << x;
         }
         constexpr int widest = 2000;                    // stops beyond the page do no harm and need no change with its width
-        for (int x = textStart_; x < widest; x += tabWidth_)
+        for (int x = level ? textStart_ : tabWidth_; x < widest; x += tabWidth_)
             style.tabs << x;
     }
 }

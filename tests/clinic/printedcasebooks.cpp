@@ -23,13 +23,17 @@ struct Illustrated : TZVdaModule {
         picture.fill(Qt::darkGreen);
         text.Writer().AddText("Före            <bilden>");
         text.Writer().AddPicture(picture, rpText);
-        const RichTable table = text.Writer().AddTable(1, 2);
-        table.Cell(0, 0).AddText("Puls");
-        table.Cell(0, 1).AddText("72");
+        const RichTable cells = text.Writer().AddTable(1, 2);
+        cells.Cell(0, 0).AddText("Puls");
+        cells.Cell(0, 1).AddText("72");
         row.AddRichText("Status", false, text);
         text.Clear();
         text.Writer().AddText("Oförändrat", rtValue, rpValueJournal);
-        text.Writer().AddText("\tmån\ttis\nHb\t98\t\t120", rtText, rpInfoJournal);       // as it stands in columns where it is written
+        RichStyleSheet &sheet = text.Document().Sheet();
+        RichParaStyle table = sheet.para[rpInfoJournal];
+        for (int &stop : table.tabs)
+            stop += 80;                 // room for a long label
+        text.Writer().AddText("\tmån\ttis\nHb\t98\t120", rtText, sheet.ParaLike(table));
         row.AddRichText("Prover", false, text);
     }
 };

@@ -171,6 +171,24 @@ private slots:
         QVERIFY(view.toPlainText().endsWith("mening \na\nStatus\tb"));
     }
 
+    // In the editor any label leaves the results in their column; where the note is read, the longest one must not push them below another day.
+    void resultsStandBelowTheirDay()
+    {
+        CaseBooks desk;
+        CaseBookMemo note;
+        note.keywords = {{.key = 0, .termName = "Status", .text = "\r\n\tmån\ttis\r\nHb\t98\t120\r\nKreatinin\t88\t90"}};
+        TRichView view;
+        WriteNote(view, note);
+        view.Document().SizeFor(700);
+        QList<int> days, results;
+        for (const auto &[text, places] : {std::pair("mån", &days), {"tis", &days}, {"88", &results}, {"90", &results}}) {
+            const QTextCursor at = view.document()->find(text);
+            const int place = at.selectionStart() - at.block().position();
+            *places << int(at.block().layout()->lineForTextPosition(place).cursorToX(place));
+        }
+        QCOMPARE(results, days);
+    }
+
     void whatMayNotBeSaved()
     {
         CaseBooks desk(nullptr, "bo");
