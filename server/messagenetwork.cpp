@@ -1,6 +1,7 @@
 #include "server/messagenetwork.h"
 #include "formats/messages/messagetext.h"
 #include "formats/messages/zrkmessage.h"
+#include "server/areas/edkclient.h"
 
 namespace {
 struct Texts {
@@ -177,6 +178,8 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
         AddInLog(store, id, {}, "XERR", arrival.reason);
     if (answered)
         store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
+    if (answered && arrival.reportsError)
+        ReleaseCollectiveBill(store, answered);
     store.Commit();
 }
 
@@ -242,6 +245,7 @@ void WithdrawMessage(Call &call, int message)
     AddEvent(call.store, message, canceled);
     AddOutLog(call, message, "Stat", canceled);
     call.store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {message});
+    ReleaseCollectiveBill(call.store, message);
     call.afterCommit = [&store = call.store, unit = call.unit, message, file = parcel.HeldFile()] {
         Attempt([&] {
             const Transaction transaction(store, Call::Write);
@@ -255,6 +259,8 @@ void WithdrawMessage(Call &call, int message)
 void ReleaseMessage(Call &call, int message)
 {
     call.Alone(LockOf(call.unit));
+    if (call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString() == collectiveBillMessage)
+        throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;
     AddEvent(call.store, message, restored);

@@ -1,6 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/economy/edkclient.h"
 #include "formats/messages/zrkmessage.h"
+#include "server/areas/edkclient.h"
 #include "server/msgout.h"
 #include "server/people.h"
 
@@ -47,7 +48,7 @@ constexpr Table tables[] = {
     {"EDkCollectiveBill",
      {Key(Int("EDkCollectiveBillID")), agreementID, Day("FromDate"), Day("ToDate"), Ref(OrNull(Int("MsgOutID")), "MessageOut"), Time("Created"),
       Int("CreatedBy")},
-     {"AgreementID"}},
+     {"AgreementID", "MsgOutID"}},
     {"EDkBill",
      {Key(Int("EDkBillID")), patientID, agreementID, responsibleID, Time("BillDate"), inconvenienceCode, specialityType, specialityNr,
       Text("StatisticValue", 6), FromZero(Int("PatientCardStatus")), Ref(OrNull(Int("ReferralID")), "EDkReferral"), Day("ReferralDate"),
@@ -552,7 +553,7 @@ public:
         const Outgoing message{MessageBody(messageXml), unit, address, sender, patient, person};
         NeedDeliverable(call, message);
         int claim = 0;
-        if (message.body.NodeName() == "ZRKEconomyDkCollectiveBill")
+        if (message.body.NodeName() == collectiveBillMessage)
             claim = ClaimOf(call, message.body, unit);
         else if (message.body.NodeName() != "ZRKEconomyDkInvoice")
             throw ServerError(erMessageTypeNotFound);
@@ -684,6 +685,12 @@ private:
         return " AND (" + any.join(" OR ") + ')';
     }
 };
+}
+
+void ReleaseCollectiveBill(Store &store, int message)
+{
+    store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID FROM EDkCollectiveBill WHERE MsgOutID = ?)", {message});
+    store.Run("DELETE FROM EDkCollectiveBill WHERE MsgOutID = ?", {message});
 }
 
 void AddEDkClient(Server &server)

@@ -1,6 +1,8 @@
 #include "core/base/moduleid.h"
+#include "core/facade/communication.h"
 #include "core/facade/economy/edkclient.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/run/run.h"
 #ifndef Q_MOC_RUN
 #include <future>
@@ -215,6 +217,34 @@ private slots:
         QCOMPARE(ErrorOf([&] { Claim(anna, {1, 3}); }), erNoRecordAffected);
         QVERIFY(Dk()->GetCollectiveBillData(anna, Dk()->CreateCollectiveBill(anna, monday, sunday, 1))[0].IsEmpty());
         QCOMPARE(Dk()->GetCollectiveBills(anna, 1, {}, Now()).RecordCount(), 3);
+    }
+
+    void aClaimThatWasCanceledOrRefusedIsMadeAnew()
+    {
+        SampleClinic clinic;
+        const MessageFolders network(clinic);
+        const Ticket anna = clinic.Open();
+        const auto outbox = CoCommunication::CreateRemote("localhost");
+        const auto claimed = [&] { return Column(Dk()->GetBillList(anna, 1, {}, {}, Now(), {0, 0, 0, 0, 1}), "EDkBillID"); };
+        const auto claim = [&] {
+            Dk()->CreateCollectiveBill(anna, monday, sunday, 1);
+            return Claim(anna, {1, 2, 3});
+        };
+        const int canceled = claim();
+        QCOMPARE(claimed(), "6|1|2|3");
+        outbox->CancelOutMessage(anna, canceled);
+        QCOMPARE(claimed(), "6");
+        QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(anna, canceled));
+        Dk()->SaveBill(anna, Dk()->GetBill(anna, 3), With(Dk()->GetPatientArticles(anna, 3), {{"Quantity", 2}}));
+
+        const auto sent = GetZRKMessage(LoadXMLText(outbox->GetOutMessage(anna, claim())[0].Text("Msg"))).Envelope();
+        for (const bool refused : {false, true}) {
+            QCOMPARE(claimed(), "6|1|2|3");
+            network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>%1</Error><OrgMessageID>%2</OrgMessageID>").arg(refused ? "true" : "false", sent.Message().ID()),
+                                                    {}, sent.ToSystem().ID()));
+            outbox->GetInboxSummary(anna, UnitID(3), "U");
+        }
+        QCOMPARE(claimed(), "6");
     }
 
     void articles()
