@@ -216,7 +216,8 @@ private slots:
         QCOMPARE(fresh(), "1;1;800;0|2;1;500;0");
         karin.Pay({line}, janis);
         QCOMPARE(ErrorOf([&] { karin.Claim(maria, 0, 500, 1); }), erPaymentUnchangeable);
-        karin.Claim(karl, 0, 500, 1);
+        clinic.Run("UPDATE TrArticle SET DiagnoseCode = 'M17', DiagnoseName = 'Gonartros' WHERE TrArticleID = 5");
+        QCOMPARE(Cells(ec.GetTrArticleForDiagnosis(karin.ticket, std::get<0>(karin.Claim(karl, 0, 500, 1))), "DiagnoseCode DiagnoseName"), "M17;Gonartros");
         QCOMPARE(used(), "74700;2");
         QCOMPARE(confirm(1, 1), erClaimNotLastVersion);
         QVERIFY(ec.GetPendingArticles(karin.ticket, 2, karl).IsEmpty());

@@ -44,7 +44,8 @@ void Confirm(Call &call, int line)
 // The line of a later version is never paid, and is about the patient of the first.
 int NextVersion(Store &store, int claim, int contract, int line)
 {
-    const Recordset now = store.Read(OfClaims("c.LastVersion, c.EcContractID, a.PatientID, x.TrMainID", "c.TrArticleClaimID = ? AND v.Version = c.LastVersion"), {claim});
+    const Recordset now = store.Read(OfClaims("c.LastVersion, c.EcContractID, a.PatientID, a.OwnedBy, a.DiagnoseCode, a.DiagnoseName, x.TrMainID",
+                                              "c.TrArticleClaimID = ? AND v.Version = c.LastVersion"), {claim});
     if (now.IsEmpty() || now.Int("EcContractID") != contract)
         throw ServerError(erPaymentUnchangeable);
     if (!now.IsNull("TrMainID"))
@@ -53,6 +54,9 @@ int NextVersion(Store &store, int claim, int contract, int line)
     if (!store.Run("UPDATE TrArticle SET EditedArticleClaim = 1, PatientID = NULLIF(?, 0) WHERE TrArticleID = ? AND COALESCE(PatientID, ?) = ?",
                    {patient, line, patient, patient}))
         throw ServerError(erPaymentUnchangeable);
+    if (!now.IsNull("DiagnoseCode"))        // the funder would refuse the claim without it; another care provider may not see it
+        store.Run("UPDATE TrArticle SET DiagnoseCode = ?, DiagnoseName = ? WHERE TrArticleID = ? AND DiagnoseCode IS NULL AND COALESCE(OwnedBy, 0) = ?",
+                  {now.Text("DiagnoseCode"), now.Text("DiagnoseName"), line, now.Int("OwnedBy")});
     store.Run("UPDATE TrArticleClaim SET LastVersion = ? WHERE TrArticleClaimID = ?", {version, claim});
     return version;
 }
