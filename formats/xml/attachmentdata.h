@@ -1,7 +1,7 @@
 #pragma once
 #include "formats/xml/xmltype.h"
 
-// What the user typed into a form: a page for the report and for each of its subreports, an entry for each filled field.
+// What the user typed into a form: a page for the report and for each of its subreports, an entry for each field that is filled, or was emptied.
 namespace AttachmentData {
 
 #define ATTACHMENTDATA_DataType(M) \

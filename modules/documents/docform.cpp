@@ -200,13 +200,13 @@ TfrZVDocForm::TfrZVDocForm(TZVReport &report, const TZVParty *party, const QStri
         Changes.Watch(input.widget);
 }
 
-QString TfrZVDocForm::GetStoredValue(const QString &name, int page) const
+std::optional<QString> TfrZVDocForm::GetStoredValue(const QString &name, int page) const
 {
     if (stored_ && page < stored_->Count())
         for (const auto entry : stored_->Items(page).AsList())
             if (entry.Name() == name)
                 return entry.Value();
-    return {};
+    return std::nullopt;
 }
 
 void TfrZVDocForm::BuildPage(const TppComponent &report, int page)
@@ -256,9 +256,8 @@ void TfrZVDocForm::BuildPage(const TppComponent &report, int page)
         setFocusProxy(inputs.first().widget);
 }
 
-QWidget *TfrZVDocForm::MakeInput(TppComponent &component, const QString &stored, QRect &place)
+QWidget *TfrZVDocForm::MakeInput(TppComponent &component, const std::optional<QString> &stored, QRect &place)
 {
-    const bool isStored = !stored.trimmed().isEmpty();
     if (const auto *const box = qobject_cast<TmyCheckBox *>(&component)) {
         auto *const check = new FormCheckBox;
         check->setChecked(stored == "True" || (stored != "False" && box->checked));
@@ -277,12 +276,12 @@ QWidget *TfrZVDocForm::MakeInput(TppComponent &component, const QString &stored,
         QTextOption option = memo->document()->defaultTextOption();
         option.setAlignment(AlignmentOf(*text));
         memo->document()->setDefaultTextOption(option);
-        const QString lines = isStored ? stored : text->GetText();
+        const QString lines = stored.value_or(text->GetText());
         fixed ? fixed->Load(lines) : memo->setPlainText(lines);
         return memo;
     }
     if (const auto *const field = qobject_cast<TZVppEdit *>(text)) {
-        auto *const edit = new QLineEdit(isStored ? stored : text->GetText());
+        auto *const edit = new QLineEdit(stored.value_or(text->GetText()));
         TakeLook(edit, *text);
         edit->setAlignment(AlignmentOf(*text) | Qt::AlignVCenter);
         if (!field->mask.trimmed().isEmpty())
@@ -294,7 +293,8 @@ QWidget *TfrZVDocForm::MakeInput(TppComponent &component, const QString &stored,
         auto *const date = new TZVDropDownMonthCalendar;
         TakeLook(date, *text);
         date->SetAllowEmpty(true);
-        date->SetDate(isStored ? XMLToDateTime(stored).Day() : EmptyDate);
+        const QString day = stored.value_or(QString()).trimmed();
+        date->SetDate(day.isEmpty() ? EmptyDate : XMLToDateTime(day).Day());
         place.setSize({place.width() * 15 / 10, place.height() * 13 / 10});
         return date;
     }
@@ -303,7 +303,7 @@ QWidget *TfrZVDocForm::MakeInput(TppComponent &component, const QString &stored,
         TakeLook(picker.get(), *text);
         picker->ShowCode = field->showCode;
         picker->LoadDiagnoses(party_);
-        picker->setEditText(isStored ? stored : QString());
+        picker->setEditText(stored.value_or(QString()));
         return picker.release();
     }
     return nullptr;
@@ -381,7 +381,8 @@ QString TfrZVDocForm::SaveValues()
             value = picker ? picker->currentText() : ui::FieldText(widget);
             static_cast<TppTextual *>(component)->SetText(value);
         }
-        if (value.trimmed().isEmpty())
+        // What the user has deleted is an entry too, or the template's own text would stand there again.
+        if (value.trimmed().isEmpty() && !qobject_cast<TppMemo *>(component) && !qobject_cast<TZVppEdit *>(component))
             continue;
         const auto entry = values.Items(page).Add();
         entry.SetName(component->GetUserName());

@@ -54,9 +54,9 @@ private:
         int page;                       // 0 the report itself, then its subreports
     };
     void BuildPage(const TppComponent &report, int page);
-    QWidget *MakeInput(TppComponent &component, const QString &stored, QRect &place);
+    QWidget *MakeInput(TppComponent &component, const std::optional<QString> &stored, QRect &place);
     QWidget *MakeShown(TppComponent &component);
-    QString GetStoredValue(const QString &name, int page) const;
+    std::optional<QString> GetStoredValue(const QString &name, int page) const;
 
     TZVReport &report_;
     const TZVParty *const party_;

@@ -203,6 +203,15 @@ private slots:
         form = desk.Form(901, QString(values).replace("4</Value>", "4\n5\n6</Value>"));
         QVERIFY(form->findChild<TZVFixMemo *>()->toPlainText().endsWith("5\n6"));
 
+        QString prepared = desk.clinic.Value("SELECT Form FROM DocForm WHERE DocFormID = 901").toString();
+        desk.clinic.Run("UPDATE DocForm SET Form = ?", {prepared.replace("UserName = 'Övrigt'", "UserName = 'Övrigt'; Lines = 'Fullt frisk'").toUtf8()});
+        form = desk.Form(901);
+        QCOMPARE(form->findChild<QPlainTextEdit *>("More")->toPlainText(), "Fullt frisk");
+        form->findChild<QPlainTextEdit *>("More")->clear();
+        form->SaveToStreamWithData(again);
+        form = desk.Form(901, again);
+        QCOMPARE(form->findChild<QPlainTextEdit *>("More")->toPlainText(), "");
+
         TDocViewFrm stored(&desk.window, desk.active->GetParty(), "Hälsointyg");
         stored.LoadFromStream(content);
         QCOMPARE(stored.findChild<TppViewer *>()->GetPageCount(), 2);
