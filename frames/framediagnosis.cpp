@@ -102,7 +102,7 @@ void DiagnosisCombo::AddSection(const QString &heading, Recordset diagnoses, Rec
 void DiagnosisCombo::AddItem(const TPatDiaRec &item)
 {
     items_ << item;
-    addItem(item.kind > TPatDiaRec::Diagnosis ? item.caption : ShowCode ? item.code + " - " + item.name : item.name);
+    addItem(item.kind > TPatDiaRec::Diagnosis ? item.caption : ShowCode && !item.code.isEmpty() ? item.code + " - " + item.name : item.name);
 }
 
 // Diagnoses often differ in their last words only.
