@@ -51,6 +51,7 @@ protected:
     void LoadRecord(int version);                       // of dataRowID; -1: the newest
     void RecordChanged();
     virtual void Sign();
+    void WriteHeads();                                  // owner, day and unit, as a save would store them now
 
     RecordRows rows;
     TfrmNotatInfo *const frmNotatInfo1;
@@ -67,7 +68,6 @@ private:
     void StartNew();
     void GoOnWith(DataRowID id);
     void TakeRepeated();
-    void WriteHeads();
 
     const QString newCaption_, editCaption_;
     TZVTreeList *list_ = nullptr, *source_ = nullptr;

@@ -187,8 +187,9 @@ void TfrmSickListEdit2007::Print()
 {
     if (!ValidateCertificate())
         return;
+    WriteHeads();               // whoever prints an earlier certificate again did not issue it today
     TZVReportManager manager(GetParty(), "SickList_Form1");
-    const Recordset printed = PrintedRows(manager, FormFields(form_->Get()), Module().NewRow());
+    const Recordset printed = PrintedRows(manager, FormFields(form_->Get()), rows);
     manager.AddXDataset("sida1", printed);
     manager.Execute();
 }
