@@ -145,6 +145,11 @@ DateTime CertificateDate(const QString &text)
     return date;
 }
 
+QString CertificateDate(DateTime day)
+{
+    return day.IsEmpty() ? QString() : day.ToQDate().toString(Qt::ISODate);
+}
+
 QString CertificateMessage(const Certificate &c, int row, int version)
 {
     const ZRKMessage::TXMLZRKMessage message = NewZRKMessage();

@@ -46,5 +46,6 @@ TXMLDocument LoadCertificateXML(const QString &stored);
 // Of either form, the items that are asked for. When it throws, the certificate has the items before the faulty one.
 void ReadCertificateXML(const QString &stored, Certificate &certificate, const CertificateFlags &items = CertificateFlags());
 DateTime CertificateDate(const QString &text);                      // throws for one that cannot be read
+QString CertificateDate(DateTime day);                              // year, month, day: other computers and the authority read it too
 
 QString CertificateMessage(const Certificate &certificate, int row, int version);       // a whole "ZRKSickLeaveSv" message

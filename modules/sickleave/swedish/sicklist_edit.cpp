@@ -1,6 +1,5 @@
 #include "modules/sickleave/swedish/sicklist_edit.h"
 #include "controls/fields/typedfield.h"
-#include "core/base/dates.h"
 #include "framework/customsettings.h"
 #include "modules/record/printedrows.h"
 
@@ -11,7 +10,7 @@ void ContinuePeriods(Certificate &certificate)
     const auto last = std::ranges::max_element(certificate.periods, {}, [](const Certificate::Period &period) { return CertificateDate(period.to); });
     const DateTime end = CertificateDate(last->to);
     certificate.periods = {};
-    last->from = DateToDisplayString(false, end.AddDays(1));
+    last->from = CertificateDate(end.AddDays(1));
 }
 
 Recordset FormFields(const Certificate &c)

@@ -229,18 +229,18 @@ void CertificateForm::Show(const Certificate &c, const QString &comment)
 Certificate CertificateForm::Get() const
 {
     using ui::FieldText;
-    const auto shown = [](const TZVDropDownMonthCalendar *field) { return DateToDisplayString(false, DateOrEmpty(field)); };
+    const auto day = [](const TZVDropDownMonthCalendar *field) { return CertificateDate(DateOrEmpty(field)); };
     Certificate c{.sml = chkSmL->isChecked(), .diagnosis = FieldText(memDiagnos), .diagnosisCode = edDiagnos->text(), .anamnesis = FieldText(memAnamnes),
                   .status = FieldText(memStatus), .limitation = FieldText(memBegransning), .rehab = rehab_->checkedId(),
                   .companyHealthCare = chkRehabCompHC->isChecked(), .workStatus = work_->checkedId(), .workTasks = FieldText(memWorkingWith),
                   .workCapacity = FieldText(memWorkCapacity), .prognosis = prognosis_->checkedId(), .travel = travel_->checkedId(),
                   .contact = contact_->checkedId(), .other = FieldText(memOtherInfo)};
     for (int i = 0; const auto &[box, date] : sources_)
-        c.sources[i++] = shown(date);
+        c.sources[i++] = day(date);
     for (int i = 0; const auto &[box, edit] : measures_)
         c.measures[i++] = {box->isChecked(), edit ? edit->text() : QString()};
     for (int i = 0; const Level &level : levels_)
-        c.periods[i++] = {shown(level.from), shown(level.to)};
+        c.periods[i++] = {day(level.from), day(level.to)};
     return c;
 }
 
