@@ -154,6 +154,9 @@ void TzvAppointment::SetTimes(DateTime from, int minutes)
             CalcSMSNotifyTime(patient.name, warning, reminder.daysBefore, from);
             reminder.enabled = !reminder.isUnwanted && warning.isEmpty() && !reminder.phoneNumber.isEmpty() && !patient.deceased;
         }
+    // What the patient was told is no longer so.
+    if (from != start && IsStored())
+        notified = from == startAsRead ? notifiedAsRead : TZVplannerData::GetPlannerSettings().patNotifyByDefault;
     start = from;
     end = allDay ? AllDayTimes(from).second : std::min(from.AddMinutes(std::min(minutes, 24 * 60)), from.Day().AddDays(1));
 }
@@ -339,6 +342,7 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
                            .patientID = read.patients.last().patientID, .moduleID = IntToModuleID(links.Int("ModuleID"))});
     read.asRead = read.Content();
     read.notifiedAsRead = read.notified;
+    read.startAsRead = read.start;
     return read;
 }
 
@@ -390,7 +394,7 @@ bool TzvAppointments::CatchUp()
             && MessageDlgHelp(TZVplannerData::tr("The appointment of %1 has been changed by %2 since it was opened here. Saving undoes that change. Save anyway?")
                                   .arg(DateTimeToShortString(theirs.start), CreatorOf(rows.items).name), mtWarning, mbOK | mbCancel, {}, mbCancel) != mrOk)
             return false;
-        if (own.notified == own.notifiedAsRead && theirs.asRead == own.asRead)      // its card may have been printed meanwhile
+        if (own.notified == own.notifiedAsRead && theirs.asRead == own.asRead && own.start == theirs.start)      // its card may have been printed meanwhile
             own.notified = own.notifiedAsRead = theirs.notified;
         own.stored = rows;
     }
@@ -413,6 +417,7 @@ bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withRem
     WriteLinkRows(rows.links, appointment);
     appointment.itemID = SaveAppointment(rows);
     appointment.notifiedAsRead = appointment.notified;
+    appointment.startAsRead = appointment.start;
     if (const PlannerRows stored = GetAppointment(appointment.itemID))
         appointment.asRead = TzvAppointment::Read(stored).asRead;
     TZVplannerData::ReloadRows(before);

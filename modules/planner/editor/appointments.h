@@ -34,6 +34,7 @@ struct TzvAppointment {
     std::pair<QTime, int> timed{QTime(12, 0), 60};      // start and minutes, for when it is no longer an event of the whole day
     QStringList asRead;             // its Content on the server when it was last read
     bool notifiedAsRead = false;
+    DateTime startAsRead;
     PlannerRows stored;             // as CatchUp found it: what a colleague changes behind a question is refused, not written over
 
     static QString NewItemID();

@@ -4,6 +4,7 @@
 #include "controls/lists/treelist.h"
 #include "core/base/dates.h"
 #include "core/session/framedata.h"
+#include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/editor/repeatdialog.h"
 #include "modules/planner/planner_data.h"
@@ -167,6 +168,8 @@ void TfrmEditApointment::AddSequence()
     const WaitCursor wait;
     TzvAppointment model = Current();
     model.links.clear();
+    if (model.IsStored())       // he was told of that one only
+        model.notified = TZVplannerData::GetPlannerSettings().patNotifyByDefault;
     for (const QDate day : dialog.GetDateItems()) {
         TzvAppointment next = model;
         next.MakeNew();

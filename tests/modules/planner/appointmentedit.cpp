@@ -153,13 +153,15 @@ private slots:
             stored << QString("%1 %2 %3").arg(rows.Text("Todo")).arg(rows.Bool("Arrived")).arg(DiffMinutes(rows.Date("AppStop"), rows.Date("AppStart")));
         QCOMPARE(stored, (QStringList{" 0 30", "Prov 1 30", "Prov 0 45"}));
 
-        // For another day he is expected anew, also when he had cancelled.
+        // For another day he is expected anew, also when he had cancelled, and what he was told is no longer so.
+        desk.clinic.Run("UPDATE TmItem SET Notified = 1 WHERE TmItemID = ?", {second.Text("TmItemID")});
         CancelAppointment(second.Text("TmItemID"), 13001);
         editor = desk.Edit(second.Text("TmItemID"));
         TypeCell(editor->findChild<TZVTreeList *>("cxTreeList2"), 1, 2, DateToDisplayString(false, June(21)));
         QVERIFY(Trigger(*editor, "btnSave"));
         QVERIFY(GetAppointment(second.Text("TmItemID")).items.Date("AppStart") == June(21, 15));
-        QVERIFY(!GetAppointment(second.Text("TmItemID")).items.Bool("Arrived") && GetAppointment(second.Text("TmItemID")).items.IsNull("CancelType"));
+        for (const char *mark : {"Arrived", "Notified", "CancelType"})
+            QVERIFY2(!GetAppointment(second.Text("TmItemID")).items.Bool(mark), mark);
     }
 
     void whatAColleagueChangedMeanwhileIsNotLostUnasked()
