@@ -21,7 +21,7 @@ public:
     void Follow(const QString &saved);
 
 private:
-    Recordset Places();                                 // that were booked as one of the visits, with the number of patients whom none expects
+    Recordset Places();                                 // that were booked as one of the visits, with the number of living patients whom none expects
 
     Call &call_;
     QStringList visits_;                                // with the others of their links, and what is still to come of their series

@@ -170,7 +170,8 @@ Recordset PlaceChanges::Places()
     return call_.store.Read("SELECT w.TmWItemID, w.TmItemID, w.Booked, (SELECT COUNT(*) FROM TmWItemPatient p WHERE p.TmWItemID = w.TmWItemID "
                             "AND p.TmWItemVersion = w.TmWItemVersion AND NOT EXISTS (SELECT 1 FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID "
                             "AND x.TmItemVersion = t.TmItemVersion WHERE t.TmItemID IN ? AND t.Deleted = 0 AND t.CancelType IS NULL "
-                            "AND x.PatientID = p.PatientID)) AS Missing:int FROM TmWItem w WHERE w.TmItemID IN ? AND w.Deleted = 0",
+                            "AND x.PatientID = p.PatientID) AND NOT EXISTS (SELECT 1 FROM Patient d WHERE d.PatientID = p.PatientID AND d.Deceased = 1)) "
+                            "AS Missing:int FROM TmWItem w WHERE w.TmItemID IN ? AND w.Deleted = 0",
                             {SqlValue::List(visits_), SqlValue::List(visits_)});
 }
 
@@ -185,10 +186,12 @@ void PlaceChanges::Follow(const QString &saved)
     for (Recordset place = Places(); !place.Eof(); place.Next()) {
         const QString key = place.Text("TmWItemID");
         const int missing = place.Int("Missing"), before = before_.value(key);
-        if (missing > before && place.Bool("Booked"))
+        const bool isBooked = place.Bool("Booked"), stands = standing.Clone().Locate("TmItemID", place.Text("TmItemID"));
+        if (missing > before && isBooked)
             places.Change(key, {{"Booked", false}, {"Called", nullptr}});       // who was called is hidden in the list
-        else if (!missing && (before || (place.Bool("Booked") && !standing.Clone().Locate("TmItemID", place.Text("TmItemID")))))
-            places.Change(key, {{"Booked", true}, {"TmItemID", standing.Text("TmItemID")}, {"TmItemLinkID", SqlValue::Of(Guid("TmItemLinkID"), standing.Value("TmItemLinkID"))}});
+        else if (!missing && !standing.IsEmpty() && (before || (isBooked && !stands)))
+            places.Change(key, {{"Booked", true}, {"TmItemID", standing.Text("TmItemID")},
+                                {"TmItemLinkID", SqlValue::Of(Guid("TmItemLinkID"), standing.Value("TmItemLinkID"))}});
     }
 }
 

@@ -326,8 +326,12 @@ private slots:
         // A colleague has booked another one for him already.
         const QString former = c.Save(c.Fresh(June(27, 9), June(27, 10)));
         bookPlace(former);
-        bookPlace(c.Save(c.Fresh(June(28, 9), June(28, 10))));
+        const QString latest = c.Save(c.Fresh(June(28, 9), June(28, 10)));
+        bookPlace(latest);
         c.Change(former, "CancelType", 13001);
+        QVERIFY(!waits());
+        c.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = 516");
+        c.Change(latest, "CancelType", 13001);
         QVERIFY(!waits());
     }
 };
