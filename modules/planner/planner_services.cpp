@@ -223,6 +223,7 @@ void TZVplannerData::FillPlanItemTexts(TSPPlanItem *item, const Recordset &row)
         patient.codeNumberType = row.Text("CodeNumberType");
         patient.birthDate = row.Date("BirthDate");
         patient.mobilePhone = row.Text("MobilePhone");
+        patient.deceased = row.Bool("Deceased");
         item->title = PatientText(patient, settings);
     } else {
         item->title = QString::number(count) + ' ' + tr("Patients");

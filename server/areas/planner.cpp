@@ -131,7 +131,7 @@ Recordset Listed(Call &call, const Condition &where, const Recordset &reservatio
     static const QString select =
         QString("SELECT t.*, 0 AS Pending:bool, 0 AS RepetitionLink:bool, (SELECT COUNT(*) %1) AS PatientCount:int, %2 AS DataRowCount:int, "
                 "(SELECT COALESCE(MAX((SELECT q.InterpreterNeeded FROM Patient q WHERE q.PatientID = x.PatientID)), 0) %1) AS InterpreterNeeded:bool, "
-                "p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, "
+                "p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, p.Deceased, "
                 "CASE WHEN %3 THEN 1 ELSE 0 END AS Readable:bool FROM TmItem t%4"
                 "LEFT JOIN Patient p ON p.PatientID = (SELECT MIN(x.PatientID) %1 HAVING COUNT(*) = 1) WHERE ")
             .arg(patients, LinkCount(lkAppointment, "t.TmItemID", "t.TmItemVersion"), readable, asMe);

@@ -5,7 +5,7 @@
 // [item]     = TmItemID, TmItemVersion, TmItemLinkID, TmItemSerialID, UnitID, UserID, TmResourceID, TmCodeID, AppStart, AppStop,
 //              Description, Why, Todo, Private, Arrived, Notified, CancelType, GrAppointmentID, Deleted, CreatedBy, Created
 // [listed]   = [item], Pending, RepetitionLink, PatientCount, DataRowCount, InterpreterNeeded, and of a single patient PatientName, NMark,
-//              CodeNumber, CodeNumberType, BirthDate, MobilePhone. What the caller may not read has a null Description and no patient.
+//              CodeNumber, CodeNumberType, BirthDate, MobilePhone, Deceased. What the caller may not read has a null Description and no patient.
 // [patients] = PatientID, SMSReminderID, SMSPhoneNumber, SMSNotifyDate, MsgID
 // [links]    = DataRowID, ModuleID, JournalTypeID
 class ITmClient {

@@ -22,6 +22,7 @@ QString PatientTextOf(const Recordset &row)
     patient.codeNumberType = row.Text("CodeNumberType");
     patient.birthDate = row.Date("BirthDate");
     patient.mobilePhone = row.Text("MobilePhone");
+    patient.deceased = row.Bool("Deceased");
     return TZVplannerData::GetPatientText(patient);
 }
 

@@ -60,6 +60,16 @@ class TestReception : public QObject {
     Q_OBJECT
 
 private slots:
+    void nobodyTelephonesTheDead()
+    {
+        Desk desk;
+        TZVPlannerSettings settings = TZVplannerData::GetPlannerSettings();
+        settings.patCodeDisplay = pcPhoneNumber;
+        settings.Save();
+        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = ?", {per});
+        QCOMPARE(Texts(Reception(desk, 18)->TreeList, 5)[1], "Holm, Per,  Decesed");
+    }
+
     void tickedPatientsArriveAndAreCancelledWithAllWhoTakePart()
     {
         Desk desk;
