@@ -139,7 +139,7 @@ RichStyleSheet &TdmRichViewStyle::RVStyle()
         s->para[rpKeywordValue].left = s->para[rpKeywordInfo].left = 260;
         s->para[rpStandAlone].left = 2;
         for (const int text : {rpKeywordInfo, rpInfoJournal, rpStandAlone})
-            for (int i = 1; i < 100; ++i)
+            for (int i = text == rpStandAlone ? 3 : 1; i < 100; ++i)     // the first column has the labels
                 s->para[text].tabs << 40 * i;           // room for a day or a result
         s->para[rpSubKeyword].left = 10;
         s->para[rpRightAlign].alignment = Qt::AlignRight;

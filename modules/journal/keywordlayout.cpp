@@ -20,7 +20,7 @@ void TZVKeyWordRVEdit::BuildParaStyles()
             style.tabs << x;
         }
         constexpr int widest = 2000;                    // stops beyond the page do no harm and need no change with its width
-        for (int x = level ? textStart_ : tabWidth_; x < widest; x += tabWidth_)
+        for (int x = level ? textStart_ : 3 * tabWidth_; x < widest; x += tabWidth_)
             style.tabs << x;
     }
 }

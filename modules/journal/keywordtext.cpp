@@ -291,8 +291,18 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
             text += QChar(uchar(bytes[i]), uchar(bytes[i + 1]));
         ReadTagged(text, KeywordTextTagStrings, pieces);
     } else if (!(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces)) {
-        if (PasteOptions & (poPasteText | poPasteUnicodeText))
-            pieces.Text(data.text().replace(QRegularExpression("^(\\t*[^\\pL\\pN\\s])\\t", QRegularExpression::MultilineOption), "\\1 "), 0, 0, true);
+        if (PasteOptions & (poPasteText | poPasteUnicodeText)) {
+            QString text = data.text().replace(QRegularExpression("^(\\t*[^\\pL\\pN\\s])\\t", QRegularExpression::MultilineOption), "\\1 ");
+            // The rows of a table stay together as lines. As keywords they would leave what stands above their columns.
+            const int kind = GetCaretPositionKind();
+            const bool isInKeyword = kind >= 2 && kind <= 4, isTable = text.trimmed().contains('\n') && text.contains('\t') && (isInKeyword || text.startsWith('\t'));
+            if (isTable) {
+                text.remove(QRegularExpression("\\s+$"));
+                if (RichViewEdit->document()->characterAt(RichViewEdit->GetCaret().From() - 1) != QChar::LineSeparator)
+                    pieces.LineBreak();
+            }
+            pieces.Text(text, 0, 0, !isTable);
+        }
     }
     const QList<RichItem> items = pieces.Take();
     if (!items.isEmpty())               // or the selection would be gone for nothing

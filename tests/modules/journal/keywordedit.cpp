@@ -383,6 +383,28 @@ private slots:
         QCOMPARE(edit.Text(), " " + text);
     }
 
+    void rowsOfATableStayTogether_data()
+    {
+        QTest::addColumn<QString>("before");
+        QTest::addColumn<QString>("table");
+        QTest::addColumn<QString>("look");
+        QTest::newRow("in the text of a keyword") << "Temp\tSvar: " << "Prov\tmån\r\nHb\t98\r\n" << "Temp:1#1105 \\t:0 Svar: :0 \\nProv:0 \\t:0 mån:0 \\nHb:0 \\t:0 98:0";
+        QTest::newRow("on a line of its own") << "Temp\t\v" << "\tmån\nHb\t98" << "Temp:1#1105 \\t:0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
+        QTest::newRow("below a keyword") << "Temp\t38\n" << "\tmån\nHb\t98" << "Temp:1#1105 \\t:0 38:2 / :0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
+        QTest::newRow("keywords") << "" << "Hb\t98\nTemp\t38" << "Hb:1 \\t:0 98:0 / Temp:1#1105 \\t:0 38:2";
+    }
+    void rowsOfATableStayTogether()
+    {
+        QFETCH(QString, before);
+        QFETCH(QString, table);
+        QFETCH(QString, look);
+        QApplication::clipboard()->setText(table);
+        Editor edit;
+        edit.Press(before);
+        edit.RichViewEdit->paste();
+        QCOMPARE(edit.Look(), look);
+    }
+
     void draggedTextIsMovedInOneStep()
     {
         Editor edit;
