@@ -30,6 +30,10 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
         if (object->isWindowType())
             isClickDropped_ = HasClosed(object) || DropsClick(*static_cast<QMouseEvent *>(event));
         return object->isWidgetType() && isClickDropped_;
+    case QEvent::KeyRelease:
+        if (const auto &key = *static_cast<QKeyEvent *>(event); object->isWindowType())
+            released_ = {key.key(), key.timestamp()};
+        return false;
     case QEvent::ShortcutOverride:      // comes before the key and before all that it is a shortcut for
         isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
         return false;
@@ -39,6 +43,16 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
     default:
         return false;
     }
+}
+
+void SecondClickGuard::CommandDone()
+{
+    if (!guard_)
+        return;
+    guard_->gone_ = guard_->since_.elapsed() + glance;
+    guard_->typedIn_ = nullptr;
+    if (guard_->pressed_)
+        guard_->pressed_ = guard_->pressed_->window();          // the button is not what it was
 }
 
 bool SecondClickGuard::DropsClick(QMouseEvent &event)
@@ -70,7 +84,8 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
 bool SecondClickGuard::DropsKey(const QKeyEvent &event)
 {
     QWidget *const focus = QApplication::focusWidget();
-    if (event.isAutoRepeat())
+    // Qt takes some repeats for new presses when it is busy. The display releases and presses a held key in the same moment.
+    if (event.isAutoRepeat() || released_ == std::pair(event.key(), event.timestamp()))
         return IsCovered(typedIn_, focus);
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;

@@ -5,7 +5,14 @@
 // a second click is dropped that was made before anybody could see that, and so are the repeats of a key that is still held down.
 class SecondClickGuard : public QObject {
 public:
-    SecondClickGuard() { qApp->installEventFilter(this); }
+    SecondClickGuard()
+    {
+        qApp->installEventFilter(this);
+        guard_ = this;
+    }
+
+    // A list's command has taken its rows. The button stays where it is, and would now take the next one: nobody signs what he has not read.
+    static void CommandDone();
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -14,10 +21,12 @@ private:
     bool DropsClick(QMouseEvent &event);
     bool DropsKey(const QKeyEvent &event);
 
+    static inline QPointer<SecondClickGuard> guard_;
     QPointer<QWidget> before_, pressed_, typedIn_;
     QPoint place_;                      // where it was pressed
     ulong time_ = 0;                    // when, by the display's clock
     QElapsedTimer since_;
     qint64 gone_ = 0;                   // after how many ms it was gone or covered, and seen to be; 0: it is there
+    std::pair<int, quint64> released_;  // the last key, and when
     bool isClickDropped_ = false, isKeyDropped_ = false;
 };

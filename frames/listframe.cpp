@@ -3,6 +3,7 @@
 #include "controls/layout.h"
 #include "controls/lists/onpicked.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/secondclick.h"
 #include "core/session/settings.h"
 #include "framework/macrocommand.h"
 
@@ -107,6 +108,7 @@ bool ListFrame::ConfirmDelete() const
 
 void ListFrame::ChangeRows(const std::function<void()> &change)
 {
+    const auto done = qScopeGuard(&SecondClickGuard::CommandDone);
     auto refused = qScopeGuard([this] { ReloadSoon(); });
     change();
     refused.dismiss();

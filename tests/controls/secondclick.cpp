@@ -18,6 +18,8 @@ private slots:
         QTest::newRow("nothing changes") << "nothing" << 2 << twice;
         QTest::newRow("the page changes after a while") << "slow page" << 0 << impatiently;
         QTest::newRow("a question opens after a while") << "slow question" << 0 << impatiently;
+        QTest::newRow("a list goes on to its next record") << "command" << 0 << manyTimes;
+        QTest::newRow("a list goes on after a while") << "slow command" << 0 << impatiently;
     }
     void aDoubleClickDoesNotPressWhatCameInstead()
     {
@@ -43,6 +45,8 @@ private slots:
                 pages.setCurrentWidget(remove);
             if (first.endsWith("question"))
                 yes.show();
+            if (first.endsWith("command"))
+                SecondClickGuard::CommandDone();
         });
         QSignalSpy removed(remove, &QPushButton::clicked), answered(&yes, &QPushButton::clicked);
         pages.show();
@@ -77,13 +81,14 @@ private slots:
             pages.addWidget(page);
         }
         connect(save, &QPushButton::clicked, &pages, [&] { pages.setCurrentIndex(1), remove->setFocus(); });
+        connect(remove, &QPushButton::clicked, &pages, &SecondClickGuard::CommandDone);
         QSignalSpy saved(save, &QPushButton::clicked), removed(remove, &QPushButton::clicked);
         pages.show();
         pages.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&pages));
         save->setFocus();
-        const auto press = [&](bool repeats) {
-            qt_sendShortcutOverrideEvent(QApplication::focusWidget(), 0, Qt::Key_S, Qt::AltModifier, "s", repeats);
+        const auto press = [&](bool repeats, ulong time = 0) {
+            qt_sendShortcutOverrideEvent(QApplication::focusWidget(), time, Qt::Key_S, Qt::AltModifier, "s", repeats);
             QTest::qWait(150);          // a button pressed by its letter is seen to go down
         };
         press(false);
@@ -92,6 +97,12 @@ private slots:
         press(true);
         QCOMPARE(removed.size(), 0);
         press(false);
+        QCOMPARE(removed.size(), 1);
+        press(true);                    // nor does it take the next record of a list
+        QKeyEvent released(QEvent::KeyRelease, Qt::Key_S, Qt::AltModifier);         // a repeat that Qt does not know for one
+        released.setTimestamp(7);
+        QCoreApplication::sendEvent(pages.windowHandle(), &released);
+        press(false, 7);
         QCOMPARE(removed.size(), 1);
     }
 

@@ -1,6 +1,7 @@
 #include "modules/worklists/attestation/attestation_overview.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/secondclick.h"
 #include "core/facade/attestation.h"
 #include "core/session/ask.h"
 
@@ -179,6 +180,7 @@ void TfrmAttestationOverView::btnSignAllClick()
 void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
 {
     const auto tell = qScopeGuard([this] {
+        SecondClickGuard::CommandDone();
         TreeList->SubTreeList->ResetSelectRow();
         TreeList->setFocus();
         PostPrivateUpdate(-1);
