@@ -129,9 +129,11 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     message.Envelope().FromSystem().Software().SetProductVersion(QCoreApplication::applicationVersion());
     FillSystem(message.Envelope().ToSystem(), to);
     if (const Recordset about = PatientSummary(store, patient); !about.IsEmpty()) {
-        const TXMLPatient node = Fill(message.Header().Patient(), about,
-                                      {"Name", "CareOf", "Address1", "Address2", "ZipCode", "City", "CityCode", "Country", "State", "StateCode", "District",
-                                       "DistrictCode", "MobilePhone", "Email", "WorkPhone", "CodeNumber", "Sex", "NMark"});
+        QStringList person{"Name", "CareOf", "Address1", "Address2", "ZipCode", "City", "CityCode", "Country", "State", "StateCode", "District",
+                           "DistrictCode", "MobilePhone", "Email", "WorkPhone", "CodeNumber", "Sex", "NMark"};
+        if (about.Text("CodeNumberType") != "C")
+            person.removeOne("CodeNumber");             // what is stored for none would make all newborns one patient there
+        const TXMLPatient node = Fill(message.Header().Patient(), about, person);
         node.SetPhoneNumber(about.Text("HomePhone"));
         if (!about.IsNull("BirthDate"))
             node.SetBirthDate(DateTimeToXMLDate(about.Date("BirthDate")));

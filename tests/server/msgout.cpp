@@ -91,6 +91,12 @@ private slots:
         QCOMPARE(row.Get<UserID>("UserID"), UserID(12));
         QVERIFY(row.IsNull("PatientID") && !GetZRKMessage(LoadXMLText(row.Text("Msg"))).Header().HasChild("Patient"));
 
+        // About a newborn, who has no number yet: what stands for none must not pass for one.
+        Outgoing answer = invoice;
+        answer.patient = PatientID(519);
+        const auto about = GetZRKMessage(LoadXMLText(stored(answer).Text("Msg"))).Header().Patient();
+        QVERIFY(about.BirthDate() == "1951-06-30" && !about.HasChild("CodeNumber"));
+
         // Back to a system that the address book does not have.
         Outgoing receipt{.body = body("ZRKReceipt"), .unit = call.unit, .sender = call.user, .eid = "FAR-1"};
         QCOMPARE(ErrorOf([&] { NeedDeliverable(call, receipt); }), erAddressRequired);

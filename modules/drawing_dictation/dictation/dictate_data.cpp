@@ -1,6 +1,7 @@
 #include "modules/drawing_dictation/dictation/dictate_data.h"
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
+#include "core/session/codenumber.h"
 #include "modules/drawing_dictation/dictation/dictate_edit.h"
 #include "modules/drawing_dictation/dictation/dictate_overview.h"
 #include "modules/drawing_dictation/dictation/dictate_view.h"
@@ -187,6 +188,8 @@ Recordset TZVDictateData::PrintFields(const RecordRows &records) const
     for (source.First(); !source.Eof(); source.Next()) {
         fields.Append();
         CopyFieldValues(fields, source, copied);
+        if (copied.contains("CodeNumber"))
+            fields.Set("CodeNumber", FormatCodeNumber(source.Text("CodeNumber"), source.Text("CodeNumberType"), source.Date("BirthDate")));
         if (const qsizetype rank = QStringList{"H", "M", "L"}.indexOf(source.Text("Priority")) + 1)
             fields.Set("Priority", QString::number(rank));
         fields.Set("Status", StatusCodeToText(source.Text("Status")));

@@ -372,7 +372,7 @@ private slots:
     {
         Dictating client;
         TestPrinter printer;
-        for (const auto &[command, words] : {std::pair<QString, QString>(overview, "19510630T055 Persson, Karl Allmän Besök High 00:35"),
+        for (const auto &[command, words] : {std::pair<QString, QString>(overview, "19510630-T055 Persson, Karl Allmän Besök High 00:35"),
                                              {QString(karl) + overview, "Telefonkontakt Normal 00:20 Dictation started"},
                                              {"miDictate;mcView;vsView:2111:", "Skrivs före helgen"}}) {
             TZVFrame *const frame = client.Show<TZVFrame>(command);
