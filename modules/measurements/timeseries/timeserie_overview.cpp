@@ -222,14 +222,24 @@ void TfrmTimeSerieOverView::OpenGraph()
     for (int column = int(table.columns.size()); !chosen && column--;)
         chosen = table.At(row, column);
     const QString unit = chosen ? chosen->unit : QString();
-    serie.SetTitle(table.rows[row].name + (unit.isEmpty() ? unit : " (" + unit + ')'));
-    for (int column = 0; column < int(table.columns.size()); ++column)
-        if (const ValueTable::Value *const value = table.At(row, column); value && value->unit.compare(unit, Qt::CaseInsensitive) == 0)
-            if (const std::optional<double> number = AsNumber(value->text)) {
-                const GraphData::TXMLGraphItem point = serie.GraphItem().Add();
-                point.SetXAxis(value->date.Value());
-                point.SetYAxis(*number);
-            }
+    QStringList left;
+    for (int column = 0; column < int(table.columns.size()); ++column) {
+        const ValueTable::Value *const value = table.At(row, column);
+        if (!value || value->text.isEmpty())
+            continue;
+        const std::optional<double> number = AsNumber(value->text);
+        if (!number) {
+            left << value->text.simplified();
+        } else if (value->unit.compare(unit, Qt::CaseInsensitive) == 0) {
+            const GraphData::TXMLGraphItem point = serie.GraphItem().Add();
+            point.SetXAxis(value->date.Value());
+            point.SetYAxis(*number);
+        }
+    }
+    // ">1000" has no place on the line, and may be the value that matters most.
+    left.removeDuplicates();
+    const QString missing = left.isEmpty() ? QString() : " - " + tr("not in the curve: %1").arg(left.size() > 5 ? left.mid(0, 5).join(", ") + " ..." : left.join(", "));
+    serie.SetTitle(table.rows[row].name + (unit.isEmpty() ? unit : " (" + unit + ')') + missing);
     TZVParamList params;
     params.SetValue("GroupId", QString::number(table.rows[row].group));
     params.SetValue("RowId", QString::number(table.rows[row].id));

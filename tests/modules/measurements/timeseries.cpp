@@ -139,20 +139,21 @@ private slots:
         QTRY_COMPARE(desk.active->findChildren<TfrmTSGraph1 *>().size(), 2);
     }
 
-    void valuesOfAnotherUnitSaySo()
+    void valuesOutsideTheCurveSaySo()
     {
         CaseBooks desk;
         desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = 'mg/dl', Result = '95' WHERE Analysis = 'P-Glucose' AND Result = '5.3'");
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '>33' WHERE Analysis = 'P-Glucose' AND Result = '5.9'");
         auto *const frame = Open(desk, 1);
         const QAbstractItemModel &shown = *frame->StrGrid->model();
         QCOMPARE(shown.index(1, 11).data().toString() + '|' + shown.index(1, 10).data().toString(), "95 mg/dl|5,6 mmol/l");
-        for (const auto &[column, points] : {std::pair{11, 1}, {10, 11}}) {
+        for (const auto &[column, points] : {std::pair{11, 1}, {10, 10}}) {
             frame->StrGrid->setCurrentIndex(shown.index(1, column));
             frame->findChild<QAction *>("btnGraph1")->trigger();
             QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
             const QChart &chart = *desk.active->GetActiveFrame()->findChild<QChartView *>()->chart();
             QCOMPARE(static_cast<QXYSeries *>(chart.series()[0])->count(), points);
-            QCOMPARE(chart.title(), column == 11 ? "Glukos (mg/dl)" : "Glukos (mmol/l)");
+            QCOMPARE(chart.title(), QString(column == 11 ? "Glukos (mg/dl)" : "Glukos (mmol/l)") + " - not in the curve: >33");
             desk.active->GetActiveFrame()->CloseFrame();
         }
     }
