@@ -153,7 +153,7 @@ private slots:
             QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
             const QChart &chart = *desk.active->GetActiveFrame()->findChild<QChartView *>()->chart();
             QCOMPARE(static_cast<QXYSeries *>(chart.series()[0])->count(), points);
-            QCOMPARE(chart.title(), QString(column == 11 ? "Glukos (mg/dl)" : "Glukos (mmol/l)") + " - not in the curve: >33");
+            QCOMPARE(chart.title(), QString(column == 11 ? "Glukos (mg/dl)" : "Glukos (mmol/l)") + " - not in the curve: &gt;33");
             desk.active->GetActiveFrame()->CloseFrame();
         }
     }

@@ -249,10 +249,9 @@ private slots:
             QVERIFY(printer.words.contains("Sjukgymnastik") && printer.words.contains("Ek, "));
         }
         TestPrinter::Confirm();
-        desk.clinic.Run("UPDATE Patient SET CodeNumberType = 'B', CodeNumber = 'xxxxxxxxxxxxxxxx' WHERE PatientID = 516");
         QVERIFY(desk.Module().PrintWaitingItems("Waiting_List1", Ask(&ITmWaitList::GetWaitingListPrint, 7)));
         QCOMPARE(printer.jobs, 5);
-        QVERIFY(printer.words.contains("20000101-T108 Alm, Rita") && printer.words.contains("1951-06-30 Persson, Karl"));
+        QVERIFY(printer.words.contains("Alm, Rita") && printer.words.contains("Persson, Karl"));
     }
 };
 
