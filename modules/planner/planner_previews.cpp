@@ -146,7 +146,7 @@ void TZVplannerData::BuildSequenceTable(TfrmPreViewRich &preview, const Recordse
         const bool plain = mode == pmMarkShown ? id == shown.Text("TmItemID") : mode == pmFocusIcons && elsewhere;
         table.Cell(row, 1).AddText(DateTimeToShortString(member.Date("AppStart")), plain ? rtText : rtLink, rpSequence, tagFor(viewJump + id));
         table.Cell(row, 2).AddText(' ' + GetPlannerSource()->SlotCodeName(member.Int("TmCodeID")), rtText, rpSequence);
-        table.Cell(row++, 3).AddText(DurationText(member), rtText, rpSequence);
+        table.Cell(row++, 3).AddText(DurationText(member) + (member.IsNull("CancelType") ? QString() : "  " + tr("Canceled")), rtText, rpSequence);
     }
 }
 

@@ -165,8 +165,10 @@ private slots:
         QVERIFY(!text().contains("Holm"));
 
         desk.clinic.Run("UPDATE TmItem SET TmItemSerialID = ? WHERE TmItemID IN (?, ?)", {karlsPlace, persInRoom, karls});
+        desk.clinic.Run("UPDATE TmItem SET CancelType = 13001 WHERE TmItemID = ?", {persInRoom});
         desk.Module().ShowAppointmentPreview(preview, karls, pmFocusIcons);
         QVERIFY(text().contains(DateTimeToShortString(June(18, 9))) && text().contains(DateTimeToShortString(June(27, 11))));
+        QCOMPARE(text().count("Canceled"), 1);      // or somebody tells the patient to come then
         QVERIFY(preview.Links.values().contains("ViewItem:" + karls) && preview.Links.values().contains("FocusPlannerItem:" + karls));
 
         BookWaitingItem(karlsPlace, karls, {});
