@@ -313,8 +313,10 @@ void TfrmplannerOverView::Refresh()
     const auto [first, last] = planner->ShownDays();
     {
         const TSPCustomSource::Update update(source_);
-        for (const TSPPlannerResource &resource : QList(planner->Resources()))
+        for (const TSPPlannerResource &resource : QList(planner->Resources())) {
+            source_->LoadTemplatePeriods(resource, true);       // or patients are booked into the leave that a colleague has entered
             source_->RefreshResource(resource.resourceID, first, last);
+        }
         planner->RequestData();
     }
     if (const TSPPlanItem *item = planner->SelectedItem(); item && !planner->FindDisplayItem(item, -1, TSPBasePlanner::noRow))

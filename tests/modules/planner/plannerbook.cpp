@@ -408,6 +408,15 @@ private slots:
         QCOMPARE(desk.Blocks(19), "08:00 Besök 16");
     }
 
+    void leaveThatAColleagueEntersIsSeenAfterRefresh()
+    {
+        OpenBook desk(19);
+        QCOMPARE(desk.Blocks(19), "08:00 Besök 16");
+        desk.clinic.Run("DELETE FROM TmPeriodItem");
+        desk.book->Refresh();
+        QCOMPARE(desk.Blocks(19), "");
+    }
+
     void printsAListForEachColumnWithAppointments()
     {
         OpenBook desk(17);
