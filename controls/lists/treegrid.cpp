@@ -1,3 +1,4 @@
+#include "controls/crossedout.h"
 #include "controls/lists/treelist.h"
 #include "controls/paint.h"
 #include "controls/style.h"
@@ -89,11 +90,11 @@ void TZVCustomcxTreeList::SetDragMode(bool drag, bool drop)
 void TZVCustomcxTreeList::Copy()
 {
     QStringList lines;
-    for (const TZVTreeListRow *row : list_->GetSelectedRows()) {
+    for (TZVTreeListRow *row : list_->GetSelectedRows()) {
         QStringList texts;
         for (int i = 0; i < list_->GetColCount(); ++i)
-            if (list_->GetColumn(i)->GetVisible())
-                texts << row->GetText(i);
+            if (const QString text = row->GetText(i); list_->GetColumn(i)->GetVisible())
+                texts << (!text.isEmpty() && row->GetCell(i)->GetFont().strikeOut ? CrossedOut(text) : text);
         lines << texts.join('\t');
     }
     if (!lines.isEmpty())

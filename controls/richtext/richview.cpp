@@ -1,4 +1,5 @@
 #include "controls/richtext/richview.h"
+#include "controls/crossedout.h"
 #include "core/base/guarded.h"
 
 namespace {
@@ -15,13 +16,14 @@ QString PlainText(const QTextDocumentFragment &selection)
 {
     QTextDocument text;
     QTextCursor(&text).insertFragment(selection);
+    const QStringList line = CrossedOut("\n").split('\n');
     QList<std::pair<int, QString>> signs;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
         bool raised = false, struck = false;
         int end = block.position();
         const auto mark = [&](bool isRaised, bool isStruck) {
             if (std::exchange(struck, isStruck) != isStruck)
-                signs << std::pair(end, isStruck ? TRichView::tr("[crossed out: ") : QString(']'));
+                signs << std::pair(end, isStruck ? line.first() : line.last());
             if (!std::exchange(raised, isRaised) && isRaised)
                 signs << std::pair(end, QString('^'));
         };
@@ -196,6 +198,10 @@ QMimeData *TRichView::createMimeDataFromSelection() const
     auto *data = new QMimeData;
     const QTextCursor at = textCursor();
     data->setText(PlainText(at.selection()));
+    if (crossedOut_) {                              // of a deleted record, as a whole
+        data->setText(CrossedOut(data->text()));
+        return data;
+    }
     const QByteArray rtf = WriteRTF(document_->rootFrame(), at.selectionStart(), at.selectionEnd());
     data->setData("text/rtf", rtf);
     data->setData("application/rtf", rtf);

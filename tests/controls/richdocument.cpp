@@ -155,6 +155,13 @@ private slots:
         view.selectAll();
         view.copy();
         QCOMPARE(QApplication::clipboard()->text().simplified(), "5 x 10^9/l, CO2 [crossed out: Waran] Nu Eliquis");
+        view.Clear();
+        view.Writer().AddText("Struket");
+        view.SetCrossedOut(true);                       // a deleted record
+        view.selectAll();
+        view.copy();
+        QCOMPARE(QApplication::clipboard()->text(), "[crossed out: Struket]");
+        QVERIFY(!QApplication::clipboard()->mimeData()->hasFormat("text/rtf"));
     }
 
     void linksAndControls()

@@ -77,6 +77,9 @@ private slots:
         TZVTreeListRow *const old = rows.GetRow(rows.FindRow(1, "Warprov 2,5 mg"));
         QCOMPARE(old->GetParent()->GetParent()->GetText(0), "Expired");
         QVERIFY(old->GetCell(2)->GetFont().strikeOut && rows.FindRow(2, "2 tabletter") >= 0);       // it has no short dosage
+        rows.SetSelectedRow(old->GetIndex());
+        rows.SubTreeList->Copy();                               // in a letter the former dosage must not pass for the present one
+        QVERIFY(QApplication::clipboard()->text().contains("\t[crossed out: " + old->GetText(2) + ']'));
         QCOMPARE(old->GetText(8), "Dosage changed " + ShownText(Today().ToQDate()) + " by AB/ ");
         rows.FullExpand();
         rows.SetSelectedRow(old->GetIndex());
