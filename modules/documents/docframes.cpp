@@ -304,6 +304,7 @@ TFormInput::~TFormInput() = default;
 bool TFormInput::LoadForm(int form, const QString &values)
 {
     manager_.AddXDataset("DocumentInfo", DocumentInfo);
+    manager_.careliableID = DocumentInfo.Get<UserDataID>("OwnedBy");       // a colleague who corrects a certificate does not become its doctor
     FormID = form;
     report_ = manager_.CreateFormReport(form);
     if (!report_)

@@ -173,6 +173,10 @@ private slots:
         QVERIFY(editor.HasUnsavedChanges());
         QVERIFY(editor.Save());
         QVERIFY(Stored(desk.Newest()).attachments.Text("AttachmentData").contains("Sjömansintyg"));
+
+        editor.CloseFrame();
+        desk.clinic.Run("UPDATE DataRowVersion SET OwnedBy = 14 WHERE DataRowID = ?", {desk.Newest()});
+        QCOMPARE(desk.Edit(desk.Newest()).findChild<QLabel *>("Doctor")->text(), "Karin Ek");
     }
 
     void sendingOrTrackingASignedOneLeavesItSigned()
