@@ -304,6 +304,11 @@ private slots:
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(Stored(id).shortDosage, "2x3");
         QVERIFY(unsent.texts.last().startsWith("The dosage has been changed"));
+
+        desk.clinic.Run("UPDATE DataRowVersion SET OwnedBy = 14 WHERE DataRowID = ?", {id});
+        TestPrinter::Confirm();
+        desk.Open<TfrmPrescEdit>(Editor(id))->Print();
+        QVERIFY2(printer.words.contains("Prescriber Karin Ek"), qPrintable(printer.words));
     }
 
     void aSaveThatFailsHalfWayDoublesNothing()
