@@ -1,6 +1,6 @@
 #include "controls/layout.h"
 #include "controls/autocorrection.h"
-#include "controls/fields/decimalbox.h"
+#include "controls/fields/numberfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/pickpage.h"
@@ -444,7 +444,7 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
         usual = Wide::Date;
     } else if (type == QMetaType::fromType<Amount>()) {
         auto *edit = new QLineEdit;
-        edit->setValidator(new QRegularExpressionValidator(QRegularExpression(amountMask), edit));
+        SetMask(edit, amountMask);
         edit->setAlignment(Qt::AlignRight);
         field = edit;
         usual = Wide::Date;
@@ -458,15 +458,15 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
         usual = Wide::Choice;
     } else if (is({"spn", "se", "sp"})) {
         if (type.id() == QMetaType::Double)
-            field = new DecimalBox;
+            field = new NumberBox<QDoubleSpinBox>;
         else
-            field = new QSpinBox;
+            field = new NumberBox<QSpinBox>;
         usual = Wide::Number;
     } else {
         auto *edit = new QLineEdit;
         const bool whole = type.id() == QMetaType::Int, number = whole || type.id() == QMetaType::Double;
         if (number)
-            edit->setValidator(new QRegularExpressionValidator(QRegularExpression(whole ? "-?\\d{0,9}" : "-?\\d*[.,]?\\d*"), edit));
+            SetMask(edit, whole ? "-?\\d{0,9}" : "-?\\d*[.,]?\\d*");
         field = edit;
         usual = number ? Wide::Number : Wide::Name;
     }

@@ -1,5 +1,4 @@
 #include "controls/style.h"
-#include "controls/fields/numberkeys.h"
 #include "controls/paint.h"
 #include "controls/richtext/richstyle.h"
 
@@ -82,8 +81,6 @@ public:
             break;
         case QEvent::KeyPress:
             if (auto *const pages = qobject_cast<QTabBar *>(widget); pages && TurnPage(*pages, static_cast<QKeyEvent *>(event)->key()))
-                return true;
-            if (RefusesNumber(widget, *static_cast<QKeyEvent *>(event)))
                 return true;
             break;
         default:

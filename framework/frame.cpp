@@ -92,7 +92,9 @@ void TZVFrame::DataSaved()
 
 bool TZVFrame::HasUnsavedChanges() const
 {
-    return modified_ && (viewState == vsEdit || viewState == vsNew)
+    // A number that does not fit has changed no value yet. A duration takes itself back.
+    const auto isTyped = [](const QAbstractSpinBox *number) { return number->property("minimum").isValid() && number->isEnabled() && !number->hasAcceptableInput(); };
+    return (viewState == vsEdit || viewState == vsNew) && (modified_ || std::ranges::any_of(findChildren<QAbstractSpinBox *>(), isTyped))
         && (!IsCaseBookModule(GetModuleID()) || (GetParty() && GetParty()->GetPatient()));
 }
 

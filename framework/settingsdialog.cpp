@@ -1,4 +1,5 @@
 #include "framework/settingsdialog.h"
+#include "controls/fields/typedfield.h"
 #include "controls/layout.h"
 #include "core/base/guarded.h"
 #include "framework/module.h"
@@ -39,6 +40,7 @@ TfrmSettings::TfrmSettings(QWidget *owner)
     resize(1000, 640);
 
     on(tree_, &QTreeWidget::currentItemChanged, this, &TfrmSettings::ShowCurrent);
+    TypedField::KeepRow(tree_, stack_);
 }
 
 QPushButton *TfrmSettings::DefaultButton(const QWidget *inside)

@@ -1,4 +1,5 @@
 #include "reports/printdialog.h"
+#include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
@@ -33,7 +34,7 @@ QList<FileDevice> FileDevices(const TppProducer &producer)
 }
 
 // The arrows stop at 1. A typed 0 stays, and one copy is printed.
-class CopiesBox : public QSpinBox {
+class CopiesBox : public NumberBox<QSpinBox> {
 public:
     CopiesBox() { setRange(0, 999); }
     StepEnabled stepEnabled() const override { return (value() < 999 ? StepUpEnabled : StepNone) | (value() > 1 ? StepDownEnabled : StepNone); }

@@ -1,38 +1,13 @@
 #include "controls/fields/termeditors.h"
 #include "controls/autocorrection.h"
-#include "controls/fields/decimalbox.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/numberfield.h"
 #include "controls/fields/timepicker.h"
 #include "controls/paint.h"
 #include "core/base/amount.h"
 #include "core/base/dates.h"
 
 namespace {
-// Half a number or code may stand in a cell: the clinic fills it in later.
-class MaskValidator : public QRegularExpressionValidator {
-public:
-    using QRegularExpressionValidator::QRegularExpressionValidator;
-    bool isNumber = false;
-    State validate(QString &text, int &place) const override
-    {
-        if (isNumber)
-            UseRegionalPoint(text);
-        return QRegularExpressionValidator::validate(text, place) == Invalid ? Invalid : Acceptable;
-    }
-};
-
-void SetMask(QLineEdit *edit, const QString &mask, const QString &text, bool isNumber = false)
-{
-    const QRegularExpression expression(mask);
-    int place = 0;
-    QString stored = text;
-    auto *validator = new MaskValidator(expression, edit);
-    validator->isNumber = isNumber;
-    // A stored text that the mask does not know could only be deleted as a whole.
-    if (!mask.isEmpty() && expression.isValid() && validator->validate(stored, place) != QValidator::Invalid)
-        edit->setValidator(validator);
-}
-
 // One value of a list, or the stored one that is no longer in it.
 class ValueChoice : public QComboBox {
 public:
@@ -120,6 +95,13 @@ QString TextOf(const QWidget *editor)
 
 const char before[] = "textBefore";
 
+// A number that does not fit keeps its cell open.
+bool IsFaulty(const QWidget *editor)
+{
+    const auto *const edit = qobject_cast<const QLineEdit *>(editor);
+    return edit && edit->isModified() && !edit->hasAcceptableInput();
+}
+
 // A view tells only its own kind whether a cell is open, and a widget that stands in a cell for good is no editor.
 struct ViewState : QAbstractItemView {
     static bool IsEditing(const QAbstractItemView *view) { return (view->*&ViewState::state)() == EditingState; }
@@ -160,7 +142,7 @@ void CommitOpenCells(QWidget *within)
         views << view;
     for (const auto &view : views) {
         const QPointer<QWidget> editor = view ? view->indexWidget(view->currentIndex()) : nullptr;
-        if (!editor || !(editor->property(before).isValid() || ViewState::IsEditing(view)))
+        if (!editor || IsFaulty(editor) || !(editor->property(before).isValid() || ViewState::IsEditing(view)))
             continue;
         QAbstractItemDelegate *delegate = view->itemDelegateForIndex(view->currentIndex());
         emit delegate->commitData(editor);
@@ -172,6 +154,7 @@ void CommitOpenCells(QWidget *within)
 TZVTermEditor::TZVTermEditor(QAbstractItemView *table) : QStyledItemDelegate(table), table_(table)
 {
     table->setItemDelegate(this);
+    table->viewport()->installEventFilter(this);
 }
 
 void TZVTermEditor::Notify(QWidget *editor, const QPersistentModelIndex &cell)
@@ -199,7 +182,7 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
     case CellInput::Amount: {
         auto *edit = new AmountEdit(parent);
         edit->setAlignment(Qt::AlignRight);
-        SetMask(edit, amountMask, Evened(text));
+        ui::SetMask(edit, amountMask);
         return watch(edit, &QLineEdit::textChanged);
     }
     case CellInput::Date: {
@@ -244,9 +227,9 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
         edit->setReadOnly(input.kind == CellInput::ReadOnly);
         edit->setMaxLength(maxLength);
         if (input.kind == CellInput::Mask)
-            SetMask(edit, input.mask, text);
+            ui::SetMask(edit, input.mask);
         else if (input.kind == CellInput::Number)
-            SetMask(edit, "[+|-]?[0-9]*[\\" + QLocale().decimalPoint() + "]?[0-9]*", text, true);
+            ui::SetMask(edit, "[+|-]?[0-9]*[\\" + QLocale().decimalPoint() + "]?[0-9]*");
         return watch(edit, &QLineEdit::textChanged);
     }
     }
@@ -271,11 +254,12 @@ void TZVTermEditor::setEditorData(QWidget *editor, const QModelIndex &index) con
         edit->home(true);                               // all of it, with its beginning in sight
     }
     editor->setProperty(before, TextOf(editor));
+    editor->setAccessibleName(index.model()->headerData(index.column(), Qt::Horizontal).toString());
 }
 
 void TZVTermEditor::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
 {
-    if (const QString text = TextOf(editor); text != editor->property(before).toString())
+    if (const QString text = TextOf(editor); text != editor->property(before).toString() && !IsFaulty(editor))
         model->setData(index, text, Qt::EditRole);
 }
 
@@ -340,7 +324,13 @@ bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
                 if (editor)
                     editor->deleteLater();
     });
+    if (object == table_->viewport()) {
+        QWidget *const open = table_->indexWidget(table_->currentIndex());
+        return event->type() == QEvent::MouseButtonPress && IsFaulty(open) && !TypedField::Check(open);
+    }
     auto *editor = qobject_cast<QWidget *>(object);
+    if (event->type() == QEvent::FocusOut && IsFaulty(editor))
+        return false;
     if (!editor || event->type() != QEvent::KeyPress)
         return QStyledItemDelegate::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);
@@ -357,6 +347,7 @@ bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
     auto *choice = line ? nullptr : dynamic_cast<ValueChoice *>(editor);
     auto *ticks = dynamic_cast<ValueTicks *>(editor);
     bool leaves = false;                                // the key belongs to the table
+    const bool ends = QList<int>{Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab, Qt::Key_Backtab}.contains(key.key());
     switch (key.key()) {
     case Qt::Key_Up: case Qt::Key_Down: case Qt::Key_PageUp: case Qt::Key_PageDown:
         leaves = !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier));
@@ -382,6 +373,8 @@ bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
         break;
     default: break;
     }
+    if ((leaves || ends) && IsFaulty(editor) && !TypedField::Check(editor))
+        return true;
     if (!leaves)
         return QStyledItemDelegate::eventFilter(object, event);
     emit commitData(editor);

@@ -39,6 +39,23 @@ private:
     }
 };
 
+class RowGuard : public QObject {
+public:
+    explicit RowGuard(QWidget *fields) : QObject(fields), fields_(fields) {}
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+        bool goesOn = true;
+        if (event->type() == QEvent::MouseButtonPress || (key >= Qt::Key_Home && key <= Qt::Key_PageDown))     // with the arrows
+            guarded(fields_, [&] { goesOn = TypedField::Check(fields_); });
+        return !goesOn;
+    }
+
+private:
+    QWidget *const fields_;
+};
+
 void BringTabsToFront(QWidget *field, const QWidget *form)
 {
     for (QWidget *above = field; above != form; above = above->parentWidget())
@@ -65,14 +82,8 @@ void TypedField::Mark(QWidget *field, bool isFaulty)
     field->update();
 }
 
-QString TypedField::FindFault(QWidget *form, bool isLast)
+QString TypedField::FindFault(QWidget *form)
 {
-    auto *const number = isLast ? qobject_cast<QAbstractSpinBox *>(form->focusWidget()) : nullptr;
-    if (number && !number->hasAcceptableInput() && number->property("minimum").isValid()) {     // a duration takes itself back
-        number->interpretText();        // the message would show the number from before, and what is typed next run into it
-        number->selectAll();
-        return tr("Enter a number from %1 to %2.").arg(number->property("minimum").toString(), number->property("maximum").toString());
-    }
     for (const TypedField *const typed : form->findChildren<TypedField *>()) {
         auto *const field = static_cast<QWidget *>(typed->parent());
         const QString why = field->isEnabled() && field->window() == form->window() ? typed->take_() : QString();
@@ -81,7 +92,7 @@ QString TypedField::FindFault(QWidget *form, bool isLast)
         BringTabsToFront(field, form);
         if (field != form && !field->isVisibleTo(form))
             continue;
-        field->setFocus();
+        field->setFocus(Qt::TabFocusReason);            // what is typed now takes its place
         return why;
     }
     return {};
@@ -89,7 +100,7 @@ QString TypedField::FindFault(QWidget *form, bool isLast)
 
 bool TypedField::Check(QWidget *form)
 {
-    const QString why = FindFault(form, !form->inherits("TZVFrame"));
+    const QString why = FindFault(form);
     if (why.isEmpty())
         return true;
     const QPointer<QWidget> window = form->window();
@@ -97,6 +108,13 @@ bool TypedField::Check(QWidget *form)
     if (window)
         window->activateWindow();       // a drop-down does not get the keys back by itself
     return false;
+}
+
+void TypedField::KeepRow(QAbstractItemView *list, QWidget *fields)
+{
+    auto *const guard = new RowGuard(fields);
+    list->installEventFilter(guard);
+    list->viewport()->installEventFilter(guard);
 }
 
 void TypedField::Settle(QWidget *form)
@@ -109,7 +127,7 @@ void TypedField::Settle(QWidget *form)
 void TypedField::Require(QWidget *form)
 {
     Settle(form);
-    if (const QString why = FindFault(form, true); !why.isEmpty())
+    if (const QString why = FindFault(form); !why.isEmpty())
         throw Error(why);
 }
 

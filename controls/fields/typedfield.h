@@ -1,8 +1,7 @@
 #pragma once
 
-// A date or time that cannot be read stays in its field, and nothing goes on with the value from before: the buttons of its dialog or
-// frame, but for Cancel, Close and Help, lead back to it and say why. So does a number field that is empty or below its lowest number,
-// but for the buttons within a frame: some take an empty one for the usual number.
+// A date, time or number that cannot be read stays in its field, and nothing goes on with the value from before: the buttons of its dialog
+// or frame, but for Cancel, Close and Help, lead back to it and say why.
 class TypedField : public QObject {
     Q_OBJECT
 
@@ -15,10 +14,12 @@ public:
     static bool Check(QWidget *form);                   // all such fields in it; false: the user has been told
     // A tool button leaves the focus where it is: what depends on a day typed as "261201" or "+5" has not followed it yet.
     static void Settle(QWidget *form);
+    // The fields show the list's current row, and the next one would take the place of what cannot be read: the user is led back to it.
+    static void KeepRow(QAbstractItemView *list, QWidget *fields);
     static void Require(QWidget *form);                 // the same for who saves: throws Error
 
 private:
-    static QString FindFault(QWidget *form, bool isLast);       // nothing can be typed any more
+    static QString FindFault(QWidget *form);
     const std::function<QString()> take_;
     const std::function<void()> settle_;
 };

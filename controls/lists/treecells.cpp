@@ -41,7 +41,7 @@ bool TZVCustomTreeList::EditCell(TZVTreeListRow *row, int column)
         return false;
     const QPersistentModelIndex cell = IndexOf(row).siblingAtColumn(column);
     CommitCell();
-    if (!cell.isValid())
+    if (!cell.isValid() || SubTreeList->Editor())       // a number that does not fit keeps its cell open
         return false;
     Focus(row);
     SubTreeList->setFocus();

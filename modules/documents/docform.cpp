@@ -1,6 +1,7 @@
 #include "modules/documents/docform.h"
 #include "controls/autocorrection.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/numberfield.h"
 #include "controls/fields/typedfield.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
@@ -285,7 +286,7 @@ QWidget *TfrZVDocForm::MakeInput(TppComponent &component, const std::optional<QS
         TakeLook(edit, *text);
         edit->setAlignment(AlignmentOf(*text) | Qt::AlignVCenter);
         if (!field->mask.trimmed().isEmpty())
-            edit->setValidator(new QRegularExpressionValidator(QRegularExpression(field->mask), edit));
+            ui::SetMask(edit, field->mask);
         place.setHeight(place.height() * 13 / 10);
         return edit;
     }

@@ -1,4 +1,5 @@
 #include "modules/journal/bookmemo_settings.h"
+#include "controls/fields/numberfield.h"
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "core/session/framedata.h"
@@ -124,7 +125,7 @@ QWidget *TZVBookMemoSettingsFrame::MakeFontPage()
     ZVComboBox2 = make(new QComboBox, "ZVComboBox2");
     ZVComboBox2->addItems(QFontDatabase::families());
     ZVComboBox2->setCurrentIndex(-1);
-    cxSpinEdit1 = make(new QSpinBox, "cxSpinEdit1");
+    cxSpinEdit1 = ui::MakeField<QSpinBox>("cxSpinEdit1");
     cxSpinEdit1->setRange(1, 99);                       // what is typed counts when it is complete
     cxSpinEdit1->setValue(10);
     cxSpinEdit1->setKeyboardTracking(false);
@@ -184,7 +185,7 @@ QWidget *TZVBookMemoSettingsFrame::MakeTitlePage()
         stretch()));
     page->layout()->setContentsMargins(0, 0, 0, 0);
     for (const auto &[member, digits] : {std::pair(&S::keyWordIndent, 2), {&S::keyWordValueIndent, 3}})
-        bind_.FieldOf<QLineEdit>(member)->setValidator(new QRegularExpressionValidator(QRegularExpression(QString("\\d{0,%1}").arg(digits)), page));
+        SetMask(bind_.FieldOf<QLineEdit>(member), QString("\\d{0,%1}").arg(digits));
     bind_.OnChanged(this, [this] {
         SetModified();
         UpdateCaption();

@@ -19,10 +19,12 @@ TZVJournalSettingsFrame::TZVJournalSettingsFrame(QWidget *parent) : TZVSettingsF
     helpContext = 109006;
     clbModule_->setObjectName("clbModule");
     clbModule_->setSortingEnabled(true);
-    auto *const months = new QSpinBox;
-    months->setObjectName("EditMonth");
+    auto *const months = MakeField<QSpinBox>("EditMonth");
     months->setMaximum(1000);
-    on(months->findChild<QLineEdit *>(), &QLineEdit::inputRejected, months, [] { QApplication::beep(); });
+    on(months->findChild<QLineEdit *>(), &QLineEdit::textEdited, months, [](const QString &text) {
+        if (text.contains(QRegularExpression("\\D")))
+            QApplication::beep();
+    });
     setLayout(column(
         group(tr("Selection:"),
               bind_("cbDeleted", tr("Show deleted records"), &S::showDeleted),

@@ -1,6 +1,6 @@
 #include "modules/journal/termpopup.h"
-#include "controls/fields/decimalbox.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
 #include "modules/journal/keywordedit.h"
@@ -75,16 +75,6 @@ private:
     bool hadValues_ = false;
 };
 
-class NumberValidator : public QRegularExpressionValidator {
-public:
-    explicit NumberValidator(QObject *parent) : QRegularExpressionValidator(QRegularExpression(NumericValueMask()), parent) {}
-    State validate(QString &text, int &place) const override
-    {
-        UseRegionalPoint(text);
-        return QRegularExpressionValidator::validate(text, place);
-    }
-};
-
 class TPopupMaskEdit : public QLineEdit {
 public:
     TPopupMaskEdit(const TzvTerm &term, const QString &text)
@@ -92,10 +82,8 @@ public:
         setObjectName("edtValue");
         setFrame(false);
         setText(text);
-        if (term.inputType == TermInput::Number)
-            setValidator(new NumberValidator(this));
-        else if (const QRegularExpression expression(term.regExp); term.inputType == TermInput::Mask && !term.regExp.isEmpty() && expression.isValid())
-            setValidator(new QRegularExpressionValidator(expression, this));
+        if (term.inputType == TermInput::Number || term.inputType == TermInput::Mask)
+            ui::SetMask(this, term.inputType == TermInput::Number ? NumericValueMask() : term.regExp);
         setFixedSize(std::clamp(fontMetrics().horizontalAdvance(text) + 20, 160, 400), 26);
     }
 };
@@ -297,13 +285,14 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
         const std::optional<QString> chosen = value();
         if (!chosen)
             return Close();
-        if (qobject_cast<QLineEdit *>(form_->GetContents()) && chosen->size() > longestValue) {
-            form_->SetCloseOnDeactivate(false);
+        const bool isLong = qobject_cast<QLineEdit *>(form_->GetContents()) && chosen->size() > longestValue;
+        form_->SetCloseOnDeactivate(false);
+        if (isLong)
             MessageDlgDefault(tr("Values are limited to %d characters!").replace("%d", QString::number(longestValue)), mtError, mbOK);
-            form_->SetCloseOnDeactivate(true);
-            form_->GetContents()->setFocus();
-            return;
-        }
+        const bool fits = !isLong && TypedField::Check(form_);
+        form_->SetCloseOnDeactivate(true);
+        if (!fits)
+            return form_->GetContents()->setFocus();
         emit OnValueSelected(*chosen);
         Close();
     };

@@ -1,7 +1,6 @@
 #include "modules/lab/lab_pages.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
-#include "controls/fields/typedfield.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
@@ -20,23 +19,6 @@ void BringToFront(QWidget *field)
                     tabs->setCurrentIndex(page);
     field->setFocus();
 }
-
-class RowGuard : public QObject {
-public:
-    explicit RowGuard(QWidget *fields) : QObject(fields), fields_(fields) {}
-
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
-        bool goesOn = true;
-        if (event->type() == QEvent::MouseButtonPress || (key >= Qt::Key_Home && key <= Qt::Key_PageDown))     // with the arrows
-            guarded(fields_, [&] { goesOn = TypedField::Check(fields_); });
-        return !goesOn;
-    }
-
-private:
-    QWidget *const fields_;
-};
 
 DateTime DateOf(const TZVTreeListRow *row, int column)
 {
@@ -101,13 +83,6 @@ void OnKeys(const TZVTreeList *list, const QList<int> &keys, std::function<void(
 QString CostText(Amount cost)
 {
     return cost > Amount() ? MoneyText(cost) : QString();
-}
-
-void StayWhileUnreadable(TZVTreeList *list, QWidget *fields)
-{
-    auto *const guard = new RowGuard(fields);
-    list->SubTreeList->installEventFilter(guard);
-    list->SubTreeList->viewport()->installEventFilter(guard);
 }
 
 bool CheckDateCell(TZVTreeList &list, TZVTreeListRow *row, int column)

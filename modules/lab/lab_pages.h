@@ -15,8 +15,6 @@ QLabel *OneLine(const char *name);                      // a value that never wr
 ui::Item TwoLines(const ui::Item &memo);
 void OnKeys(const TZVTreeList *list, const QList<int> &keys, std::function<void()> handler);        // with no other key held
 QString CostText(Amount cost);                          // empty unless it costs something
-// The fields show the list's focused row, and the next one would take the place of a date that cannot be read: the user is led back to it.
-void StayWhileUnreadable(TZVTreeList *list, QWidget *fields);
 // Of the cell of a date: nothing for an empty one. When it cannot be read, the user is told and led there.
 bool CheckDateCell(TZVTreeList &list, TZVTreeListRow *row, int column);
 void NeedDay(const TZVDropDownMonthCalendar *day, QWidget *time);       // a time of no day is not stored, so it cannot be typed

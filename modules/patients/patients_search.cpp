@@ -1,4 +1,5 @@
 #include "modules/patients/patients_search.h"
+#include "controls/fields/numberfield.h"
 #include "controls/imagelists.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
@@ -82,7 +83,7 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
     edtIDcode->setMaximumWidth(int(Wide::Choice));
     edtName->setMaximumWidth(int(Wide::Name));
     spinhits->setMaximumWidth(int(Wide::Number));
-    spinhits->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,4}"), spinhits));
+    SetMask(spinhits, "\\d{0,4}");
     grpPatient_ = group(tr("Patient"), line(tr("Patient &ID:"), edtIDcode, ImageViewer), line(tr("&Date of birth:"), edtBirthDate),
                         line(tr("&Name:"), edtName, btnSearch, btnRegNewPat));
     grpList_ = group(tr("&List of patients"), row(rdoPrevPatients, rdoOpenPatients), line(tr("Max number of rows:"), spinhits, btnRefresh), TreeList, slide_);

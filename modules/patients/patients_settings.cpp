@@ -5,8 +5,7 @@ TZVPatientattributesSettingsFrame::TZVPatientattributesSettingsFrame(QWidget *pa
     using namespace ui;
     using S = TZVPatientAttribSettings;
     helpContext = 104006;
-    auto *const edtPatList = new QSpinBox;
-    edtPatList->setObjectName("edtPatList");
+    auto *const edtPatList = MakeField<QSpinBox>("edtPatList");
     edtPatList->setRange(0, 9999);
     edtPatList->setSingleStep(50);
     setLayout(column(

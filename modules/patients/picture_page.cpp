@@ -90,7 +90,7 @@ private:
 };
 
 TFramePatPictureEdit::TFramePatPictureEdit(QSize clip)
-    : canvas_(new PictureCanvas(clip)), sldZoom(new QSlider(Qt::Horizontal)), seGamma(new QSpinBox), seSaturation(new QSpinBox), lblZoom(new QLabel), lblSize(new QLabel)
+    : canvas_(new PictureCanvas(clip)), sldZoom(new QSlider(Qt::Horizontal)), seGamma(ui::MakeField<QSpinBox>("seGamma")), seSaturation(ui::MakeField<QSpinBox>("seSaturation")), lblZoom(new QLabel), lblSize(new QLabel)
 {
     using namespace ui;
     sldZoom->setObjectName("sldZoom");

@@ -15,7 +15,6 @@ FormLine::FormLine(PrescLineOrigin origin, QDate startDate, const char *onFormNa
 {
     cbPrescForm->setChecked(true);
     SpinEditRepeat->setRange(1, 99);
-    SpinEditRepeat->installEventFilter(this);
     SpinEditRepeatInter->setRange(0, 366);
     Watch({CalendarFrom, CalendarTo, cbExternal, cbPrescForm, cbExchange, SpinEditRepeat, SpinEditRepeatInter, cmbInterval, memComment});
     on(SpinEditRepeat, &QSpinBox::valueChanged, this, [this] { FormLine::EnableDispensing(SpinEditRepeat->isEnabled()); });
@@ -87,14 +86,6 @@ void FormLine::RaiseModified()
 {
     if (Ready)
         emit Modified();
-}
-
-bool FormLine::eventFilter(QObject *object, QEvent *event)
-{
-    if (object == SpinEditRepeat && event->type() == QEvent::FocusOut && !SpinEditRepeat->hasAcceptableInput()
-        && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason)
-        QTimer::singleShot(0, this, [this] { Refuse(SpinEditRepeat, wrongDispensings); });
-    return false;
 }
 
 void FormLine::Enable(QWidget *field, bool on)

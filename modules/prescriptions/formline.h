@@ -86,13 +86,11 @@ protected:
     virtual void EnableDispensing(bool on);
     int Dispensings() const;                            // 0 while the field holds something that is none
     int IntervalUnit() const { return cmbInterval->currentData().toInt(); }
-    bool eventFilter(QObject *object, QEvent *event) override;
 
     const QDate startDate;                              // from which the line's dates and their limits count
     PrescDrug drug;                                     // dosages and comment are in their fields
     int outputType = outNone;
     bool formRenew;
-    QString wrongDispensings;                           // said when the field is left so
 
     TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;
     QCheckBox *const cbExternal, *const cbPrescForm, *const cbExchange;

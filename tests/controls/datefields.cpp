@@ -135,25 +135,6 @@ private slots:
         QCOMPARE(followed.size(), 1);
     }
 
-    void norWithTheNumberFromBefore()
-    {
-        QDialog dialog;
-        auto *const minutes = new QSpinBox;
-        minutes->setRange(5, 60);
-        minutes->setValue(45);
-        dialog.setLayout(ui::column(minutes, new TZVDropDownMonthCalendar));
-        dialog.show();
-        minutes->setFocus();
-        for (const char *typed : {"\b", "3"}) {
-            minutes->selectAll();
-            QTest::keyClicks(minutes, typed);
-            QVERIFY_THROWS_EXCEPTION(Error, TypedField::Require(&dialog));
-        }
-        QTest::keyClicks(minutes, "30");
-        TypedField::Require(&dialog);
-        QCOMPARE(minutes->value(), 30);
-    }
-
     void aDayIsChosenByKeyboard()
     {
         QWidget form;

@@ -1,4 +1,4 @@
-#include "controls/fields/decimalbox.h"
+#include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/style.h"
@@ -121,7 +121,7 @@ private slots:
         QCOMPARE(edit("edtLimit")->text(), "");
         QCOMPARE(edit("edtUnits")->text(), "-100000");
         edit("edtFee")->clear();
-        QTest::keyClicks(edit("edtLimit"), "9x9.5,");
+        QTest::keyClicks(edit("edtLimit"), "99.5");
         edit("edtUnits")->end(false);
         QTest::keyClicks(edit("edtUnits"), "0");
         bind.Read(sale);
@@ -135,30 +135,43 @@ private slots:
         QCOMPARE(fee.alignment, 1);
     }
 
-    void aNumberThatDoesNotFitIsTold()
+    void aNumberStaysAsItWasTyped()
     {
-        SetLook(MakeScheme(csZRK, {}));
-        QSpinBox packages;
-        packages.setMaximum(10);
-        packages.setLocale(QLocale("da_DK"));       // where 1.000 is a thousand
-        DecimalBox weight;
-        weight.setMaximum(999);
-        QLineEdit duration;
-        duration.setValidator(new QRegularExpressionValidator(QRegularExpression("\\d?\\d:?[0-5]\\d"), &duration));
-        const std::tuple<QWidget *, const char *, QString, bool> cases[] = {
-            {&packages, "7", "7", true}, {&packages, "10", "10", true}, {&packages, "12", "1", false}, {&packages, "2,", "2", false}, {&packages, "1.", "1", false},
-            {&packages, "2-", "2", false}, {Find<QLineEdit>("edtCount"), "1/", "1", false},
-            {&weight, "2.5", QString::number(2.5), true}, {&weight, ",5", QString::number(0.5), true}, {&weight, "3500", "350", false}, {&weight, "2,555", "2.55", false},
-            {Find<QLineEdit>("edtCount"), "25", "25", true}, {Find<QLineEdit>("edtCount"), "2,", "2", false}, {&duration, "2.30", "230", true},
-        };
-        for (const auto &[field, keys, text, fits] : cases) {
-            Answers answers;
-            field->ensurePolished();
-            QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
-            QTest::keyClicks(field, keys);
-            QVERIFY2(ui::FieldText(field) == text && answers.texts.isEmpty() == fits, keys);
-            QTest::keyClick(field, Qt::Key_8);
-            QVERIFY2(fits || ui::FieldText(field) == "8", keys);        // the next digit does not run into what was left
+        const QLocale region;
+        const auto back = qScopeGuard([&] { QLocale::setDefault(region); });
+        for (const char *const name : {"sv_SE", "da_DK", "en_GB"}) {       // in Danish 1.000 is a thousand
+            QLocale::setDefault(QLocale(name));
+            const QString point = QLocale().decimalPoint();
+            QDialog dialog;
+            auto *const packages = ui::MakeField<QSpinBox>("spnPackages");
+            packages->setRange(5, 2000);
+            auto *const weight = ui::MakeField<QDoubleSpinBox>("spnWeight");
+            weight->setMaximum(999);
+            auto *const hours = static_cast<QLineEdit *>(ui::MakeField("edtHours", {}, QMetaType::fromType<int>()));
+            auto *const fee = static_cast<QLineEdit *>(ui::MakeField("edtFee", {}, QMetaType::fromType<Amount>()));
+            auto *const other = new QLineEdit;
+            dialog.setLayout(ui::column(ui::line("&Packages:", packages), ui::line("Weight", weight), ui::line("Hours", hours), ui::line("Fee", fee), other));
+            dialog.show();
+            QVERIFY(QTest::qWaitForWindowActive(&dialog));
+            const std::tuple<QWidget *, const char *, QString, bool> cases[] = {
+                {packages, "3", "3", false}, {packages, "12", "12", true}, {packages, "12000", "12000", false}, {packages, "2-3", "2-3", false},
+                {packages, "1/2", "1/2", false}, {packages, "1.000", "1.000", false}, {packages, "12,5", "12,5", false}, {packages, "\b", "", false},
+                {weight, "2.5", "2" + point + "50", true}, {weight, "2,5", "2" + point + "50", true}, {weight, "3500", "3500", false},
+                {weight, "2.555", "2" + point + "555", false}, {hours, "25", "25", true}, {hours, "2,5", "2,5", false}, {hours, "2-3", "2-3", false},
+                {fee, "99.5", "99.5", true}, {fee, "9x9", "9x9", false},
+            };
+            for (const auto &[field, keys, text, fits] : cases) {
+                field->setFocus();
+                QMetaObject::invokeMethod(field, "selectAll");
+                QTest::keyClicks(field, keys);
+                other->setFocus();
+                QVERIFY2(field->property("text").toString() == text && field->property("fault").toBool() == !fits, keys);
+                Answers answers;
+                QVERIFY2(TypedField::Check(&dialog) == fits && field->hasFocus() == !fits, keys);
+                QVERIFY2(fits || answers.texts.join("").contains(QRegularExpression("^(Packages|Weight|Hours|Fee): ")), keys);
+                QTest::keyClicks(field, fits ? "" : "12");     // in its place
+                QVERIFY2(TypedField::Check(&dialog), keys);
+            }
         }
     }
 };

@@ -3,6 +3,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/style.h"
 #include "core/base/amount.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
 class TestTreeCells : public QObject {
@@ -68,7 +69,7 @@ private slots:
     void byKeyboardAlone()
     {
         QSignalSpy modified(list_, &TZVTreeList::Modified), moved(list_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged);
-        Type("1x234");
+        Type("123");
         QVERIFY(modified.size() == 1 && edits_.isEmpty());
         Press(Qt::Key_Tab);
         Type("y");
@@ -211,22 +212,31 @@ private slots:
         QCOMPARE(qobject_cast<QLineEdit *>(QApplication::focusWidget())->text(), "2,00");
     }
 
-    void aNumberThatDoesNotFitLeavesTheCellOpen()
+    void aNumberThatDoesNotFitKeepsItsCellOpen()
     {
-        SetLook(MakeScheme(csZRK, {}));
-        int told = 0;
-        QTimer reader;
-        connect(&reader, &QTimer::timeout, [&] {
-            if (auto *const message = qobject_cast<QMessageBox *>(QApplication::activeModalWidget()))
-                ++told, message->accept();
-        });
-        reader.start(10);
-        Type("1234");
-        QVERIFY(told == 2 && edits_.isEmpty());         // closed that soon it was not read
-        QVERIFY(QTest::qWaitForWindowActive(form_.get()));
-        Type("56");
+        auto *const other = new QLineEdit;
+        form_->layout()->addWidget(other);
+        Type("12");
         Press(Qt::Key_Return);
-        QCOMPARE(edits_, QStringList{"A: >56"});
+        Answers answers;
+        Type("2-3");
+        const QPointer editor = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+        const std::function<void()> roads[] = {[] { Press(Qt::Key_Return); }, [] { Press(Qt::Key_Tab); }, [] { Press(Qt::Key_Down); }, [&] { Click(1, Quantity); },
+                                               [&] { QTest::mouseClick(form_->findChild<QPushButton *>(), Qt::LeftButton); }};
+        for (const auto &leave : roads) {
+            leave();
+            QVERIFY(editor && editor->hasFocus() && editor->text() == "2-3" && editor->property("fault").toBool());
+            QCOMPARE(std::exchange(answers.texts, {}), QStringList{"Quantity: '2-3' cannot be entered here."});
+        }
+        other->setFocus();
+        list_->CommitCell();
+        list_->EditCell(list_->GetRow(2), Quantity);
+        QVERIFY(editor && editor->text() == "2-3" && form_->isVisible());
+        editor->setFocus();
+        editor->selectAll();
+        Type("23");
+        Press(Qt::Key_Return);
+        QCOMPARE(edits_, QStringList({"A: >12", "A: 12>23"}));
     }
 };
 

@@ -1,6 +1,7 @@
 #include "modules/child_health/childcare/childcare_edit.h"
 #include "controls/addresscards.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/numberfield.h"
 #include "core/facade/errors.h"
 #include "frames/addresses/selectzip.h"
 #include "frames/patientcards.h"
@@ -168,7 +169,7 @@ TfrmChildCareAdmitEdit::TfrmChildCareAdmitEdit(QWidget *parent)
       txtChildOrder(Watched(MakeField<QLineEdit>("txtChildOrder", {}, Wide::Number)))
 {
     helpContext = 123009;
-    txtChildOrder->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,2}"), this));
+    SetMask(txtChildOrder, "[0-9]{0,2}");
     SetForm(page(line(tr("Registered:"), ddcalRegistered, chkDischarge, ddcalDischarged),
                  address_->Line(tr("To school:")),
                  address_->Address(),

@@ -1,4 +1,5 @@
 #include "modules/child_health/childcare/childcare_plugin.h"
+#include "controls/fields/numberfield.h"
 #include "controls/imagelists.h"
 #include "core/session/framedata.h"
 
@@ -25,7 +26,7 @@ TfrmChildCarePlugIn::TfrmChildCarePlugIn(QWidget *parent)
     setWindowTitle(tr("Chil&dren"));
     helpContext = 123007;
     children_.group = &CentreChild::centre;
-    EditBirthYear->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,4}"), this));
+    SetMask(EditBirthYear, "[0-9]{0,4}");
     EditBirthYear->installEventFilter(this);
     const auto gender = [this](const char *name, const QString &caption, const QString &sex) {
         auto *const choice = MakeField<QRadioButton>(name, caption);

@@ -1,4 +1,5 @@
 #include "modules/diagnoses/diagnosis/diagnosis_edit.h"
+#include "controls/fields/numberfield.h"
 #include "controls/imagelists.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/diagnose.h"
@@ -44,7 +45,7 @@ QWidget *TfrmDiagnoseNew::MakeChosen()
     cbxVisit = bind.FieldOf<QCheckBox>(&C::isContact);
     memDiagnose->setFixedHeight(44);
     memDiagnose->installEventFilter(this);
-    edtmSince->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,4}"), edtmSince));
+    SetMask(edtmSince, "\\d{0,4}");
     on(edtmSince, &QLineEdit::editingFinished, this, [this] {
         if (isVisible())
             CheckYear();

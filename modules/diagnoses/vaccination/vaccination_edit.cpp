@@ -45,7 +45,7 @@ void DoseEdit::SetDose(std::optional<int> dose)
     setValue(dose.value_or(-1));
 }
 
-QValidator::State DoseEdit::validate(QString &text, int &) const
+QValidator::State DoseEdit::Read(QString &text, int &) const
 {
     static const QRegularExpression mask("^(-|0|[1-9]|1[0-9])?$");
     return mask.match(text).hasMatch() || text == textFromValue(maximum()) ? QValidator::Acceptable : QValidator::Invalid;

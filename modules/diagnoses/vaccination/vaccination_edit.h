@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/fields/numberfield.h"
 #include "modules/diagnoses/vaccination/vaccination_data.h"
 #include "modules/record/recordedit.h"
 
@@ -19,7 +20,7 @@ struct Vaccine {
 };
 
 // Empty, "-" for a dose without number, or 1 to 19.
-class DoseEdit : public QSpinBox {
+class DoseEdit : public NumberBox<QSpinBox> {
 public:
     DoseEdit();
     std::optional<int> Dose() const { return value() < 0 ? std::nullopt : std::optional(value()); }
@@ -28,7 +29,7 @@ public:
 protected:
     QString textFromValue(int value) const override { return value < 0 ? QString() : value ? QString::number(value) : "-"; }
     int valueFromText(const QString &text) const override { return text.isEmpty() ? -1 : text.toInt(); }
-    QValidator::State validate(QString &text, int &) const override;
+    QValidator::State Read(QString &text, int &) const override;
 };
 
 // A new registration has a row for each vaccine of the register, with what is usual for it. Those that are ticked are stored.

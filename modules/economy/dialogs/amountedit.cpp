@@ -1,10 +1,11 @@
 #include "modules/economy/dialogs/amountedit.h"
+#include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 
 AmountEdit::AmountEdit(const char *name)
 {
     setObjectName(name);
-    setValidator(new QRegularExpressionValidator(QRegularExpression(amountMask), this));
+    ui::SetMask(this, amountMask);
     setAlignment(Qt::AlignRight);
     setMaximumWidth(int(ui::Wide::Date));
 }

@@ -1,4 +1,5 @@
 #include "modules/economy/dialogs/itemdialogs.h"
+#include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 #include "modules/economy/session/economyfunctions.h"
 
@@ -8,7 +9,7 @@ namespace {
 QLineEdit *MaskedEdit(const char *name, const char *mask, Wide width)
 {
     auto *const edit = MakeField<QLineEdit>(name, {}, width);
-    edit->setValidator(new QRegularExpressionValidator(QRegularExpression(mask), edit));
+    SetMask(edit, mask);
     return edit;
 }
 

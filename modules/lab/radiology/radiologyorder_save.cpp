@@ -1,5 +1,5 @@
-#include "controls/fields/decimalbox.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/numberfield.h"
 #include "controls/fields/termeditors.h"
 #include "controls/fields/timepicker.h"
 #include "controls/lists/treelist.h"
@@ -24,7 +24,7 @@ DateTime TypedDate(const QString &text)
 }
 
 // To the gram, for the newborn; but 84.6 kg does not read 84.600.
-class MeasureBox : public DecimalBox {
+class MeasureBox : public NumberBox<QDoubleSpinBox> {
 public:
     explicit MeasureBox(const char *name)
     {
@@ -214,8 +214,6 @@ RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) co
     patient.SetPregnant(CheckPregnant->isChecked());
     if (!DateLastMenstruation->IsDateEmpty())
         patient.SetLastMenstruation(AttachmentDateText(DateOrEmpty(DateLastMenstruation)));
-    cxSpinLength->interpretText();
-    cxSpinWeight->interpretText();
     if (cxSpinLength->value() > 0)
         patient.SetLength(float(cxSpinLength->value()));
     if (cxSpinWeight->value() > 0)

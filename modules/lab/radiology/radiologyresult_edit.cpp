@@ -1,6 +1,7 @@
 #include "modules/lab/radiology/radiologyresult_edit.h"
 #include "controls/basics.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/typedfield.h"
 #include "controls/lists/treelist.h"
 #include "core/base/dates.h"
 #include "modules/lab/lab_codes.h"
@@ -74,7 +75,7 @@ TZVRadiologyResult::TZVRadiologyResult(QWidget *owner, TZVParty *party)
     setLayout(areas(page(lblRadRes, above(tr("Performed examinations:"), cxTLExam), row(btnAdd, btnRemove, HyperLbl), pgcExam,
                          line(tr("Status:"), cmbStatus), line(tr("Medical opinion:"), memMedOpinion))));
     setFocusProxy(btnAdd);
-    StayWhileUnreadable(cxTLExam, pgcExam);
+    TypedField::KeepRow(cxTLExam->SubTreeList, pgcExam);
     ShowNodeFields();
 
     const auto writes = [this](auto write) {

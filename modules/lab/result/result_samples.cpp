@@ -1,6 +1,7 @@
 #include "modules/lab/result/result_samples.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
+#include "controls/fields/typedfield.h"
 #include "frames/imageframe.h"
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_pages.h"
@@ -28,7 +29,7 @@ LabSamplesPage::LabSamplesPage(const LabCatalog &catalog) : catalog_(catalog), c
     setLayout(areas(splitter));
     layout()->setContentsMargins(0, 8, 0, 0);
     setFocusProxy(cxTlSample);
-    StayWhileUnreadable(cxTlSample, pgcSample);
+    TypedField::KeepRow(cxTlSample->SubTreeList, pgcSample);
     on(cxTlSample->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ShowFocused(); });
     ShowFocused();
 }

@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/dkarticle_edit.h"
+#include "controls/fields/numberfield.h"
 #include "controls/fields/termeditors.h"
 #include "modules/national_billing/bills/checkedgrid.h"
 #include "modules/national_billing/bills/economydk_utils.h"
@@ -16,19 +17,6 @@ void ShowAmount(QLineEdit *field, std::optional<Amount> amount)
 {
     field->setText(amount ? AmountEditText(*amount) : QString());
 }
-
-// Lets in no more than its limit.
-class AmountLimit : public QRegularExpressionValidator {
-public:
-    AmountLimit(QLineEdit *field, int limit) : QRegularExpressionValidator(QRegularExpression(QString("(?!-)") + amountMask), field), limit_(limit) {}
-    State validate(QString &text, int &place) const override
-    {
-        return ReadAmount(text) > limit_ ? Invalid : QRegularExpressionValidator::validate(text, place);
-    }
-
-private:
-    const Amount limit_;
-};
 }
 
 TfrmEconomyDkEditArticle::TfrmEconomyDkEditArticle(QWidget *parent)
@@ -41,7 +29,7 @@ TfrmEconomyDkEditArticle::TfrmEconomyDkEditArticle(QWidget *parent)
       chkMainArticle(ui::MakeField<QCheckBox>("chkMainArticle", tr("&MainArticle"))), chkLocal(ui::MakeField<QCheckBox>("chkLocal", tr("Local"))),
       sgArticleCodes(new CheckedGrid)
 {
-    edtArticleNr->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,5}"), this));
+    ui::SetMask(edtArticleNr, "\\d{0,5}");
     chkLocal->setEnabled(false);
     sgArticleCodes->setObjectName("sgArticleCodes");
     sgArticleCodes->AddColumn(tr("Code"), 80).SetInput(CellInput::OfLength(6));
@@ -64,8 +52,8 @@ TfrmEconomyDkEditArticle::TfrmEconomyDkEditArticle(QWidget *parent)
         ui::group(tr("ArticleCodes"), sgArticleCodes)));
 
     for (const auto &[amount, percent] : {std::pair(edtReimbursementBase, edtReimbursementFactor), std::pair(edtPatientFee, edtTaxPercentage)}) {
-        amount->setValidator(new AmountLimit(amount, 100000));
-        percent->setValidator(new AmountLimit(percent, 100));
+        for (const auto &[field, most] : {std::pair(amount, 100000), std::pair(percent, 100)})
+            ui::SetMask(field, QString("(?!-)") + amountMask, [most = Amount(most)](const QString &text) { return !(ReadAmount(text) > most); });
         on(amount, &QLineEdit::editingFinished, this, [amount, percent] {
             if (amount->text().isEmpty() || percent->text().isEmpty())
                 percent->setText(amount->text().isEmpty() ? "" : "0");

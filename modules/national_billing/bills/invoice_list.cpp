@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/invoice_list.h"
+#include "controls/fields/numberfield.h"
 #include "core/base/dates.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/dkchecklist.h"
@@ -56,7 +57,7 @@ TfrmEconomyDkMyWorkInvoices::TfrmEconomyDkMyWorkInvoices(QWidget *parent)
     for (QComboBox *const combo : {cbxDebitor, cbxAddress})
         combo->installEventFilter(this);
     for (QLineEdit *const number : {edtInvoiceNr, edtBillNr}) {
-        number->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), number));
+        SetMask(number, "[0-9.]*");
         on(number, &QLineEdit::textChanged, this, [this] { ShowNumbers(); });
     }
     on(btnClear, &QPushButton::clicked, this, [this] {

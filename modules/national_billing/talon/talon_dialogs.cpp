@@ -1,4 +1,5 @@
 #include "modules/national_billing/talon/talon_dialogs.h"
+#include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 
 using namespace ui;
@@ -53,7 +54,7 @@ TFormSelectManipulations::TFormSelectManipulations(QWidget *owner)
       count_(MakeField<QLabel>("lblCount"))
 {
     setWindowTitle(tr("Select manipulations"));
-    EditCode->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,5}"), this));
+    SetMask(EditCode, "[0-9]{0,5}");
     lvManipulations->setObjectName("lvManipulations");
     lvManipulations->SetOptions(tgoChecked);
     lvManipulations->SubTreeList->SetMultiSelect(true);

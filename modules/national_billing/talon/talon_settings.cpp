@@ -1,4 +1,5 @@
 #include "modules/national_billing/talon/talon_settings.h"
+#include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 #include "core/facade/frameset.h"
 #include "core/facade/levels.h"
@@ -9,7 +10,7 @@ namespace {
 QLineEdit *MakeDigitsField(const char *name, int digits)
 {
     auto *const field = MakeField<QLineEdit>(name, {}, Wide::Choice);
-    field->setValidator(new QRegularExpressionValidator(QRegularExpression(QString("[0-9]{0,%1}").arg(digits)), field));
+    SetMask(field, QString("[0-9]{0,%1}").arg(digits));
     return field;
 }
 

@@ -42,7 +42,7 @@ TZVPrescriptionDkBase::TZVPrescriptionDkBase(PrescLineOrigin origin, QDate start
       rbnTemporary(MakeField<QRadioButton>("rbnTemporary", tr("Temporary"))), cbxDosdispense(MakeField<QCheckBox>("cbxDosdispense", tr("Dosdispense"))),
       cbxBenefit(MakeField<QCheckBox>("cbxBenefit", tr("Benefit")))
 {
-    wrongDispensings = tr("Max 99 dispenses.");
+    SpinEditRepeat->setWhatsThis(tr("Max 99 dispenses."));
     CalendarFrom->SetDate(startDate);
     rbnContinuous->setChecked(true);
     Watch({rbnTemporary, cbxDosdispense, cbxBenefit});

@@ -1,6 +1,6 @@
 #include "modules/prescriptions/international/presc_drug.h"
 #include "controls/fields/monthcalendar.h"
-#include "controls/fields/typedfield.h"
+#include "controls/fields/numberfield.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "modules/prescriptions/dosagefields.h"
@@ -86,7 +86,7 @@ TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
     SpinEditPackageNum->setRange(0, mostPackages);
     SpinIterations->setRange(0, context.settings.maxIterations);
     ComboReimbursment->addItems({"0", "50", "75", "90", "100"});
-    ComboReimbursment->setValidator(new QRegularExpressionValidator(QRegularExpression("(\\d?)\\d|100"), this));
+    SetMask(ComboReimbursment->lineEdit(), "(\\d?)\\d|100");
     btnDDDcalc->setToolTip(tr("DDD, Defined Daily Dose - as defined by WHO Collaborating Centre for Drug Statistics Methodology"));
     ComboDiagnosis->setObjectName("ComboDiagnosis");
     ComboDiagnosis->setEditable(false);

@@ -36,7 +36,7 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
       cbCalculatePeriod(MakeField<QCheckBox>("cbCalculatePeriod", tr("Calculate treatment period using DDD"))),
       CalendarDispense(MakeField<TZVDropDownMonthCalendar>("CalendarDispense"))
 {
-    wrongDispensings = tr("Dispenses interval between 1 and 99.");
+    SpinEditRepeat->setWhatsThis(tr("Dispenses interval between 1 and 99."));
     Label7->setObjectName("Label7");
     Label7->setWordWrap(true);
     Label7->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);

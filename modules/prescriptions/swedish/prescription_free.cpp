@@ -10,7 +10,7 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
       edtQuantity(MakeField<QLineEdit>("edtQuantity")), SpinEditQuantity(MakeField<QSpinBox>("SpinEditQuantity")),
       cmbBenefit(MakeField<QComboBox>("cmbBenefit", {}, Wide::Code)), cbSpecialDrug(MakeField<QCheckBox>("cbSpecialDrug", tr("Special drug")))
 {
-    wrongDispensings = tr("Max 99 dispenses.");
+    SpinEditRepeat->setWhatsThis(tr("Max 99 dispenses."));
     dosage->writesWhenNecessary = false;
     SpinEditQuantity->setRange(1, 99);
     SetFieldSize(edtQuantity, 100);

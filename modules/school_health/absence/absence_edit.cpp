@@ -1,6 +1,7 @@
 #include "modules/school_health/absence/absence_edit.h"
 #include "controls/addresscards.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/numberfield.h"
 #include "controls/uihelpers.h"
 #include "shell/patients/getpatient.h"
 
@@ -34,7 +35,7 @@ TfrmPupilAbsenceEdit::TfrmPupilAbsenceEdit(QWidget *parent)
     PatientCard1->setObjectName("PatientCard1");
     InitPatientCard(PatientCard1);
     cboAttendances->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    txtHours->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,3}"), this));
+    SetMask(txtHours, "[0-9]{0,3}");
     SetForm(page(group(tr("Pupil"), row(btnSearch, stretch()).layout, PatientCard1, line(tr("School attendances:"), cboAttendances)),
                  group(tr("Absence"), line(tr("Cause:"), cboOrsak), line(tr("Reported by:"), cboAnmalt), line(tr("From:"), cboDatumFom),
                        line(tr("To:"), cboDatumTom), line(tr("Hours:"), txtHours)),

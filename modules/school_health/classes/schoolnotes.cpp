@@ -1,5 +1,6 @@
 #include "modules/school_health/classes/schoolnotes.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/numberfield.h"
 
 using namespace school;
 
@@ -46,8 +47,8 @@ TSchoolNotes::TSchoolNotes(QWidget *owner, AddressID school, SchoolYearID year)
     using namespace ui;
     setWindowTitle(tr("School activities"));
     helpContext = HelpContext(121012);
-    txtTimmar->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,3}"), this));
-    txtMinuter->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-5]?[0-9]?|[6-9]"), this));
+    SetMask(txtTimmar, "[0-9]{0,3}");
+    SetMask(txtMinuter, "[0-5]?[0-9]?|[6-9]");
     setLayout(column(
         row(MakeColumn({above(tr("Activity:"), lstActivity), row(chkShowFinished).layout, row(btnNewActivity, btnDeleteActivity, btnFinishActivity, stretch()).layout}),
             MakeColumn({above(tr("Made notes:"), lstNotes), row(btnNewNote, btnDeleteNote, btnSaveNote, stretch()).layout})),
@@ -247,4 +248,5 @@ TfrmSchoolNoteCaption::TfrmSchoolNoteCaption(QWidget *owner)
                      ButtonRow({.onOK = isComplete, .okCaption = tr("Ok"), .okName = "cmdOk", .cancelName = "cmdCancel", .helpName = nullptr})));
 }
 
+#include "controls/fields/numberfield.h"
 #include "moc_schoolnotes.cpp"

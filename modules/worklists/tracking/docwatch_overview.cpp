@@ -1,4 +1,5 @@
 #include "modules/worklists/tracking/docwatch_overview.h"
+#include "controls/fields/numberfield.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
@@ -13,6 +14,11 @@ namespace {
 enum { colDate, colPriority, colName, colAddress, colDue, colLeft, colPerson, colSign, colPatient };
 enum { allTrackers, noTracker };
 constexpr int usualLimit = 300;
+
+// Empty or 0 for the usual limit.
+class HitsBox : public NumberBox<QSpinBox> {
+    QValidator::State Read(QString &text, int &at) const override { return text.isEmpty() ? QValidator::Acceptable : NumberBox::Read(text, at); }
+};
 
 QWidget *Panel(const char *name, QLayout *contents)
 {
@@ -67,7 +73,7 @@ QList<Column<TrackedDocument>> TfrmDocWatchOverView::Columns()
 TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
     : ListFrame(parent, tr("Document tracking"), new TfrmDataRowPreViewRich), Rows(TreeList, Columns(), &TrackedDocument::id), cmbUser(MakeFilterBox("cmbUser")),
       cmbSignFor(MakeFilterBox("cmbSignFor", {tr("Sign for myself"), tr("Contrasign"), tr("Sign for others")})),
-      cmbResponsible(MakeFilterBox("cmbResponsible", {tr("<All>")})), spinHits(ui::MakeField<QSpinBox>("spinHits", {}, ui::Wide::Number)),
+      cmbResponsible(MakeFilterBox("cmbResponsible", {tr("<All>")})), spinHits(new HitsBox),
       btnUpdate(ui::button("btnUpdate", tr("&Update"))), lblMoreRows(new QLabel(tr("All rows are not displayed!"))),
       rdoDescending(ui::MakeField<QRadioButton>("rdoDescending", tr("Date descending"))), rdoSDesc(ui::MakeField<QRadioButton>("rdoSDesc", tr("Date descending"))),
       rdoSAsc(ui::MakeField<QRadioButton>("rdoSAsc", tr("Date ascending")))
@@ -100,6 +106,8 @@ TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
     views_.addButton(rdoWatchV, Watch);
     views_.addButton(rdoSignV, ToSign);
     views_.addButton(rdoStatusV, Status);
+    spinHits->setObjectName("spinHits");
+    spinHits->setMaximumWidth(int(Wide::Number));
     spinHits->setRange(0, 999);
     spinHits->setSingleStep(25);
     spinHits->setValue(usualLimit);
@@ -126,10 +134,9 @@ TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
         on(box, &QComboBox::currentIndexChanged, this, [this] { Refresh(); });
     for (QRadioButton *const order : {rdoDescending, rdoSDesc})
         on(order, &QRadioButton::toggled, this, [this] { Refresh(); });
-    on(spinHits->findChild<QLineEdit *>(), &QLineEdit::textChanged, this, [this] { btnUpdate->setEnabled(true); });
     on(spinHits, &QSpinBox::valueChanged, this, [this] { btnUpdate->setEnabled(true); });
     on(btnUpdate, &QPushButton::clicked, this, [this] {
-        if (!spinHits->cleanText().toInt())
+        if (!spinHits->value())
             spinHits->setValue(usualLimit);
         lblMoreRows->hide();
         btnUpdate->setEnabled(false);
@@ -223,7 +230,7 @@ void TfrmDocWatchOverView::Fill()
 std::vector<TrackedDocument> TfrmDocWatchOverView::LoadTracked()
 {
     const UnitID unit = FrameData()->unitID;
-    const int typed = spinHits->cleanText().toInt(), limit = typed ? typed : usualLimit;
+    const int limit = spinHits->value() ? spinHits->value() : usualLimit;
     const Recordset rows = cmbUser->currentIndex() == allTrackers ? Ask(&IDocWatch::GetTrackedAll, unit, limit)
                            : cmbUser->currentIndex() == noTracker ? Ask(&IDocWatch::GetTrackedUnassigned, unit, limit)
                                                                   : Ask(&IDocWatch::GetTrackedForUser, unit, limit, UserID(ChosenNumber(cmbUser)));

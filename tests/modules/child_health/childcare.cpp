@@ -61,7 +61,7 @@ private slots:
         QVERIFY(Type(*edit, "ddcalDischarged", ""));
         Leave(*edit, "ddcalDischarged");
         QCOMPARE(TextIn(*edit, "ddcalDischarged"), "2024-06-15");
-        QVERIFY(Type(*edit, "ddcalDischarged", "") && Type(*edit, "txtChildOrder", "a123") && edit->Save());
+        QVERIFY(Type(*edit, "ddcalDischarged", "") && Type(*edit, "txtChildOrder", "12") && edit->Save());
         QCOMPARE(stored().Text("EndDate") + ' ' + stored().Text("SchoolAddressID") + ' ' + stored().Text("ChildInOrder"), "2024-06-15 6 12");
         QCOMPARE(open(), edit);
         QVERIFY(Trigger(*edit, "chkDischarge") && Trigger(*edit, "rdgOAERightUnknown") && Trigger(*edit, "btnSave"));

@@ -127,7 +127,7 @@ private slots:
         add("other text", TermInput::MultipleValues, "rätt ont", {space, enter}, {"Lättare"});
         add("day", TermInput::Date, "2024-06-14", {Qt::Key_Right, enter}, {"2024-06-15"});
         add("no day chosen", TermInput::Date, "2024-06-14", {esc}, {});
-        add("number", TermInput::Number, "38", {"x,5", enter}, {"38,5"});
+        add("number", TermInput::Number, "38", {",5", enter}, {"38,5"});
         add("number with a point", TermInput::Number, "", {"38.5", enter}, {"38,5"});
         add("text", TermInput::Text, "a", {"b", enter}, {"ab"});
         add("no values", TermInput::None, "a", {}, {});

@@ -26,7 +26,7 @@ private slots:
         QCOMPARE(answers.texts, QStringList("This pupil has no school attendance"));
         QVERIFY(!Trigger(*edit, "btnSave"));            // it must not become Per's
         edit->LoadPupil(PatientID(602));
-        QVERIFY(!edit->HasUnsavedChanges() && Type(*edit, "txtHours", "12345") && edit->HasUnsavedChanges());
+        QVERIFY(!edit->HasUnsavedChanges() && Type(*edit, "txtHours", "123") && edit->HasUnsavedChanges());
         QVERIFY(Type(*edit, "cboAnmalt", "Lärare") && Trigger(*edit, "btnSave"));
         desk.GoTo(adam);
         QTRY_COMPARE(desk.Lines(overview->TreeList, 2), "Current|123|Future|Previous");

@@ -96,7 +96,7 @@ private slots:
             auto *const activities = dialog.findChild<QListWidget *>("lstActivity"), *const notes = dialog.findChild<QListWidget *>("lstNotes");
             AnswerDialog([](QWidget &caption) { Type(caption, "cboType", "Hälsosamtal"), Trigger(caption, "cmdOk"); });
             QVERIFY(Trigger(dialog, "btnNewActivity") && !Type(dialog, "memAnteckning", "x") && Trigger(dialog, "btnNewNote"));
-            QVERIFY(Type(dialog, "memAnteckning", "Åk 5") && Type(dialog, "txtTimmar", "1x") && Type(dialog, "txtMinuter", "30") && Trigger(dialog, "btnSaveNote"));
+            QVERIFY(Type(dialog, "memAnteckning", "Åk 5") && Type(dialog, "txtTimmar", "1") && Type(dialog, "txtMinuter", "30") && Trigger(dialog, "btnSaveNote"));
             QCOMPARE(notes->item(0)->text(), "2024-06-15  (Lena Vik)");
             QVERIFY(Trigger(dialog, "btnFinishActivity") && !activities->count() && Trigger(dialog, "chkShowFinished"));
             activities->setCurrentRow(0);

@@ -1,0 +1,63 @@
+#include "controls/fields/numberfield.h"
+#include "controls/layout.h"
+
+namespace {
+class MaskValidator : public QRegularExpressionValidator {
+public:
+    MaskValidator(const QRegularExpression &mask, QObject *parent, std::function<bool(const QString &)> fits)
+        : QRegularExpressionValidator(mask, parent), fits_(std::move(fits)) {}
+
+    State validate(QString &text, int &at) const override
+    {
+        QString regional = text;
+        ui::UseRegionalPoint(regional);
+        if (QRegularExpressionValidator::validate(text, at) == Invalid && QRegularExpressionValidator::validate(regional, at) != Invalid)
+            text = regional;
+        return QRegularExpressionValidator::validate(text, at) != Invalid && (!fits_ || fits_(text)) ? Acceptable : Intermediate;
+    }
+
+private:
+    const std::function<bool(const QString &)> fits_;
+};
+}
+
+void ui::SetMask(QLineEdit *edit, const QString &mask, std::function<bool(const QString &)> fits)
+{
+    const QRegularExpression expression(mask);
+    if (mask.isEmpty() || !expression.isValid())
+        return;
+    edit->setValidator(new MaskValidator(expression, edit, std::move(fits)));
+    auto *const choice = qobject_cast<QComboBox *>(edit->parentWidget());
+    QWidget *const field = choice ? choice : static_cast<QWidget *>(edit);
+    const auto isFaulty = [edit] { return edit->isModified() && !edit->hasAcceptableInput(); };
+    QObject::connect(edit, &QLineEdit::textChanged, field, [=] { TypedField::Mark(field, isFaulty()); });
+    new TypedField(field, [=] {
+        if (!isFaulty())
+            return QString();
+        edit->selectAll();                              // what is typed now is the number, not its end
+        return NumberFault(field);
+    });
+}
+
+void ui::UseRegionalPoint(QString &typed)
+{
+    typed.replace(typed.contains('.') ? '.' : ',', QLocale().decimalPoint());
+}
+
+QString ui::NumberFault(const QWidget *field)
+{
+    if (!field->whatsThis().isEmpty())
+        return field->whatsThis();
+    const auto limit = [field](const char *name) {
+        QString number = field->property(name).toString();
+        UseRegionalPoint(number);
+        return number;
+    };
+    const QLabel *const caption = CaptionOf(field);
+    const QString name = (caption ? caption->text().remove('&').remove(':') : field->accessibleName()).trimmed();
+    QString why = limit("minimum").isEmpty() ? TypedField::tr("'%1' cannot be entered here.").arg(field->property(qobject_cast<const QComboBox *>(field) ? "currentText" : "text").toString())
+                                             : TypedField::tr("Enter a number from %1 to %2.").arg(limit("minimum"), limit("maximum"));
+    if (const QString decimals = limit("decimals"); !decimals.isEmpty())
+        why += ' ' + TypedField::tr("It has at most %1 decimals.").arg(decimals);
+    return name.isEmpty() ? why : name + ": " + why;
+}
