@@ -3,6 +3,7 @@
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
+#include "core/base/dates.h"
 #include "core/base/library.h"
 #include "core/session/toolbuttons.h"
 #include "formats/xml/xmltransform.h"
@@ -114,7 +115,7 @@ void TfrmSickListView::ShowVersion(int version)
 QString TfrmSickListView::PrintedHtml() const
 {
     const TZVPatient &patient = GetParty()->GetPatient();
-    const TZVPerson &careGiver = GetParty()->workFor;
+    const TZVPerson &careGiver = GetParty()->workFor, &issuer = FrameData()->GetUser(shown_.ownedBy);
     const auto line = [](const QString &caption, const QString &text) { return "<tr><td>" + (caption + ' ' + text).toHtmlEscaped() + "</td></tr>"; };
     // On paper a former version would pass for what holds now.
     const QString former = shown_.version < lastVersion_ ? line(tr("Version %1 of %2").arg(shown_.version).arg(lastVersion_), {}) : QString();
@@ -122,7 +123,10 @@ QString TfrmSickListView::PrintedHtml() const
     return InBody(CertificateHtml(shown_, compressed_),
                   "<table class=\"zrkheader\" width=\"100%\"><thead>" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name) + former
                       + line(tr("Vårdgivare:"), careGiver.name + ", " + careGiver.title)
-                      + line(tr("Enhet:"), FrameData()->GetUnit(FrameData()->unitID).name) + "</thead><tr><td>", "</td></tr></table>");
+                      + line(tr("Enhet:"), FrameData()->GetUnit(FrameData()->unitID).name)
+                      // The care giver above is who prints it, perhaps years later.
+                      + line(tr("Utfärdat:"), DateToDisplayString(shown_.useTime, shown_.dataDate) + ", " + issuer.name + ", " + issuer.title)
+                      + "</thead><tr><td>", "</td></tr></table>");
 }
 
 void TfrmSickListView::Print()

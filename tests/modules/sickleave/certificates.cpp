@@ -337,7 +337,8 @@ private slots:
         QVERIFY(Trigger(*view, "btnToggleView"));
         const QString filled = view->WebBrowser1->GetText();
         QVERIFY2(filled.contains("Lunginflammation") && !filled.contains("☐") && !filled.contains("9. Jag"), qPrintable(filled));
-        QVERIFY(QTextDocumentFragment::fromHtml(view->PrintedHtml()).toPlainText().trimmed().startsWith("Patient:"));
+        const QString printed = QTextDocumentFragment::fromHtml(view->PrintedHtml()).toPlainText().trimmed();
+        QVERIFY2(printed.startsWith("Patient:") && printed.contains("Utfärdat: 2006-11-06, Anna Berg, Läkare"), qPrintable(printed));
     }
 };
 
