@@ -139,6 +139,11 @@ QString DosageOfForm(const QString &shortDosage, const QString &dosage)
     return isUntold ? shown + ", " + DosageFields::tr("when necessary") : shown;
 }
 
+QString DosageInMini(const QString &dosage, QDate start)
+{
+    return (start > Today().ToQDate() ? Texts::tr("from %1: ").arg(ShownText(start)) : QString()) + dosage.simplified();
+}
+
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)
 {
     return name + ' ' + StrengthText(strength, strengthUnit, strengthNum);

@@ -53,6 +53,8 @@ bool MayDifferFromPharmacy(const QStringList &drugs);
 QString DosageInList(const QString &shortDosage, const QString &dosage);
 // The same for the line of a form, which stands in no group "When necessary": "1x3" alone would be a dose for every day.
 QString DosageOfForm(const QString &shortDosage, const QString &dosage);
+// For a mini, which shows no period: the next steps of a course would pass for doses of today.
+QString DosageInMini(const QString &dosage, QDate start);
 
 // A page that is printed by itself, beside the forms: its rows are known by the name of the report item.
 class TZVParty;

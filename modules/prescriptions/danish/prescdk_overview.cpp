@@ -1,5 +1,4 @@
 #include "modules/prescriptions/danish/prescdk_overview.h"
-#include "core/base/text.h"
 #include "core/facade/prescriptions/prescsv.h"
 
 using namespace ui;
@@ -99,13 +98,12 @@ QList<MiniGroup> TfrmPrescriptionDkMini::Load(int limit)
     const auto add = [&](const DataRow &row, const PrescDrug &drug, const QStringList &more) {
         if (limit <= 0 || group.rows.size() < limit)
             group.rows << QStringList{ShownText(row.dataDate.ToQDate()),
-                                      (QStringList{drug.name + ' ' + drug.strength, ReplaceLineBreaks(drug.dosage, " ")} + more).join(", ")};
+                                      (QStringList{drug.name + ' ' + drug.strength, drug.dosage.simplified()} + more).join(", ")};
     };
     if (const int option = MiniOption().toInt(); option == 1) {
         setWindowTitle(tr("Current prescriptions (DK)"));
         for (PrescEntry &entry : KnownOfRows<PrescEntry>(Module().OfPatient(&IPrescDk::GetCurrentPrescriptions))) {
-            if (!entry.doseChangedDate.IsEmpty())
-                entry.dosage = tr("Dosage changed");
+            entry.dosage = entry.doseChangedDate.IsEmpty() ? DosageInMini(entry.dosage, entry.startDate) : tr("Dosage changed");
             add(entry, entry, {});
         }
     } else if (option == 2) {

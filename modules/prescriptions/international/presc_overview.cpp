@@ -181,7 +181,7 @@ QList<MiniGroup> TfrmPrescMini::Load(int limit)
     MiniGroup group{.widths = {70, 350}};
     for (const PrescInt &drug : FromRows<PrescInt>(Module().OfPatient(&IPresc::GetCurrentPrescriptions, limit)))
         group.rows << QStringList{ShownText(drug.dataDate.ToQDate()), (drug.name + ' ' + drug.strength).trimmed() + ", "
-                                                                                + (drug.IsDoseChanged() ? tr("Dosage changed") : ReplaceLineBreaks(drug.dosage, " "))};
+                                                                                + (drug.IsDoseChanged() ? tr("Dosage changed") : DosageInMini(drug.dosage, drug.startDate))};
     return {group};
 }
 

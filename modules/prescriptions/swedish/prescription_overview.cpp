@@ -1,5 +1,4 @@
 #include "modules/prescriptions/swedish/prescription_overview.h"
-#include "core/base/text.h"
 
 TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
     : OfModule(parent, tr("Prescriptions (SV)"), 1001, "Prescription_List1", "Prescription_List2")
@@ -96,7 +95,7 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
         setWindowTitle(tr("Current prescriptions"));
         for (const PrescEntry &entry : FromRows<PrescEntry>(Module().OfPatient(&IPrescSV::GetCurrentPrescriptions)))
             group.rows << QStringList{ShownText(entry.dataDate.ToQDate()), entry.name + ' ' + entry.strength + ", "
-                                          + (entry.doseChangedDate.IsEmpty() ? ReplaceLineBreaks(entry.dosage, " ") : tr("Dosage changed"))};
+                                          + (entry.doseChangedDate.IsEmpty() ? DosageInMini(entry.dosage, entry.startDate) : tr("Dosage changed"))};
     } else if (option == 2) {
         setWindowTitle(tr("Prescription forms"));
         const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, limit);

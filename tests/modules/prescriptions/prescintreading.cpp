@@ -134,6 +134,7 @@ private slots:
     {
         CaseBooks desk;
         desk.clinic.Run("UPDATE Presc SET EndDate = ? WHERE DataRowID = 1252", {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
+        desk.clinic.Run("UPDATE Presc SET StartDate = '2024-07-01' WHERE DataRowID = 1253");
         const std::unique_ptr<QWidget> mini(desk.Show(516).FindModule(miPresc)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miPresc;mcMini;"))));
         mini->resize(400, 5 * 16);
         static_cast<TZVMiniFrame &>(*mini).LoadData();
@@ -141,6 +142,7 @@ private slots:
         for (int row = 0; row < 7; ++row)
             names << mini->findChild<TZVMiniStringGrid *>()->GetText(1, row).section(',', 0, 0);
         QCOMPARE(names.join('|'), "Kardprov 25 mg|Dolprov 500 mg|Tensprov 10 mg|Lipiprov 20 mg|Glukoprov 500 mg|Magprov 20 mg|");        // which makes the grid say "more..."
+        QVERIFY(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 1).startsWith("Dolprov 500 mg, from 2024-07-01: 1 tablett"));        // not taken yet
     }
 
     void graph()
