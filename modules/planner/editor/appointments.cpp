@@ -428,16 +428,13 @@ bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withRem
 bool TzvAppointments::SaveAll(bool withReminders)
 {
     const TSPCustomSource::Update update(TZVplannerData::GetPlannerSource());
-    for (TzvAppointment &appointment : items) {
-        if (!appointment.removed) {
-            if (!StoreAppointment(appointment, withReminders))
-                return false;
-        } else if (appointment.IsStored()) {
+    // While they still form a series: whoever was booked from a waiting list for the one that goes has the others.
+    for (TzvAppointment &appointment : items)
+        if (appointment.removed && appointment.IsStored()) {
             TZVplannerData::DeleteAppointment(appointment.itemID);
             appointment.itemID = TzvAppointment::NewItemID();
         }
-    }
-    return true;
+    return std::ranges::all_of(Kept(), [&](TzvAppointment *appointment) { return StoreAppointment(*appointment, withReminders); });
 }
 
 void TzvAppointments::WriteAppointmentElement(const Exchange &document)

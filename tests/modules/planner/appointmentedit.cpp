@@ -411,6 +411,27 @@ private slots:
         QCOMPARE(desk.Booked().RecordCount(), 1);
     }
 
+    void aSeriesHoldsItsPlaceToTheLast()
+    {
+        Desk desk;
+        TfrmplannerEdit *editor = desk.New(desk.Request(June(19, 15)));
+        QVERIFY(AddMondaysAndThursdays(*editor) && Trigger(*editor, "btnSave"));
+        QStringList ids;
+        for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
+            ids << rows.Text("TmItemID");
+        BookWaitingItem(karlsPlace, ids.last(), {});
+        editor = desk.Edit(ids.first());
+        for (auto *const rows = editor->findChild<TZVTreeList *>("cxTreeList2"); rows->GetRowCount() > 1;) {
+            rows->SetSelectedRow(0);        // the latest
+            QVERIFY(Trigger(*editor, "Remove"));
+        }
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(Starts(desk.Booked()), QList{June(19, 15)});
+        QVERIFY(GetWaitingItem(karlsPlace).items.Bool("Booked"));
+        TZVplannerData::DeleteAppointment(ids.first());
+        QVERIFY(!GetWaitingItem(karlsPlace).items.Bool("Booked"));
+    }
+
     void whoIsLeftOutGoesOnWaiting()
     {
         Desk desk;
