@@ -25,6 +25,8 @@ void SetRowResource(Recordset &item, int key);                              // a
 // A row for each participant: his own, or else that of one who is out: a place on the waiting list finds the appointment by it. Answers the
 // numbers of the rows that are left.
 QList<int> ShareRows(Recordset &items, QList<int> keys);
+// Who had cancelled comes after all: he is given another time, or to somebody who did not take part before.
+bool IsBookedAnew(const Recordset &items, QList<int> keys, DateTime start);
 
 bool IsAllDay(DateTime start, DateTime end);
 std::pair<DateTime, DateTime> AllDayTimes(DateTime day);                    // as an event of the whole day is stored

@@ -261,16 +261,16 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
     if (linked)
         items = GetLinkedAppointments(items.Text("TmItemLinkID"));
     const Recordset before = items.Clone();
+    const bool comesAfterAll = wasCancelled && IsBookedAnew(before, {key}, start);      // but not who has cancelled since the book was read
     for (; !items.Eof(); items.Next()) {
         if (!linked || items.RecordCount() == 1) {
             items.Set("UnitID", unit);
             SetRowResource(items, key);
         }
-        if (items.Date("AppStart") != start) {      // what the patient was told is no longer so
+        if (comesAfterAll || items.Date("AppStart") != start)       // what the patient was told is no longer so
             items.Set("Notified", GetPlannerSettings().patNotifyByDefault);
-            if (wasCancelled)                       // and he comes after all; but not who has cancelled since the book was read
-                items.Clear("CancelType");
-        }
+        if (comesAfterAll)
+            items.Clear("CancelType");
         if (shift)              // he is expected anew
             items.Set("Arrived", false);
         items.Set("AppStart", start);

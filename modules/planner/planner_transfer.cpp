@@ -84,6 +84,16 @@ QList<int> ShareRows(Recordset &items, QList<int> keys)
     return spare;
 }
 
+bool IsBookedAnew(const Recordset &items, QList<int> keys, DateTime start)
+{
+    Recordset former = items;
+    former.First();
+    const bool isMoved = former.Date("AppStart") != start;
+    for (; !former.Eof(); former.Next())
+        keys.removeAll(ResourceKeyOf(former));
+    return isMoved || !keys.isEmpty();
+}
+
 Recordset ParticipantRows(const Recordset &item)
 {
     const Recordset linked = IsPlannerID(item.Text("TmItemLinkID")) ? GetLinkedAppointments(item.Text("TmItemLinkID")) : Recordset();
@@ -163,12 +173,13 @@ AppointmentDetail BeginRequest(const Exchange &document, TModuleID module, const
 
 void WriteItemRows(Recordset &items, const AppointmentDetail &detail, UnitID unit)
 {
+    const bool isBookedAnew = IsBookedAnew(items, DetailResourceKeys(detail), ChildTime(detail, "StartTime"));
     ShareRows(items, DetailResourceKeys(detail));
     const int code = ChildNumber(detail, "TypeCode");
     const TzvSlotCode *const type = TZVplannerData::GetSlotCode(code);
     for (items.First(); !items.Eof(); items.Next()) {
         items.Set("UnitID", unit);
-        if (items.Date("AppStart") != ChildTime(detail, "StartTime"))       // who had cancelled comes after all
+        if (isBookedAnew)
             items.Clear("CancelType");
         items.Set("AppStart", ChildTime(detail, "StartTime"));
         items.Set("AppStop", ChildTime(detail, "EndTime"));

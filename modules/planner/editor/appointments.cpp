@@ -47,12 +47,12 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     // Who stands at the desk has not arrived for another day. A stored appointment may have been marked by the reception meanwhile.
     const bool arrived = rows.IsEmpty() ? appointment.arrived && appointment.start.Day() == Today()
                                         : rows.Bool("Arrived") && appointment.start.Day() == rows.Date("AppStart").Day();
-    // Who had cancelled and gets another time comes after all; who cancels while it is being changed does not.
-    const bool isBookedAgain = appointment.cancelled && !rows.IsEmpty() && rows.Date("AppStart") != appointment.start;
-    const QVariant cancelled = rows.IsEmpty() || isBookedAgain ? QVariant() : rows.Value("CancelType");
     QList<int> keys;
     for (const TzvPlannerResource *const resource : appointment.resources)
         keys << resource->id;
+    // Not who cancels while it is being changed.
+    const bool comesAfterAll = rows.IsEmpty() || (appointment.cancelled && IsBookedAnew(rows, keys, appointment.start));
+    const QVariant cancelled = comesAfterAll ? QVariant() : rows.Value("CancelType");
     for (const int row : ShareRows(rows, keys)) {
         rows.MoveTo(row);
         rows.Set("Deleted", true);

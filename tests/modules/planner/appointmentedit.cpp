@@ -284,6 +284,7 @@ private slots:
     void aReplacementKeepsTheAppointment()
     {
         Desk desk;
+        CancelAppointment(karls, 13002);        // Anna is ill
         TfrmplannerEdit *const editor = desk.Edit(karls);
         QVERIFY(Trigger(*editor, "btnRemoveResource"));
         AnswerDialog([](QWidget &dialog) {
@@ -297,6 +298,7 @@ private slots:
         QCOMPARE(booked.RecordCount(), 1);
         QCOMPARE(booked.Int("UserID"), 14);
         QCOMPARE(booked.Text("TmItemID"), karls);
+        QVERIFY(booked.IsNull("CancelType"));
     }
 
     void aRoomNoLongerOfferedStaysBooked()

@@ -231,6 +231,31 @@ private slots:
         QVERIFY(GetAppointment(karl).items.IsNull("CancelType"));       // with another time he comes after all
     }
 
+    void whoeverTakesACancelledPatientExpectsHim()
+    {
+        OpenBook desk(27);
+        desk.Add("Bo Strand");
+        const std::function<void()> takes[] = {[&] { desk.grid->Drop(desk.grid, desk.At(1, 11)); },
+                                               [&] {
+                                                   desk.Key(Qt::Key_X, Qt::ControlModifier);
+                                                   desk.Click(1, 11);
+                                                   desk.Key(Qt::Key_V, Qt::ControlModifier);
+                                               }};
+        for (const auto &take : takes) {
+            PlannerRows rows = GetAppointment(karl);
+            rows.items.Set("UserID", 12);
+            rows.items.Set("CancelType", 13002);        // she is ill
+            SaveAppointment(rows);
+            desk.book->Refresh();
+            desk.Click(0, 11);
+            Answers answers{mrYes};
+            take();
+            const Recordset stored = GetAppointment(karl).items;
+            QCOMPARE(stored.Int("UserID"), 13);
+            QVERIFY(stored.IsNull("CancelType") && stored.Date("AppStart") == June(27, 11));
+        }
+    }
+
     void wholeDaysAndHoursDoNotMix()
     {
         OpenBook desk(27);
