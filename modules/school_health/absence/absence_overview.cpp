@@ -83,8 +83,15 @@ void TfrmPupilAbsenceOverView::LoadClasses()
 
 void TfrmPupilAbsenceOverView::Fill()
 {
+    const int before = GetSelectedAbsenceID();
+    if (before > 0 && !toOpen_)
+        toOpen_ = SchoolClassID(TreeList->GetFocusedRow()->GetParent()->GetTag());
     LoadClassRows();
     TreeList->SelectFirstRow();         // of the class that is open, which has only now been read
+    // Who has changed one absence must not delete another pupil's next.
+    for (const TZVTreeListRow *row = TreeList->GetRow(0); row && before > 0; row = row->GetNext())
+        if (row->GetData() == before)
+            TreeList->SetSelectedRow(row->GetIndex());
 }
 
 void TfrmPupilAbsenceOverView::LoadClassRows()

@@ -110,6 +110,9 @@ private slots:
         QCOMPARE(desk.Lines(list, 1), "5A|Provsson, Nora");
         QVERIFY(Type(*frame, "cboDatumFom", "2024-06-10"));
         QCOMPARE(desk.Lines(list, 1), "5A|Holm, Per|Provsson, Nora|Provsson, Sara");
+        list->SetSelectedRow(3);
+        frame->Refresh();
+        QCOMPARE(list->GetFocusedRow()->GetText(1), "Provsson, Sara");          // not the first pupil, whom "Delete" would take
 
         TestPrinter printer;
         Answers answers{mrOk, mrOk};
