@@ -9,7 +9,7 @@ using SchoolClassID = Id<struct SchoolClassTag>;
 // [school] = AddressID, Name, SchoolActive, Address1, ZipCode, City
 // [year] = SchoolYearID, Name, StartDate, EndDate
 // [class] = ClassID, Name, Description, AddressID, SchoolYearID, SchoolName, SchoolYearName
-// [attendance] = SAID, PatientID, PatientName, CodeNumber, Sex, BirthDate, ClassID, Name (of the class), AddressID, AddressName (the school),
+// [attendance] = SAID, PatientID, PatientName, CodeNumber, CodeNumberType, Sex, BirthDate, ClassID, Name (of the class), AddressID, AddressName (the school),
 //     SchoolYearName, StartDate, EndDate, Grade
 // [contact] = ClassID, PersonID, Name, Title, Description, Comment
 // [mentor] = SchoolPupilMentorID, PatientID, PersonID, Name, StartDate, EndDate, Comment

@@ -123,9 +123,7 @@ bool Overlaps(const Recordset &one, const Recordset &other)
 
 QString CodeNumberText(const Recordset &pupil)
 {
-    TCodeNumberHandler handler = GetCodeNumberHandler();
-    handler.SetCodeNumber(pupil.Text("CodeNumber").trimmed());
-    return handler.GetDisplayText();
+    return FormatCodeNumber(pupil.Text("CodeNumber"), pupil.Text("CodeNumberType"), pupil.Date("BirthDate"));
 }
 
 int SexImage(const QString &sex)

@@ -110,8 +110,10 @@ bool TZVAbsenceData::Print(const QString &reportName, const QList<Recordset> &ab
         for (row.First(); !row.Eof(); row.Next()) {
             printed.Append();
             printed.Set("DataDate", day);
-            if (withPupil)
-                CopyFields(printed, row, {{"PatientName", "Name"}, {"PatientId", "CodeNumber"}});
+            if (withPupil) {
+                printed.Set("PatientName", row.Text("Name"));
+                printed.Set("PatientId", CodeNumberText(row));
+            }
             CopyFields(printed, row, {{"CauseText", "CauseText"}, {"SchoolYearName", "SchoolYear"}, {"SchoolName", "School"}, {"ClassName", "Class"},
                                       {"ReportedByText", "ReportedByText"}, {"StartDate", "StartDate"}, {"EndDate", "EndDate"}, {"Hours", "Hours"}, {"Comment", "Comment"}});
             printed.Post();

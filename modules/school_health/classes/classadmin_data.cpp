@@ -207,7 +207,8 @@ void TZVClassAdminData::PrintClassList(const QString &reportName, SchoolClassID 
                                       {"SchoolName", String, 50}, {"ClassName", String, 50}, {"StartDate", DateTime}, {"EndDate", DateTime}, {"Grade", String, 3}});
     const auto add = [&](const Recordset &pupil, const char *pupilName, const Recordset &where, const char *schoolName) {
         printed.Append();
-        CopyFields(printed, pupil, {{"PatientName", pupilName}, {"PatientId", "CodeNumber"}, {"Sex", "Sex"}, {"StartDate", "StartDate"}, {"EndDate", "EndDate"}, {"Grade", "Grade"}});
+        CopyFields(printed, pupil, {{"PatientName", pupilName}, {"Sex", "Sex"}, {"StartDate", "StartDate"}, {"EndDate", "EndDate"}, {"Grade", "Grade"}});
+        printed.Set("PatientId", CodeNumberText(pupil));
         CopyFields(printed, where, {{"SchoolYearName", "SchoolYearName"}, {"ClassName", "Name"}, {"SchoolName", schoolName}});
         printed.Post();
     };

@@ -131,8 +131,15 @@ TfrmClassAdminOverView::Node TfrmClassAdminOverView::NodeOf(const TZVTreeListRow
 
 void TfrmClassAdminOverView::Fill()
 {
+    const Node before = Current();
+    if (before.pupil && !toOpen_)
+        toOpen_ = before.schoolClass;
     LoadTree();
     TreeList->SelectFirstRow();         // of the class that is open, which has only now been read
+    // Or the next casebook to be printed would be that of another pupil.
+    for (const TZVTreeListRow *row = TreeList->GetRow(0); row && before.pupil; row = row->GetNext())
+        if (NodeOf(row).pupil == before.pupil)
+            TreeList->SetSelectedRow(row->GetIndex());
 }
 
 void TfrmClassAdminOverView::LoadTree()

@@ -1,6 +1,5 @@
 #include "modules/school_health/classes/pupilpage.h"
 #include "controls/imagelists.h"
-#include "core/session/codenumber.h"
 
 using namespace school;
 
@@ -82,7 +81,7 @@ void TfrmClassAdminPlugIn::LoadPupils(SchoolClassID schoolClass, TZVTreeListRow 
     for (Recordset pupil = Ask(&IClassAdmin::GetClassPupils, schoolClass, Today(), false); !pupil.Eof(); pupil.Next()) {
         if (!rdoKon->Shows(pupil.Text("Sex")))
             continue;
-        const QString number = FormatCodeNumber(pupil.Text("CodeNumber").trimmed(), pupil.Text("CodeNumberType"), pupil.Date("BirthDate"));
+        const QString number = CodeNumberText(pupil);
         TZVTreeListRow *const row = below ? below->AddChild(number) : TreeList->AddRow(0, false, number);
         row->SetData(pupil.Int("PatientID"));
         row->GetCell(1)->SetImageIndex(SexImage(pupil.Text("Sex")));

@@ -118,7 +118,7 @@ private:
         Call call(store, ticket, miAbsence);
         return store.Read(
             "SELECT b.SchoolAbsenceID, b.SAID, b.PatientID, b.StartDate, b.EndDate, b.Hours, b.Cause, t.TermName AS CauseText, b.ReportedBy, "
-            "w.TermName AS ReportedByText, b.Comment, p.Name, p.CodeNumber, COALESCE(y.Name, b.SchoolYear) AS SchoolYear:text50, "
+            "w.TermName AS ReportedByText, b.Comment, p.Name, p.CodeNumber, p.CodeNumberType, p.BirthDate, COALESCE(y.Name, b.SchoolYear) AS SchoolYear:text50, "
             "COALESCE(c.Name, b.Class) AS Class:text50, COALESCE(s.Name, b.School) AS School:text100, b.RowVersion" + more +
             " FROM SchoolAbsence b JOIN Patient p ON p.PatientID = b.PatientID LEFT JOIN Term t ON t.TermID = b.Cause LEFT JOIN Term w ON w.TermID = b.ReportedBy "
             "LEFT JOIN SchoolAttendance a ON a.SAID = b.SAID LEFT JOIN SchoolClass c ON c.ClassID = " + shownClass + " "

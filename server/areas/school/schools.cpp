@@ -5,7 +5,7 @@
 namespace {
 Recordset Attendances(Store &store, const QString &more, const QString &condition, const SqlValues &values)
 {
-    return store.Read("SELECT a.SAID, a.PatientID, p.Name AS PatientName, p.CodeNumber, p.Sex, p.BirthDate, a.ClassID, c.Name, c.AddressID, "
+    return store.Read("SELECT a.SAID, a.PatientID, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.Sex, p.BirthDate, a.ClassID, c.Name, c.AddressID, "
                       "s.Name AS AddressName, y.Name AS SchoolYearName, a.StartDate, a.EndDate, a.Grade" + more +
                       " FROM SchoolAttendance a JOIN Patient p ON p.PatientID = a.PatientID JOIN SchoolClass c ON c.ClassID = a.ClassID "
                       "JOIN Address s ON s.AddressID = c.AddressID JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID "

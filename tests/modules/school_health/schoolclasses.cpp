@@ -39,13 +39,17 @@ private slots:
         desk.Select(desk.list, 3, "Holm, Per");
         QVERIFY(desk.PreviewText(desk.frame).contains("Period: 2023-08-21 2024-08-16 School: Norra skolan"));
         desk.clinic.Run("UPDATE SchoolAttendance SET Grade = '4', Changed = 1 WHERE PatientID = 715");
+        desk.clinic.Run("UPDATE Patient SET CodeNumberType = 'B', CodeNumber = 'xxxxxxxxxxxxxxxx' WHERE PatientID = 705");
         QVERIFY(Trigger(desk.frame, "rdoGirls") && Trigger(desk.frame, "btnGrade"));
         QCOMPARE(desk.Tree(), "5A|Pupils|Sara|Nora|5B|Pupils");
+        desk.Select(desk.list, 0, "2013-06-26");
+        desk.frame.Refresh();
+        QCOMPARE(desk.list->GetFocusedRow()->GetText(3), "Provsson, Nora");      // not the first pupil, whose casebook would be printed next
 
         TestPrinter printer;
         TestPrinter::Confirm();
         desk.frame.Print();
-        QVERIFY2(printer.words.contains("5A Norra skolan 2023/2024") && printer.words.contains("20130512T011 Holm, Per M 5"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("5A Norra skolan 2023/2024") && printer.words.contains("20130512-T011 Holm, Per M 5"), qPrintable(printer.words));
 
         QVERIFY(!Trigger(desk.frame, "btnResetChanges") && Trigger(desk.frame, "chkNew"));
         QCOMPARE(QPair(desk.Tree(), count->text()), QPair(QString("5A|Pupils|Sara"), QString("1")));
