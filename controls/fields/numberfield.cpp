@@ -44,6 +44,22 @@ void ui::UseRegionalPoint(QString &typed)
     typed.replace(typed.contains('.') ? '.' : ',', QLocale().decimalPoint());
 }
 
+void ui::SetMaximum(QSpinBox *number, int most)
+{
+    if (number->maximum() == most)
+        return;
+    auto *const edit = number->findChild<QLineEdit *>();
+    const QString typed = edit->text();
+    {
+        const QSignalBlocker quiet(number);
+        number->setMaximum(most);
+    }
+    edit->setText(typed);
+    if (number->hasAcceptableInput())
+        number->interpretText();
+    TypedField::Mark(number, !number->hasAcceptableInput());
+}
+
 QString ui::NumberFault(const QWidget *field)
 {
     if (!field->whatsThis().isEmpty())

@@ -8,6 +8,7 @@ namespace ui {
 // Of a regular expression. Half a number or code fits as well: the clinic fills it in later. So does what was stored until it is changed.
 void SetMask(QLineEdit *edit, const QString &mask, std::function<bool(const QString &text)> fits = {});
 void UseRegionalPoint(QString &typed);              // a number is typed with a comma or a point
+void SetMaximum(QSpinBox *number, int most);        // a higher number stays and no longer fits, where Qt would cut it
 QString NumberFault(const QWidget *field);          // names it and what it takes, or is its whatsThis
 }
 
@@ -17,9 +18,11 @@ public:
     NumberBox()
     {
         new TypedField(this, [this] {
-            if (this->hasAcceptableInput())
+            TypedField::Mark(this, !this->hasAcceptableInput());
+            if (this->hasAcceptableInput()) {
+                this->interpretText();              // its limits may have moved since it was typed
                 return QString();
-            TypedField::Mark(this, true);
+            }
             this->selectAll();                      // what is typed now is the number, not its end
             return ui::NumberFault(this);
         });

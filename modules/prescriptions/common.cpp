@@ -1,5 +1,6 @@
 #include "modules/prescriptions/common.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/numberfield.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/prescriptions/presc.h"
@@ -50,7 +51,7 @@ void SetPeriodMaxValue(const QComboBox *unit, QSpinBox *interval)
 {
     // A unit that is gone takes its limit along, or 30 days typed after months would become 3.
     const int chosen = unit->currentData().toInt();
-    interval->setMaximum(chosen == perMonth ? 12 : chosen == perWeek ? 52 : 366);
+    ui::SetMaximum(interval, chosen == perMonth ? 12 : chosen == perWeek ? 52 : 366);
 }
 
 bool CheckDispenseWithinYear(int dispensings, int interval, int unit, QDate first)

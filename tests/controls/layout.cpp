@@ -172,6 +172,14 @@ private slots:
                 QTest::keyClicks(field, fits ? "" : "12");     // in its place
                 QVERIFY2(TypedField::Check(&dialog), keys);
             }
+            ui::SetMaximum(packages, 10);           // months in place of days
+            QVERIFY(packages->text() == "12" && !packages->hasAcceptableInput());
+            ui::SetMaximum(packages, 20);
+            QCOMPARE(packages->value(), 12);
+            packages->selectAll();
+            QTest::keyClicks(packages, "30");
+            packages->setMaximum(40);
+            QVERIFY(TypedField::Check(&dialog) && packages->value() == 30);
         }
     }
 };
