@@ -238,7 +238,7 @@ void TZVBookMemoData::Entry(const CaseBookMemo &note, IDataRow &entry)
             view.Writer().AddRule(QColor("#C0C0C0"), rpInfoJournal);
         if (!IsBlank(keyword.GetValueText()))
             view.Writer().AddText(keyword.GetValueText(), note.deleted ? rtStrikeOut : rtValue, rpValueJournal);
-        RenderTaggedText(view, keyword, rpInfoJournal, note.deleted);
+        RenderTaggedText(view, keyword, below ? rpInfoJournal : rpStandAlone, note.deleted);
         entry.AddRichText(QString(std::max(0, keyword.level - 1), '\t') + keyword.termName, keyword.level > 0, view);
     }
 }
