@@ -184,7 +184,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         }
     }
     for (const StoredLine &stored : all) {
-        if (origin == loCopiedLine && IsFormer(stored.line) && !MayPrescribeFormer(stored.drug.name))
+        if (origin == loCopiedLine && IsFormer(stored.line.entry, stored.drug.WrittenDosage()) && !MayPrescribeFormer(stored.drug.name))
             continue;
         missingDrug_ = stored.drug.name;
         std::unique_ptr<FormLine> line = MakeStoredLine(stored, origin);
@@ -203,12 +203,12 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
 }
 
 // The list of forms does not show whether a drug was stopped since, or is taken in another dosage.
-bool FormEditor::IsFormer(const PrescFormLine &line) const
+bool FormEditor::IsFormer(DataRowID id, const QString &dosage) const
 {
     const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
-    const auto own = std::ranges::find(entries, line.entry, &PrescEntry::id);
+    const auto own = std::ranges::find(entries, id, &PrescEntry::id);
     return own != entries.end() && own->IsStopped() && std::ranges::none_of(entries, [&](const PrescEntry &entry) {
-        return entry.origin == own->origin && !entry.IsStopped() && entry.dosage.simplified() == line.dosage.simplified();
+        return entry.origin == own->origin && !entry.IsStopped() && entry.WrittenDosage().simplified() == dosage.simplified();
     });
 }
 

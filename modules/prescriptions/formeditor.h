@@ -55,6 +55,7 @@ protected:
     QList<FormLine *> LinesOnForm() const;
     int Output() const { return cmbOutput->currentData().toInt(); }
     bool ValidateLines();
+    bool MayGiveOutFormer();                            // of a stored form; asks
 
     PatientCautions *cautions = nullptr;
     bool isReceiverChosen = false;                      // for the save that is under way
@@ -65,7 +66,7 @@ private:
     void NewFormCopy(const TCopyPrescList &copies);
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
     bool IsOutOfDate(const RecordRows &record, PrescLineOrigin origin);         // and says so
-    bool IsFormer(const PrescFormLine &line) const;
+    bool IsFormer(DataRowID entry, const QString &dosage) const;
     void SayDrugNotFound(const QString &name);
 
     void AddLine(std::unique_ptr<FormLine> line);

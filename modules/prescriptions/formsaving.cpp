@@ -22,6 +22,8 @@ bool FormEditor::Save()
     const bool staysAsItWas = hasForm && !IsNew() && ((Output() == outPrinter && !prints && !IsPrinted()) || (Output() == outElectronic && !sends));
     if (staysAsItWas && !MayDifferFromForm())
         return false;
+    if ((prints || sends) && !MayGiveOutFormer())
+        return false;
     isReceiverChosen = false;
     if (IsSigning() && (prints || sends))
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
@@ -88,6 +90,14 @@ bool FormEditor::MayDifferFromForm()
         if (WrittenEntry(*line).Text("Dosage").simplified() != line->ListedDosage.simplified())
             changed << line->DisplayName();
     return changed.isEmpty() || MayDifferFromPharmacy(changed);
+}
+
+// A form that is corrected gives out all its drugs once more, also those that were stopped or got another dosage since it was written.
+bool FormEditor::MayGiveOutFormer()
+{
+    return IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
+        return !IsFormer(line->MedicationEntryID, WrittenEntry(*line).Text("Dosage")) || MayPrescribeFormer(line->DisplayName());
+    });
 }
 
 Recordset FormEditor::WrittenEntry(const FormLine &line) const

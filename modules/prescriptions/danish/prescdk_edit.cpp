@@ -167,7 +167,7 @@ QList<const TZVPrescriptionDkBase *> TfrmPrescriptionDkEdit::FormLines() const
 
 void TfrmPrescriptionDkEdit::Print()
 {
-    if (Output() == outPrinter && ValidateLines() && !LinesOnForm().isEmpty() && PrintNow() && HasUnsavedChanges())
+    if (Output() == outPrinter && ValidateLines() && !LinesOnForm().isEmpty() && MayGiveOutFormer() && PrintNow() && HasUnsavedChanges())
         TellNotSaved();
 }
 

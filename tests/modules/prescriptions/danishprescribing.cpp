@@ -216,7 +216,10 @@ private slots:
         QWidget &form = *desk.Edit(1206);
         QString proposed;
         AnswerDialog([&](QWidget &d) { proposed = d.findChild<QComboBox *>("cmbReciver")->currentText(), Trigger(d, "btnCancel"); });
-        QVERIFY(InLine(form, "cmbDosage", "2") && Trigger(form, "btnSave"));
+        // Its drug is taken in another dosage since.
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(InLine(form, "cmbDosage", "2") && Trigger(form, "btnSave") && proposed.isEmpty() && Trigger(form, "btnSave"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Lugnprov 5 mg has been discontinued or has another dosage now."));
         QCOMPARE(proposed, "Apoteket Norr");
     }
 
