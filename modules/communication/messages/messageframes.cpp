@@ -436,7 +436,9 @@ bool TZVMessageFrame::AnswersOther(PatientID patient) const
     UnlessOutOfSight([&] {
         if (const DataRowID ours = YourRef()) {
             const Recordset row = Ask(&ICommunication::GetDataRowInfo, ours);
-            isOther = !row.IsEmpty() && row.Get<PatientID>("PatientID") != patient;
+            // A copy of what another clinic has asked for names that clinic's record. Here the number can be that of anything.
+            const TModuleID answered = MsgType == "ZRKLabResult" ? miLab : miDocument;
+            isOther = !row.IsEmpty() && row.Int("ModuleID") == answered && row.Get<PatientID>("PatientID") != patient;
         }
     });
     return isOther;

@@ -77,9 +77,10 @@ private slots:
     void aNumberIsNotEnoughForAnotherBirthDateOrOrder()
     {
         MessageDesk desk;
-        // 705 is about Per Holm
-        for (const auto &[born, answered, found] : {std::tuple{"1951-06-30", "", 516}, {"1951-06-03", "", 0}, {"", "1005", 516}, {"", "705", 0}}) {
-            const QString header = QString(karl).replace("</Patient>", QString("<BirthDate>%1</BirthDate></Patient>").arg(born));
+        // 1005 is a lab order for Karl, 705 a note about Per
+        for (const auto &[who, born, answered, found] : {std::tuple{karl, "1951-06-30", "", 516}, {karl, "1951-06-03", "", 0}, {karl, "", "1005", 516},
+                                                         {maria, "", "1005", 0}, {maria, "", "705", 515}}) {
+            const QString header = QString(who).replace("</Patient>", QString("<BirthDate>%1</BirthDate></Patient>").arg(born));
             const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", QString("<YourRef>%1</YourRef><Specimen/>").arg(answered), header));
             TfrmCommunicationEdit &frame = *desk.Process(id);
             QCOMPARE(std::max(0, frame.findChild<TZVPatientAddressCard *>()->GetPatientID().value), found);
