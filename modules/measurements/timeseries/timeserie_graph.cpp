@@ -42,13 +42,16 @@ public:
     {
         chart()->setTitle(title.toHtmlEscaped());
         Series1->replace(points);
-        bottom_->setFormat(RegionalFormats().shortDate + (withTime ? ' ' + RegionalFormats().shortTime : QString()));
+        withTime_ = withTime;
         bottom_->setVisible(!points.isEmpty());
         left_->setVisible(!points.isEmpty());
         // Room around the outer points, also when there is only one or the line is flat.
         const QRectF bounds = QPolygonF(points).boundingRect();
         const double dx = bounds.width() ? bounds.width() / 25 : 86400000, dy = bounds.height() ? bounds.height() / 15 : std::max(std::abs(bounds.y()) / 10, 0.1);
         all_ = bounds.adjusted(-dx, -dy, dx, dy);
+        bottom_->setTickCount(5);
+        if (!withTime && !points.isEmpty())
+            AlignWithDays();
         SetView(all_);
     }
     void SetMarks(int marks)
@@ -79,7 +82,7 @@ protected:
             if (marks_ != None)
                 painter->drawText(QRectF(at.x() - 100, at.y() - 34, 200, 30), Qt::AlignHCenter | Qt::AlignBottom,
                                   marks_ == Value ? QString::number(point.y(), 'g', 15).replace('.', QLocale().decimalPoint())
-                                                  : QDateTime::fromMSecsSinceEpoch(qint64(point.x())).toString(bottom_->format()));
+                                                  : QDateTime::fromMSecsSinceEpoch(qint64(point.x())).toString(DateFormat(withTime_)));
         }
     }
     void paintEvent(QPaintEvent *event) override
@@ -117,12 +120,32 @@ protected:
     }
 
 private:
+    static QString DateFormat(bool withTime) { return RegionalFormats().shortDate + (withTime ? ' ' + RegionalFormats().shortTime : QString()); }
+
+    // A date below the line stands at the beginning of that day, or a value beside it would be read as the day before's. It is an hour
+    // later, for the clocks that are put back on the way.
+    void AlignWithDays()
+    {
+        const auto dayAt = [](double x) { return QDateTime::fromMSecsSinceEpoch(qint64(x)).date(); };
+        const QDate first = dayAt(all_.left());
+        const int days = int(first.daysTo(dayAt(all_.right()))) + 1;
+        int steps = 4;
+        const auto covered = [days](int steps) { return (days + steps - 1) / steps * steps; };
+        for (const int other : {5, 6})
+            if (covered(other) < covered(steps))
+                steps = other;
+        bottom_->setTickCount(steps + 1);
+        all_.setLeft(double(first.startOfDay().addSecs(3600).toMSecsSinceEpoch()));
+        all_.setWidth(covered(steps) * 86400000.0);
+    }
+
     void SetView(QRectF view)
     {
         if (view.width() < 1000 || view.height() < all_.height() / 1e6)
             return;
         view.moveTo(std::max(all_.left(), std::min(view.left(), all_.right() - view.width())), std::max(all_.top(), std::min(view.top(), all_.bottom() - view.height())));
         view_ = view;
+        bottom_->setFormat(DateFormat(withTime_ || view != all_));          // in a part of it the dates stand anywhere in their day
         bottom_->setRange(QDateTime::fromMSecsSinceEpoch(qint64(view.left())), QDateTime::fromMSecsSinceEpoch(qint64(view.right())));
         const double decade = std::pow(10, std::floor(std::log10(view.height() / 2))), steps = view.height() / decade;
         const double step = decade * (steps < 5 ? 0.5 : steps < 10 ? 1 : 2);
@@ -142,6 +165,7 @@ private:
     QRectF all_, view_;
     QPoint pressed_;
     Marks marks_ = None;
+    bool withTime_ = false;
 };
 
 TfrmTSGraph1::TfrmTSGraph1(QWidget *parent)

@@ -1,4 +1,5 @@
 #include "controls/richtext/richpreview.h"
+#include "formats/xml/graphdata.h"
 #include "modules/lab/lab_data.h"
 #include "modules/measurements/timeseries/timeserie_data.h"
 #include "modules/measurements/timeseries/timeserie_graph.h"
@@ -8,6 +9,7 @@
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 #include <QChartView>
+#include <QDateTimeAxis>
 #include <QValueAxis>
 #include <QXYSeries>
 
@@ -137,6 +139,26 @@ private slots:
         QCOMPARE(curve->count(), 2);
         frame->findChild<QAction *>("btnGraph1")->trigger();
         QTRY_COMPARE(desk.active->findChildren<TfrmTSGraph1 *>().size(), 2);
+    }
+
+    void aDateStandsAtTheBeginningOfItsDay()
+    {
+        const auto graph = NewGraphData();
+        const auto curve = graph.Serie().Add();
+        for (const int day : {20, 21, 25, 26}) {
+            const auto point = curve.GraphItem().Add();
+            point.SetXAxis(DateTime(QDate(2024, 10, day)).Value());
+            point.SetYAxis(3.4);
+        }
+        TZVParamList params;
+        for (const auto &[name, value] : {std::pair<QString, QString>{"GroupId", "1"}, {"RowId", "1"}, {"XMLData", graph.XML()}})
+            params.SetValue(name, value);
+        CaseBooks desk;
+        desk.Show(603);
+        const auto *const frame = desk.Open<TfrmTSGraph1>(OpenFrameText(miTimeSerie, mcCustom1, vsView, DataRowID(-1), params.GetText()));
+        const auto *const dates = static_cast<QDateTimeAxis *>(frame->findChild<QChartView *>()->chart()->axes(Qt::Horizontal)[0]);
+        QCOMPARE(dates->min().toString("dd hh"), "19 01");
+        QCOMPARE(dates->min().msecsTo(dates->max()) % ((dates->tickCount() - 1) * 86400000), 0);
     }
 
     void valuesOutsideTheCurveSaySo()
