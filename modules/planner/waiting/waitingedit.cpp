@@ -54,6 +54,11 @@ TfrmPlanerWaitEdit::TfrmPlanerWaitEdit(QWidget *parent)
             date->SetDate(called ? Today() : EmptyDate);
         DataChanged();
     });
+    // The call led to the appointment that he no longer has. The list hides whoever was called.
+    on(bind.FieldOf<QCheckBox>(&P::booked), &QCheckBox::toggled, this, [this](bool booked) {
+        if (IsIdle() && !booked)
+            chkCalled->setChecked(false);
+    });
     on(chkDuration, &QCheckBox::toggled, this, [this](bool hasDuration) {
         edtDuration->setEnabled(hasDuration);
         edtDuration->setValue(usualMinutes);

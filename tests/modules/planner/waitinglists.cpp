@@ -242,6 +242,17 @@ private slots:
         QCOMPARE(Names(list), "| |");
     }
 
+    void aPlaceThatIsNotBookedAfterAllIsListed()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE TmWItem SET Booked = 1, Called = WaitedSince WHERE TmWItemID = ?", {karlsPlace});
+        auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        QCOMPARE(Names(list), "| Maria patients | Rita");
+        auto *const editor = desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcEdit;vsEdit:-1:EditType|eWaitingItem:TmWaitingID|" + karlsPlace);
+        QVERIFY(Trigger(*editor, "chkBooked") && Trigger(*editor, "btnSave"));
+        QTRY_COMPARE(Names(list), "| Karl Maria patients | Rita");
+    }
+
     void onlyTheNewestVersionIsWorkedWith()
     {
         Desk desk;
