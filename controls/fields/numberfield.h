@@ -17,6 +17,7 @@ template<class Box> class NumberBox : public Box {
 public:
     NumberBox()
     {
+        this->setValue(this->value());              // else its text comes when it is first shown
         new TypedField(this, [this] {
             TypedField::Mark(this, !this->hasAcceptableInput());
             if (this->hasAcceptableInput()) {
@@ -51,7 +52,7 @@ protected:
     bool event(QEvent *event) override
     {
         const QString typed = this->lineEdit()->text();
-        const bool isLeft = event->type() == QEvent::FocusOut || event->type() == QEvent::Hide || event->type() == QEvent::Close
+        const bool isLeft = QList<int>{QEvent::FocusOut, QEvent::Hide, QEvent::Show, QEvent::Close}.contains(event->type())
             || (event->type() == QEvent::KeyPress && QList<int>{Qt::Key_Return, Qt::Key_Enter}.contains(static_cast<QKeyEvent *>(event)->key()));
         const bool isFaulty = isLeft && !this->hasAcceptableInput();
         const bool isDone = Box::event(event);

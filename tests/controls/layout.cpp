@@ -165,6 +165,8 @@ private slots:
                 QMetaObject::invokeMethod(field, "selectAll");
                 QTest::keyClicks(field, keys);
                 other->setFocus();
+                field->hide();
+                field->show();
                 QVERIFY2(field->property("text").toString() == text && field->property("fault").toBool() == !fits, keys);
                 Answers answers;
                 QVERIFY2(TypedField::Check(&dialog) == fits && field->hasFocus() == !fits, keys);
