@@ -259,7 +259,9 @@ void WithdrawMessage(Call &call, int message)
 void ReleaseMessage(Call &call, int message)
 {
     call.Alone(LockOf(call.unit));
-    if (call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString() == collectiveBillMessage)
+    // One that was canceled by an earlier version still has its bills, and can leave after all.
+    if (call.store.Value("SELECT 1 FROM MessageOut m WHERE m.MsgOutID = ? AND m.Canceled = 1 AND m.MsgType = ? AND NOT EXISTS "
+                         "(SELECT 1 FROM EDkCollectiveBill c WHERE c.MsgOutID = m.MsgOutID)", {message, collectiveBillMessage}).isValid())
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;

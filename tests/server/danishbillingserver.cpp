@@ -232,6 +232,8 @@ private slots:
         };
         const int canceled = claim();
         QCOMPARE(claimed(), "6|1|2|3");
+        clinic.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {canceled});        // as earlier versions did, which kept the bills
+        outbox->RestoreOutMessage(anna, canceled);
         outbox->CancelOutMessage(anna, canceled);
         QCOMPARE(claimed(), "6");
         QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(anna, canceled));
