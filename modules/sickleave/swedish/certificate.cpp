@@ -93,7 +93,7 @@ void ReadCertificateXML(const QString &stored, Certificate &c, const Certificate
     const TXMLDocument document = LoadCertificateXML(stored);
     const TXMLSicklist_2007 root = isOlder ? SickListOlder::GetSicklist(document) : GetSicklist_2007(document);
     const auto wants = [&](int item) { return items[item - 1]; };
-    const auto checkedDate = [](const QString &text) { return CertificateDate(text), text; };
+    const auto day = [](const QString &text) { return CertificateDate(CertificateDate(text)); };        // an older one has it as its computer showed it
     if (wants(1))
         c.sml = root.sml() == 1;
     if (wants(2)) {
@@ -105,7 +105,7 @@ void ReadCertificateXML(const QString &stored, Certificate &c, const Certificate
     if (wants(4)) {
         c.status = Lines(root.status().text());
         for (size_t i = 0; i < c.sources.size(); ++i)
-            c.sources[i] = checkedDate(root.status().uppgifterbaseras().Child(sourceNames[i]).NodeText());
+            c.sources[i] = day(root.status().uppgifterbaseras().Child(sourceNames[i]).NodeText());
     }
     if (wants(5))
         c.limitation = Lines(root.begransning());
@@ -123,7 +123,7 @@ void ReadCertificateXML(const QString &stored, Certificate &c, const Certificate
             c.workTasks = Lines(root.medbed().text());
         for (size_t i = 0; i < c.periods.size(); ++i)
             if (const TXMLNedsatt period = (root.medbed().formaga().*periodOf[i])(); !period.datefrom().isEmpty() && !period.datetom().isEmpty())
-                c.periods[i] = {checkedDate(period.datefrom()), checkedDate(period.datetom())};
+                c.periods[i] = {day(period.datefrom()), day(period.datetom())};
     }
     if (wants(9) && !isOlder)
         c.workCapacity = Lines(root.workcapacity());

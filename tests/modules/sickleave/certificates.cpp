@@ -52,7 +52,7 @@ private slots:
     {
         Certificate written{.diagnosis = "Öm axel <vä> & ā\r\nrad två", .workStatus = wsUnemployed, .workTasks = "skrivs inte", .prognosis = 2};
         written.measures[2] = {false, "lyft"};
-        written.periods[1] = {"2007-01-01", "2007-01-10"};
+        written.periods[1] = {"2007-01-01", "20070110"};        // as a computer with another short date once stored it
         written.periods[2] = {"2007-02-01", {}};
         const QString stored = BuildCertificateXML(written);
         QVERIFY(stored.contains(u"\u00C3\u2013m axel"));
