@@ -207,6 +207,8 @@ private:
     void EditPaste(const QMimeData &data);
     bool CanPaste(const QMimeData &data) const;
     bool ReadRTF(const QMimeData &data, RichPieces &pieces);
+    void ReadPlain(QString text, RichPieces &pieces) const;
+    void BeginRow(RichPieces &pieces) const;
     void ReadTagged(const QString &text, const TKeywordTagStrings &tags, RichPieces &pieces);
     void UpdateRuler();
 

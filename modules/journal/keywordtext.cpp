@@ -291,22 +291,41 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
             text += QChar(uchar(bytes[i]), uchar(bytes[i + 1]));
         ReadTagged(text, KeywordTextTagStrings, pieces);
     } else if (!(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces)) {
-        if (PasteOptions & (poPasteText | poPasteUnicodeText)) {
-            QString text = data.text().replace(QRegularExpression("^(\\t*[^\\pL\\pN\\s])\\t", QRegularExpression::MultilineOption), "\\1 ");
-            // The rows of a table stay together as lines. As keywords they would leave what stands above their columns.
-            const int kind = GetCaretPositionKind();
-            const bool isInKeyword = kind >= 2 && kind <= 4, isTable = text.trimmed().contains('\n') && text.contains('\t') && (isInKeyword || text.startsWith('\t'));
-            if (isTable) {
-                text.remove(QRegularExpression("\\s+$"));
-                if (RichViewEdit->document()->characterAt(RichViewEdit->GetCaret().From() - 1) != QChar::LineSeparator)
-                    pieces.LineBreak();
-            }
-            pieces.Text(text, 0, 0, !isTable);
-        }
+        if (PasteOptions & (poPasteText | poPasteUnicodeText))
+            ReadPlain(data.text(), pieces);
     }
     const QList<RichItem> items = pieces.Take();
     if (!items.isEmpty())               // or the selection would be gone for nothing
         RichViewEdit->Insert(items);
+}
+
+// The rows of a table stay together as lines. As keywords they would leave what stands above their columns.
+void TZVKeyWordRVEdit::BeginRow(RichPieces &pieces) const
+{
+    if (RichViewEdit->document()->characterAt(RichViewEdit->GetCaret().From() - 1) != QChar::LineSeparator)
+        pieces.LineBreak();
+}
+
+void TZVKeyWordRVEdit::ReadPlain(QString text, RichPieces &pieces) const
+{
+    text.replace("\r\n", "\n").replace('\r', '\n').replace(QRegularExpression("^(\\t*[^\\pL\\pN\\s])\\t", QRegularExpression::MultilineOption), "\\1 ");
+    const int kind = GetCaretPositionKind();
+    const bool isOfKeyword = kind >= 2 && kind <= 4 && text.contains('\t') && text.trimmed().contains('\n');
+    if (isOfKeyword)
+        text.remove(QRegularExpression("\\s+$"));
+    const QStringList lines = text.split('\n');
+    bool isRow = false, hasKeyword = false;
+    for (int i = 0; i < lines.size(); ++i) {
+        const bool hasTab = lines[i].contains('\t');
+        // Without a keyword above it, a line that begins with a tab is no sub-keyword but the head of a table.
+        isRow = isOfKeyword || (hasTab && lines.size() > 1 && (isRow || (lines[i].startsWith('\t') && !hasKeyword)));
+        hasKeyword |= hasTab && !isRow;
+        if (i)
+            isRow ? pieces.LineBreak() : pieces.Paragraph();
+        else if (isRow)
+            BeginRow(pieces);
+        pieces.Text(lines[i]);
+    }
 }
 
 // Of foreign text a note keeps the attributes that it can store. A text with tables is better taken as plain text, where the cells are.
@@ -324,13 +343,25 @@ bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces)
     document.LoadRTF(rtf);
     if (!document.Tables().isEmpty() || document.toPlainText().trimmed().isEmpty())
         return false;
-    bool first = true;
-    for (const RichItem &item : document.Items()) {
+    // In a copy of a note that is read, a keyword hangs out to the left, and the lines below it are paragraphs in the column of its value.
+    int column = 0;
+    const QList<RichItem> items = document.Items();
+    for (qsizetype n = 0; n < items.size(); ++n) {
+        const RichItem &item = items[n];
         const RichTextStyle style = sheet.text.value(item.style);
-        if (item.paraStart && !std::exchange(first, false))
-            pieces.Paragraph();
-        else if (item.lineBreak)
+        if (item.paraStart) {
+            const RichParaStyle para = sheet.para.value(item.para);
+            const auto next = std::find_if(items.begin() + n + 1, items.end(), [](const RichItem &i) { return i.paraStart; });
+            const bool hasTab = std::any_of(items.begin() + n, next, [](const RichItem &i) { return i.kind == RichItem::Tab; });
+            const bool isLine = para.left > 0 && para.first >= 0 && (hasTab || para.left == column);
+            column = para.first < 0 || isLine ? para.left : 0;
+            if (n)
+                isLine ? pieces.LineBreak() : pieces.Paragraph();
+            else if (isLine && hasTab)
+                BeginRow(pieces);
+        } else if (item.lineBreak) {
             pieces.LineBreak();
+        }
         if (item.kind == RichItem::Tab)
             pieces.Tab();
         else

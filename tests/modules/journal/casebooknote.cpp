@@ -171,6 +171,25 @@ private slots:
         QVERIFY(view.toPlainText().endsWith("mening \na\nStatus\tb"));
     }
 
+    // Yesterday's note is copied where it is read, and goes on in today's.
+    void aNoteThatIsReadCanBeCopiedIntoAnother()
+    {
+        CaseBooks desk;
+        CaseBookMemo note;
+        note.keywords = {{.key = 0, .termName = "Status", .text = "\r\n\tmån\ttis\r\nHb\t98\t120\r\n<strike>Waran</strike>"}, {.key = 1, .text = "fritt\r\n\tons"},
+                         {.key = 2, .termName = "Blodtryck", .termValue = "120/80", .text = "liggande"}};
+        TRichView view;
+        WriteNote(view, note);
+        view.selectAll();
+        view.copy();
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        NoteOf(*edit).RichViewEdit->paste();
+        QVERIFY(edit->Save());
+        QCOMPARE(Stored(desk, edit->dataRowID).mid(1), QStringList({"0< 1102 Status: ; \r\n\tmån\ttis\r\nHb\t98\t120\r\n<strike>Waran</strike>", "1<  : ; fritt\r\n\tons",
+                                                                    "2< 1106 Blodtryck: 120/80; liggande"}));
+    }
+
     // In the editor any label leaves the results in their column; where the note is read, the longest one must not push them below another day.
     void resultsStandBelowTheirDay()
     {

@@ -391,6 +391,7 @@ private slots:
         QTest::newRow("in the text of a keyword") << "Temp\tSvar: " << "Prov\tmån\r\nHb\t98\r\n" << "Temp:1#1105 \\t:0 Svar: :0 \\nProv:0 \\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("on a line of its own") << "Temp\t\v" << "\tmån\nHb\t98" << "Temp:1#1105 \\t:0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("below a keyword") << "Temp\t38\n" << "\tmån\nHb\t98" << "Temp:1#1105 \\t:0 38:2 / :0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
+        QTest::newRow("among other text") << "" << "Hej\n\tmån\nHb\t98\nMvh" << "Hej:0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0 / Mvh:0";
         QTest::newRow("keywords") << "" << "Hb\t98\nTemp\t38" << "Hb:1 \\t:0 98:0 / Temp:1#1105 \\t:0 38:2";
     }
     void rowsOfATableStayTogether()
