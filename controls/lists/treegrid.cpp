@@ -526,10 +526,22 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
         painter->setPen(row->font_ && row->font_->color.isValid() ? row->font_->color : look.text);
         painter->drawText(QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, text);
         left += painter->fontMetrics().horizontalAdvance(text) + 8;
-        if (row->GetChildCount() && row->GetChild(0)->GetRowKind() != rkGroup) {        // headings are not counted as records
+        const auto drawNumber = [&](int number, const QColor &color) {
             painter->setFont(font());
-            painter->setPen(look.quiet);
-            painter->drawText(QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft | Qt::AlignVCenter, QString::number(row->GetChildCount()));
+            painter->setPen(color);
+            painter->drawText(QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft | Qt::AlignVCenter, QString::number(number));
+            left += painter->fontMetrics().horizontalAdvance(QString::number(number)) + 12;
+        };
+        if (row->GetChildCount() && row->GetChild(0)->GetRowKind() != rkGroup)          // headings are not counted as records
+            drawNumber(row->GetChildCount(), look.quiet);
+        // The next command takes the rows that are ticked below a closed heading, and not the selected one.
+        int ticked = 0;
+        for (const TZVTreeListRow *below = isExpanded(index) ? nullptr : row->GetNext(); below && below->GetLevel() > row->GetLevel(); below = below->GetNext())
+            ticked += below->GetChecked();
+        if (ticked) {
+            PaintTick(painter, QRect(left, line.y() + (line.height() - 13) / 2, 13, 13), Qt::Checked, true);
+            left += tickPlace;
+            drawNumber(ticked, look.accent);
         }
     } else {
         for (int i = 0; i < list_->GetColCount(); ++i)
