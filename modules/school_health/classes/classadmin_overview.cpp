@@ -2,6 +2,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/secondclick.h"
 #include "core/base/checkedprogram.h"
 #include "frames/casebookprintout.h"
 #include "framework/customsettings.h"
@@ -132,14 +133,15 @@ TfrmClassAdminOverView::Node TfrmClassAdminOverView::NodeOf(const TZVTreeListRow
 void TfrmClassAdminOverView::Fill()
 {
     const Node before = Current();
-    if (before.pupil && !toOpen_)
+    if (!toOpen_)
         toOpen_ = before.schoolClass;
     LoadTree();
     TreeList->SelectFirstRow();         // of the class that is open, which has only now been read
-    // Or the next casebook to be printed would be that of another pupil.
-    for (const TZVTreeListRow *row = TreeList->GetRow(0); row && before.pupil; row = row->GetNext())
-        if (NodeOf(row).pupil == before.pupil)
-            TreeList->SetSelectedRow(row->GetIndex());
+    // Unless what was selected is still there: "Delete" asks nothing, and would take another note, and "Print casebook..." another pupil.
+    for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
+        if (const Node node = NodeOf(row); node.kind == before.kind && node.pupil == before.pupil && node.note == before.note
+                && (node.pupil || !node.note.isEmpty() || (node.schoolClass == before.schoolClass && node.id == before.id)))
+            return TreeList->SetSelectedRow(row->GetIndex());
 }
 
 void TfrmClassAdminOverView::LoadTree()
@@ -283,6 +285,7 @@ void TfrmClassAdminOverView::DeleteNote()
     auto reload = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });        // a refusal shows what a colleague has written
     Ask(&IClassAdmin::DeleteClassNote, note.note, note.id);
     reload.dismiss();
+    SecondClickGuard::CommandDone();
     const int row = TreeList->GetSelectedRow();
     TreeList->DeleteRow(row);
     TreeList->SetSelectedRow(row - 1);

@@ -64,6 +64,7 @@ private slots:
     void aClassNoteKeepsItsVersions()
     {
         Classes desk;
+        desk.clinic.Run("INSERT INTO ClassContact (ClassID, PersonID) VALUES (1, 4)");
         auto *edit = desk.Open<TfrmEditNotes>("miClassAdmin;mcCustom1;vsNew:-1:");
         QVERIFY(Type(*edit, "txtHeading", "Löss") && Type(*edit, "txtNote", "Brev hem") && !Trigger(*edit, "btnSave"));
         QVERIFY(Type(*edit, "cboSchool", "Norra skolan") && Type(*edit, "cboSchoolYear", "2023/2024") && Type(*edit, "cboClass", "5A") && Trigger(*edit, "btnSave"));
@@ -72,7 +73,7 @@ private slots:
         QVERIFY(Trigger(desk.frame, "btnEditNote"));
         QTRY_VERIFY((edit = qobject_cast<TfrmEditNotes *>(desk.active->GetActiveFrame())));
         QVERIFY(!Type(*edit, "cboClass", "5B") && Type(*edit, "txtNote", "Alla är fria") && Trigger(*edit, "btnSave"));
-        QTRY_COMPARE(desk.Select(desk.list, 3, "Löss")->GetText(5), "2");
+        QTRY_COMPARE(desk.list->GetFocusedRow()->GetText(5), "2");         // "Delete" asks nothing: it must not meet the row above
 
         const QString note = Ask(&IClassAdmin::GetClassNotes, SchoolClassID(1)).Text("NoteID");
         for (const auto &[version, text] : {std::pair(1, "Brev hem"), {2, "Alla är fria"}}) {
