@@ -111,8 +111,10 @@ bool IsBlank(const QString &text) { return text.trimmed().isEmpty(); }
 int ParaBelow(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
 {
     static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
-    constexpr int widestLabel = 250;
-    const QFontMetrics font(sheet.Font(rtText));
+    constexpr int widestLabel = 340;
+    QFont largest = sheet.Font(rtText);             // what one reader is shown is kept for others, who may have chosen larger letters
+    largest.setPointSize(13);
+    const QFontMetrics font(largest);
     RichParaStyle style = sheet.para[para];
     const int tab = style.tabs[0];
     int column = tab;
