@@ -298,27 +298,41 @@ void TDocViewFrm::Print()
     LogPrintout(party_, formLogName, ReportName);
 }
 
-TFormInput::TFormInput(QWidget *owner, TZVParty *party) : TDocFrame(owner), manager_(party) {}
+TFormInput::TFormInput(QWidget *owner, TZVParty *party) : TDocFrame(owner), manager_(party)
+{
+    manager_.AddXDataset("DocumentInfo", DocumentInfo);
+}
+
 TFormInput::~TFormInput() = default;
 
 bool TFormInput::LoadForm(int form, const QString &values)
 {
-    manager_.AddXDataset("DocumentInfo", DocumentInfo);
     manager_.careliableID = DocumentInfo.Get<UserDataID>("OwnedBy");       // a colleague who corrects a certificate does not become its doctor
-    FormID = form;
-    report_ = manager_.CreateFormReport(form);
-    if (!report_)
+    std::unique_ptr<TZVReport> report = manager_.CreateFormReport(form);
+    if (!report)
         return false;
+    FormID = form;
     FormName = manager_.formName;
+    form_.reset();
+    report_ = std::move(report);
     form_ = std::make_unique<TfrZVDocForm>(*report_, manager_.party, values);
+    delete layout();
     setLayout(ui::areas(form_.get()));
     setFocusProxy(form_.get());
     on(&form_->Changes, &ui::Changes::Changed, this, [this] { DoModifiedChange(); });
     return true;
 }
 
+// The user may have made somebody else liable for the document, also while it is being saved.
+void TFormInput::FollowOwner()
+{
+    if (manager_.careliableID != AnyUserID(DocumentInfo.Get<UserDataID>("OwnedBy")))
+        LoadForm(FormID, form_->SaveValues());
+}
+
 void TFormInput::UpdateContent()
 {
+    FollowOwner();
     form_->RefreshDataFields();
     DoModifiedChange();
 }
@@ -343,6 +357,7 @@ QByteArray TFormInput::SaveToStreamWithData(QString &values)
 
 void TFormInput::Print()
 {
+    FollowOwner();
     const auto done = qScopeGuard([this] { SetPrinting(false); });
     SetPrinting(true);
     form_->PrintForm();

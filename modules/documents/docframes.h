@@ -137,6 +137,7 @@ public:
     void Print() override;
 
 private:
+    void FollowOwner();
     void SetPrinting(bool on);
 
     TZVReportManager manager_;

@@ -179,6 +179,22 @@ private slots:
         QCOMPARE(desk.Edit(desk.Newest()).findChild<QLabel *>("Doctor")->text(), "Karin Ek");
     }
 
+    void theFormNamesTheDoctorWhoIsChosenWhenItIsSaved()
+    {
+        Desk desk;
+        TfrmDocumentEdit &editor = desk.New("TemplateId|2");
+        QVERIFY(Type(editor, "Purpose", "Körkort"));
+        desk.active->GetParty()->SetUseTime(true);          // the casebook asks for day and doctor at the first record
+        desk.active->events.chooseDate = [&] { desk.active->GetParty()->workFor = desk.session.GetUser(UserDataID(100014)); };
+        QVERIFY(editor.Save());
+        const auto *const view = desk.Open<TfrmDocumentView>(OpenFrameText(miDocument, mcView, vsView, desk.Newest()));
+        view->findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(1);
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        desk.active->GetActiveFrame()->Print();
+        QVERIFY2(printer.words.contains("Körkort") && printer.words.contains("Karin Lund"), qPrintable(printer.words));
+    }
+
     void sendingOrTrackingASignedOneLeavesItSigned()
     {
         Desk desk;
