@@ -122,6 +122,13 @@ bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMont
     return !from->IsDateEmpty() && !to->IsDateEmpty() && to->GetDate().Day() < from->GetDate().Day();
 }
 
+bool MayStartLater(QDate start, QDate formerStart)
+{
+    return start <= std::max(Today().ToQDate(), formerStart)
+           || MessageDlgHelp(Texts::tr("The former dosage leaves the medication list today, but the new one begins %1.").arg(ShownText(start)) + "\r\n"
+                                 + Texts::tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
 bool MayDifferFromPharmacy(const QStringList &drugs)
 {
     return MessageDlgHelp(Texts::tr("The dosage has been changed, but the prescription that was given out has the former one:") + "\r\n" + drugs.join("\r\n")

@@ -44,6 +44,8 @@ QString DrugDisplayName(const QString &name, const QString &strength, const QStr
 
 class TZVDropDownMonthCalendar;
 // Such a period would take the drug off the medication list at once.
+// A new dosage ends the former one at once. False: the user would rather not leave the days until its start without any.
+bool MayStartLater(QDate start, QDate formerStart);
 bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMonthCalendar *to);
 
 // The dosage of these drugs has changed, and the pharmacy does not learn of it. Asks whether to save all the same.

@@ -286,6 +286,8 @@ bool TfrmPrescriptionDkDoseChange::Save()
 {
     if (EndsBeforeStart(CalendarFrom, CalendarTo))
         return Refuse(CalendarTo, tr("Invalid treatement period."));
+    if (!MayStartLater(CalendarFrom->GetDate().ToQDate(), old_.Date("StartDate").ToQDate()))
+        return false;
     EditFrameBase::Save();
     Recordset entry = Module().NewEntry();
     entry.Append();

@@ -54,7 +54,7 @@ void TfrmPrescDoseCh::UpdateButtons()
 
 bool TfrmPrescDoseCh::Save()
 {
-    if (!dosage_->Commit())
+    if (!dosage_->Commit() || !MayStartLater(period_->Start(), old_.startDate))
         return false;
     EditFrameBase::Save();
     Recordset row = Module().NewRow();

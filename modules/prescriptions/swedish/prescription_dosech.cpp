@@ -64,6 +64,8 @@ bool TfrmPrescritionDoseCh::Save()
         return false;
     if (EndsBeforeStart(CalendarFrom, CalendarTo))
         return Refuse(CalendarTo, tr("Invalid treatement period."));
+    if (!MayStartLater(CalendarFrom->GetDate().ToQDate(), old_.Date("StartDate").ToQDate()))
+        return false;
     EditFrameBase::Save();
     Recordset entry = Module().NewEntry();
     entry.Append();

@@ -730,8 +730,11 @@ private slots:
             const Answers told;
             QVERIFY(Type(change, "edtDosage", "2x2") && Type(change, "CalendarTo", ShownText(QDate(2024, 5, 5))) && Trigger(change, "btnSign"));
             QVERIFY(told.texts == QStringList{"Invalid treatement period."} && desk.Count("PrescSV") == 3);
+            // Until the new dosage begins there would be none on the list.
+            QVERIFY(Type(change, "CalendarTo", "") && Type(change, "CalendarFrom", ShownText(QDate(2024, 7, 1))) && Trigger(change, "btnSign"));
+            QVERIFY(told.texts.size() == 2 && told.texts[1].contains("2024-07-01") && desk.Count("PrescSV") == 3);
         }
-        QVERIFY(Type(change, "CalendarTo", "") && Trigger(change, "btnSign"));
+        QVERIFY(Type(change, "CalendarFrom", ShownText(QDate(2024, 5, 6))) && Trigger(change, "btnSign"));
         const auto entry = FromRow<PrescEntry>(desk.Entry());
         QCOMPARE(entry.dosage, "2 tabletter 2 gånger om dagen when necessary");
         QCOMPARE(entry.comment, "Mot ryggvärk.\r\nHögst 6 tabletter per dygn.");
