@@ -102,16 +102,19 @@ Recordset Period::Grown(const SqlValue &groups) const
 }
 
 // The value of a keyword is what was chosen or typed for it, else its text, without what was struck out there. 10 to the 9th is not 109.
+// Where a value could stand and none does, the lines that begin below are a remark.
 Recordset Period::Keywords(const SqlValue &groups) const
 {
     static const QRegularExpression marks(R"(<strike>.*?</strike>|</?(em|link|sub|sup|strike)>)", QRegularExpression::DotMatchesEverythingOption);
     Recordset values = ComputedValues();
-    for (Recordset rows = Read(rcCaseBookMemo, ofTemplate + ", k.TermName, k.TermValue, k.Text",
-                               "JOIN CaseBookMemoKeyword k ON k.DataRowID = v.DataRowID AND k.Version = v.Version " + RowsWhere("i.TermID = k.TermID"), "v.DataDate",
+    for (Recordset rows = Read(rcCaseBookMemo, ofTemplate + ", k.TermName, k.TermValue, k.Text, m.InputType",
+                               "JOIN CaseBookMemoKeyword k ON k.DataRowID = v.DataRowID AND k.Version = v.Version JOIN Term m ON m.TermID = k.TermID "
+                                   + RowsWhere("i.TermID = k.TermID"), "v.DataDate",
                                "g.GroupID IN ?", {groups});
          !rows.Eof(); rows.Next()) {
         const QString value = rows.Text("TermValue").trimmed(), text = rows.Text("Text").replace("<sup>", "^").remove(marks).trimmed();
-        if (!value.isEmpty() || !text.isEmpty())
+        const bool isRemark = !rows.Text("InputType").isEmpty() && rows.Text("Text").startsWith("\r\n");
+        if (!value.isEmpty() || (!text.isEmpty() && !isRemark))
             AddValue(values, rows, rows.Text("TermName"), tsKeyword, value.isEmpty() ? text : value, {}, !value.isEmpty() && !text.isEmpty());
     }
     values.First();

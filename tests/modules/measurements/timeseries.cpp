@@ -95,6 +95,17 @@ private slots:
         QTRY_COMPARE(table.columns.size(), 11);
     }
 
+    void aRemarkBelowAKeywordIsNoValue()
+    {
+        CaseBooks desk;
+        for (const auto &[text, names] : {std::pair("5 x 10<sup>9</sup>", "Diabetes|Glukos|Vikt|Dos"), {"\r\nefter mat", "Diabetes|Glukos|Vikt"}}) {
+            desk.clinic.Run("UPDATE CaseBookMemoKeyword SET TermValue = '', Text = ? WHERE TermName = 'Dos'", {QString(text)});
+            const ValueTable &table = Open(desk, 1)->StrGrid->Table();
+            QCOMPARE(Names(table), names);
+            QVERIFY(table.rows.size() < 4 || table.At(3, 11)->text == "5 x 10^9");
+        }
+    }
+
     void aLongValueIsPrintedWhole()
     {
         CaseBooks desk;
