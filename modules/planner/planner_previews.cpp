@@ -50,6 +50,8 @@ QString DurationText(const Recordset &item)
 QString PatientLine(const TZVPatient &patient, bool reminded)
 {
     QStringList parts{patient.GetCodeNumberText() + ' ' + patient.name};
+    if (patient.deceased)       // as in the lists, in place of the number to call
+        return parts.first() + "    " + TZVplannerData::tr("Decesed");
     if (!patient.homePhone.isEmpty())
         parts << TZVplannerData::tr("Phone") + " : " + patient.homePhone;
     else if (!patient.mobilePhone.isEmpty())

@@ -1,6 +1,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
 #include "controls/lists/minigrids.h"
+#include "controls/richtext/richpreview.h"
 #include "framework/miniframe.h"
 #include "modules/planner/patient/patientbookings.h"
 #include "modules/planner/patient/patientoverview.h"
@@ -68,6 +69,10 @@ private slots:
         settings.Save();
         desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = ?", {per});
         QCOMPARE(Texts(Reception(desk, 18)->TreeList, 5)[1], "Holm, Per,  Decesed");
+        TfrmPreViewRich preview;
+        desk.Module().ShowAppointmentPreview(preview, persInRoom);
+        const QString text = preview.RichView1->toPlainText();
+        QVERIFY2(text.contains("Decesed") && !text.contains("08-465"), qPrintable(text));
     }
 
     void tickedPatientsArriveAndAreCancelledWithAllWhoTakePart()
