@@ -54,10 +54,12 @@ protected:
         const QString typed = this->lineEdit()->text();
         const bool isLeft = QList<int>{QEvent::FocusOut, QEvent::Hide, QEvent::Show, QEvent::Close}.contains(event->type())
             || (event->type() == QEvent::KeyPress && QList<int>{Qt::Key_Return, Qt::Key_Enter}.contains(static_cast<QKeyEvent *>(event)->key()));
-        const bool isFaulty = isLeft && !this->hasAcceptableInput();
+        const bool isFaulty = isLeft && !this->hasAcceptableInput(), isSelected = this->lineEdit()->hasSelectedText();
         const bool isDone = Box::event(event);
         if (isFaulty) {
             this->lineEdit()->setText(typed);       // Qt has put back the number from before
+            if (isSelected)                         // for the message, after which it is typed anew
+                this->selectAll();
             TypedField::Mark(this, true);
         }
         return isDone;
