@@ -27,6 +27,7 @@ public:
             this->selectAll();                      // what is typed now is the number, not its end
             return ui::NumberFault(this);
         });
+        QObject::connect(this, &Box::valueChanged, this, [this] { TypedField::Mark(this, false); });
         QObject::connect(this->lineEdit(), &QLineEdit::textEdited, this, [this](QString text) {
             int at = 0;
             TypedField::Mark(this, Read(text, at) == QValidator::Invalid);

@@ -1,4 +1,5 @@
 #include "modules/record/recordedit.h"
+#include "controls/fields/typedfield.h"
 #include "controls/lists/onpicked.h"
 #include "controls/pickpage.h"
 #include "frames/rowcommand.h"
@@ -111,6 +112,7 @@ TZVTreeList *RecordEditBase::MakeList(const char *name)
     list_->setObjectName(name);
     list_->SubTreeList->SetSortByHeader(false);         // its rows are those of the recordset
     list_->SubTreeList->setFrameShape(QFrame::StyledPanel);
+    TypedField::KeepRow(list_->SubTreeList, this);
     on(list_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this](TZVTreeListRow *row) {
         if (row && IsIdle() && row->GetIndex() + 1 != rows.RecNo())
             ShowRecordNo(row->GetIndex() + 1);

@@ -1,6 +1,7 @@
 #include "modules/cases_groups/groups/groups_appedit.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
+#include "controls/fields/typedfield.h"
 #include "controls/imagelists.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
@@ -99,6 +100,7 @@ TfrmGroupsAppEdit::TfrmGroupsAppEdit(QWidget *parent)
     on(spDuration, &QSpinBox::valueChanged, this, moved);
     on(edtAppDescr, &QLineEdit::textChanged, this, [this] { DataChanged(); });
     on(memAppMemo, &QPlainTextEdit::textChanged, this, [this] { DataChanged(); });
+    TypedField::KeepRow(cxRepeats->SubTreeList, this);
     on(cxRepeats->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] {
         if (!IsIdle() || cxRepeats->GetSelectedRow() < 0)
             return;

@@ -36,6 +36,7 @@ DoseEdit::DoseEdit()
 {
     setObjectName("edtDose");
     setRange(-1, 19);
+    setWhatsThis(TfrmVaccinationEdit::tr("Dose no: Enter a number from 1 to 19."));
     setMinimumWidth(int(ui::Wide::Number));
 }
 
