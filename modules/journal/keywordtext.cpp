@@ -357,7 +357,7 @@ bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces)
             column = para.first < 0 || isLine ? para.left : 0;
             if (n)
                 isLine ? pieces.LineBreak() : pieces.Paragraph();
-            else if (isLine && hasTab)
+            else if (isLine && hasTab && next != items.end())
                 BeginRow(pieces);
         } else if (item.lineBreak) {
             pieces.LineBreak();

@@ -364,6 +364,7 @@ private slots:
         QTest::addColumn<QString>("text");
         QTest::newRow("rich") << QByteArray("{\\rtf1\\ansi a\\tab {\\strike b}\\line c\\par d}") << "a\tb\nc\nd";
         QTest::newRow("list") << QByteArray("{\\rtf1\\ansi a\\par{\\listtext\\pard\\plain \\'95\\tab}b\\par{\\pntext 2.\\tab}c\\tab d}") << "a\n• b\n2. c\td";
+        QTest::newRow("indented") << QByteArray("{\\rtf1\\ansi\\li300 a\\tab b}") << "a\tb";
         QTest::newRow("table") << QByteArray("{\\rtf1\\trowd\\cellx100\\pard\\intbl a\\cell\\row}") << "plain\ttext";
         QTest::newRow("damaged") << QByteArray("{\\rt") << "plain\ttext";
         QTest::newRow("none") << QByteArray() << "plain\ttext";
