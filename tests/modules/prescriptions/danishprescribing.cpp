@@ -405,7 +405,7 @@ private slots:
             QVERIFY(form.findChild<QWidget *>("cmbOutput") ? Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && InLine(form, "cmbDosage", dosage)
                                                            : Type(form, "cmbDosage", dosage));
             QVERIFY(Trigger(form, "btnSave"));
-            QVERIFY2(current().contains(dosage) && desk.Entry().IsNull("EndDate"), qPrintable(current()));
+            QVERIFY2(current().contains(dosage) && desk.Entry().IsNull("EndDate") && desk.Entry().Date("StartDate") == Today(), qPrintable(current()));
         }
     }
 
