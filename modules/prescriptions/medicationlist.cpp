@@ -10,7 +10,14 @@ MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, 
 {
     using namespace ui;
     helpContext = help;
-    OfferEdit([](const Row &) { return "Edit"; });
+    // Another workstation tells this list nothing, and the editor does not show that a drug was stopped: what is typed there would be lost.
+    OfferEdit([this](const Row &row) {
+        if (row.kind == "A" && !row.doseChanged && KnownOfRow<PrescEntry>(Module().GetRow(row.id)).IsStopped()) {
+            ReloadSoon();
+            throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(row.name));
+        }
+        return "Edit";
+    });
     AddTool("btnNewForm", tr("New form/Copy"), "prescriptionform", [this] { NewForm(); }, ttNewFromSelected, "btnSign");
     AddTool("btnDoseCh", tr("Change dosage"), "replace", [this] {
         if (const DataRow *const row = CurrentRow())

@@ -24,7 +24,15 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
             OpenFrame(mcEdit, state, row->id, which);
     };
     Tool("btnEdit")->disconnect(this);          // the module has two editors, and must be told which
-    on(Tool("btnEdit"), &QAction::triggered, this, [=] { openEditor(vsEdit, "Edit"); });
+    on(Tool("btnEdit"), &QAction::triggered, this, [=, this] {
+        // Another workstation tells this list nothing, and the editor does not show that a drug was stopped: what is typed there would be lost.
+        const auto isStopped = [](const R &drug) { return drug.IsDiscontinued() || drug.IsDoseChanged(); };
+        if (Current() && !isStopped(*Current()) && isStopped(FromRow<R>(Module().GetRow(Current()->id)))) {
+            ReloadSoon();
+            throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(Current()->name));
+        }
+        openEditor(vsEdit, "Edit");
+    });
     AddTool("btnRenNew", tr("New copy..."), "repeat", [this] { Renew(); }, ttNewFromSelected, "btnSign");
     AddTool("btnDoseCh", tr("&Change dosage..."), "replace", [=] { openEditor(vsNew, "DoseCh"); }, ttNewFromSelected, "btnSign");
     AddTool("btnDiscont", tr("D&iscontinue..."), "discontinue", [this] { DiscontinueDrug(); }, ttDiscontinue, "btnSign");

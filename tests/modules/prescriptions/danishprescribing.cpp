@@ -409,6 +409,18 @@ private slots:
         }
     }
 
+    // Its editor does not show that it was stopped: a dosage typed there would go to a drug that nobody takes.
+    void aDrugStoppedAtAnotherDeskIsNotEditedUnseen()
+    {
+        Laege desk;
+        QWidget &list = *desk.List();
+        QVERIFY(RowOf(list, "Dolprov 500 mg"));
+        Ask(&IPrescDk::DiscontinuePrescription, DataRowID(1204), desk.Entry(1204).Int("Version"), UserID(12), Now(), "Udslæt");
+        QVERIFY(Trigger(list, "btnEdit") && desk.Front() == &list);
+        QTRY_VERIFY(RowOf(list, "Dolprov 500 mg")->GetLevel() == 2);
+        QVERIFY(Trigger(list, "btnEdit") && desk.Front() != &list);
+    }
+
     void aDosageIsChangedAndADrugDiscontinued()
     {
         Laege desk;

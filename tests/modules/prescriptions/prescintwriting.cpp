@@ -435,6 +435,11 @@ private slots:
         QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));
         QVERIFY(Type(LineInFront(entry), "memDosage", "3 tabletter") && Trigger(entry, "btnSave"));
         QVERIFY(answers.texts.last().contains("has another dosage now") && Stored(1252).dosage != "3 tabletter");
+
+        desk.Open<TfrmPrescOverView>(prescIntOverview);
+        list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Tensprov, 10 mg"));
+        Ask(&IPresc::CancelPrescription, DataRowID(1254), 1, UserID(12), Now(), "Hosta");
+        QVERIFY(Trigger(*list, "btnEdit") && desk.active->GetActiveFrame() == list);        // the editor would not show it
     }
 
     void templates()
