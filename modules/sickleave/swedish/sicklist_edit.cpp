@@ -188,6 +188,7 @@ void TfrmSickListEdit2007::Print()
         return;
     WriteHeads();               // whoever prints an earlier certificate again did not issue it today
     TZVReportManager manager(GetParty(), "SickList_Form1");
+    manager.careliableID = rows.Get<UserDataID>("OwnedBy");
     const Recordset printed = PrintedRows(manager, FormFields(form_->Get()), rows);
     manager.AddXDataset("sida1", printed);
     manager.Execute();
