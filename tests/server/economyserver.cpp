@@ -138,6 +138,8 @@ private slots:
         QCOMPARE(Cells(siv.ec->GetTransaction(siv.ticket, payment), "Number SubFee CreatedBy"), "5;100;100015");
         QCOMPARE(Cells(siv.ec->GetTransaction(siv.ticket, billed), "Number SubFee SubTax"), "6;252.5;50.5");
         QCOMPARE(Cells(siv.ec->GetPatientPaymentArticles(siv.ticket, 1, janis), "ArticleName AddressID"), "Intyg;21");
+        clinic.Run("UPDATE Patient SET CodeNumberType = 'B', CodeNumber = 'xxxxxxxxxxxxxxxx' WHERE PatientID = 517");
+        QCOMPARE(Cells(siv.ec->GetTransactionArticles(siv.ticket, billed), "CodeNumber"), "1975-04-02");       // tells two newborns apart
         QVERIFY(siv.ec->GetPatientsWithPendingArticles(siv.ticket, 1).IsEmpty());
         QCOMPARE(ErrorOf([&] { siv.Pay({7}, maria); }), erPaymentUnchangeable);
         QCOMPARE(ErrorOf([&] { siv.Delete(7); }), erPaymentUnchangeable);

@@ -72,7 +72,7 @@ constexpr char lineFields[] = "a.TrArticleID, a.TrMainID, a.EcArticleID, a.EcArt
 QString Lines(const QString &condition, const QString &fields = {}, const QString &joins = {})
 {
     return QString("SELECT %4, a.EcModuleID, a.EditedArticleClaim, a.DeletedBy, a.DeletedDate, v.TrArticleClaimID, p.Name AS PatientName, "
-                   "p.CodeNumber%1 FROM TrArticle a LEFT JOIN TrArticleClaimVersion v ON v.TrArticleID = a.TrArticleID LEFT JOIN Patient p ON p.PatientID = a.PatientID %2 "
+                   PATIENT_NUMBER "%1 FROM TrArticle a LEFT JOIN TrArticleClaimVersion v ON v.TrArticleID = a.TrArticleID LEFT JOIN Patient p ON p.PatientID = a.PatientID %2 "
                    "WHERE %3 ORDER BY a.TrMainID, a.TrArticleID").arg(fields, joins, condition, lineFields);
 }
 
@@ -83,11 +83,11 @@ std::array<Recordset, 2> PaymentList(Store &store, const char *condition, const 
     const QString home = "LEFT JOIN PatientAddress h ON h.PatientID = p.PatientID AND h.Domiciled = 1";
     return {store.Read(Payments(condition,
                                 person + ", SUBSTR(m.TrDate, 1, 10) || 'T00:00:00.000' AS TrDateFloor:day, d.Name AS CreatedByName, d.Initial, "
-                                         "n.Name AS AddressName, p.Name AS PatientName, p.CodeNumber, r.Name AS CashRegName",
+                                         "n.Name AS AddressName, p.Name AS PatientName, " PATIENT_NUMBER ", r.Name AS CashRegName",
                                 "LEFT JOIN EcCashReg r ON r.EcCashRegID = m.EcCashRegID LEFT JOIN UserData d ON d.UserDataID = m.CreatedBy "
                                 "LEFT JOIN Address n ON n.AddressID = m.AddressID LEFT JOIN Patient p ON p.PatientID = m.PatientID " + home), values),
             // Not every column: a year has 150,000 lines.
-            store.Read(QString("SELECT %4, p.Name AS PatientName, p.CodeNumber%1, (SELECT MAX(x.Name) FROM TrArticleItem x "
+            store.Read(QString("SELECT %4, p.Name AS PatientName, " PATIENT_NUMBER "%1, (SELECT MAX(x.Name) FROM TrArticleItem x "
                                "JOIN EcItem i ON i.EcItemID = x.EcItemID WHERE x.TrArticleID = a.TrArticleID "
                                "AND i.EcItemTypeID = e.StatusEcItemTypeID) AS StatusItemName:text50 FROM TrArticle a "
                                "LEFT JOIN EcModule e ON e.EcModuleID = a.EcModuleID LEFT JOIN Patient p ON p.PatientID = a.PatientID %2 "
@@ -422,13 +422,13 @@ public:
     }
     Recordset GetPatientsWithPendingArticles(const Ticket &ticket, int module) override
     {
-        return Alphabetical(Rows(ticket, QString("SELECT p.PatientID, p.CodeNumber, p.Name, COUNT(*) AS ArticleCount:int FROM TrArticle a "
+        return Alphabetical(Rows(ticket, QString("SELECT p.PatientID, " PATIENT_NUMBER ", p.Name, COUNT(*) AS ArticleCount:int FROM TrArticle a "
                             "CROSS JOIN Patient p WHERE p.PatientID = a.PatientID AND a.EcModuleID = ? AND %1 "
                             "GROUP BY p.PatientID, p.CodeNumber, p.Name").arg(pending), {module}), "Name");
     }
     Recordset GetCompanyPendingArticles(const Ticket &ticket, int module, AddressID company) override
     {
-        return Rows(ticket, "SELECT a.TrArticleID, a.ArticleDate, a.CreatedBy, a.SubFee, a.EcArticleCode, a.ArticleName, p.CodeNumber, p.Name, a.DeletedBy "
+        return Rows(ticket, "SELECT a.TrArticleID, a.ArticleDate, a.CreatedBy, a.SubFee, a.EcArticleCode, a.ArticleName, " PATIENT_NUMBER ", p.Name, a.DeletedBy "
                             "FROM TrArticle a LEFT JOIN Patient p ON p.PatientID = a.PatientID WHERE a.AddressID = ? AND a.TrMainID IS NULL "
                             "AND a.EcModuleID = ? AND a.EditedArticleClaim = 0 ORDER BY a.ArticleDate, a.TrArticleID", {company, module});
     }
