@@ -194,6 +194,8 @@ private slots:
         QVERIFY(Preview(list).contains("Latex"));
         Select(list, 0, "2024-06-01")->SetChecked(true);
         Select(list, 0, "2024-06-02")->SetChecked(true);
+        list.Refresh();
+        QCOMPARE(list.TreeList->GetFocusedRow()->GetText(0), "2024-06-02");         // "Sign" must not meet the first one unread
         clinic.Run("UPDATE DataRow SET LastVersion = 2 WHERE DataRowID = ?", {rows[0]});
         {
             Answers refusal;

@@ -90,12 +90,6 @@ std::vector<OutboxMessage> TfrmCommunicationOutbox::Load()
     return messages;
 }
 
-void TfrmCommunicationOutbox::Fill()
-{
-    ListOf::Fill();
-    TreeList->SelectFirstRow();
-}
-
 void TfrmCommunicationOutbox::Preview(const OutboxMessage &message)
 {
     TZVCommunicationData::ShowOutMessagePreview(*PreView, message.id);

@@ -35,7 +35,6 @@ public:
 private:
     static QList<Column<OutboxMessage>> Columns();
     std::vector<OutboxMessage> Load() override;
-    void Fill() override;
     void Preview(const OutboxMessage &message) override;
     void UpdateButtons() override;
     void Change(const OutboxMessage &message, bool cancel);

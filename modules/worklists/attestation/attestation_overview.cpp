@@ -95,7 +95,7 @@ Recordset TfrmAttestationOverView::GetCaseBookAccess()
 
 void TfrmAttestationOverView::Refresh()
 {
-    loadedFor_ = -1;
+    filtersAnew_ = true;
     Reload();
 }
 
@@ -111,7 +111,8 @@ void TfrmAttestationOverView::Fill()
     const int createdBy = cmbCreatedBy->currentIndex();
     if (createdBy != byAnybody)
         std::erase_if(records, [&](const WaitingRecord &record) { return (UserOf(record.createdBy) == FrameData()->user.userID) != (createdBy == byMe); });
-    FillFilters(records, std::exchange(loadedFor_, signFor) != signFor);
+    const bool isOther = std::exchange(loadedFor_, signFor) != signFor;
+    FillFilters(records, std::exchange(filtersAnew_, false) || isOther);
     const UserID owner(ChosenNumber(cmbSignForName));
     const int module = ChosenNumber(cmbInfoType);
     std::erase_if(records, [&](const WaitingRecord &record) { return (owner && UserOf(record.ownedBy) != owner) || (module && record.module != module); });

@@ -25,4 +25,5 @@ private:
 
     QComboBox *const cmbSignFor, *const cmbSignForName, *const cmbCreatedBy, *const cmbInfoType;
     int loadedFor_ = -1;
+    bool filtersAnew_ = false;
 };

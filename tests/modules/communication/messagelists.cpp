@@ -101,7 +101,7 @@ private slots:
         Answers answers{mrYes, mrYes, mrYes};
         QVERIFY(!Trigger(outbox, "ToolButtonRestore") && Trigger(outbox, "ToolButtonCancel"));
         QCOMPARE(list(), "Waiting for receipt|West Lab|Sent|City Clinic|Canceled|Smyth");
-        outbox.TreeList->SetSelectedRow(5);
+        QCOMPARE(outbox.TreeList->GetSelectedRow(), 5);         // the next command must not meet another message
         QVERIFY(Trigger(outbox, "ToolButtonRestore"));
         QVERIFY(!desk.network.Fetch().isEmpty());
         QVERIFY(Trigger(outbox, "ToolButtonCancel"));
