@@ -150,6 +150,8 @@ void FormLine::ShowStored(const StoredLine &stored)
         MedicationEntryID = Origin == loFormLine ? line.entry : entry.id;
         ListedDosage = drug.WrittenDosage();
     }
+    if (Origin == loCopiedCurrent && entry.startDate > startDate)
+        CalendarFrom->SetDate(entry.startDate);
     if (Origin == loCopiedCurrent && (ListedEnd = entry.endDate) >= startDate)
         CalendarTo->SetDate(ListedEnd);
     if (Origin == loFormLine || Origin == loCopiedLine) {

@@ -47,7 +47,7 @@ public:
     virtual void ShowBreastFeeding() {}
 
     virtual bool Commit();              // takes what is still being typed; false: it cannot, and has said so
-    bool Validate(TMsgDlgType kind);    // tells every fault, one after the other
+    virtual bool Validate(TMsgDlgType kind);            // tells every fault, one after the other
     virtual void WriteMedicationEntry(Recordset &entry) const = 0;
     virtual void WritePrescriptionLine(Recordset &lines, Recordset &packages) const = 0;        // appends to both
     virtual void AddPrintRow(Recordset &rows) const = 0;

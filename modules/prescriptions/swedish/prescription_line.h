@@ -26,6 +26,7 @@ public:
 
     bool IsFreeText() const override { return LineType == ltFree; }
     bool Commit() override;
+    bool Validate(TMsgDlgType kind) override;
     void WriteMedicationEntry(Recordset &entry) const override;
     void WritePrescriptionLine(Recordset &lines, Recordset &packages) const override;
     void AddPrintRow(Recordset &rows) const override;

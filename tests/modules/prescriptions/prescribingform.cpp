@@ -162,6 +162,20 @@ private slots:
         QCOMPARE(desk.Count("PrescSV"), 3);
     }
 
+    void theStepsOfACourseTellThePharmacyWhenTheyBegin()
+    {
+        Prescriber desk;
+        const QString later = ShownText(QDate(2024, 6, 20));
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "memDosage", "3 tabletter") && Prescribe(form, "kard"));
+        QVERIFY(TypeInLine(form, "memDosage", "2 tabletter") && TypeInLine(form, "CalendarFrom", later));
+        {
+            const Answers told;
+            QVERIFY(Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 1 && told.texts.size() == 1 && told.texts[0].contains(later));
+        }
+        QVERIFY(TypeInLine(form, "memDosage", "2 tabletter från " + later) && Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 2);
+    }
+
     void anUnreadableDateOnALineBehindIsNotDropped()
     {
         Prescriber desk;
