@@ -291,8 +291,7 @@ void TfrmplannerWaitingList::StringReceived(const QString &text)
     if (!text.contains("WLstID" + QString::number(ListID())) || !(text.contains("New") || text.contains("Update")) || !text.contains("Waiting"))
         return;
     Refresh();
-    if (!Rows.Select(IDInNotice(text)))
-        TreeList->SelectFirstRow();
+    Rows.Select(IDInNotice(text));      // one that has left the list does not take the selection along
 }
 
 void TfrmplannerWaitingList::GetDataRowLinks(TZVDataRowLinkList &links)

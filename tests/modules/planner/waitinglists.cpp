@@ -162,6 +162,7 @@ private slots:
         QVERIFY(Trigger(*list, "btnCall"));
         QCOMPARE(printer.jobs, 2);
         QCOMPARE(Names(list), "| Karl Maria | Rita");
+        QVERIFY(!Trigger(*list, "btnCall"));            // nobody has chosen the first patient
 
         desk.clinic.Run("UPDATE TmWItemPatient SET PatientID = ? WHERE TmWItemID = ?", {olle, karlsPlace});
         Select(list, "Karl");
