@@ -164,7 +164,10 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         items[i].shown.source = i;
         if (unitsOf[items[i].shown.row].size() > 1)
             items[i].shown.unit = items[i].unit;
-        table.Put(items[i].shown);
+        // A sample that could not be analysed, and has only a comment, must not hide the value for which it was taken again.
+        const ValueTable::Value *const before = table.At(items[i].shown.row, int(table.columns.size()) - 1);
+        const bool isValue = !items[i].shown.text.isEmpty() || items[i].shown.hasMore || !before || before->text.isEmpty();
+        table.Put(isValue ? items[i].shown : ValueTable::Value(*before));
     }
     items_ = std::move(items);
     return table;

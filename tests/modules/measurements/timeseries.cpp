@@ -177,9 +177,11 @@ private slots:
         CaseBooks desk;
         desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = 'mg/dl', Result = '95' WHERE Analysis = 'P-Glucose' AND Result = '5.3'");
         desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '>33' WHERE Analysis = 'P-Glucose' AND Result = '5.9'");
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', AnalysisComment = 'Hemolys' WHERE Analysis = 'P-Glucose' AND Result = '6.4'");
         auto *const frame = Open(desk, 1);
         const QAbstractItemModel &shown = *frame->StrGrid->model();
         QCOMPARE(shown.index(1, 11).data().toString() + '|' + shown.index(1, 10).data().toString(), "95 mg/dl|5,6 mmol/l");
+        QVERIFY(shown.index(1, 7).data().toString().contains("7,2"));           // taken again in the afternoon, but not analysed
         for (const auto &[column, points] : {std::pair{11, 1}, {10, 10}}) {
             frame->StrGrid->setCurrentIndex(shown.index(1, column));
             frame->findChild<QAction *>("btnGraph1")->trigger();
