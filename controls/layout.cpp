@@ -609,7 +609,7 @@ void SetFieldValue(QWidget *field, const QVariant &value)
 void SetFieldSize(QWidget *field, int size)
 {
     auto *choice = qobject_cast<QComboBox *>(field);
-    if (auto *edit = choice ? choice->lineEdit() : qobject_cast<QLineEdit *>(field)) {
+    if (auto *edit = choice ? choice->lineEdit() : qobject_cast<QLineEdit *>(field); edit && !edit->validator()) {      // a mask tells more
         edit->setProperty("fieldSize", size);
         edit->setMaxLength(std::max<int>(size, edit->text().size()));
     }
