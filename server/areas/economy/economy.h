@@ -2,10 +2,11 @@
 #include "core/facade/economy/ecclient.h"
 #include "server/call.h"
 
-// What the files of the cash register's server share. The functions that write expect a Writing call.
-// The number by which lists and bills name the patient p. What is stored for none is the same for all newborns: they have their date of birth.
+// The number by which lists and bills name the patient p. What is stored for none is the same for all newborns: they have their date of
+// birth. Claims keep what is stored: their file goes to the funder.
 #define PATIENT_NUMBER "CASE WHEN p.CodeNumberType = 'B' THEN SUBSTR(p.BirthDate, 1, 10) ELSE p.CodeNumber END AS CodeNumber:text16"
 
+// What the files of the cash register's server share. The functions that write expect a Writing call.
 namespace economy {
 enum EventType { evOpened = 1, evBalance = 2, evDeficit = 4, evSurplus = 5, evCashTotal = 6, evClosed = 7, evLogOn = 8, evChange = 101 };
 constexpr int cash = 1;     // the kind of payment that lies in the box
