@@ -1,6 +1,7 @@
 #include "allmodules.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/resources.h"
+#include "frames/listframe.h"
 #include "framework/miniframe.h"
 #include "framework/module.h"
 #include "framework/settingsdialog.h"
@@ -18,6 +19,29 @@ class TestEveryFrame : public QObject {
     QString doing_;
     int opened_ = 0;
 
+    // A heading may take its place, or the record that the row stood below. "Sign" and "Delete" would take any other record unseen.
+    static bool KeepsSelection(ListFrame &frame)
+    {
+        TZVTreeList &list = *frame.TreeList;
+        const auto textsOf = [&](const TZVTreeListRow *row) {
+            QStringList texts;
+            for (int column = 0; column < list.GetColCount(); ++column)
+                texts << row->GetText(column);
+            return texts.join('|');
+        };
+        list.FullExpand();
+        int last = list.GetRowCount() - 1;
+        while (last > 0 && list.GetRow(last)->GetRowKind() == rkGroup)
+            --last;
+        list.SetSelectedRow(last);
+        QStringList allowed;
+        for (const TZVTreeListRow *row = list.GetFocusedRow(); row; row = row->GetParent())
+            allowed << textsOf(row);
+        frame.Refresh();
+        const TZVTreeListRow *const now = list.GetFocusedRow();
+        return !now || now->GetRowKind() == rkGroup || allowed.contains(textsOf(now));
+    }
+
     // A frame may ask something first, say why it cannot be opened, or lead to another casebook.
     void Try(MainWindow &client, TZVFramesetContainer &container, const QString &what, const std::function<void()> &open)
     {
@@ -30,6 +54,8 @@ class TestEveryFrame : public QObject {
                 faults_ << what + ": an empty page";
             if (frame->helpContext && ResourceFile(QString("help/%1.html").arg(frame->helpContext)).isEmpty())
                 faults_ << what + ": its help page is missing";
+            if (auto *const list = qobject_cast<ListFrame *>(frame); list && !KeepsSelection(*list))
+                faults_ << what + ": another row is selected when the list is read again";
         }
         if (container.GetFrames().size() < container.PageCount())
             faults_ << what + ": a page without a frame";
