@@ -1,6 +1,7 @@
 #include "modules/prescriptions/formline.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
+#include "controls/lists/rowmodel.h"
 #include "modules/prescriptions/dosagefields.h"
 #include <ranges>
 
@@ -115,7 +116,20 @@ bool FormLine::Validate(TMsgDlgType kind)
         MessageDlgDefault(fault.text, kind, mbOK);
     for (const Fault &fault : faults | std::views::reverse)         // the first keeps the focus
         Refuse(fault.field);
-    return faults.isEmpty();
+    return faults.isEmpty() && MayBeginUntold();
+}
+
+// Of a course in several steps the patient would take all from today.
+bool FormLine::MayBeginUntold() const
+{
+    QWidget *const dosage = StartTeller();
+    const QDate start = DateOf(CalendarFrom);
+    if (!dosage || !OnForm() || Origin == loFormLine || start <= std::max(startDate, Today().ToQDate()) || FieldText(dosage).contains(ShownText(start))
+        || MessageDlgHelp(tr("The pharmacy is not told that %1 begins %2: the date has to stand in the dosage.").arg(DisplayName(), ShownText(start))
+                              + "\r\n" + tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes)
+        return true;
+    dosage->setFocus();
+    return false;
 }
 
 FormLine::Faults FormLine::PeriodFaults() const

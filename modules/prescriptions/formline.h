@@ -47,7 +47,7 @@ public:
     virtual void ShowBreastFeeding() {}
 
     virtual bool Commit();              // takes what is still being typed; false: it cannot, and has said so
-    virtual bool Validate(TMsgDlgType kind);            // tells every fault, one after the other
+    bool Validate(TMsgDlgType kind);    // tells every fault, one after the other
     virtual void WriteMedicationEntry(Recordset &entry) const = 0;
     virtual void WritePrescriptionLine(Recordset &lines, Recordset &packages) const = 0;        // appends to both
     virtual void AddPrintRow(Recordset &rows) const = 0;
@@ -70,6 +70,7 @@ protected:
     using Faults = QList<Fault>;
     virtual Faults FindFaults() const = 0;
     Faults PeriodFaults() const;
+    virtual QWidget *StartTeller() const = 0;           // the dosage, where nothing else tells the pharmacy when the drug begins; or null
 
     static TZVDropDownMonthCalendar *DateField(const char *name, QDate date = {});      // without a date it may be empty
     static QDate DateOf(const TZVDropDownMonthCalendar *field);
@@ -86,6 +87,8 @@ protected:
     virtual void EnableDispensing(bool on);
     int Dispensings() const;                            // 0 while the field holds something that is none
     int IntervalUnit() const { return cmbInterval->currentData().toInt(); }
+
+    bool MayBeginUntold() const;
 
     const QDate startDate;                              // from which the line's dates and their limits count
     PrescDrug drug;                                     // dosages and comment are in their fields

@@ -68,6 +68,7 @@ public:
 
 private:
     Faults FindFaults() const override;
+    QWidget *StartTeller() const override { return outputType == outElectronic ? cmbDosage : nullptr; }      // paper has a line for it
     void WriteLineFields(Recordset &row) const override;
     std::vector<PrescPackage> Packages(int sortOrder) const override;
     int Iteration() const override { return IsDosdispense() ? 1 : SpinEditRepeat->value(); }
@@ -101,6 +102,7 @@ public:
 
 private:
     Faults FindFaults() const override;
+    QWidget *StartTeller() const override { return outputType == outPrinter ? edtDosage : nullptr; }
     void WriteLineFields(Recordset &row) const override;
     std::vector<PrescPackage> Packages(int sortOrder) const override;
 

@@ -83,19 +83,9 @@ bool TZVPrescriptionBase::Commit()
     return FormLine::Commit() && dosage->Commit();
 }
 
-// Neither paper nor message has a start of its own: of a course in several steps the patient would take all from today.
-bool TZVPrescriptionBase::Validate(TMsgDlgType kind)
+QWidget *TZVPrescriptionBase::StartTeller() const
 {
-    if (!FormLine::Validate(kind))
-        return false;
-    const QDate start = DateOf(CalendarFrom);
-    if (!OnForm() || Origin == loFormLine || outputType == outNone || start <= std::max(startDate, Today().ToQDate())
-        || dosage->Dosage().contains(ShownText(start))
-        || MessageDlgHelp(tr("The pharmacy is not told that %1 begins %2: the date has to stand in the dosage.").arg(DisplayName(), ShownText(start))
-                              + "\r\n" + tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes)
-        return true;
-    dosage->memDosage->setFocus();
-    return false;
+    return outputType == outNone ? nullptr : dosage->memDosage;
 }
 
 TZVPrescriptionBase::Faults TZVPrescriptionBase::ValidityFaults() const

@@ -26,7 +26,6 @@ public:
 
     bool IsFreeText() const override { return LineType == ltFree; }
     bool Commit() override;
-    bool Validate(TMsgDlgType kind) override;
     void WriteMedicationEntry(Recordset &entry) const override;
     void WritePrescriptionLine(Recordset &lines, Recordset &packages) const override;
     void AddPrintRow(Recordset &rows) const override;
@@ -38,6 +37,7 @@ signals:
 protected:
     TZVPrescriptionBase(const LineSetup &setup, const char *onFormName);
 
+    QWidget *StartTeller() const override;
     Faults ValidityFaults() const;      // "Valid to" and the number of dispensings
     Faults InstructionFaults() const;   // what an e-prescription asks of the dosage
 

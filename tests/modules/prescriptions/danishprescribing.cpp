@@ -132,6 +132,9 @@ private slots:
                                     << QStringList{"Dosage includes not allowed character (|).", "Indication includes not allowed character ($|½)."};
         QTest::newRow("too long") << 0 << QStringList{"cmbDosage=1", "cbxDosdispense", "CalendarTo=2026-06-16"}
                                   << QStringList{"If dosdispensed the treatment period can be maximum 2 years."};
+        QTest::newRow("begins later") << 0 << QStringList{"cmbDosage=1", "CalendarFrom=2024-07-01"}
+                                      << QStringList{"The pharmacy is not told that Dolprov 500 mg begins 2024-07-01: the date has to stand in the dosage.\r\n"
+                                                     "Do you want to save all the same?"};
         QTest::newRow("no prescriber") << 0 << QStringList{"cmbDosage=1"} << QStringList{"Setting for prescriber type missing.\r\n"};
     }
     void refusesALine()
