@@ -307,7 +307,8 @@ TFormInput::~TFormInput() = default;
 
 bool TFormInput::LoadForm(int form, const QString &values)
 {
-    manager_.careliableID = DocumentInfo.Get<UserDataID>("OwnedBy");       // a colleague who corrects a certificate does not become its doctor
+    const auto owner = DocumentInfo.Get<UserDataID>("OwnedBy");
+    manager_.careliableID = owner;              // a colleague who corrects a certificate does not become its doctor
     std::unique_ptr<TZVReport> report = manager_.CreateFormReport(form);
     if (!report)
         return false;
@@ -320,19 +321,19 @@ bool TFormInput::LoadForm(int form, const QString &values)
     setLayout(ui::areas(form_.get()));
     setFocusProxy(form_.get());
     on(&form_->Changes, &ui::Changes::Changed, this, [this] { DoModifiedChange(); });
+    owner_ = owner;
     return true;
 }
 
 // The user may have made somebody else liable for the document, also while it is being saved.
 void TFormInput::FollowOwner()
 {
-    if (manager_.careliableID != AnyUserID(DocumentInfo.Get<UserDataID>("OwnedBy")))
+    if (owner_ != DocumentInfo.Get<UserDataID>("OwnedBy"))
         LoadForm(FormID, form_->SaveValues());
 }
 
 void TFormInput::UpdateContent()
 {
-    FollowOwner();
     form_->RefreshDataFields();
     DoModifiedChange();
 }
@@ -345,6 +346,7 @@ void TFormInput::SetPrinting(bool on)
 
 QByteArray TFormInput::SaveToStreamWithData(QString &values)
 {
+    FollowOwner();
     values = form_->SaveValues();
     const auto done = qScopeGuard([this] { SetPrinting(false); });
     TZVMultiStream archives;

@@ -141,6 +141,7 @@ private:
     void SetPrinting(bool on);
 
     TZVReportManager manager_;
+    UserDataID owner_;                  // whom the form names as the doctor
     std::unique_ptr<TZVReport> report_;
     std::unique_ptr<TfrZVDocForm> form_;
 };
