@@ -55,7 +55,7 @@ protected:
         const QString typed = this->lineEdit()->text();
         const bool isLeft = QList<int>{QEvent::FocusOut, QEvent::Hide, QEvent::Show, QEvent::Close}.contains(event->type())
             || (event->type() == QEvent::KeyPress && QList<int>{Qt::Key_Return, Qt::Key_Enter}.contains(static_cast<QKeyEvent *>(event)->key()));
-        const bool isFaulty = isLeft && !this->hasAcceptableInput(), isSelected = this->lineEdit()->hasSelectedText();
+        const bool isFaulty = isLeft && this->isEnabled() && !this->hasAcceptableInput(), isSelected = this->lineEdit()->hasSelectedText();
         const bool isDone = Box::event(event);
         if (isFaulty) {
             this->lineEdit()->setText(typed);       // Qt has put back the number from before

@@ -107,6 +107,7 @@ QWidget *TfrmTalonEdit::GeneralPage()
         grid->addWidget(new QLabel(caption), type + 1, 0);
         for (int column = 1; QSpinBox *const count : {contacts_[type].total, contacts_[type].emergency}) {
             count->setRange(0, 999);
+            count->setAccessibleName(caption);
             grid->addWidget(count, type + 1, column++);
         }
         ++type;

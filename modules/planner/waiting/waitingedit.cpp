@@ -40,6 +40,7 @@ TfrmPlanerWaitEdit::TfrmPlanerWaitEdit(QWidget *parent)
     chkDuration->setChecked(true);
     edtDuration->setRange(1, minutesOfDay);
     edtDuration->setSingleStep(5);
+    edtDuration->setAccessibleName(tr("Duration"));
     edtDuration->setValue(usualMinutes);
     overview_->SetPreviewVisible(true);
 
