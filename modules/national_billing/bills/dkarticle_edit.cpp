@@ -52,8 +52,11 @@ TfrmEconomyDkEditArticle::TfrmEconomyDkEditArticle(QWidget *parent)
         ui::group(tr("ArticleCodes"), sgArticleCodes)));
 
     for (const auto &[amount, percent] : {std::pair(edtReimbursementBase, edtReimbursementFactor), std::pair(edtPatientFee, edtTaxPercentage)}) {
-        for (const auto &[field, most] : {std::pair(amount, 100000), std::pair(percent, 100)})
+        for (const auto &[field, most] : {std::pair(amount, 100000), std::pair(percent, 100)}) {
             ui::SetMask(field, QString("(?!-)") + amountMask, [most = Amount(most)](const QString &text) { return !(ReadAmount(text) > most); });
+            field->setProperty("minimum", 0);
+            field->setProperty("maximum", most);
+        }
         on(amount, &QLineEdit::editingFinished, this, [amount, percent] {
             if (amount->text().isEmpty() || percent->text().isEmpty())
                 percent->setText(amount->text().isEmpty() ? "" : "0");
