@@ -129,6 +129,13 @@ bool MayStartLater(QDate start, QDate formerStart)
                                  + Texts::tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
+bool MayStopBefore(QDate day)
+{
+    return day <= Today().ToQDate()
+           || MessageDlgHelp(Texts::tr("The drug leaves the medication list today, not %1.").arg(ShownText(day)) + "\r\n"
+                                 + Texts::tr("Do you want to discontinue it all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
 bool MayDifferFromPharmacy(const QStringList &drugs)
 {
     return MessageDlgHelp(Texts::tr("The dosage has been changed, but the prescription that was given out has the former one:") + "\r\n" + drugs.join("\r\n")

@@ -43,9 +43,11 @@ inline bool SameAtcPrefix(const QString &a, const QString &b) { return TextsStar
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum);
 
 class TZVDropDownMonthCalendar;
-// Such a period would take the drug off the medication list at once.
 // A new dosage ends the former one at once. False: the user would rather not leave the days until its start without any.
 bool MayStartLater(QDate start, QDate formerStart);
+// Nor does a drug that is discontinued under a date to come stay on the medication list until then.
+bool MayStopBefore(QDate day);
+// Such a period would take the drug off the medication list at once.
 bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMonthCalendar *to);
 
 // The dosage of these drugs has changed, and the pharmacy does not learn of it. Asks whether to save all the same.

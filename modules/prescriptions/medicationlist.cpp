@@ -95,6 +95,8 @@ void MedicationOverview::DiscontinueDrug()
     if (!Rows->Current())
         return;
     const Row row = *Rows->Current();           // the list may be loaded again behind the dialog
+    if (!MayStopBefore(GetParty()->GetDate().ToQDate()))
+        return;
     TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, row.from, helpContext + 10);
     if (!StoreFrom(dialog, [&] { Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {}); }))
         return ReloadSoon();

@@ -130,6 +130,8 @@ void TfrmPrescOverView::DiscontinueDrug()
     if (!Current())
         return;
     const DataRow row = *Current();             // the list may be loaded again behind the dialog
+    if (!MayStopBefore(GetParty()->GetDate().ToQDate()))
+        return;
     TZVFormPrescCancelDrug dialog(this, Module().GetRow(row.id));
     if (!StoreFrom(dialog, [&] { Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {}); }))
         return ReloadSoon();

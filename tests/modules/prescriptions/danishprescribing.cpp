@@ -446,6 +446,12 @@ private slots:
         QVERIFY(old->GetParent()->GetParent()->GetText(0).startsWith("Expired") && old->GetCell(3)->GetFont().strikeOut && !IsOn(list, "btnDoseCh"));
 
         QVERIFY(RowOf(list, "Dolprov 500 mg"));
+        {
+            const Answers told;         // on a day to come: the patient takes it until then
+            desk.active->GetParty()->SetDate(Today().AddDays(7));
+            QVERIFY(Trigger(list, "btnDiscont") && told.texts.size() == 1 && !desk.Entry(1204).Int("CancelDataRowID"));
+            desk.active->GetParty()->SetDate(Today());
+        }
         AnswerDialog([](QWidget &d) { Trigger(d, "btnOK"); });
         QVERIFY(Trigger(list, "btnDiscont"));
         QVERIFY(desk.Entry(1204).Int("CancelDataRowID") && desk.Entry(1204).Text("Comment").contains("rygsmerter.\r\nHøjst"));
