@@ -186,7 +186,7 @@ void FormEditor::ChangeDosage(FormLine &line)
     QStringList fields{"Dosage", "ShortDosage", "DosageCode"};
     if (line.Origin == loCopiedCurrent)
         fields << "EndDate" << "PrescStatus";
-    if (line.ListedEnd.isValid() && line.ListedEnd < StartDate(line.Origin))       // taken up again: it was not taken between
+    if (line.ListedEnd.isValid() && line.ListedEnd < Today().ToQDate())        // taken up again: it was not taken between
         fields << "StartDate";
     for (const QString &field : fields)
         if (changed.HasField(field))
