@@ -80,6 +80,19 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     }
 }
 
+void DeleteWith(Recordset &rows, const Recordset &others)
+{
+    for (int row = 0; row < others.RowCount(); ++row) {
+        QVariantList values;
+        for (int field = 0; field < others.FieldCount(); ++field)
+            values << others.ValueAt(row, field);
+        rows.AddRow(values);
+        rows.Last();
+        rows.Set("Deleted", true);
+        rows.Post();
+    }
+}
+
 void WriteLinkRows(Recordset &rows, const TzvAppointment &appointment)
 {
     DeleteAllRecords(rows);
@@ -415,7 +428,14 @@ bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withRem
     const Recordset before = rows.items.Clone();
     WriteItemRows(rows.items, appointment, Kept().size() > 1 ? sequenceID : QString());
     WriteLinkRows(rows.links, appointment);
+    // What was removed goes together with the first that is stored, or stays: whoever was booked for it from a waiting list has this one now.
+    for (TzvAppointment &other : items)
+        if (other.removed && other.IsStored())
+            DeleteWith(rows.items, other.stored.items);
     appointment.itemID = SaveAppointment(rows);
+    for (TzvAppointment &other : items)
+        if (other.removed)
+            other.itemID = TzvAppointment::NewItemID();
     appointment.notifiedAsRead = appointment.notified;
     appointment.startAsRead = appointment.start;
     if (const PlannerRows stored = GetAppointment(appointment.itemID))
@@ -428,12 +448,6 @@ bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withRem
 bool TzvAppointments::SaveAll(bool withReminders)
 {
     const TSPCustomSource::Update update(TZVplannerData::GetPlannerSource());
-    // While they still form a series: whoever was booked from a waiting list for the one that goes has the others.
-    for (TzvAppointment &appointment : items)
-        if (appointment.removed && appointment.IsStored()) {
-            TZVplannerData::DeleteAppointment(appointment.itemID);
-            appointment.itemID = TzvAppointment::NewItemID();
-        }
     return std::ranges::all_of(Kept(), [&](TzvAppointment *appointment) { return StoreAppointment(*appointment, withReminders); });
 }
 

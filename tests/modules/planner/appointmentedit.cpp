@@ -434,6 +434,25 @@ private slots:
         QVERIFY(!GetWaitingItem(karlsPlace).items.Bool("Booked"));
     }
 
+    void aVisitThatIsReplacedByASeriesGoesWithItsSaving()
+    {
+        Desk desk;
+        BookWaitingItem(karlsPlace, karls, {});
+        TfrmplannerEdit *const editor = desk.Edit(karls);
+        QVERIFY(AddMondaysAndThursdays(*editor));
+        auto *const series = editor->findChild<TZVTreeList *>("cxTreeList2");
+        series->SetSelectedRow(series->GetRowCount() - 1);
+        QVERIFY(Trigger(*editor, "Remove"));
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TmItem BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY_THROWS_EXCEPTION(std::exception, editor->Save());
+        desk.clinic.Run("DROP TRIGGER Fails");
+        QVERIFY(!GetAppointment(karls).items.Bool("Deleted"));
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QVERIFY(GetAppointment(karls).items.Bool("Deleted"));
+        QVERIFY(desk.Booked().Locate("TmItemID", GetWaitingItem(karlsPlace).items.Text("TmItemID")));
+        QVERIFY(GetWaitingItem(karlsPlace).items.Bool("Booked"));
+    }
+
     void whoIsLeftOutGoesOnWaiting()
     {
         Desk desk;
