@@ -71,7 +71,7 @@ QLayout *TZVStoredPosForm::ButtonRow(const DialogButtons &buttons)
     ok_ = add(buttons.okName, buttons.okCaption, tr("OK"), [this, onOK = buttons.onOK] {
         CommitOpenCells(this);
         TypedField::Settle(this);
-        if (!onOK || onOK())
+        if (TypedField::Check(this) && (!onOK || onOK()))       // a double click in a list presses it by itself
             accept();
     });
     cancel_ = add(buttons.cancelName, buttons.cancelCaption, tr("Cancel"), [this] { reject(); });

@@ -45,9 +45,11 @@ public:
 
     bool eventFilter(QObject *, QEvent *event) override
     {
-        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+        const auto *const press = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+        const bool isArrow = press && press->key() >= Qt::Key_Home && press->key() <= Qt::Key_PageDown;
+        const bool isLetter = press && !press->text().isEmpty() && press->text().front().isPrint();       // finds the row that begins so
         bool goesOn = true;
-        if (event->type() == QEvent::MouseButtonPress || (key >= Qt::Key_Home && key <= Qt::Key_PageDown))     // with the arrows
+        if (event->type() == QEvent::MouseButtonPress || isArrow || isLetter)
             guarded(fields_, [&] { goesOn = TypedField::Check(fields_); });
         return !goesOn;
     }

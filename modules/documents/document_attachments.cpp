@@ -1,5 +1,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
+#include "controls/fields/typedfield.h"
 #include "controls/lists/treelist.h"
 #include "core/base/blobstream.h"
 #include "frames/addresses/addressformlist.h"
@@ -383,6 +384,7 @@ void TfrmDocumentEdit::Print()
 {
     if (nodes_.empty())
         return;
+    TypedField::Require(this);
     CommitOpenCells(this);
     FillDocumentInfo();
     PrintDocFrame(*nodes_[Focused()].frame, GetParty());

@@ -1,5 +1,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
+#include "controls/fields/typedfield.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "core/facade/errors.h"
@@ -52,6 +53,13 @@ bool TfrmDocumentEdit::CheckFrames()
 {
     for (size_t place = 0; place < nodes_.size(); ++place) {
         QString message = tr("Save not allowed, data is missing");
+        if (TDocFrame &frame = *nodes_[place].frame; !TypedField::Check(&frame)) {      // also in one that is not shown
+            const QPointer<QWidget> field = frame.focusWidget();
+            FocusNode(int(place));
+            if (field)
+                field->setFocus();
+            return false;
+        }
         if (bool show = true; !nodes_[place].frame->CanSave(message, show)) {
             if (show)
                 MessageDlgDefault(message, mtError, mbOK);

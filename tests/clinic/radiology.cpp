@@ -202,6 +202,16 @@ private slots:
         QVERIFY(!desk.editor->Save());
         QCOMPARE(answers.texts, QStringList{"Location required\r\n\r\nContinue anyway?"});
         QVERIFY(Ask(&IDocument::GetLatestPatientValue, PatientID(karl), CaseBookID(7), Today().AddDays(-10), IDocument::pvLength).IsEmpty());
+
+        weight->selectAll();
+        QTest::keyClicks(weight, "3500");                                           // grams, and 350 fits
+        TZVTreeList &contents = List(*desk.editor, "cxTLDoc");
+        contents.SetSelectedRow(0);
+        answers.texts.clear();
+        const DataRowID before = desk.Newest();
+        QVERIFY(!desk.editor->Save() && weight->isVisible());
+        QCOMPARE(answers.texts.join('|').section(':', 0, 0), "Weight");
+        QCOMPARE(QVariantList({weight->text(), desk.Newest().value}), QVariantList({"3500", before.value}));
     }
 
     void anotherCatalogueTakesTheExaminationsOnlyAfterAYes()

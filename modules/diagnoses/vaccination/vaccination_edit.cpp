@@ -245,7 +245,7 @@ void TfrmVaccinationEdit::StoreInputs()
     Store();
     if (isRefused) {
         const Busy busy(this);
-        ShowRecord();
+        RecordEdit::ShowRecord();           // a dose number that does not fit stays
     }
 }
 

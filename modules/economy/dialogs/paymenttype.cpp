@@ -1,4 +1,5 @@
 #include "modules/economy/dialogs/paymenttype.h"
+#include "controls/fields/typedfield.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/richtext/richview.h"
@@ -179,6 +180,8 @@ void TFormPaymentType::ShowPreview()
 
 void TFormPaymentType::Finish(Mode mode)
 {
+    if (!TypedField::Check(this))           // a double click comes here, too
+        return;
     RegisterMode = mode;
     accept();
 }

@@ -127,6 +127,16 @@ private slots:
         QCOMPARE(edit->findChild<QPlainTextEdit *>("memComment")->toPlainText(), "Resa");
         QVERIFY(edit->Save());
         QCOMPARE(Stored(desk, 515).RecordCount(), 2);
+
+        // A dose number that does not fit keeps its vaccine, also when the next one is looked for by its first letter.
+        auto *const dose = edit->findChild<QSpinBox *>("edtDose");
+        dose->selectAll();
+        QTest::keyClicks(dose, "25");
+        QVERIFY(Trigger(*edit, "chkDoseTaken"));
+        Answers told;
+        QTest::keyClicks(edit->findChild<TZVTreeList *>("TreeList")->SubTreeList, "t");
+        QCOMPARE(told.texts.size(), 1);
+        QCOMPARE(dose->text(), "25");
     }
 
     void aStoredOneIsChanged()

@@ -218,6 +218,11 @@ private slots:
         d.desk.clinic.Run("UPDATE EcItem SET PrimaryFunction = 102 WHERE EcItemID = 4");
         d.Open(karl);
         d.Expect({[](QWidget &dialog) {
+            const Answers told;
+            Type(dialog, "EditAdjustedFee", "7 50 kr");
+            auto *const types = dialog.findChild<TZVTreeList *>("cxGridPaymentType");
+            emit types->SubTreeList->RowDblClick(types->GetFocusedRow());       // would take the usual fee
+            QCOMPARE(told.texts.size(), 1);
             Type(dialog, "EditAdjustedFee", "750");
             payQuietly(dialog);
         }});
