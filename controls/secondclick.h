@@ -11,7 +11,8 @@ public:
         guard_ = this;
     }
 
-    // A list's command has taken its rows. The button stays where it is, and would now take the next one: nobody signs what he has not read.
+    // A command has taken its rows, or a line of a form. The button stays where it is, and would now take the next one: nobody signs what he
+    // has not read, or deletes two drugs.
     static void CommandDone();
 
 protected:

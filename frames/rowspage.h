@@ -1,6 +1,7 @@
 #pragma once
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/secondclick.h"
 #include "core/base/record.h"
 #include "framework/moduleframe.h"
 
@@ -84,6 +85,7 @@ protected:
             return;
         const int place = record.place;
         rows.Delete();
+        SecondClickGuard::CommandDone();
         ShowRows(place);
     }
     void ShowRow()

@@ -2,6 +2,7 @@
 #include "controls/fields/typedfield.h"
 #include "controls/lists/onpicked.h"
 #include "controls/pickpage.h"
+#include "controls/secondclick.h"
 #include "frames/rowcommand.h"
 
 RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption)
@@ -216,6 +217,7 @@ void RecordEditBase::RemoveRecord()
     do
         rows.Delete();                                  // with what belongs to it
     while (rows.RecNo() == place && Level() > level);
+    SecondClickGuard::CommandDone();
     if (!rows.IsEmpty()) {
         ShowAll();
         return DataChanged();

@@ -1,5 +1,6 @@
 // How articles become lines of the new payment.
 #include "controls/layout.h"
+#include "controls/secondclick.h"
 #include "core/session/framedata.h"
 #include "modules/economy/cashregister/economy_overview.h"
 #include "modules/economy/cashregister/patientarea.h"
@@ -28,6 +29,7 @@ QWidget *TfrmeconomyOverView::PaymentSummary()
     const auto deleteLine = [this] {
         if (const TTrArticle *const current = lines_.Current())
             RemoveLines([index = current->articleIndex](const TTrArticle &line) { return line.articleIndex == index; });
+        SecondClickGuard::CommandDone();
     };
     on(ButtonRegister, &QPushButton::clicked, this, [this] { RegisterNewPayment(true); });
     on(clear, &QPushButton::clicked, this, [this] { RemoveLines([](const TTrArticle &) { return true; }); });
