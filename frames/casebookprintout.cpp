@@ -34,10 +34,10 @@ public:
     void AddRichText(const QString &caption, bool subEntry, const TRichView &text) override
     {
         const RichDocument &document = text.Document();
-        // Tab stops the page says nowhere: the state of a block brings its first one to the printout, or a value stands below another day.
+        // Tab stops the page says nowhere: the state of a block brings the first two to the printout, or a value stands below another day.
         for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-            if (const QList<QTextOption::Tab> stops = block.blockFormat().tabPositions(); !stops.isEmpty())
-                block.setUserState(int(stops.first().position));
+            if (const QList<QTextOption::Tab> stops = block.blockFormat().tabPositions(); stops.size() > 1)
+                block.setUserState(int(stops[0].position) << 16 | int(stops[1].position));
         const QString page = document.toHtml();
         QString body = page.left(page.lastIndexOf("</body>")).mid(page.indexOf('>', page.indexOf("<body")) + 1);
         // The page says this in its head. Without it the columns of a resistance pattern fall together, and R stands where S was.

@@ -40,16 +40,16 @@ void KeepTogether(QTextDocument &text, const QSizeF &body)
     text.setPageSize(body);
 }
 
-// A block that was written with tab stops of its own has the first one as its state. The others follow at the distance that notes have.
+// A block that was written with tab stops of its own has the first two as its state. The others follow at the same distance.
 void SetTabStops(QTextDocument &text)
 {
-    constexpr int distance = 40;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
         if (block.userState() <= 0 || !block.text().contains('\t'))
             continue;
+        const int first = block.userState() >> 16, distance = (block.userState() & 0xffff) - first;
         QList<QTextOption::Tab> stops;
         for (int i = 0; i < 100; ++i)
-            stops << QTextOption::Tab(block.userState() + i * distance, QTextOption::LeftTab);
+            stops << QTextOption::Tab(first + i * distance, QTextOption::LeftTab);
         QTextBlockFormat format = block.blockFormat();
         format.setTabPositions(stops);
         QTextCursor(block).setBlockFormat(format);

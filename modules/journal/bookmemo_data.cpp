@@ -60,6 +60,7 @@ RecordRows TZVBookMemoData::NewRow()
     RecordRows note = Joined(Ask(&ICaseBookMemo::GetNewCaseBookNote));
     note.Append();
     WriteHead(note);
+    note.Set("TabWidth", TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0]);
     note.Post();
     return note;
 }
@@ -98,6 +99,10 @@ std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
             keyword->values << TermValue{values.Get<TermID>("TermID"), values.Text("TermName")};
     }
     BuildLevels(keywords);
+    // Older notes do not tell either that a table began below its keyword. Beside it the days would leave their columns.
+    for (CBMKeyword &keyword : keywords)
+        if (!notes.front().tabWidth && !keyword.termName.isEmpty() && keyword.GetValueText().isEmpty() && keyword.text.startsWith('\t') && keyword.text.contains('\n'))
+            keyword.text.prepend("\r\n");
     return notes;
 }
 
@@ -106,33 +111,51 @@ std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
 namespace {
 bool IsBlank(const QString &text) { return text.trimmed().isEmpty(); }
 
-// The lines below a keyword. Where they are written, a tab leads from every label to the same column: it must do so here too, or the
+// A table stands as its writer saw it. With the wider tabs of today, results of an older note would move below another day.
+int AsWritten(RichStyleSheet &sheet, const CaseBookMemo &note, int para)
+{
+    RichParaStyle style = sheet.para[para];
+    for (int &stop : style.tabs)
+        stop = stop / sheet.para[rpKeywordInfo].tabs[0] * note.TabWidth();
+    return sheet.ParaLike(style, para);
+}
+
+// The first line of its text stands in the line of the keyword.
+bool IsBeside(const CBMKeyword &keyword) { return !IsBlank(keyword.termName) && IsBlank(keyword.GetValueText()); }
+
+// The lines of a table. Where they are written, a tab leads from every label to the same column: it must do so here too, or the
 // result of one day is read as that of another. Only beside the keyword the cells of a line stand closer together.
-int ParaBelow(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
+int ParaOfTable(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
 {
     static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
     constexpr int widestLabel = 340;
     QFont largest = sheet.Font(rtText);             // what one reader is shown is kept for others, who may have chosen larger letters
     largest.setPointSize(13);
-    const QFontMetrics font(largest);
+    const QFontMetrics font(largest), written(QApplication::font());
     RichParaStyle style = sheet.para[para];
-    const int tab = style.tabs[0];
-    int column = tab;
-    const QStringList lines = QString(keyword.text).remove(tags).split('\n');
+    const int tab = style.tabs[1] - style.tabs[0];
+    int column = style.tabs[0], distance = tab;
+    bool isEven = true;                             // each tab led to the next column, which may be as wide as the letters need
+    const QStringList lines = QString(keyword.text).remove(tags).remove('\r').split('\n');
     for (int i = 0; i < lines.size(); ++i) {
         QStringList cells = lines[i].split('\t');
         if (cells.size() < 2)
             continue;
-        if (i || !IsBlank(keyword.GetValueText()))
+        if (i || !IsBeside(keyword)) {
+            for (const QString &cell : cells.mid(1, cells.size() - 2)) {
+                isEven &= written.horizontalAdvance(cell) < tab;
+                distance = std::max(distance, font.horizontalAdvance(cell) + 4);
+            }
             cells.resize(1);
+        }
         int end = 0;
         for (const QString &cell : std::as_const(cells))
             end = ((end + font.horizontalAdvance(cell) + 4) / tab + 1) * tab;
         if (end <= widestLabel)
             column = std::max(column, end);
     }
-    for (int &stop : style.tabs)
-        stop += column - tab;
+    for (int i = 0; i < style.tabs.size(); ++i)
+        style.tabs[i] = column + i * (isEven ? distance : tab);
     return sheet.ParaLike(style, para);
 }
 
@@ -144,9 +167,9 @@ void RenderTaggedText(TRichView &view, const CBMKeyword &keyword, int para, bool
     static const QHash<QString, int> styles{{"em", rtEmphasized}, {"link", rtLink}, {"sub", rtSubscript}, {"sup", rtSuperscript}, {"strike", rtStrikeOut}};
     const QString &text = keyword.text;
     RichWriter writer = view.Writer();
-    const int below = IsBlank(keyword.termName) ? para : ParaBelow(view.Document().Sheet(), keyword, para);
+    const int below = ParaOfTable(view.Document().Sheet(), keyword, para);
     QStringList open;
-    int next = IsBlank(keyword.GetValueText()) ? para : below;      // of the next piece; -1 goes on in the line
+    int next = IsBeside(keyword) ? para : below;      // of the next piece; -1 goes on in the line
     auto style = [&] { return deleted || open.contains("strike") ? int(rtStrikeOut) : open.isEmpty() ? int(rtText) : styles[open.last()]; };
     auto add = [&](const QString &run) {
         const QStringList lines = QString(run).remove('\r').split('\n');
@@ -206,7 +229,7 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
         para.left = column;
         return sheet.ParaLike(para, style);
     };
-    const int valuePara = inColumn(rpKeywordValue), textPara = inColumn(rpKeywordInfo);
+    const int valuePara = inColumn(rpKeywordValue), textPara = AsWritten(sheet, note, inColumn(rpKeywordInfo)), plainPara = AsWritten(sheet, note, rpStandAlone);
 
     RichWriter writer = view.Writer();
     writer.AddText(note.title, rtTitle, valuePara);
@@ -217,7 +240,7 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
             writer.AddText(keyword.termName, headings[i].style, headings[i].para);
         if (!IsBlank(keyword.GetValueText()))
             writer.AddText(keyword.GetValueText(), rtValue, valuePara);
-        RenderTaggedText(view, keyword, isPlain ? int(rpStandAlone) : textPara, false);
+        RenderTaggedText(view, keyword, isPlain ? plainPara : textPara, false);
     }
 }
 
@@ -240,7 +263,7 @@ void TZVBookMemoData::Entry(const CaseBookMemo &note, IDataRow &entry)
             view.Writer().AddRule(QColor("#C0C0C0"), rpInfoJournal);
         if (!IsBlank(keyword.GetValueText()))
             view.Writer().AddText(keyword.GetValueText(), note.deleted ? rtStrikeOut : rtValue, rpValueJournal);
-        RenderTaggedText(view, keyword, below ? rpInfoJournal : rpStandAlone, note.deleted);
+        RenderTaggedText(view, keyword, AsWritten(view.Document().Sheet(), note, below ? rpInfoJournal : rpStandAlone), note.deleted);
         entry.AddRichText(QString(std::max(0, keyword.level - 1), '\t') + keyword.termName, keyword.level > 0, view);
     }
 }

@@ -26,9 +26,14 @@ void BuildLevels(std::vector<CBMKeyword> &keywords);    // parents stand before 
 
 struct CaseBookMemo : DataRow {
     QString title;
+    int tabWidth = 0;                   // with which its tables were lined up; 0 in notes of earlier versions
     std::vector<CBMKeyword> keywords;   // read only where the note itself was read, not in lists
 
-    static constexpr auto Fields() { return std::tuple{Field{"Title", &CaseBookMemo::title}, Field{"Draft", &CaseBookMemo::draft}}; }
+    int TabWidth() const { return tabWidth ? tabWidth : 25; }
+    static constexpr auto Fields()
+    {
+        return std::tuple{Field{"Title", &CaseBookMemo::title}, Field{"Draft", &CaseBookMemo::draft}, Field{"TabWidth", &CaseBookMemo::tabWidth}};
+    }
 };
 
 // Case-book notes: what is written about a contact, in the clinic's keywords.

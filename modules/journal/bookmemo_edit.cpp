@@ -27,7 +27,6 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     helpContext = 5003;
     ZVKeyWordRVEdit->setObjectName("ZVKeyWordRVEdit");
     ZVKeyWordRVEdit->KeywordTagStrings = NoteTagStrings;
-    ZVKeyWordRVEdit->SetTabWidth(TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0]);      // columns stand where they will be read
     ZVKeyWordRVEdit->SmartPopupProperties()->setToolTip(KeywordHelp::InputHint());
     ZVKeyWordRVEdit->OnGetKeywordProp = [this](TParagraph &para, const QList<TKeywordParent> &, TKeywordProperties &keyword) {
         const TzvTerm &term = keywords_.FindTerm(std::abs(keyword.TermID), para.Keyword);
@@ -223,6 +222,7 @@ void TfrmBookMemoEditRV::ShowRecord()
     RecordEdit::ShowRecord();
     if (keepsText_)
         return;
+    ZVKeyWordRVEdit->SetTabWidth(record.TabWidth());
     LoadNoteIntoEditor(record, *ZVKeyWordRVEdit, keywords_, messages_);
     ZVKeyWordRVEdit->GotoParaValueStart(0);
     ZVKeyWordRVEdit->ClearUndo();
@@ -264,6 +264,7 @@ bool TfrmBookMemoEditRV::Save()
         return false;
     const QScopedValueRollback keeps(keepsText_, true);
     SaveEditorToNote(*ZVKeyWordRVEdit, rows);
+    record.tabWidth = ZVKeyWordRVEdit->TabWidth();
     return RecordEdit::Save();
 }
 

@@ -32,13 +32,8 @@ QString Filled(QString text, std::initializer_list<QString> values)
 
 TParaRec Paragraph(const CBMKeyword &keyword, const TzvTerm &term)
 {
-    TParaRec para{.Keyword = keyword.termName, .TermID = keyword.termID.value, .Level = keyword.termName.isEmpty() ? 0 : keyword.level + 1,
-                  .Value = keyword.GetValueText(), .Text = keyword.text, .ValueType = term.inputType == TermInput::None ? kvtNone : kvtCustom};
-    // Older notes do not tell that a text began below its keyword. Beside it the first line would become the value.
-    const QString firstLine = para.Text.section('\n', 0, 0).trimmed();
-    if (para.Level > 0 && para.Value.isEmpty() && !firstLine.isEmpty() && IsValidTermValue(firstLine, term))
-        para.Text.prepend("\r\n");
-    return para;
+    return {.Keyword = keyword.termName, .TermID = keyword.termID.value, .Level = keyword.termName.isEmpty() ? 0 : keyword.level + 1,
+            .Value = keyword.GetValueText(), .Text = keyword.text, .ValueType = term.inputType == TermInput::None ? kvtNone : kvtCustom};
 }
 
 void ReconcileKeywordWithTerms(TParaRec &para, const CBMKeyword &keyword, const TAvailableKeyWords &available, QStringList &messages)
@@ -81,7 +76,12 @@ void LoadNoteIntoEditor(const CaseBookMemo &note, TZVKeyWordRVEdit &editor, cons
 {
     TParaRecs paras;
     for (const CBMKeyword &keyword : note.keywords) {
-        paras << Paragraph(keyword, FrameData()->GetTerm(keyword.termID));
+        const TzvTerm &term = FrameData()->GetTerm(keyword.termID);
+        paras << Paragraph(keyword, term);
+        // Older notes do not tell that a text began below its keyword. Beside it the first line would become the value.
+        const QString firstLine = keyword.text.section('\n', 0, 0).trimmed();
+        if (!note.tabWidth && paras.last().Level > 0 && paras.last().Value.isEmpty() && !firstLine.isEmpty() && IsValidTermValue(firstLine, term))
+            paras.last().Text.prepend("\r\n");
         ReconcileKeywordWithTerms(paras.last(), keyword, available, messages);
     }
     int first = 0, after = 0;

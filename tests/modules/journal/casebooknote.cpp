@@ -131,20 +131,29 @@ private slots:
         QCOMPARE(texts(Stored(desk, id)), texts(stored.replaceInStrings("Hosta,Feber,Hosta", "Hosta,Feber")));
     }
 
-    // Notes of earlier versions do not say that the text began below the keyword.
-    void textOfAnOldNoteBecomesNoValue()
+    // Notes of earlier versions do not say that the text began below the keyword. In later ones it stood beside it, and the clinic lets the
+    // keyword have values since.
+    void textBelowAKeywordBecomesNoValue()
     {
         CaseBooks desk;
         desk.Show(601);
         auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
-        Write(*edit, "Dos\t\vefter mat\vvid behov");
+        Write(*edit, "Dos\t\vefter mat\vvid behov\nStatus\t\v\tmån\ttis\vHb\t98\t\t120");
         QVERIFY(edit->Save());
         const int id = edit->dataRowID.value;
         edit->CloseFrame();
-        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = ? WHERE DataRowID = ?", {QString("efter mat\r\nvid behov"), id});
+        const QString dose = "0< 1109 Dos: ; \r\nefter mat\r\nvid behov", status = "1< 1102 Status: ; \r\n\tmån\ttis\r\nHb\t98\t\t120";
+        desk.clinic.Run("UPDATE CaseBookMemo SET TabWidth = 0 WHERE DataRowID = ?", {id});
+        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = SUBSTR(Text, 3) WHERE DataRowID = ?", {id});
         auto *const again = desk.Open<TfrmBookMemoEditRV>(Editor(id));
         QVERIFY(again->Save());
-        QCOMPARE(Stored(desk, DataRowID(id)).last(), "0< 1109 Dos: ; \r\nefter mat\r\nvid behov");
+        QCOMPARE(Stored(desk, DataRowID(id)).mid(1), QStringList({dose, status}));
+        again->CloseFrame();
+        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = '5 mg' WHERE DataRowID = ? AND TermID = 1109", {id});
+        auto *const later = desk.Open<TfrmBookMemoEditRV>(Editor(id));
+        QCOMPARE(NoteOf(*later).TabWidth(), 25);
+        QVERIFY(later->Save());
+        QCOMPARE(Stored(desk, DataRowID(id)).mid(1), QStringList({"0< 1109 Dos: 5 mg; ", status}));
     }
 
     void aSingleValueIsNeverSplit()
@@ -194,18 +203,27 @@ private slots:
     void resultsStandBelowTheirDay()
     {
         CaseBooks desk;
-        CaseBookMemo note;
-        note.keywords = {{.key = 0, .termName = "Status", .text = "\r\n\tmån\ttis\r\nHb\t98\t120\r\nKreatinin\t88\t90"}};
-        TRichView view;
-        WriteNote(view, note);
-        view.Document().SizeFor(700);
-        QList<int> days, results;
-        for (const auto &[text, places] : {std::pair("mån", &days), {"tis", &days}, {"88", &results}, {"90", &results}}) {
-            const QTextCursor at = view.document()->find(text);
-            const int place = at.selectionStart() - at.block().position();
-            *places << int(at.block().layout()->lineForTextPosition(place).cursorToX(place));
+        qreal &letters = TdmRichViewStyle::RVStyle().text[rtText].size;
+        const QScopedValueRollback usual(letters);
+        // Notes of earlier versions do not tell their tab width. Who wrote one put a second tab where a day needed two columns.
+        for (const auto &[size, tabWidth, text] : {std::tuple(10, 40, "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"),
+                                                   {13, 40, "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"},
+                                                   {10, 0, "\r\n\t24/12\t25/12\r\nHb\t98\t\t120\r\nKreatinin\t88\t\t90"}}) {
+            letters = size;
+            CaseBookMemo note;
+            note.tabWidth = tabWidth;
+            note.keywords = {{.key = 0, .termName = "Status", .text = text}};
+            TRichView view;
+            WriteNote(view, note);
+            view.Document().SizeFor(700);
+            QList<int> days, results;
+            for (const auto &[text, places] : {std::pair("24/12", &days), {"25/12", &days}, {"88", &results}, {"90", &results}}) {
+                const QTextCursor at = view.document()->find(text);
+                const int place = at.selectionStart() - at.block().position();
+                *places << int(at.block().layout()->lineForTextPosition(place).cursorToX(place));
+            }
+            QCOMPARE(results, days);
         }
-        QCOMPARE(results, days);
     }
 
     void whatMayNotBeSaved()
