@@ -1,6 +1,7 @@
 #include "modules/prescriptions/formline.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
+#include "controls/fields/typedfield.h"
 #include "controls/lists/rowmodel.h"
 #include "modules/prescriptions/dosagefields.h"
 #include <ranges>
@@ -190,7 +191,7 @@ void FormLine::HidePeriod()
 bool FormLine::Commit()
 {
     CommitOpenCells(this);
-    return true;
+    return TypedField::Check(this);
 }
 
 #include "moc_formline.cpp"

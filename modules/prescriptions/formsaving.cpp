@@ -1,5 +1,4 @@
 #include "controls/fields/termeditors.h"
-#include "controls/fields/typedfield.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "core/facade/prescriptions/prescsv.h"
@@ -59,7 +58,7 @@ bool FormEditor::ValidateLines()
     CommitOpenCells(this);
     for (int i = 0; i < lines_.size(); ++i) {
         FocusLine(i);
-        if (!lines_[i]->Commit() || !TypedField::Check(lines_[i]) || !lines_[i]->Validate(refusalKind) || HasMovedOn(*lines_[i]))
+        if (!lines_[i]->Commit() || !lines_[i]->Validate(refusalKind) || HasMovedOn(*lines_[i]))
             return false;
     }
     FocusLine(focused);

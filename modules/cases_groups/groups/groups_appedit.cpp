@@ -205,6 +205,7 @@ void TfrmGroupsAppEdit::StoreOccurrence()
 
 void TfrmGroupsAppEdit::Repeat()
 {
+    TypedField::Require(this);
     StoreOccurrence();
     TGrAppRec model = occurrences_[shown_];
     TAppRepeats dialog(this, model.start.Day());

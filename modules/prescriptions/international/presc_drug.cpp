@@ -398,6 +398,8 @@ void TZVPrescDrug::FocusFirstField()
 
 bool TZVPrescDrug::Commit()
 {
+    if (!TypedField::Check(this))
+        return false;
     cbFormChange();
     ChooseDiagnosis();
     return dosage_->Commit();
@@ -409,7 +411,6 @@ bool TZVPrescDrug::Validate()
         return Refuse(edtName, tr("Required field \"Name\" not specified"), mtWarning);
     if (!Commit())
         return false;
-    TypedField::Require(this);
     if (!context_.settings.remindNoDiagnosis || !EditDiagnosisCode->text().isEmpty()
         || MessageDlgDefault(tr("Diagnosis code not specified. Abort saving data?"), mtConfirmation, mbYes | mbNo) == mrNo)
         return true;
