@@ -77,7 +77,8 @@ void CheckItem(Call &call, const Recordset &before, const Recordset &now)
     const bool otherColumn = std::ranges::any_of(std::array{"UnitID", "UserID", "TmResourceID"}, [&](const char *field) { return before.Int(field) != now.Int(field); });
     if (otherColumn)
         NeedColumn(call.store, now.Get<UnitID>("UnitID"), user, resource);
-    if (otherColumn || before.Date("AppStart") != now.Date("AppStart"))
+    // By the minute: the users of a group's meeting begin a millisecond late, until its text is changed.
+    if (otherColumn || DiffMinutes(now.Date("AppStart"), before.Date("AppStart")))
         NeedActive(call.store, user, resource);
 }
 

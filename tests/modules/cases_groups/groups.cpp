@@ -201,6 +201,22 @@ private slots:
         QCOMPARE(stored.rows[1].RecordCount(), 2);
     }
 
+    // Whoever has left, or a room that is closed since, took part all the same.
+    void aMeetingOfFormerDaysCanBeDescribed()
+    {
+        MyWork desk;
+        TfrmGroupsAppEdit *editor = desk.NewMeeting();
+        SelectUser("Rum 1");
+        QVERIFY(Trigger(*editor, "btnUsers") && Trigger(*editor, "btnSave"));
+        const int meeting = desk.clinic.Value("SELECT MAX(GrAppointmentId) FROM GrAppointment").toInt();
+        QVERIFY(desk.Count("TmItem WHERE GrAppointmentID > 2 AND (UserID = 13 OR TmResourceID = 12)") == 2);
+        desk.clinic.Run("UPDATE UserAccount SET Active = 0 WHERE UserID = 13");
+        desk.clinic.Run("UPDATE TmResource SET Active = 0 WHERE TmResourceID = 12");
+        editor = desk.Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcEdit, vsEdit, meeting));
+        QVERIFY(Type(*editor, "edtAppDescr", "Vattengympa") && editor->Save());
+        QCOMPARE(GroupMeeting::Read(meeting).description, "Vattengympa");
+    }
+
     void attendanceWritesIntoTheMarkedCasebooksOnce()
     {
         MyWork desk;
