@@ -61,7 +61,7 @@ private:
 void BringTabsToFront(QWidget *field, const QWidget *form)
 {
     for (QWidget *above = field; above != form; above = above->parentWidget())
-        if (auto *const tabs = qobject_cast<QTabWidget *>(above))
+        if (auto *const tabs = qobject_cast<QTabWidget *>(above); tabs && !tabs->property("onlyShownPage").toBool())
             for (int i = 0; i < tabs->count(); ++i)
                 if (tabs->widget(i)->isAncestorOf(field))
                     tabs->setCurrentIndex(i);

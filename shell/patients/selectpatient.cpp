@@ -41,6 +41,7 @@ TfrmSelectPatient::TfrmSelectPatient(const PatientSelection &start)
     using namespace ui;
     setWindowTitle(tr("Open casebook/Find patient"));
     PageControl->setObjectName("PageControl");
+    PageControl->setProperty("onlyShownPage", true);        // a wrong year on another page must not lead away from the chosen patient
     auto *const pnlOpenCasebook = title({});
     pnlOpenCasebook->setObjectName("pnlOpenCasebook");
     auto *const lstCaseBook = new QListView;
