@@ -79,6 +79,7 @@ private:
 
     void Sign();
     bool HasMovedOn(const FormLine &line);
+    bool MayReplaceDosage(const FormLine &line);
     bool IsToBeSent();
     bool MayDifferFromForm();
     Recordset WrittenEntry(const FormLine &line) const;

@@ -11,7 +11,7 @@ bool FormEditor::Save()
         SayDrugNotFound(*missingDrug_);
         return false;
     }
-    if (lines_.isEmpty() || !ValidateLines())
+    if (lines_.isEmpty() || !ValidateLines() || !std::ranges::all_of(lines_, [this](const FormLine *line) { return MayReplaceDosage(*line); }))
         return false;
     EditFrameBase::Save();              // may ask for day and prescriber, which paper and pharmacy have to learn as well
     const bool hasForm = !LinesOnForm().isEmpty();
@@ -71,6 +71,15 @@ bool FormEditor::HasMovedOn(const FormLine &line)
 {
     const bool isEntry = line.Origin == loEntry && !KnownOfRow<PrescEntry>(stored_).IsStopped();
     return (isEntry || line.Origin == loCopiedCurrent) && IsOutOfDate(Module().GetRow(isEntry ? dataRowID : line.MedicationEntryID), loCopiedCurrent);
+}
+
+// The new dosage of a renewal takes the place of the former one on the medication list.
+bool FormEditor::MayReplaceDosage(const FormLine &line)
+{
+    if (line.Origin != loCopiedCurrent)
+        return true;
+    const Recordset written = WrittenEntry(line);
+    return written.Text("Dosage").simplified() == line.ListedDosage.simplified() || MayStartLater(written.Date("StartDate").ToQDate(), {});
 }
 
 bool FormEditor::IsToBeSent()
@@ -183,10 +192,12 @@ void FormEditor::ChangeDosage(FormLine &line)
     Recordset changed = Module().NewEntry();
     WriteRowHead(changed);
     QStringList fields{"Dosage", "ShortDosage", "DosageCode"};
-    if (line.Origin == loCopiedCurrent)
+    if (line.Origin == loCopiedCurrent) {
         fields << "EndDate" << "PrescStatus";
-    if (line.ListedEnd.isValid() && line.ListedEnd < Today().ToQDate())        // taken up again: it was not taken between
-        fields << "StartDate";
+        const bool isTakenUpAgain = line.ListedEnd.isValid() && line.ListedEnd < Today().ToQDate();        // it was not taken between
+        if (isTakenUpAgain || (!isListed(written.Text("Dosage")) && written.Date("StartDate") > Today()))
+            fields << "StartDate";
+    }
     for (const QString &field : fields)
         if (changed.HasField(field))
             CopyFieldValues(changed, written, {field});

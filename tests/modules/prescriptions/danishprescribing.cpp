@@ -412,6 +412,19 @@ private slots:
         }
     }
 
+    void aRenewalWhoseNewDosageBeginsLaterSaysSo()
+    {
+        Laege desk;
+        QWidget &list = *desk.List();
+        QVERIFY(RowOf(list, "Dolprov 500 mg") && Trigger(list, "btnNewForm"));
+        QWidget &form = *desk.Front();
+        QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && InLine(form, "CalendarFrom", ShownText(QDate(2024, 7, 1))));
+        QVERIFY(InLine(form, "cmbDosage", "2 tabletter"));
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(form, "btnSave") && desk.Entry(1204).IsNull("DoseChangedDate") && Trigger(form, "btnSave"));
+        QVERIFY(answers.texts.size() == 2 && desk.Entry().Text("Dosage") == "2 tabletter" && desk.Entry().Date("StartDate").ToQDate() == QDate(2024, 7, 1));
+    }
+
     // Its editor does not show that it was stopped: a dosage typed there would go to a drug that nobody takes.
     void aDrugStoppedAtAnotherDeskIsNotEditedUnseen()
     {
