@@ -317,9 +317,10 @@ void TZVKeyWordRVEdit::ReadPlain(QString text, RichPieces &pieces) const
     bool isRow = false, hasKeyword = false;
     for (int i = 0; i < lines.size(); ++i) {
         const bool hasTab = lines[i].contains('\t');
-        // Without a keyword above it, a line that begins with a tab is no sub-keyword but the head of a table.
+        // Without a keyword above it, a line that begins with a tab is no sub-keyword but the head of a table. Copied records have an empty
+        // line between what stood beside different keywords.
         isRow = isOfKeyword || (hasTab && lines.size() > 1 && (isRow || (lines[i].startsWith('\t') && !hasKeyword)));
-        hasKeyword |= hasTab && !isRow;
+        hasKeyword = !lines[i].isEmpty() && (hasKeyword || (hasTab && !isRow));
         if (i)
             isRow ? pieces.LineBreak() : pieces.Paragraph();
         else if (isRow)

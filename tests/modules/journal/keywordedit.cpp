@@ -393,6 +393,7 @@ private slots:
         QTest::newRow("on a line of its own") << "Temp\t\v" << "\tmån\nHb\t98" << "Temp:1#1105 \\t:0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("below a keyword") << "Temp\t38\n" << "\tmån\nHb\t98" << "Temp:1#1105 \\t:0 38:2 / :0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("among other text") << "" << "Hej\n\tmån\nHb\t98\nMvh" << "Hej:0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0 / Mvh:0";
+        QTest::newRow("after a keyword and an empty line") << "" << "Puls\t80\n\n\tmån\nHb\t98" << "Puls:1 \\t:0 80:0 / :0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("keywords") << "" << "Hb\t98\nTemp\t38" << "Hb:1 \\t:0 98:0 / Temp:1#1105 \\t:0 38:2";
     }
     void rowsOfATableStayTogether()
