@@ -161,13 +161,17 @@ int ParaOfTable(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
 
 // Tagged text as one paragraph, its lines as further ones. A text can have several attributes at a time, but a style shows one: what is
 // crossed out must never pass for valid.
-void RenderTaggedText(TRichView &view, const CBMKeyword &keyword, int para, bool deleted)
+void RenderTaggedText(TRichView &view, const CaseBookMemo &note, const CBMKeyword &keyword, int para, bool deleted)
 {
     static const QRegularExpression tags("<(/?)(em|link|sub|sup|strike)>|\\t");
     static const QHash<QString, int> styles{{"em", rtEmphasized}, {"link", rtLink}, {"sub", rtSubscript}, {"sup", rtSuperscript}, {"strike", rtStrikeOut}};
     const QString &text = keyword.text;
     RichWriter writer = view.Writer();
-    const int below = ParaOfTable(view.Document().Sheet(), keyword, para);
+    int below = para;
+    if (text.contains('\t')) {
+        para = AsWritten(view.Document().Sheet(), note, para);
+        below = ParaOfTable(view.Document().Sheet(), keyword, para);
+    }
     QStringList open;
     int next = IsBeside(keyword) ? para : below;      // of the next piece; -1 goes on in the line
     auto style = [&] { return deleted || open.contains("strike") ? int(rtStrikeOut) : open.isEmpty() ? int(rtText) : styles[open.last()]; };
@@ -229,7 +233,7 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
         para.left = column;
         return sheet.ParaLike(para, style);
     };
-    const int valuePara = inColumn(rpKeywordValue), textPara = AsWritten(sheet, note, inColumn(rpKeywordInfo)), plainPara = AsWritten(sheet, note, rpStandAlone);
+    const int valuePara = inColumn(rpKeywordValue), textPara = inColumn(rpKeywordInfo);
 
     RichWriter writer = view.Writer();
     writer.AddText(note.title, rtTitle, valuePara);
@@ -240,7 +244,7 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
             writer.AddText(keyword.termName, headings[i].style, headings[i].para);
         if (!IsBlank(keyword.GetValueText()))
             writer.AddText(keyword.GetValueText(), rtValue, valuePara);
-        RenderTaggedText(view, keyword, isPlain ? plainPara : textPara, false);
+        RenderTaggedText(view, note, keyword, isPlain ? int(rpStandAlone) : textPara, false);
     }
 }
 
@@ -263,7 +267,7 @@ void TZVBookMemoData::Entry(const CaseBookMemo &note, IDataRow &entry)
             view.Writer().AddRule(QColor("#C0C0C0"), rpInfoJournal);
         if (!IsBlank(keyword.GetValueText()))
             view.Writer().AddText(keyword.GetValueText(), note.deleted ? rtStrikeOut : rtValue, rpValueJournal);
-        RenderTaggedText(view, keyword, AsWritten(view.Document().Sheet(), note, below ? rpInfoJournal : rpStandAlone), note.deleted);
+        RenderTaggedText(view, note, keyword, below ? rpInfoJournal : rpStandAlone, note.deleted);
         entry.AddRichText(QString(std::max(0, keyword.level - 1), '\t') + keyword.termName, keyword.level > 0, view);
     }
 }

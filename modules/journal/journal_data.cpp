@@ -106,7 +106,7 @@ std::vector<DataRowPtr> TZVJournalData::MakeRows(const Recordset &entries, bool 
             row->onLoadData = [this, module](TZVDataRow &row) { WriteContent(row, *module); };
             row->onDataLoaded = [this](TZVDataRow &row) { KeepContent(row); };
         }
-        if (!(force && module) && !entry.data.isEmpty())        // nobody here could write it anew
+        if (!((force || entry.outdated) && module) && !entry.data.isEmpty())        // nobody here could write it anew
             try {
                 row->LoadFromStream(Inflate(entry.data));
             } catch (const ConvertError &) {

@@ -17,11 +17,12 @@ struct JournalRow : DataRow {
     DateTime signedDate;
     QString importedFrom;               // who wrote it at another clinic
     QByteArray data;                    // its content as somebody has seen it before, packed; mostly empty
+    bool outdated = false;              // that content; its module writes it better today
 
     static constexpr auto Fields()
     {
         return std::tuple{Field{"ModuleID", &JournalRow::moduleID}, Field{"SignedDate", &JournalRow::signedDate}, Field{"Data", &JournalRow::data},
-                          Field{"ImportedFrom", &JournalRow::importedFrom}};
+                          Field{"ImportedFrom", &JournalRow::importedFrom}, Field{"Outdated", &JournalRow::outdated}};
     }
 };
 

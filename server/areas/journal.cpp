@@ -11,6 +11,9 @@ const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS 
                                    "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID))) ")
                                .arg(miMedicalAdvice).arg(miSickLeaveLv);
 
+// Texts of the first form have the results of some casebook notes below another day.
+constexpr int newestForm = 1;
+
 class JournalServer : public ServerOf<IJournal> {
 public:
     using ServerOf::ServerOf;
@@ -43,7 +46,8 @@ public:
         Call call(store, ticket, miJournal);
         SqlValues values{call.user, call.user, patient, highest};
         return store.Read(QString("SELECT r.DataRowID, r.LastVersion AS Version:int, r.ModuleID, r.Deleted, v.DataDate, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
-                                  "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data, r.ImportedFrom ") + reader
+                                  "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data, r.ImportedFrom, "
+                                  "CASE WHEN r.ModuleID = %1 AND k.Form < %2 THEN 1 ELSE 0 END AS Outdated:bool ").arg(miBookMemo).arg(newestForm) + reader
                               + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND " + sharedText
                               + "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
@@ -62,7 +66,7 @@ public:
             // Who may only read the casebook adds what is missing, but puts nothing in the place of what others read.
             if (caseBook.isValid() && (call.Access(CaseBookID(caseBook.toInt())) >= alChange
                                        || !store.Value("SELECT 1 FROM JournalCache WHERE DataRowID = ?", {rows.Int("DataRowID")}).isValid()))
-                store.Put("JournalCache", {{"DataRowID", rows.Int("DataRowID")}, {"Version", rows.Int("Version")}, {"Data", rows.Bytes("Data")}});
+                store.Put("JournalCache", {{"DataRowID", rows.Int("DataRowID")}, {"Version", rows.Int("Version")}, {"Data", rows.Bytes("Data")}, {"Form", newestForm}});
         }
         call.Commit();
     }

@@ -152,13 +152,14 @@ private slots:
         Text(*desk.Open<TfrmJournalOverView>(view));
         QCOMPARE(CaseBookNotes::asked, 3);
         desk.clinic.Run("UPDATE JournalCache SET Data = ? WHERE DataRowID = 702", {QByteArray("damaged")});
+        desk.clinic.Run("UPDATE JournalCache SET Form = 0 WHERE DataRowID = 701");      // written by an earlier version
         desk.Show(601);
         auto *const frame = desk.Open<TfrmJournalOverView>(view);
         QVERIFY(Text(*frame).contains("Ont i vänster knä") && Text(*frame).contains("Knäet är bättre"));
-        QCOMPARE(CaseBookNotes::asked, 4);
+        QCOMPARE(CaseBookNotes::asked, 5);
         frame->Refresh();                       // everything anew
         Text(*frame);
-        QCOMPARE(CaseBookNotes::asked, 7);
+        QCOMPARE(CaseBookNotes::asked, 8);
     }
 
     // As for a user with few rights: what others have left of such a record is read, and without it nothing tells of the record.
