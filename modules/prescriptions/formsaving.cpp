@@ -79,7 +79,11 @@ bool FormEditor::MayReplaceDosage(const FormLine &line)
     if (line.Origin != loCopiedCurrent)
         return true;
     const Recordset written = WrittenEntry(line);
-    return written.Text("Dosage").simplified() == line.ListedDosage.simplified() || MayStartLater(written.Date("StartDate").ToQDate(), {});
+    const QDate start = written.Date("StartDate").ToQDate();
+    if (start <= Today().ToQDate() || written.Text("Dosage").simplified() == line.ListedDosage.simplified())
+        return true;
+    FocusLine(int(lines_.indexOf(&line)));          // the question is about the drug that is seen
+    return MayStartLater(start, {});
 }
 
 bool FormEditor::IsToBeSent()
