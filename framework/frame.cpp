@@ -92,8 +92,10 @@ void TZVFrame::DataSaved()
 
 bool TZVFrame::HasUnsavedChanges() const
 {
-    // A number that does not fit has changed no value yet. A duration takes itself back.
-    const auto isTyped = [](const QAbstractSpinBox *number) { return number->property("minimum").isValid() && number->isEnabled() && !number->hasAcceptableInput(); };
+    // A number that does not fit has changed no value yet. A duration takes itself back, and what an option has hidden is not saved.
+    const auto isTyped = [this](const QAbstractSpinBox *number) {
+        return number->property("minimum").isValid() && number->isEnabled() && number->isVisibleTo(this) && !number->hasAcceptableInput();
+    };
     return (viewState == vsEdit || viewState == vsNew) && (modified_ || std::ranges::any_of(findChildren<QAbstractSpinBox *>(), isTyped))
         && (!IsCaseBookModule(GetModuleID()) || (GetParty() && GetParty()->GetPatient()));
 }

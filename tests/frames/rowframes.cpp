@@ -250,6 +250,13 @@ private slots:
         QCOMPARE(plans.all.front().steps, 1);           // not those of the first attempt as well
         QCOMPARE(edit->windowTitle(), "Edit");
         QVERIFY(!edit->HasUnsavedChanges() && edit->findChild<QWidget *>("VersionInfo")->isVisible());
+        auto *const count = ui::MakeField<QSpinBox>("spnCount");
+        count->setParent(edit);
+        count->show();
+        QTest::keyClicks(count, "250");
+        QVERIFY(edit->HasUnsavedChanges());
+        count->hide();                                  // by an option: after a save he would be asked, and might save once more
+        QVERIFY(!edit->HasUnsavedChanges());
         QVERIFY(Type(*edit, "edtName", "Second") && edit->Save());
         QCOMPARE(plans.all.size(), 1u);
         QCOMPARE(plans.all.front().name, "Second");
