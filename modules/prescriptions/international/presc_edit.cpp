@@ -489,6 +489,8 @@ void TfrmPrescEdit::Print()
         if (!line->Commit())
             return;
         const PrescInt d = line->Drug();
+        if (!IsNew() && (d.IsDiscontinued() || d.IsDoseChanged()) && !MayPrescribeFormer(line->Caption()))
+            return;
         rows.AddRow({d.name, d.strength, d.form, d.shortForm, d.atc, d.drugID, d.dosage, d.shortDosage, d.packageID, d.package, d.packageNum,
                      day(d.startDate), day(d.endDate), line->AmountTreatment(), d.whenNecessary, d.comment, d.diagnoseCode, d.diagnose,
                      d.iteration, d.substitute, d.reimbursment});

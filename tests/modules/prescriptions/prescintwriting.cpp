@@ -440,6 +440,10 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Tensprov, 10 mg"));
         Ask(&IPresc::CancelPrescription, DataRowID(1254), 1, UserID(12), Now(), "Hosta");
         QVERIFY(Trigger(*list, "btnEdit") && desk.active->GetActiveFrame() == list);        // the editor would not show it
+        const TestPrinter printer;
+        auto *const stopped = desk.Open<TfrmPrescEdit>(Editor(1254));
+        stopped->Print();
+        QVERIFY(!printer.jobs && answers.texts.last().startsWith("Tensprov 10 mg has been discontinued"));
     }
 
     void templates()
