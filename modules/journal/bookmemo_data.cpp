@@ -148,6 +148,9 @@ int ParaOfTable(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
             }
             cells.resize(1);
         }
+        // Without a keyword the first column is narrow, and who saw a label reach beyond it has lined up the other rows by hand.
+        if (IsBlank(keyword.termName) && written.horizontalAdvance(cells[0]) >= style.tabs[0])
+            return para;
         int end = 0;
         for (const QString &cell : std::as_const(cells))
             end = ((end + font.horizontalAdvance(cell) + 4) / tab + 1) * tab;

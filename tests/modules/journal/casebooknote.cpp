@@ -206,13 +206,14 @@ private slots:
         qreal &letters = TdmRichViewStyle::RVStyle().text[rtText].size;
         const QScopedValueRollback usual(letters);
         // Notes of earlier versions do not tell their tab width. Who wrote one put a second tab where a day needed two columns.
-        for (const auto &[size, tabWidth, text] : {std::tuple(10, 40, "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"),
-                                                   {13, 40, "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"},
-                                                   {10, 0, "\r\n\t24/12\t25/12\r\nHb\t98\t\t120\r\nKreatinin\t88\t\t90"}}) {
+        for (const auto &[size, tabWidth, keyword, text] : {std::tuple(10, 40, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"),
+                                                            {13, 40, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"},
+                                                            {10, 40, "", "\t\t24/12\t25/12\r\nHb\t\t98\t120\r\nKreatinin i blodplasma\t88\t90"},
+                                                            {10, 0, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t\t120\r\nKreatinin\t88\t\t90"}}) {
             letters = size;
             CaseBookMemo note;
             note.tabWidth = tabWidth;
-            note.keywords = {{.key = 0, .termName = "Status", .text = text}};
+            note.keywords = {{.key = 0, .termName = keyword, .text = text}};
             TRichView view;
             WriteNote(view, note);
             view.Document().SizeFor(700);
