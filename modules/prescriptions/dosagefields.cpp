@@ -43,6 +43,7 @@ void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool 
     code_ = shortDosage.trimmed();
     // Older records of drugs without words for their form have the code alone, which the label would not tell.
     dosage_ = dosage.trimmed().isEmpty() && !code_.isEmpty() ? code_ + ' ' : dosage;
+    isOwn_ = false;
     replaced_.clear();
     ui::SetFieldValue(edtDosage, shortDosage);
     ui::SetFieldValue(memDosage, dosage_);
@@ -70,6 +71,7 @@ bool DosageFields::Settle()
         edtDosage->clear();
         code_.clear();
         dosage_ = ui::FieldText(memDosage);
+        isOwn_ = true;
     } else if (!code.isEmpty() && code != code_) {
         // Without words for the drug's form the code stands for itself, but only where nothing else would be lost.
         const QString former = Dose(dosage_);
@@ -78,7 +80,7 @@ bool DosageFields::Settle()
                                          : isCodeAlone ? code + ' ' : QString();
         if (words.isEmpty())
             return false;
-        if (code_.isEmpty() && !former.isEmpty())
+        if (std::exchange(isOwn_, false) && !former.isEmpty())
             replaced_ = memDosage->toPlainText();
         code_ = code;
         memDosage->setPlainText(dosage_ = words);
@@ -97,6 +99,7 @@ bool DosageFields::Commit()
                                                + tr("Is that right?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes)
         return true;
     Show({}, former, cbNecessary->isChecked());
+    isOwn_ = true;
     memDosage->setFocus();
     return false;
 }

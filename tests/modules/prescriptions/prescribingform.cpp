@@ -785,6 +785,11 @@ private slots:
             QVERIFY(TypeInLine(form, "edtDosage", "1x2") && Trigger(form, "btnSave"));
             QCOMPARE(stored(), "1x2|1 tablett 2 gånger om dagen ");
         }
+        // A dosage that was stored in words is there to be changed: nothing to ask.
+        desk.clinic.Run("UPDATE PrescSV SET ShortDosage = NULL, Dosage = '1 tablett morgon med mat' WHERE DataRowID = 1101");
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
+        QVERIFY(Type(change, "edtDosage", "1x2") && Trigger(change, "btnSign"));
+        QCOMPARE(stored(), "1x2|1 tablett 2 gånger om dagen ");
         // Where the code has no words, nobody but the user can say what of both is the dose.
         for (const bool isCream : {true, false}) {
             const Answers answers;
