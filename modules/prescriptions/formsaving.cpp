@@ -83,7 +83,7 @@ bool FormEditor::MayReplaceDosage(const FormLine &line)
     if (start <= Today().ToQDate() || written.Text("Dosage").simplified() == line.ListedDosage.simplified())
         return true;
     FocusLine(int(lines_.indexOf(&line)));          // the question is about the drug that is seen
-    return MayStartLater(start, {});
+    return MayStartLater(start, Module().GetRow(line.MedicationEntryID).Date("StartDate").ToQDate());
 }
 
 bool FormEditor::IsToBeSent()

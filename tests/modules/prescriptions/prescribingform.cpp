@@ -174,6 +174,11 @@ private slots:
             QVERIFY(Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 1 && told.texts.size() == 1 && told.texts[0].contains(later));
         }
         QVERIFY(TypeInLine(form, "memDosage", "2 tabletter från " + later) && Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 2);
+        // The former dosage does not begin earlier than the new one: no day is without any.
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
+        QVERIFY(TypeInLine(renewal, "memDosage", "1 tablett från " + later) && Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
     }
 
     void anUnreadableDateOnALineBehindIsNotDropped()
