@@ -90,11 +90,15 @@ void TZVCustomcxTreeList::SetDragMode(bool drag, bool drop)
 void TZVCustomcxTreeList::Copy()
 {
     QStringList lines;
-    for (TZVTreeListRow *row : list_->GetSelectedRows()) {
+    for (const TZVTreeListRow *row : list_->GetSelectedRows()) {
         QStringList texts;
-        for (int i = 0; i < list_->GetColCount(); ++i)
+        for (int i = 0; i < list_->GetColCount(); ++i) {
+            // GetFont would give the cell a font of its own, and what is discontinued later would not be crossed out in it.
+            const TZVTreeListCell *const own = i < int(row->cells_.size()) ? row->cells_[i].get() : nullptr;
+            const ListFont *const font = own && own->font_ ? own->font_.get() : row->font_.get();
             if (const QString text = row->GetText(i); list_->GetColumn(i)->GetVisible())
-                texts << (!text.isEmpty() && row->GetCell(i)->GetFont().strikeOut ? CrossedOut(text) : text);
+                texts << (!text.isEmpty() && font && font->strikeOut ? CrossedOut(text) : text);
+        }
         lines << texts.join('\t');
     }
     if (!lines.isEmpty())

@@ -321,6 +321,17 @@ private slots:
         model.Load(visits);
         QCOMPARE(list.GetCheckedCount(), 1);
     }
+
+    void aCopiedRowIsCrossedOutWhenItEndsLater()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        list.SetSelectedRow(0);
+        list.SubTreeList->Copy();
+        const QString text = QApplication::clipboard()->text();
+        list.GetRow(0)->GetFont().strikeOut = true;
+        QVERIFY(list.GetRow(0)->GetCell(0)->GetFont().strikeOut && !text.isEmpty());
+    }
 };
 
 TEST_CLASS(TestTreeList)
