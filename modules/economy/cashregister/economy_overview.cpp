@@ -68,6 +68,7 @@ TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
     PageControl1 = new QTabWidget;
     PageControl1->setObjectName("PageControl1");
     PageControl1->setDocumentMode(true);
+    PageControl1->setProperty("onlyShownPage", true);       // a patient who pays does not wait for the accounting
     PageControl1->addTab(MainPage(), tr("New payment"));
     PageControl1->addTab(Holder(), tr("Accounting"));
     PageControl1->addTab(Holder(), tr("Payment list"));

@@ -1,3 +1,4 @@
+#include "controls/fields/typedfield.h"
 #include "controls/previewslide.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/dialogs/itemdialogs.h"
@@ -207,6 +208,21 @@ private slots:
         QVERIFY(Trigger(*d.frame, "ButtonRegister"));
         QCOMPARE(Fee(d.Last()), 75);
         QCOMPARE(d.Count("TrArticleItem WHERE EcItemID = 60 AND ParentEcItemID = 50"), 1);
+    }
+
+    void aWrongAmountOfTheAccountingKeepsNoPatientWaiting()
+    {
+        Desk d;
+        d.Open(karl);
+        auto *const pages = d.frame->findChild<QTabWidget *>("PageControl1");
+        pages->setCurrentIndex(1);
+        auto *const deposit = d.frame->findChild<QWidget *>("EditDeposit");
+        QTRY_VERIFY(deposit->isVisible());
+        QTest::keyClicks(deposit, "100 kr");
+        const Answers told;
+        QVERIFY(!TypedField::Check(d.frame));
+        pages->setCurrentIndex(0);
+        QVERIFY(TypedField::Check(d.frame) && !pages->currentIndex());
     }
 
     void anAdjustedFeeGoesToThePartThatIsPaid()
