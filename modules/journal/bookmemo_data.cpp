@@ -101,7 +101,8 @@ std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
     BuildLevels(keywords);
     // Older notes do not tell either that a table began below its keyword. Beside it the days would leave their columns.
     for (CBMKeyword &keyword : keywords)
-        if (!notes.front().tabWidth && !keyword.termName.isEmpty() && keyword.GetValueText().isEmpty() && keyword.text.startsWith('\t') && keyword.text.contains('\n'))
+        if (!notes.front().tabWidth && !keyword.termName.isEmpty() && keyword.GetValueText().isEmpty() && keyword.text.contains('\n')
+            && keyword.text.section('\n', 0, 0).contains('\t'))
             keyword.text.prepend("\r\n");
     return notes;
 }

@@ -138,11 +138,11 @@ private slots:
         CaseBooks desk;
         desk.Show(601);
         auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
-        Write(*edit, "Dos\t\vefter mat\vvid behov\nStatus\t\v\tmån\ttis\vHb\t98\t\t120");
+        Write(*edit, "Dos\t\vefter mat\vvid behov\nStatus\t\vProv\tmån\ttis\vHb\t98\t\t120");
         QVERIFY(edit->Save());
         const int id = edit->dataRowID.value;
         edit->CloseFrame();
-        const QString dose = "0< 1109 Dos: ; \r\nefter mat\r\nvid behov", status = "1< 1102 Status: ; \r\n\tmån\ttis\r\nHb\t98\t\t120";
+        const QString dose = "0< 1109 Dos: ; \r\nefter mat\r\nvid behov", status = "1< 1102 Status: ; \r\nProv\tmån\ttis\r\nHb\t98\t\t120";
         desk.clinic.Run("UPDATE CaseBookMemo SET TabWidth = 0 WHERE DataRowID = ?", {id});
         desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = SUBSTR(Text, 3) WHERE DataRowID = ?", {id});
         auto *const again = desk.Open<TfrmBookMemoEditRV>(Editor(id));
