@@ -268,8 +268,11 @@ void TfrmPrescriptionDkDoseChange::InitFrame()
         cmbDosage->setCurrentIndex(cmbDosage->findText(entry.dosage, Qt::MatchFixedString));
         if (cmbDosage->currentIndex() < 0)
             cmbDosage->setEditText(entry.dosage);
-        CalendarFrom->SetDate(entry.startDate);
-        CalendarTo->SetDate(entry.endDate >= GetParty()->GetDate().ToQDate() ? entry.endDate : QDate());        // else the new dosage would have ended, too
+        // A drug that has ended stays on the list. With the new dosage it is taken up again, and was not taken between.
+        const QDate day = GetParty()->GetDate().ToQDate();
+        const bool hasEnded = entry.endDate.isValid() && entry.endDate < day;
+        CalendarFrom->SetDate(hasEnded ? day : entry.startDate);
+        CalendarTo->SetDate(hasEnded ? QDate() : entry.endDate);
         SetFieldValue(memComment, entry.comment);
     }
     UpdateButtons();
