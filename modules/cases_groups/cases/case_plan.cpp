@@ -1,5 +1,6 @@
 #include "modules/cases_groups/cases/case_plan.h"
 #include "controls/imagelists.h"
+#include "controls/secondclick.h"
 #include "controls/style.h"
 #include "modules/cases_groups/formparts.h"
 
@@ -15,7 +16,10 @@ CaseStepList::CaseStepList(const char *listName, const QByteArray &what, Kind ki
     }
     btnNew_ = MakeButton("btnNew" + what, newCaption, this, [this] { emit New(); });
     btnEdit_ = MakeButton("btnEdit" + what, editCaption, this, [this] { emit Edit(Current()); });
-    btnDelete_ = MakeButton("btnDelete" + what, tr("Delete"), this, [this] { emit Delete(Current()); });
+    btnDelete_ = MakeButton("btnDelete" + what, tr("Delete"), this, [this] {
+        emit Delete(Current());
+        SecondClickGuard::CommandDone();
+    });
     const auto mover = [&](const char *where, const QString &hint, const char *icon, int by) {
         QPushButton *const button = MakeButton("btn" + what + where, {}, this, [this, by] { emit Move(Current(), Current() + by); });
         button->setIcon(Icon(icon));

@@ -3,6 +3,7 @@
 #include "controls/fields/timepicker.h"
 #include "controls/fields/typedfield.h"
 #include "controls/imagelists.h"
+#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "formats/xml/grappointmentdata.h"
@@ -53,6 +54,7 @@ TfrmGroupsAppEdit::TfrmGroupsAppEdit(QWidget *parent)
 
     BtnRemoveRep = MakeButton("BtnRemoveRep", tr("Remove"), this, [this] {
         occurrences_.erase(occurrences_.begin() + shown_);
+        SecondClickGuard::CommandDone();
         ListOccurrences(std::min(shown_, int(occurrences_.size()) - 1));
         Changed();
     });

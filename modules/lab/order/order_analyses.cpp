@@ -1,6 +1,7 @@
 #include "modules/lab/order/order_analyses.h"
 #include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
+#include "controls/secondclick.h"
 
 using namespace ui;
 
@@ -96,6 +97,7 @@ void LabOrderedPage::RemoveAnalysis()
     const QString name = analyses_[current].analysis;
     analyses_.erase(analyses_.begin() + current);
     cxTlOrderItem->DeleteRow(current);
+    SecondClickGuard::CommandDone();
     cxTlOrderItem->SetSelectedRow(std::max(0, current - 1));
     ShowCosts();
     if (!std::ranges::count(analyses_, name, &OrderedAnalysis::analysis))

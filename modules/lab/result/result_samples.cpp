@@ -2,6 +2,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
 #include "controls/fields/typedfield.h"
+#include "controls/secondclick.h"
 #include "frames/imageframe.h"
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_pages.h"
@@ -274,6 +275,7 @@ void LabSamplesPage::Remove()
         FocusedSample()->analyses.erase(FocusedSample()->analyses.begin() + row->GetData());
     else
         samples_.erase(samples_.begin() + row->GetData());
+    SecondClickGuard::CommandDone();
     FillTree(std::max(0, row->GetIndex() - 1));
     emit Modified();
 }

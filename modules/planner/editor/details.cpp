@@ -5,6 +5,7 @@
 #include "controls/fields/timepicker.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
+#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
@@ -431,6 +432,7 @@ void TfrmEditApointment::RemoveResource()
 {
     for (TzvAppointment *const appointment : appointments_.Checked())
         appointment->resources.removeOne(appointments_.currentResource);
+    SecondClickGuard::CommandDone();
     appointments_.currentResource = Current().resources.value(Current().resources.size() - 1);
     ShowResources();
     PlanChanged();

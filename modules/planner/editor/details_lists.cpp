@@ -2,6 +2,7 @@
 #include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
 #include "controls/lists/treelist.h"
+#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/session/framedata.h"
 #include "modules/planner/data/plannersettings.h"
@@ -189,6 +190,7 @@ void TfrmEditApointment::RemoveFromSeries()
     if (index < 0 || count < 2)
         return;
     AppointmentOf(cxTreeList2->GetRow(index))->removed = true;
+    SecondClickGuard::CommandDone();
     appointments_.current = AppointmentOf(cxTreeList2->GetRow(index + 1 < count ? index + 1 : index - 1));
     ShowSeries();
     PlanChanged();

@@ -1,5 +1,6 @@
 #include "modules/school_health/classes/attendancedialog.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/secondclick.h"
 #include "core/facade/errors.h"
 #include "modules/school_health/classes/classadminframe.h"
 
@@ -145,6 +146,7 @@ void TfrmEditAddendance::DeletePeriod()
         return;
     if (const int said = periods_.takeAt(lvwAddendance->GetSelectedRow()).said)
         deleted_ << said;
+    SecondClickGuard::CommandDone();
     ShowPeriods(0);
 }
 
