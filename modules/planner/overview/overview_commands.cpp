@@ -1,5 +1,6 @@
 #include "modules/planner/overview/planneroverview.h"
 #include "controls/previewslide.h"
+#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "framework/macrocommand.h"
@@ -68,6 +69,7 @@ void TfrmplannerOverView::DeleteAppointment()
 void TfrmplannerOverView::ToggleArrived()
 {
     Module().ToggleArrived(ItemPlanner());
+    SecondClickGuard::CommandDone();        // or a double click would leave him as not arrived, and he waits unseen
     PostDataRowNew();
 }
 
