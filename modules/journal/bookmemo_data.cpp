@@ -118,6 +118,10 @@ int AsWritten(RichStyleSheet &sheet, const CaseBookMemo &note, int para)
     RichParaStyle style = sheet.para[para];
     for (int &stop : style.tabs)
         stop = stop / sheet.para[rpKeywordInfo].tabs[0] * note.TabWidth();
+    if (para == rpStandAlone) {
+        const auto settings = TZVBookMemoSettings::Load();
+        style.tabs = TZVKeyWordRVEdit::PlainTabs(settings.keyWordIndent, settings.keyWordValueIndent, note.TabWidth());
+    }
     return sheet.ParaLike(style, para);
 }
 

@@ -166,6 +166,9 @@ public:
     void SetLevelIndent(int indent) { SetLayout(firstTabOffset_, textStart_, indent, tabWidth_); }
     int LevelIndent() const { return levelIndent_; }
     int TabWidth() const { return tabWidth_; }
+    // Of lines without a keyword. Notes with the former tab width were lined up at the levels of the keywords, and stay so.
+    static QList<int> PlainTabs(int levelIndent, int textStart, int tabWidth);
+    static constexpr int formerTabWidth = 25;
     void SetShowKeywordTextStartPosLine(bool on);
     void SetRulerVisible(bool on);
     TZVKeywordRVERuler *Ruler() const { return ruler_; }

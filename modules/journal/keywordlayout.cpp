@@ -1,6 +1,8 @@
 #include "modules/journal/keywordedit.h"
 #include "modules/journal/keywordruler.h"
 
+static constexpr int narrowestLevel = 10, widest = 2000;     // stops beyond the page do no harm and need no change with its width
+
 // Keywords at the left, indented by their level, and values in their column: one paragraph style for each level.
 void TZVKeyWordRVEdit::BuildParaStyles()
 {
@@ -19,17 +21,29 @@ void TZVKeyWordRVEdit::BuildParaStyles()
                 break;
             style.tabs << x;
         }
-        constexpr int widest = 2000;                    // stops beyond the page do no harm and need no change with its width
-        for (int x = level ? textStart_ : 3 * tabWidth_; x < widest; x += tabWidth_)
+        for (int x = textStart_; level && x < widest; x += tabWidth_)
             style.tabs << x;
     }
+    sheet_->para[0].tabs = PlainTabs(levelIndent_, textStart_, tabWidth_);
+}
+
+QList<int> TZVKeyWordRVEdit::PlainTabs(int levelIndent, int textStart, int tabWidth)
+{
+    QList<int> tabs;
+    const bool isFormer = tabWidth == formerTabWidth;
+    levelIndent = std::max(levelIndent, narrowestLevel);
+    for (int x = levelIndent; isFormer && x < textStart - levelIndent + 5; x += levelIndent)
+        tabs << x;
+    for (int x = isFormer ? textStart : 3 * tabWidth; x < widest; x += tabWidth)
+        tabs << x;
+    return tabs;
 }
 
 void TZVKeyWordRVEdit::SetLayout(int firstTabOffset, int keywordTextStart, int levelIndent, int tabWidth)
 {
     firstTabOffset_ = firstTabOffset;
     textStart_ = keywordTextStart;
-    levelIndent_ = std::max(levelIndent, 10);
+    levelIndent_ = std::max(levelIndent, narrowestLevel);
     tabWidth_ = std::max(tabWidth, 20);
     BuildParaStyles();
     RichViewEdit->Format();

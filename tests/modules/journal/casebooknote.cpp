@@ -209,7 +209,8 @@ private slots:
         for (const auto &[size, tabWidth, keyword, text] : {std::tuple(10, 40, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"),
                                                             {13, 40, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"},
                                                             {10, 40, "", "\t\t24/12\t25/12\r\nHb\t\t98\t120\r\nKreatinin i blodplasma\t88\t90"},
-                                                            {10, 0, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t\t120\r\nKreatinin\t88\t\t90"}}) {
+                                                            {10, 0, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t\t120\r\nKreatinin\t88\t\t90"},
+                                                            {10, 0, "", "Prover\r\n\t\t\t\t\t\t24/12\t25/12\r\nKreatinin\t88\t\t\t90"}}) {
             letters = size;
             CaseBookMemo note;
             note.tabWidth = tabWidth;
