@@ -187,11 +187,14 @@ void FormEditor::ChangeDosage(FormLine &line)
     const auto isListed = [&](const QString &dosage) { return dosage.simplified() == line.ListedDosage.simplified(); };
     const Recordset written = WrittenEntry(line);
     const QDate end = line.Origin == loCopiedCurrent ? written.Date("EndDate").ToQDate() : line.ListedEnd;
-    Recordset entries;
-    if ((isListed(written.Text("Dosage")) && end == line.ListedEnd) || !(entries = Module().GetRows()).Locate("DataRowID", line.MedicationEntryID))
+    Recordset entries = Module().GetRows();
+    if (!entries.Locate("DataRowID", line.MedicationEntryID))
         return;
     const auto entry = KnownOfRow<PrescEntry>(entries);
-    if (entry.IsStopped() || !isListed(entry.WrittenDosage()))
+    // A renewal shows the day on which a drug is to begin. Whoever puts an earlier one there has it taken from then.
+    const bool beginsEarlier = line.Origin == loCopiedCurrent && entry.startDate > GetParty()->GetDate().ToQDate()
+                               && written.Date("StartDate").ToQDate() < entry.startDate;
+    if ((isListed(written.Text("Dosage")) && end == line.ListedEnd && !beginsEarlier) || entry.IsStopped() || !isListed(entry.WrittenDosage()))
         return;
     Recordset changed = Module().NewEntry();
     WriteRowHead(changed);
@@ -199,7 +202,7 @@ void FormEditor::ChangeDosage(FormLine &line)
     if (line.Origin == loCopiedCurrent) {
         fields << "EndDate" << "PrescStatus";
         const bool isTakenUpAgain = line.ListedEnd.isValid() && line.ListedEnd < Today().ToQDate();        // it was not taken between
-        if (isTakenUpAgain || (!isListed(written.Text("Dosage")) && written.Date("StartDate") > Today()))
+        if (isTakenUpAgain || beginsEarlier || (!isListed(written.Text("Dosage")) && written.Date("StartDate") > Today()))
             fields << "StartDate";
     }
     for (const QString &field : fields)

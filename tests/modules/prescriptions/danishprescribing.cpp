@@ -423,6 +423,11 @@ private slots:
         const Answers answers{mrNo, mrYes};
         QVERIFY(Trigger(form, "btnSave") && desk.Entry(1204).IsNull("DoseChangedDate") && Trigger(form, "btnSave"));
         QVERIFY(answers.texts.size() == 2 && desk.Entry().Text("Dosage") == "2 tabletter" && desk.Entry().Date("StartDate").ToQDate() == QDate(2024, 7, 1));
+        desk.List()->Refresh();
+        QVERIFY(RowOf(list, "Dolprov 500 mg") && Trigger(list, "btnNewForm"));
+        QWidget &again = *desk.Front();
+        QVERIFY(Type(again, "cmbOutput", "None") && TypeQuantity(again, 0, "1") && InLine(again, "CalendarFrom", ShownText(Today().ToQDate())));
+        QVERIFY(Trigger(again, "btnSave") && answers.texts.size() == 2 && desk.Entry().Date("StartDate") == Today());
     }
 
     // Its editor does not show that it was stopped: a dosage typed there would go to a drug that nobody takes.
