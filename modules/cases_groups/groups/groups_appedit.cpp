@@ -65,6 +65,7 @@ TfrmGroupsAppEdit::TfrmGroupsAppEdit(QWidget *parent)
     btnRemoveGroup = MakeButton("btnRemoveGroup", tr("Remove"), this, [this] {
         const int place = lbGroups->currentRow();
         delete lbGroups->takeItem(place);
+        SecondClickGuard::CommandDone();
         lbGroups->setCurrentRow(std::max(place - 1, 0));
         lbGroups->setFocus();
         DataChanged();

@@ -1,6 +1,7 @@
 #include "modules/cases_groups/groups/groups_presence.h"
 #include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
+#include "controls/secondclick.h"
 #include "core/session/ask.h"
 #include "core/session/settings.h"
 #include "frames/contactlist.h"
@@ -266,6 +267,7 @@ void TfrmGroupsPresDataEdit::DeleteEntries()
             return;
         std::erase_if(entries_, [module = row->GetTag()](const TZVDataRec &entry) { return entry.module == module; });
     }
+    SecondClickGuard::CommandDone();
     ShowData(-1);
     if (entries_.empty())
         cbxDataMod->setFocus();

@@ -148,6 +148,7 @@ LabAddInfoPage::LabAddInfoPage(const LabCatalog &catalog)
         if (StrGrAddInfo->GetSelectedRow() < 0)
             return;
         rows_.erase(rows_.begin() + StrGrAddInfo->GetSelectedRow());
+        SecondClickGuard::CommandDone();
         StrGrAddInfo->setFocus();
         ShowRows();
         emit Modified();
