@@ -334,6 +334,10 @@ void TFormInput::FollowOwner()
 
 void TFormInput::UpdateContent()
 {
+    try {
+        FollowOwner();
+    } catch (const Error &) {           // a day that cannot be read is corrected here; the save asks for it
+    }
     form_->RefreshDataFields();
     DoModifiedChange();
 }
