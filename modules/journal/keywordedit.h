@@ -209,6 +209,8 @@ private:
     void EditCopy(QMimeData &data);
     void EditPaste(const QMimeData &data);
     bool CanPaste(const QMimeData &data) const;
+    bool HasTable() const;
+    void TakeOverTabs(const QMimeData &data);
     bool ReadRTF(const QMimeData &data, RichPieces &pieces);
     void ReadPlain(QString text, RichPieces &pieces) const;
     void BeginRow(RichPieces &pieces) const;

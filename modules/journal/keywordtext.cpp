@@ -295,8 +295,33 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
             ReadPlain(data.text(), pieces);
     }
     const QList<RichItem> items = pieces.Take();
-    if (!items.isEmpty())               // or the selection would be gone for nothing
-        RichViewEdit->Insert(items);
+    if (items.isEmpty())                // or the selection would be gone for nothing
+        return;
+    if (!HasTable())
+        TakeOverTabs(data);
+    RichViewEdit->Insert(items);
+}
+
+bool TZVKeyWordRVEdit::HasTable() const
+{
+    for (int i = 0; i < ParagraphCount(); ++i)
+        if (GetParaValueTaggedText(i).contains('\t'))
+            return true;
+    return false;
+}
+
+// A table of an older note was lined up with its narrower tabs. With others its results would move below another day.
+void TZVKeyWordRVEdit::TakeOverTabs(const QMimeData &data)
+{
+    RichStyleSheet sheet;
+    sheet.text << RichTextStyle();
+    sheet.para << RichParaStyle();
+    RichDocument document(nullptr, &sheet);
+    document.LoadRTF(data.data("text/rtf"));
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+        if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 1 && block.text().count('\t') > 1
+            && qRound(stops.last().position - stops[stops.size() - 2].position) == formerTabWidth)
+            return SetTabWidth(formerTabWidth);
 }
 
 // The rows of a table stay together as lines. As keywords they would leave what stands above their columns.

@@ -194,6 +194,7 @@ private slots:
         desk.Show(601);
         auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
         NoteOf(*edit).RichViewEdit->paste();
+        QCOMPARE(NoteOf(*edit).TabWidth(), 25);         // as in the older note
         QVERIFY(edit->Save());
         QCOMPARE(Stored(desk, edit->dataRowID).mid(1), QStringList({"0< 1102 Status: ; \r\n\tmån\ttis\r\nHb\t98\t120\r\n<strike>Waran</strike>", "1<  : ; fritt\r\n\tons",
                                                                     "2< 1106 Blodtryck: 120/80; liggande"}));
