@@ -140,17 +140,15 @@ int ParaOfTable(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
     RichParaStyle style = sheet.para[para];
     const int tab = style.tabs[1] - style.tabs[0];
     int column = style.tabs[0], distance = tab;
-    bool isEven = true;                             // each tab led to the next column, which may be as wide as the letters need
+    std::vector<std::pair<int, int>> widths;        // of the results, as written and in the largest letters
     const QStringList lines = QString(keyword.text).remove(tags).remove('\r').split('\n');
     for (int i = 0; i < lines.size(); ++i) {
         QStringList cells = lines[i].split('\t');
         if (cells.size() < 2)
             continue;
         if (i || !IsBeside(keyword)) {
-            for (const QString &cell : cells.mid(1, cells.size() - 2)) {
-                isEven &= written.horizontalAdvance(cell) < tab;
-                distance = std::max(distance, font.horizontalAdvance(cell) + 4);
-            }
+            for (const QString &cell : cells.mid(1, cells.size() - 2))
+                widths.push_back({written.horizontalAdvance(cell), font.horizontalAdvance(cell)});
             cells.resize(1);
         }
         // Without a keyword the first column is narrow, and who saw a label reach beyond it has lined up the other rows by hand.
@@ -162,8 +160,18 @@ int ParaOfTable(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
         if (end <= widestLabel)
             column = std::max(column, end);
     }
+    // Each result must reach over as many stops as when it was written, whatever the letters, or what follows it moves to another day.
+    const auto widen = [&](int gap) {
+        for (distance = tab; distance <= 2 * tab; ++distance)
+            if (std::ranges::all_of(widths, [&](const auto &w) { return w.first / distance == w.first / tab && (w.second + gap) / distance == w.first / tab; }))
+                return true;
+        distance = tab;
+        return false;
+    };
+    if (!widen(4))
+        widen(1);
     for (int i = 0; i < style.tabs.size(); ++i)
-        style.tabs[i] = column + i * (isEven ? distance : tab);
+        style.tabs[i] = column + i * distance;
     return sheet.ParaLike(style, para);
 }
 

@@ -320,7 +320,7 @@ void TZVKeyWordRVEdit::TakeOverTabs(const QMimeData &data)
     document.LoadRTF(data.data("text/rtf"));
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
         if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 1 && block.text().count('\t') > 1
-            && qRound(stops.last().position - stops[stops.size() - 2].position) == formerTabWidth)
+            && stops.last().position - stops[stops.size() - 2].position < TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0])
             return SetTabWidth(formerTabWidth);
 }
 

@@ -211,6 +211,7 @@ private slots:
                                                             {13, 40, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"},
                                                             {10, 40, "", "\t\t24/12\t25/12\r\nHb\t\t98\t120\r\nKreatinin i blodplasma\t88\t90"},
                                                             {10, 0, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t\t120\r\nKreatinin\t88\t\t90"},
+                                                            {13, 0, "Status", "\r\n\t23/12\t24/12\t25/12\r\nHb\t120\t\t130\t\t140\r\nKreatinin\t102\t\t88\t\t90"},
                                                             {10, 0, "", "Prover\r\n\t\t\t\t\t\t24/12\t25/12\r\nKreatinin\t88\t\t\t90"}}) {
             letters = size;
             CaseBookMemo note;
