@@ -310,7 +310,7 @@ bool TZVKeyWordRVEdit::HasTable() const
     return false;
 }
 
-// A table of an older note was lined up with its narrower tabs. With others its results would move below another day.
+// A table of an older note was lined up with narrower tabs than one of today. With the others its results would move below another day.
 void TZVKeyWordRVEdit::TakeOverTabs(const QMimeData &data)
 {
     RichStyleSheet sheet;
@@ -318,10 +318,10 @@ void TZVKeyWordRVEdit::TakeOverTabs(const QMimeData &data)
     sheet.para << RichParaStyle();
     RichDocument document(nullptr, &sheet);
     document.LoadRTF(data.data("text/rtf"));
+    const int usual = TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0];
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-        if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 1 && block.text().count('\t') > 1
-            && stops.last().position - stops[stops.size() - 2].position < TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0])
-            return SetTabWidth(formerTabWidth);
+        if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 1 && block.text().count('\t') > 1)
+            return SetTabWidth(stops.last().position - stops[stops.size() - 2].position < usual ? formerTabWidth : usual);
 }
 
 // The rows of a table stay together as lines. As keywords they would leave what stands above their columns.
