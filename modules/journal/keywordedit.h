@@ -211,6 +211,7 @@ private:
     bool CanPaste(const QMimeData &data) const;
     bool HasTable() const;
     void TakeOverTabs(const QMimeData &data);
+    void MakeRoomForCells(const QString &text);
     bool ReadRTF(const QMimeData &data, RichPieces &pieces);
     void ReadPlain(QString text, RichPieces &pieces) const;
     void BeginRow(RichPieces &pieces) const;

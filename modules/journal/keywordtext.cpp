@@ -291,8 +291,11 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
             text += QChar(uchar(bytes[i]), uchar(bytes[i + 1]));
         ReadTagged(text, KeywordTextTagStrings, pieces);
     } else if (!(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces)) {
-        if (PasteOptions & (poPasteText | poPasteUnicodeText))
+        if (PasteOptions & (poPasteText | poPasteUnicodeText)) {
             ReadPlain(data.text(), pieces);
+            if (!HasTable())
+                MakeRoomForCells(data.text());
+        }
     }
     const QList<RichItem> items = pieces.Take();
     if (items.isEmpty())                // or the selection would be gone for nothing
@@ -322,6 +325,24 @@ void TZVKeyWordRVEdit::TakeOverTabs(const QMimeData &data)
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
         if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 1 && block.text().count('\t') > 1)
             return SetTabWidth(stops.last().position - stops[stops.size() - 2].position < usual ? formerTabWidth : usual);
+}
+
+// In a table of another program one tab leads to the next column. A full date would reach beyond it, and the results stand below another day.
+// Where the rows differ in their tabs, somebody has lined them up by hand.
+void TZVKeyWordRVEdit::MakeRoomForCells(const QString &text)
+{
+    static const QRegularExpression ends("[\r\n]+");
+    constexpr int widestCell = 120;         // a column of words would push the days behind it off the page
+    const QStringList rows = text.split(ends, Qt::SkipEmptyParts);
+    int widest = 0;
+    for (const QString &row : rows) {
+        if (row.count('\t') != rows[0].count('\t'))
+            return;
+        for (const QString &cell : row.split('\t').mid(1, row.count('\t') - 1))
+            widest = std::max(widest, QFontMetrics(QApplication::font()).horizontalAdvance(cell) + 8);
+    }
+    if (rows.size() > 1 && rows[0].count('\t') > 1 && widest > tabWidth_ && widest <= widestCell)
+        SetTabWidth(widest);
 }
 
 // The rows of a table stay together as lines. As keywords they would leave what stands above their columns.

@@ -408,6 +408,27 @@ private slots:
         QCOMPARE(edit.Look(), look);
     }
 
+    void aPastedTableHasRoomForItsDays_data()
+    {
+        QTest::addColumn<QString>("table");
+        QTest::addColumn<bool>("isWidened");
+        QTest::newRow("full dates") << "Prov\t2026-12-12\t2026-12-13\t2026-12-14\r\nCRP\t12\t45\t60\r\nHb\t\t98\t99\r\n" << true;
+        QTest::newRow("short dates") << "Prov\t12\t13\nCRP\t45\t60" << false;
+        QTest::newRow("lined up by hand") << "Prov\t2026-12-12\t2026-12-13\nCRP\t12\t\t45" << false;
+        QTest::newRow("words") << "Prov\tTagen av distriktssköterskan i hemmet\tsvar\nCRP\t\t45" << false;
+    }
+    void aPastedTableHasRoomForItsDays()
+    {
+        QFETCH(QString, table);
+        QFETCH(bool, isWidened);
+        QApplication::clipboard()->setText(table);
+        Editor edit;
+        edit.SetTabWidth(40);
+        edit.Press("Temp\t\v");
+        edit.RichViewEdit->paste();
+        QCOMPARE(edit.TabWidth() > QFontMetrics(QApplication::font()).horizontalAdvance("2026-12-13"), isWidened);
+    }
+
     void draggedTextIsMovedInOneStep()
     {
         Editor edit;
