@@ -9,8 +9,10 @@ public:
 
     State validate(QString &text, int &at) const override
     {
+        static const QRegularExpression thousands("(?<=\\d)[ \\x{a0}\\x{202f}](?=\\d{3}(\\D|$))");       // "1 250,50"
         QString regional = text;
         ui::UseRegionalPoint(regional);
+        regional.remove(thousands);
         if (QRegularExpressionValidator::validate(text, at) == Invalid && QRegularExpressionValidator::validate(regional, at) != Invalid)
             text = regional;
         return QRegularExpressionValidator::validate(text, at) != Invalid && (!fits_ || fits_(text)) ? Acceptable : Intermediate;

@@ -158,7 +158,7 @@ private slots:
                 {packages, "1/2", "1/2", false}, {packages, "1.000", "1.000", false}, {packages, "12,5", "12,5", false}, {packages, "\b", "", false},
                 {weight, "2.5", "2" + point + "50", true}, {weight, "2,5", "2" + point + "50", true}, {weight, "3500", "3500", false},
                 {weight, "2.555", "2" + point + "555", false}, {hours, "25", "25", true}, {hours, "2,5", "2,5", false}, {hours, "2-3", "2-3", false},
-                {fee, "99.5", "99.5", true}, {fee, "9x9", "9x9", false},
+                {fee, "99.5", "99.5", true}, {fee, "9x9", "9x9", false}, {fee, "1 250,5", "1250,5", true}, {fee, "2 30", "2 30", false},
             };
             for (const auto &[field, keys, text, fits] : cases) {
                 field->setFocus();
