@@ -323,8 +323,10 @@ void TZVKeyWordRVEdit::TakeOverTabs(const QMimeData &data)
     document.LoadRTF(data.data("text/rtf"));
     const int usual = TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0];
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-        if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 1 && block.text().count('\t') > 1)
-            return SetTabWidth(stops.last().position - stops[stops.size() - 2].position < usual ? formerTabWidth : usual);
+        if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 4 && block.text().count('\t') > 1) {      // a note's
+            const int width = qRound(stops.last().position - stops[stops.size() - 2].position);
+            return SetTabWidth(width < usual ? formerTabWidth : width);
+        }
 }
 
 // In a table of another program one tab leads to the next column. A full date would reach beyond it, and the results stand below another day.

@@ -427,6 +427,12 @@ private slots:
         edit.Press("Temp\t\v");
         edit.RichViewEdit->paste();
         QCOMPARE(edit.TabWidth() > QFontMetrics(QApplication::font()).horizontalAdvance("2026-12-13"), isWidened);
+        edit.RichViewEdit->selectAll();
+        edit.RichViewEdit->copy();
+        Editor another;
+        another.SetTabWidth(40);
+        another.RichViewEdit->paste();
+        QCOMPARE(another.TabWidth(), edit.TabWidth());
     }
 
     void draggedTextIsMovedInOneStep()
