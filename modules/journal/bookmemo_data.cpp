@@ -133,22 +133,31 @@ bool IsBeside(const CBMKeyword &keyword) { return !IsBlank(keyword.termName) && 
 int ParaOfTable(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
 {
     static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
-    constexpr int widestLabel = 340;
+    constexpr int widestLabel = 340, printed = 420;         // beside the keywords, on paper
     QFont largest = sheet.Font(rtText);             // what one reader is shown is kept for others, who may have chosen larger letters
     largest.setPointSize(13);
-    const QFontMetrics font(largest), written(QApplication::font());
+    const QFontMetrics font(largest), written(QApplication::font()), shown(sheet.Font(rtText));
     RichParaStyle style = sheet.para[para];
     const int tab = style.tabs[1] - style.tabs[0];
     int column = style.tabs[0], distance = tab;
-    std::vector<std::pair<int, int>> widths;        // of the results, as written and in the largest letters
+    struct Cell {
+        int written, largest, shown;
+    };
+    std::vector<Cell> widths;                       // of the results
+    int stops = 0, last = 0;                        // of the longest line, and the width of what stands at its end
     const QStringList lines = QString(keyword.text).remove(tags).remove('\r').split('\n');
     for (int i = 0; i < lines.size(); ++i) {
         QStringList cells = lines[i].split('\t');
         if (cells.size() < 2)
             continue;
         if (i || !IsBeside(keyword)) {
-            for (const QString &cell : cells.mid(1, cells.size() - 2))
-                widths.push_back({written.horizontalAdvance(cell), font.horizontalAdvance(cell)});
+            int reached = 0;
+            for (const QString &cell : cells.mid(1, cells.size() - 2)) {
+                widths.push_back({written.horizontalAdvance(cell), font.horizontalAdvance(cell), shown.horizontalAdvance(cell)});
+                reached += widths.back().written / tab + 1;
+            }
+            stops = std::max(stops, reached);
+            last = std::max(last, font.horizontalAdvance(cells.last()));
             cells.resize(1);
         }
         // Without a keyword the first column is narrow, and who saw a label reach beyond it has lined up the other rows by hand.
@@ -161,15 +170,17 @@ int ParaOfTable(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
             column = std::max(column, end);
     }
     // Each result must reach over as many stops as when it was written, whatever the letters, or what follows it moves to another day.
-    const auto widen = [&](int gap) {
+    const auto widen = [&](int Cell::*letters, int gap) {
         for (distance = tab; distance <= 2 * tab; ++distance)
-            if (std::ranges::all_of(widths, [&](const auto &w) { return w.first / distance == w.first / tab && (w.second + gap) / distance == w.first / tab; }))
+            if (std::ranges::all_of(widths, [&](const Cell &w) { return w.written / distance == w.written / tab && (w.*letters + gap) / distance == w.written / tab; }))
                 return true;
         distance = tab;
         return false;
     };
-    if (!widen(4))
-        widen(1);
+    // A line that is too long goes on in the next one, below other days. So there is room for larger letters only where the page has it.
+    const auto fits = [&] { return column + stops * distance + last <= printed; };
+    if (!(widen(&Cell::largest, 4) && fits()) && !(widen(&Cell::largest, 1) && fits()))
+        widen(&Cell::shown, 1);
     for (int i = 0; i < style.tabs.size(); ++i)
         style.tabs[i] = column + i * distance;
     return sheet.ParaLike(style, para);

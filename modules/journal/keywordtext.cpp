@@ -323,7 +323,8 @@ void TZVKeyWordRVEdit::TakeOverTabs(const QMimeData &data)
     document.LoadRTF(data.data("text/rtf"));
     const int usual = TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0];
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-        if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 4 && block.text().count('\t') > 1) {      // a note's
+        if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 1 && stops.last().position > 1000      // a note's: no page is so wide
+            && block.text().count('\t') > 1) {
             const int width = qRound(stops.last().position - stops[stops.size() - 2].position);
             return SetTabWidth(width < usual ? formerTabWidth : width);
         }

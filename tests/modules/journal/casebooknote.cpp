@@ -212,6 +212,7 @@ private slots:
                                                             {10, 40, "", "\t\t24/12\t25/12\r\nHb\t\t98\t120\r\nKreatinin i blodplasma\t88\t90"},
                                                             {10, 0, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t\t120\r\nKreatinin\t88\t\t90"},
                                                             {13, 0, "Status", "\r\n\t23/12\t24/12\t25/12\r\nHb\t120\t\t130\t\t140\r\nKreatinin\t102\t\t88\t\t90"},
+                                                            {10, 0, "Status", "\r\n\t19/12\t20/12\t21/12\t22/12\t23/12\t24/12\t25/12\r\nHb\t120\t\t121\t\t122\t\t123\t\t124\t\t88\t\t90"},
                                                             {10, 0, "", "Prover\r\n\t\t\t\t\t\t24/12\t25/12\r\nKreatinin\t88\t\t\t90"}}) {
             letters = size;
             CaseBookMemo note;
@@ -219,7 +220,7 @@ private slots:
             note.keywords = {{.key = 0, .termName = keyword, .text = text}};
             TRichView view;
             WriteNote(view, note);
-            view.Document().SizeFor(700);
+            view.Document().SizeFor(680);         // a printed page
             QList<int> days, results;
             for (const auto &[text, places] : {std::pair("24/12", &days), {"25/12", &days}, {"88", &results}, {"90", &results}}) {
                 const QTextCursor at = view.document()->find(text);
