@@ -2,6 +2,7 @@
 #include "formats/messages/messagetext.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/edkclient.h"
+#include "server/areas/talons.h"
 
 namespace {
 struct Texts {
@@ -47,6 +48,13 @@ QString UnitFolder(Store &store, UnitID unit)
             own = folder;
     }
     return own;
+}
+
+// What a message claimed that was canceled or refused can be corrected, and is claimed anew.
+void ReleaseClaims(Store &store, int message)
+{
+    ReleaseCollectiveBill(store, message);
+    ReleaseTalons(store, message);
 }
 
 void AddEvent(Store &store, int message, const char *code)
@@ -179,7 +187,7 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
     if (answered)
         store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
     if (answered && arrival.reportsError)
-        ReleaseCollectiveBill(store, answered);
+        ReleaseClaims(store, answered);
     store.Commit();
 }
 
@@ -245,7 +253,7 @@ void WithdrawMessage(Call &call, int message)
     AddEvent(call.store, message, canceled);
     AddOutLog(call, message, "Stat", canceled);
     call.store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {message});
-    ReleaseCollectiveBill(call.store, message);
+    ReleaseClaims(call.store, message);
     call.afterCommit = [&store = call.store, unit = call.unit, message, file = parcel.HeldFile()] {
         Attempt([&] {
             const Transaction transaction(store, Call::Write);
@@ -263,6 +271,8 @@ void ReleaseMessage(Call &call, int message)
     if (call.store.Value("SELECT 1 FROM MessageOut m WHERE m.MsgOutID = ? AND m.Canceled = 1 AND m.MsgType = ? AND NOT EXISTS "
                          "(SELECT 1 FROM EDkCollectiveBill c WHERE c.MsgOutID = m.MsgOutID)", {message, collectiveBillMessage}).isValid())
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
+    if (call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString() == talonReportMessage)
+        throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;
     AddEvent(call.store, message, restored);

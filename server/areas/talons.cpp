@@ -1,3 +1,4 @@
+#include "server/areas/talons.h"
 #include "core/base/dates.h"
 #include "core/base/moduleid.h"
 #include "core/facade/economy/talonlv.h"
@@ -53,6 +54,7 @@ constexpr Table tables[] = {
     {"TalonReportSetting",
      {Key(Ref(Int("UnitID"), "Unit")), Ref(OrNull(Int("ReportUserCodeSys")), "Term"), Ref(OrNull(Int("ReportUnitCodeSys")), "Term")}},
     {"TalonSerie", {Key(Ref(Int("UnitID"), "Unit")), Key(Text("Serie", 2)), Int("LastNumber")}},
+    {"TalonReport", {Key(Int("MsgOutID")), Key(Guid("TalonID")), Day("Reported")}, {"TalonID"}},        // one report may follow another; 0 for a file
 };
 
 // The Talons t of a unit that the caller may read.
@@ -180,6 +182,8 @@ public:
             const bool isReopened = rows.IsWritten(0, rows.Field(u"EndDate")) && sent("EndDate").isNull();      // to be closed and reported anew
             for (const char *name : {"Status", "Reported"})
                 isReopened ? void(own.emplace_back(name, nullptr)) : keep(name);
+            if (isReopened)
+                store.Run("DELETE FROM TalonReport WHERE TalonID = ?", {stored.Text("TalonID")});
         } else {
             throw ServerError(erNoRecordAffected, "Talon");
         }
@@ -240,12 +244,19 @@ public:
             store.Run("UPDATE Talon SET EndDate = ?, Status = 'C' WHERE TalonID = ? AND EndDate IS NULL AND Deleted = 0", {one.day, one.key});
         call.Commit();
     }
-    void MarkTalonsReported(const Ticket &ticket, const QString &list) override
+    void MarkTalonsReported(const Ticket &ticket, const QString &list, int message) override
     {
         Call call(store, ticket, miTalon, Call::Write);
         call.Alone("Talons");
-        for (const Named &one : TalonsOf(call, list))       // one that was opened again meanwhile has to be reported anew
-            store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ? AND EndDate IS NOT NULL", {one.day, one.key});
+        for (const Named &one : TalonsOf(call, list)) {
+            if (one.talon.IsNull("EndDate"))
+                continue;           // opened again meanwhile, it has to be reported anew
+            // Earlier versions did not note who had told of it.
+            store.Run("INSERT INTO TalonReport (MsgOutID, TalonID, Reported) SELECT 0, t.TalonID, t.Reported FROM Talon t WHERE t.TalonID = ? AND "
+                      "t.Reported IS NOT NULL AND NOT EXISTS (SELECT 1 FROM TalonReport r WHERE r.TalonID = t.TalonID)", {one.key});
+            store.Put("TalonReport", {{"MsgOutID", message}, {"TalonID", one.key}, {"Reported", one.day}});
+            store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ?", {one.day, one.key});
+        }
         call.Commit();
     }
     std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) override
@@ -283,7 +294,7 @@ public:
         Call call(store, ticket, miTalon, Call::Write);
         call.NeedUnit(unit);
         const Outgoing message{MessageBody(messageXml), unit, address, sender};
-        if (!message.body || message.body.NodeName() != "ZRKTalonLvReport")
+        if (!message.body || message.body.NodeName() != talonReportMessage)
             throw ServerError(erMessageTypeNotFound);
         if (!call.WorksAt(call.User(sender), unit))
             throw ServerError(erOwnerNoWriteAccess);
@@ -345,6 +356,14 @@ public:
         return ofDay;
     }
 };
+}
+
+void ReleaseTalons(Store &store, int message)
+{
+    const QString toldOf = " WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?)";
+    store.Run("UPDATE Talon SET Reported = (SELECT MAX(o.Reported) FROM TalonReport o WHERE o.TalonID = Talon.TalonID AND o.MsgOutID <> ?)" + toldOf, {message, message});
+    store.Run("UPDATE Talon SET Status = 'C'" + toldOf + " AND Reported IS NULL", {message});
+    store.Run("DELETE FROM TalonReport WHERE MsgOutID = ?", {message});
 }
 
 void AddTalons(Server &server)

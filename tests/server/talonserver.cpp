@@ -1,7 +1,8 @@
 #include "core/base/moduleid.h"
+#include "core/facade/communication.h"
 #include "core/facade/economy/talonlv.h"
-#include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/run/run.h"
 #ifndef Q_MOC_RUN
 #include <future>
@@ -117,6 +118,38 @@ private slots:
         SaveWith(*Talon(), anna, read(Sample(4)), {{"EndDate", QDate(2024, 5, 18)}});
         QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), current + 1);
         QCOMPARE(read(Sample(4))[0].Text("Status"), "");
+    }
+
+    void whatAReportToldOfInVainIsSentAnew()
+    {
+        SampleClinic clinic;
+        const MessageFolders network(clinic);
+        const Ticket anna = clinic.Open();
+        const auto outbox = CoCommunication::CreateRemote("localhost");
+        const auto report = [&](int talon) {
+            const auto message = NewZRKMessage();
+            message.Body().ZRKTalonLvReport().SetData("PGEvPg==");
+            const int id = Talon()->SendReportMessage(anna, message.OwnerDocument().XML(), AddressID(2603), north, UserID(12));
+            Talon()->MarkTalonsReported(anna, ListOfOne(talon), id);
+            return id;
+        };
+        const auto status = [&](int talon) { return Talon()->GetTalon(anna, Sample(talon), north)[0].Text("Status"); };
+        const int current = Talon()->GetCurrentTalons(anna, north).RecordCount(), first = report(3), second = report(3);
+        outbox->CancelOutMessage(anna, first);
+        QCOMPARE(status(3), "R");               // the second tells of it still
+        outbox->CancelOutMessage(anna, second);
+        QCOMPARE(status(3), "C");
+        QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), current);
+        QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(anna, second));
+
+        outbox->CancelOutMessage(anna, report(4));
+        QCOMPARE(Talon()->GetTalon(anna, Sample(4), north)[0].Date("Reported"), DateTime(QDate(2024, 6, 3)));      // as it was before
+
+        const auto sent = GetZRKMessage(LoadXMLText(outbox->GetOutMessage(anna, report(3))[0].Text("Msg"))).Envelope();
+        network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {},
+                                                sent.ToSystem().ID()));
+        outbox->GetInboxSummary(anna, north, "U");
+        QCOMPARE(status(3), "C");
     }
 
     void theSecondWorkstationWaitsForItsNumber()

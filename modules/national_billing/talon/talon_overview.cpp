@@ -173,8 +173,11 @@ void TfrmTalonOverViewUser::SendTalons()
     if (talons.isEmpty() || MessageDlgDefault(question, mtConfirmation, mbOK | mbCancel) != mrOk || !report_.AskDestination(this))
         return;
     const AnyUserID sender = GetParty()->workFor ? GetParty()->workFor.userID : FrameData()->user.userID;
-    if (TZVTalonData::Unrefused([&] { report_.Send(talons, sender); }))
+    bool isOutdated = false;
+    if (TZVTalonData::Unrefused([&] { isOutdated = !report_.Send(talons, sender, rdoViewSent->isChecked()); }) && !isOutdated)
         Mark(false);
+    if (isOutdated)
+        MessageDlgDefault(tr("A colleague has reported Talons of this list meanwhile. Nothing was sent."), mtWarning, mbOK);
     TZVTalonData::AnnounceChange();
 }
 

@@ -145,7 +145,7 @@ bool TalonReport::AskDestination(QWidget *owner)
     return true;
 }
 
-void TalonReport::Send(const QStringList &talons, AnyUserID sender) const
+bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) const
 {
     const WaitCursor wait;
     const TalonXMLGuids::TXMLTalons list = NewTalons();
@@ -155,17 +155,22 @@ void TalonReport::Send(const QStringList &talons, AnyUserID sender) const
         entry.SetDate(DateTimeToXMLDate(Today()));
     }
     const auto report = NewAccountingDocumentsList(AgencyHost());
-    FillAccountingDocuments(report, Ask(&ITalonLv::GetTalonReportData, list.OwnerDocument().XML()), CareProviderUserCode, CareProviderUnitCode);
+    const std::array<Recordset, 5> data = Ask(&ITalonLv::GetTalonReportData, list.OwnerDocument().XML());
+    if (Recordset talon = data[0]; !again && talon.Locate("Status", "R"))
+        return false;
+    FillAccountingDocuments(report, data, CareProviderUserCode, CareProviderUnitCode);
+    int messageID = 0;
     if (ReportToFile) {
         report.OwnerDocument().SaveToFile(ReportPath);
     } else {
         const ZRKMessage::TXMLZRKMessage message = NewZRKMessage();
         message.Body().ZRKTalonLvReport().SetData(Base64EncodeAnsi(report.OwnerDocument().Bytes()));
-        Ask(&ITalonLv::SendReportMessage, message.OwnerDocument().XML(), ReportAddressID, FrameData()->unitID, sender);
+        messageID = Ask(&ITalonLv::SendReportMessage, message.OwnerDocument().XML(), ReportAddressID, FrameData()->unitID, sender);
     }
     for (const TalonXMLGuids::TXMLTalon entry : list.AsList())
         entry.SetStatus("R");
-    Ask(&ITalonLv::MarkTalonsReported, list.OwnerDocument().XML());
+    Ask(&ITalonLv::MarkTalonsReported, list.OwnerDocument().XML(), messageID);
+    return true;
 }
 
 TFormReportOptions::TFormReportOptions(QWidget *owner)

@@ -16,7 +16,8 @@ public:
 
     bool CheckProviderCodes();                  // false: the user was told which is wrong
     bool AskDestination(QWidget *owner);
-    void Send(const QStringList &talons, AnyUserID sender) const;       // they are marked only when the report has been delivered
+    // They are marked only when the report has been delivered. False: nothing was sent, for one of them has been reported, and not "again".
+    bool Send(const QStringList &talons, AnyUserID sender, bool again) const;
 
 private:
     bool ReportToFile;

@@ -263,6 +263,13 @@ private slots:
         QVERIFY(!QFile::exists(file) && Trigger(*list, "btnUnmarkAll"));
         QVERIFY(!send(toFile(folder.filePath("missing/report.xml"))).isEmpty());
         QVERIFY(list->TreeList->FindRow(2, "2024-05-20") >= 0);
+        // A colleague has sent it while this list stood open.
+        desk.clinic.Run("UPDATE Talon SET Status = 'R', Reported = ? WHERE TalonID = ?", {Today(), Sample(3)});
+        QCOMPARE(send(toFile(file)), "A colleague has reported Talons of this list meanwhile. Nothing was sent.");
+        QVERIFY(!QFile::exists(file) && list->TreeList->FindRow(2, "2024-05-20") < 0);
+        desk.clinic.Run("UPDATE Talon SET Status = 'C', Reported = NULL WHERE TalonID = ?", {Sample(3)});
+        list->Refresh();
+        Select(*list, "2024-05-20");
         QCOMPARE(send(toFile(file)), "");
         QCOMPARE(list->TreeList->FindRow(2, "2024-05-20"), -1);
         QFile written(file);
