@@ -170,8 +170,9 @@ QString CertificateMessage(const Certificate &c, int row, int version)
         write("Status/InformationBasedOn/" + source, c.sources[i++]);
     write("LimitationOfCapacity", c.limitation);
     for (int i = 0; const QString name : {"Prescription", "PolyclinicContact", "AvoidWeight", "VisitWorkplace", "MeasureHealthCare", "MeasureOther", "Other"}) {
-        write("Regulation/" + name + "/Checked", XMLText(c.measures[i].checked));
-        write("Regulation/" + name + "/Description", c.measures[i++].text);
+        const auto &[checked, text] = c.measures[i++];
+        write("Regulation/" + name + "/Checked", XMLText(checked));
+        write("Regulation/" + name + "/Description", checked ? text : QString());      // view and paper do not show it either
     }
     choice("Rehabilitation", c.rehab, {"Yes", "No", "NotEstimated", "Referral"});
     choice("WishContactWithOHC", c.companyHealthCare, {"Yes"});

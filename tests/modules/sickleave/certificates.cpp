@@ -48,9 +48,10 @@ class TestCertificates : public QObject {
 private slots:
     void initTestCase() { RegisterModuleDataClass<TZVSickListData>(); }
 
-    void theDocumentKeepsEveryLetterAndItsMessageOnlyWhatWasWritten()
+    void theDocumentKeepsEveryLetterAndItsMessageOnlyWhatHolds()
     {
         Certificate written{.diagnosis = "Öm axel <vä> & ā\r\nrad två", .workStatus = wsUnemployed, .workTasks = "skrivs inte", .prognosis = 2};
+        written.measures[0] = {true, "vila"};
         written.measures[2] = {false, "lyft"};
         written.periods[1] = {"2007-01-01", "20070110"};        // as a computer with another short date once stored it
         written.periods[2] = {"2007-02-01", {}};
@@ -64,6 +65,8 @@ private slots:
 
         const auto estimation = GetZRKMessage(LoadXMLText(CertificateMessage(read, 7, 2))).Body().ZRKSickLeaveSv().MedicalEstimation();
         QVERIFY(!estimation.HasChild("Rehabilitation") && !estimation.HasChild("Anamnesis"));
+        QCOMPARE(estimation.Child("Regulation").Child("Prescription").Child("Description").NodeText(), "vila");
+        QVERIFY(!estimation.Child("Regulation").Child("AvoidWeight").HasChild("Description"));
         QCOMPARE(estimation.Prognosis(), "Partially");
         QVERIFY(estimation.EstimatedWorkReduction().Unemployed());
         const auto capacity = estimation.EstimatedWorkReduction().WorkCapacity();
