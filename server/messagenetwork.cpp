@@ -53,7 +53,7 @@ QString UnitFolder(Store &store, UnitID unit)
 // What a message claimed that was canceled or refused can be corrected, and is claimed anew.
 void ReleaseClaims(Store &store, int message)
 {
-    ReleaseCollectiveBill(store, message);
+    ReleaseBills(store, message);
     ReleaseTalons(store, message);
 }
 
@@ -275,6 +275,7 @@ void ReleaseMessage(Call &call, int message)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;
+    SendInvoiceAfterAll(call.store, message);
     AddEvent(call.store, message, restored);
     AddOutLog(call, message, "Stat", restored);
     call.afterCommit = [&store = call.store, unit = call.unit] { ExchangeMessages(store, unit); };

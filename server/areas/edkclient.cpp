@@ -63,8 +63,8 @@ constexpr Table tables[] = {
      {"EDkBillID"}},
     {"EDkInvoice",
      {Key(Int("EDkInvoiceID")), Int("InvoiceNr"), agreementID, patientID, responsibleID, Int("Respite"), addressID, OrNull(Int("BatchID")),
-      Day("InvoiceDate"), Time("PrintDate"), Time("SentDate"), Time("Created"), Int("CreatedBy")},
-     {"AgreementID, InvoiceDate"}},
+      Day("InvoiceDate"), Time("PrintDate"), Time("SentDate"), Ref(OrNull(Int("MsgOutID")), "MessageOut"), Time("Created"), Int("CreatedBy")},
+     {"AgreementID, InvoiceDate", "MsgOutID"}},
     {"EDkInvoiceBill", {Own(billID), Ref(Int("EDkInvoiceID"), "EDkInvoice")}, {"EDkInvoiceID"}},
 };
 
@@ -552,18 +552,22 @@ public:
         Writing call(store, ticket);
         const Outgoing message{MessageBody(messageXml), unit, address, sender, patient, person};
         NeedDeliverable(call, message);
-        int claim = 0;
-        if (message.body.NodeName() == collectiveBillMessage)
+        int claim = 0, invoice = 0;
+        if (message.body.NodeName() == collectiveBillMessage) {
             claim = ClaimOf(call, message.body, unit);
-        else if (message.body.NodeName() != "ZRKEconomyDkInvoice")
+        } else if (message.body.NodeName() != "ZRKEconomyDkInvoice") {
             throw ServerError(erMessageTypeNotFound);
-        else if (const Recordset bill = ReadBill(call, message.body.Child("Bill").Child("BillNo").NodeText().toInt()); bill.IsNull("InvoiceID"))
-            Overtaken("EDkInvoice");
-        else if (bill.Get<PatientID>("PatientID") != patient)
-            throw ServerError(erOtherPatientInMessage);
+        } else {
+            const Recordset bill = ReadBill(call, message.body.Child("Bill").Child("BillNo").NodeText().toInt());
+            if (bill.IsNull("InvoiceID"))
+                Overtaken("EDkInvoice");
+            if (bill.Get<PatientID>("PatientID") != patient)
+                throw ServerError(erOtherPatientInMessage);
+            invoice = bill.Int("InvoiceID");
+        }
         const int id = WriteMessage(call, message);
-        if (claim)
-            store.Run("UPDATE EDkCollectiveBill SET MsgOutID = ? WHERE EDkCollectiveBillID = ?", {id, claim});
+        store.Run("UPDATE EDkCollectiveBill SET MsgOutID = ? WHERE EDkCollectiveBillID = ?", {id, claim});
+        store.Run("UPDATE EDkInvoice SET MsgOutID = ? WHERE EDkInvoiceID = ?", {id, invoice});
         call.Commit();
         return id;
     }
@@ -687,10 +691,16 @@ private:
 };
 }
 
-void ReleaseCollectiveBill(Store &store, int message)
+void ReleaseBills(Store &store, int message)
 {
+    store.Run("UPDATE EDkInvoice SET SentDate = NULL WHERE MsgOutID = ?", {message});
     store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID FROM EDkCollectiveBill WHERE MsgOutID = ?)", {message});
     store.Run("DELETE FROM EDkCollectiveBill WHERE MsgOutID = ?", {message});
+}
+
+void SendInvoiceAfterAll(Store &store, int message)
+{
+    store.Run("UPDATE EDkInvoice SET SentDate = ? WHERE MsgOutID = ?", {Now(), message});
 }
 
 void AddEDkClient(Server &server)

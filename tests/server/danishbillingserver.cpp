@@ -249,6 +249,33 @@ private slots:
         QCOMPARE(claimed(), "6");
     }
 
+    void anInvoiceThatNeverArrivedIsStillToBeSent()
+    {
+        SampleClinic clinic;
+        const MessageFolders network(clinic);
+        const Ticket anna = clinic.Open();
+        const auto outbox = CoCommunication::CreateRemote("localhost");
+        const int first = Invoice(anna, per, {1}), invoice = Invoice(anna, maria, {3});
+        const auto send = [&](int id, int bill, PatientID patient) {
+            const int message = Send(anna, "ZRKEconomyDkInvoice", {bill}, patient);
+            Dk()->SaveInvoice(anna, With(Dk()->GetInvoice(anna, id), {{"SentDate", QVariant::fromValue(Now())}}), {});
+            return message;
+        };
+        const auto toBeHandled = [&] { return Column(Dk()->GetInvoiceList(anna, 1, {}, {}, 0, {}, Now(), {1, 0, 0}), "EDkInvoiceID"); };
+        send(first, 1, per);
+        const int message = send(invoice, 3, maria);
+        QCOMPARE(toBeHandled(), "");
+        outbox->CancelOutMessage(anna, message);
+        QCOMPARE(toBeHandled(), QString::number(invoice));
+        outbox->RestoreOutMessage(anna, message);
+        QCOMPARE(toBeHandled(), "");
+
+        const auto sent = GetZRKMessage(LoadXMLText(outbox->GetOutMessage(anna, message)[0].Text("Msg"))).Envelope();
+        network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {}, sent.ToSystem().ID()));
+        outbox->GetInboxSummary(anna, UnitID(3), "U");
+        QCOMPARE(toBeHandled(), QString::number(invoice));
+    }
+
     void articles()
     {
         SampleClinic clinic;
