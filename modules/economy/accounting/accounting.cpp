@@ -1,4 +1,5 @@
 #include "modules/economy/accounting/accounting.h"
+#include "controls/fields/typedfield.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
@@ -265,6 +266,12 @@ void TFrameAccounting::RegisterEvent(const CashField &field)
 
 void TFrameAccounting::CloseSession()
 {
+    // What is still in a field could not be registered any more, and would be missing from the balance of the next session.
+    if (!TypedField::Check(this))
+        return;
+    const auto typed = std::ranges::find_if(fields_, [](const CashField &field) { return field.edit->Value() != Amount(); });
+    if (typed != fields_.end())
+        return void(Refuse(typed->edit, tr("This amount has not been registered yet.")));
     if (MessageDlgCaption(tr("Close session"), tr("Do you want to close current session?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     TFormCloseSessionConfirm dialog;

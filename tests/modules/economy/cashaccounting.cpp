@@ -54,9 +54,11 @@ private slots:
         QCOMPARE(page.findChild<QLineEdit *>("EditSurplus")->text() + page.findChild<QLineEdit *>("EditDeposit")->text(), "5");
         QCOMPARE(Label(page, "LabelCashTotal"), MoneyText(Amount(332.5)));
 
-        Answers answers{mrYes};
+        Answers answers{mrOk, mrOk, mrYes};
         siv.Expect({RegisterDesk::OK});
-        QVERIFY(Trigger(page, "ButtonCloseSession"));
+        QVERIFY(Type(page, "EditDeficit", "3 kr") && Trigger(page, "ButtonCloseSession") && Type(page, "EditDeficit", "") && Trigger(page, "ButtonCloseSession"));
+        QVERIFY(!closed && answers.texts.last() == "This amount has not been registered yet.");
+        QVERIFY(Type(page, "EditSurplus", "") && Trigger(page, "ButtonCloseSession"));
         QVERIFY(closed == 1 && !Trigger(page, "ButtonCloseSession"));
         page.LoadSession(anna.Open(), 1);
         QCOMPARE(Label(page, "LabelIncoming") + Label(page, "LabelChange"), MoneyText(Amount(320)) + MoneyText(Amount(12.5)));
