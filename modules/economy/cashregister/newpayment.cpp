@@ -313,8 +313,15 @@ void TfrmeconomyOverView::AddPendingArticle(int trArticleID, int ecArticleID, in
     TTrArticle line = TTrArticle::CreateStored(trArticleID, payingPart);
     line.patientInfo.clear();
     line.party = GetParty();
-    if (const EcArticle *const article = catalogue_.Article(ecArticleID); article && article->compLevel)
-        SetClaimData(line, *article, units_->CurrentEcUnit().ecContractID);
+    if (const EcArticle *const article = catalogue_.Article(ecArticleID); article && article->compLevel) {
+        // The funder is that of the unit where the patient was, whichever is chosen now.
+        const int agreement = units_->AgreementOfUnit(line.ecUnitID);
+        if (settings_.EcFeeCalculate() == 1 && agreement != (articleArray_ ? articleArray_->ecContractID : units_->CurrentEcUnit().ecContractID)) {
+            RefuseLine(tr("New payment"), tr("You can not add articles to different agreement within the same payment."));
+            return;
+        }
+        SetClaimData(line, *article, agreement);
+    }
     NewPayment().AddArticle(line);
     UpdateNewPaymentPanel();
 }

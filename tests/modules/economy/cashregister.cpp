@@ -502,6 +502,40 @@ private slots:
         QCOMPARE(d.Count("TrArticleClaim"), 2);
     }
 
+    void aPendingArticleIsClaimedFromItsOwnFunder_data()
+    {
+        QTest::addColumn<QString>("oneAgreement");
+        QTest::newRow("several agreements in a payment") << "0";
+        QTest::newRow("one agreement in a payment") << "1";
+    }
+    void aPendingArticleIsClaimedFromItsOwnFunder()
+    {
+        QFETCH(QString, oneAgreement);
+        Desk d("karin");
+        d.Set("EcFeeCalculate", oneAgreement, 2);
+        d.desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, Active) VALUES (2, 2, 'Region Syd', 1, 1)");
+        d.desk.clinic.Run("INSERT INTO EcUnit (EcUnitID, EcModuleID, EcUnitName, EcContractID) VALUES (4, 2, 'Kirurgi', 2)");
+        d.desk.clinic.Run("INSERT INTO EcCashRegEcUnit (EcCashRegID, EcUnitID) VALUES (3, 4)");
+        Cashier(d.desk.clinic, "karin", 3).Line(PatientID(karl), 250);
+        d.Open(karl, 3);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        const auto add = [&](const QString &unit) {
+            Type(*d.frame, "cxComboBoxEcUnit", unit);
+            patient->setCurrentWidget(d.List("ZVTreeListPendingArticle")->parentWidget());
+            patient->AddPendingToPayment();
+        };
+        const Answers told;
+        add("Kirurgi - Region Syd");
+        if (oneAgreement == "1") {
+            QCOMPARE(told.texts, QStringList{"You can not add articles to different agreement within the same payment."});
+            add("Ortopedi - Region Norr");
+        }
+        d.Expect(oneAgreement == "1" ? QList<Desk::Step>{Desk::Press("ButtonSkip"), payQuietly} : QList<Desk::Step>{payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 250);
+        QCOMPARE(d.Count("TrArticleClaim WHERE TrArticleClaimID > 2 AND EcContractID = 1"), 1);
+    }
+
     void anotherPatientWaitsUntilTheDialogIsAnswered()
     {
         Desk d;
