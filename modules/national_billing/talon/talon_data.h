@@ -60,6 +60,9 @@ public:
     void NewTalon();
     void OpenTalonEditor(TalonContact contact, const ListedTalon *continued = nullptr);
     void OpenPatientInfo();
+    // New diagnoses belong to the Talon on which the user worked last; another one may be open.
+    void WorkOn(QWidget *editor) { editor_ = editor; }
+    bool WorksOn(const QWidget *editor) const { return !editor_ || editor_ == editor; }
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     QList<QAction *> GetActionManager(int containerKind) override;
@@ -79,5 +82,6 @@ private:
 
     TZVAction *newAction_, *viewAction_;
     int openEditors_ = 0;
+    QPointer<QWidget> editor_;
     bool dialogPending_ = false;
 };

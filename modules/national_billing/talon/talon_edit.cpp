@@ -224,6 +224,13 @@ void TfrmTalonEdit::PrivateUpdate(int value)
         DataChanged();
 }
 
+void TfrmTalonEdit::SetHasFocus(bool on)
+{
+    OfModule::SetHasFocus(on);
+    if (on)
+        Module().WorkOn(this);
+}
+
 Recordsets TfrmTalonEdit::NewRows()
 {
     const ITalonLv::Rows made = Ask(&ITalonLv::NewTalon);
@@ -334,7 +341,7 @@ void TfrmTalonEdit::AddManipulation(const QString &code, int count)
 // A diagnosis that is both chronic and of this contact comes twice; the entry of the contact tells whether it is the main one.
 void TfrmTalonEdit::AddDiagnosesFromMessage(TModuleID sender, const QString &xml)
 {
-    if (sender != miDiagnose)
+    if (sender != miDiagnose || !Module().WorksOn(this))
         return;
     const auto message = GetXMLRoot<ModuleMessage::TXMLZRKModuleMessage>(LoadXMLText(xml), "ZRKModuleMessage");
     for (const ModuleMessage::TXMLDiagnose entry : message.Module().Diagnose())

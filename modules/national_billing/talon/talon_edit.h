@@ -12,6 +12,7 @@ public:
 
     void InitFrame() override;
     void PrivateUpdate(int value) override;
+    void SetHasFocus(bool on) override;
 
 protected:
     void FillChoices() override;

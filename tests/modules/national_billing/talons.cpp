@@ -179,6 +179,29 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT Number FROM Talon WHERE DiagnoseCode = 'J11'").toInt(), 101);
     }
 
+    void aDiagnosisGoesToTheTalonInFrontAlone()
+    {
+        TalonDesk desk;
+        desk.GiveAttributes();
+        desk.Show(janis);
+        QWidget *const made = desk.New();
+        const auto edit = [&](int talon) { return desk.Open<TfrmTalonEdit>(TZVTalonData::EditCommand(Sample(talon))); };
+        const auto codes = [](QWidget &editor) {
+            QStringList codes;
+            for (int i = 0; const TZVTreeListRow *const row = ListIn(editor, "cxTLDia").GetRow(i); ++i)
+                codes << row->GetText(2);
+            return codes.join(' ');
+        };
+        TfrmTalonEdit *const older = edit(2);
+        desk.WriteDiagnosis("R05");
+        QCOMPARE(codes(*made) + '|' + codes(*older), "|I10 R05");
+        older->DataSaved();
+        older->CloseFrame();
+        Settle();
+        desk.WriteDiagnosis("R51");
+        QCOMPARE(codes(*made), "R51");
+    }
+
     void anEndDateAloneClosesItAndTheDialogContinuesTheOther()
     {
         TalonDesk desk;
