@@ -100,6 +100,15 @@ SqlValue CodeNumberKey(const QString &codeNumber)
     return key.isEmpty() || key == QString(16, 'X') ? SqlValue(nullptr) : SqlValue(key);
 }
 
+QList<PatientID> RegistrationsOf(Store &store, PatientID patient)
+{
+    const QVariant master = store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {patient});
+    QList<PatientID> all{master.isValid() ? PatientID(master.toInt()) : patient};
+    for (Recordset doubles = store.Read("SELECT PatientID FROM Patient WHERE MasterPatientID = ?", {all.first()}); !doubles.Eof(); doubles.Next())
+        all << doubles.Get<PatientID>("PatientID");
+    return all;
+}
+
 Recordset RelativesOf(Store &store, PatientID patient)
 {
     return store.Read("SELECT r.* FROM PatientRelative r WHERE r.PatientID = ? ORDER BY r.RelativeID", {patient});

@@ -7,9 +7,10 @@ public:
     static constexpr char remoteName[] = "IWarning";
     virtual ~IWarning() = default;
 
-    virtual int GetWarningCount(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;       // current ones, as the pop-up shows them
+    // Current ones, also of his other registrations when he is registered twice.
+    virtual int GetWarningCount(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
     virtual void CancelWarning(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) = 0;
-    virtual Recordset GetLatestWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;     // [warning]; current ones
+    virtual Recordset GetLatestWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;     // [warning]
 };
 
 using CoWarning = Remote<IWarning>;

@@ -1,6 +1,7 @@
 #include "server/areas/warnings.h"
 #include "core/facade/attention.h"
 #include "core/facade/warning.h"
+#include "server/people.h"
 #include "server/server.h"
 
 namespace {
@@ -20,12 +21,6 @@ constexpr RecordClass attention{.number = rcAttention, .table = attentionTable, 
                                 .canceledError = erAttentionCanceled, .columns = attentionColumns,
                                 .maySave = NeedTextOrCode<attentionTable>};
 
-Recordset Current(Store &store, const Ticket &ticket, const RecordClass &type, PatientID patient, CaseBookID caseBook, int limit)
-{
-    Call call(store, ticket, type.Module());
-    return DataRows(call).List(type, patient, caseBook, {.where = "r.CancelDataRowID IS NULL", .limit = limit});
-}
-
 void Cancel(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment)
 {
     Call call(store, ticket, type.Module(), Call::Write);
@@ -39,7 +34,7 @@ public:
 
     int GetWarningCount(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Current(store, ticket, warning, patient, caseBook, 0).RecordCount();
+        return GetLatestWarnings(ticket, patient, caseBook, 0).RecordCount();
     }
     void CancelWarning(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
@@ -47,7 +42,8 @@ public:
     }
     Recordset GetLatestWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
-        return Current(store, ticket, warning, patient, caseBook, limit);
+        Call call(store, ticket, warning.Module());
+        return DataRows(call).List(warning, RegistrationsOf(store, patient), caseBook, {.where = "r.CancelDataRowID IS NULL", .limit = limit});
     }
 };
 
@@ -57,7 +53,8 @@ public:
 
     int GetAttentionCount(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Current(store, ticket, attention, patient, caseBook, 0).RecordCount();
+        Call call(store, ticket, attention.Module());
+        return DataRows(call).List(attention, patient, caseBook, {.where = "r.CancelDataRowID IS NULL"}).RecordCount();
     }
     void CancelAttention(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
@@ -65,28 +62,31 @@ public:
     }
 };
 
-Recordset Codes(Call &call, const RecordClass &type, PatientID patient, CaseBookID caseBook, const char *more = "", const char *where = "", const SqlValues &which = {})
+Recordset Codes(Call &call, const RecordClass &type, const QList<PatientID> &patients, CaseBookID caseBook, const char *more = "",
+                const char *where = "", const SqlValues &which = {})
 {
-    SqlValues values{patient, type.number};
+    SqlValues values{SqlValue::List(patients), type.number};
     const QString visible = DataRows(call).Visible(caseBook, values);
     return call.store.Read(QString("SELECT c.ATCCode, r.CancelDataRowID%1 FROM DataRow r JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
-                                   "WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND ").arg(more, type.table) + visible + where, values + which);
+                                   "WHERE r.PatientID IN ? AND r.RecordClass = ? AND r.Deleted = 0 AND ").arg(more, type.table) + visible + where, values + which);
 }
 }
 
 Recordset WarningCodes(Call &call, PatientID patient, CaseBookID caseBook)
 {
-    return Codes(call, warning, patient, caseBook);
+    return Codes(call, warning, RegistrationsOf(call.store, patient), caseBook);
 }
 
+// Attentions count only in the casebook where they stand, also when the patient is registered twice: nobody sees or ends the others here, and
+// a pregnancy that was forgotten there would mark every drug and go with every lab order.
 Recordset AttentionCodes(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
 {
-    return Codes(call, attention, patient, caseBook, ", c.Category", " AND ? LIKE '%' || c.Category || '%'", {categories});
+    return Codes(call, attention, {patient}, caseBook, ", c.Category", " AND ? LIKE '%' || c.Category || '%'", {categories});
 }
 
 Recordset CurrentAttentions(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
 {
-    return Codes(call, attention, patient, caseBook, ", c.Category, c.Text, c.Comment",
+    return Codes(call, attention, {patient}, caseBook, ", c.Category, c.Text, c.Comment",
                  " AND r.CancelDataRowID IS NULL AND c.Category IN ? ORDER BY r.DataRowID DESC", {SqlValue::List(categories.split("", Qt::SkipEmptyParts))});
 }
 

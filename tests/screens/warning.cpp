@@ -33,7 +33,7 @@ QWidget *PopUp()
     auto *const holder = new Holder;
     holder->desk.Show(514);
     Recordset rows = CoWarning::CreateRemote("localhost")->GetLatestWarnings(holder->desk.session.ticket, PatientID(514), CaseBookID(7), 0);
-    auto *const popUp = new TfrmWarningPopUp(nullptr, "Berg, Anna", FromRows<Warning>(rows));
+    auto *const popUp = new TfrmWarningPopUp(nullptr, FrameData()->LoadPatient(PatientID(514)), FromRows<Warning>(rows));
     popUp->setWindowFlags(Qt::Widget);
     (new QVBoxLayout(holder))->addWidget(popUp);
     return holder;

@@ -36,14 +36,13 @@ void TZVWarningData::ShowWarningPopUp()
     std::vector<Warning> current;
     try {
         const WaitCursor wait;
-        current = Read(GetRows());
-        std::erase_if(current, [](const Warning &warning) { return warning.IsDiscontinued(); });
+        current = FromRows<Warning>(OfPatient(&IWarning::GetLatestWarnings, 0));
     } catch (const Error &error) {
         MessageDlgDefault(error.Text(), mtError, mbOK);
         return;
     }
     if (!current.empty())
-        TfrmWarningPopUp(QApplication::activeWindow(), GetParty()->GetPatient().name, current).ShowModal();
+        TfrmWarningPopUp(QApplication::activeWindow(), GetParty()->GetPatient(), current).ShowModal();
 }
 
 bool TZVWarningData::HasCurrentRecords()

@@ -11,13 +11,42 @@ TfrmWarningOverView::TfrmWarningOverView(QWidget *parent) : RecordOverview(paren
                 SignColumn(),
                 {"CanceledDate", tr("Discontinued"), 70, &Warning::canceledDate},
                 Column<Warning>("Comment", tr("Comment"), 200, &Warning::comment).AutoWidth()});
-    const QString current = tr("Current"), discontinued = tr("Discontinued");
-    Rows->group = [=](const Warning &warning) { return warning.IsDiscontinued() ? discontinued : current; };
-    Rows->headings = {{current, true, true}, {discontinued, false, true}};
+    const QString current = tr("Current"), discontinued = tr("Discontinued"), doubles = tr("Double registered");
+    Rows->group = [=, this](const Warning &warning) { return !IsOwn(warning) ? doubles : warning.IsDiscontinued() ? discontinued : current; };
+    Rows->headings = {{current, true, true}, {doubles}, {discontinued, false, true}};
     signsTicked = false;
     OfferDiscontinue("btnCancelWarning");
     OfferPaste();
     AddTool("btnViewPopWarning", tr("Popup..."), "warning", [this] { OpenFrame(mcPopUp); });
+}
+
+// Who is registered twice has two casebooks. What warns in the other one is shown here too, and can be ended here.
+RecordRows TfrmWarningOverView::LoadRows()
+{
+    RecordRows all = RecordOverview::LoadRows();
+    for (Recordset current = Module().OfPatient(&IWarning::GetLatestWarnings, 0); !current.Eof(); current.Next()) {
+        if (current.Get<PatientID>("PatientID") == GetParty()->GetPatient().patientID)
+            continue;
+        QVariantList values;
+        for (const FieldDef &field : all.Fields())
+            values << current.Value(field.name);
+        all.AddRow(values);
+    }
+    all.First();
+    return all;
+}
+
+bool TfrmWarningOverView::IsInCaseBook(const DataRow &row) const
+{
+    return IsOwn(row) && RecordOverview::IsInCaseBook(row);
+}
+
+void TfrmWarningOverView::View()
+{
+    if (Current() && !IsOwn(*Current()))
+        OpenFrame(mcPopUp);             // it says whose casebook that is
+    else
+        RecordOverview::View();
 }
 
 void TfrmWarningOverView::UpdateButtons()

@@ -11,8 +11,14 @@ public:
     explicit TfrmWarningOverView(QWidget *parent);
 
 protected:
+    RecordRows LoadRows() override;
+    bool IsInCaseBook(const DataRow &row) const override;
+    void View() override;
     void UpdateButtons() override;
     DiscontinueForm Discontinuing(const RecordRows &record) override;
+
+private:
+    bool IsOwn(const DataRow &row) const { return row.patientID == GetParty()->GetPatient().patientID; }
 };
 
 class TfrmWarningView : public RecordView {

@@ -5,7 +5,7 @@
 #include "controls/style.h"
 #include "core/base/dates.h"
 
-TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning)
+TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning, const TZVPatient &patient)
 {
     auto *const head = new TZVPanelHead;
     head->setBackgroundRole(QPalette::ToolTipBase);
@@ -19,14 +19,18 @@ TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning)
     if (QLabel *const text = ui::AddValue(rows, "lblText", TfrmWarningPopUp::tr("Text:"), warning.text))
         text->setFont(TextFont(TextStyle::Bold));
     ui::AddValue(rows, "lblComment", TfrmWarningPopUp::tr("Comment:"), warning.comment);
+    if (warning.patientID != patient.patientID) {
+        const TZVPerson other = FrameData()->LoadPerson(warning.patientID);
+        ui::AddValue(rows, "lblDouble", TfrmWarningPopUp::tr("Double registered:"), other.GetCodeNumberText() + ' ' + other.name);
+    }
     rows->setContentsMargins(8, 4, 8, 8);
     setLayout(ui::areas(head, rows));
 }
 
-TfrmWarningPopUp::TfrmWarningPopUp(QWidget *owner, const QString &patient, std::vector<Warning> warnings) : TZVStoredPosForm(owner, "frmWarningPopUp")
+TfrmWarningPopUp::TfrmWarningPopUp(QWidget *owner, const TZVPatient &patient, std::vector<Warning> warnings) : TZVStoredPosForm(owner, "frmWarningPopUp")
 {
     using namespace ui;
-    setWindowTitle(tr("Warning") + "   " + patient);
+    setWindowTitle(tr("Warning") + "   " + patient.name);
     helpContext = HelpContext(3008);
     auto *const title = new QLabel(tr("Warning!"));
     title->setFont(TextFont(TextStyle::Alarm));
@@ -44,7 +48,7 @@ TfrmWarningPopUp::TfrmWarningPopUp(QWidget *owner, const QString &patient, std::
     std::stable_sort(warnings.begin(), warnings.end(), [](const Warning &a, const Warning &b) { return a.dataDate > b.dataDate; });
     auto *const blocks = new QVBoxLayout;
     for (const Warning &warning : warnings)
-        blocks->addWidget(new TfrmWarningPopupFormat(warning));
+        blocks->addWidget(new TfrmWarningPopupFormat(warning, patient));
     blocks->addStretch(1);
     blocks->setContentsMargins(0, 0, 0, 0);
     auto *const all = new QWidget;

@@ -5,15 +5,15 @@
 // One warning of the pop-up.
 class TfrmWarningPopupFormat : public QWidget {
 public:
-    explicit TfrmWarningPopupFormat(const Warning &warning);
+    TfrmWarningPopupFormat(const Warning &warning, const TZVPatient &patient);
 };
 
-// The patient's current warnings, the newest on top.
+// The patient's current warnings, the newest on top. Who is registered twice has a second casebook, which is rarely opened: its warnings hold too.
 class TfrmWarningPopUp : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    TfrmWarningPopUp(QWidget *owner, const QString &patient, std::vector<Warning> warnings);
+    TfrmWarningPopUp(QWidget *owner, const TZVPatient &patient, std::vector<Warning> warnings);
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

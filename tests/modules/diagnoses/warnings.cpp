@@ -104,6 +104,49 @@ private slots:
         QCOMPARE(shown.size(), 4);
     }
 
+    // Carl and Karl Persson are one man, and here Maria's number was used for him too.
+    void thePopUpAlsoShowsThoseOfTheOtherRegistration()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 515");
+        desk.clinic.Add(30, {{"Text", "Penicillin"}}, 519);
+        desk.clinic.Add(30, {{"Text", "Latex"}}, 516);
+        for (const int patient : {516, 519, 515}) {
+            QStringList texts;
+            AnswerDialog([&](QWidget &dialog) {
+                for (const auto *const block : dialog.findChildren<QFormLayout *>()) {
+                    QStringList values;
+                    for (const char *name : {"lblText", "lblDouble"})
+                        if (const auto *const value = block->parentWidget()->findChild<QLabel *>(name))
+                            values << value->text();
+                    texts << values.join(": ");
+                }
+                Trigger(dialog, "btnOK");
+            });
+            desk.Show(patient, 7, true);
+            texts.sort();
+            QCOMPARE(texts, QStringList({patient == 516 ? "Latex" : "Latex: 19510630-T055 Persson, Karl", patient == 519 ? "Penicillin" : "Penicillin: 1951-06-30 Persson, Carl"}));
+        }
+        QVERIFY(HasBarButton());                // of the one who has none of his own
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        QCOMPARE(Texts(*list), QStringList({"Current", "Double registered", "Latex", "Penicillin", "Discontinued"}));
+        list->TreeList->SetSelectedRow(2);
+        for (const char *button : {"btnEdit", "btnDelete"})
+            QVERIFY2(!list->findChild<QAction *>(button)->isEnabled(), button);
+        for (const char *button : {"btnView", "btnViewPopWarning"}) {
+            AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+            QVERIFY2(Trigger(*list, button), button);
+        }
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(printer.words.contains("Latex"), qPrintable(printer.text));
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*list, "btnCancelWarning"));
+        QCOMPARE(Texts(*list), QStringList({"Current", "Double registered", "Penicillin", "Discontinued"}));
+        QCOMPARE(CoWarning::CreateRemote("localhost")->GetLatestWarnings(desk.session.ticket, PatientID(516), CaseBookID(7), 0).RecordCount(), 1);
+    }
+
     void aStoredWarningKeepsItsTextOrCode()
     {
         CaseBooks desk;
@@ -228,7 +271,7 @@ private slots:
         Warning warning;
         warning.text = warning.comment = QString("Överkänslig mot penicillin. ").repeated(3);
         for (const size_t count : {4, 40}) {
-            TfrmWarningPopUp popUp(nullptr, "Berg, Anna", std::vector(count, warning));
+            TfrmWarningPopUp popUp(nullptr, {}, std::vector(count, warning));
             popUp.show();
             QApplication::processEvents();
             QCOMPARE(popUp.findChild<QScrollArea *>()->verticalScrollBar()->maximum() > 0, count == 40);
