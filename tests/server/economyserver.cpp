@@ -242,6 +242,22 @@ private slots:
         QCOMPARE(Cells(ec.GetTrClaimBasisClaims(karin.ticket, 10001), "TrArticleClaimID Cancelled"), "1;1");
     }
 
+    void aCancellationWithdrawsTheClaimsOfEveryAgreement()
+    {
+        SampleClinic clinic;
+        Cashier karin(clinic, "karin", 3);
+        karin.Open();
+        clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, AckReimbursement, Active) VALUES (2, 2, 'Region Syd', 1, 5000000, 1)");
+        const auto [first, firstClaim, level] = karin.Claim(karl, 100, 800);
+        const auto [second, secondClaim, sameLevel] = karin.Claim(karl, 100, 500);
+        clinic.Run("UPDATE TrArticleClaim SET EcContractID = 2 WHERE TrArticleClaimID = ?", {secondClaim});
+        const int payment = karin.Pay({first, second}, karl);
+        const auto [levels, cancellation] = karin.ec->SaveCancellation(karin.ticket, karin.Head({}, 1), payment, TermID(24101));
+        QCOMPARE(Cells(levels, "EcContractID CurrentReimbLevel"), "1;1|2;1");
+        QCOMPARE(Cells(karin.ec->GetEcContract(karin.ticket, 1), "AckReimbursement") + ' ' + Cells(karin.ec->GetEcContract(karin.ticket, 2), "AckReimbursement"), "25500 0");
+        QVERIFY(karin.ec->GetNewTrArticleClaims(karin.ticket, 2, Today()).IsEmpty());
+    }
+
     void aClaimWhosePaymentFailedCountsOnceOrNotAtAll()
     {
         SampleClinic clinic;

@@ -192,15 +192,15 @@ void EcUnitChooser::SelectCareProvider(UserID user)
     cxComboBoxLiable->setCurrentIndex(std::max(0, cxComboBoxLiable->findData(user.value)));
 }
 
-void EcUnitChooser::UpdateReimbursementLevels(const Recordset &level)
+void EcUnitChooser::UpdateReimbursementLevels(Recordset levels)
 {
-    if (level.IsEmpty())
+    if (levels.IsEmpty())
         return;
     LoadAgreements();
     for (QList<TEcUnitComboListObejct> *const units : {&all_, &units_})
         for (TEcUnitComboListObejct &unit : *units)
-            if (unit.ecContractID == level.Int("EcContractID"))
-                unit.currentReimbLevel = level.Int("CurrentReimbLevel");
+            if (levels.Locate("EcContractID", unit.ecContractID))
+                unit.currentReimbLevel = levels.Int("CurrentReimbLevel");
     ApplyEcUnit();
 }
 

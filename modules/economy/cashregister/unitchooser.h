@@ -33,7 +33,7 @@ public:
 
     void ApplyEcUnit(UserID careProvider = {}, UnitID unit = {});
     void SelectCareProvider(UserID user);
-    void UpdateReimbursementLevels(const Recordset &level);
+    void UpdateReimbursementLevels(Recordset levels);
     void SelectAgreement();                             // the button "Agreement"
     void ApplyAgreementOfAddress(AddressID address);
     void ApplyAgreementUnits(int ecContractID);

@@ -136,18 +136,16 @@ std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int con
 
 Recordset WithdrawClaims(Call &call, const QList<int> &lines)
 {
-    int contract = 0;
-    qint64 amount = 0;
-    for (const int line : lines) {
-        const Recordset version = VersionOfLine(call.store, line);
-        if (version.IsEmpty())
-            continue;
-        if (contract && contract != version.Int("EcContractID"))
-            throw ServerError(erSeveralContracts);
-        contract = version.Int("EcContractID");
-        amount += Accumulated(call.store, version.Int("TrArticleClaimID"));
-    }
-    return Accumulate(call.store, contract, -amount);
+    QMap<int, qint64> amounts;
+    for (const int line : lines)
+        if (const Recordset version = VersionOfLine(call.store, line); !version.IsEmpty())
+            amounts[version.Int("EcContractID")] += Accumulated(call.store, version.Int("TrArticleClaimID"));
+    Recordset levels = Accumulate(call.store, 0, 0);
+    for (const auto &[contract, amount] : amounts.asKeyValueRange())
+        if (const Recordset level = Accumulate(call.store, contract, -amount); !level.IsEmpty())
+            levels.AddRow({level.Int("EcContractID"), level.Int("CurrentReimbLevel")});
+    levels.First();
+    return levels;
 }
 
 void ConfirmClaims(Call &call, const Recordset &claims)

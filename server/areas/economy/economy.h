@@ -97,7 +97,7 @@ QString ClaimFields(bool diagnosis, const QString &cancelled = "x.TrMainID IS NO
 QString OfClaims(const QString &fields, const QString &condition);
 Recordset NewClaims(Store &store, int contract, DateTime to);
 std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int contract, int line, int claimID);
-Recordset WithdrawClaims(Call &call, const QList<int> &lines);     // [level]
+Recordset WithdrawClaims(Call &call, const QList<int> &lines);     // the new level of each agreement
 void ConfirmClaims(Call &call, const Recordset &claims);
 bool HasOthersDiagnosis(Call &call, int line);          // anybody may add one; then it is its care provider's to see and to change
 void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm);
