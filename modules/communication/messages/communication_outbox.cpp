@@ -109,6 +109,8 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
         return;
     ChangeRows([&] { Ask(cancel ? &ICommunication::CancelOutMessage : &ICommunication::RestoreOutMessage, message.id); });
     PostPrivateUpdate(message.id);
+    if (message.type == "ZRKTalonLvReport")         // its Talons are to be sent anew
+        PostAppMessage({.number = amPrivateUpdate, .sender = miTalon});
     // Who believes that he has stopped a prescription does not phone the pharmacy.
     const auto &all = Rows.Records();
     if (cancel && std::any_of(all.begin(), all.end(), [&](const OutboxMessage &now) { return now.id == message.id && !now.canceled; }))

@@ -4,6 +4,7 @@
 #include "core/base/text.h"
 #include "core/session/systemsetting.h"
 #include "formats/messages/zrkmessage.h"
+#include "modules/record/sending.h"
 
 namespace {
 // The rows of a recordset by one of its fields, grouped once for all Talons.
@@ -166,6 +167,7 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
         const ZRKMessage::TXMLZRKMessage message = NewZRKMessage();
         message.Body().ZRKTalonLvReport().SetData(Base64EncodeAnsi(report.OwnerDocument().Bytes()));
         messageID = Ask(&ITalonLv::SendReportMessage, message.OwnerDocument().XML(), ReportAddressID, FrameData()->unitID, sender);
+        PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
     }
     for (const TalonXMLGuids::TXMLTalon entry : list.AsList())
         entry.SetStatus("R");
