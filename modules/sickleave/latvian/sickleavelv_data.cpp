@@ -240,6 +240,7 @@ void TZVSickLeaveLvData::PrintSickLeave(const RecordRows &record, const QString 
     TZVReportManager manager(GetParty(), sheet.formType == "A" ? "SickLeaveLv_FormA" : "SickLeaveLv_FormB");
     const Recordset printed = PrintedRows(manager, row, record);
     manager.SetPatientID(sheet.patientID);
+    manager.careliableID = sheet.ownedBy;       // a colleague who prints it again did not issue it
     manager.SetKeepLastReport(true);
     manager.SetDirectPrint(direct);
     manager.AddMainDataSet("SickLeaveLv", printed);
