@@ -160,7 +160,12 @@ void TfrmDocumentEdit::LoadDocument(DataRowID id, bool isCopy)
     Module().CheckPatient(rows.document);
     rows_ = rows;
     isCopy_ = isCopy;
-    const Document document = rows.Head();
+    Document document = rows.Head();
+    if (isCopy) {                       // nobody has answered or evaluated the copy
+        document.confirmed = document.answered = false;
+        document.validated = "U";
+        document.evaluationComment.clear();
+    }
     StartHeader();
     TDocHeader &header = *Header();
     if (!isCopy) {

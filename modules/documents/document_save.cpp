@@ -188,7 +188,7 @@ bool TfrmDocumentEdit::Save()
     // It is stored: whatever fails from here on must not make the next save store it again.
     const QString reference = reference_, type = document.Text("Type");
     const DataRowID parent = parent_;
-    if (parent && (type == "C" || type == "F"))
+    if (parent && !document.Bool("Draft") && (type == "C" || type == "F"))
         guarded(this, [&] { Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, parent, true); });
     const bool isWhole = GoOnWithStored(id);
     if (isNew && parent)

@@ -135,6 +135,18 @@ void SetInPlace(Store &store, DataRowID id, const char *column, const SqlValue &
     store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
 }
 
+// A question whose answer is deleted, or was the answer to another one, waits again: else nobody would notice that none comes.
+void AwaitAgain(Store &store, const Recordset &answer)
+{
+    const QString type = answer.Text("Type");
+    const auto question = answer.Get<DataRowID>("ParentDataRowID");
+    if (!question || answer.Bool("Draft") || (type != "C" && type != "F"))
+        return;
+    if (!store.Value("SELECT 1 FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version "
+                     "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0", {question, type}).isValid())
+        SetInPlace(store, question, type == "C" ? "Confirmed" : "Answered", false);
+}
+
 // Where a document comes to stand when "wanted" is asked for. Links are one level deep, so those below it move along.
 DataRowID Relink(Call &call, DataRowID id, PatientID patient, DataRowID stored, DataRowID wanted)
 {
@@ -277,6 +289,9 @@ public:
                      MergeOne(stored(personRows), person, children[personRows])};
         }
         const DataRowID saved = rows.Save(documentClass, document, below);
+        for (int row = 0; row < sent.RowCount(); ++row)
+            if (sent.State(row) == RowState::Deleted)
+                AwaitAgain(store, rows.Get(documentClass, DataRowID(sent.ValueAt(row, sent.Field(u"DataRowID")).toInt())));
         call.Commit();
         return saved ? saved : id;
     }
@@ -328,6 +343,7 @@ public:
         const Recordset document = Changeable(call, row);
         const DataRowID root = Relink(call, row, document.Get<PatientID>("PatientID"), document.Get<DataRowID>("ParentDataRowID"), parent);
         SetInPlace(store, row, "ParentDataRowID", root ? SqlValue(root) : nullptr);
+        AwaitAgain(store, document);
         call.Commit();
     }
     void SetHeading(const Ticket &ticket, DataRowID row, TermID heading) override { Set(ticket, row, "HeadingID", heading ? SqlValue(heading) : nullptr); }

@@ -127,7 +127,8 @@ private:
         Call call(store, ticket, miDocWatch);
         return ReadWorkList(call, WaitingForSignature(call, kind), {documentFields, documentJoins});
     }
-    // The sum keeps the stores from going through all records of the unit: few documents are outstanding.
+    // The sum keeps the stores from going through all records of the unit: few documents are outstanding. What came with the copy of a
+    // casebook is answered to the clinic that wrote it.
     static Recordset Outstanding(Call &call, UnitID unit)
     {
         call.NeedUnit(unit);
@@ -135,7 +136,8 @@ private:
                                         "WHEN c.TBConfirmed = 1 AND c.Confirmed = 0 THEN CASE WHEN c.Direction = 'I' THEN %2 ELSE %4 END "
                                         "WHEN c.TBAnswered = 1 AND c.Answered = 0 THEN CASE WHEN c.Direction = 'I' THEN %3 ELSE %5 END ELSE 0 END)")
                                     .arg(dsToEvaluate).arg(dsToConfirm).arg(dsToAnswer).arg(dsNotConfirmed).arg(dsNotAnswered);
-        return ReadWorkList(call, {"c.Direction IN ('I', 'O') AND " DOCUMENT_IS_OUTSTANDING " AND " + rowType + " > 0 AND r.UnitID + 0 = ?", {unit}},
+        return ReadWorkList(call, {"c.Direction IN ('I', 'O') AND " DOCUMENT_IS_OUTSTANDING " AND " + rowType
+                                       + " > 0 AND r.UnitID + 0 = ? AND COALESCE(r.ImportedFrom, '') = ''", {unit}},
                             {documentFields + ", r.OwnerID AS OwnedByUserID, c.Confirmed, c.TBConfirmed, c.TBValidated, c.TBAnswered, c.Validated, c.VPrio, "
                                  + rowType + " AS RowType:int", documentJoins, "ORDER BY v.DataDate, r.DataRowID"});
     }

@@ -96,6 +96,9 @@ const QString who = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.Bi
 const QString takesOrders = "EXISTS (SELECT 1 FROM AddressMessageType t JOIN MessageType m ON m.MsgType = t.MsgType WHERE t.AddressID = d.AddressID "
                             "AND t.MsgType = 'ZRKLabOrder' AND m.Active = 1)";
 
+// Nobody here has to sign the results that came with the copy of a casebook.
+const QString writtenHere = "COALESCE(r.ImportedFrom, '') = ''";
+
 QString WithLaboratory(const RecordClass &type)
 {
     return QString(" LEFT JOIN %1Address l ON l.DataRowID = c.DataRowID AND l.Version = c.Version").arg(type.table);
@@ -312,12 +315,12 @@ public:
         return DataRows(call).ListOfDays(labResult, unit, from, to,
             {.fields = who + ", l.AddressID, l.Name AS AddressName, CASE WHEN EXISTS (SELECT 1 FROM LabResultAnalysis t WHERE t.DataRowID = c.DataRowID "
                              "AND t.Version = c.Version AND t.Pathological = 1) THEN 1 ELSE 0 END AS PathologicalResult:bool",
-             .joins = ofPatient + WithLaboratory(labResult)});
+             .joins = ofPatient + WithLaboratory(labResult), .where = writtenHere});
     }
     Recordset GetUnitResultsOfDay(const Ticket &ticket, UnitID unit, DateTime day) override
     {
         Call call(store, ticket, miLab);
-        return DataRows(call).ListOfDays(labResult, unit, day, day, {.fields = "r.OwnerID AS UserID"});
+        return DataRows(call).ListOfDays(labResult, unit, day, day, {.fields = "r.OwnerID AS UserID", .where = writtenHere});
     }
 
 private:

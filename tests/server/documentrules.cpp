@@ -130,6 +130,32 @@ private slots:
         QCOMPARE(ErrorOf([&] { Documents()->SaveDocumentWatch(anna, tracking); }), int(erNoWriteAccess));
     }
 
+    void aQuestionWaitsAgainWhenItsAnswerIsDeletedOrBelongsToAnother()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto isAnswered = [&] { return clinic.Load(rcDocument, question).Bool("Answered"); };
+        const auto remove = [&](DataRowID id) {
+            auto rows = Documents()->GetDocument(anna, id);
+            rows[0].Delete();
+            Save(anna, rows);
+        };
+        const QList<DataRowID> answers{AddLinked(anna, question), AddLinked(anna, question), AddLinked(anna, question)};
+        clinic.Run("UPDATE Document SET Type = 'F' WHERE DataRowID IN (?, ?)", {answers[0], answers[1]});
+        Documents()->SetAnswered(anna, question, true);
+        for (const auto &[gone, stays] : {std::pair(answers[2], true), {answers[0], true}, {answers[1], false}}) {
+            remove(gone);
+            QCOMPARE(isAnswered(), stays);
+        }
+        const DataRowID mislaid = AddLinked(anna, question);
+        clinic.Run("UPDATE Document SET Type = 'F' WHERE DataRowID = ?", {mislaid});
+        Documents()->SetAnswered(anna, question, true);
+        Documents()->SetParentDocument(anna, mislaid, question);
+        QVERIFY(isAnswered());
+        Documents()->SetParentDocument(anna, mislaid, referral);
+        QVERIFY(!isAnswered());
+    }
+
     void linksStayOneLevelDeepAndWithThePatient()
     {
         SampleClinic clinic;

@@ -194,6 +194,7 @@ private slots:
         QCOMPARE(Listed(order[0], {"JournalTypeID"}) + ' ' + Listed(order[1], {"Analysis"}), "9 P-Glucose, B-Hb");
         QCOMPARE(Listed(order[3], {"AddressID", "Name"}), "-:North Lab");       // its number is that of the other clinic
         QCOMPARE(lab.Tracked(), "1005:-, 1003:PA");
+        QVERIFY(!lab.server->GetResultWatchList(lab.anna, north, DateTime(QDate(2024, 5, 1)), Today()).Locate("DataRowID", id));
     }
 
     void listsResultsByDayAndValuesByAge()

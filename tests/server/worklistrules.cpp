@@ -159,6 +159,7 @@ private slots:
         add("O", {{"TBValidated", true}});
         add("N", {{"TBConfirmed", true}});
         add("I", {{"TBAnswered", true}, {"Answered", true}});
+        clinic.Run("UPDATE DataRow SET ImportedFrom = 'Annan klinik' WHERE DataRowID = ?", {add("O", {{"TBAnswered", true}})});
         QCOMPARE(Numbers(tracking->GetStatusList(anna, north, 0, 0)), outstanding);
         QCOMPARE(Numbers(tracking->GetStatusCounts(anna, north), "RowType"), (QList{1, 2, 3, 4, 5}));
         QCOMPARE(Numbers(tracking->GetStatusCounts(clinic.Login("bo"), north), "MyCount"), QList<int>(5, 0));

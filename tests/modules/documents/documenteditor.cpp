@@ -280,6 +280,25 @@ private slots:
         QCOMPARE(Names(desk.Newest()), QStringList{"Knä 1"});
     }
 
+    void nobodyHasAnsweredTheCopyOrADraftedAnswer()
+    {
+        Desk desk;
+        Answers answers;
+        const DataRowID question(902);
+        desk.clinic.Run("UPDATE Document SET Confirmed = 1, Answered = 1, Validated = 'A', VComm = 'Bra' WHERE DataRowID = ?", {question});
+        QVERIFY(desk.New({}, question.value).Save());
+        const Document copy = Stored(desk.Newest()).Head();
+        QVERIFY(copy.toBeAnswered && !copy.answered && !copy.confirmed && copy.validated == "U" && copy.evaluationComment.isEmpty());
+
+        static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(desk.Newest(), 4, BuildDocumentData(Stored(desk.Newest())));
+        QApplication::processEvents();
+        auto &answer = *qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame());
+        for (const bool isDraft : {true, false}) {
+            QVERIFY(Trigger(answer, "cbDraft") && answer.Save());
+            QCOMPARE(Stored(copy.id).Head().answered, !isDraft);
+        }
+    }
+
     void anotherCasebookComesToTheFrontUnderADialog()
     {
         Desk desk;
