@@ -91,6 +91,7 @@ void TZVLabData::LoadResultPreview(const LabResult &result, TfrmDataRowPreViewRi
         preview.AddTextRow(tr("Status:"), CoEdifactCodes::TextOf(result.status));
     for (const TSampleResultRec &sample : result.samples) {
         preview.AddTextRow(tr("Sample:"), sample.Text());
+        AddUnlessEmpty(preview, tr("Group Comment:"), sample.groupComment);
         if (!sample.analyses.empty())
             BuildAnalysisTable(sample.analyses, preview.AddTableRow(tr("Analysis:")), false);
     }
