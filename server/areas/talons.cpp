@@ -179,10 +179,12 @@ public:
             const auto keep = [&](const char *name) { own.emplace_back(name, SqlValue::Of(*store.Tables().Get("Talon").Find(name), stored.Value(name))); };
             for (const char *name : {"JournalTypeID", "UnitID", "OwnedBy", "Serie", "Number"})
                 keep(name);
-            const bool isReopened = rows.IsWritten(0, rows.Field(u"EndDate")) && sent("EndDate").isNull();      // to be closed and reported anew
+            // To be reported anew: one that is opened again, and one that was reported while a further visit was being written into it.
+            const bool isUntold = (rows.IsWritten(0, rows.Field(u"EndDate")) && sent("EndDate").isNull())
+                                  || (stored.Text("Status") == "R" && sent("Status").toString() != "R");
             for (const char *name : {"Status", "Reported"})
-                isReopened ? void(own.emplace_back(name, nullptr)) : keep(name);
-            if (isReopened)
+                isUntold ? void(own.emplace_back(name, nullptr)) : keep(name);
+            if (isUntold)
                 store.Run("DELETE FROM TalonReport WHERE TalonID = ?", {stored.Text("TalonID")});
         } else {
             throw ServerError(erNoRecordAffected, "Talon");

@@ -118,6 +118,12 @@ private slots:
         SaveWith(*Talon(), anna, read(Sample(4)), {{"EndDate", QDate(2024, 5, 18)}});
         QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), current + 1);
         QCOMPARE(read(Sample(4))[0].Text("Status"), "");
+
+        // So has one that a colleague reported while a further visit was being written into it.
+        const T::Rows open = read(Sample(4));
+        Talon()->MarkTalonsReported(siv, ListOfOne(4), 0);
+        SaveWith(*Talon(), anna, open, {{"VisitAll", 2}});
+        QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), current + 1);
     }
 
     void whatAReportToldOfInVainIsSentAnew()
