@@ -56,6 +56,10 @@ TfrmSickListEdit2007::TfrmSickListEdit2007(QWidget *parent)
     cbSend->setEnabled(false);
     form_->documentationDate = [this] { return GetParty()->GetDate(); };
     on(form_, &CertificateForm::Changed, this, [this] { DataChanged(); });
+    on(cbSend, &QCheckBox::clicked, this, [this](bool ticked) {
+        if (ticked && !IsNew())         // only a save sends, and "Sign" saves only what was changed
+            DataChanged();
+    });
 }
 
 void TfrmSickListEdit2007::LoadUserSettings(TRegItem *settings)

@@ -284,6 +284,19 @@ private slots:
         QCOMPARE(Count(desk, "MessageOut"), sent + 1);
     }
 
+    void tickingSendAloneSendsWhatIsSigned()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        const int sent = Count(desk, "MessageOut");
+        Editor &editor = *Open(desk, 1803);
+        QVERIFY(Trigger(editor, "cbSend"));
+        ChooseOffice();
+        QVERIFY(Trigger(editor, "btnSign"));
+        QCOMPARE(Count(desk, "MessageOut"), sent + 1);
+        QVERIFY(desk.clinic.Load(rcSickList, DataRowID(1803)).Int("SignedBy"));
+    }
+
     void whatASecretarySendsWaitsForItsOwner()
     {
         CaseBooks desk({}, "siv");
