@@ -70,7 +70,7 @@ void ListFrame::Refresh()
         const Busy busy(this);
         const bool wasEmpty = !TreeList->HasRecords();
         KeepToday(ZVSlidePanel);
-        Fill();
+        FillAndTick();
         if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
             TreeList->SelectFirstRow();
         FlushMessageQueue();            // what it tells has been read
@@ -78,6 +78,36 @@ void ListFrame::Refresh()
     TreeList->SubTreeList->ResetSelectRow();
     UpdateButtons();
     UpdatePreView();
+}
+
+void ListFrame::FillAndTick()
+{
+    std::set<RowKey> ticked, above;
+    for (const TZVTreeListRow *row : TreeList->GetCheckedRows())
+        if (const RowKey key = KeyOf(*row); !key.IsEmpty()) {
+            ticked.insert(key);
+            while ((row = row->GetParent()))
+                above.insert(KeyOf(*row));
+        }
+    Fill();
+    if (ticked.empty())
+        return;
+    for (int i = 0; i < TreeList->GetRowCount(); ++i) {         // opening a row can bring new ones
+        TZVTreeListRow *const row = TreeList->GetRow(i);
+        const RowKey key = KeyOf(*row);
+        if (key.IsEmpty())
+            continue;
+        if (above.contains(key) && !row->GetExpanded()) {
+            row->SetExpanded(true);
+            TreeList->ExpandRows();
+        }
+        if (!ticked.contains(key))
+            continue;
+        row->SetChecked(true);
+        for (TZVTreeListRow *heading = row->GetParent(); heading; heading = heading->GetParent())
+            heading->SetExpanded(true);
+    }
+    TreeList->ExpandRows();
 }
 
 void ListFrame::Notify(int message, TModuleID sender, int value)
@@ -106,14 +136,21 @@ bool ListFrame::ConfirmDelete() const
     return Confirm(tr("Do you want to delete selected registration?"), tr("Do you want to delete %s registrations?"), deleteButtons);
 }
 
-void ListFrame::ChangeRows(const std::function<void()> &change)
+void ListFrame::ChangeRow(const std::function<void()> &change)
 {
     const auto done = qScopeGuard(&SecondClickGuard::CommandDone);
     auto refused = qScopeGuard([this] { ReloadSoon(); });
     change();
     refused.dismiss();
-    TreeList->UncheckAll();
     Refresh();
+}
+
+void ListFrame::ChangeRows(const std::function<void()> &change)
+{
+    ChangeRow([&] {
+        change();
+        TreeList->UncheckAll();
+    });
 }
 
 void ListFrame::PrintCards(int count, const std::function<bool(int, bool)> &card, const std::function<void()> &list)

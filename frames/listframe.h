@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/lists/rowkey.h"
 #include "controls/lists/treelist.h"
 #include "controls/previewslide.h"
 #include "core/base/msgdialogs.h"
@@ -39,6 +40,9 @@ protected:
     virtual void UpdateButtons() = 0;
     virtual void UpdatePreView() = 0;           // asked for when the strip is closed as well
     virtual void View() = 0;                    // Enter or a double click
+    // What tells a row from the others, also when the list was read again: ticks stay with it, and what is above them stays open.
+    // A list with a RowModel needs none.
+    virtual RowKey KeyOf(const TZVTreeListRow &row) const { return {}; }
 
     void ReloadSoon() { reloader_.Soon(); }     // once for all messages that come together
     TfrmPreViewRich *RichPreView() const { return rich_; }
@@ -46,13 +50,15 @@ protected:
     // Asks about the selected row or, with their number for "%s", about the ticked ones.
     bool Confirm(const QString &selected, const QString &ticked, TMsgDlgButtons buttons = mbOK | mbCancel) const;
     bool ConfirmDelete() const;
-    // The list then shows what was done, also before a refusal. Its ticks go, or the next command would take the same rows again.
-    void ChangeRows(const std::function<void()> &change);
+    // The list then shows what was done, also before a refusal.
+    void ChangeRow(const std::function<void()> &change);
+    void ChangeRows(const std::function<void()> &change);       // the ticks go, or the next command would take the same rows again
     // The cards follow the first without a print dialog, until one is not printed. Without any the list is printed.
     static void PrintCards(int count, const std::function<bool(int card, bool direct)> &card, const std::function<void()> &list);
     void OpenCaseBook(PatientID patient);       // the user is asked which
 
 private:
+    void FillAndTick();
     Reloader reloader_{this, Events(), [this] { Refresh(); }};
     TfrmPreViewRich *rich_ = nullptr;
 };

@@ -45,6 +45,7 @@ protected:
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override { Open(mcView, vsView); }
+    RowKey KeyOf(const TZVTreeListRow &row) const override { return row.GetTag() || !DocumentOf(&row) ? RowKey() : RowKey(DocumentOf(&row)->id); }
 
 private:
     void SetupTools();

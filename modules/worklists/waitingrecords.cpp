@@ -126,11 +126,6 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
     const PatientID patient(ChosenNumber(cmbPatientSelect));
     std::erase_if(records, [&](const WaitingRecord &record) { return (caseBook && record.caseBookID != caseBook) || (patient && record.patientID != patient); });
 
-    // A tick stands for the version that was ticked.
-    std::set<std::pair<DataRowID, int>> ticked;
-    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        if (const WaitingRecord *const record = RecordOf(row))
-            ticked.emplace(record->id, record->version);
     const WaitingRecord *const current = RecordOf(TreeList->GetFocusedRow());
     const DataRowID selected = current ? current->id : DataRowID();
 
@@ -169,8 +164,6 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
             row->GetCell(colCreated)->SetText(DateTimeToShortString(record.created));
             row->GetCell(colPerson)->SetText(FrameData()->GetUser(record.*rules_.person).name);
             row->SetEnabled(GetParty()->FindModule(record.module));
-            if (ticked.contains({record.id, record.version}) && (!day || day->GetExpanded()))       // never out of sight
-                row->SetChecked(true);
         }
     }
     if (const TZVTreeListRow *const row = FindRow(selected))
@@ -187,6 +180,13 @@ const WaitingRecord *WaitingRecordsFrame::FirstOf(const TZVTreeListRow *row) con
 const WaitingRecord *WaitingRecordsFrame::RecordOf(const TZVTreeListRow *row) const
 {
     return row && row->GetRowKind() != rkGroup ? FirstOf(row) : nullptr;
+}
+
+// A tick stands for the version that was ticked.
+RowKey WaitingRecordsFrame::KeyOf(const TZVTreeListRow &row) const
+{
+    const WaitingRecord *const record = RecordOf(&row);
+    return record ? RowKey(QString("%1 %2").arg(record->id.value).arg(record->version)) : RowKey();
 }
 
 TZVTreeListRow *WaitingRecordsFrame::FindRow(DataRowID id) const

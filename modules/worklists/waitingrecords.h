@@ -55,6 +55,7 @@ protected:
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override;
+    RowKey KeyOf(const TZVTreeListRow &row) const override;
 
 private:
     WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules, QWidget *previews);

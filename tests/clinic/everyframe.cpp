@@ -19,16 +19,45 @@ class TestEveryFrame : public QObject {
     QString doing_;
     int opened_ = 0;
 
+    static QString TextsOf(const TZVTreeListRow *row, const TZVTreeList &list)
+    {
+        QStringList texts;
+        for (int column = 0; column < list.GetColCount(); ++column)
+            texts << row->GetText(column);
+        return texts.join('|');
+    }
+
+    // "Delete" takes the selected record when none is ticked any more.
+    static bool KeepsTicks(ListFrame &frame)
+    {
+        TZVTreeList &list = *frame.TreeList;
+        const auto ticked = [&] {
+            QStringList texts;
+            for (const TZVTreeListRow *const row : list.GetCheckedRows())
+                texts << TextsOf(row, list);
+            return texts;
+        };
+        if (!(list.GetOptions() & tgoChecked))
+            return true;
+        list.FullExpand();
+        for (int i = 0; i < list.GetRowCount(); i += 2) {
+            const TZVTreeListRow *above = list.GetRow(i)->GetParent();
+            while (above && above->GetRowKind() == rkGroup)
+                above = above->GetParent();
+            list.GetRow(i)->SetChecked(!above);         // not what stands below a record: a tick there is one on the record
+        }
+        const QStringList before = ticked();
+        frame.Refresh();
+        const bool areKept = ticked() == before;
+        list.UncheckAll();
+        return areKept;
+    }
+
     // A heading may take its place, or the record that the row stood below. "Sign" and "Delete" would take any other record unseen.
     static bool KeepsSelection(ListFrame &frame)
     {
         TZVTreeList &list = *frame.TreeList;
-        const auto textsOf = [&](const TZVTreeListRow *row) {
-            QStringList texts;
-            for (int column = 0; column < list.GetColCount(); ++column)
-                texts << row->GetText(column);
-            return texts.join('|');
-        };
+        const auto textsOf = [&](const TZVTreeListRow *row) { return TextsOf(row, list); };
         list.FullExpand();
         int last = list.GetRowCount() - 1;
         while (last > 0 && list.GetRow(last)->GetRowKind() == rkGroup)
@@ -56,6 +85,8 @@ class TestEveryFrame : public QObject {
                 faults_ << what + ": its help page is missing";
             if (auto *const list = qobject_cast<ListFrame *>(frame); list && !KeepsSelection(*list))
                 faults_ << what + ": another row is selected when the list is read again";
+            if (auto *const list = qobject_cast<ListFrame *>(frame); list && !KeepsTicks(*list))
+                faults_ << what + ": ticks are lost when the list is read again";
         }
         if (container.GetFrames().size() < container.PageCount())
             faults_ << what + ": a page without a frame";

@@ -61,6 +61,12 @@ const TfrmCaseOverView::Line *TfrmCaseOverView::LineOf(const TZVTreeListRow *row
     return row && row->GetData() >= 0 ? &lines_[row->GetData()] : nullptr;
 }
 
+RowKey TfrmCaseOverView::KeyOf(const TZVTreeListRow &row) const
+{
+    const Line *const line = LineOf(&row);
+    return line ? RowKey(QString("%1 %2 %3 %4").arg(line->item.caseId).arg(line->item.kind).arg(line->item.sortOrderOcc).arg(line->item.sortOrder)) : RowKey();
+}
+
 std::optional<TfrmCaseOverView::Line> TfrmCaseOverView::Current() const
 {
     const Line *const line = LineOf(TreeList->GetFocusedRow());
@@ -181,7 +187,7 @@ QStringList TfrmCaseOverView::CheckedCases() const
 
 void TfrmCaseOverView::Change(const Line &line, const std::function<void(CaseRows &, Recordset &)> &change)
 {
-    ChangeRows([&] {
+    ChangeRow([&] {
         CaseRows rows = Ask(&ICasePlan::GetCase, line.item.caseId);
         // In a colleague's newer version another occasion may stand at this place.
         if (rows[cpCase].Int("Version") != line.version || !line.item.Locate(rows))

@@ -16,6 +16,7 @@ protected:
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override;
+    RowKey KeyOf(const TZVTreeListRow &row) const override;
 
 private:
     // What a row stands for. Commands work on a copy, because the list may be loaded again behind a dialog.

@@ -181,9 +181,6 @@ void TfrmCommunicationToSend::Fill()
 {
     const WaitCursor wait;
     std::vector<QueuedRecord> loaded = LoadList();
-    QSet<DataRowID> ticked;
-    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        ticked << RecordOf(row)->id;
     const QueuedRecord *const focused = RecordOf(TreeList->GetFocusedRow());
     const DataRowID focusedID = focused ? focused->id : DataRowID();
     const int place = focused ? TreeList->GetFocusedRow()->GetData() : 0;
@@ -213,9 +210,6 @@ void TfrmCommunicationToSend::Fill()
         }
         TZVTreeListRow *const row = AddRecordRow(patient, record);
         row->SetData(i);
-        row->SetChecked(ticked.contains(record.id));
-        if (day && row->GetChecked())
-            day->SetExpanded(true);         // what is going to be sent is in sight
         // The record itself, else the one that has taken its place.
         if (record.id == focusedID || (i <= place && (!focus || RecordOf(focus)->id != focusedID)))
             focus = row;

@@ -44,6 +44,7 @@ private:
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override { OpenFocused(true); }
+    RowKey KeyOf(const TZVTreeListRow &row) const override { return RecordOf(&row) ? RowKey(RecordOf(&row)->id) : RowKey(); }
 
     std::vector<QueuedRecord> LoadList();
     void FillSelections(const std::vector<QueuedRecord> &records);

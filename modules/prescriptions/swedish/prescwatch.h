@@ -44,6 +44,7 @@ private:
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override;
+    RowKey KeyOf(const TZVTreeListRow &row) const override;
     void Ready();
     std::optional<Waiting> Current() const;
     QList<Waiting> Chosen() const;

@@ -130,6 +130,12 @@ TfrmClassAdminOverView::Node TfrmClassAdminOverView::NodeOf(const TZVTreeListRow
     return node ? *node : Node();
 }
 
+RowKey TfrmClassAdminOverView::KeyOf(const TZVTreeListRow &row) const
+{
+    const Node node = NodeOf(&row);
+    return QString("%1 %2 %3 %4").arg(node.kind).arg(node.schoolClass.value).arg(node.id).arg(node.note);
+}
+
 void TfrmClassAdminOverView::Fill()
 {
     const Node before = Current();

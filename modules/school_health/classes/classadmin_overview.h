@@ -41,6 +41,7 @@ private:
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override { OpenCaseBook(Current().pupil); }
+    RowKey KeyOf(const TZVTreeListRow &row) const override;
 
     void OpenNote(TModuleClass kind, TViewState state);
     void DeleteNote();

@@ -78,6 +78,7 @@ TfrmAttestationOverView::TfrmAttestationOverView(QWidget *parent)
     on(cmbSignFor, &QComboBox::currentIndexChanged, this, [this](int index) {
         EnableWithCaption(cmbSignForName, index > 0);
         cmbCreatedBy->setEnabled(index == 0);
+        TreeList->UncheckAll();         // they were ticked for another kind of signing
         Reload();
     });
     on(cmbCreatedBy, &QComboBox::currentIndexChanged, this, [this](int index) {

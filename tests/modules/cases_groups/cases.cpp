@@ -214,12 +214,13 @@ private slots:
         auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
         Pick(overview->TreeList, "Kontroll")->SetChecked(true);
         Pick(overview->TreeList, "Knäbesvär")->SetChecked(true);
+        QVERIFY(Pick(overview->TreeList, "Första besök") && Trigger(*overview, "btnRemark"));       // the ticks are for what follows
         TestPrinter printer;
         TestPrinter::Confirm();
         overview->Print();
         QCOMPARE(printer.jobs, 1);
         Answers answers{mrOk};
-        QVERIFY(Trigger(*overview, "btnDelete"));
+        QVERIFY(Pick(overview->TreeList, "Knäbesvär") && Trigger(*overview, "btnDelete"));
         QCOMPARE(answers.texts, QStringList{"Do you want to delete 2 registrations?"});
         QCOMPARE(TreeLines(overview->TreeList), (QStringList{"Active", "Pending", "Ended"}));
         desk.GoTo(myWork);

@@ -123,6 +123,7 @@ private slots:
         QVERIFY2(printer.words.contains("2024-06-10 5A Norra skolan") && printer.words.contains("Holm, Per 2024-06-10 2024-06-10 4 Sjuk Vårdnadshavare Comment Gick hem efter lunch."), qPrintable(printer.words));
         for (int row = 1; row <= 3; ++row)
             list->GetRow(row)->SetChecked(true);
+        frame->Refresh();
         AnswerDialog([](QWidget &dialog) { dialog.close(); });
         frame->Print();
         QCOMPARE(printer.jobs, 1);

@@ -155,6 +155,7 @@ private slots:
         desk.frame.Refresh();
         for (const char *const name : {"Eva Lund (Skolsköterska)", "Provsson, Nora", "Holm, Per"})
             desk.Select(desk.list, 3, name)->SetChecked(true);
+        desk.frame.Refresh();
         const CaseBookPaper paper;
         AnswerDialog([](QWidget &dialog) {
             auto *const caseBooks = dialog.findChild<QListWidget *>();
