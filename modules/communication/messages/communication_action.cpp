@@ -4,6 +4,7 @@
 #include "core/base/compress.h"
 #include "core/base/text.h"
 #include "core/facade/address.h"
+#include "core/facade/editpatient.h"
 #include "core/facade/getpatient.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/levels.h"
@@ -309,8 +310,10 @@ private:
         if (!confirmed)
             return;
         const PatientID id = choice.GetPatientIDs().first();
-        const bool isSure = !MessageFrame->AnswersOther(id)
-            || MessageDlgHelp(tr("The message answers a record of another patient. Do you want to continue?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+        const PatientID other = MessageFrame->AnswersOther(id);
+        const bool isSure = !other
+            || MessageDlgHelp(tr("The message answers a record of another patient. Do you want to continue?") + "\r\n\r\n" + Described(other, id), mtWarning,
+                              mbYes | mbNo, {}, mbNo) == mrYes;
         if (!alive || !isSure)
             return;
         PatientFromMessage = false;
@@ -318,6 +321,18 @@ private:
         if (!MessageFrame->FindReferencedRow())
             lblCaseBook->clear();
         WarnOfDouble();
+    }
+
+    // It may be the same person, whose answer belongs in the casebook where it was asked for.
+    static QString Described(PatientID other, PatientID chosen)
+    {
+        const auto masterOf = [](PatientID id) {
+            const Recordset master = Ask(&IEditPatient::GetDoubleRegistration, id);
+            return master.IsEmpty() ? id : master.Get<PatientID>("PatientID");
+        };
+        const TZVPerson person = FrameData()->LoadPerson(other);
+        const QString text = person.GetCodeNumberText() + ' ' + person.name;
+        return masterOf(other) == masterOf(chosen) ? tr("Double registered:") + ' ' + text : text;
     }
 
     QComboBox *cmbUsers = nullptr;

@@ -430,18 +430,19 @@ std::optional<TZVMessageFrame::Reference> TZVMessageFrame::FindReferencedRow()
     return reference_;
 }
 
-bool TZVMessageFrame::AnswersOther(PatientID patient) const
+PatientID TZVMessageFrame::AnswersOther(PatientID patient) const
 {
-    bool isOther = false;
+    PatientID other;
     UnlessOutOfSight([&] {
         if (const DataRowID ours = YourRef()) {
             const Recordset row = Ask(&ICommunication::GetDataRowInfo, ours);
             // A copy of what another clinic has asked for names that clinic's record. Here the number can be that of anything.
             const TModuleID answered = MsgType == "ZRKLabResult" ? miLab : miDocument;
-            isOther = !row.IsEmpty() && row.Int("ModuleID") == answered && row.Get<PatientID>("PatientID") != patient;
+            if (!row.IsEmpty() && row.Int("ModuleID") == answered && row.Get<PatientID>("PatientID") != patient)
+                other = row.Get<PatientID>("PatientID");
         }
     });
-    return isOther;
+    return other;
 }
 
 DataRowID TZVMessageFrame::YourRef() const

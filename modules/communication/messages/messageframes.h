@@ -36,7 +36,7 @@ public:
         UserDataID owner, referredBy;
     };
     std::optional<Reference> FindReferencedRow();
-    bool AnswersOther(PatientID patient) const;                 // it names a record of ours that is about somebody else
+    PatientID AnswersOther(PatientID patient) const;            // whom the record of ours that it names is about, when that is somebody else
     virtual DataRowID ImportMessage() { return DataRowID(-1); }
 
 protected:
