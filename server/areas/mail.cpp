@@ -113,6 +113,20 @@ bool IsStill(const Letter &letter, const Recordset &stored)
     return stored.Text("Location") == draft && stored.Int("RowVersion") == letter.version;
 }
 
+// Who has left, or has no right to messages, never opens his mailbox: what was sent there would count as sent and be forgotten.
+void NeedReaders(Call &call, const QList<UserID> &receivers)
+{
+    QStringList names;
+    for (const UserID receiver : receivers)
+        if (!call.store.Value("SELECT 1 FROM UserAccount a WHERE a.UserID = ? AND a.Active = 1 AND EXISTS (SELECT 1 FROM UserUnit w WHERE w.UserID = a.UserID) "
+                              "AND (NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = a.UserID) "
+                              "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = a.UserID AND m.ModuleID = ?))", {receiver, miMail}).isValid())
+            names << FindUser(call.store, receiver, "d.Name").Text("Name");
+    if (!names.isEmpty())
+        throw FacadeError(erUserNotFound, QCoreApplication::translate("MailServer", "%1 cannot read messages here, so nothing was sent. Choose somebody else as receiver.")
+                                              .arg(names.join(", ")));
+}
+
 class MailServer : public ServerOf<IMail> {
 public:
     using ServerOf::ServerOf;
@@ -134,6 +148,7 @@ public:
                 "so nothing was sent now. \"Save as draft\" keeps what you have written."));
         if (letter.receivers.isEmpty())
             throw ServerError(erMailReceiverRequired);
+        NeedReaders(call, letter.receivers);
         int id = store.NextID("MailID", int(letter.receivers.size()) + 1);
         WriteCopy(call, id, letter, call.user, sent);
         for (const UserID receiver : letter.receivers)

@@ -150,6 +150,21 @@ private slots:
         QCOMPARE(ErrorOf([&] { c.mail->SendMail(c.anna, received[0], received[1], received[2]); }), erMailReceiverRequired);
     }
 
+    void nothingIsSentToAMailboxThatNobodyOpens()
+    {
+        Post c;
+        const auto send = [&] { SendMailAs(c.anna, {13, 14}); };
+        for (const char *leaving : {"UPDATE UserAccount SET Active = 0 WHERE UserID = 14", "INSERT INTO UserModule (UserID, ModuleID) VALUES (14, 5)"}) {
+            c.Run(leaving);
+            QCOMPARE(ErrorOf(send), erUserNotFound);
+            c.Run("UPDATE UserAccount SET Active = 1 WHERE UserID = 14");
+        }
+        QCOMPARE(c.mail->GetReceivedMails(c.bo, boID).RecordCount(), 0);
+        c.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (14, 107)");
+        send();
+        QCOMPARE(c.mail->GetUnreadCount(c.karin, karinID, {}), 1);
+    }
+
     void lookingForMailKeepsNoDesertedSessionOpen()
     {
         Post c;
