@@ -127,6 +127,21 @@ private slots:
         QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetCell(3, 0)->GetText(), "Provsvar");
     }
 
+    void theFirstMessageOfAnEmptyBoxWaitsToBeChosen()
+    {
+        MainWindow client("karin");
+        auto *const list = Open<TfrmMailOverView>(client, mailbox);
+        list->ZVPreViewSlide1->PreViewButton->SetMiniMized(false);
+        SendMailAs(client.clinic.Login("anna"), {14});
+        client->GetMyWorkContainer()->TimerTick();
+        QTRY_COMPARE(Listed(*list, 5), "[Inbox]Provsvar;[Draft]");
+        const auto isUnread = [&] { return client.clinic.Value("SELECT ReadDate FROM Mail WHERE Owner = 14").toString().isEmpty(); };
+        QTest::qWait(500);              // the preview follows the selection a little later
+        QVERIFY(isUnread());
+        list->TreeList->SetSelectedRow(1);
+        QTRY_VERIFY(!isUnread());
+    }
+
     void aRefusedSendLeavesADraft()
     {
         MainWindow client;

@@ -89,6 +89,15 @@ void TfrmMailOverView::Refresh()
         Module().CheckNow();
 }
 
+// The first message of an empty box stays unread until somebody chooses it: an open preview would mark it as read while nobody is there.
+void TfrmMailOverView::Reload()
+{
+    const QScopedValueRollback arriving(arriving_, !quiet_ && !TreeList->HasRecords());
+    OfModule::Refresh();
+    if (arriving_)
+        TreeList->SetSelectedRow(0);
+}
+
 void TfrmMailOverView::Notify(int message, TModuleID sender, int value)
 {
     if (message != amDataRowUpdated || !ShowAsRead(value))
@@ -135,6 +144,8 @@ std::vector<ListedMail> TfrmMailOverView::Load()
 
 void TfrmMailOverView::Preview(const ListedMail &mail)
 {
+    if (arriving_)
+        return PreView->ClearPreview();
     const bool wasUnread = TreeList->GetFocusedRow()->GetFont().bold;
     Module().FillPreview(*PreView, mail.id);
     if (wasUnread && ShowAsRead(mail.id))

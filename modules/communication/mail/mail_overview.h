@@ -54,7 +54,7 @@ protected:
 private:
     static QList<Column<ListedMail>> Columns(bool isMyWork);
     void Quietly(const std::function<void()> &work);
-    void Reload() { OfModule::Refresh(); }
+    void Reload();
     bool ShowAsRead(int id);
     void btnCopyToFolderClick();
 
@@ -63,7 +63,7 @@ private:
     QRadioButton *const rdTimeDec;
     Reloader changes_{this, Events(), [this] { Reload(); }};
     QHash<int, QString> folderHeadings_;
-    bool quiet_ = false;
+    bool quiet_ = false, arriving_ = false;
 };
 
 class TfrmMailFolders : public TZVStoredPosForm {
