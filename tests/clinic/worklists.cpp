@@ -229,6 +229,12 @@ private slots:
         client.clinic.Run("UPDATE DataRow SET OwnerID = 14 WHERE DataRowID = ?", {own});
         client.clinic.Run("UPDATE DataRowVersion SET CreatedBy = 100014, OwnedBy = 100014 WHERE DataRowID = ?", {own});
         auto &list = *Open<TfrmAttestationOverView>(client, "miAttestation;mcOverView;-1:");
+        // What he has just written waits too.
+        const int listed = list.TreeList->GetRowCount();
+        const DataRowID written = client.clinic.Add(rcWarning, {{"Text", "Jod"}, {"DataDate", QDate(2023, 1, 3)}});
+        client.clinic.Run("UPDATE DataRow SET OwnerID = 14 WHERE DataRowID = ?", {written});
+        client->GetActiveContainer()->FindModule(miWarning)->PostDataRowNew(written);
+        QTRY_COMPARE(list.TreeList->GetRowCount(), listed + 1);
         QVERIFY(Type(list, "cmbCreatedBy", "Other"));
         QCOMPARE(list.TreeList->FindRow(0, "2023-01-02"), -1);
         QVERIFY(Type(list, "cmbCreatedBy", "Me"));

@@ -66,7 +66,7 @@ TfrmAttestationOverView::TfrmAttestationOverView(QWidget *parent)
 {
     using namespace ui;
     helpContext = 102001;
-    SetMessageFlags(hfOthersSigned | hfOthersUpdated | hfOthersDeleted | hfAnyParty);
+    SetMessageFlags(hfOthersNew | hfOthersSigned | hfOthersUpdated | hfOthersDeleted | hfAnyParty);
     AddTool(ttSign, [this] { btnSignClick(); });
     AddTool("btnSignAll", tr("Sign &all"), "signlist", [this] { btnSignAllClick(); });
     AddOpenTool();
@@ -143,6 +143,9 @@ void TfrmAttestationOverView::FillFilters(const std::vector<WaitingRecord> &reco
 void TfrmAttestationOverView::Notify(int message, TModuleID sender, int value)
 {
     TZVSlideFrame::Notify(message, sender, value);
+    // A list that stood still while its user wrote, or over night, would tell him that nothing more waits.
+    if (message == amDataRowsChanged || (message == amDataRowNew && SpeaksOfRecords(sender)))
+        return Reload();
     if (!SpeaksOfRecords(sender))
         return;
     const bool isGone = message == amDataRowSigned || message == amDataRowDeleted;
