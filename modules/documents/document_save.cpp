@@ -189,7 +189,12 @@ bool TfrmDocumentEdit::Save()
     const QString reference = reference_, type = document.Text("Type");
     const DataRowID parent = parent_;
     if (parent && !document.Bool("Draft") && (type == "C" || type == "F"))
-        guarded(this, [&] { Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, parent, true); });
+        guarded(this, [&] {
+            // Once stored, an answer knows only the first document of its series. That can be one of our own, which still waits.
+            const QString direction = document.Text("Direction");
+            if (isNew || direction == "N" || Ask(&IDocument::GetDocumentInfo, parent)[0].Text("Direction") != direction)
+                Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, parent, true);
+        });
     const bool isWhole = GoOnWithStored(id);
     if (isNew && parent)
         PostPrivateUpdate(id.value);

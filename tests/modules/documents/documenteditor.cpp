@@ -280,6 +280,21 @@ private slots:
         QCOMPARE(Names(desk.Newest()), QStringList{"Knä 1"});
     }
 
+    void anAnswerToACounterQuestionLeavesTheReferralWaiting()
+    {
+        Desk desk;
+        Answers answers;
+        const DataRowID referral(904), counterQuestion(902);
+        Ask(&IDocument::SetParentDocument, DataRowID(903), DataRowID());
+        Ask(&IDocument::SetParentDocument, counterQuestion, referral);
+        static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(counterQuestion, 4, BuildDocumentData(Stored(counterQuestion)));
+        QApplication::processEvents();
+        QVERIFY(Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        TfrmDocumentEdit &answer = desk.Edit(desk.Newest());
+        QVERIFY(Type(answer, "memComment", "Höger sida") && Trigger(answer, "btnSave"));
+        QVERIFY(Stored(counterQuestion).Head().answered && !Stored(referral).Head().answered);
+    }
+
     void nobodyHasAnsweredTheCopyOrADraftedAnswer()
     {
         Desk desk;
