@@ -165,6 +165,13 @@ private slots:
         QVERIFY(!view->PrintedHtml().contains("Version 2 of"));
         (view->*&Former::ShowVersion)(1);
         QVERIFY(view->PrintedHtml().contains("Version 1 of 2"));
+        struct FormerForm : Editor { using Editor::LoadRecord; };
+        Editor &again = *Open(desk, 1801);
+        (again.*&FormerForm::LoadRecord)(1);
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        again.Print();
+        QVERIFY2(printer.words.contains("Version 1 of 2"), qPrintable(printer.words));
     }
 
     void aCertificateCountsOnceHoweverManyOfItsLinesAreTicked()
