@@ -68,6 +68,20 @@ QTextCharFormat RichStyleSheet::CharFormat(int style) const
     return format;
 }
 
+// Texts are kept for readers who have chosen other letters: what is lined up by stops stays so.
+static double WidthOfLetters(const RichStyleSheet &sheet)
+{
+    static const QString letters("0123456789-/.,abcdefghijklmnopqrstuvwxyz");
+    QFont usual = QApplication::font();
+    usual.setPointSizeF(RichTextStyle().size);
+    usual.setBold(true);
+    double widest = 1;
+    if (&sheet == &TdmRichViewStyle::RVStyle())
+        for (const int style : {rtText, rtEmphasized, rtStrikeOut})
+            widest = std::max(widest, QFontMetricsF(sheet.Font(style)).horizontalAdvance(letters) / QFontMetricsF(usual).horizontalAdvance(letters));
+    return widest;
+}
+
 QTextBlockFormat RichStyleSheet::BlockFormat(int style) const
 {
     QTextBlockFormat format;
@@ -81,9 +95,10 @@ QTextBlockFormat RichStyleSheet::BlockFormat(int style) const
     format.setTopMargin(std::max(s.before, 0));
     format.setBottomMargin(std::max(s.after, 0));
     format.setAlignment(s.alignment);
+    const double scale = s.tabs.isEmpty() ? 1 : WidthOfLetters(*this);
     QList<QTextOption::Tab> tabs;
     for (int tab : s.tabs)
-        tabs << QTextOption::Tab(tab, QTextOption::LeftTab);
+        tabs << QTextOption::Tab(tab * scale, QTextOption::LeftTab);
     if (!tabs.isEmpty())
         format.setTabPositions(tabs);
     if (s.background.isValid())
@@ -139,8 +154,8 @@ RichStyleSheet &TdmRichViewStyle::RVStyle()
         s->para[rpKeywordValue].left = s->para[rpKeywordInfo].left = 260;
         s->para[rpStandAlone].left = 2;
         for (const int text : {rpKeywordInfo, rpInfoJournal, rpStandAlone})
-            for (int i = text == rpStandAlone ? 3 : 1; i < 100; ++i)     // the first column has the labels
-                s->para[text].tabs << 40 * i;           // room for a day or a result
+            for (int i = 1; i < 100; ++i)
+                s->para[text].tabs << 25 * i;
         s->para[rpSubKeyword].left = 10;
         s->para[rpRightAlign].alignment = Qt::AlignRight;
         return s;

@@ -3,6 +3,7 @@
 #include "modules/journal/bookmemo_edit.h"
 #include "modules/journal/bookmemo_overview.h"
 #include "modules/journal/bookmemo_settings.h"
+#include "modules/journal/notecolumns.h"
 
 QString CBMKeyword::GetValueText() const
 {
@@ -60,7 +61,7 @@ RecordRows TZVBookMemoData::NewRow()
     RecordRows note = Joined(Ask(&ICaseBookMemo::GetNewCaseBookNote));
     note.Append();
     WriteHead(note);
-    note.Set("TabWidth", TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0]);
+    note.Set("TabWidth", CaseBookMemo::oneTabAColumn);
     note.Post();
     return note;
 }
@@ -85,6 +86,67 @@ void TZVBookMemoData::SignRow(DataRowID id, int version)
     Ask(&ICaseBookMemo::SignCaseBookNote, id, version);
 }
 
+namespace {
+bool IsBlank(const QString &text) { return text.trimmed().isEmpty(); }
+
+// The first line of its text stands in the line of the keyword.
+bool IsBeside(const CBMKeyword &keyword) { return !IsBlank(keyword.termName) && IsBlank(keyword.GetValueText()); }
+}
+
+// In notes of earlier versions a tab led to the next of many narrow stops, and who wrote a table lined it up by hand. It is read as he saw it.
+void ReadFormerTables(CaseBookMemo &note, const TZVBookMemoSettings &writers)
+{
+    constexpr int formerTab = 25;
+    const int start = writers.keyWordValueIndent, indent = std::max(writers.keyWordIndent, 10), tab = note.tabWidth ? note.tabWidth : formerTab;
+    const auto below = [&](int level, int place) {
+        if (!level && tab != formerTab)         // wider tabs began behind the labels
+            return std::max(3, place / tab + 1) * tab;
+        const int stop = (place / indent + 1) * indent;
+        if (stop < start - indent + 5 && (!level || stop < level * indent))
+            return stop;
+        return place < start ? start : start + ((place - start) / tab + 1) * tab;
+    };
+    QStringList rows;                   // of the table that keywords with cells beside them form
+    QList<int> levels;                  // of each row; -1 stands beside its keyword
+    std::vector<std::pair<CBMKeyword *, qsizetype>> owners;
+    for (CBMKeyword &keyword : note.keywords) {
+        QStringList lines = QString(keyword.text).remove('\r').split('\n');
+        const int level = IsBlank(keyword.termName) ? 0 : keyword.level + 1;
+        const qsizetype tables = lines.filter("\t").size();
+        const bool isBeside = IsBeside(keyword) && lines[0].contains('\t');
+        if (isBeside && (note.tabWidth || tables == 1)) {
+            owners.emplace_back(&keyword, lines.size());
+            rows << lines;
+            levels << -1 << QList<int>(lines.size() - 1, level);
+        } else if (tables) {
+            if (isBeside)               // notes of earlier versions do not tell that it began below the keyword
+                lines.prepend({});
+            OneTabAColumn(lines, WrittenWidth, [&](int, int place) { return below(level, place); });
+            keyword.text = lines.join("\r\n");
+        }
+    }
+    OneTabAColumn(rows, WrittenWidth, [&](int row, int place) { return levels[row] < 0 ? (place / tab + 1) * tab : below(levels[row], place); });
+    for (const auto &[keyword, count] : owners) {
+        keyword->text = rows.first(count).join("\r\n");
+        rows.remove(0, count);
+    }
+}
+
+// The indents of whoever wrote it, as far as the reader may know them.
+static TZVBookMemoSettings SettingsOf(UserDataID writer)
+{
+    const TZVFrameData &session = *FrameData();
+    try {
+        const UserID user = FrameData()->GetUser(writer).userID;
+        if (user == session.user.userID)
+            return TZVBookMemoSettings::Load();
+        if (const auto node = user ? LoadSettingsForUser({session.host, session.ticket, user}, ModuleSettingsPath(miBookMemo), false) : nullptr)
+            return TZVCustomSettings(node.get(), {}).Read<TZVBookMemoSettings>();
+    } catch (const Error &) {          // of another unit, or damaged
+    }
+    return {};
+}
+
 std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
 {
     std::vector<CaseBookMemo> notes = RecordModule::Read(rows);
@@ -99,114 +161,114 @@ std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
             keyword->values << TermValue{values.Get<TermID>("TermID"), values.Text("TermName")};
     }
     BuildLevels(keywords);
-    // Older notes do not tell either that a table began below its keyword. Beside it the days would leave their columns.
-    for (CBMKeyword &keyword : keywords)
-        if (!notes.front().tabWidth && !keyword.termName.isEmpty() && keyword.GetValueText().isEmpty() && keyword.text.contains('\n')
-            && keyword.text.section('\n', 0, 0).contains('\t'))
-            keyword.text.prepend("\r\n");
+    if (notes.front().tabWidth != CaseBookMemo::oneTabAColumn && std::ranges::any_of(keywords, [](const CBMKeyword &keyword) { return keyword.text.contains('\t'); }))
+        ReadFormerTables(notes.front(), rows.IsNull("ImportedFrom") ? SettingsOf(rows.Get<UserDataID>("CreatedBy")) : TZVBookMemoSettings());
     return notes;
 }
 
 // How a note is read
 
 namespace {
-bool IsBlank(const QString &text) { return text.trimmed().isEmpty(); }
+struct ShownKeyword : CBMKeyword {
+    QList<int> columns;                 // where the tabs of its text lead
+};
 
-// A table stands as its writer saw it. With the wider tabs of today, results of an older note would move below another day.
-int AsWritten(RichStyleSheet &sheet, const CaseBookMemo &note, int para)
+// With cells beside it, it is a row of the table that such keywords form, and so are the lines below.
+bool IsRow(const CBMKeyword &keyword)
 {
-    RichParaStyle style = sheet.para[para];
-    for (int &stop : style.tabs)
-        stop = stop / sheet.para[rpKeywordInfo].tabs[0] * note.TabWidth();
-    if (para == rpStandAlone) {
-        const auto settings = TZVBookMemoSettings::Load();
-        style.tabs = TZVKeyWordRVEdit::PlainTabs(settings.keyWordIndent, settings.keyWordValueIndent, note.TabWidth());
-    }
-    return sheet.ParaLike(style, para);
+    return IsBeside(keyword) && IsRow(keyword.text.section('\n', 0, 0), widestSharedCell);
 }
 
-// The first line of its text stands in the line of the keyword.
-bool IsBeside(const CBMKeyword &keyword) { return !IsBlank(keyword.termName) && IsBlank(keyword.GetValueText()); }
-
-// The lines of a table. Where they are written, a tab leads from every label to the same column: it must do so here too, or the
-// result of one day is read as that of another. Only beside the keyword the cells of a line stand closer together.
-int ParaOfTable(RichStyleSheet &sheet, const CBMKeyword &keyword, int para)
+QStringList RowsOf(const std::vector<CBMKeyword> &keywords)
 {
-    static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
-    constexpr int widestLabel = 340, printed = 420;         // beside the keywords, on paper
-    QFont largest = sheet.Font(rtText);             // what one reader is shown is kept for others, who may have chosen larger letters
-    largest.setPointSize(13);
-    const QFontMetrics font(largest), written(QApplication::font()), shown(sheet.Font(rtText));
-    RichParaStyle style = sheet.para[para];
-    const int tab = style.tabs[1] - style.tabs[0];
-    int column = style.tabs[0], distance = tab;
-    struct Cell {
-        int written, largest, shown;
-    };
-    std::vector<Cell> widths;                       // of the results
-    int stops = 0, last = 0;                        // of the longest line, and the width of what stands at its end
-    const QStringList lines = QString(keyword.text).remove(tags).remove('\r').split('\n');
-    for (int i = 0; i < lines.size(); ++i) {
-        QStringList cells = lines[i].split('\t');
-        if (cells.size() < 2)
+    QStringList rows;
+    for (const CBMKeyword &keyword : keywords)
+        if (IsRow(keyword))
+            rows << keyword.text.split('\n');
+    return rows;
+}
+
+// Only so many cells stand beside a keyword. The others go on below the table, with the keywords again.
+std::vector<CBMKeyword> Folded(const std::vector<CBMKeyword> &keywords, qsizetype cells)
+{
+    std::vector<CBMKeyword> folded;
+    for (auto from = keywords.begin(), to = from; from != keywords.end(); from = to) {
+        to = std::find_if_not(from, keywords.end(), [](const CBMKeyword &keyword) { return IsRow(keyword); });
+        if (to == from) {
+            folded.push_back(*to++);
             continue;
-        if (i || !IsBeside(keyword)) {
-            int reached = 0;
-            for (const QString &cell : cells.mid(1, cells.size() - 2)) {
-                widths.push_back({written.horizontalAdvance(cell), font.horizontalAdvance(cell), shown.horizontalAdvance(cell)});
-                reached += widths.back().written / tab + 1;
-            }
-            stops = std::max(stops, reached);
-            last = std::max(last, font.horizontalAdvance(cells.last()));
-            cells.resize(1);
         }
-        // Without a keyword the first column is narrow, and who saw a label reach beyond it has lined up the other rows by hand.
-        if (IsBlank(keyword.termName) && written.horizontalAdvance(cells[0]) >= style.tabs[0])
-            return para;
-        int end = 0;
-        for (const QString &cell : std::as_const(cells))
-            end = ((end + font.horizontalAdvance(cell) + 4) / tab + 1) * tab;
-        if (end <= widestLabel)
-            column = std::max(column, end);
+        qsizetype left = 1;
+        for (qsizetype first = 0; first < left; first += cells)
+            for (auto keyword = from; keyword != to; ++keyword) {
+                QStringList part;
+                for (const QString &line : WithOwnTags(keyword->text.split('\n'))) {
+                    left = std::max(left, line.count('\t') + 1);
+                    part << line.split('\t').mid(first, cells).join('\t');
+                }
+                while (first && !part.isEmpty() && part.last().isEmpty())
+                    part.removeLast();
+                if (!first || !part.isEmpty())
+                    folded.emplace_back(*keyword).text = part.join('\n');
+            }
     }
-    // Each result must reach over as many stops as when it was written, whatever the letters, or what follows it moves to another day.
-    const auto widen = [&](int Cell::*letters, int gap) {
-        for (distance = tab; distance <= 2 * tab; ++distance)
-            if (std::ranges::all_of(widths, [&](const Cell &w) { return w.written / distance == w.written / tab && (w.*letters + gap) / distance == w.written / tab; }))
-                return true;
-        distance = tab;
-        return false;
-    };
-    // A line that is too long goes on in the next one, below other days. So there is room for larger letters only where the page has it.
-    const auto fits = [&] { return column + stops * distance + last <= printed; };
-    if (!(widen(&Cell::largest, 4) && fits()) && !(widen(&Cell::largest, 1) && fits()))
-        widen(&Cell::shown, 1);
-    for (int i = 0; i < style.tabs.size(); ++i)
-        style.tabs[i] = column + i * distance;
-    return sheet.ParaLike(style, para);
+    return folded;
+}
+
+// The note in a column of that width, with its tables lined up.
+std::vector<ShownKeyword> LaidOut(const CaseBookMemo &note, int room)
+{
+    std::vector<CBMKeyword> keywords = note.keywords;
+    for (CBMKeyword &keyword : keywords) {
+        keyword.text.remove('\r');
+        if (const QString value = keyword.GetValueText(); value.contains('\t')) {        // a row like others
+            keyword.text.prepend(keyword.text.isEmpty() ? value : value + '\n');
+            keyword.termValue.clear();
+            keyword.values.clear();
+        }
+    }
+    const std::vector<CBMKeyword> whole = keywords;
+    for (qsizetype cells = ColumnsOf(RowsOf(whole)).size(); cells > 0 && TableWidth(RowsOf(keywords)) > room; --cells)
+        keywords = Folded(whole, cells);
+    const QStringList rows = RowsOf(keywords);
+    const QList<int> shared = ColumnsOf(rows);
+    std::vector<ShownKeyword> shown;
+    for (const CBMKeyword &keyword : keywords) {
+        shown.push_back({keyword, shared});
+        if (IsRow(keyword))
+            continue;
+        const QStringList lines = FoldedTable(keyword.text.split('\n'), room);
+        shown.back().text = lines.join('\n');
+        shown.back().columns = ColumnsOf(lines);
+        // What follows a sentence stands below no cell of the others.
+        if (IsBeside(keyword) && lines[0].contains('\t') && lines.filter("\t").size() == 1)
+            shown.back().columns = {std::max(shown.back().columns.value(0), TableWidth(rows))};
+    }
+    return shown;
 }
 
 // Tagged text as one paragraph, its lines as further ones. A text can have several attributes at a time, but a style shows one: what is
 // crossed out must never pass for valid.
-void RenderTaggedText(TRichView &view, const CaseBookMemo &note, const CBMKeyword &keyword, int para, bool deleted)
+void RenderTaggedText(TRichView &view, const ShownKeyword &keyword, int para, bool deleted)
 {
     static const QRegularExpression tags("<(/?)(em|link|sub|sup|strike)>|\\t");
     static const QHash<QString, int> styles{{"em", rtEmphasized}, {"link", rtLink}, {"sub", rtSubscript}, {"sup", rtSuperscript}, {"strike", rtStrikeOut}};
     const QString &text = keyword.text;
     RichWriter writer = view.Writer();
-    int below = para;
-    if (text.contains('\t')) {
-        para = AsWritten(view.Document().Sheet(), note, para);
-        below = ParaOfTable(view.Document().Sheet(), keyword, para);
+    if (!keyword.columns.isEmpty()) {
+        RichStyleSheet &sheet = view.Document().Sheet();
+        RichParaStyle style = sheet.para[para];
+        style.tabs = keyword.columns;
+        para = sheet.ParaLike(style, para);
     }
     QStringList open;
-    int next = IsBeside(keyword) ? para : below;      // of the next piece; -1 goes on in the line
+    int next = para;                    // of the next piece; -1 goes on in the line
     auto style = [&] { return deleted || open.contains("strike") ? int(rtStrikeOut) : open.isEmpty() ? int(rtText) : styles[open.last()]; };
     auto add = [&](const QString &run) {
-        const QStringList lines = QString(run).remove('\r').split('\n');
+        const QStringList lines = run.split('\n');
         for (int i = 0; i < lines.size(); ++i) {
             if (i)
-                next = below;
+                next = para;
             if (lines[i].isEmpty() && (i + 1 == lines.size() || next < 0))
                 continue;
             writer.AddText(lines[i], style(), next);
@@ -239,8 +301,8 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
     struct Heading {
         int style, para;
     };
-    std::vector<Heading> headings;
-    constexpr int widestColumn = 340;   // half of a printed page
+    std::map<int, Heading> headings;    // by the keys of the keywords
+    constexpr int page = 680, widestColumn = page / 2;          // as it is printed
     int column = settings.keyWordValueIndent;
     for (const CBMKeyword &keyword : note.keywords) {
         RichParaStyle para = sheet.para[rpKeywordName];
@@ -251,7 +313,7 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
         const bool isTooLong = column < end + 5 && end + 20 > widestColumn;
         if (isTooLong || (IsBlank(keyword.GetValueText()) && IsBlank(keyword.text)))
             para.after = 0;
-        headings.push_back({style, sheet.ParaLike(para, rpKeywordName)});
+        headings[keyword.key] = {style, sheet.ParaLike(para, rpKeywordName)};
         if (column < end + 5 && !isTooLong)     // the longest keyword makes room for itself
             column = end + 20;
     }
@@ -262,16 +324,17 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
     };
     const int valuePara = inColumn(rpKeywordValue), textPara = inColumn(rpKeywordInfo);
 
+    // Larger letters widen the columns.
+    const double letters = sheet.BlockFormat(rpKeywordInfo).tabPositions()[0].position / sheet.para[rpKeywordInfo].tabs[0];
     RichWriter writer = view.Writer();
     writer.AddText(note.title, rtTitle, valuePara);
-    for (size_t i = 0; i < note.keywords.size(); ++i) {
-        const CBMKeyword &keyword = note.keywords[i];
+    for (const ShownKeyword &keyword : LaidOut(note, int((page - column) / letters))) {
         const bool isPlain = IsBlank(keyword.termName);
         if (!isPlain)
-            writer.AddText(keyword.termName, headings[i].style, headings[i].para);
+            writer.AddText(keyword.termName, headings[keyword.key].style, headings[keyword.key].para);
         if (!IsBlank(keyword.GetValueText()))
             writer.AddText(keyword.GetValueText(), rtValue, valuePara);
-        RenderTaggedText(view, note, keyword, isPlain ? int(rpStandAlone) : textPara, false);
+        RenderTaggedText(view, keyword, isPlain ? int(rpStandAlone) : textPara, false);
     }
 }
 
@@ -287,14 +350,15 @@ void TZVBookMemoData::Entry(const CaseBookMemo &note, IDataRow &entry)
     TRichView view;
     view.Writer().AddText(note.title, note.deleted ? rtStrikeOut : rtTitle, rpTitleJournal);
     entry.AddRichText(Info().caption, false, view);
+    constexpr int room = 370;           // also on paper, and for readers who have chosen larger letters
     bool below = false;                 // the line above has a keyword
-    for (const CBMKeyword &keyword : note.keywords) {
+    for (const ShownKeyword &keyword : LaidOut(note, room)) {
         view.Clear();
         if (std::exchange(below, !IsBlank(keyword.termName)) && !below)
             view.Writer().AddRule(QColor("#C0C0C0"), rpInfoJournal);
         if (!IsBlank(keyword.GetValueText()))
             view.Writer().AddText(keyword.GetValueText(), note.deleted ? rtStrikeOut : rtValue, rpValueJournal);
-        RenderTaggedText(view, note, keyword, below ? rpInfoJournal : rpStandAlone, note.deleted);
+        RenderTaggedText(view, keyword, below ? rpInfoJournal : rpStandAlone, note.deleted);
         entry.AddRichText(QString(std::max(0, keyword.level - 1), '\t') + keyword.termName, keyword.level > 0, view);
     }
 }

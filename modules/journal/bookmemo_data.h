@@ -3,6 +3,7 @@
 #include "modules/record/recordmodule.h"
 
 class TRichView;
+struct TZVBookMemoSettings;
 
 // A keyword of a note with its value and text, or a text without keyword.
 struct CBMKeyword {
@@ -26,10 +27,11 @@ void BuildLevels(std::vector<CBMKeyword> &keywords);    // parents stand before 
 
 struct CaseBookMemo : DataRow {
     QString title;
-    int tabWidth = 0;                   // with which its tables were lined up; 0 in notes of earlier versions
-    std::vector<CBMKeyword> keywords;   // read only where the note itself was read, not in lists
+    // 1: a tab leads to the next column of a table. Otherwise the width with which tables were lined up by hand; 0 in notes of earlier versions
+    int tabWidth = 0;
+    static constexpr int oneTabAColumn = 1;
+    std::vector<CBMKeyword> keywords;   // read only where the note itself was read, not in lists; one tab a column
 
-    int TabWidth() const { return tabWidth ? tabWidth : 25; }
     static constexpr auto Fields()
     {
         return std::tuple{Field{"Title", &CaseBookMemo::title}, Field{"Draft", &CaseBookMemo::draft}, Field{"TabWidth", &CaseBookMemo::tabWidth}};
@@ -59,6 +61,9 @@ protected:
     void Entry(const CaseBookMemo &note, IDataRow &entry) override;
     Recordset PrintFields(const RecordRows &records) const override;
 };
+
+// One tab a column also in notes whose tables were lined up by hand, with the indents of whoever wrote them.
+void ReadFormerTables(CaseBookMemo &note, const TZVBookMemoSettings &writers);
 
 // The note as it is read: keywords at the left, values and texts in a column of their own.
 void WriteNote(TRichView &view, const CaseBookMemo &note);

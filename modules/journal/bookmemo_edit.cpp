@@ -27,6 +27,7 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     helpContext = 5003;
     ZVKeyWordRVEdit->setObjectName("ZVKeyWordRVEdit");
     ZVKeyWordRVEdit->KeywordTagStrings = NoteTagStrings;
+    ZVKeyWordRVEdit->SetTabWidth(25);
     ZVKeyWordRVEdit->SmartPopupProperties()->setToolTip(KeywordHelp::InputHint());
     ZVKeyWordRVEdit->OnGetKeywordProp = [this](TParagraph &para, const QList<TKeywordParent> &, TKeywordProperties &keyword) {
         const TzvTerm &term = keywords_.FindTerm(std::abs(keyword.TermID), para.Keyword);
@@ -222,7 +223,6 @@ void TfrmBookMemoEditRV::ShowRecord()
     RecordEdit::ShowRecord();
     if (keepsText_)
         return;
-    ZVKeyWordRVEdit->SetTabWidth(record.TabWidth());
     LoadNoteIntoEditor(record, *ZVKeyWordRVEdit, keywords_, messages_);
     ZVKeyWordRVEdit->GotoParaValueStart(0);
     ZVKeyWordRVEdit->ClearUndo();
@@ -264,7 +264,7 @@ bool TfrmBookMemoEditRV::Save()
         return false;
     const QScopedValueRollback keeps(keepsText_, true);
     SaveEditorToNote(*ZVKeyWordRVEdit, rows);
-    record.tabWidth = ZVKeyWordRVEdit->TabWidth();
+    record.tabWidth = CaseBookMemo::oneTabAColumn;
     return RecordEdit::Save();
 }
 

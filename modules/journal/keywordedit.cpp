@@ -113,6 +113,8 @@ void TZVKeyWordRVEdit::Process()
     std::exception_ptr error;
     try {
         ProcessParagraphsFromText();
+        if (BeginTableBelow())
+            ProcessParagraphsFromText();
     } catch (...) {
         error = std::current_exception();
     }
@@ -127,6 +129,7 @@ void TZVKeyWordRVEdit::Process()
             error = error ? error : std::current_exception();
         }
     }
+    LineUpTables();
     if (error)
         std::rethrow_exception(error);
 }

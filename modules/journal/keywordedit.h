@@ -166,9 +166,6 @@ public:
     void SetLevelIndent(int indent) { SetLayout(firstTabOffset_, textStart_, indent, tabWidth_); }
     int LevelIndent() const { return levelIndent_; }
     int TabWidth() const { return tabWidth_; }
-    // Of lines without a keyword. Notes with the former tab width were lined up at the levels of the keywords, and stay so.
-    static QList<int> PlainTabs(int levelIndent, int textStart, int tabWidth);
-    static constexpr int formerTabWidth = 25;
     void SetShowKeywordTextStartPosLine(bool on);
     void SetRulerVisible(bool on);
     TZVKeywordRVERuler *Ruler() const { return ruler_; }
@@ -201,6 +198,9 @@ private:
     void DeleteEmpty(bool ownHeadings);
     TParagraph ParseParagraph(int firstItem) const;
     void Process();
+    bool BeginTableBelow();
+    void LineUpTables();
+    QStringList LinesOf(int i) const;
     QList<RichItem> ApplyParagraphTextStyles(const TParagraph &para) const;
     void BuildTextStyles();
     void BuildParaStyles();
@@ -209,10 +209,8 @@ private:
     void EditCopy(QMimeData &data);
     void EditPaste(const QMimeData &data);
     bool CanPaste(const QMimeData &data) const;
-    bool HasTable() const;
-    void TakeOverTabs(const QMimeData &data);
-    void MakeRoomForCells(const QString &text);
     bool ReadRTF(const QMimeData &data, RichPieces &pieces);
+    QList<bool> FindRows(const QStringList &lines) const;
     void ReadPlain(QString text, RichPieces &pieces) const;
     void BeginRow(RichPieces &pieces) const;
     void ReadTagged(const QString &text, const TKeywordTagStrings &tags, RichPieces &pieces);

@@ -1,4 +1,5 @@
 #include "modules/journal/keywordedit.h"
+#include "modules/journal/notecolumns.h"
 
 // Tagged text: how a note's text is stored, copied and loaded.
 
@@ -291,61 +292,11 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
             text += QChar(uchar(bytes[i]), uchar(bytes[i + 1]));
         ReadTagged(text, KeywordTextTagStrings, pieces);
     } else if (!(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces)) {
-        if (PasteOptions & (poPasteText | poPasteUnicodeText)) {
+        if (PasteOptions & (poPasteText | poPasteUnicodeText))
             ReadPlain(data.text(), pieces);
-            if (!HasTable())
-                MakeRoomForCells(data.text());
-        }
     }
-    const QList<RichItem> items = pieces.Take();
-    if (items.isEmpty())                // or the selection would be gone for nothing
-        return;
-    if (!HasTable())
-        TakeOverTabs(data);
-    RichViewEdit->Insert(items);
-}
-
-bool TZVKeyWordRVEdit::HasTable() const
-{
-    for (int i = 0; i < ParagraphCount(); ++i)
-        if (GetParaValueTaggedText(i).contains('\t'))
-            return true;
-    return false;
-}
-
-// A table of an older note was lined up with narrower tabs than one of today. With the others its results would move below another day.
-void TZVKeyWordRVEdit::TakeOverTabs(const QMimeData &data)
-{
-    RichStyleSheet sheet;
-    sheet.text << RichTextStyle();
-    sheet.para << RichParaStyle();
-    RichDocument document(nullptr, &sheet);
-    document.LoadRTF(data.data("text/rtf"));
-    const int usual = TdmRichViewStyle::RVStyle().para[rpKeywordInfo].tabs[0];
-    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-        if (const auto stops = block.blockFormat().tabPositions(); stops.size() > 1 && stops.last().position > 1000      // a note's: no page is so wide
-            && block.text().count('\t') > 1) {
-            const int width = qRound(stops.last().position - stops[stops.size() - 2].position);
-            return SetTabWidth(width < usual ? formerTabWidth : width);
-        }
-}
-
-// In a table of another program one tab leads to the next column. A full date would reach beyond it, and the results stand below another day.
-// Where the rows differ in their tabs, somebody has lined them up by hand.
-void TZVKeyWordRVEdit::MakeRoomForCells(const QString &text)
-{
-    static const QRegularExpression ends("[\r\n]+");
-    constexpr int widestCell = 120;         // a column of words would push the days behind it off the page
-    const QStringList rows = text.split(ends, Qt::SkipEmptyParts);
-    int widest = 0;
-    for (const QString &row : rows) {
-        if (row.count('\t') != rows[0].count('\t'))
-            return;
-        for (const QString &cell : row.split('\t').mid(1, row.count('\t') - 1))
-            widest = std::max(widest, QFontMetrics(QApplication::font()).horizontalAdvance(cell) + 8);
-    }
-    if (rows.size() > 1 && rows[0].count('\t') > 1 && widest > tabWidth_ && widest <= widestCell)
-        SetTabWidth(widest);
+    if (const QList<RichItem> items = pieces.Take(); !items.isEmpty())      // or the selection would be gone for nothing
+        RichViewEdit->Insert(items);
 }
 
 // The rows of a table stay together as lines. As keywords they would leave what stands above their columns.
@@ -355,26 +306,72 @@ void TZVKeyWordRVEdit::BeginRow(RichPieces &pieces) const
         pieces.LineBreak();
 }
 
+// Which lines of a text go on in the paragraph of the line before. Without a keyword above it, a line that begins with a tab is no
+// sub-keyword but the head of a table. Copied records have an empty line between what stood beside different keywords.
+QList<bool> TZVKeyWordRVEdit::FindRows(const QStringList &lines) const
+{
+    const int kind = GetCaretPositionKind();
+    const bool isOfKeyword = kind >= 2 && kind <= 4 && !lines.filter("\t").isEmpty() && lines.join('\n').trimmed().contains('\n');
+    QList<bool> rows;
+    bool isRow = false, hasKeyword = false;
+    for (const QString &line : lines) {
+        const bool hasTab = line.contains('\t');
+        isRow = isOfKeyword || (hasTab && lines.size() > 1 && (isRow || (line.startsWith('\t') && !hasKeyword)));
+        hasKeyword = !line.isEmpty() && (hasKeyword || (hasTab && !isRow));
+        rows << isRow;
+    }
+    return rows;
+}
+
 void TZVKeyWordRVEdit::ReadPlain(QString text, RichPieces &pieces) const
 {
     text.replace("\r\n", "\n").replace('\r', '\n').replace(QRegularExpression("^(\\t*[^\\pL\\pN\\s])\\t", QRegularExpression::MultilineOption), "\\1 ");
-    const int kind = GetCaretPositionKind();
-    const bool isOfKeyword = kind >= 2 && kind <= 4 && text.contains('\t') && text.trimmed().contains('\n');
-    if (isOfKeyword)
-        text.remove(QRegularExpression("\\s+$"));
-    const QStringList lines = text.split('\n');
-    bool isRow = false, hasKeyword = false;
+    QStringList lines = text.split('\n');
+    const QList<bool> rows = FindRows(lines);
+    while (rows[lines.size() - 1] && lines.size() > 1 && lines.last().trimmed().isEmpty())
+        lines.removeLast();
+    OneTabAColumnByHand(lines, [](const QString &cell) { return int(cell.size()); }, [](int, int place) { return (place / 8 + 1) * 8; });     // as where plain text is written
     for (int i = 0; i < lines.size(); ++i) {
-        const bool hasTab = lines[i].contains('\t');
-        // Without a keyword above it, a line that begins with a tab is no sub-keyword but the head of a table. Copied records have an empty
-        // line between what stood beside different keywords.
-        isRow = isOfKeyword || (hasTab && lines.size() > 1 && (isRow || (lines[i].startsWith('\t') && !hasKeyword)));
-        hasKeyword = !lines[i].isEmpty() && (hasKeyword || (hasTab && !isRow));
         if (i)
-            isRow ? pieces.LineBreak() : pieces.Paragraph();
-        else if (isRow)
+            rows[i] ? pieces.LineBreak() : pieces.Paragraph();
+        else if (rows[i])
             BeginRow(pieces);
         pieces.Text(lines[i]);
+    }
+}
+
+// One tab a column, as in a note.
+static void LineUpCells(RichDocument &document, const QByteArray &rtf)
+{
+    static const QRegularExpression distance("\\\\deftab(\\d+)"), tabs("\t+");
+    const int twips = distance.match(QString::fromLatin1(rtf)).captured(1).toInt(), usual = std::max((twips ? twips : 720) / 15, 1);
+    QStringList lines;
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+        lines << block.text();
+    const QStringList before = lines;
+    OneTabAColumnByHand(lines, [](const QString &cell) { return QFontMetrics(QApplication::font()).horizontalAdvance(cell); }, [&](int line, int place) {
+        for (const QTextOption::Tab &tab : document.findBlockByNumber(line).blockFormat().tabPositions())
+            if (tab.position > place)
+                return int(tab.position);
+        return (place / usual + 1) * usual;
+    });
+    for (int i = 0; i < lines.size(); ++i) {
+        if (lines[i] == before[i])
+            continue;
+        QList<QRegularExpressionMatch> runs;
+        for (auto run = tabs.globalMatch(before[i]); run.hasNext();)
+            runs << run.next();
+        auto now = tabs.globalMatch(lines[i]);
+        QList<qsizetype> counts;
+        while (now.hasNext())
+            counts << now.next().capturedLength();
+        for (qsizetype n = runs.size() - 1; n >= 0; --n) {
+            QTextCursor at(document.findBlockByNumber(i));
+            at.setPosition(at.position() + int(runs[n].capturedStart()));
+            const QTextCharFormat format = at.charFormat();
+            at.setPosition(at.position() + int(runs[n].capturedLength()), QTextCursor::KeepAnchor);
+            at.insertText(QString(counts.value(n), '\t'), format);
+        }
     }
 }
 
@@ -393,8 +390,14 @@ bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces)
     document.LoadRTF(rtf);
     if (!document.Tables().isEmpty() || document.toPlainText().trimmed().isEmpty())
         return false;
+    LineUpCells(document, rtf);
     // In a copy of a note that is read, a keyword hangs out to the left, and the lines below it are paragraphs in the column of its value.
     int column = 0;
+    QStringList lines;
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+        lines << block.text();
+    const QList<bool> rows = FindRows(lines);
+    int block = -1;
     const QList<RichItem> items = document.Items();
     for (qsizetype n = 0; n < items.size(); ++n) {
         const RichItem &item = items[n];
@@ -403,7 +406,7 @@ bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces)
             const RichParaStyle para = sheet.para.value(item.para);
             const auto next = std::find_if(items.begin() + n + 1, items.end(), [](const RichItem &i) { return i.paraStart; });
             const bool hasTab = std::any_of(items.begin() + n, next, [](const RichItem &i) { return i.kind == RichItem::Tab; });
-            const bool isLine = para.left > 0 && para.first >= 0 && (hasTab || para.left == column);
+            const bool isRow = rows[++block], isLine = para.first >= 0 && (isRow || (para.left > 0 && (hasTab || para.left == column)));
             column = para.first < 0 || isLine ? para.left : 0;
             if (n)
                 isLine ? pieces.LineBreak() : pieces.Paragraph();

@@ -20,6 +20,10 @@ constexpr Table tables[] = {
     {"JournalTypeTerm", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(termID)}},
 };
 
+// In notes of this form one tab leads to the next column. An older workstation would run their results together, "38,2" and "39" to
+// "38,239": the step changes nothing, but keeps it out.
+constexpr SchemaStep steps[] = {{"CaseBookMemo", 1, [](Store &) {}}};
+
 class CaseBookMemoServer : public ServerOf<ICaseBookMemo> {
 public:
     using ServerOf::ServerOf;
@@ -87,5 +91,5 @@ public:
 
 void AddCaseBookMemo(Server &server)
 {
-    server.Add(tables).Add(casebookMemo).Provide<CoCaseBookMemo, ICaseBookMemo, CaseBookMemoServer>();
+    server.Add(tables).Add(steps).Add(casebookMemo).Provide<CoCaseBookMemo, ICaseBookMemo, CaseBookMemoServer>();
 }

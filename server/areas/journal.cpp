@@ -12,7 +12,7 @@ const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS 
                                .arg(miMedicalAdvice).arg(miSickLeaveLv);
 
 // Texts of the first form have the results of some casebook notes below another day.
-constexpr int newestForm = 1;
+constexpr int newestForm = 2;
 
 class JournalServer : public ServerOf<IJournal> {
 public:

@@ -99,6 +99,7 @@ private slots:
         QTest::newRow("text where a value could stand") << "Dos\t\vefter mat\vvid behov\nTemperatur\t\v38\nDos\t\v\tmån\ttis\vmg\t5\t10" << false
                                                         << QStringList{"0< 1109 Dos: ; \r\nefter mat\r\nvid behov", "1< 1105 Temperatur: ; \r\n38",
                                                                        "2< 1109 Dos: ; \r\n\tmån\ttis\r\nmg\t5\t10"};
+        QTest::newRow("a value with cells") << "Dos\t5 mg\tkväll\v10 mg\tmorgon" << false << QStringList{"0< 1109 Dos: 5 mg\tkväll; 10 mg\tmorgon"};
         QTest::newRow("indented by blanks") << "  \tPuls\t80" << false << QStringList{"0<  : ;   \tPuls\t80"};
         QTest::newRow("line that ends in a Tab") << "Inga kända allergier.\t\nStatus\tb" << false
                                                  << QStringList{"0<  Inga kända allergier.: ; ", "1< 1102 Status: ; b"};
@@ -142,7 +143,8 @@ private slots:
         QVERIFY(edit->Save());
         const int id = edit->dataRowID.value;
         edit->CloseFrame();
-        const QString dose = "0< 1109 Dos: ; \r\nefter mat\r\nvid behov", status = "1< 1102 Status: ; \r\nProv\tmån\ttis\r\nHb\t98\t\t120";
+        // The second tab before 120 was needed only to reach beyond "mån".
+        const QString dose = "0< 1109 Dos: ; \r\nefter mat\r\nvid behov", status = "1< 1102 Status: ; \r\nProv\tmån\ttis\r\nHb\t98\t120";
         desk.clinic.Run("UPDATE CaseBookMemo SET TabWidth = 0 WHERE DataRowID = ?", {id});
         desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = SUBSTR(Text, 3) WHERE DataRowID = ?", {id});
         auto *const again = desk.Open<TfrmBookMemoEditRV>(Editor(id));
@@ -151,7 +153,6 @@ private slots:
         again->CloseFrame();
         desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = '5 mg' WHERE DataRowID = ? AND TermID = 1109", {id});
         auto *const later = desk.Open<TfrmBookMemoEditRV>(Editor(id));
-        QCOMPARE(NoteOf(*later).TabWidth(), 25);
         QVERIFY(later->Save());
         QCOMPARE(Stored(desk, DataRowID(id)).mid(1), QStringList({"0< 1109 Dos: 5 mg; ", status}));
     }
@@ -194,7 +195,6 @@ private slots:
         desk.Show(601);
         auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
         NoteOf(*edit).RichViewEdit->paste();
-        QCOMPARE(NoteOf(*edit).TabWidth(), 25);         // as in the older note
         QVERIFY(edit->Save());
         QCOMPARE(Stored(desk, edit->dataRowID).mid(1), QStringList({"0< 1102 Status: ; \r\n\tmån\ttis\r\nHb\t98\t120\r\n<strike>Waran</strike>", "1<  : ; fritt\r\n\tons",
                                                                     "2< 1106 Blodtryck: 120/80; liggande"}));
@@ -218,6 +218,7 @@ private slots:
             CaseBookMemo note;
             note.tabWidth = tabWidth;
             note.keywords = {{.key = 0, .termName = keyword, .text = text}};
+            ReadFormerTables(note, {});
             TRichView view;
             WriteNote(view, note);
             view.Document().SizeFor(680);         // a printed page
@@ -228,6 +229,74 @@ private slots:
                 *places << int(at.block().layout()->lineForTextPosition(place).cursorToX(place));
             }
             QCOMPARE(results, days);
+        }
+    }
+
+    // Tables that were lined up by hand, and what stood below each other in them.
+    void aFormerTableIsReadAsItWasSeen_data()
+    {
+        QTest::addColumn<int>("tabWidth");
+        QTest::addColumn<int>("level");             // -1: no keyword
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("read");
+        QTest::newRow("some pixels off") << 0 << -1 << "\t\t\t\t\tmån\t\t\t\ttis\nHb\t\t\t\t\t98\t\t\t\t120\nCRP\t\t12" << "\tmån\ttis\nHb\t98\t120\nCRP\t12";
+        QTest::newRow("not lined up") << 0 << -1 << "Prov\tmån\ttis\nKreatinin i blodplasma\t88\t90" << "Prov\tmån\ttis\nKreatinin i blodplasma\t88\t90";
+        QTest::newRow("between two days") << 0 << 0 << "\t11-12-26\t12-12-26\nHb\t98\t\t\t120\nCRP\t12\t\t45" << "\t11-12-26\t\t12-12-26\nHb\t98\t\t120\nCRP\t12\t45";
+        QTest::newRow("third level") << 0 << 2 << "\t\t\t11-12-26\t12-12-26\nHb\t\t98\t\t\t120\nCRP\t\t\t\t45" << "\t11-12-26\t12-12-26\nHb\t98\t120\nCRP\t\t45";
+        QTest::newRow("bold days") << 25 << 0 << "\t<em>24/12 kl</em>\t25/12\nHb\t98\t\t\t120" << "\t<em>24/12 kl</em>\t25/12\nHb\t98\t120";
+    }
+    void aFormerTableIsReadAsItWasSeen()
+    {
+        QFETCH(int, tabWidth);
+        QFETCH(int, level);
+        QFETCH(QString, text);
+        QFETCH(QString, read);
+        CaseBookMemo note;
+        note.tabWidth = tabWidth;
+        note.keywords = {{.termName = level < 0 ? "" : "Status", .text = (level < 0 ? "" : "\n") + text, .level = std::max(level, 0)}};
+        ReadFormerTables(note, {});
+        QCOMPARE(note.keywords[0].text.remove('\r').trimmed(), read.trimmed());
+    }
+
+    // Rows that wrap leave their days: the fourth result would begin the next line, below the first day.
+    void aTableWiderThanThePageGoesOnBelow()
+    {
+        CaseBooks desk;
+        CaseBookMemo note;
+        note.tabWidth = CaseBookMemo::oneTabAColumn;
+        note.keywords = {{.key = 0, .termName = "Status", .text = "\r\nProv\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\r\nHb\t1\t2\t3\t<strike>4\r\nCRP</strike>\t\t\t\t\t9 efter fasta\r\nBra"}};
+        TRichView view;
+        WriteNote(view, note);
+        QVERIFY(view.toPlainText().endsWith("Prov\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\nHb\t1\t2\t3\t4\nCRP\t\t\t\t\nProv\t2026-12-15\nCRP\t9 efter fasta\nBra"));
+        QStringList struck;
+        for (const RichItem &item : view.Document().Items())
+            if (item.style == rtStrikeOut && !item.text.isEmpty())
+                struck << item.text;
+        QCOMPARE(struck, QStringList({"4", "CRP", "CRP"}));
+        // The same where each row is a keyword.
+        note.keywords = {{.key = 0, .termName = "Prov", .text = "2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\t2026-12-16\t2026-12-17\r\nfastande"},
+                         {.key = 1, .termName = "CRP", .text = "1\t\t3\t\t5\t6\t7"}, {.key = 2, .termName = "Hb", .text = "98"}};
+        view.Clear();
+        WriteNote(view, note);
+        QVERIFY2(view.toPlainText().endsWith("Prov\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\nfastande\nCRP\t1\t\t3\t\nProv\t2026-12-15\t2026-12-16\t2026-12-17\nCRP\t5\t6\t7\nHb\t98"), qPrintable(view.toPlainText()));
+        view.Document().SizeFor(760);
+        const auto places = [](const QTextBlock &block) {       // of its cells
+            QList<int> places;
+            for (int tab = int(block.text().indexOf('\t')); tab >= 0; tab = int(block.text().indexOf('\t', tab + 1)))
+                places << int(block.layout()->lineForTextPosition(tab + 1).cursorToX(tab + 1));
+            return places;
+        };
+        for (const auto &[day, result] : {std::pair("2026-12-11", "1\t\t3"), {"2026-12-15", "5\t6"}})
+            QCOMPARE(places(view.document()->find(result).block()), places(view.document()->find(day).block()));
+        // A tab in a sentence makes no column that wide.
+        for (const int sentences : {5, 20}) {
+            note.keywords = {{.key = 0, .termName = "Anamnes", .text = QString("Ont i halsen. ").repeated(sentences) + "\tslut"}, {.key = 1, .termName = "Vikt", .text = "38\tkg"}};
+            view.Clear();
+            WriteNote(view, note);
+            QVERIFY2(view.toPlainText().endsWith("Vikt\t38\tkg"), qPrintable(view.toPlainText()));
+            view.Document().SizeFor(760);
+            const QList<int> cells = places(view.document()->find("38\tkg").block());
+            QVERIFY(cells[1] - cells[0] < 100);
         }
     }
 

@@ -408,31 +408,108 @@ private slots:
         QCOMPARE(edit.Look(), look);
     }
 
-    void aPastedTableHasRoomForItsDays_data()
+    // Whatever is typed or pasted, in whatever order: what follows the first tab of each row stands in one column, and so on.
+    void aTabLeadsToTheNextColumn_data()
     {
-        QTest::addColumn<QString>("table");
-        QTest::addColumn<bool>("isWidened");
-        QTest::newRow("full dates") << "Prov\t2026-12-12\t2026-12-13\t2026-12-14\r\nCRP\t12\t45\t60\r\nHb\t\t98\t99\r\n" << true;
-        QTest::newRow("short dates") << "Prov\t12\t13\nCRP\t45\t60" << false;
-        QTest::newRow("lined up by hand") << "Prov\t2026-12-12\t2026-12-13\nCRP\t12\t\t45" << false;
-        QTest::newRow("words") << "Prov\tTagen av distriktssköterskan i hemmet\tsvar\nCRP\t\t45" << false;
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QString>("pasted");
+        const QString table = "\t2026-12-12\t13\t2026-12-14\nCRP\t12\t\t60\nKreatinin i blodplasma, P-\t\t98\t99";
+        QTest::newRow("below a keyword") << "Temp\t\v" << table;
+        QTest::newRow("beside a keyword") << "Temp\tProv\t12\t13\vCRP\t123456789\t45\vKreatinin\t1\t2" << "";
+        QTest::newRow("below a sub-keyword") << "Status\tbra\n\tTemp\t\v" << table;
+        QTest::newRow("below a sub-keyword of the third level") << "Status\tbra\n\tTemp\t\n\t\tEget\t\v" << table;
+        QTest::newRow("without keyword") << "" << "Prover\n" + table;
+        QTest::newRow("each row a keyword") << "Prov\t2026-12-12\t13\nCRP\t12\t1234567890\t5\nKreatinin i blodplasma\t\t98\t99" << "";
     }
-    void aPastedTableHasRoomForItsDays()
+    void aTabLeadsToTheNextColumn()
     {
-        QFETCH(QString, table);
-        QFETCH(bool, isWidened);
-        QApplication::clipboard()->setText(table);
+        QFETCH(QString, keys);
+        QFETCH(QString, pasted);
         Editor edit;
-        edit.SetTabWidth(40);
-        edit.Press("Temp\t\v");
+        edit.resize(900, 400);
+        edit.Press(keys);
+        QApplication::clipboard()->setText(pasted);
+        if (!pasted.isEmpty())
+            edit.RichViewEdit->paste();
+        std::map<int, std::set<int>> columns;
+        int last = 0;
+        for (QTextBlock block = edit.RichViewEdit->document()->begin(); block.isValid(); block = block.next())
+            for (int from = 0, column = 0; const QString &line : block.text().split(QChar::LineSeparator)) {
+                column = 0;
+                const int level = from ? 0 : edit.GetLevel(block.blockNumber());      // so many tabs lead to the value
+                for (const QString &cell : line.split('\t')) {
+                    edit.RichViewEdit->SetCaret({block.position() + from, block.position() + from});
+                    if (column >= level && line.count('\t') > level) {
+                        columns[column - level].insert(edit.RichViewEdit->cursorRect().x());
+                        last = std::max(last, column - level);
+                    } else if (column == level - 1) {
+                        QCOMPARE(edit.RichViewEdit->cursorRect().x(), 8 + 30 * column);
+                    }
+                    from += int(cell.size()) + 1;
+                    ++column;
+                }
+            }
+        QVERIFY(last > 1);
+        for (const auto &[column, places] : columns)
+            QVERIFY2(places.size() == 1 && (!column || *places.begin() > *columns[column - 1].begin()), qPrintable(QString::number(column)));
+    }
+
+    // Beside the keyword its columns would not be those of the rows below.
+    void aTableBeginsBelowItsKeyword()
+    {
+        Editor edit;
+        edit.Press("Plan\tProv\tmån\vHb\t9");
+        QCOMPARE(edit.Text(), "Plan\t\nProv\tmån\nHb\t9");
+        edit.Press("8");
+        QCOMPARE(edit.Text(), "Plan\t\nProv\tmån\nHb\t98");
+        edit.Press("^^");
+        QCOMPARE(edit.Text(), "Plan\tProv\tmån\nHb");
+        edit.Press("~~");
+        QCOMPARE(edit.Text(), "Plan\t\nProv\tmån\nHb\t98");
+        edit.SetCaretParaPos({0, 7});
+        edit.Press("\b");
+        QCOMPARE(edit.Text(), "Plan\t\nProv\tmån\nHb\t98");
+        edit.SetModified(false);
+        edit.resize(300, 400);
+        QVERIFY(!edit.GetModified());
+    }
+
+    // Where a tab led to the next stop, two of them stand between results below wide days.
+    void aTableLinedUpByHandKeepsItsColumns()
+    {
+        const QString lines = "Prov\t2026-12-12\t2026-12-13\t\nCRP\t12\t\t45\t\t\nHb\t\t\t98";
+        for (const QByteArray &rtf : {QByteArray(), "{\\rtf1\\ansi " + QString(lines).replace("\n", "\\par ").replace("\t", "\\tab ").toLatin1() + "}"}) {
+            auto *const data = new QMimeData;
+            data->setText(lines);
+            if (!rtf.isEmpty())
+                data->setData("text/rtf", rtf);
+            QApplication::clipboard()->setMimeData(data);
+            Editor edit;
+            edit.RichViewEdit->paste();
+            QCOMPARE(edit.Text(), "Prov\t2026-12-12\t2026-12-13\nCRP\t12\t45\nHb\t\t98");
+        }
+        // Rows that go into a table elsewhere keep their empty columns.
+        QApplication::clipboard()->setText("CRP\t\t45\nHb\t\t\t98");
+        Editor edit;
         edit.RichViewEdit->paste();
-        QCOMPARE(edit.TabWidth() > QFontMetrics(QApplication::font()).horizontalAdvance("2026-12-13"), isWidened);
-        edit.RichViewEdit->selectAll();
-        edit.RichViewEdit->copy();
-        Editor another;
-        another.SetTabWidth(40);
-        another.RichViewEdit->paste();
-        QCOMPARE(another.TabWidth(), edit.TabWidth());
+        QCOMPARE(edit.Text(), "CRP\t\t45\nHb\t\t\t98");
+    }
+
+    // Its rows would become keywords, with their results below another day.
+    void aTableFromAWordProcessorStaysTogether()
+    {
+        const QString table = "\t11/12\t12/12\nCRP\t12\t45\nHb\t\t98";
+        auto *const data = new QMimeData;
+        data->setData("text/rtf", "{\\rtf1\\ansi " + QString(table).replace("\n", "\\par ").replace("\t", "\\tab ").toLatin1() + "\\par }");
+        QApplication::clipboard()->setMimeData(data);
+        for (const QString &before : {"", "Status\t\v"}) {
+            Editor edit;
+            edit.Press(before);
+            edit.RichViewEdit->paste();
+            QCOMPARE(edit.Text().trimmed(), (QString(before).replace('\v', '\n') + table).trimmed());
+            QCOMPARE(edit.GetLevel(0), before.isEmpty() ? 0 : 1);
+            QVERIFY(edit.ParagraphCount() == 1 || edit.GetParaTextLength(1) == 0);
+        }
     }
 
     void draggedTextIsMovedInOneStep()

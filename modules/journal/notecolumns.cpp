@@ -1,0 +1,233 @@
+#include "modules/journal/notecolumns.h"
+#include "controls/richtext/richstyle.h"
+
+static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
+
+// In which notes are written. Emphasised text is bold.
+static QFont Letters(bool bold)
+{
+    QFont font = QApplication::font();
+    font.setPointSizeF(RichTextStyle().size);
+    font.setBold(bold);
+    return font;
+}
+
+int WidthOf(const QString &cell)
+{
+    static QCache<QString, int> known(5000);        // while somebody types, nearly all cells stay as they were
+    if (const int *const width = known.object(cell))
+        return *width;
+    const int width = QFontMetrics(Letters(true)).horizontalAdvance(QString(cell).remove(tags));
+    known.insert(cell, new int(width));
+    return width;
+}
+
+bool IsRow(const QString &line, int widestCell)
+{
+    const QStringList cells = line.split('\t');
+    return cells.size() > 1 && std::all_of(cells.begin(), cells.end() - 1, [&](const QString &cell) { return WidthOf(cell) <= widestCell; });
+}
+
+QList<int> ColumnsOf(const QStringList &lines)
+{
+    constexpr int narrowest = 40, gap = 8, step = 4;      // few different widths need few styles
+    QList<int> ends;
+    for (const QString &line : lines) {
+        if (!IsRow(line))
+            continue;
+        const QStringList cells = line.split('\t');
+        for (int i = 0; i + 1 < cells.size(); ++i) {
+            if (i == ends.size())
+                ends << narrowest;
+            ends[i] = std::max(ends[i], (WidthOf(cells[i]) + gap) / step * step + step);
+        }
+    }
+    std::partial_sum(ends.begin(), ends.end(), ends.begin());
+    return ends;
+}
+
+// Of the last cell only the first word must fit; others wrap, and nothing follows them.
+int TableWidth(const QStringList &lines)
+{
+    QStringList rows;
+    for (const QString &line : lines)
+        if (const qsizetype last = line.lastIndexOf('\t') + 1; last > 0)
+            rows << line.left(last) + line.mid(last).section(' ', 0, 0) + '\t';
+    const QList<int> ends = ColumnsOf(rows);
+    return ends.isEmpty() ? 0 : ends.last();
+}
+
+QStringList WithOwnTags(const QStringList &lines)
+{
+    static const QRegularExpression parts("<(/?)(em|link|sub|sup|strike)>|[\t\n]");
+    const QString text = lines.join('\n');
+    QString own;
+    QStringList open;
+    qsizetype from = 0;
+    for (auto part = parts.globalMatch(text); part.hasNext();) {
+        const QRegularExpressionMatch match = part.next();
+        own += text.mid(from, match.capturedStart() - from);
+        from = match.capturedEnd();
+        if (match.captured(2).isEmpty()) {
+            for (const QString &tag : std::as_const(open))
+                own += "</" + tag + ">";
+            own += match.captured();
+            for (const QString &tag : std::as_const(open))
+                own += "<" + tag + ">";
+            continue;
+        }
+        own += match.captured();
+        if (match.captured(1).isEmpty())
+            open << match.captured(2);
+        else if (const qsizetype last = open.lastIndexOf(match.captured(2)); last >= 0)
+            open.removeAt(last);
+    }
+    return (own + text.mid(from)).split('\n');
+}
+
+QStringList FoldedTable(const QStringList &lines, int room)
+{
+    if (TableWidth(lines) <= room)
+        return lines;
+    qsizetype most = 0;                 // cells behind a label
+    for (const QString &line : lines)
+        most = std::max(most, line.count('\t'));
+    const QStringList whole = WithOwnTags(lines);
+    QStringList folded = lines;
+    for (qsizetype count = most - 1; count > 0 && TableWidth(folded) > room; --count) {
+        folded.clear();
+        for (qsizetype from = 0, to = 0; from < whole.size(); from = std::max(to, from + 1)) {
+            for (to = from; to < whole.size() && IsRow(whole[to]);)
+                ++to;
+            if (to == from)
+                folded << whole[from];
+            const QStringList rows = whole.mid(from, to - from);
+            const auto isLeft = [&](qsizetype first) { return std::ranges::any_of(rows, [&](const QString &row) { return row.count('\t') >= first; }); };
+            for (qsizetype first = 1; isLeft(first); first += count)
+                for (const QString &row : rows)
+                    if (const QStringList part = row.split('\t').mid(first, count); first == 1 || !part.join(QString()).isEmpty())
+                        folded << (row.split('\t').mid(0, 1) + part).join('\t');
+        }
+    }
+    return folded;
+}
+
+int WrittenWidth(const QString &cell)
+{
+    QFont font = Letters(false);
+    double width = 0;
+    qsizetype from = 0;
+    const auto add = [&](qsizetype to) { width += QFontMetricsF(font).horizontalAdvance(cell.mid(from, to - from)); };
+    for (auto tag = tags.globalMatch(cell); tag.hasNext();) {
+        const QRegularExpressionMatch match = tag.next();
+        add(match.capturedStart());
+        from = match.capturedEnd();
+        if (match.captured(1) == "em")
+            font.setBold(match.captured() == "<em>");
+    }
+    add(cell.size());
+    return int(width);
+}
+
+namespace {
+struct Cell {
+    int place, end;                     // of its first word: a remark reaches over the columns behind it
+    QString text;
+};
+using Row = QList<Cell>;
+
+// The places at which cells begin, each with that of its column. Cells that overlap were seen below each other, unless one row has several
+// of them: then they belong to as many columns. Where it is not certain to which, a cell has one of its own and stands below no day.
+std::map<int, int> ColumnsSeen(const QList<Row> &rows)
+{
+    std::map<int, int> ends, columns{{0, 0}};
+    for (const Row &row : rows)
+        for (const Cell &cell : row)
+            if (cell.place > 0)
+                ends[cell.place] = std::max(ends[cell.place], cell.end);
+    for (auto from = ends.begin(), to = from; from != ends.end(); from = to) {
+        for (int end = from->second; to != ends.end() && (to == from || to->first < end); ++to)
+            end = std::max(end, to->second);
+        const int last = std::prev(to)->first;
+        QList<QList<int>> places;       // of each row, in this stretch
+        qsizetype most = 0;
+        for (const Row &row : rows) {
+            places.emplaceBack();
+            for (const Cell &cell : row)
+                if (cell.place >= from->first && cell.place <= last)
+                    places.last() << cell.place;
+            most = std::max(most, places.last().size());
+        }
+        QList<std::pair<int, int>> spans(most, {last, 0});
+        for (const QList<int> &row : std::as_const(places))
+            for (int i = 0; row.size() == most && i < most; ++i)
+                spans[i] = {std::min(spans[i].first, row[i]), std::max(spans[i].second, row[i])};
+        const auto columnOf = [&](int place) {
+            const auto span = std::ranges::find_if(spans, [&](const auto &s) { return s.first <= place && place <= s.second; });
+            return span == spans.end() ? place : span->first;
+        };
+        const bool isCertain = std::ranges::all_of(places, [&](const QList<int> &row) {
+            return std::ranges::adjacent_find(row, [&](int a, int b) { return columnOf(a) >= columnOf(b); }) == row.end();
+        });
+        for (auto place = from; place != to; ++place)
+            columns[place->first] = isCertain ? columnOf(place->first) : place->first;
+    }
+    return columns;
+}
+}
+
+void OneTabAColumn(QStringList &lines, const std::function<int(const QString &cell)> &width, const std::function<int(int line, int place)> &nextStop)
+{
+    bool isLinedUp = false, isFull = true;
+    qsizetype tabs = 0;                 // in each row, when all have as many cells
+    QList<Row> rows;
+    for (const QString &line : std::as_const(lines)) {
+        rows.emplaceBack();
+        const QStringList cells = line.split('\t');
+        if (cells.size() == 1)
+            continue;
+        isFull &= (!tabs || tabs == cells.size()) && !cells.mid(1).contains(QString());
+        tabs = cells.size();
+        int place = 0;
+        for (int i = 0; i < cells.size(); ++i) {
+            const int line = int(rows.size()) - 1, next = nextStop(line, place), end = place + width(cells[i]);
+            if (!cells[i].isEmpty())
+                rows.last() << Cell{place, place + width(cells[i].section(' ', 0, 0)), cells[i]};
+            place = nextStop(line, end);
+            isLinedUp |= i + 1 < cells.size() && place != next;
+        }
+    }
+    // Where no cell is left out, or none reached beyond its stop, a tab led to the next column already.
+    if (isFull || !isLinedUp)
+        return;
+    const std::map<int, int> seen = ColumnsSeen(rows);
+    std::set<int> columns;
+    for (const auto &[place, column] : seen)
+        columns.insert(column);
+    for (int i = 0; i < lines.size(); ++i) {
+        if (rows[i].isEmpty())
+            continue;
+        lines[i].clear();
+        int last = 0;
+        for (const Cell &cell : std::as_const(rows[i])) {
+            const int column = int(std::distance(columns.begin(), columns.find(seen.at(cell.place))));
+            lines[i] += QString(column - last, '\t') + cell.text;
+            last = column;
+        }
+    }
+}
+
+void OneTabAColumnByHand(QStringList &lines, const std::function<int(const QString &cell)> &width, const std::function<int(int line, int place)> &nextStop)
+{
+    const auto isRow = [](const QString &line) { return line.contains('\t') && line.indexOf('\t') < line.size() - 1; };    // and no keyword
+    for (qsizetype from = 0, to = 0; from < lines.size(); from = to + 1) {
+        for (to = from; to < lines.size() && isRow(lines[to]);)
+            ++to;
+        QStringList rows = lines.mid(from, to - from);
+        // Cells have as many tabs in each row, or fewer where the last ones are empty. More than in the first row are there for the eye.
+        if (!std::ranges::any_of(rows, [&](const QString &row) { return row.count('\t') > rows[0].count('\t'); }))
+            continue;
+        OneTabAColumn(rows, width, [&](int line, int place) { return nextStop(int(from) + line, place); });
+        std::ranges::copy(rows, lines.begin() + from);
+    }
+}
