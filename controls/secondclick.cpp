@@ -13,6 +13,16 @@ bool HasClosed(const QObject *window)
 {
     return !static_cast<const QWindow *>(window)->isVisible();
 }
+
+// Who picks "New" from a menu while the client still reads what he opened before begins to write too. The menu closes only then, and gets the
+// first words.
+bool PassOnFromMenu(const QObject *window, QEvent *key)
+{
+    const QWidget *const now = QApplication::activeWindow();
+    if (static_cast<const QWindow *>(window)->type() == Qt::Popup && now && now->windowHandle() != window)
+        QCoreApplication::sendEvent(now->windowHandle(), key);
+    return true;
+}
 }
 
 // The window hears of each press first and tells what is under the mouse. Only the widget's event is dropped: Qt keeps count of the buttons in the window.
@@ -39,7 +49,7 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
         return false;
     case QEvent::KeyPress:
     case QEvent::Shortcut:
-        return object->isWindowType() ? HasClosed(object) : isKeyDropped_;
+        return object->isWindowType() ? HasClosed(object) && PassOnFromMenu(object, event) : isKeyDropped_;
     default:
         return false;
     }

@@ -121,6 +121,23 @@ private slots:
         type();
         QCOMPARE(dose.text(), checked);
     }
+
+    void whatIsTypedWhileAMenuClosesIsWrittenInTheNewPage()
+    {
+        const SecondClickGuard guard;
+        QLineEdit note;
+        QMenu menu;
+        menu.addAction("New");
+        note.show();
+        note.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&note));
+        menu.popup({});
+        QVERIFY(QTest::qWaitForWindowExposed(&menu));
+        QWindow *const display = menu.windowHandle();
+        menu.hide();
+        qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_F, {}, "f");
+        QCOMPARE(note.text(), "f");
+    }
 };
 
 TEST_CLASS(TestSecondClick)
