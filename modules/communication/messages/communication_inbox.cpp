@@ -74,6 +74,14 @@ TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
     on(btnUpdate, &QPushButton::clicked, this, [this] { Refresh(); });
 }
 
+void TfrmCommunicationInbox::InitFrame()
+{
+    for (Recordset waiting = Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, msUnprocessed); !waiting.Eof(); waiting.Next())
+        if (Data::IsProcessableMessageType(waiting.Text("MsgType")))
+            days_.ReachBackTo(waiting.Date("FirstCreated"));
+    ListOf::InitFrame();
+}
+
 void TfrmCommunicationInbox::LoadUserSettings(TRegItem *node)
 {
     ListOf::LoadUserSettings(node);

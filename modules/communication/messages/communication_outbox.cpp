@@ -57,6 +57,13 @@ TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent)
     on(btnUpdate, &QPushButton::clicked, this, [this] { Refresh(); });
 }
 
+void TfrmCommunicationOutbox::InitFrame()
+{
+    for (Recordset unsent = Ask(&ICommunication::GetOutboxSummary, FrameData()->unitID); !unsent.Eof(); unsent.Next())
+        days_.ReachBackTo(unsent.Date("FirstCreated"));
+    ListOf::InitFrame();
+}
+
 void TfrmCommunicationOutbox::LoadUserSettings(TRegItem *node)
 {
     ListOf::LoadUserSettings(node);

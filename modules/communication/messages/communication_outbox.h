@@ -29,6 +29,7 @@ public:
     explicit TfrmCommunicationOutbox(QWidget *parent = nullptr);
 
     QString GetViewName() const override { return "Outbox"; }
+    void InitFrame() override;
     void LoadUserSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;
 

@@ -119,6 +119,11 @@ std::pair<DateTime, DateTime> ShownDays::Get() const
     return {drDateFrom->GetDate(), drDateTo->GetDate()};
 }
 
+void ShownDays::ReachBackTo(DateTime time)
+{
+    drDateFrom->SetDate(std::min(drDateFrom->GetDate(), time.Day()));
+}
+
 TfrmCommunication_XML::TfrmCommunication_XML(const char *name)
 {
     setObjectName(name);

@@ -73,6 +73,18 @@ private slots:
         QVERIFY(TextsOfColumn(*inbox.TreeList, 3).contains("Sjöstaden"));
     }
 
+    void whatStillWaitsIsListedHoweverOldItIs()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE MessageIn SET Created = ? WHERE MsgInID = 1402", {Today().AddDays(-20)});
+        desk.clinic.Run("UPDATE MessageIn SET Created = ?, Status = 'U' WHERE MsgInID = 1406", {Today().AddDays(-40)});       // a receipt
+        desk.clinic.Run("UPDATE MessageOut SET Created = ?, AckRecv = NULL WHERE MsgOutID = 1402", {Today().AddDays(-30)});
+        ListFrame &inbox = desk.List("Inbox"), &outbox = desk.List("Outbox");
+        QVERIFY(TextsOfColumn(*inbox.TreeList, 3).contains("North Lab"));
+        QCOMPARE(inbox.findChild<QLineEdit *>("drDateFrom")->text(), DateToDisplayString(false, Today().AddDays(-20)));
+        QVERIFY(TextsOfColumn(*outbox.TreeList, 3).contains("City Clinic"));
+    }
+
     void manyMessagesAreAskedAbout()
     {
         MessageDesk desk;
