@@ -162,9 +162,11 @@ std::map<int, int> ColumnsSeen(const QList<Row> &rows)
         for (const QList<int> &row : std::as_const(places))
             for (int i = 0; row.size() == most && i < most; ++i)
                 spans[i] = {std::min(spans[i].first, row[i]), std::max(spans[i].second, row[i])};
+        const int next = to == ends.end() ? std::numeric_limits<int>::max() : to->first;
         const auto columnOf = [&](int place) {
             const auto span = std::ranges::find_if(spans, [&](const auto &s) { return s.first <= place && place <= s.second; });
-            return span == spans.end() ? place : span->first;
+            const bool isUnclear = span == spans.end() || (most == 1 && place - span->first > next - place);      // below the end of one day, just before another
+            return isUnclear ? place : span->first;
         };
         const bool isCertain = std::ranges::all_of(places, [&](const QList<int> &row) {
             return std::ranges::adjacent_find(row, [&](int a, int b) { return columnOf(a) >= columnOf(b); }) == row.end();

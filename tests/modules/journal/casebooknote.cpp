@@ -242,6 +242,7 @@ private slots:
         QTest::newRow("some pixels off") << 0 << -1 << "\t\t\t\t\tmån\t\t\t\ttis\nHb\t\t\t\t\t98\t\t\t\t120\nCRP\t\t12" << "\tmån\ttis\nHb\t98\t120\nCRP\t12";
         QTest::newRow("not lined up") << 0 << -1 << "Prov\tmån\ttis\nKreatinin i blodplasma\t88\t90" << "Prov\tmån\ttis\nKreatinin i blodplasma\t88\t90";
         QTest::newRow("between two days") << 0 << 0 << "\t11-12-26\t12-12-26\nHb\t98\t\t\t120\nCRP\t12\t\t45" << "\t11-12-26\t\t12-12-26\nHb\t98\t\t120\nCRP\t12\t45";
+        QTest::newRow("below the end of a day, just before the next") << 0 << -1 << "Prov\t\t\t\t\t\t\t\t\t\t11-12-26\ttis\nHb\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t1" << "Prov\t11-12-26\t\ttis\nHb\t\t1";
         QTest::newRow("third level") << 0 << 2 << "\t\t\t11-12-26\t12-12-26\nHb\t\t98\t\t\t120\nCRP\t\t\t\t45" << "\t11-12-26\t12-12-26\nHb\t98\t120\nCRP\t\t45";
         QTest::newRow("bold days") << 25 << 0 << "\t<em>24/12 kl</em>\t25/12\nHb\t98\t\t\t120" << "\t<em>24/12 kl</em>\t25/12\nHb\t98\t120";
     }
