@@ -174,6 +174,11 @@ private slots:
         QCOMPARE(Numbers(tracking->GetTrackedAll(anna, north, 3)), (QList{outstanding[2], outstanding[1], outstanding[3]}));
         const Recordset counts = tracking->GetTrackingCounts(anna, north);
         QCOMPARE((QList{counts.RecordCount(), counts.Int("WatchFromCount"), counts.Int("DoneBeforeCount")}), (QList{1, 3, 1}));
+        clinic.Run("UPDATE DocWatch SET UserID = NULL WHERE DataRowID = ?", {outstanding[1]});
+        clinic.Run("UPDATE DocWatch SET UserID = 16 WHERE DataRowID = ?", {outstanding[2]});
+        QCOMPARE(Numbers(tracking->GetTrackedUnassigned(anna, north, 300)), QList{outstanding[1]});
+        clinic.Run("UPDATE UserAccount SET Active = 0 WHERE UserID = 16");
+        QCOMPARE(Numbers(tracking->GetTrackedUnassigned(anna, north, 300)), (QList{outstanding[2], outstanding[1]}));
         clinic.Run("UPDATE DataRow SET UnitID = 4 WHERE DataRowID = ?", {outstanding[0]});
         QVERIFY(Numbers(tracking->GetTrackedForUser(anna, north, 300, UserID(12))).contains(outstanding[0]));
     }
