@@ -119,7 +119,9 @@ QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &
            "t.DataRowID = v.DataRowID AND t.Version = v.Version JOIN LabResultSample s ON s.DataRowID = t.DataRowID AND s.Version = t.Version "
            "AND s.GroupID = t.GroupID WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
 }
-const QString newestValuesFirst = " ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo";
+// Of one sample the value that the laboratory reported last, also when its correction was filed before the original.
+const QString newestValuesFirst = " ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, COALESCE(s.ReportedTime, v.DataDate) DESC NULLS LAST, "
+                                  "r.DataRowID DESC, t.AnalysisNo";
 
 // Rows without a number get those behind the highest one.
 Recordset Numbered(const Recordset &sent, const char *key)

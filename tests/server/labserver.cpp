@@ -215,6 +215,21 @@ private slots:
         QCOMPARE(creatinine.Date("ItemDate"), tuesday.AddMinutes(7 * 60 + 45));
         QVERIFY(NewestLabValue(call, karl, general, {"P-Kreatinin"}, tuesday.AddDays(1)).IsEmpty());
     }
+
+    void aCorrectionThatWasFiledFirstStaysTheNewestValue()
+    {
+        Lab lab;
+        for (const auto &[value, reported] : {std::pair("98", 15), {"134", 12}}) {
+            LabRows result = lab.Result();
+            result[1].Set("SampleTime", DateTime(Today().ToQDate(), QTime(6, 0)));
+            result[1].Set("ReportedTime", DateTime(Today().ToQDate(), QTime(reported, 0)));
+            result[2].Set("Result", value);
+            for (const int rows : {1, 2})
+                result[rows].Post();
+            lab.server->SaveLabResult(lab.anna, result);
+        }
+        QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 2), {"Result"}), "98, 134");
+    }
 };
 
 TEST_CLASS(TestLabServer)

@@ -89,7 +89,7 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
              .isMarked = values.Bool("Pathological"), .hasComment = values.Int("ItemComment") > 0, .hasMore = values.Int("ItemExt") > 0,
              .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
             values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type,
-            values.HasField(u"Preliminary") && values.Bool("Preliminary")};
+            values.HasField(u"Preliminary") && values.Bool("Preliminary"), values.HasField(u"ReportedTime") ? values.Date("ReportedTime") : EmptyDate};
 }
 
 // A row for each listed item, also for one without values; "All Analyses" has one for each that the patient has.
@@ -166,7 +166,10 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
             items[i].shown.unit = items[i].unit;
         // A sample that could not be analysed, and has only a comment, must not hide the value for which it was taken again.
         const ValueTable::Value *const before = table.At(items[i].shown.row, int(table.columns.size()) - 1);
-        const bool isValue = !items[i].shown.text.isEmpty() || items[i].shown.hasMore || !before || before->text.isEmpty();
+        bool isValue = !items[i].shown.text.isEmpty() || items[i].shown.hasMore || !before || before->text.isEmpty();
+        // Nor does a value hide its own correction that was filed before it.
+        if (before && !before->text.isEmpty() && before->date == date && !items[i].reported.IsEmpty())
+            isValue &= items[before->source].reported <= items[i].reported;
         table.Put(isValue ? items[i].shown : ValueTable::Value(*before));
     }
     items_ = std::move(items);

@@ -25,6 +25,7 @@ private:
         QString name, unit, range;
         int type = 0;
         bool isPreliminary = false;     // or not verified yet
+        DateTime reported = {};         // by the laboratory
     };
     Item ReadItem(const Recordset &values, int row) const;
     void AddAdHocRows(int group, ValueTable &table, std::vector<Item> &items) const;

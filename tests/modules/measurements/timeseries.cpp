@@ -193,6 +193,21 @@ private slots:
         }
     }
 
+    void aCorrectionThatWasFiledFirstStays()
+    {
+        CaseBooks desk;
+        const auto change = [&](const char *value, int reported) {
+            desk.clinic.Run("UPDATE LabResultSample SET SampleTime = ?, ReportedTime = ? WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis "
+                            "WHERE REPLACE(Result, '.', ',') = ? AND Analysis = 'P-Glucose')",
+                            {DateTime(QDate(2024, 5, 17), QTime(8, 0)), DateTime(QDate(2024, 5, 17), QTime(reported, 0)), value});
+        };
+        change("7,2", 12);
+        change("6,4", 15);
+        QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "6,4");
+        change("6,4", 9);
+        QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "7,2");
+    }
+
     void fromTheLab()
     {
         CaseBooks desk;
