@@ -1,5 +1,6 @@
 #pragma once
 #include "modules/record/recordmodule.h"
+#include "modules/record/recordview.h"
 
 // Something that was done for a patient, by its code in a register.
 struct Measure : DataRow {
@@ -18,4 +19,16 @@ public:
 protected:
     void Preview(const Measure &record, TfrmDataRowPreViewRich &preview) override;
     void Entry(const Measure &record, IDataRow &entry) override;
+};
+
+// Where the editor would open, a procedure can be deleted: one that stands in the wrong casebook must not stay there.
+class TfrmMeasureView : public RecordView {
+    Q_OBJECT
+
+public:
+    explicit TfrmMeasureView(QWidget *parent);
+    void InitFrame() override;
+
+private:
+    void Delete();
 };

@@ -242,8 +242,14 @@ private slots:
         QCOMPARE(contact.Text("Comment") + contact.Text("OwnedBy") + contact.Text("TermID"), "I grupp1000121201");
         QVERIFY(contact.Date("DataDate") == June(13) && contact.IsNull("SignedBy"));
         editor->TogglePreView();
-        Pick(members, "Procedure");
+        const DataRowID procedure(Pick(members, "Procedure")->GetData());
         QVERIFY(editor->findChild<TRichView *>()->toPlainText().contains("T11"));
+
+        desk.Show(514);         // who did not take part after all
+        Answers answers{mrOk};
+        auto *const view = desk.Open<TfrmMeasureView>(OpenFrameText(miMeasure, mcView, vsView, procedure));
+        QVERIFY(view && Trigger(*view, "btnDelete"));
+        QCOMPARE(desk.clinic.Value("SELECT PatientID FROM DataRow WHERE ModuleID = 7 AND Deleted = 0").toInt(), 516);
     }
 
     void theTicksOfAColleagueStay()
