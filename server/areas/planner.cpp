@@ -307,7 +307,21 @@ public:
             where.And({"(t.UserID IN ? OR t.TmResourceID IN ?)", {SqlValue::List(users), SqlValue::List(resources)}});
         if (!codes.isEmpty())       // the filter must not tell the type of what is hidden
             where.And({QString("t.TmCodeID IN ? AND ") + readable, {SqlValue::List(codes)}});
-        return Listed(call, where);
+        Recordset listed = Listed(call, where);
+        // Who comes to a group's meeting comes to the desk like everybody else.
+        for (; !listed.Eof(); listed.Next()) {
+            if (listed.IsNull("GrAppointmentID"))
+                continue;
+            const Recordset patients = store.Read("SELECT p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, p.Deceased "
+                                                  "FROM GrAppointmentPatient x JOIN Patient p ON p.PatientID = x.PatientId WHERE x.GrAppointmentId = ?",
+                                                  {listed.Int("GrAppointmentID")});
+            listed.Set("PatientCount", patients.RecordCount());
+            if (patients.RecordCount() == 1)
+                CopyFieldValues(listed, patients, {"PatientName", "NMark", "CodeNumber", "CodeNumberType", "BirthDate", "MobilePhone", "Deceased"});
+        }
+        listed.AcceptChanges();
+        listed.First();
+        return listed;
     }
 
     Recordset GetPrintItems(const Ticket &ticket, DateTime day, UserID user, int resource) override

@@ -97,7 +97,7 @@ QList<Column<ReceptionRow>> TfrmplannerReception::Columns()
     return {{"time", tr("Time"), 70, &R::start, [](const R &row) { return TimeToShortString(row.start); }},
             mark("type", &R::code, [](const R &) { return -1; }),
             mark("arrived", &R::arrived, [](const R &row) { return row.arrived ? piArrived : -1; }),
-            mark("notified", &R::notified, [](const R &row) { return row.notified || row.isHidden ? -1 : piNotNotified; }),
+            mark("notified", &R::notified, [](const R &row) { return row.notified || row.isHidden || row.meeting ? -1 : piNotNotified; }),
             mark("needs", &R::interpreterNeeded, [](const R &row) { return row.interpreterNeeded ? piInterpreter : row.isPrivate ? piPrivate : -1; }),
             C("description", tr("Description"), 200, &R::description).AutoWidth(),
             mark("links", &R::dataRowCount, [](const R &row) { return row.dataRowCount ? piAttachment : -1; }),
@@ -120,7 +120,7 @@ TfrmplannerReception::TfrmplannerReception(QWidget *parent)
     ReloadAlsoOn(amPrivateUpdate);
     ReloadAlsoOn(amText);           // the editor tells so what it has changed
     AddTool(ttEdit, WithCurrent([this](const ReceptionRow &row) { Module().EditAppointment(this, row.id); }));
-    AddTool("btnView", tr("View"), "view", WithCurrent([this](const ReceptionRow &row) { OpenRow(mcView, vsView, row); }), ttView);
+    AddTool("btnView", tr("View"), "view", WithCurrent([this](const ReceptionRow &row) { ShowRow(row); }), ttView);
     AddTool("btnArrived", tr("&Arrived"), "arrived", [this] { ToggleArrived(Changeable(ChosenRows())); }, ttEdit);
     AddTool("btnCancel", tr("&Cancel appointment..."), "discontinue", WithCurrent([this](const ReceptionRow &row) { Cancel(row); }), ttDiscontinue);
     AddTool("btnOpenCaseBook", tr("&Open casebook..."), "casebook", WithCurrent([this](const ReceptionRow &row) { OpenPatient(row); }));
@@ -268,14 +268,23 @@ void TfrmplannerReception::UpdateButtons()
     for (const TZVdaModule *const module : GetParty()->GetModules())
         if (module->GetModuleID() == macroModule && module->GetModuleFlags() & mfMyWork)
             Tool("btnMacroRun")->setText(module->GetCaption());
-    const bool hasPatient = Current() && Current()->patientCount > 0;
-    Tool("btnOpenCaseBook")->setEnabled(Current());
-    Tool("btnMacroRun")->setEnabled(Current());
+    const bool isMeeting = Current() && Current()->meeting, hasPatient = Current() && Current()->patientCount > 0;
+    Tool("btnOpenCaseBook")->setEnabled(Current() && !isMeeting);
+    Tool("btnMacroRun")->setEnabled(Current() && !isMeeting);
     Tool("btnArrived")->setEnabled(hasPatient);
-    if (Current() && Current()->meeting && !TreeList->GetCheckedCount())
-        for (const char *const name : {"btnCancel", "btnDelete"})
+    if (isMeeting && !TreeList->GetCheckedCount())
+        for (const char *const name : {"btnArrived", "btnCancel", "btnDelete"})
             Tool(name)->setEnabled(false);
-    SetCanCopyLink(hasPatient);
+    SetCanCopyLink(hasPatient && !isMeeting);
+}
+
+// The group's own view names its patients.
+void TfrmplannerReception::ShowRow(const ReceptionRow &row)
+{
+    if (row.meeting)
+        ExecuteCommand(OpenFrameText(miGroups, mcView, vsView, DataRowID(row.meeting), "Appoints|True"));
+    else
+        OpenRow(mcView, vsView, row);
 }
 
 void TfrmplannerReception::Open(const ReceptionRow &)
@@ -341,7 +350,7 @@ void TfrmplannerReception::RunMacro(const ReceptionRow &row)
 IPlannerFrame::Selected TfrmplannerReception::GetSelectedAppointment()
 {
     const ReceptionRow *const row = Current();
-    return row ? Selected{row->id, row->linkID, !row->arrived && !row->cancelType && row->patientCount && row->start.Day() == Today()} : Selected();
+    return row ? Selected{row->id, row->linkID, !row->arrived && !row->cancelType && row->patientCount && !row->meeting && row->start.Day() == Today()} : Selected();
 }
 
 void TfrmplannerReception::GetDataRowLinks(TZVDataRowLinkList &links)
@@ -367,8 +376,10 @@ void TfrmplannerReception::Print()
         QVariantList values;
         for (int field = 0; field < listed.FieldCount(); ++field)
             values << listed.Value(field);
-        const QString patients = one.patientCount == 1 ? PatientTextOf(listed) : one.patientCount ? QString::number(one.patientCount) + ' ' + tr("Patients")
+        QString patients = one.patientCount == 1 ? PatientTextOf(listed) : one.patientCount ? QString::number(one.patientCount) + ' ' + tr("Patients")
                                  : listed.IsNull("Description") ? tr("Hidden content") : listed.Text("Description");
+        if (one.meeting && one.patientCount && !listed.Text("Description").isEmpty())
+            patients.prepend(listed.Text("Description") + ", ");
         rows.AddRow(values << one.Participant() << one.TypeName() << patients
                            << (one.cancelType ? tr("Cancelled") : one.arrived ? tr("Arrived") : QString()) << JoinReason(one.why, one.todo));
     }

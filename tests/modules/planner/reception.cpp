@@ -108,6 +108,24 @@ private slots:
         QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
     }
 
+    void whoComesToAGroupIsExpected()
+    {
+        Desk desk;
+        auto *const reception = Reception(desk, 20);
+        const int row = reception->TreeList->FindRow(5, "3 Patients");
+        QVERIFY(row >= 0);
+        reception->TreeList->SetSelectedRow(row);
+        QString shown;
+        reception->owner.executeCommand = [&](QObject *, const QString &command) { shown = command; };
+        for (const char *const name : {"btnArrived", "btnCancel", "btnDelete", "btnOpenCaseBook"})
+            QVERIFY(!Trigger(*reception, name));            // these are the group's
+        QVERIFY(Trigger(*reception, "btnView"));
+        QCOMPARE(shown, "miGroups;mcView;vsView:2:Appoints|True");
+        desk.clinic.Run("DELETE FROM GrAppointmentPatient WHERE GrAppointmentId = 2 AND PatientId <> ?", {karl});
+        reception->Refresh();
+        QVERIFY(reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055") >= 0);
+    }
+
     void aListLeftOpenShowsTheNewDay()
     {
         Desk desk;
