@@ -212,10 +212,18 @@ public:
     Recordset GetNewMails(const Ticket &ticket, int) override
     {
         MailboxCall call(store, ticket, Call::Watch);
-        const Recordset fresh = store.Read("SELECT MailID, PatientID, Importance FROM Mail WHERE Owner = ? AND Notified = 0 ORDER BY MailID", {call.user});
+        // Who is logged in at two desks hears of a message at both: where it was announced first there may be nobody.
+        const int before = store.Value("SELECT HeardMail FROM Session WHERE SessionID = ?", {call.sessionID}).toInt();
+        int heard = before ? before : std::max(1, store.Value("SELECT MAX(m.MailID)" + unread, {call.user, 0, 0}).toInt());
+        const Recordset fresh = store.Read("SELECT m.MailID, m.PatientID, m.Importance" + unread + " AND (m.Notified = 0 OR m.MailID > ?) ORDER BY m.MailID",
+                                           {call.user, 0, 0, heard});
         // One by one: what arrives meanwhile is announced the next time.
-        for (Recordset row = fresh; !row.Eof(); row.Next())
+        for (Recordset row = fresh; !row.Eof(); row.Next()) {
             store.Run("UPDATE Mail SET Notified = 1 WHERE MailID = ?", {row.Int("MailID")});
+            heard = std::max(heard, row.Int("MailID"));
+        }
+        if (heard != before)
+            store.Run("UPDATE Session SET HeardMail = ? WHERE SessionID = ?", {heard, call.sessionID});
         call.Commit();
         return fresh;
     }

@@ -165,6 +165,21 @@ private slots:
         QCOMPARE(c.mail->GetUnreadCount(c.karin, karinID, {}), 1);
     }
 
+    void eachDeskHearsOfAMessageOnce()
+    {
+        Post c;
+        SendMailAs(c.anna, {13});
+        const auto heard = [&](const Ticket &desk) { return c.mail->GetNewMails(desk, 0).RecordCount(); };
+        const Ticket other = c.Login("bo", 3);
+        QCOMPARE((QList{heard(c.bo), heard(other), heard(c.bo)}), (QList{1, 0, 0}));        // it came before the second login, which shows it as unread
+        SendMailAs(c.anna, {13});
+        QCOMPARE((QList{heard(c.bo), heard(other), heard(c.bo), heard(other)}), (QList{1, 1, 0, 0}));
+        SendMailAs(c.anna, {13});
+        QCOMPARE(heard(c.bo), 1);
+        c.mail->MarkRead(c.bo, c.Newest(boID), {}, {});
+        QCOMPARE(heard(other), 0);
+    }
+
     void lookingForMailKeepsNoDesertedSessionOpen()
     {
         Post c;
