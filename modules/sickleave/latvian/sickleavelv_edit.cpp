@@ -461,7 +461,7 @@ bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)
         return ui::Refuse(reasons_->button(scOther), tr("Wrong reason of disability for Lapa A - %1").arg(TZVSickLeaveLvData::CauseText(cause)), mtWarning);
     if (IsFormA() && end > start.AddDays(formADays))
         return ui::Refuse(DateEndDate, tr("Warning: Length of sickleave period exceeds %1 days").arg(formADays), mtWarning);
-    if (const int room = rows.Fields().at(rows.Field(u"ForwardTo")).size; ui::FieldText(cxMemoForward).size() > room)
+    if (const int room = rows.Fields().at(rows.Field(u"ForwardTo")).size; !IsFormA() && ui::FieldText(cxMemoForward).size() > room)
         return ui::Refuse(cxMemoForward, tr("The referral has room for %1 characters.").arg(room), mtWarning);
     return true;
 }
@@ -490,8 +490,9 @@ void TfrmSickLeaveLvEdit::StoreInputs()
     record.end = DateOrEmpty(DateEndDate);
     record.extensionSeqID = continues ? cxMaskRegNumber->text() : QString();
     record.extensionType = continues ? cxComboContinueLapa->currentText() : QString();
-    record.forwardDate = DateOrEmpty(DateForwardDate);
-    record.forwardTo = ui::FieldText(cxMemoForward);
+    // Form A has neither, but the fields still hold what was typed while form B was chosen.
+    record.forwardDate = isFormB ? DateOrEmpty(DateForwardDate) : EmptyDate;
+    record.forwardTo = isFormB ? ui::FieldText(cxMemoForward) : QString();
     record.childName = isFormB ? cxTextChildName->text() : QString();
     record.childCodeNumber = isFormB ? cxMaskChildNumber->text() : QString();
     record.preliminaryCode = FrameDiagnosis1->EditDiagnosisCode->text();

@@ -84,6 +84,8 @@ private slots:
         Editor &editor = *desk.Open<Editor>(newSheet);
         QTest::keyClicks(editor.findChild<TFrameDiagnosis *>("FrameDiagnosis1")->ComboDiagnosis, "Gripa");
         QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
+        // What was typed for form B does not stand on form A.
+        QVERIFY(Trigger(editor, "RadioLapaB") && Type(editor, "cxMemoForward", "VDEĀK") && Trigger(editor, "RadioLapaA") && Trigger(editor, "RadioFirstSickLeave"));
         Answers answers;
         TickEmployers("abc");
         QVERIFY(Trigger(editor, "btnSave"));
@@ -95,7 +97,7 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
         QCOMPARE(printer.jobs, 1);
         const SickLeaveSheet first = Newest(desk);
-        QVERIFY2(printer.words.contains(first.employerName) && printer.words.contains("A 12"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains(first.employerName) && printer.words.contains("A 12") && !printer.words.contains("VDEĀK"), qPrintable(printer.words));
         desk.clinic.Run("DROP TRIGGER Fails");
         TickEmployers();
         QVERIFY(Trigger(editor, "btnSave"));
