@@ -57,8 +57,12 @@ TfrmSickListEdit2007::TfrmSickListEdit2007(QWidget *parent)
     form_->documentationDate = [this] { return GetParty()->GetDate(); };
     on(form_, &CertificateForm::Changed, this, [this] { DataChanged(); });
     on(cbSend, &QCheckBox::clicked, this, [this](bool ticked) {
-        if (ticked && !IsNew())         // only a save sends, and "Sign" saves only what was changed
-            DataChanged();
+        if (IsNew() || !frmNotatInfo1->IsLatestVersion())
+            return;
+        if (ticked)                     // only a save sends, and "Sign" saves only what was changed
+            StillToSend();
+        else if (onlySends_)
+            DataSaved();
     });
 }
 
@@ -144,9 +148,29 @@ bool TfrmSickListEdit2007::ValidateCertificate()
     return !isLocked_ && TypedField::Check(this) && form_->ValidateCertificate(CertificateFlags(settings_.mandatory), IsSending());
 }
 
+void TfrmSickListEdit2007::DataChanged()
+{
+    onlySends_ &= !IsIdle();
+    RecordEdit::DataChanged();
+}
+
+void TfrmSickListEdit2007::StillToSend()
+{
+    const bool isStored = onlySends_ || !HasUnsavedChanges();
+    DataChanged();
+    onlySends_ = isStored;
+}
+
 bool TfrmSickListEdit2007::Save()
 {
-    return ValidateCertificate() && RecordEdit::Save();
+    if (!ValidateCertificate())
+        return false;
+    if (!onlySends_ || IsSigning() || Module().GetRow(dataRowID).Int("Version") != record.version)       // which is refused
+        return RecordEdit::Save();
+    AskWhetherToSend();                 // as it is stored: a new version would have lost its signature
+    DataSaved();
+    Stored(dataRowID);
+    return true;
 }
 
 void TfrmSickListEdit2007::StoreInputs()
@@ -165,7 +189,7 @@ void TfrmSickListEdit2007::StoreInputs()
     Store();
 }
 
-DataRowID TfrmSickListEdit2007::StoreRows()
+void TfrmSickListEdit2007::AskWhetherToSend()
 {
     sends_ = IsSending();
     if (const QList<int> sent = sends_ && !IsNew() ? Module().SentVersions(dataRowID) : QList<int>(); !sent.isEmpty()) {
@@ -173,6 +197,11 @@ DataRowID TfrmSickListEdit2007::StoreRows()
                                                                : tr("Previous version has been sent.") + '\n' + tr("Do you wish to resend this version ?");
         sends_ = MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes;
     }
+}
+
+DataRowID TfrmSickListEdit2007::StoreRows()
+{
+    AskWhetherToSend();
     return RecordEdit::StoreRows();
 }
 
@@ -180,7 +209,7 @@ void TfrmSickListEdit2007::Stored(DataRowID id)
 {
     if (!sends_)
         return;
-    auto unsent = qScopeGuard([this] { DataChanged(); });       // what fails to leave is still to be sent: the next save does it
+    auto unsent = qScopeGuard([this] { StillToSend(); });       // what fails to leave is still to be sent: the next save does it
     Module().ProcessDataRow(id);
     unsent.dismiss();
 }

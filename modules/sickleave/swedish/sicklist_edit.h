@@ -15,6 +15,7 @@ public:
     void SaveUserSettings(TRegItem *settings) override;
     bool Save() override;
     void Print() override;
+    void DataChanged() override;
 
 protected:
     void Prepare(RecordRows &) override { isShown_ = false; }
@@ -29,6 +30,8 @@ private:
     Certificate ReadOrLock(const SickList &stored, const CertificateFlags &items);
     bool IsSending() const { return cbSend->isEnabled() && cbSend->isChecked(); }
     bool ValidateCertificate();
+    void AskWhetherToSend();
+    void StillToSend();
 
     CertificateForm *const form_ = new CertificateForm;
     QCheckBox *const cbSend;
@@ -37,4 +40,5 @@ private:
     bool begunNew_ = false, isExtension_ = false;
     bool isLocked_ = false;         // the stored text could not be read, and a save would blank the rest of it
     bool sends_ = false;            // the save that is under way
+    bool onlySends_ = false;        // nothing but "Send" has changed since the last save
 };

@@ -301,7 +301,18 @@ private slots:
         ChooseOffice();
         QVERIFY(Trigger(editor, "btnSign"));
         QCOMPARE(Count(desk, "MessageOut"), sent + 1);
-        QVERIFY(desk.clinic.Load(rcSickList, DataRowID(1803)).Int("SignedBy"));
+        const Recordset isSigned = desk.clinic.Load(rcSickList, DataRowID(1803));
+        QVERIFY(isSigned.Int("SignedBy"));
+
+        Answers answers{mrOk, mrYes};
+        Editor &again = *Open(desk, 1803);
+        again.findChild<QCheckBox *>("cbSend")->setChecked(false);
+        QVERIFY(Trigger(again, "cbSend"));
+        ChooseOffice();
+        QVERIFY(Trigger(again, "btnSave"));
+        QCOMPARE(Count(desk, "MessageOut"), sent + 2);
+        const Recordset stays = desk.clinic.Load(rcSickList, DataRowID(1803));
+        QCOMPARE(std::pair(stays.Int("Version"), stays.Int("SignedBy")), std::pair(isSigned.Int("Version"), isSigned.Int("SignedBy")));
     }
 
     void whatASecretarySendsWaitsForItsOwner()
