@@ -67,7 +67,6 @@ void TZVKeyWordRVEdit::LineUpTables()
     std::map<int, QStringList> tables;  // by paragraph, what has tabs
     QStringList rows;                   // keywords with cells beside them are rows of one table, and so are the lines below them
     QSet<int> ofTable, tooLong;
-    int deepest = 0;
     bool goesOnBelow = false;
     for (QTextBlock block = RichViewEdit->document()->begin(); block.isValid(); block = block.next()) {
         const int i = block.blockNumber();
@@ -77,7 +76,6 @@ void TZVKeyWordRVEdit::LineUpTables()
         if (IsKeywordParagraph(i) && IsRow(lines[0], widestSharedCell) && keywordEnd(i) <= widestKeyword) {
             ofTable << i;
             rows << lines;
-            deepest = std::max(deepest, left(i));
             goesOnBelow |= lines.filter("\t").size() > 1;
         }
     }
@@ -91,7 +89,7 @@ void TZVKeyWordRVEdit::LineUpTables()
             start = std::max(start, end);
     const QList<int> shared = ColumnsOf(rows);
     for (int column = 0; goesOnBelow && column < shared.size(); ++column)
-        start = std::max(start, deepest + shared[column] - (column ? shared[column - 1] : 0));
+        start = std::max(start, shared[column] - (column ? shared[column - 1] : 0));
     const int width = goesOnBelow ? int(shared.size() + 1) * start : TableWidth(rows), room = RichViewEdit->viewport()->width() - 40;
 
     std::map<int, QTextBlockFormat> usual;          // by style
@@ -111,11 +109,10 @@ void TZVKeyWordRVEdit::LineUpTables()
         QList<int> stops;
         if (isOfTable && goesOnBelow) {
             // The first line begins further to the left than the others. Columns as wide as that of the keyword serve both.
-            const int column = start - left(i);
             for (int k = 1; k <= level + shared.size(); ++k)
-                stops << k * column;
-            format.setLeftMargin(start);
-            format.setTextIndent(left(i) - (level - 1) * column - start);
+                stops << k * start;
+            format.setLeftMargin(left(i) + start);
+            format.setTextIndent(-level * start);
         } else if (isOfTable || (!hasRowsBelow && (isMoved || (level && table != tables.end() && !rows.isEmpty())))) {
             for (int k = 1; k < level; ++k)
                 stops << k * levelIndent_ + firstTabOffset_;
@@ -145,7 +142,8 @@ void TZVKeyWordRVEdit::LineUpTables()
             format.setTabPositions(tabs);
             format.setProperty(ownColumns, true);
             // Rows that wrap would leave their days: they can be scrolled.
-            format.setNonBreakableLines(isOfTable ? start + width > room : table != tables.end() && format.leftMargin() + TableWidth(lines.mid(level > 0)) > room);
+            const bool isBehindTable = tooLong.contains(i) && IsRow(lines[0], widestSharedCell);
+            format.setNonBreakableLines(isBehindTable || (isOfTable ? start + width : int(format.leftMargin()) + TableWidth(lines.mid(level > 0))) > room);
         }
         at.setPosition(block.position());
         if (format != block.blockFormat())
