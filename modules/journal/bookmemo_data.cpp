@@ -302,7 +302,7 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
         int style, para;
     };
     std::map<int, Heading> headings;    // by the keys of the keywords
-    constexpr int page = 680, widestColumn = page / 2;          // as it is printed
+    constexpr int page = 680, margins = 8, widestColumn = page / 2;         // as it is printed
     int column = settings.keyWordValueIndent;
     for (const CBMKeyword &keyword : note.keywords) {
         RichParaStyle para = sheet.para[rpKeywordName];
@@ -328,7 +328,7 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
     const double letters = sheet.BlockFormat(rpKeywordInfo).tabPositions()[0].position / sheet.para[rpKeywordInfo].tabs[0];
     RichWriter writer = view.Writer();
     writer.AddText(note.title, rtTitle, valuePara);
-    for (const ShownKeyword &keyword : LaidOut(note, int((page - column) / letters))) {
+    for (const ShownKeyword &keyword : LaidOut(note, int((page - margins - column) / letters))) {
         const bool isPlain = IsBlank(keyword.termName);
         if (!isPlain)
             writer.AddText(keyword.termName, headings[keyword.key].style, headings[keyword.key].para);
