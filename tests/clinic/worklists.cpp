@@ -306,6 +306,9 @@ private slots:
         QCOMPARE(Open<TfrmDocWatchOverView>(client, "miDocWatch;mcOverView;-1:Status|True"), list.data());
         QCOMPARE(list->TreeList->GetCheckedCount(), 0);
         QCOMPARE(Select(*list, 2, "Fråga om EKG")->GetParent()->GetText(0), "To confirm");
+        client.clinic.Run("UPDATE Document SET Confirmed = 1 WHERE DataRowID = 902");       // as an answer does that comes as a message
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
+        QTRY_COMPARE(Select(*list, 2, "Fråga om EKG")->GetParent()->GetText(0), "To Answer");
         list->CloseFrame();
         list = Open<TfrmDocWatchOverView>(client, "miDocWatch;mcOverView;-1:");
         QVERIFY(list->findChild<QRadioButton *>("rdoWatchV")->isChecked());

@@ -50,7 +50,7 @@ void TfrmDocWatchMini::Activate()
 
 void TfrmDocWatchMini::Notify(int message, TModuleID sender, int value)
 {
-    if (sender == miDocument || sender == miDocWatch)
+    if (message == amDataRowsChanged || sender == miDocument || sender == miDocWatch)
         GridMini::Notify(message, sender, value);
 }
 

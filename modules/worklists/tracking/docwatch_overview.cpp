@@ -266,10 +266,10 @@ std::vector<TrackedDocument> TfrmDocWatchOverView::LoadStatus()
     return documents;
 }
 
-// A document that is not listed may belong here after its change, so any of them counts.
+// A document that is not listed may belong here after its change, so any of them counts, also one that came as a message.
 void TfrmDocWatchOverView::Notify(int message, TModuleID sender, int value)
 {
-    if (sender == miDocument || sender == miDocWatch)
+    if (message == amDataRowsChanged || sender == miDocument || sender == miDocWatch)
         ListFrame::Notify(message, sender, value);
 }
 
