@@ -12,7 +12,7 @@ public:
     }
 
     // A command has taken its rows, or a line of a form. The button stays where it is, and would now take the next one: nobody signs what he
-    // has not read, or deletes two drugs.
+    // has not read, or deletes two drugs. A TZVTreeList tells it itself when its chosen row is deleted, but not when it is filled anew.
     static void CommandDone();
 
 protected:

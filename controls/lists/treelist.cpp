@@ -1,5 +1,6 @@
 #include "controls/lists/treelist.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/secondclick.h"
 
 // Shows the rows to the view. The rows themselves belong to the list and never move in memory.
 class TreeListModel : public QAbstractItemModel {
@@ -444,6 +445,7 @@ void TZVCustomTreeList::DeleteRow(int index)
     if (goes(focus_)) {
         CancelCell();
         Focus(nullptr);
+        SecondClickGuard::CommandDone();
     }
     if (!updates_)
         model_->beginRemoveRows(IndexOf(row->parent_), row->place_, row->place_);

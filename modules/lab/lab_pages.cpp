@@ -1,7 +1,6 @@
 #include "modules/lab/lab_pages.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
-#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
@@ -289,7 +288,6 @@ void LabCopyToPage::btnCopyToRemClick()
         return;
     receivers_.erase(receivers_.begin() + current);
     cxtlCopyTo->DeleteRow(current);
-    SecondClickGuard::CommandDone();
     cxtlCopyTo->SetSelectedRow(std::max(0, current - 1));
     if (receivers_.empty())
         btnCopyToAddr->setFocus();

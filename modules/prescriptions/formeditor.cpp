@@ -2,7 +2,6 @@
 #include "controls/imagelists.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
-#include "controls/secondclick.h"
 #include "frames/addresses/addressformlist.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/interactionpage.h"
@@ -278,7 +277,6 @@ void FormEditor::DeleteLine()
         TreeListDrugArt->DeleteRow(index);
         delete lines_.takeAt(index);
     }
-    SecondClickGuard::CommandDone();
     OfferOutputs();
     if (lines_.isEmpty()) {
         ShowPage(searchPage);

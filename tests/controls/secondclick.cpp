@@ -1,3 +1,4 @@
+#include "controls/lists/treelist.h"
 #include "controls/secondclick.h"
 #include "tests/support/run/run.h"
 
@@ -20,6 +21,7 @@ private slots:
         QTest::newRow("a question opens after a while") << "slow question" << 0 << impatiently;
         QTest::newRow("a list goes on to its next record") << "command" << 0 << manyTimes;
         QTest::newRow("a list goes on after a while") << "slow command" << 0 << impatiently;
+        QTest::newRow("the chosen row is removed") << "row" << 0 << manyTimes;
     }
     void aDoubleClickDoesNotPressWhatCameInstead()
     {
@@ -36,6 +38,9 @@ private slots:
         yes.setWindowModality(Qt::ApplicationModal);
         for (QWidget *window : {static_cast<QWidget *>(&pages), static_cast<QWidget *>(&yes)})
             window->setGeometry(100, 100, 200, 100);
+        TZVTreeList list;
+        for (int i = 0; i < 9; ++i)
+            list.AddRow();
         int saved = 0;
         connect(save, &QPushButton::clicked, &pages, [&] {
             ++saved;
@@ -47,6 +52,10 @@ private slots:
                 yes.show();
             if (first.endsWith("command"))
                 SecondClickGuard::CommandDone();
+            if (first == "row") {
+                list.SetSelectedRow(0);
+                list.DeleteRow(0);
+            }
         });
         QSignalSpy removed(remove, &QPushButton::clicked), answered(&yes, &QPushButton::clicked);
         pages.show();

@@ -1,7 +1,6 @@
 #include "modules/cases_groups/groups/groups_dialogs.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
-#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "frames/contactlist.h"
@@ -58,7 +57,6 @@ void GroupMemberList::RemoveFocused()
         return;
     members_.removeAt(place);
     cxMembers->DeleteRow(place);
-    SecondClickGuard::CommandDone();
     cxMembers->SetSelectedRow(std::min(place, int(members_.size()) - 1));
 }
 

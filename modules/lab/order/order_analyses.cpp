@@ -97,7 +97,6 @@ void LabOrderedPage::RemoveAnalysis()
     const QString name = analyses_[current].analysis;
     analyses_.erase(analyses_.begin() + current);
     cxTlOrderItem->DeleteRow(current);
-    SecondClickGuard::CommandDone();
     cxTlOrderItem->SetSelectedRow(std::max(0, current - 1));
     ShowCosts();
     if (!std::ranges::count(analyses_, name, &OrderedAnalysis::analysis))

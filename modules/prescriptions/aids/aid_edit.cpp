@@ -2,7 +2,6 @@
 #include "controls/fields/typedfield.h"
 #include "controls/previewslide.h"
 #include "controls/recordheader.h"
-#include "controls/secondclick.h"
 #include "core/facade/prescriptions/prescsv.h"
 #include "frames/rowcommand.h"
 #include "framework/customsettings.h"
@@ -251,7 +250,6 @@ void TfrmAidEdit::DeleteLine()
         delete lines_.takeAt(index);
         TreeListDrugArt->DeleteRow(index);
     }
-    SecondClickGuard::CommandDone();
     if (lines_.isEmpty()) {
         registerID_ = 0;
         ShowPage(search_);

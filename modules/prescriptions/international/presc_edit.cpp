@@ -1,6 +1,5 @@
 #include "modules/prescriptions/international/presc_edit.h"
 #include "controls/recordheader.h"
-#include "controls/secondclick.h"
 #include "core/facade/address.h"
 #include "formats/messages/modulemessage.h"
 #include "modules/prescriptions/international/presc_search.h"
@@ -305,7 +304,6 @@ void TfrmPrescEdit::DeleteLine()
         pnlContainer->removeWidget(line);
         delete line;
     }
-    SecondClickGuard::CommandDone();
     ShowSummary();
     if (!lines_.isEmpty())
         return FocusLine(std::max(index - 1, 0));

@@ -2,7 +2,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "controls/richtext/richpreview.h"
-#include "controls/secondclick.h"
 #include "core/base/checkedprogram.h"
 #include "frames/casebookprintout.h"
 #include "framework/customsettings.h"
@@ -291,7 +290,6 @@ void TfrmClassAdminOverView::DeleteNote()
     auto reload = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });        // a refusal shows what a colleague has written
     Ask(&IClassAdmin::DeleteClassNote, note.note, note.id);
     reload.dismiss();
-    SecondClickGuard::CommandDone();
     const int row = TreeList->GetSelectedRow();
     TreeList->DeleteRow(row);
     TreeList->SetSelectedRow(row - 1);

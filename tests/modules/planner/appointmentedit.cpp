@@ -33,6 +33,16 @@ bool AddMondaysAndThursdays(QWidget &editor)
     });
     return Trigger(editor, "CheckBox2") && Trigger(editor, "btnAddSequence");
 }
+
+QStringList BookSeries(Desk &desk)
+{
+    TfrmplannerEdit *const editor = desk.New(desk.Request(June(19, 15)));
+    QStringList ids;
+    if (AddMondaysAndThursdays(*editor) && Trigger(*editor, "btnSave"))
+        for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
+            ids << rows.Text("TmItemID");
+    return ids;
+}
 }
 
 class TestAppointmentEdit : public QObject {
@@ -167,11 +177,8 @@ private slots:
     void whatAColleagueChangedMeanwhileIsNotLostUnasked()
     {
         Desk desk;
-        TfrmplannerEdit *editor = desk.New(desk.Request(June(19, 15)));
-        QVERIFY(AddMondaysAndThursdays(*editor) && Trigger(*editor, "btnSave"));
-        QStringList ids;
-        for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
-            ids << rows.Text("TmItemID");
+        const QStringList ids = BookSeries(desk);
+        QCOMPARE(ids.size(), 4);
         const auto change = [](const QString &id, const char *field, auto value) {
             PlannerRows rows = GetAppointment(id);
             rows.items.Set(field, value);
@@ -180,7 +187,7 @@ private slots:
         };
 
         // Here the last is made longer; there the first is moved, the second deleted and the card of the last printed.
-        editor = desk.Edit(ids[3]);
+        TfrmplannerEdit *editor = desk.Edit(ids[3]);
         TypeCell(editor->findChild<TZVTreeList *>("cxTreeList2"), 0, 4, "00:45");
         change(ids[0], "AppStart", June(19, 14));
         change(ids[1], "Deleted", true);
@@ -416,13 +423,10 @@ private slots:
     void aSeriesHoldsItsPlaceToTheLast()
     {
         Desk desk;
-        TfrmplannerEdit *editor = desk.New(desk.Request(June(19, 15)));
-        QVERIFY(AddMondaysAndThursdays(*editor) && Trigger(*editor, "btnSave"));
-        QStringList ids;
-        for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
-            ids << rows.Text("TmItemID");
+        const QStringList ids = BookSeries(desk);
+        QCOMPARE(ids.size(), 4);
         BookWaitingItem(karlsPlace, ids.last(), {});
-        editor = desk.Edit(ids.first());
+        TfrmplannerEdit *const editor = desk.Edit(ids.first());
         for (auto *const rows = editor->findChild<TZVTreeList *>("cxTreeList2"); rows->GetRowCount() > 1;) {
             rows->SetSelectedRow(0);        // the latest
             QVERIFY(Trigger(*editor, "Remove"));
