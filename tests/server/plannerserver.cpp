@@ -87,7 +87,7 @@ private slots:
                 QVERIFY2(row.IsNull(field), field);
             QCOMPARE(ErrorOf([&] { c.book->GetItem(c.anna, id); }), 101);
             QCOMPARE(ErrorOf([&] { c.book->GetAppointmentVersions(c.anna, id); }), 101);
-            QVERIFY(c.book->GetPatientAppointments(c.anna, PatientID(patient), false, 0, false).IsEmpty());
+            QVERIFY(!c.book->GetPatientAppointments(c.anna, PatientID(patient), false, 0, false).Locate("TmItemID", id));
             auto rows = c.book->GetItem(user == boID ? c.bo : c.karin, id);
             rows[0].Set("Private", false);
             rows[0].Set("UnitID", north);
@@ -124,6 +124,7 @@ private slots:
     {
         Book c;
         c.Run("UPDATE TmItem SET Deleted = 1 WHERE GrAppointmentID = 2");       // Bo and room 2 have a group meeting that day
+        c.Run("DELETE FROM GrAppointmentPatient");                              // with Karl
         QCOMPARE(ErrorOf([&] { c.Save(c.book->BlankItem(c.anna)); }), 199);
         QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 10), June(20, 9))); }), 81);
         QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 9), June(20, 10), {{"TmResourceID", 14}})); }), 165);      // another unit's room

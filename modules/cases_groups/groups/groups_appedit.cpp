@@ -390,6 +390,7 @@ void TfrmGroupsAppEdit::Announce(bool isNew)
 {
     isNew ? PostDataRowNew() : PostDataRowUpdated({});
     PostPrivateUpdateAllParties(-1);
+    PostAppMessage({.number = amDataRowUpdated, .sender = miPlanner});          // the reception and the patients' appointments show it too
 }
 
 #include "moc_groups_appedit.cpp"

@@ -277,6 +277,7 @@ void TfrmGroupsOverView::Delete()
         return;
     PostDataRowDeleted({});
     PostPrivateUpdateAllParties(-1);
+    PostAppMessage({.number = amDataRowUpdated, .sender = miPlanner});
     Refresh();
 }
 

@@ -21,6 +21,8 @@ QString ListedAppointment::Participant() const
 
 QString ListedAppointment::TypeName() const
 {
+    if (meeting)
+        return TZVPlannerSource::tr("Group Meeting");
     const TzvSlotCode *const type = TZVplannerData::GetSlotCode(code);
     return type ? type->name : QString();
 }
@@ -29,6 +31,12 @@ QColor ListedAppointment::TypeColor() const
 {
     const TzvSlotCode *const type = TZVplannerData::GetSlotCode(code);
     return type ? type->color : QColor();
+}
+
+// The group's own view names its patients.
+QString ListedAppointment::ViewCommand() const
+{
+    return meeting ? OpenFrameText(miGroups, mcView, vsView, DataRowID(meeting), "Appoints|True") : viewAppointmentCommand.Text(miPlanner, mcView, vsView, id);
 }
 
 std::vector<ListedAppointment> OncePerLink(std::vector<ListedAppointment> appointments)

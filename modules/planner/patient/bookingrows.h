@@ -32,6 +32,7 @@ struct ListedAppointment {
     QString Participant() const;        // the user's name or the room's
     QString TypeName() const;
     QColor TypeColor() const;           // none without a known type
+    QString ViewCommand() const;
 };
 
 // Several rows of one link are one appointment to the patient: the first stands for all.

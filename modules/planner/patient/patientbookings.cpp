@@ -230,6 +230,7 @@ void TPlannerPatientOverViewFrame::DeleteItems()
                            && MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk))
         return;
     const auto reload = qScopeGuard([this] { guarded(this, [this] { LoadData(); }); });     // also what went before a refusal
+    std::erase_if(chosen, [](const TItemInfo &item) { return item.listed.meeting; });       // a meeting is there for the others too
     for (const TItemInfo &item : chosen)
         if (item.isWaiting)
             DeleteWaitingItem(item.id, item.version);

@@ -58,7 +58,7 @@ TfrmplannerPatientOverview::TfrmplannerPatientOverview(QWidget *parent)
     AddTool(ttView, [this] { OpenView(); });
     AddTool(ttEdit, [this] { Edit(); });
     AddTool("btnCancel", tr("Cancel appointment..."), "discontinue", [this] { Cancel(); }, ttDiscontinue);
-    AddTool("btnPrintAppointmentCard", tr("Appointment card"), "print", [this] { Module().PrintAppointmentCard(List->GetSelectedItem().id); });
+    AddTool("btnPrintAppointmentCard", tr("Appointment card"), "print", [this] { PrintCard(); });
     AddTool(ttDelete, [this] {
         List->DeleteItems();
         PostDataRowNew();
@@ -141,15 +141,27 @@ void TfrmplannerPatientOverview::UpdateToolBar()
     const auto item = List->GetSelectedItem();
     const bool isSelected = !item.id.isEmpty(), isAppointment = isSelected && !item.isWaiting && List->CanEditSelected();
     GetParty()->UpdateOverViewToolBar(ToolBar(), List->CanEditSelected(), GetModuleID(), isSelected ? 1 : -1);
-    Tool("btnCancel")->setEnabled(Tool("btnCancel")->isEnabled() && isAppointment);
+    const bool isMeeting = item.listed.meeting;         // that is changed by its group
+    Tool("btnCancel")->setEnabled(Tool("btnCancel")->isEnabled() && isAppointment && !isMeeting);
+    if (isMeeting && !List->ZVTreeList1->GetCheckedCount())
+        Tool("btnDelete")->setEnabled(false);
     Tool("btnPrintAppointmentCard")->setEnabled(isAppointment);     // a card for a deleted one would send the patient in vain
-    SetCanCopyLink(isSelected);
+    SetCanCopyLink(isSelected && !isMeeting);
 }
 
 void TfrmplannerPatientOverview::OpenView()
 {
     if (const auto item = List->GetSelectedItem(); !item.id.isEmpty())
-        ExecuteCommand((item.isWaiting ? viewPlaceCommand : viewAppointmentCommand).Text(GetModuleID(), mcView, vsView, item.id));
+        ExecuteCommand(item.isWaiting ? viewPlaceCommand.Text(GetModuleID(), mcView, vsView, item.id) : item.listed.ViewCommand());
+}
+
+void TfrmplannerPatientOverview::PrintCard()
+{
+    const auto item = List->GetSelectedItem();
+    if (item.listed.meeting)
+        ExecuteCommand(OpenFrameText(miGroups, mcCustom1, vsNone, DataRowID(item.listed.meeting)));
+    else
+        Module().PrintAppointmentCard(item.id);
 }
 
 void TfrmplannerPatientOverview::Edit()
@@ -194,7 +206,7 @@ void TfrmplannerPatientOverview::FillTransferData(const Exchange &document)
 void TfrmplannerPatientOverview::ClipboardCopy()
 {
     const auto item = List->GetSelectedItem();
-    if (item.id.isEmpty())
+    if (item.id.isEmpty() || item.listed.meeting)
         return;
     const Exchange document = item.isWaiting ? PlaceRequest(*GetParty(), item.id) : GetParty()->WriteExchangeParty();
     document.SetType("ClipBoardCopy");

@@ -34,6 +34,7 @@ public:
 private:
     void UpdateToolBar();
     void OpenView();
+    void PrintCard();
     void Edit();
     void Cancel();
 

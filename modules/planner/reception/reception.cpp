@@ -120,7 +120,7 @@ TfrmplannerReception::TfrmplannerReception(QWidget *parent)
     ReloadAlsoOn(amPrivateUpdate);
     ReloadAlsoOn(amText);           // the editor tells so what it has changed
     AddTool(ttEdit, WithCurrent([this](const ReceptionRow &row) { Module().EditAppointment(this, row.id); }));
-    AddTool("btnView", tr("View"), "view", WithCurrent([this](const ReceptionRow &row) { ShowRow(row); }), ttView);
+    AddTool("btnView", tr("View"), "view", WithCurrent([this](const ReceptionRow &row) { ExecuteCommand(row.ViewCommand()); }), ttView);
     AddTool("btnArrived", tr("&Arrived"), "arrived", [this] { ToggleArrived(Changeable(ChosenRows())); }, ttEdit);
     AddTool("btnCancel", tr("&Cancel appointment..."), "discontinue", WithCurrent([this](const ReceptionRow &row) { Cancel(row); }), ttDiscontinue);
     AddTool("btnOpenCaseBook", tr("&Open casebook..."), "casebook", WithCurrent([this](const ReceptionRow &row) { OpenPatient(row); }));
@@ -276,15 +276,6 @@ void TfrmplannerReception::UpdateButtons()
         for (const char *const name : {"btnArrived", "btnCancel", "btnDelete"})
             Tool(name)->setEnabled(false);
     SetCanCopyLink(hasPatient && !isMeeting);
-}
-
-// The group's own view names its patients.
-void TfrmplannerReception::ShowRow(const ReceptionRow &row)
-{
-    if (row.meeting)
-        ExecuteCommand(OpenFrameText(miGroups, mcView, vsView, DataRowID(row.meeting), "Appoints|True"));
-    else
-        OpenRow(mcView, vsView, row);
 }
 
 void TfrmplannerReception::Open(const ReceptionRow &)

@@ -53,7 +53,6 @@ private:
     void FillTimeTypeList();
     void ToggleArrived(const std::vector<ReceptionRow> &rows);
     void Cancel(const ReceptionRow &selected);
-    void ShowRow(const ReceptionRow &row);
     void OpenPatient(const ReceptionRow &row);
     void RunMacro(const ReceptionRow &row);
 

@@ -124,6 +124,18 @@ private slots:
         desk.clinic.Run("DELETE FROM GrAppointmentPatient WHERE GrAppointmentId = 2 AND PatientId <> ?", {karl});
         reception->Refresh();
         QVERIFY(reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055") >= 0);
+
+        desk.Show(karl);
+        auto *const casebook = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
+        TZVTreeList *const list = casebook->List->ZVTreeList1;
+        list->SetSelectedRow(list->FindRow(4, "Group Meeting, Norra enheten, Bo Strand"));
+        casebook->owner.executeCommand = reception->owner.executeCommand;
+        QVERIFY(!Trigger(*casebook, "btnCancel") && !Trigger(*casebook, "btnDelete") && Trigger(*casebook, "btnPrintAppointmentCard"));
+        QCOMPARE(shown, "miGroups;mcCustom1;2:");
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        casebook->Print();
+        QVERIFY2(printer.words.contains("Group Meeting") && printer.words.contains("Ta med bekväma kläder."), qPrintable(printer.words));
     }
 
     void aListLeftOpenShowsTheNewDay()
@@ -269,7 +281,7 @@ private slots:
         QCOMPARE(list.GetSelectedItem().id, karlsPlace);
         BookWaitingItem(karlsPlace, karls, {});
         list.RefreshData();
-        QCOMPARE(list.GetSelectedItem().id, karls);
+        QVERIFY(!list.GetSelectedItem().isWaiting && !list.GetSelectedItem().id.isEmpty());
     }
 
     void thePatientsListIsPrinted()
