@@ -190,9 +190,9 @@ bool TfrmDocumentEdit::Save()
     const DataRowID parent = parent_;
     if (parent && !document.Bool("Draft") && (type == "C" || type == "F"))
         guarded(this, [&] {
-            // Once stored, an answer knows only the first document of its series. That can be one of our own, which still waits.
+            // A stored answer and its copies know only the first document of the series. That can be one of our own, which still waits.
             const QString direction = document.Text("Direction");
-            if (isNew || direction == "N" || Ask(&IDocument::GetDocumentInfo, parent)[0].Text("Direction") != direction)
+            if (direction == "N" || Ask(&IDocument::GetDocumentInfo, parent)[0].Text("Direction") != direction)
                 Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, parent, true);
         });
     const bool isWhole = GoOnWithStored(id);
