@@ -126,8 +126,14 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
     const PatientID patient(ChosenNumber(cmbPatientSelect));
     std::erase_if(records, [&](const WaitingRecord &record) { return (caseBook && record.caseBookID != caseBook) || (patient && record.patientID != patient); });
 
-    const WaitingRecord *const current = RecordOf(TreeList->GetFocusedRow());
-    const DataRowID selected = current ? current->id : DataRowID();
+    // The heading of a patient is found again by the records below it.
+    const TZVTreeListRow *const focused = TreeList->GetFocusedRow();
+    const bool onHeading = FirstOf(focused) && !RecordOf(focused);
+    std::vector<DataRowID> selected;
+    if (const WaitingRecord *const record = RecordOf(focused))
+        selected.push_back(record->id);
+    for (int i = 0; onHeading && i < focused->GetChildCount(); ++i)
+        selected.push_back(RecordOf(focused->GetChild(i))->id);
 
     const bool byName = rdoName->isChecked();
     {
@@ -166,10 +172,10 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
             row->SetEnabled(GetParty()->FindModule(record.module));
         }
     }
-    if (const TZVTreeListRow *const row = FindRow(selected))
-        TreeList->SetSelectedRow(row->GetIndex());
-    else
-        TreeList->SelectFirstRow();
+    for (const DataRowID id : selected)
+        if (const TZVTreeListRow *const row = FindRow(id))
+            return TreeList->SetSelectedRow((onHeading ? row->GetParent() : row)->GetIndex());
+    TreeList->SelectFirstRow();
 }
 
 const WaitingRecord *WaitingRecordsFrame::FirstOf(const TZVTreeListRow *row) const

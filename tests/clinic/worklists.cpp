@@ -206,6 +206,7 @@ private slots:
         clinic.Run("UPDATE DataRow SET LastVersion = 1 WHERE DataRowID = ?", {rows[0]});
 
         list.TreeList->SetSelectedRow(Select(list, 0, "2024-06-01")->GetParent()->GetIndex());
+        list.Refresh();
         QVERIFY(!Trigger(list, "btnSign"));
         QVERIFY(Trigger(list, "btnSignAll"));
         QList<int> states;
