@@ -1,7 +1,6 @@
 #include "server/areas/signlists.h"
 #include "core/base/moduleid.h"
 #include "core/facade/attestation.h"
-#include "server/people.h"
 #include "server/server.h"
 
 namespace {
@@ -41,7 +40,9 @@ public:
     {
         Call call(store, ticket, miAttestation);
         call.NeedUnit(unit);
-        return JournalTypesOfUnit(store, unit);
+        // Also a casebook type that is no longer used: what was written there still waits, and is counted.
+        return store.Read("SELECT x.JournalTypeID, j.Name, x.AccessType FROM UnitJournalType x JOIN JournalType j ON j.JournalTypeID = x.JournalTypeID WHERE x.UnitID = ?",
+                          {unit});
     }
 
     void Sign(const Ticket &ticket, DataRowID row, int version) override

@@ -119,6 +119,10 @@ private slots:
             QCOMPARE(ErrorOf([&] { lists->Sign(anna, hidden, 1); }), erMayNotSign);
         QCOMPARE(Numbers(lists->GetRecordsToSignForOthers(anna)), ofOlof);
 
+        clinic.Run("UPDATE JournalType SET Active = 0 WHERE JournalTypeID = 7");
+        QVERIFY(lists->GetCaseBookAccess(anna, UnitID(3)).Locate("JournalTypeID", 7));
+        clinic.Run("UPDATE JournalType SET Active = 1 WHERE JournalTypeID = 7");
+
         // To sign for somebody, the right has to hold today; to countersign, on the day of the record.
         clinic.Run("UPDATE SignFor SET ToDate = ?", {DateTime(QDate(2024, 6, 12))});
         QVERIFY(lists->GetRecordsToSignForOthers(karin).IsEmpty());
