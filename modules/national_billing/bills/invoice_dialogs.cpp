@@ -39,6 +39,17 @@ bool Store(TZVEconomyDkData &module, DkInvoice &invoice, const QList<int> &bills
     module.PostPrivateUpdate(dpInvoices);
     return stored;
 }
+
+// The message names only articles with a reimbursement. Once it is sent, nobody would miss the fees of the others.
+bool MayLeaveOutFees(int invoice)
+{
+    QStringList leftOut;
+    for (const DkPatientArticle &line : TEconomyDk::GetInvoiceData(invoice).lines)
+        if (!line.reimbursement && line.Fee())
+            leftOut << line.articleText;
+    const QString question = TfrmEconomyDk_Send_Invoice::tr("The message leaves out articles without a reimbursement: %1. Send the invoice without them?");
+    return leftOut.isEmpty() || MessageDlgHelp(question.arg(leftOut.join(", ")), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
+}
 }
 
 // To the patient, on paper
@@ -144,10 +155,7 @@ bool TfrmEconomyDk_Send_Invoice::StoreAndSend()
 {
     if (!Check())
         return false;
-    invoice_.addressID = AddressID(cbxReceiverAdress->currentData().toInt());
-    if (invoice_.id) {
-        TEconomyDk::ChangeInvoice(invoice_.id, [this](DkInvoice &stored) { stored.addressID = invoice_.addressID; });
-    } else {
+    if (!invoice_.id) {
         if (bills_.isEmpty() && OnBeforeSave)
             OnBeforeSave(bills_);
         if (bills_.isEmpty() || !Store(module_, invoice_, bills_, edtInvoiceDate, cbxResponsible))
@@ -155,6 +163,9 @@ bool TfrmEconomyDk_Send_Invoice::StoreAndSend()
         edtInvoiceDate->setEnabled(false);
         cbxResponsible->setEnabled(false);
     }
+    if (!MayLeaveOutFees(invoice_.id))
+        return false;
+    TEconomyDk::ChangeInvoice(invoice_.id, [this](DkInvoice &stored) { stored.addressID = AddressID(cbxReceiverAdress->currentData().toInt()); });
     const int person = cbxReceiverPerson->currentIndex() < 0 ? -1 : cbxReceiverPerson->currentData().toInt();
     TEconomyDk::SendInvoice(invoice_.id, person, edRequisitionDate->GetDate(), edRequisitionNumber->text());
     return true;

@@ -272,6 +272,25 @@ private slots:
         QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711 AND SentDate IS NOT NULL"), 1);
     }
 
+    void feesThatTheMessageLeavesOutAreTold()
+    {
+        BillDesk desk;
+        Answers answers{mrNo, mrYes};
+        QVERIFY(desk.Add("2101") && desk.Add("4001"));
+        AnswerDialog([&](QWidget &dialog) {
+            Type(dialog, "cbxReceiverAdress", "Region Nord");
+            Type(dialog, "edRequisitionDate", DateToDisplayString(false, Today()));
+            AnswerDialog([](QWidget &complete) { Trigger(complete, "btnOK"); });
+            for (const int sent : {0, 1}) {
+                Trigger(dialog, "btnOK");
+                QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'"), sent);
+            }
+        });
+        QVERIFY(Trigger(*desk.edit, "btnSendInvoice"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts[1].contains("reimbursement: Attest."));
+        QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711"), 1);
+    }
+
     void patientData()
     {
         BillDesk desk;
