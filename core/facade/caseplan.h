@@ -24,7 +24,7 @@ public:
     virtual std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;
     virtual Recordset GetUnitCases(const Ticket &ticket, UnitID unit, int unused) = 0;      // [listed]
     virtual Recordset GetUnitCasesOfCareProvider(const Ticket &ticket, UnitID unit, int unused, AnyUserID user) = 0;
-    virtual Recordset GetDiagnosis(const Ticket &ticket, DataRowID row) = 0;                // Code, Name; no row for one that is hidden
+    virtual Recordset GetDiagnosis(const Ticket &ticket, DataRowID row) = 0;                // Code, Name; no row for one that is hidden or deleted
     virtual Recordset GetHealthIssue(const Ticket &ticket, DataRowID row) = 0;              // Name; the same
     virtual Recordset GetCareProviders(const Ticket &ticket, UnitID unit) = 0;              // UserID, Name of those who have cases there
     virtual Recordset GetCaseVersions(const Ticket &ticket, const QString &caseId) = 0;     // [case], the oldest first

@@ -222,7 +222,7 @@ private:
         Call call(store, ticket, miCasePlan);
         SqlValues values{row};
         const QString visible = DataRows(call).Visible({}, values);
-        return store.Read(QString("SELECT %1 FROM DataRow r JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion WHERE r.DataRowID = ? AND ")
+        return store.Read(QString("SELECT %1 FROM DataRow r JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion WHERE r.DataRowID = ? AND r.Deleted = 0 AND ")
                               .arg(fields, table) + visible, values);
     }
 };

@@ -77,6 +77,11 @@ private slots:
         QCOMPARE(TextOf(*editor, "calTo"), DateToDisplayString(false, Today().AddDays(3)));
         QVERIFY(!editor->HasUnsavedChanges() && editor->findChild<QComboBox *>("cmbDiagnoses")->count() > 1);
 
+        editor->CloseFrame();
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 2003");       // it was another patient's
+        editor = desk.Open<TfrmCaseEdit>(caseCommand.Text(miCasePlan, mcEdit, vsEdit, id));
+        QCOMPARE(TextOf(*editor, "edtCode") + TextOf(*editor, "edtText"), "");
+
         desk.Show(4711);        // his issue began "Hösten 2019"
         editor = desk.Open<TfrmCaseEdit>(newCommand);
         QVERIFY(Trigger(*editor, "rdoHealthIssue") && Type(*editor, "cmbDiagnoses", "Astma"));
