@@ -116,8 +116,8 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
         return;
     ChangeRows([&] { Ask(cancel ? &ICommunication::CancelOutMessage : &ICommunication::RestoreOutMessage, message.id); });
     PostPrivateUpdate(message.id);
-    if (message.type == "ZRKTalonLvReport")         // its Talons are to be sent anew
-        PostAppMessage({.number = amPrivateUpdate, .sender = miTalon});
+    for (const int claimant : {miTalon, miEconomyDk})       // what the message claimed is to be sent anew, or has been sent after all
+        PostAppMessage({.number = amPrivateUpdate, .sender = claimant, .value = -1});
     // Who believes that he has stopped a prescription does not phone the pharmacy.
     const auto &all = Rows.Records();
     if (cancel && std::any_of(all.begin(), all.end(), [&](const OutboxMessage &now) { return now.id == message.id && !now.canceled; }))

@@ -20,7 +20,7 @@ public:
         Base::PrivateUpdate(value);
         if (value == dpAgreements)
             FillAgreements();
-        if (value == dpAgreements || value == part_)
+        if (value == dpAgreements || value == dpOutbox || value == part_)
             this->ReloadSoon();
     }
 

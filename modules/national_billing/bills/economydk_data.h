@@ -2,8 +2,8 @@
 #include "framework/module.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 
-// What has changed, as the value of a private update.
-enum DkPart { dpAgreements, dpBills, dpInvoices, dpReferrals, dpCollectiveBills, dpPayments };
+// What has changed, as the value of a private update. The outbox tells of a message that was canceled or restored.
+enum DkPart { dpOutbox = -1, dpAgreements, dpBills, dpInvoices, dpReferrals, dpCollectiveBills, dpPayments };
 
 struct TEconomyDkSettings {
     static int GetDefaultAgreement();           // -1: none

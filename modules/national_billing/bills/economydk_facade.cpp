@@ -3,8 +3,16 @@
 #include "core/facade/frameset.h"
 #include "modules/national_billing/bills/dkmessages.h"
 #include "modules/national_billing/bills/economydk_utils.h"
+#include "modules/record/sending.h"
 
 namespace {
+int Send(const QString &message, AddressID receiver, UnitID unit, PatientID patient, AnyUserID sender, int receiverPerson)
+{
+    const int id = Ask(&IEDkClient::SendMessage, message, receiver, unit, patient, sender, receiverPerson);
+    PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
+    return id;
+}
+
 using Finder = decltype(&IEDkClient::FindArticlesByNr);
 
 std::vector<DkPatientArticle> Find(Finder find, const QString &text, const QString &inconvenienceCode, const QString &speciality)
@@ -250,8 +258,8 @@ void TEconomyDk::SendInvoice(int id, int receiverPerson, DateTime requisitionDat
     const DkInvoice invoice = GetInvoice(id);
     const DkBillData data = GetInvoiceData(id);
     NeedOneBill(data);
-    Ask(&IEDkClient::SendMessage, BuildInvoiceMessage(invoice, data, requisitionNumber, requisitionDate), invoice.addressID,
-        GetAgreement(invoice.agreementID).unitID, invoice.patientID, invoice.createdBy, receiverPerson);
+    Send(BuildInvoiceMessage(invoice, data, requisitionNumber, requisitionDate), invoice.addressID, GetAgreement(invoice.agreementID).unitID,
+         invoice.patientID, invoice.createdBy, receiverPerson);
 }
 
 // Collective bills
@@ -269,7 +277,7 @@ DkBillData TEconomyDk::GetCollectiveBillData(int id)
 
 int TEconomyDk::SendCollectiveBill(const DkAgreement &agreement, const QString &message, AnyUserID sender)
 {
-    return Ask(&IEDkClient::SendMessage, message, agreement.addressID, agreement.unitID, PatientID(), sender, 0);
+    return Send(message, agreement.addressID, agreement.unitID, PatientID(), sender, 0);
 }
 
 // Referrals
