@@ -239,7 +239,9 @@ int MainMessages::HandleTryJournal(QString text)
     const CaseBookID caseBook = command.journal.GetJournalTypeID();
     const TZVPatient &shown = active->GetParty()->GetPatient();
     const QString codeNumber = command.journal.GetCodeNumber();
-    if (caseBook == active->GetParty()->GetCaseBookID() && (codeNumber.isEmpty() ? command.journal.GetPatientID() == shown.patientID : codeNumber == shown.codeNumber))
+    // What stands for the number of those who have none names nobody.
+    const bool isShown = codeNumber.isEmpty() ? command.journal.GetPatientID() == shown.patientID : codeNumber == shown.codeNumber && shown.codeNumberType == "C";
+    if (caseBook == active->GetParty()->GetCaseBookID() && isShown)
         return 3;
     if (!active->CanChangeContainer())
         return 4;

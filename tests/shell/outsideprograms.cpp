@@ -190,6 +190,8 @@ private slots:
         QCOMPARE(whileAsked, 2);
         QCOMPARE(busy, 2);
         QCOMPARE(client->containers->Count(), 2);
+        client.Open("Journal:7:519#");
+        QCOMPARE(ask("TRY_Journal:7:CoNrxxxxxxxxxxxxxxxx#NoMacro#"), 0);        // his number is stored as that of every newborn
     }
 };
 
