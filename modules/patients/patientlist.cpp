@@ -51,6 +51,7 @@ TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
     setLayout(column(row(line(tr("Search parameter") + ':', lblSearch), btnRegNew), fromRegister, lblList, ListView1, slide_,
                      line(tr("Casebook"), cmbCaseBook), buttons(btnOK, btnCancel)));
     fromRegister->setVisible(offer.withRegister);
+    cmbCaseBook->setVisible(offer.choosesCaseBook);
     ListView2->setFixedHeight(72);
 
     FillCaseBooks(offer.caseBookID);
@@ -105,7 +106,7 @@ void TZVPatientList::FillCaseBooks(CaseBookID current)
 
 void TZVPatientList::UpdateButtons()
 {
-    btnOK->setEnabled(GetPatientID() && cmbCaseBook->currentIndex() >= 0);
+    btnOK->setEnabled(GetPatientID() && (cmbCaseBook->currentIndex() >= 0 || cmbCaseBook->isHidden()));
     cmbCaseBook->setEnabled(bool(GetPatientID()));
     btnRegister->setEnabled(ListView2->GetFocusedRow());
 }

@@ -22,6 +22,7 @@ public:
         Recordset patients;
         bool withRegister = false;                      // the register can be asked
         PatientAttributes::TXMLPatientAttributes registerPatient;      // its answer, or none
+        bool choosesCaseBook = true;
         CaseBookID caseBookID;                          // to begin with
     };
     TZVPatientList(QWidget *owner, const Offer &offer);

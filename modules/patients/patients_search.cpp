@@ -315,7 +315,7 @@ void TfrmPatientattributesGetPatient::FindPatients()
 void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
 {
     TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByCodeNumberHistory(codeNumber), .withRegister = IsOnlineRegisterEnabled(),
-                                .caseBookID = initialCaseBookID};
+                                .choosesCaseBook = choosesCaseBook, .caseBookID = initialCaseBookID};
     if (!offer.patients.IsEmpty()) {
         offer.kind = TZVPatientList::Historic;
         offer.caption = tr("&List of patients - (%1) patients has previously been identified by this Patient ID").arg(offer.patients.RecordCount());
@@ -341,7 +341,8 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
     case TZVPatientList::PatientChosen: {
         TzvPatList chosen = FillPatList(offer.patients);
         std::erase_if(chosen, [&](const TzvPatRec &record) { return record.ID != dialog.GetPatientID(); });
-        ProposeCaseBook(dialog.GetCaseBookID());
+        if (choosesCaseBook)
+            ProposeCaseBook(dialog.GetCaseBookID());
         ShowList(chosen, {});
         TreeList->SelectFirstRow();
         SetConfirmed(true);

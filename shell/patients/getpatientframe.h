@@ -11,6 +11,7 @@ public:
     explicit TZVGetPatientFrame(QWidget *parent = nullptr) : TZVModuleFrame(parent) {}
 
     // Set by the dialog
+    bool choosesCaseBook = true;                        // else only a patient is looked for
     CaseBookID initialCaseBookID;                       // the one that it preselects
     QString searchText;
     PatientAttributes::TXMLPatientAttributes patientData;       // of a patient that another system names, or none

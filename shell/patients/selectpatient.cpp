@@ -109,6 +109,7 @@ void TfrmSelectPatient::AddPages()
         auto *const page = qobject_cast<TZVGetPatientFrame *>(module->CreateModuleFrame(this, TZVOpenModuleCommand(module->GetModuleID(), mcGetPatient)));
         if (!page)
             continue;
+        page->choosesCaseBook = start_.selectCaseBook;
         page->initialCaseBookID = start_.caseBookID;
         page->patientData = start_.patientData;
         PageControl->insertTab(page->PlaceFirst() ? 0 : PageControl->count(), page, page->windowTitle());

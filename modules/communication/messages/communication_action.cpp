@@ -318,8 +318,11 @@ private:
             return;
         PatientFromMessage = false;
         ChoosePatient(id);
-        if (!MessageFrame->FindReferencedRow())
+        // In another casebook than where it was asked for, the answer would not be found with its order.
+        if (const auto answered = MessageFrame->FindReferencedRow(); !answered)
             lblCaseBook->clear();
+        else if (CaseBookAutomatic || cmbCaseBooks->currentIndex() < 0)
+            ChooseAnsweredCaseBook(answered->caseBook);
         WarnOfDouble();
     }
 
