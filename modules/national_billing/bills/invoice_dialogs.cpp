@@ -41,12 +41,13 @@ bool Store(TZVEconomyDkData &module, DkInvoice &invoice, const QList<int> &bills
 }
 
 // The message names only articles with a reimbursement. Once it is sent, nobody would miss the fees of the others.
-bool MayLeaveOutFees(int invoice)
+bool MayLeaveOutFees(const QList<int> &bills)
 {
     QStringList leftOut;
-    for (const DkPatientArticle &line : TEconomyDk::GetInvoiceData(invoice).lines)
-        if (!line.reimbursement && line.Fee())
-            leftOut << line.articleText;
+    for (const int bill : bills)
+        for (const DkPatientArticle &line : FromRows<DkPatientArticle>(Ask(&IEDkClient::GetPatientArticles, bill)))
+            if (!line.reimbursement && line.Fee())
+                leftOut << line.articleText;
     const QString question = TfrmEconomyDk_Send_Invoice::tr("The message leaves out articles without a reimbursement: %1. Send the invoice without them?");
     return leftOut.isEmpty() || MessageDlgHelp(question.arg(leftOut.join(", ")), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
@@ -133,6 +134,8 @@ TfrmEconomyDk_Send_Invoice::TfrmEconomyDk_Send_Invoice(QWidget *owner, TZVEconom
     : TfrmEconomyDk_Send_Invoice(owner, module, {}, stored.agreementID, stored.patientID)
 {
     invoice_ = stored;
+    for (const DkBill &bill : TEconomyDk::GetInvoiceData(stored.id).bills)
+        bills_ << bill.id;
     edtInvoiceDate->hide();
     cbxResponsible->hide();
 }
@@ -155,16 +158,16 @@ bool TfrmEconomyDk_Send_Invoice::StoreAndSend()
 {
     if (!Check())
         return false;
+    if (bills_.isEmpty() && OnBeforeSave)
+        OnBeforeSave(bills_);
+    if (bills_.isEmpty() || !MayLeaveOutFees(bills_))       // asked first: a bill that has been invoiced cannot be corrected
+        return false;
     if (!invoice_.id) {
-        if (bills_.isEmpty() && OnBeforeSave)
-            OnBeforeSave(bills_);
-        if (bills_.isEmpty() || !Store(module_, invoice_, bills_, edtInvoiceDate, cbxResponsible))
+        if (!Store(module_, invoice_, bills_, edtInvoiceDate, cbxResponsible))
             return false;
         edtInvoiceDate->setEnabled(false);
         cbxResponsible->setEnabled(false);
     }
-    if (!MayLeaveOutFees(invoice_.id))
-        return false;
     TEconomyDk::ChangeInvoice(invoice_.id, [this](DkInvoice &stored) { stored.addressID = AddressID(cbxReceiverAdress->currentData().toInt()); });
     const int person = cbxReceiverPerson->currentIndex() < 0 ? -1 : cbxReceiverPerson->currentData().toInt();
     TEconomyDk::SendInvoice(invoice_.id, person, edRequisitionDate->GetDate(), edRequisitionNumber->text());

@@ -284,11 +284,11 @@ private slots:
             for (const int sent : {0, 1}) {
                 Trigger(dialog, "btnOK");
                 QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'"), sent);
+                QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711"), sent);        // until then the bill can be corrected
             }
         });
         QVERIFY(Trigger(*desk.edit, "btnSendInvoice"));
         QVERIFY(answers.texts.size() == 2 && answers.texts[1].contains("reimbursement: Attest."));
-        QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711"), 1);
     }
 
     void patientData()
