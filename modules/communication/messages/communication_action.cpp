@@ -242,12 +242,18 @@ private:
         const UserID receiver = Ask(&ICommunication::GetReceiverUserID, message.fromAddress, TextOf(root.Header().Receiver(), "ID"));
         ReceiverFromMessage = receiver && ChooseUser(FrameData()->GetUserByUserID(receiver).userDataID);
         const auto answered = MessageFrame->FindReferencedRow();
-        if (!answered || (ReceiverFromMessage && ChooseAnsweredCaseBook(answered->caseBook)))
+        if (!answered)
             return;
-        if (answered->owner && ChooseUser(FrameData()->GetCurrentUserDataID(answered->owner))) {
+        // A laboratory answers whoever has sent the order, also when the order names a colleague for the reply.
+        const auto person = [](UserDataID user) { return FrameData()->GetUser(user).userID; };
+        const bool isForColleague = answered->writer && person(answered->writer) == receiver && person(answered->owner) != receiver;
+        if (ReceiverFromMessage && !isForColleague && ChooseAnsweredCaseBook(answered->caseBook))
+            return;
+        if (answered->owner && ChooseUser(FrameData()->GetCurrentUserDataID(answered->owner)))
             ShowUserOrigin(true);
-            ChooseAnsweredCaseBook(answered->caseBook);
-        }
+        else if (!isForColleague)
+            return;
+        ChooseAnsweredCaseBook(answered->caseBook);
     }
 
     bool ChooseUser(UserDataID user)

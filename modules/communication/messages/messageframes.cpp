@@ -323,7 +323,8 @@ private:
         const Recordset order = Ask(&ILab::GetLabOrder, YourRef())[0];
         if (!IsPatientsRow(order))
             return {};
-        return Reference{YourRef(), order.Get<CaseBookID>("JournalTypeID"), order.Get<UserDataID>("ReplyTo"), order.Get<UserDataID>("ReferredBy")};
+        return Reference{YourRef(), order.Get<CaseBookID>("JournalTypeID"), order.Get<UserDataID>("ReplyTo"), order.Get<UserDataID>("ReferredBy"),
+                         order.Get<UserDataID>("OwnedBy")};
     }
 
     static void FillLabResultDataSets(const TXMLZRKLabResult &body, Recordset &specimens, Recordset &analyses, Recordset &copyTo, Recordset &medications)

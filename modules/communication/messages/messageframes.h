@@ -34,6 +34,7 @@ public:
         DataRowID row;
         CaseBookID caseBook;
         UserDataID owner, referredBy;
+        UserDataID writer = {};         // of an order, who may have asked for the answer to go to a colleague: then that is the owner here
     };
     std::optional<Reference> FindReferencedRow();
     PatientID AnswersOther(PatientID patient) const;            // whom the record of ours that it names is about, when that is somebody else

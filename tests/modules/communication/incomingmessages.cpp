@@ -74,6 +74,21 @@ private slots:
         QVERIFY(second.Int("JournalTypeID") == 23 && second.IsNull("OrderDataRowID"));
     }
 
+    void theReplyGoesToTheColleagueWhomTheOrderNames()
+    {
+        MessageDesk desk;
+        Answers answers{mrYes, mrYes};
+        const auto proposed = [&](int replyTo) {
+            desk.clinic.Run("UPDATE LabOrder SET ReplyTo = ? WHERE DataRowID = 1005", {replyTo});
+            TfrmCommunicationEdit &frame = *desk.Process("1401");       // its receiver is Anna, who has written the order
+            const QString shown = Shown(frame, "cmbUsers") + '|' + Shown(frame, "cmbCaseBooks");
+            frame.CloseFrame();
+            return shown;
+        };
+        QCOMPARE(proposed(100101), "Karin Ek|Allmän");
+        QCOMPARE(proposed(100018), "Anna Berg|Allmän");                 // Olof works at the other unit
+    }
+
     void aNumberIsNotEnoughForAnotherBirthDateOrOrder()
     {
         MessageDesk desk;
