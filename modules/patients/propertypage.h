@@ -4,6 +4,7 @@
 #include "formats/xml/patientattributes.h"
 #include "frames/addresses/selectzip.h"
 #include "frames/rowspage.h"
+#include "frames/shownrows.h"
 #include "framework/moduleframe.h"
 #include "framework/ofmodule.h"
 
@@ -70,17 +71,12 @@ protected:
         });
     }
 
-    // These rows have no version that would tell what a colleague has changed since: half of his address and half of this one is nobody's.
     void ShowStored(const Recordset &stored)
     {
         this->rows = stored;
-        stored_ = stored.Save();
+        shown_ = stored;
     }
-    void NeedUnchanged(const Recordset &now) const
-    {
-        if (now.Save() != stored_)
-            throw FacadeError::RowChanged(QString());       // the container says it in its own words
-    }
+    void NeedUnchanged(const Recordset &now) const { shown_.NeedUnchanged(now); }
 
     // Rows that were added while the patient had no number yet.
     void WritePatientID()
@@ -94,5 +90,5 @@ protected:
     }
 
 private:
-    QByteArray stored_;
+    ShownRows shown_;
 };

@@ -94,6 +94,11 @@ private slots:
         QCOMPARE(editor.Row("SELECT COUNT(*) FROM Address WHERE Name = 'Ny klinik'"), "1");
         QCOMPARE(editor.clinic.Value("SELECT Name FROM AddressPerson WHERE Active = 1 AND AddressID = ?", {id}).toString(), "Kim Berg");
         QCOMPARE(editor.Row("SELECT COUNT(*) FROM AddressPerson WHERE Name = 'Kim Berg'"), "1");
+
+        // Nor is this street put into the town to which a colleague has moved it since.
+        editor.clinic.Run("UPDATE Address SET City = 'Söderby' WHERE AddressID = ?", {id});
+        QVERIFY(Type(editor.Page(0), "edtAddress1", "Storgatan 1"));
+        QVERIFY_THROWS_EXCEPTION(FacadeError, editor.frame.SaveAddressData());
     }
 
     void messagesAndUsesAreForAdministrators()

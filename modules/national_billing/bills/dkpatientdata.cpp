@@ -45,7 +45,9 @@ void TfrmEconomyDkPatientAttributes::Revert()
         FillPatientGroupCombo(cbxPatientGroup);
         FillHealthInsuranceGroupCombo(cbxHealthInsuranceGroup);
         FillAgreementCombo(cbxAgreement);
-        const DkPatientData data = GetPatientID() ? FromRow<DkPatientData>(Ask(&IEDkClient::GetPatientData, GetPatientID())) : DkPatientData();
+        const Recordset stored = Ask(&IEDkClient::GetPatientData, GetPatientID());
+        shown_ = stored;
+        const auto data = FromRow<DkPatientData>(stored);
         SelectCode(cbxPatientGroup, data.patientGroup);
         SelectCode(cbxHealthInsuranceGroup, data.healthInsuranceGroup);
         SelectAgreement(cbxAgreement, data.agreementID);
@@ -78,6 +80,7 @@ void TfrmEconomyDkPatientAttributes::Save()
 void TfrmEconomyDkPatientAttributes::Store()
 {
     Recordset row = Ask(&IEDkClient::GetPatientData, GetPatientID());
+    shown_.NeedUnchanged(row);
     row.Edit();
     auto data = FromRow<DkPatientData>(row);
     data.patientID = GetPatientID();
@@ -89,6 +92,7 @@ void TfrmEconomyDkPatientAttributes::Store()
         agreement ? row.Set("AgreementID", agreement->id) : row.Clear("AgreementID");
     row.Post();
     Ask(&IEDkClient::SavePatientData, row);
+    shown_ = Ask(&IEDkClient::GetPatientData, GetPatientID());
     SetModified(false);
 }
 

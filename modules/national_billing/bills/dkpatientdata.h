@@ -1,5 +1,6 @@
 #pragma once
 #include "frames/patientpropertyframe.h"
+#include "frames/shownrows.h"
 #include "framework/storedposform.h"
 
 class TRichView;
@@ -25,6 +26,7 @@ protected:
 private:
     QComboBox *const cbxPatientGroup, *const cbxHealthInsuranceGroup, *const cbxAgreement;
     QLineEdit *const edtBillStatisticValue;
+    ShownRows shown_;
     bool agreementChosen_ = false;      // else his own stays, which need not be one of this user's
 };
 

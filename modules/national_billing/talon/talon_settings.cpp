@@ -240,6 +240,7 @@ void TfrmTalonPatientAttributes::Revert()
     {
         const Busy busy(this);
         const Recordset stored = Ask(&ITalonLv::GetPatientAttributes, GetPatientID());
+        shown_ = stored;
         ChooseCode(ComboPayer, stored.Text("PayerCode"));
         ChooseCode(ComboInsurance, ComboInsurance->isEnabled() ? stored.Text("InsurerCode") : QString());
         ChooseCode(ComboTerritory, stored.Text("DistrictCode"));
@@ -265,6 +266,7 @@ void TfrmTalonPatientAttributes::Save()
         if (groups_->item(i)->checkState() == Qt::Checked)
             groups += groups_->item(i)->data(Qt::UserRole).toString() + ", ";
     Recordset attributes = Ask(&ITalonLv::GetPatientAttributes, GetPatientID());
+    shown_.NeedUnchanged(attributes);
     attributes.Edit();
     attributes.Set("PatientID", GetPatientID());
     attributes.Set("PayerCode", ChosenCode(ComboPayer));
@@ -274,6 +276,7 @@ void TfrmTalonPatientAttributes::Save()
         attributes.Set("PatientGroup", groups);
     attributes.Post();
     Ask(&ITalonLv::SavePatientAttributes, attributes);
+    shown_ = Ask(&ITalonLv::GetPatientAttributes, GetPatientID());
     SetModified(false);
     PostModuleMessage(tuPatientAttributes);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "frames/patientpropertyframe.h"
+#include "frames/shownrows.h"
 #include "framework/settingsframe.h"
 #include "modules/national_billing/talon/talon_dialogs.h"
 
@@ -52,4 +53,5 @@ public:
 private:
     QListWidget *const groups_;
     QComboBox *const ComboPayer, *const ComboInsurance, *const ComboTerritory;
+    ShownRows shown_;
 };

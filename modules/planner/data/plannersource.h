@@ -1,5 +1,5 @@
 #pragma once
-#include "core/base/recordset.h"
+#include "frames/shownrows.h"
 #include "modules/planner/data/customsource.h"
 #include "modules/planner/data/freeslots.h"
 #include "modules/planner/data/templateperiod.h"
@@ -104,5 +104,6 @@ private:
     QList<TSPPlanItem *> templateItems_;
     std::map<Column, TSPRequests> templateRequests_;
     std::set<Column> periodsRead_, stale_;
+    std::map<Column, std::array<ShownRows, 2>> shownPeriods_;       // as they were read; until they are saved
     friend class TzvTemplatePeriod;
 };

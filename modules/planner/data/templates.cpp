@@ -45,6 +45,11 @@ void WritePeriod(const TzvTemplatePeriod &period, Recordset &head, Recordset &bl
         blocks.Post();
     }
 }
+
+std::array<Recordset, 2> ReadPeriods(UnitID unit, int key)
+{
+    return IsRoomKey(key) ? Ask(&ITmTemplateAdmin::GetResourcePeriods, unit, RoomOfKey(key)) : Ask(&ITmTemplateAdmin::GetUserPeriods, unit, UserOfKey(key));
+}
 }
 
 QList<TzvTemplatePeriod *> TZVPlannerSource::PeriodsOf(Column column) const
@@ -86,9 +91,9 @@ void TZVPlannerSource::LoadTemplatePeriods(const TSPPlannerResource &resource, b
     if (!reload && periodsRead_.contains({unit, key}))
         return;
     // All that can fail comes first, so that no half of a cycle is ever saved over the whole.
-    auto [heads, blocks] = IsRoomKey(key) ? Ask(&ITmTemplateAdmin::GetResourcePeriods, unit, RoomOfKey(key))
-                                          : Ask(&ITmTemplateAdmin::GetUserPeriods, unit, UserOfKey(key));
+    auto [heads, blocks] = ReadPeriods(unit, key);
     SlotCodes();
+    shownPeriods_[{unit, key}] = {heads, blocks};
 
     const Update update(this);
     if (reload)
@@ -120,6 +125,13 @@ void TZVPlannerSource::LoadTemplatePeriods(const TSPPlannerResource &resource, b
 
 void TZVPlannerSource::SaveTemplatePeriods(UnitID unit, int key)
 {
+    // All cycles are written: a leave that a colleague has entered, and the patients he has moved for it, must not be undone by them.
+    if (const auto shown = shownPeriods_.find({unit, key}); shown != shownPeriods_.end()) {
+        const auto [heads, blocks] = ReadPeriods(unit, key);
+        shown->second[0].NeedUnchanged(heads);
+        shown->second[1].NeedUnchanged(blocks);
+        shownPeriods_.erase(shown);
+    }
     for (TzvTemplatePeriod *period : QList(periods_)) {
         const bool stored = period->tmPeriodID >= 0;
         if (!period->Is(unit, key) || (period->Deleted() && !stored))

@@ -154,7 +154,7 @@ void TframeTemplateEditor::SelectResource(const TzvPlannerResource *resource)
     ListView1->clear();
     WeekPlanner->SetResources(resource ? QList{Column()} : QList<TSPPlannerResource>());
     if (resource)
-        Source->LoadTemplatePeriods(Column(), false);
+        Source->LoadTemplatePeriods(Column(), true);
     FillCycleList();
     RefreshViews();
 }

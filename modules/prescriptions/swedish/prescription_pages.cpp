@@ -213,7 +213,9 @@ void TfrmPrescriptionPatientAttributes::Revert()
 {
     {
         const Busy busy(this);
-        info_ = FromRow<PrescPatientInfo>(Ask(&IPrescSV::GetPatientAttributes, GetPatientID()));
+        const Recordset stored = Ask(&IPrescSV::GetPatientAttributes, GetPatientID());
+        shown_ = stored;
+        info_ = FromRow<PrescPatientInfo>(stored);
         bind.Show(info_);
         cmbLanguage->setCurrentIndex(std::max(cmbLanguage->findData(info_.language.trimmed()), 0));
         SetPharmacy(info_.pharmacyID);
@@ -228,6 +230,7 @@ void TfrmPrescriptionPatientAttributes::Save()
     bind.Read(info_);
     info_.language = cmbLanguage->currentData().toString();
     Recordset row = Ask(&IPrescSV::GetPatientAttributes, GetPatientID());
+    shown_.NeedUnchanged(row);
     if (!HasSameFields(info_, PrescPatientInfo())) {
         row.Edit();
         row.Set("PatientID", GetPatientID());
@@ -241,6 +244,7 @@ void TfrmPrescriptionPatientAttributes::Save()
         DeleteAllRecords(row);
     }
     Ask(&IPrescSV::SavePatientAttributes, row);
+    shown_ = Ask(&IPrescSV::GetPatientAttributes, GetPatientID());
     SetModified(false);
     PostModuleMessage(puPatientInfo);
     PostModuleMessageTo(miAidProvisions, puPatientInfo);

@@ -1,5 +1,6 @@
 #pragma once
 #include "frames/patientpropertyframe.h"
+#include "frames/shownrows.h"
 #include "modules/prescriptions/swedish/prescription_records.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 #include "modules/record/recordsettings.h"
@@ -43,6 +44,7 @@ private:
 
     Bind<PrescPatientInfo> bind;
     PrescPatientInfo info_;
+    ShownRows shown_;
     QComboBox *cmbLanguage;
     QLabel *lblName, *lblAddress, *lblZipCity;
 };

@@ -81,6 +81,29 @@ private slots:
         QCOMPARE(t.editor.ListView1->count(), 1);
     }
 
+    void whatAColleagueHasChangedSinceIsNotWrittenOver()
+    {
+        Templates t;
+        t.Choose("Anna Berg");
+        t.editor.ListView1->setCurrentRow(0);
+        QVERIFY(t.NewSlot({20, 0}, 1));
+        const auto change = [&] { t.clinic.Run("UPDATE TmPeriodItem SET NumSlots = NumSlots + 1 WHERE TmPeriodID = 1"); };
+        const auto free = [&] { return t.clinic.Value("SELECT SUM(NumSlots) FROM TmPeriodItem WHERE TmPeriodID = 1").toInt(); };
+        change();
+        const int stored = free();
+        QVERIFY_THROWS_EXCEPTION(FacadeError, t.frame->Save());
+        QVERIFY(t.CanSave() && free() == stored);
+
+        // Who chooses somebody works on what is stored now.
+        Answers answers{mrNo};
+        t.Choose("Karin Ek");
+        change();
+        t.Choose("Anna Berg");
+        t.editor.ListView1->setCurrentRow(0);
+        QVERIFY(t.NewSlot({20, 0}, 1) && t.frame->Save());
+        QCOMPARE(free(), stored + 5 + 1);
+    }
+
     void aCycleIsCopiedToAColleague()
     {
         Templates t;

@@ -150,6 +150,12 @@ private slots:
         page.findChild<QComboBox *>("cmbLanguage")->setCurrentIndex(0);
         page.Save();
         QVERIFY(!desk.clinic.Value("SELECT 1 FROM PrescSVPatient WHERE PatientID = 516").isValid());
+
+        // What a colleague has entered since is not taken back.
+        desk.clinic.Run("INSERT INTO PrescSVPatient (PatientID, ApoDos) VALUES (516, 1)");
+        QVERIFY(Type(page, "edtInfo", "Tål inte laktos"));
+        QVERIFY_THROWS_EXCEPTION(FacadeError, page.Save());
+        QVERIFY(page.IsModified() && desk.clinic.Value("SELECT ApoDos FROM PrescSVPatient WHERE PatientID = 516").toInt());
     }
 
     void settingsKeepTheRegionWithoutSil()
