@@ -3,6 +3,7 @@
 #include "core/facade/editpatient.h"
 #include "modules/communication/messages/communication_data.h"
 #include "tests/support/messagefolders.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -26,11 +27,15 @@ private slots:
         network.Deliver(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Specimen><SampleTime>2024-06-15T08:00:00</SampleTime><Specimen>Blod</Specimen>"
                                                                 "<Result><Analysis>B-Hb</Analysis><Value>131</Value></Result></Specimen>",
                                                 "<Patient><CodeNumber>19510630T055</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>"));
-        TZVFramesetContainer &work = *client->GetActiveContainer();
-        work.ExecuteCommand("miCommunication;mcOverView;-1:Inbox");
-        work.ExecuteCommand(TZVCommunicationData::InMessageCommand(vsNew, client.clinic.Value("SELECT MAX(MsgInID) FROM MessageIn").toString()));
-        QApplication::processEvents();
-        TZVFrame &message = *work.GetActiveFrame();
+        network.Deliver(MessageFolders::Message("ZRKCasebook", "<Data/>", "<Patient><CodeNumber>19510630T055</CodeNumber></Patient>"));
+        const auto open = [&](const char *type) -> TZVFrame & {
+            TZVFramesetContainer &work = *client->GetActiveContainer();
+            work.ExecuteCommand("miCommunication;mcOverView;-1:Inbox");
+            work.ExecuteCommand(TZVCommunicationData::InMessageCommand(vsNew, client.clinic.Value("SELECT MAX(MsgInID) FROM MessageIn WHERE MsgType = ?", {type}).toString()));
+            QApplication::processEvents();
+            return *work.GetActiveFrame();
+        };
+        TZVFrame &message = open("ZRKLabResult");
         AnswerDialog([](QWidget &dialog) {
             QTRY_COMPARE(QApplication::activeWindow(), &dialog);
             dialog.findChild<TZVTreeList *>("ListView1")->SelectFirstRow();
@@ -40,6 +45,14 @@ private slots:
         QVERIFY(Trigger(message, "Button1"));
         QVERIFY(Trigger(message, "btnSave"));
         QCOMPARE(client.clinic.Value("SELECT OrderDataRowID FROM LabResult ORDER BY DataRowID DESC").toInt(), 1005);
+        message.CloseFrame();
+
+        // For a copy of his casebook nobody chooses the patient. Whoever registered him for it would have him twice.
+        Answers told;
+        TZVFrame &copy = open("ZRKCasebook");
+        Type(copy, "cmbCaseBooks", "Akut");
+        Trigger(copy, "btnSave");
+        QVERIFY2(told.texts.value(0).contains("19510630-T977 Persson, Karl"), qPrintable(told.texts.join('|')));
     }
 };
 

@@ -25,6 +25,11 @@ QString Lines(QStringList texts)
     return texts.join('\n');
 }
 
+QString NumberAndName(const TZVPerson &person)
+{
+    return person.GetCodeNumberText() + ' ' + person.name;
+}
+
 // What the message says beside what the register has, and the choice of a casebook.
 class FilingAction : public TfrmCommunication_ActionBase {
     Q_DECLARE_TR_FUNCTIONS(TfrmCommunication_Action)
@@ -339,8 +344,7 @@ private:
             const Recordset master = Ask(&IEditPatient::GetDoubleRegistration, id);
             return master.IsEmpty() ? id : master.Get<PatientID>("PatientID");
         };
-        const TZVPerson person = FrameData()->LoadPerson(other);
-        const QString text = person.GetCodeNumberText() + ' ' + person.name;
+        const QString text = NumberAndName(FrameData()->LoadPerson(other));
         return masterOf(other) == masterOf(chosen) ? tr("Double registered:") + ' ' + text : text;
     }
 
@@ -362,8 +366,16 @@ public:
 
     void Import() override
     {
-        if (!MessageFrame->GetPatientID())
+        if (!MessageFrame->GetPatientID()) {
+            // Whoever had the number before may be another: it can have been typed wrongly. Registered anew he would stand here twice.
+            QStringList former;
+            for (Recordset row = Ask(&IGetPatient::FindPatientsByCodeNumberHistory, TextOf(root.Header().Patient(), "CodeNumber").trimmed()); !row.Eof(); row.Next())
+                former << NumberAndName(TZVPerson::FromRow(row));
+            if (!former.isEmpty())
+                throw Error(tr("Nobody has the patient ID of the message now. Earlier it was that of %1. If this is the patient, ask the sender for a copy with the new "
+                               "patient ID.").arg(former.join(", ")));
             throw Error(tr("The patient of the message is not registered. Register the patient, then process the message again."));
+        }
         const QString copy = FromAnsi(Inflate(Base64DecodeAnsi(root.Body().ZRKCasebook().Data().toLatin1())));
         Ask(&IJournalExport::ImportCasebook, copy, FrameData()->unitID, MessageFrame->GetCaseBookID(), MessageFrame->GetPatientID(),
             TextOf(root.Envelope().FromSystem(), "Name"));
