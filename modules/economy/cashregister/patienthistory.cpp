@@ -263,6 +263,11 @@ void EcPatientArea::LoadPendingArticles()
 void EcPatientArea::ShowPendingArticles()
 {
     TZVTreeList *const list = ZVTreeListPendingArticle;
+    // The next "Delete" or "Add to payment" must mean what was chosen, also when another page was looked at meanwhile.
+    const int selected = list->GetFocusedRow() ? list->GetFocusedRow()->GetTag() : 0;
+    QSet<int> ticked;
+    for (const TZVTreeListRow *const row : list->GetCheckedRows())
+        ticked << row->GetTag();
     list->Clear();
     Recordset rows = ADOPendingArticle;
     for (rows.First(); !rows.Eof(); rows.Next()) {
@@ -276,6 +281,11 @@ void EcPatientArea::ShowPendingArticles()
     }
     MarkPendingInPayment();
     list->SelectFirstRow();
+    for (TZVTreeListRow *row = list->GetRow(0); row; row = row->GetNext()) {
+        row->SetChecked(ticked.contains(row->GetTag()));
+        if (row->GetTag() == selected)
+            list->SetSelectedRow(row->GetIndex());
+    }
     if (list->HasRecords() && currentWidget() == pendingPage_)
         list->setFocus();
     ZVPreViewSlidePendingArticle->PreViewButton->SetMiniMized(false);
@@ -382,8 +392,5 @@ void EcPatientArea::EditPendingDate()
                 taken->articleDate = dialog.GetDate();          // its receipt is printed from there
         LoadPendingArticles();
     }
-    for (int i = 0; i < ZVTreeListPendingArticle->GetRowCount(); ++i)
-        if (ZVTreeListPendingArticle->GetRow(i)->GetTag() == trArticleID)
-            ZVTreeListPendingArticle->SetSelectedRow(i);
     ZVTreeListPendingArticle->setFocus();
 }

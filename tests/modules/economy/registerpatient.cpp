@@ -59,11 +59,14 @@ private slots:
         TZVTreeList &list = *siv.List("ZVTreeListPendingArticle");
         QCOMPARE(list.GetFocusedRow()->GetText(0), DateToDisplayString(false, QDate(2024, 6, 3)));
 
+        list.GetRow(0)->SetChecked(true);
+        list.GetRow(1)->SetChecked(true);
+        QWidget *const pending = Area(siv).currentWidget();
+        Area(siv).setCurrentIndex(0);
+        Area(siv).setCurrentWidget(pending);        // which reads the list again
         Cashier anna(siv.desk.clinic, "anna", 2);
         anna.Open();
         anna.Pay({8}, PatientID(janis));
-        list.GetRow(0)->SetChecked(true);
-        list.GetRow(1)->SetChecked(true);
         Answers answers{mrYes, mrOk};
         QVERIFY(Trigger(*siv.frame, "ButtonDelete"));
         QVERIFY(answers.texts.value(1).startsWith("Somebody else"));
