@@ -107,6 +107,7 @@ void TZVKeyWordRVEdit::LineUpTables()
         const QStringList lines = table == tables.end() ? QStringList(QString()) : table->second;
         const bool isOfTable = ofTable.contains(i), hasRowsBelow = lines.filter("\t").size() > lines[0].contains('\t');
         QList<int> stops;
+        int missing = 0;                // before the columns of the rows below a value
         if (isOfTable && goesOnBelow) {
             // The first line begins further to the left than the others. Columns as wide as that of the keyword serve both.
             for (int k = 1; k <= level + shared.size(); ++k)
@@ -129,9 +130,10 @@ void TZVKeyWordRVEdit::LineUpTables()
                 stops << stops.last() + gap;
             if (!stops.isEmpty() && level) {
                 // The tabs before a sub-keyword lead over these columns too, so its line begins as much further to the left.
-                const int before = level > 1 ? stops[level - 2] : 0, missing = hasValue(i) ? start - left(i) - (stops[level - 1] - before) : 0;
+                const int before = level > 1 ? stops[level - 2] : 0;
+                missing = hasValue(i) ? std::max(0, start - left(i) - (stops[level - 1] - before)) : 0;
                 for (qsizetype k = level - 1; k < stops.size(); ++k)
-                    stops[k] += std::max(0, missing);
+                    stops[k] += missing;
                 format.setTextIndent(left(i) - format.leftMargin() - before);
             }
         }
@@ -143,7 +145,7 @@ void TZVKeyWordRVEdit::LineUpTables()
             format.setProperty(ownColumns, true);
             // Rows that wrap would leave their days: they can be scrolled.
             const bool isBehindTable = tooLong.contains(i) && IsRow(lines[0], widestSharedCell);
-            format.setNonBreakableLines(isBehindTable || (isOfTable ? start + width : int(format.leftMargin()) + TableWidth(lines.mid(level > 0))) > room);
+            format.setNonBreakableLines(isBehindTable || (isOfTable ? start + width : int(format.leftMargin()) + missing + TableWidth(lines.mid(level > 0))) > room);
         }
         at.setPosition(block.position());
         if (format != block.blockFormat())
