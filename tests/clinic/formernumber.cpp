@@ -26,7 +26,7 @@ private slots:
         const MessageFolders network(client.clinic);
         network.Deliver(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Specimen><SampleTime>2024-06-15T08:00:00</SampleTime><Specimen>Blod</Specimen>"
                                                                 "<Result><Analysis>B-Hb</Analysis><Value>131</Value></Result></Specimen>",
-                                                "<Patient><CodeNumber>19510630T055</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>"));
+                                                "<Patient><CodeNumber>19510630T055</CodeNumber></Patient>"));
         network.Deliver(MessageFolders::Message("ZRKCasebook", "<Data/>", "<Patient><CodeNumber>19510630T055</CodeNumber></Patient>"));
         const auto open = [&](const char *type) -> TZVFrame & {
             TZVFramesetContainer &work = *client->GetActiveContainer();

@@ -244,6 +244,11 @@ private:
     void Match()
     {
         MatchPatient();
+        MatchReceiver();
+    }
+
+    void MatchReceiver()
+    {
         const UserID receiver = Ask(&ICommunication::GetReceiverUserID, message.fromAddress, TextOf(root.Header().Receiver(), "ID"));
         ReceiverFromMessage = receiver && ChooseUser(FrameData()->GetUserByUserID(receiver).userDataID);
         const auto answered = MessageFrame->FindReferencedRow();
@@ -330,9 +335,14 @@ private:
         PatientFromMessage = false;
         ChoosePatient(id);
         // In another casebook than where it was asked for, the answer would not be found with its order.
-        if (const auto answered = MessageFrame->FindReferencedRow(); !answered)
+        const auto answered = MessageFrame->FindReferencedRow();
+        const bool hasChosenUser = cmbUsers->currentIndex() >= 0 && !ReceiverFromMessage && !UserFromReferencedRow;
+        const bool hasChosenCaseBook = cmbCaseBooks->currentIndex() >= 0 && !CaseBookAutomatic;
+        if (!answered)
             lblCaseBook->clear();
-        else if (CaseBookAutomatic || cmbCaseBooks->currentIndex() < 0)
+        else if (!hasChosenUser && !hasChosenCaseBook)
+            MatchReceiver();
+        else if (!hasChosenCaseBook)
             ChooseAnsweredCaseBook(answered->caseBook);
         WarnOfDouble();
     }
