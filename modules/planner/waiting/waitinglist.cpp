@@ -87,10 +87,11 @@ TfrmplannerWaitingList::TfrmplannerWaitingList(QWidget *parent)
     AddTool(ttView, WithCurrent([this](const P &place) { OpenPlace(viewPlaceCommand, mcView, vsView, place.id); }));
     AddTool("btnBook", tr("&Book"), "planner", [this] { ExecuteCommand(BookPlaceCommand(*GetParty(), GetSelectedItemID())); });
     AddTool("btnCall", tr("&Call"), "mail", WithCurrent([this](const P &place) {
-        if (!CallPlace(Module(), place.id))
-            return;
+        const QString id = place.id;
+        const bool called = CallPlace(Module(), id, place.version);
         Refresh();
-        Events().PostString(PlaceNotice(false, QString::number(ListID()), place.id));
+        if (called)
+            Events().PostString(PlaceNotice(false, QString::number(ListID()), id));
     }));
     AddTool(ttDelete, [this] { Delete(); });
     AddTool("btnOpenCaseBook", tr("&Open casebook..."), "casebook", WithCurrent([this](const P &place) {

@@ -2,6 +2,7 @@
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "modules/planner/data/plannercalls.h"
+#include "modules/planner/planner_exchange.h"
 
 TZVplannerData::Exchange PlaceRequest(const TZVParty &party, const QString &place)
 {
@@ -23,9 +24,13 @@ QString BookPlaceCommand(const TZVParty &party, const QString &place)
     return TZVOpenModuleCommand(miPlanner, mcNew, param).GetText();
 }
 
-bool CallPlace(TZVplannerData &module, const QString &place)
+bool CallPlace(TZVplannerData &module, const QString &place, int version)
 {
     PlannerRows rows = GetWaitingItem(place);
+    if (rows && rows.items.Int("TmWItemVersion") != version) {          // he may be called, booked or taken off the list by now
+        MessageDlgDefault(TZVplannerData::tr("This place on the waiting list has been changed by %1 meanwhile.").arg(CreatorOf(rows.items).name), mtWarning, mbOK);
+        return false;
+    }
     if (!rows || !module.PrintWaitingItems("Waiting_Call1", rows.items, rows.patients))
         return false;
     try {

@@ -34,10 +34,10 @@ void TfrmPlannerWaitingView::Edit()
 
 void TfrmPlannerWaitingView::Call()
 {
-    if (!CallPlace(Module(), key.Text()))
-        return;
+    const bool called = CallPlace(Module(), key.Text(), shown_.Int("TmWItemVersion"));
     ShowVersion(-1);
-    Events().PostString(PlaceNotice(false, shown_.Text("TmWaitListID"), key.Text()));
+    if (called)
+        Events().PostString(PlaceNotice(false, shown_.Text("TmWaitListID"), key.Text()));
 }
 
 void TfrmPlannerWaitingView::Print()

@@ -170,6 +170,14 @@ private slots:
         QVERIFY(Trigger(*list, "btnCall"));
         QCOMPARE(told.texts, QStringList{"You can't call Lund, Olle. The patient is registered as deceased."});
         QVERIFY(printer.jobs == 2 && GetWaitingItem(karlsPlace).items.IsNull("Called"));
+
+        // Nor is a letter sent to who was taken off the list at another desk.
+        Select(list, "Maria");
+        const QString marias = desk.clinic.Value("SELECT TmWItemID FROM TmWItemPatient WHERE PatientID = ? ORDER BY TmWItemVersion DESC", {maria}).toString();
+        DeleteWaitingItem(marias, GetWaitingItem(marias).items.Int("TmWItemVersion"));
+        QVERIFY(Trigger(*list, "btnCall"));
+        QVERIFY2(told.texts.value(1).contains("has been changed by"), qPrintable(told.texts.join('|')));
+        QVERIFY(printer.jobs == 2 && !Names(list).contains("Maria"));
     }
 
     // The record knows nothing of these letters: the user has to.
