@@ -120,8 +120,9 @@ QWidget *TfrmCaseEdit::CasePage()
     bind.FieldOf<TZVDropDownMonthCalendar>(&Case::startDate)->SetAllowEmpty(false);
     calTo->installEventFilter(this);
     on(static_cast<QRadioButton *>(ended.widget), &QRadioButton::toggled, this, [this, calTo](bool isEnded) {
-        if (isEnded && IsIdle())
-            calTo->SetDate(Today());
+        if (!IsIdle())
+            return;
+        isEnded ? calTo->SetDate(Today()) : calTo->Clear();         // a case that is opened again has not ended
     });
     on(cmbCaseTypes, &QComboBox::activated, this, [this, cmbCaseTypes] {
         auto *const edtName = bind.FieldOf<QLineEdit>(&Case::name);

@@ -77,7 +77,7 @@ private slots:
         QCOMPARE(TextOf(*editor, "calTo"), DateToDisplayString(false, Today().AddDays(3)));
         QVERIFY(!editor->HasUnsavedChanges() && editor->findChild<QComboBox *>("cmbDiagnoses")->count() > 1);
 
-        editor->CloseFrame();
+        QVERIFY(Trigger(*editor, "rdoActive") && TextOf(*editor, "calTo").isEmpty() && Trigger(*editor, "btnSave"));
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 2003");       // it was another patient's
         editor = desk.Open<TfrmCaseEdit>(caseCommand.Text(miCasePlan, mcEdit, vsEdit, id));
         QCOMPARE(TextOf(*editor, "edtCode") + TextOf(*editor, "edtText"), "");
