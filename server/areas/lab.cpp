@@ -120,8 +120,8 @@ QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &
            "AND s.GroupID = t.GroupID WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
 }
 // Of one sample the value that the laboratory reported last, also when its correction was filed before the original.
-const QString newestValuesFirst = " ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, COALESCE(s.ReportedTime, v.Created) DESC NULLS LAST, "
-                                  "r.DataRowID DESC, t.AnalysisNo";
+const QString newestValuesFirst = QString(" ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, %1 DESC NULLS LAST, r.DataRowID DESC, "
+                                          "t.AnalysisNo").arg(labReported);
 
 // Rows without a number get those behind the highest one.
 Recordset Numbered(const Recordset &sent, const char *key)

@@ -1,6 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/timeserie.h"
 #include "formats/xml/graphdata.h"
+#include "server/areas/lab.h"
 #include "server/people.h"
 #include "server/server.h"
 
@@ -55,7 +56,8 @@ struct Period {
     }
     Recordset Lab(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {
-        return Read(rcLabResult, row + QString(", t.Analysis AS Item, %1 AS Type:int, t.Result AS Value, t.Unit, t.Range, t.Pathological, s.ReportedTime, ").arg(tsLab)
+        return Read(rcLabResult, row + QString(", t.Analysis AS Item, %1 AS Type:int, t.Result AS Value, t.Unit, t.Range, t.Pathological, %2 AS ReportedTime:time, ")
+                                           .arg(tsLab).arg(labReported)
                                      + Flag("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0", "ItemExt") + ", " + Flag("t.AnalysisComment <> ''", "ItemComment")
                                      + ", " + Flag("TRIM(t.Status) IN ('P', 'U')", "Preliminary"),
                     labTables + joins, labDate, where, more);
