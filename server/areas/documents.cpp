@@ -135,7 +135,7 @@ void SetInPlace(Store &store, DataRowID id, const char *column, const SqlValue &
     store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
 }
 
-// A question whose answer is deleted, or was the answer to another one, waits again: else nobody would notice that none comes.
+// A question whose answer is deleted, was the answer to another one or is not the final one, waits again: else nobody would notice that none comes.
 void AwaitAgain(Store &store, const Recordset &answer)
 {
     const QString type = answer.Text("Type");
@@ -143,7 +143,8 @@ void AwaitAgain(Store &store, const Recordset &answer)
     if (!question || answer.Bool("Draft") || (type != "C" && type != "F"))
         return;
     if (!store.Value("SELECT 1 FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version "
-                     "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0", {question, type}).isValid())
+                     "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
+                     "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0", {question, type}).isValid())
         SetInPlace(store, question, type == "C" ? "Confirmed" : "Answered", false);
 }
 
@@ -270,11 +271,12 @@ public:
             throw ServerError(erMultipleDocuments);
         QList<Recordset> below;
         DataRowID id;
+        Recordset newest;
         if (document.First(); !document.IsEmpty()) {
             id = document.State() == RowState::New ? DataRowID() : document.Get<DataRowID>("DataRowID");
             DataRowID storedParent;
             if (id) {
-                const Recordset newest = Changeable(call, id);
+                newest = Changeable(call, id);
                 // Also when nothing is changed: the caller goes on to send what he believes he has seen.
                 if (newest.Int("Version") != document.Int("Version"))
                     throw ServerError(erModifyNotLastVersion);
@@ -292,6 +294,8 @@ public:
         for (int row = 0; row < sent.RowCount(); ++row)
             if (sent.State(row) == RowState::Deleted)
                 AwaitAgain(store, rows.Get(documentClass, DataRowID(sent.ValueAt(row, sent.Field(u"DataRowID")).toInt())));
+        if (id && newest.Text("Type") == "F")
+            AwaitAgain(store, newest);
         call.Commit();
         return saved ? saved : id;
     }

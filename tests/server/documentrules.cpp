@@ -130,7 +130,7 @@ private slots:
         QCOMPARE(ErrorOf([&] { Documents()->SaveDocumentWatch(anna, tracking); }), int(erNoWriteAccess));
     }
 
-    void aQuestionWaitsAgainWhenItsAnswerIsDeletedOrBelongsToAnother()
+    void aQuestionWaitsAgainWhenItLosesItsAnswer()
     {
         SampleClinic clinic;
         const Ticket anna = clinic.Open();
@@ -154,6 +154,16 @@ private slots:
         QVERIFY(isAnswered());
         Documents()->SetParentDocument(anna, mislaid, referral);
         QVERIFY(!isAnswered());
+        Documents()->SetParentDocument(anna, mislaid, question);
+        Documents()->SetAnswered(anna, question, true);
+        for (const auto &[type, stays] : {std::pair("F", true), {"P", false}}) {
+            auto rows = Documents()->GetDocument(anna, mislaid);
+            rows[0].Set("Type", type);
+            rows[0].Set("Comment", type);
+            rows[0].Post();
+            Save(anna, rows);
+            QCOMPARE(isAnswered(), stays);
+        }
     }
 
     void linksStayOneLevelDeepAndWithThePatient()
