@@ -103,6 +103,7 @@ void TfrmGroupsPresDataEdit::LoadCaseBook()
 void TfrmGroupsPresDataEdit::ShowWritten()
 {
     const Recordset written = Ask(&IGroup::GetAppointmentData, meeting_->id);
+    written_ = written.RecordCount();
     const UpdateLock lock(cxMembers);
     for (int i = cxMembers->GetRowCount() - 1; i >= 0; --i)
         if (cxMembers->GetRow(i)->GetParent())
@@ -274,11 +275,19 @@ void TfrmGroupsPresDataEdit::DeleteEntries()
     DataChanged();
 }
 
-// Entries that go into no casebook would be gone with the editor.
 bool TfrmGroupsPresDataEdit::MayBeSaved()
 {
-    return entries_.empty() || !MarkedForData().isEmpty()
-           || Refuse(cxMembers, tr("No patient is ticked under \"Data\".\nTick those who are to get the entries, or delete the entries."), mtInformation);
+    if (entries_.empty())
+        return true;
+    // They would be gone with the editor.
+    if (MarkedForData().isEmpty())
+        return Refuse(cxMembers, tr("No patient is ticked under \"Data\".\nTick those who are to get the entries, or delete the entries."), mtInformation);
+    // Two who lead a group write the same contact into all its casebooks.
+    if (Ask(&IGroup::GetAppointmentData, meeting_->id).RecordCount() == written_)
+        return true;
+    ShowWritten();
+    return Refuse(cxMembers, tr("Somebody else has written entries from this appointment meanwhile. They stand below the patients now.\n"
+                                "Save again if yours are to be written too."), mtInformation);
 }
 
 void TfrmGroupsPresDataEdit::SaveData(TModuleID module)

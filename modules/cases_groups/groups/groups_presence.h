@@ -62,5 +62,6 @@ private:
     std::vector<TZVDataRec> entries_;           // that are not stored yet
     CaseBookID caseBook_;                       // none: only the attendance is kept
     bool useTime_ = false;
+    int written_ = 0;                           // entries that stand below the patients
     TermID usualContact_;
 };

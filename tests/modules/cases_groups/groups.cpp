@@ -277,8 +277,14 @@ private slots:
         QVERIFY(answers.texts.value(0).startsWith("No patient is ticked"));
         QCOMPARE(desk.Count("GrAttendancePatient"), 0);
         Pick(ListNamed(*editor, "cxMembers"), "Persson")->SetTicked(1, true);
+
+        Recordset contact = Ask(&IGroup::NewContacts);          // of Bo, who leads the group too
+        contact.AddRow({516, 7, 3, QVariant::fromValue(June(13)), false, 100012, 100012, {}, false, "Besök", "", 1201});
+        Ask(&IGroup::SaveContacts, contact, 1);
+        QVERIFY(!editor->Save());
+        QVERIFY(answers.texts.value(1).startsWith("Somebody else") && Pick(ListNamed(*editor, "cxMembers"), "Contact"));
         QVERIFY(editor->Save());
-        QCOMPARE(desk.Count("GrAppointmentEntry"), 2);
+        QCOMPARE(desk.Count("GrAppointmentEntry"), 3);
     }
 
     void aCommentLineStandsForItsEntry()
