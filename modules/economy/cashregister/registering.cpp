@@ -116,7 +116,8 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::AskAndStore(int payingPart,
     }
 
     if (terms.mode == TFormPaymentType::SaveOnly) {
-        RemoveLinesAfter(lastOwnLine);    // the fee is worked out when they are paid
+        if (!terms.company)               // the fee is worked out when they are paid; that of a company's invoice never again
+            RemoveLinesAfter(lastOwnLine);
     } else {
         if (!OpenSessionIfClosed())
             return Cancelled;
@@ -262,7 +263,7 @@ void TfrmeconomyOverView::RegisterGroup()
     if (answer == mrAbort)
         return DropNewPayment();
     const Terms terms = TermsOf(dialog);
-    if (answer != mrOk || terms.mode == TFormPaymentType::SaveOnly)
+    if (answer != mrOk || (terms.mode == TFormPaymentType::SaveOnly && !terms.company))
         RemoveLinesAfter(before);
     if (answer != mrOk)
         return;

@@ -126,19 +126,22 @@ void TTrArticle::SetCodeFlags(const Recordset &codeDefinitions)
 
 void TTrArticle::Save(bool print, PatientID patient, AddressID address, bool addressOnly)
 {
+    const bool noClaim = addressOnly && !address;
     if (!stored) {
-        StoreNew(patient, address, addressOnly);
+        StoreNew(patient, address, noClaim);
         if (print)
             guarded(nullptr, [this] { PrintSingleArticle(); });     // the line is stored, whatever the printer does
-    } else if (addressOnly && address != addressID) {
+        return;
+    }
+    if (addressOnly && address != addressID) {
         Recordset row = Ask(&IEcClient::GetTrArticle, trArticleID);
         SetFieldAsVariant(row, "AddressID", address.value, !address);
         row.Post();
         Ask(&IEcClient::SaveTrArticle, row);
         addressID = address;
-    } else if (!addressOnly && ecContractID > 0 && !trArticleClaimID) {     // a payment that is tried again has claimed it already
-        StoreClaim();
     }
+    if (!noClaim && ecContractID > 0 && !trArticleClaimID)      // a payment that is tried again has claimed it already
+        StoreClaim();
 }
 
 void TTrArticle::WriteArticle(Recordset &rows, PatientID patient, AddressID address) const

@@ -44,7 +44,7 @@ public:
     void SetCodeFlags(const Recordset &codeDefinitions);
     Amount GetClaimAmount() const { return netCompensation ? compensation : compensation - fee; }
 
-    // With addressOnly the line waits for a later payment, and gets no claim yet.
+    // With addressOnly the line waits for a later payment. It is claimed then, but that of a company now: its invoice knows no agreements.
     void Save(bool print, PatientID patient, AddressID address, bool addressOnly);
     void Withdraw();                                // deletes it again; it can be stored anew
     int StoreReversal(PatientID patient, AddressID address) const;

@@ -536,6 +536,26 @@ private slots:
         QCOMPARE(d.Count("TrArticleClaim WHERE TrArticleClaimID > 2 AND EcContractID = 1"), 1);
     }
 
+    void whatACompanyPaysIsInvoicedWithItsFeeAndClaimed()
+    {
+        Desk d("karin");
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
+        d.Open(karl, 3);
+        d.Expect({Enter("EditDiagnosisCode", "J45.1"), Desk::OK, [](QWidget &dialog) {
+            dialog.findChild<QRadioButton *>("RadioButtonPayingParty")->click();
+            Trigger(dialog, "ButtonSave");
+        }});
+        d.Article("Nybesök");
+        Cashier karin(d.desk.clinic, "karin", 3);
+        karin.session = 10000;
+        const auto claims = [&] { return karin.ec->GetNewTrArticleClaims(karin.ticket, 1, Today()).RecordCount(); };
+        const int before = claims();
+        karin.Pay({10000, 10001}, {}, pkInvoice, AddressID(21));
+        QCOMPARE(Fee(d.Last()), 100);
+        QCOMPARE(d.Last().Double("SubComp"), 800);
+        QCOMPARE(claims(), before + 2);         // the fee is deducted
+    }
+
     void anotherPatientWaitsUntilTheDialogIsAnswered()
     {
         Desk d;
