@@ -142,6 +142,25 @@ private slots:
         QTRY_VERIFY(!isUnread());
     }
 
+    void whoIsWritingWhenMailComesLosesNoWord()
+    {
+        MainWindow client;
+        QVERIFY(QTest::qWaitForWindowActive(&client.window));
+        auto *const task = Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:");
+        task->findChild<QWidget *>("memDescription")->setFocus();
+        SendMailAs(client.clinic.Login("bo"), {12}, {{"Importance", "H"}});
+        bool stays = false;
+        AnswerDialog([&](QWidget &dialog) {
+            QTest::keyClicks(&dialog, "Tar inte penicillin");
+            QTest::keyClick(&dialog, Qt::Key_Return);
+            stays = dialog.isVisible();
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+        });
+        client->GetMyWorkContainer()->TimerTick();
+        QTRY_VERIFY(stays);
+        QCOMPARE(TextOf(*task, "memDescription"), "Tar inte penicillin\n");
+    }
+
     void aRefusedSendLeavesADraft()
     {
         MainWindow client;

@@ -221,8 +221,10 @@ void TZVMailData::CheckNow()
         emit MailNotify->NotifyPatient(mails.Get<PatientID>("PatientID"));
         isWorthTelling |= !mails.Text("Importance").isEmpty() && settings.GetImportanceFilter().contains(mails.Text("Importance"));
     }
-    if (isWorthTelling)
-        TellOfNewMail();
+    if (isWorthTelling) {
+        auto *const myWork = static_cast<TZVMailData *>(MailNotify->parent());         // this casebook may be closed by then
+        InPauseOfWriting(myWork, [=] { myWork->TellOfNewMail(); });
+    }
 }
 
 void TZVMailData::TellOfNewMail()
@@ -230,6 +232,8 @@ void TZVMailData::TellOfNewMail()
     QWidget *const window = QApplication::activeWindow();
     if (!window || window->isMinimized())
         return FrameData()->ShowNotification(tr("You have new message!"));
+    if (qobject_cast<TfrmNotifyPopUp *>(QApplication::activeModalWidget()))
+        return;
     // It has no owner, because the dialog in front may close by itself meanwhile.
     if (TfrmNotifyPopUp(nullptr, !QApplication::activeModalWidget()).ShowModal() != mrYes)
         return;

@@ -1,8 +1,51 @@
 #include "modules/communication/mail/mail_notify.h"
 #include "controls/layout.h"
 #include "controls/style.h"
+#include "core/base/guarded.h"
 #include "core/base/resources.h"
 #include <QSoundEffect>
+
+namespace {
+QWidget *WritingIn()
+{
+    QWidget *const field = QApplication::focusWidget();
+    return field && field->testAttribute(Qt::WA_InputMethodEnabled) ? field->window() : nullptr;
+}
+
+class WritingPause : public QObject {
+public:
+    WritingPause(QObject *owner, std::function<void()> work) : QObject(owner), work_(std::move(work))
+    {
+        qApp->installEventFilter(this);
+        timer_.start(1000, this);
+    }
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::KeyPress && timer_.isActive())
+            timer_.start(1000, this);
+        return false;
+    }
+    void timerEvent(QTimerEvent *) override
+    {
+        timer_.stop();
+        deleteLater();
+        guarded(parent(), work_);
+    }
+
+    const std::function<void()> work_;
+    QBasicTimer timer_;
+};
+}
+
+void InPauseOfWriting(QObject *owner, std::function<void()> work)
+{
+    if (WritingIn())
+        new WritingPause(owner, std::move(work));
+    else
+        work();
+}
 
 QStringList SoundAliases()
 {
@@ -40,6 +83,19 @@ TfrmNotifyPopUp::TfrmNotifyPopUp(QWidget *owner, bool mayOpen) : TZVStoredPosFor
     text->setMinimumWidth(241);
     setLayout(column(row(image, text), ButtonRow({.okName = "btnOk", .cancelName = nullptr, .helpName = nullptr, .beforeHelp = {btnOpen}})));
     on(btnOpen, &QPushButton::clicked, this, [this] { done(mrYes); });
+    if (writing_ = WritingIn(); writing_) {
+        setFocusPolicy(Qt::StrongFocus);        // and not a button
+        setFocus();
+    }
+}
+
+// Who writes goes on writing. The window took a word out of his text, and the blank behind it closed the message unread. Esc closes it.
+bool TfrmNotifyPopUp::event(QEvent *event)
+{
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    if (isKey && writing_ && writing_->focusWidget() && static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape)
+        return QCoreApplication::sendEvent(writing_->focusWidget(), event);
+    return TZVStoredPosForm::event(event);
 }
 
 #include "moc_mail_notify.cpp"

@@ -34,10 +34,19 @@ inline QPointer<TZVMailNotify> MailNotify;
 QStringList SoundAliases();
 void PlaySoundAlias(const QString &alias);      // returns at once; silence without that sound or without a loudspeaker
 
+// At once, or, while somebody writes, in his next pause: a key that is pressed while a window opens reaches none, and "100" becomes "10".
+void InPauseOfWriting(QObject *owner, std::function<void()> work);
+
 // "Open" closes it with mrYes.
 class TfrmNotifyPopUp : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
     TfrmNotifyPopUp(QWidget *owner, bool mayOpen);
+
+protected:
+    bool event(QEvent *event) override;
+
+private:
+    QPointer<QWidget> writing_;         // the window in which somebody writes when it comes
 };
