@@ -115,10 +115,8 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::AskAndStore(int payingPart,
         return Cancelled;
     }
 
-    if (terms.mode == TFormPaymentType::SaveOnly) {
-        if (!terms.company)               // the fee is worked out when they are paid; that of a company's invoice never again
-            RemoveLinesAfter(lastOwnLine);
-    } else {
+    const bool saveOnly = terms.mode == TFormPaymentType::SaveOnly;
+    if (!saveOnly) {
         if (!OpenSessionIfClosed())
             return Cancelled;
         if (const EcArticle *const charge = catalogue_.Article(terms.type.ecArticleID); charge && !charge->itemIDs.isEmpty()) {
@@ -127,9 +125,12 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::AskAndStore(int payingPart,
             if (!AddWholeArticle(unclaimed, payingPart, 0))
                 return Cancelled;
         }
-        if (const Amount total = dialog.AdjustedFee(); editableFee && total > Amount())
-            if (!AddFeeArticle(editableFeeArticleID_, editableFee->name, total - articleArray_->GetFeeSum(payingPart), payingPart))
-                return Cancelled;
+    }
+    if (saveOnly && !terms.company) {
+        RemoveLinesAfter(lastOwnLine);      // the fee is worked out when they are paid; that of a company's invoice never again
+    } else if (const Amount total = dialog.AdjustedFee(); editableFee && total > Amount()) {
+        if (!AddFeeArticle(editableFeeArticleID_, editableFee->name, total - articleArray_->GetFeeSum(payingPart), payingPart))
+            return Cancelled;
     }
     return Store(session_, terms, payingPart) ? Registered : Cancelled;
 }

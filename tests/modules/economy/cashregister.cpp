@@ -248,6 +248,21 @@ private slots:
         QCOMPARE(d.Lines(), QStringList());
     }
 
+    void anAdjustedFeeWaitsForTheCompanysInvoice()
+    {
+        Desk d;
+        d.Set("EnableEditableFee");
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
+        d.desk.clinic.Run("UPDATE EcItem SET PrimaryFunction = 102 WHERE EcItemID = 4");
+        d.Open(karl);
+        d.Expect({[](QWidget &dialog) {
+            Type(dialog, "EditAdjustedFee", "750");
+            Trigger(dialog, "ButtonSave");
+        }});
+        d.Article("Hälsokontroll");
+        QCOMPARE(d.desk.clinic.Value("SELECT SUM(SubFee) FROM TrArticle WHERE PatientID = 516 AND AddressID = 21 AND TrMainID IS NULL").toLongLong(), 7500000);
+    }
+
     void aFreePassIsStoredOnce()
     {
         Desk d;
