@@ -700,7 +700,12 @@ void ReleaseBills(Store &store, int message)
 
 void SendInvoiceAfterAll(Store &store, int message)
 {
-    store.Run("UPDATE EDkInvoice SET SentDate = ? WHERE MsgOutID = ?", {Now(), message});
+    if (store.Run("UPDATE EDkInvoice SET SentDate = ? WHERE MsgOutID = ?", {Now(), message}))
+        return;
+    const Recordset invoice = store.Read("SELECT m.Msg FROM MessageOut m WHERE m.MsgOutID = ? AND m.MsgType = 'ZRKEconomyDkInvoice'", {message});
+    if (!invoice.IsEmpty() && store.Value("SELECT 1 FROM EDkInvoiceBill x JOIN EDkInvoice i ON i.EDkInvoiceID = x.EDkInvoiceID WHERE x.EDkBillID = ? AND "
+                                          "i.MsgOutID IS NOT NULL", {MessageBody(invoice.Text("Msg")).Child("Bill").Child("BillNo").NodeText().toInt()}).isValid())
+        throw Error(QCoreApplication::translate("MessageNetwork", "This message cannot be restored: its invoice has been sent anew in another one."));
 }
 
 void AddEDkClient(Server &server)

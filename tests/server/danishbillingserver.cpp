@@ -274,6 +274,13 @@ private slots:
         network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {}, sent.ToSystem().ID()));
         outbox->GetInboxSummary(anna, UnitID(3), "U");
         QCOMPARE(toBeHandled(), QString::number(invoice));
+
+        // Who has sent it anew does not send it twice.
+        const int canceled = send(invoice, 3, maria);
+        outbox->CancelOutMessage(anna, canceled);
+        send(invoice, 3, maria);
+        QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(anna, canceled));
+        QCOMPARE(clinic.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {canceled}).toInt(), 1);
     }
 
     void articles()
