@@ -25,7 +25,8 @@ bool PassOnFromMenu(const QObject *window, QEvent *key)
 }
 }
 
-// The window hears of each press first and tells what is under the mouse. Only the widget's event is dropped: Qt keeps count of the buttons in the window.
+// The window hears of each press first and tells what is under the mouse. A press ends there: what lies under a menu would take the focus from
+// the page that it has opened, and with it the first words. Releases go on, for Qt keeps count of the buttons in the window.
 bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
 {
     switch (event->type()) {
@@ -37,9 +38,10 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease:
-        if (object->isWindowType())
-            isClickDropped_ = HasClosed(object) || DropsClick(*static_cast<QMouseEvent *>(event));
-        return object->isWidgetType() && isClickDropped_;
+        if (!object->isWindowType())
+            return object->isWidgetType() && isClickDropped_;
+        isClickDropped_ = HasClosed(object) || DropsClick(*static_cast<QMouseEvent *>(event));
+        return isClickDropped_ && event->type() != QEvent::MouseButtonRelease;
     case QEvent::KeyRelease:
         if (const auto &key = *static_cast<QKeyEvent *>(event); object->isWindowType())
             released_ = {key.key(), key.timestamp()};

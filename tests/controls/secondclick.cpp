@@ -78,6 +78,34 @@ private slots:
         QCOMPARE(removed.size() + answered.size() + saved, second + (second ? 1 : 2));
     }
 
+    void aDoubleClickLeavesTheFocusInTheNewPage()
+    {
+        const SecondClickGuard guard;
+        QWidget window;
+        auto *const note = new QLineEdit(&window);
+        auto *const navigator = new QListWidget(&window), *const menu = new QListWidget(&window);
+        for (QWidget *const list : {navigator, menu})
+            list->setGeometry(0, 50, 100, 100);
+        window.resize(200, 200);
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto click = [&](int time) {
+            const QPoint place(50, 100);
+            QWindow *const display = window.windowHandle();
+            qt_handleMouseEvent(display, place, display->mapToGlobal(place), Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress, {}, time);
+            qt_handleMouseEvent(display, place, display->mapToGlobal(place), {}, Qt::LeftButton, QEvent::MouseButtonRelease, {}, time + 20);
+            QCoreApplication::processEvents();
+        };
+        click(100'000);
+        menu->hide();
+        note->setFocus();
+        click(100'150);
+        QVERIFY(note->hasFocus());
+        click(110'000);
+        QVERIFY(navigator->hasFocus());
+    }
+
     void aHeldKeyDoesNotActInTheNextPage()
     {
         const SecondClickGuard guard;
