@@ -222,14 +222,24 @@ void OneTabAColumn(QStringList &lines, const std::function<int(const QString &ce
 void OneTabAColumnByHand(QStringList &lines, const std::function<int(const QString &cell)> &width, const std::function<int(int line, int place)> &nextStop)
 {
     const auto isRow = [](const QString &line) { return line.contains('\t') && line.indexOf('\t') < line.size() - 1; };    // and no keyword
+    const auto columns = [](const QStringList &rows) {     // that have cells
+        QSet<qsizetype> columns;
+        for (const QString &row : rows)
+            for (const QStringList cells = row.split('\t'); const QString &cell : cells)
+                if (!cell.isEmpty())
+                    columns << &cell - cells.data();
+        return columns.size();
+    };
     for (qsizetype from = 0, to = 0; from < lines.size(); from = to + 1) {
         for (to = from; to < lines.size() && isRow(lines[to]);)
             ++to;
-        QStringList rows = lines.mid(from, to - from);
-        // Cells have as many tabs in each row, or fewer where the last ones are empty. More than in the first row are there for the eye.
-        if (!std::ranges::any_of(rows, [&](const QString &row) { return row.count('\t') > rows[0].count('\t'); }))
+        const QStringList before = lines.mid(from, to - from);
+        if (std::ranges::all_of(before, [&](const QString &row) { return row.count('\t') == before[0].count('\t'); }))
             continue;
+        // Where the tabs were there for the eye, there are fewer columns than tabs.
+        QStringList rows = before;
         OneTabAColumn(rows, width, [&](int line, int place) { return nextStop(int(from) + line, place); });
-        std::ranges::copy(rows, lines.begin() + from);
+        if (columns(rows) < columns(before))
+            std::ranges::copy(rows, lines.begin() + from);
     }
 }

@@ -488,11 +488,14 @@ private slots:
             edit.RichViewEdit->paste();
             QCOMPARE(edit.Text(), "Prov\t2026-12-12\t2026-12-13\nCRP\t12\t45\nHb\t\t98");
         }
-        // Rows that go into a table elsewhere keep their empty columns.
-        QApplication::clipboard()->setText("CRP\t\t45\nHb\t\t\t98");
-        Editor edit;
-        edit.RichViewEdit->paste();
-        QCOMPARE(edit.Text(), "CRP\t\t45\nHb\t\t\t98");
+        // Rows that go into a table elsewhere keep their empty columns, and so do the cells of a spreadsheet below a line of another length.
+        const QString rows = "CRP\t\t45\nHb\t\t\t98", cells = "Status\tbra\n\t11/12\t12/12\nKreatinin\t88\t90";
+        for (const auto &[pasted, read] : {std::pair(rows, rows), {cells, cells}, {"Prov\t\t11/12\t12/12\nKreatinin\t88\t90\nHb\t\t98", "Prov\t11/12\t12/12\nKreatinin\t88\t90\nHb\t98"}}) {
+            QApplication::clipboard()->setText(pasted);
+            Editor edit;
+            edit.RichViewEdit->paste();
+            QCOMPARE(edit.Text(), read);
+        }
     }
 
     // Its rows would become keywords, with their results below another day.
