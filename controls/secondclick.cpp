@@ -15,11 +15,11 @@ bool HasClosed(const QObject *window)
 }
 
 // Who picks "New" from a menu while the client still reads what he opened before begins to write too. The menu closes only then, and gets the
-// first words.
+// first words. A question gets none: nobody has read it yet.
 bool PassOnFromMenu(const QObject *window, QEvent *key)
 {
     const QWidget *const now = QApplication::activeWindow();
-    if (static_cast<const QWindow *>(window)->type() == Qt::Popup && now && now->windowHandle() != window)
+    if (static_cast<const QWindow *>(window)->type() == Qt::Popup && now && now->windowHandle() != window && !QApplication::activeModalWidget())
         QCoreApplication::sendEvent(now->windowHandle(), key);
     return true;
 }

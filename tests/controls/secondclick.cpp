@@ -174,6 +174,14 @@ private slots:
         menu.hide();
         qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_F, {}, "f");
         QCOMPARE(note.text(), "f");
+
+        QMessageBox question(QMessageBox::Question, {}, "Delete?", QMessageBox::Yes | QMessageBox::No);
+        question.open();        // nobody has read it yet
+        QVERIFY(QTest::qWaitForWindowActive(&question));
+        qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_Y, {}, "y");
+        qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_Return, {}, "\r");
+        QTest::qWait(150);      // a button pressed by the keyboard stays down for 100 ms
+        QVERIFY(question.isVisible());
     }
 };
 
