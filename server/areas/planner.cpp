@@ -333,9 +333,11 @@ public:
     Recordset GetPatientAppointments(const Ticket &ticket, PatientID patient, bool previous, int limit, bool deleted) override
     {
         Call call(store, ticket, miPlanner);
-        // Also the meetings of his groups, which have their patients themselves.
-        Condition where{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID = ? UNION SELECT m.TmItemID FROM GrAppointmentPatient x "
-                        "JOIN TmItem m ON m.GrAppointmentID = x.GrAppointmentId WHERE x.PatientId = ?) AND (t.GrAppointmentID IS NOT NULL OR EXISTS "
+        // Also the meetings of his groups, which have their patients themselves. Each once: it stands with all its leaders and rooms, and also with
+        // those that were taken off it.
+        Condition where{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID = ? UNION SELECT (SELECT m.TmItemID FROM TmItem m "
+                        "WHERE m.GrAppointmentID = x.GrAppointmentId ORDER BY m.Deleted, m.UserID NULLS LAST, m.TmItemID LIMIT 1) "
+                        "FROM GrAppointmentPatient x WHERE x.PatientId = ?) AND (t.GrAppointmentID IS NOT NULL OR EXISTS "
                         "(SELECT 1 FROM TmItemPatient y WHERE y.TmItemID = t.TmItemID AND y.TmItemVersion = t.TmItemVersion AND y.PatientID = ?)) "
                         "AND t.Deleted = ?", {patient, patient, patient, deleted}};
         where.And({readable, {}}).And({QString(previous ? "NOT " : "") + "(t.AppStop > ? OR t.AppStart >= ?)", {call.now.Day(), call.now.Day()}});

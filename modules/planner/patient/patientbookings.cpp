@@ -45,7 +45,7 @@ TPlannerPatientOverViewFrame::TPlannerPatientOverViewFrame(QWidget *parent)
     rows_.look = [](const TItemInfo &item, TZVTreeListRow &row) {
         row.GetCell(0)->SetColor(item.color);
         row.GetFont().strikeOut = item.cancelled;
-        row.SetCanCheck(item.group != Deleted);
+        row.SetCanCheck(item.group != Deleted && !item.listed.meeting);         // a meeting is there for the others too
         if (item.isToday)
             row.GetFont().color = Look().warning;
     };
@@ -230,7 +230,6 @@ void TPlannerPatientOverViewFrame::DeleteItems()
                            && MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk))
         return;
     const auto reload = qScopeGuard([this] { guarded(this, [this] { LoadData(); }); });     // also what went before a refusal
-    std::erase_if(chosen, [](const TItemInfo &item) { return item.listed.meeting; });       // a meeting is there for the others too
     for (const TItemInfo &item : chosen)
         if (item.isWaiting)
             DeleteWaitingItem(item.id, item.version);

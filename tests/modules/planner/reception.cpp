@@ -135,7 +135,10 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         casebook->Print();
-        QVERIFY2(printer.words.contains("Group Meeting") && printer.words.contains("Ta med bekväma kläder."), qPrintable(printer.words));
+        QVERIFY2(printer.words.count("Group Meeting") == 1 && printer.words.contains("Ta med bekväma kläder."), qPrintable(printer.words));
+        desk.clinic.Run("UPDATE TmItem SET Deleted = 1 WHERE GrAppointmentID = 2 AND UserID = ?", {bo});      // somebody else leads it
+        QVERIFY(Ask(&ITmClient::GetPatientAppointments, PatientID(karl), false, 0, false).Locate("GrAppointmentID", 2));
+        QVERIFY(!Ask(&ITmClient::GetPatientAppointments, PatientID(karl), false, 0, true).Locate("GrAppointmentID", 2));
     }
 
     void aListLeftOpenShowsTheNewDay()
