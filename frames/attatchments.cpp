@@ -1,5 +1,6 @@
 #include "frames/attatchments.h"
 #include "controls/layout.h"
+#include "controls/secondclick.h"
 #include "core/session/framedata.h"
 #include "formats/messages/moduledataexchange.h"
 #include "framework/macrocommand.h"
@@ -149,6 +150,7 @@ void TfrmAttatchments::btnOpenClick()
 void TfrmAttatchments::btnDeleteClick()
 {
     Tree->DeleteNode(Tree->GetSelectedIndex());
+    SecondClickGuard::CommandDone();
     UpdateButtons();
     Tree->setFocus();
     emit OnLinksChanged();

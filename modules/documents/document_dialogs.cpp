@@ -1,6 +1,7 @@
 #include "modules/documents/document_dialogs.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
+#include "controls/secondclick.h"
 #include "controls/uihelpers.h"
 #include "core/facade/document.h"
 #include "core/session/ask.h"
@@ -87,6 +88,7 @@ void TZVDocLinc::Remove()
 {
     if (const QListWidgetItem *const item = lbxLincDoc->currentItem()) {
         Ask(&IDocument::SetParentDocument, DataRowID(item->data(Qt::UserRole).toInt()), DataRowID());
+        SecondClickGuard::CommandDone();
         LoadLinked();
     }
 }

@@ -1,6 +1,7 @@
 #include "modules/cases_groups/cases/case_edit.h"
 #include "controls/addresscards.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/facade/healthissue.h"
 #include "core/session/ask.h"
@@ -310,6 +311,7 @@ void TfrmCaseEdit::DeleteCareProvider()
 {
     const int place = lbCareLiables_->currentRow();
     delete lbCareLiables_->takeItem(place);
+    SecondClickGuard::CommandDone();
     lbCareLiables_->setCurrentRow(std::min(place, lbCareLiables_->count() - 1));
     btnAddCareliable_->setFocus();
     DataChanged();

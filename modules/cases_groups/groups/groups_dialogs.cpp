@@ -1,6 +1,7 @@
 #include "modules/cases_groups/groups/groups_dialogs.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
+#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "frames/contactlist.h"
@@ -139,6 +140,7 @@ TAppRepeats::TAppRepeats(QWidget *owner, DateTime start)
     btnDel = MakeButton("btnDel", tr("Delete date"), this, [this] {
         const int place = lbDates->currentRow();
         dates_.removeAt(place);
+        SecondClickGuard::CommandDone();
         ShowDates(std::max(place - 1, 0));
         lbDates->setFocus();
     });

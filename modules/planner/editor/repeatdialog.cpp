@@ -1,6 +1,7 @@
 #include "modules/planner/editor/repeatdialog.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
+#include "controls/secondclick.h"
 #include "core/base/dates.h"
 
 namespace {
@@ -101,6 +102,7 @@ TRepeatDialog::TRepeatDialog(QWidget *owner)
     on(cxListView1, &QListWidget::itemSelectionChanged, this, &TRepeatDialog::UpdateButtons);
     on(btnDeleteSelected, &QPushButton::clicked, this, [this] {
         qDeleteAll(cxListView1->selectedItems());
+        SecondClickGuard::CommandDone();
         UpdateButtons();
     });
     SetupRepeatType();
