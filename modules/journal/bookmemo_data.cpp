@@ -293,7 +293,7 @@ void RenderTaggedText(TRichView &view, const ShownKeyword &keyword, int para, bo
 }
 }
 
-void WriteNote(TRichView &view, const CaseBookMemo &note)
+int WriteNote(TRichView &view, const CaseBookMemo &note)
 {
     RichStyleSheet &sheet = view.Document().Sheet();
     const auto settings = TZVBookMemoSettings::Load();
@@ -328,6 +328,7 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
     const double letters = sheet.BlockFormat(rpKeywordInfo).tabPositions()[0].position / sheet.para[rpKeywordInfo].tabs[0];
     RichWriter writer = view.Writer();
     writer.AddText(note.title, rtTitle, valuePara);
+    int width = 0;
     for (const ShownKeyword &keyword : LaidOut(note, int((page - margins - column) / letters))) {
         const bool isPlain = IsBlank(keyword.termName);
         if (!isPlain)
@@ -335,13 +336,21 @@ void WriteNote(TRichView &view, const CaseBookMemo &note)
         if (!IsBlank(keyword.GetValueText()))
             writer.AddText(keyword.GetValueText(), rtValue, valuePara);
         RenderTaggedText(view, keyword, isPlain ? int(rpStandAlone) : textPara, false);
+        const double left = isPlain ? sheet.para[rpStandAlone].left : column;
+        for (const QString &line : keyword.text.split('\n'))
+            if (const qsizetype tabs = line.count('\t'); tabs && IsRow(line)) {
+                const int last = WidthOf(line.section('\t', -1).section(' ', 0, 0));
+                width = std::max(width, int(margins + left + (keyword.columns.value(tabs - 1) + last + 2) * letters));
+            }
     }
+    return width;
 }
 
 void TZVBookMemoData::Preview(const CaseBookMemo &note, TfrmDataRowPreViewRich &preview)
 {
     preview.BeginText();
-    WriteNote(*preview.RichView1, note);
+    constexpr int sides = 12;
+    preview.setMinimumWidth(WriteNote(*preview.RichView1, note) + sides);       // beside another page, or a panel, it is scrolled
 }
 
 // In the casebook each keyword has a line of the table, and its colours are those of whoever reads.
