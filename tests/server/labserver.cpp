@@ -230,6 +230,29 @@ private slots:
         }
         QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 2), {"Result"}), "98, 134");
     }
+
+    void aRemarkOnACorrectedValueDoesNotBringItBack()
+    {
+        Lab lab;
+        const auto file = [&](const char *value) {
+            LabRows result = lab.Result();
+            result[1].Set("ReportedTime", Today());
+            result[1].Set("SampleTime", Today().AddMinutes(6 * 60));
+            result[2].Set("Result", value);
+            for (const int rows : {1, 2})
+                result[rows].Post();
+            return lab.server->SaveLabResult(lab.anna, result);
+        };
+        const DataRowID first = file("134");
+        SetNow(Now().AddMinutes(60));
+        file("98");
+        SetNow(Now().AddMinutes(60));
+        LabRows again = lab.server->GetLabResultById(lab.anna, first);
+        again[0].Set("Comment", "Corrected by telephone");
+        again[0].Post();
+        lab.server->SaveLabResult(lab.anna, again);
+        QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 2), {"Result"}), "98, 134");
+    }
 };
 
 TEST_CLASS(TestLabServer)
