@@ -191,8 +191,9 @@ bool TfrmDocumentEdit::Save()
     if (parent && !document.Bool("Draft") && (type == "C" || type == "F"))
         guarded(this, [&] {
             // A stored answer and its copies know only the first document of the series. That can be one of our own, which still waits.
+            // Whoever writes a new one has chosen what it answers.
             const QString direction = document.Text("Direction");
-            if (direction == "N" || Ask(&IDocument::GetDocumentInfo, parent)[0].Text("Direction") != direction)
+            if ((isNew && !isCopy_) || direction == "N" || Ask(&IDocument::GetDocumentInfo, parent)[0].Text("Direction") != direction)
                 Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, parent, true);
         });
     const bool isWhole = GoOnWithStored(id);

@@ -293,6 +293,11 @@ private slots:
         TfrmDocumentEdit &answer = desk.Edit(desk.Newest());
         QVERIFY(Type(answer, "memComment", "Höger sida") && Trigger(answer, "btnSave"));
         QVERIFY(Stored(counterQuestion).Head().answered && !Stored(referral).Head().answered);
+
+        // A colleague in the house answers the referral itself, also with an outgoing letter.
+        static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(referral, 4, BuildDocumentData(Stored(referral)));
+        QApplication::processEvents();
+        QVERIFY(Trigger(*desk.active->GetActiveFrame(), "btnSave") && Stored(referral).Head().answered);
     }
 
     void nobodyHasAnsweredTheCopyOrADraftedAnswer()
