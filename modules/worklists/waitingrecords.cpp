@@ -126,16 +126,21 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
     const PatientID patient(ChosenNumber(cmbPatientSelect));
     std::erase_if(records, [&](const WaitingRecord &record) { return (caseBook && record.caseBookID != caseBook) || (patient && record.patientID != patient); });
 
-    // The heading of a patient is found again by the records below it.
+    // Days and patients that the user has opened or closed stay so, and so does the selected one.
+    const auto placeOf = [this](const TZVTreeListRow *heading) {
+        const WaitingRecord *const first = FirstOf(heading);
+        const TZVTreeListRow *const day = first ? heading->GetParent() : heading;
+        return std::pair(day ? day->GetText(0) : QString(), first ? first->patientID : PatientID());
+    };
     const TZVTreeListRow *const focused = TreeList->GetFocusedRow();
-    const bool onHeading = FirstOf(focused) && !RecordOf(focused);
-    std::vector<DataRowID> selected;
-    if (const WaitingRecord *const record = RecordOf(focused))
-        selected.push_back(record->id);
-    for (int i = 0; onHeading && i < focused->GetChildCount(); ++i)
-        selected.push_back(RecordOf(focused->GetChild(i))->id);
+    const DataRowID selected = RecordOf(focused) ? RecordOf(focused)->id : DataRowID();
+    std::map<std::pair<QString, PatientID>, std::pair<bool, bool>> left;        // open, selected
+    for (const TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
+        if (row->GetRowKind() == rkGroup)
+            left[placeOf(row)] = {row->GetExpanded(), row == focused};
 
     const bool byName = rdoName->isChecked();
+    const TZVTreeListRow *heading = nullptr;
     {
         const UpdateLock lock(TreeList);
         TreeList->Clear();
@@ -171,11 +176,16 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
             row->GetCell(colPerson)->SetText(FrameData()->GetUser(record.*rules_.person).name);
             row->SetEnabled(GetParty()->FindModule(record.module));
         }
+        for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
+            if (const auto before = left.find(placeOf(row)); row->GetRowKind() == rkGroup && before != left.end()) {
+                row->SetExpanded(before->second.first);
+                heading = before->second.second ? row : heading;
+            }
     }
-    for (const DataRowID id : selected)
-        if (const TZVTreeListRow *const row = FindRow(id))
-            return TreeList->SetSelectedRow((onHeading ? row->GetParent() : row)->GetIndex());
-    TreeList->SelectFirstRow();
+    if (const TZVTreeListRow *const row = heading ? heading : FindRow(selected))
+        TreeList->SetSelectedRow(row->GetIndex());
+    else
+        TreeList->SelectFirstRow();
 }
 
 const WaitingRecord *WaitingRecordsFrame::FirstOf(const TZVTreeListRow *row) const

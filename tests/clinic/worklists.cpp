@@ -206,7 +206,10 @@ private slots:
         clinic.Run("UPDATE DataRow SET LastVersion = 1 WHERE DataRowID = ?", {rows[0]});
 
         list.TreeList->SetSelectedRow(Select(list, 0, "2024-06-01")->GetParent()->GetIndex());
+        list.TreeList->UncheckAll();            // ticks are never left out of sight
+        list.TreeList->GetFocusedRow()->SetExpanded(false);
         list.Refresh();
+        QVERIFY(!list.TreeList->GetFocusedRow()->GetExpanded());
         QVERIFY(!Trigger(list, "btnSign"));
         QVERIFY(Trigger(list, "btnSignAll"));
         QList<int> states;
