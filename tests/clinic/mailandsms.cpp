@@ -159,6 +159,27 @@ private slots:
         client->GetMyWorkContainer()->TimerTick();
         QTRY_VERIFY(stays);
         QCOMPARE(TextOf(*task, "memDescription"), "Tar inte penicillin\n");
+
+        QDialog form;
+        auto *const reason = new QLineEdit(&form);
+        auto *const ok = new QPushButton("OK", &form);
+        ok->setDefault(true);
+        on(ok, &QPushButton::clicked, &form, [&] { form.accept(); });
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        reason->setFocus();
+        SendMailAs(client.clinic.Login("bo"), {12}, {{"Importance", "H"}});
+        bool isAnswered = true;
+        AnswerDialog([&](QWidget &dialog) {
+            QTest::keyClicks(&dialog, "Fel");
+            QTest::keyClick(&dialog, Qt::Key_Return);
+            isAnswered = !form.isVisible();
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+        });
+        for (int minute = 0; minute < 10; ++minute)
+            client->GetMyWorkContainer()->TimerTick();
+        QTRY_VERIFY(!isAnswered);
+        QCOMPARE(reason->text(), "Fel");
     }
 
     void aRefusedSendLeavesADraft()

@@ -90,12 +90,18 @@ TfrmNotifyPopUp::TfrmNotifyPopUp(QWidget *owner, bool mayOpen) : TZVStoredPosFor
 }
 
 // Who writes goes on writing. The window took a word out of his text, and the blank behind it closed the message unread. Esc closes it.
+// Nothing is answered behind it, though: Enter in a field of one line would press the "OK" of its dialog, a blank a button that Tab has reached.
 bool TfrmNotifyPopUp::event(QEvent *event)
 {
+    QWidget *const field = writing_ ? writing_->focusWidget() : nullptr;
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    if (isKey && writing_ && writing_->focusWidget() && static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape)
-        return QCoreApplication::sendEvent(writing_->focusWidget(), event);
-    return TZVStoredPosForm::event(event);
+    const int key = isKey ? static_cast<QKeyEvent *>(event)->key() : 0;
+    if (!isKey || !field || key == Qt::Key_Escape)
+        return TZVStoredPosForm::event(event);
+    const bool hasLines = qobject_cast<QTextEdit *>(field) || qobject_cast<QPlainTextEdit *>(field);
+    if (field->testAttribute(Qt::WA_InputMethodEnabled) && (hasLines || (key != Qt::Key_Return && key != Qt::Key_Enter)))
+        QCoreApplication::sendEvent(field, event);
+    return true;
 }
 
 #include "moc_mail_notify.cpp"
