@@ -1,5 +1,6 @@
 #include "modules/planner/patient/bookingrows.h"
 #include "core/base/msgdialogs.h"
+#include "core/session/userrights.h"
 #include "framework/macrocommand.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
@@ -33,10 +34,11 @@ QColor ListedAppointment::TypeColor() const
     return type ? type->color : QColor();
 }
 
-// The group's own view names its patients.
+// The group's own view names its patients. Who may not use the groups sees when and where they meet.
 QString ListedAppointment::ViewCommand() const
 {
-    return meeting ? OpenFrameText(miGroups, mcView, vsView, DataRowID(meeting), "Appoints|True") : viewAppointmentCommand.Text(miPlanner, mcView, vsView, id);
+    return meeting && TZVUserRights::Instance()->IsModuleAllowed(miGroups) ? OpenFrameText(miGroups, mcView, vsView, DataRowID(meeting), "Appoints|True")
+                                                                           : viewAppointmentCommand.Text(miPlanner, mcView, vsView, id);
 }
 
 std::vector<ListedAppointment> OncePerLink(std::vector<ListedAppointment> appointments)

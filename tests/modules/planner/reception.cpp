@@ -121,6 +121,10 @@ private slots:
             QVERIFY(!Trigger(*reception, name));            // these are the group's
         QVERIFY(Trigger(*reception, "btnView"));
         QCOMPARE(shown, "miGroups;mcView;vsView:2:Appoints|True");
+        desk.clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (?, ?)", {anna, int(miPlanner)});
+        TZVUserRights::Instance()->Load(FrameData()->host, FrameData()->ticket, {});
+        QVERIFY(Trigger(*reception, "btnView"));
+        QVERIFY2(shown.startsWith("miPlanner;mcView;"), qPrintable(shown));          // who may not use the groups
         desk.clinic.Run("DELETE FROM GrAppointmentPatient WHERE GrAppointmentId = 2 AND PatientId <> ?", {karl});
         reception->Refresh();
         QVERIFY(reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055") >= 0);
