@@ -85,12 +85,17 @@ ValueTable TfrmStatusTable::BuildTable()
     const bool byDay = cmbView->currentIndex() == 0;
     const auto columnOf = [byDay](const StatusValue &value) { return byDay ? value.dataDate.Day().Value() : value.id.value; };
     std::ranges::stable_sort(values, {}, [&](const StatusValue &value) { return std::pair(columnOf(value), value.id); });
+    // An item that is left empty in the second check of a day must not hide what the first one found.
+    const auto weight = [](const ValueTable::Value &value) { return !value.text.isEmpty() || value.isMarked ? 2 : int(value.hasComment); };
     for (int i = 0; i < int(values.size()); ++i) {
         const StatusValue &value = values[i];
         if (!i || columnOf(value) != columnOf(values[i - 1]))
             table.columns.push_back(value.dataDate.Day());
-        table.Put({.text = value.value, .date = value.dataDate, .record = value.id, .row = rowOf[{value.form, value.term}], .source = i, .isMarked = value.isRemark,
-                   .hasComment = !value.itemComment.isEmpty(), .ofOtherCaseBook = value.caseBookID != GetParty()->GetCaseBookID()});
+        const ValueTable::Value shown{.text = value.value, .date = value.dataDate, .record = value.id, .row = rowOf[{value.form, value.term}], .source = i,
+                                      .isMarked = value.isRemark, .hasComment = !value.itemComment.isEmpty(),
+                                      .ofOtherCaseBook = value.caseBookID != GetParty()->GetCaseBookID()};
+        const ValueTable::Value *const before = table.At(shown.row, int(table.columns.size()) - 1);
+        table.Put(before && weight(*before) > weight(shown) ? ValueTable::Value(*before) : shown);
     }
     values_ = std::move(values);
     return table;

@@ -108,6 +108,11 @@ private slots:
         frame->Print();
         QVERIFY2(printer.words.contains("*Fallrisk Ja Yr på morgonen") && printer.words.contains("Puls 76"), qPrintable(printer.text));
 
+        // Who fills in the form again on the same day, for another item, leaves this one empty.
+        desk.clinic.Run("UPDATE StatusCheckItem SET ItemValue = '' WHERE ItemValue = '82'");
+        QVERIFY(Type(*frame, "cmbView", "One registration/date") && Trigger(*frame, "btnUpdate"));
+        QCOMPARE(table.At(3, 1)->text, "70");
+
         const Answers told;
         auto *const from = frame->findChild<TZVDropDownMonthCalendar *>("ZVDropDownFrom");
         from->SetDate(Today().AddDays(3));
