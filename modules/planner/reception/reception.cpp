@@ -26,11 +26,9 @@ QString PatientTextOf(const Recordset &row)
     return TZVplannerData::GetPatientText(patient);
 }
 
-// A meeting is changed by its group. Somebody else's private appointment can be ticked too: the server would refuse it and leave the rows
-// after it undone.
+// Somebody else's private appointment can be ticked too: the server would refuse it and leave the rows after it undone.
 std::vector<ReceptionRow> Changeable(std::vector<ReceptionRow> rows)
 {
-    std::erase_if(rows, [](const ReceptionRow &row) { return row.meeting; });
     if (!std::ranges::all_of(rows, &ReceptionRow::isHidden))        // then the refusal tells why nothing happens
         std::erase_if(rows, [](const ReceptionRow &row) { return row.isHidden; });
     return rows;
@@ -149,6 +147,7 @@ TfrmplannerReception::TfrmplannerReception(QWidget *parent)
     Rows.look = [this](const ReceptionRow &row, TZVTreeListRow &line) {
         line.GetCell(colType)->SetColor(row.TypeColor().isValid() ? row.TypeColor() : Look().quiet);
         line.GetFont().strikeOut = row.cancelType && rdoTime->isChecked();
+        line.SetCanCheck(!row.meeting);         // it is changed by its group
     };
 }
 
