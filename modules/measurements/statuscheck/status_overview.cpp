@@ -139,13 +139,13 @@ QList<MiniGroup> TfrmStatusMini1::Load(int)
     if (mini.option != "1" && mini.option != "2")
         return {};
     setWindowTitle(mini.formName + (mini.option == "2" ? ' ' + tr("Remarks only") : QString()));
-    Recordset checks = Module().GetRows();
-    checks.SetSort("Created DESC, DataRowID DESC");
-    while (!checks.Eof() && !IsOf(FromRow<StatusCheck>(checks), mini.form, mini.formName))
-        checks.Next();
-    if (checks.Eof())
+    std::vector<StatusCheck> checks = Module().Read(Module().GetRows());
+    std::erase_if(checks, [&](const StatusCheck &check) { return !IsOf(check, mini.form, mini.formName); });
+    if (checks.empty())
         return {};
-    const StatusCheck newest = Module().Read(Module().GetRow(checks.Get<DataRowID>("DataRowID"))).at(0);
+    // By its day: one that was corrected or written down later is no newer for that.
+    const auto last = std::ranges::max_element(checks, {}, [](const StatusCheck &check) { return std::pair(check.dataDate.Day(), check.id); });
+    const StatusCheck newest = Module().Read(Module().GetRow(last->id)).at(0);
     MiniGroup group{.widths = {70, 100, 120}};
     for (const StatusItem &item : newest.items) {
         if (mini.option == "2" && !item.isRemark)

@@ -168,6 +168,8 @@ private slots:
         CaseBooks desk;
         const TZVOpenModuleCommand command(miStatus, mcMini, TZVModuleParamCommand("Mini-16001:2+Inskrivning#"));
         QCOMPARE(StatusMiniParams::Split("Mini-16001:2+Nr #1#0").caseBook, CaseBookID(230));
+        auto *const older = desk.Open<TfrmStatusEdit1>("miStatus;mcEdit;vsEdit:1602:");         // its correction makes it no newer
+        QVERIFY(Enter(*older->findChild<TZVTreeList *>("StatusGrid"), 2, 1, "91") && older->Save());
         const std::unique_ptr<QWidget> mini(desk.Show(516).FindModule(miStatus)->CreateModuleFrame(nullptr, command));
         mini->resize(401, 96);
         static_cast<TZVMiniFrame &>(*mini).LoadData();
