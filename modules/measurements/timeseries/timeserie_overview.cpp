@@ -167,9 +167,14 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         // A sample that could not be analysed, and has only a comment, must not hide the value for which it was taken again.
         const ValueTable::Value *const before = table.At(items[i].shown.row, int(table.columns.size()) - 1);
         bool isValue = !items[i].shown.text.isEmpty() || items[i].shown.hasMore || !before || before->text.isEmpty();
-        // Nor does a value hide its own correction that was filed before it.
-        if (before && !before->text.isEmpty() && before->date == date && !items[i].reported.IsEmpty())
-            isValue &= items[before->source].reported <= items[i].reported;
+        // Nor does a value hide its own correction that was filed before it. That can be a comment alone, as when two patients' samples were mixed up.
+        if (before && before->date == date && !items[i].reported.IsEmpty()) {
+            const Item &other = items[before->source];
+            if (HasTime(date) && other.name == items[i].name && !other.reported.IsEmpty() && other.reported != items[i].reported)
+                isValue = other.reported < items[i].reported;
+            else if (!before->text.isEmpty())
+                isValue &= other.reported <= items[i].reported;
+        }
         table.Put(isValue ? items[i].shown : ValueTable::Value(*before));
     }
     items_ = std::move(items);

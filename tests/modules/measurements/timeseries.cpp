@@ -211,6 +211,9 @@ private slots:
                         {DateTime(QDate(2024, 5, 17), QTime(13, 0)), DateTime(QDate(2024, 5, 17), QTime(9, 0))});
         change("6,4", 0);
         QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "6,4");
+        // The laboratory takes the value back: only a comment comes.
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', AnalysisComment = 'Prov förväxlat' WHERE Analysis = 'P-Glucose' AND REPLACE(Result, '.', ',') = '6,4'");
+        QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "");
     }
 
     void fromTheLab()
