@@ -25,6 +25,7 @@ public:
     virtual ~IDraft() = default;
 
     virtual Recordset GetDrafts(const Ticket &ticket, UnitID unit) = 0;
+    virtual Recordset GetCaseBookAccess(const Ticket &ticket, UnitID unit) = 0;         // JournalTypeID, Name, AccessType
     virtual Recordset GetWrittenDraftCount(const Ticket &ticket, UnitID unit, AnyUserID user) = 0;      // DraftCount
     virtual Recordset GetMyDraftCount(const Ticket &ticket, UnitID unit) = 0;
 };

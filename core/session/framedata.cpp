@@ -246,8 +246,11 @@ int TZVFrameData::GetCaseBookAccess(CaseBookID id)
             levels[rows.Get<CaseBookID>("JournalTypeID")] = rows.IsNull("AccessType") ? alNone : rows.Int("AccessType");
         found = access_.emplace(unitID, std::move(levels)).first;
     }
-    const auto level = found->second.find(id);
-    switch (level == found->second.end() ? alNone : level->second) {
+    // Casebook types that are no longer used are not in the list. What was written there can still be read.
+    auto level = found->second.find(id);
+    if (level == found->second.end())
+        level = found->second.emplace(id, CoFrameSet::CreateRemote(host)->GetJournalTypeAccess(ticket, unitID, id)).first;
+    switch (level->second) {
     case alRead: return 4;
     case alChange: return 4 | 8;
     case alAll: return 4 | 8 | 16 | 32;

@@ -29,6 +29,14 @@ Recordset RightsToSign(Call &call, Signing kind)
                            {call.user, kind == Signing::Countersign ? "C" : "S"});
 }
 
+// Also of the casebook types that are no longer used: what was written there still waits, and is counted.
+Recordset CaseBookAccess(Call &call, UnitID unit)
+{
+    call.NeedUnit(unit);
+    return call.store.Read("SELECT x.JournalTypeID, j.Name, x.AccessType FROM UnitJournalType x JOIN JournalType j ON j.JournalTypeID = x.JournalTypeID "
+                           "WHERE x.UnitID = ?", {unit});
+}
+
 class AttestationServer : public ServerOf<IAttestation> {
 public:
     AttestationServer(Store &store, const Server &server) : ServerOf(store), server_(server) {}
@@ -39,10 +47,7 @@ public:
     Recordset GetCaseBookAccess(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, miAttestation);
-        call.NeedUnit(unit);
-        // Also a casebook type that is no longer used: what was written there still waits, and is counted.
-        return store.Read("SELECT x.JournalTypeID, j.Name, x.AccessType FROM UnitJournalType x JOIN JournalType j ON j.JournalTypeID = x.JournalTypeID WHERE x.UnitID = ?",
-                          {unit});
+        return CaseBookAccess(call, unit);
     }
 
     void Sign(const Ticket &ticket, DataRowID row, int version) override
@@ -98,6 +103,11 @@ public:
     {
         Call call(store, ticket, miDraft);
         return ReadWorkList(call, Drafts(call, unit));
+    }
+    Recordset GetCaseBookAccess(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, miDraft);
+        return CaseBookAccess(call, unit);
     }
     Recordset GetWrittenDraftCount(const Ticket &ticket, UnitID unit, AnyUserID user) override
     {

@@ -48,7 +48,7 @@ private slots:
         MessageDesk desk;
         desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 1101");
         desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-        desk.clinic.Run("UPDATE JournalType SET Name = 'Skola (norr)' WHERE JournalTypeID = 7");
+        desk.clinic.Run("UPDATE JournalType SET Name = 'Skola (norr)', Active = 0 WHERE JournalTypeID = 7");         // what is no longer used still waits
         QueueAsSiv(desk, {904, 1005, 1104, 1803});
         ListFrame &list = desk.List("ToSend");
         QCOMPARE(list.findChild<QComboBox *>("cmbJournalSelect")->itemText(1), "Skola (norr)  (4)");

@@ -253,6 +253,7 @@ private slots:
     {
         MainWindow client;
         client.clinic.Run("UPDATE DataRow SET SignState = 1 WHERE SignState = 2");
+        client.clinic.Run("UPDATE JournalType SET Active = 0 WHERE JournalTypeID = 7");         // no longer used, but its drafts wait
         TZVFramesetContainer *const myWork = client->GetActiveContainer();
         auto &list = *Open<TfrmDraftOverView>(client, "miDraft;mcOverView;-1:");
         DataRowID draft;

@@ -24,6 +24,7 @@ private slots:
         QCOMPARE(session.GetUserByUserID(UserID(14)).name, "Karin Ek");
         QVERIFY(!session.GetUserByUserID(UserID(999)));
 
+        clinic.Run("UPDATE JournalType SET Active = 0 WHERE JournalTypeID = 13");        // what was written there can still be read
         const std::pair<int, int> access[] = {{7, 60}, {13, 12}, {12, 4}, {11, noReadAccess}, {99, noReadAccess}};
         for (const auto &[caseBook, flags] : access)
             QCOMPARE(session.GetCaseBookAccess(CaseBookID(caseBook)), flags);

@@ -14,7 +14,7 @@ Operations Lists()
     Operations all;
     all.Add<A>(miAttestation, &A::GetOwnRecordsToSign, &A::GetRecordsToCountersign, &A::GetRecordsToSignForOthers, &A::GetCaseBookAccess, &A::GetOwnSignCounts,
                &A::GetCountersignCounts, &A::GetSignForCounts);
-    all.Add<IDraft>(miDraft, &IDraft::GetDrafts, &IDraft::GetWrittenDraftCount, &IDraft::GetMyDraftCount);
+    all.Add<IDraft>(miDraft, &IDraft::GetDrafts, &IDraft::GetCaseBookAccess, &IDraft::GetWrittenDraftCount, &IDraft::GetMyDraftCount);
     all.Add<W>(miDocWatch, &W::GetTrackedForUser, &W::GetTrackedAll, &W::GetTrackedUnassigned, &W::GetTrackers, &W::GetDocumentsToSign, &W::GetDocumentsToCountersign,
                &W::GetDocumentsToSignForOthers, &W::GetTrackingCounts, &W::GetSignCounts, &W::GetStatusList, &W::GetStatusCounts);
     return all;

@@ -165,8 +165,12 @@ std::vector<QueuedRecord> TfrmCommunicationToSend::LoadList()
     rows.SetSort(order == byName ? "PatientName, PatientID, DataDate, ModuleID"
                  : order == newestFirst ? "DataDate DESC, PatientName, PatientID, ModuleID" : "DataDate, PatientName, PatientID, ModuleID");
     auto records = FromRows<QueuedRecord>(rows);
-    Recordset access = Ask(&IFrameSet::GetJournalTypes, FrameData()->unitID);
-    std::erase_if(records, [&](const QueuedRecord &record) { return !access.Locate("JournalTypeID", record.caseBook) || access.Int("AccessType") != alAll; });
+    // What was to be sent still waits when its casebook type is no longer used: that is missing in the list of casebook types.
+    QHash<CaseBookID, int> access;
+    for (const QueuedRecord &record : records)
+        if (!access.contains(record.caseBook))
+            access[record.caseBook] = Ask(&IFrameSet::GetJournalTypeAccess, FrameData()->unitID, record.caseBook);
+    std::erase_if(records, [&](const QueuedRecord &record) { return access[record.caseBook] != alAll; });
     FillSelections(records);
     const int writer = cmbCreatedBy->currentIndex();
     std::erase_if(records, [&](const QueuedRecord &record) {

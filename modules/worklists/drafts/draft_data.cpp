@@ -1,7 +1,6 @@
 #include "modules/worklists/drafts/draft_data.h"
 #include "controls/layout.h"
 #include "core/facade/attestation.h"
-#include "core/facade/frameset.h"
 #include "core/session/ask.h"
 
 TZVDraftData::TZVDraftData(QObject *container) : WorkListModule(container, module, {tr("Draft"), "draft", "act0BViewDraft", tr("Draft"), tr("Draft")}) {}
@@ -27,7 +26,7 @@ TfrmDraftOverView::TfrmDraftOverView(QWidget *parent)
 
 Recordset TfrmDraftOverView::GetCaseBookAccess()
 {
-    return Ask(&IFrameSet::GetJournalTypes, FrameData()->unitID);
+    return Ask(&IDraft::GetCaseBookAccess, FrameData()->unitID);
 }
 
 void TfrmDraftOverView::Fill()
