@@ -104,7 +104,7 @@ std::vector<CentreChild> TfrmChildCareOverViewUser::Load()
         ShowCentres(Choice());
     auto children = FromRows<CentreChild>(ChildrenOfCentre(Choice().centre, Choice().responsible, ddSelectDate->GetDate()));
     std::erase_if(children, [from = ddFromBirthDate->GetDate(), to = ddToBirthDate->GetDate()](const CentreChild &child) {
-        return child.birthDate < from || child.birthDate.Day() > to;
+        return !child.birthDate.IsEmpty() && (child.birthDate < from || child.birthDate.Day() > to);
     });
     return children;
 }

@@ -156,6 +156,7 @@ private slots:
         QVERIFY(Trigger(*edit, "btnPatient") && Trigger(*edit, "btnSave"));
         QCOMPARE(desk.clinic.Value("SELECT ChildCareCentralID FROM CentreRegistration WHERE PatientID = 4711").toInt(), 5);
 
+        desk.clinic.Run("UPDATE Patient SET BirthDate = NULL WHERE PatientID = 512");           // no years leave her out
         auto *const list = desk.Open<TfrmChildCareOverViewUser>(overview);
         QCOMPARE(TreeLines(list->TreeList, 1).join('|'), "BVC Norr|.Ek, Hugo|.Ek, Lisa");       // Per is too old
         QVERIFY(!Type(*list, "cbSelectUnit", "BVC Söder") && Type(*list, "cbSelectCareliable", "Eva Lund") && Type(*list, "ddSelectDate", "2024-02-15"));
