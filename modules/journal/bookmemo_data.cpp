@@ -293,7 +293,7 @@ void RenderTaggedText(TRichView &view, const ShownKeyword &keyword, int para, bo
 }
 }
 
-int WriteNote(TRichView &view, const CaseBookMemo &note)
+int WriteNote(TRichView &view, const CaseBookMemo &note, int page)
 {
     RichStyleSheet &sheet = view.Document().Sheet();
     const auto settings = TZVBookMemoSettings::Load();
@@ -302,7 +302,7 @@ int WriteNote(TRichView &view, const CaseBookMemo &note)
         int style, para;
     };
     std::map<int, Heading> headings;    // by the keys of the keywords
-    constexpr int page = 680, margins = 8, widestColumn = page / 2;         // as it is printed
+    constexpr int margins = 8, widestColumn = printedPage / 2;
     int column = settings.keyWordValueIndent;
     for (const CBMKeyword &keyword : note.keywords) {
         RichParaStyle para = sheet.para[rpKeywordName];
@@ -349,8 +349,12 @@ int WriteNote(TRichView &view, const CaseBookMemo &note)
 void TZVBookMemoData::Preview(const CaseBookMemo &note, TfrmDataRowPreViewRich &preview)
 {
     preview.BeginText();
-    constexpr int sides = 12;
-    preview.setMinimumWidth(WriteNote(*preview.RichView1, note) + sides);       // beside another page, or a panel, it is scrolled
+    // A page of its own can be scrolled. Inside another record there is less room, and what is too wide would be cut.
+    constexpr int sides = 12, insideAnother = 520;
+    const bool isPage = preview.parentWidget();
+    const int width = WriteNote(*preview.RichView1, note, isPage ? printedPage : insideAnother) + sides;
+    if (isPage)
+        preview.setMinimumWidth(width);
 }
 
 // In the casebook each keyword has a line of the table, and its colours are those of whoever reads.

@@ -67,4 +67,5 @@ void ReadFormerTables(CaseBookMemo &note, const TZVBookMemoSettings &writers);
 
 // The note as it is read: keywords at the left, values and texts in a column of their own. It answers how wide the view must be for its tables:
 // a result that wraps would stand below another day.
-int WriteNote(TRichView &view, const CaseBookMemo &note);
+constexpr int printedPage = 680;
+int WriteNote(TRichView &view, const CaseBookMemo &note, int page = printedPage);

@@ -4,6 +4,7 @@
 #include "modules/journal/bookmemo_overview.h"
 #include "modules/journal/bookmemo_settings.h"
 #include "modules/journal/keywordhelp.h"
+#include "modules/record/previews.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -299,6 +300,26 @@ private slots:
             const QList<int> cells = places(view.document()->find("38\tkg").block());
             QVERIFY(cells[1] - cells[0] < 100);
         }
+    }
+
+    // A note that is attached to a message has less room than a page, and no scroll bar.
+    void aTableIsWholeInsideAnotherRecord()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*edit, "Status\tbra\vProv\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\vHb\t1\t2\t3\t4");
+        QVERIFY(edit->Save());
+        TfrmPreViewRich message;
+        message.resize(700, 400);
+        message.show();
+        TfrmPreViewRich *const note = PreviewOf(desk.active->GetParty()->FindModule(miBookMemo), edit->dataRowID);
+        message.BeginPreview();
+        message.AddControlRow("Casebook note", note);
+        message.EndPreview();
+        QVERIFY(note->width() < message.width());
+        for (QTextBlock block = note->RichView1->document()->begin(); block.isValid(); block = block.next())
+            QCOMPARE(block.layout()->lineCount(), 1);
     }
 
     void whatMayNotBeSaved()
