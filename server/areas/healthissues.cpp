@@ -122,6 +122,7 @@ private:
              .joins = "JOIN Patient p ON p.PatientID = r.PatientID LEFT JOIN HealthIssueList l ON l.HealthIssuesListID = c.HealthIssuesListID "
                       + JoinSchoolClass(eachYear),
              .where = "c.HPrivate = 1 AND COALESCE(c.EndDate, '') = '' AND r.CancelDataRowID IS NULL",
+             .values = {call.now.Day(), call.now.Day()},
              .limit = limit});
     }
 };

@@ -236,11 +236,11 @@ private slots:
         QCOMPARE(sum(705), "2023/2024 5 ");
     }
 
-    void aHealthIssueFollowsTheLastClassOfEachYear()
+    void aHealthIssueFollowsTheClassOfEachYear()
     {
         Nurse n;
-        n.admin->SaveSchoolTransfer(n.t, With(n.admin->GetPupilAttendance(n.t, 1), {{"EndDate", On(2024, 6, 14)}}));
-        QCOMPARE(n.Attend(per, 2, On(2024, 6, 15), On(2024, 8, 16)), -1);
+        n.admin->SaveSchoolTransfer(n.t, With(n.admin->GetPupilAttendance(n.t, 1), {{"EndDate", On(2024, 6, 15)}}));
+        QCOMPARE(n.Attend(per, 2, On(2024, 6, 16), On(2024, 8, 16)), -1);
         QCOMPARE(n.AddYear("Nästa", On(2024, 8, 17), On(2025, 8, 15)), -1);
         const QVariant next = n.clinic.Value("SELECT MAX(SchoolYearID) FROM SchoolYear");
         const SchoolClassID six = n.admin->SaveClass(n.t, With(n.admin->NewClass(n.t), {{"Name", "6B"}, {"AddressID", 6}, {"SchoolYearID", next}}));
@@ -250,9 +250,11 @@ private slots:
             rows.SetSort("ClassName");
             return Texts(rows, {"Name", "ClassName"});
         };
+        QCOMPARE(tracked(), "Astma 5A|Astma 6B");           // he moves tomorrow
+        n.clinic.Run("UPDATE SchoolAttendance SET StartDate = ? WHERE ClassID = 2", {DateTime(QDate(2024, 6, 15))});
         QCOMPARE(tracked(), "Astma 5B|Astma 6B");
         n.clinic.Run("DELETE FROM UnitSchool");
-        QCOMPARE(tracked(), "Astma 6B");
+        QCOMPARE(tracked(), "Astma 5B");
     }
 };
 

@@ -127,8 +127,10 @@ int SaveAttendances(Call &call, const Recordset &attendances)
 
 QString JoinSchoolClass(bool eachYear)
 {
+    // A move that is planned takes nobody out of the class that he is in.
+    const QString rank = "(CASE WHEN %1.StartDate <= ? THEN 1 ELSE 0 END, %1.EndDate, %1.SAID)";
     return QString("LEFT JOIN SchoolAttendance sa ON sa.PatientID = r.PatientID AND NOT EXISTS (SELECT 1 FROM SchoolAttendance later "
                    "JOIN SchoolClass lc ON lc.ClassID = later.ClassID JOIN SchoolClass oc ON oc.ClassID = sa.ClassID WHERE later.PatientID = sa.PatientID %1"
-                   "AND (later.EndDate > sa.EndDate OR (later.EndDate = sa.EndDate AND later.SAID > sa.SAID))) "
-                   "LEFT JOIN SchoolClass sc ON sc.ClassID = sa.ClassID").arg(eachYear ? "AND lc.SchoolYearID = oc.SchoolYearID " : "");
+                   "AND %2 > %3) LEFT JOIN SchoolClass sc ON sc.ClassID = sa.ClassID")
+        .arg(eachYear ? "AND lc.SchoolYearID = oc.SchoolYearID " : "", rank.arg("later"), rank.arg("sa"));
 }

@@ -18,7 +18,7 @@ Recordset AttendancesOfPupil(Store &store, PatientID pupil, SchoolYearID year = 
 Recordset PupilAttendance(Store &store, int attendance);
 int SaveAttendances(Call &call, const Recordset &attendances);
 
-// Joins the class sc of the patient r.PatientID: the last one of each school year, or the last one of all.
+// Joins the class sc of the patient r.PatientID: the last one that has begun, or is to come, in each school year or of all. Needs today twice.
 QString JoinSchoolClass(bool eachYear);
 
 Recordset OfferedTerms(Store &store, int usage);                        // TermID, TermName
