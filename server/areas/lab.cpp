@@ -417,17 +417,21 @@ private:
 };
 }
 
+// What the laboratory has taken back is no value any more: its newest report of that sample then has only a comment.
 Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from)
 {
     SqlValues values;
-    QString select = "SELECT t.Result AS Value, t.Unit, COALESCE(s.SampleTime, v.DataDate) AS ItemDate:time" + ValuesOf(call, patient, caseBook, values)
-                     + " AND t.Analysis || '' IN ? AND t.Result <> ''";         // found by the patient, not among everybody's values
+    QString select = QString("SELECT q.Value AS Value:text25, q.Unit AS Unit:text25, q.ItemDate AS ItemDate:time FROM (SELECT t.Result AS Value, "
+                             "t.Unit, %1 AS ItemDate, %2 AS Reported, r.DataRowID, t.AnalysisNo, MAX(CASE WHEN t.Result <> '' THEN NULL ELSE %2 END) "
+                             "OVER (PARTITION BY t.Analysis, %1) AS TakenBack").arg("COALESCE(s.SampleTime, v.DataDate)", labReported)
+                     + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?";        // found by the patient, not among everybody's
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {
         select += " AND COALESCE(s.SampleTime, v.DataDate) >= ?";
         values << from;
     }
-    return call.store.Read(select + newestValuesFirst + " LIMIT 1", values);
+    return call.store.Read(select + ") q WHERE q.Value <> '' AND (q.TakenBack IS NULL OR q.TakenBack <= q.Reported OR SUBSTR(q.ItemDate, 12, 5) = '00:00') "
+                                    "ORDER BY q.ItemDate DESC NULLS LAST, q.Reported DESC NULLS LAST, q.DataRowID DESC, q.AnalysisNo LIMIT 1", values);
 }
 
 void AddLab(Server &server)

@@ -209,11 +209,25 @@ private slots:
         QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 3), {"Result"}), "130, 98, 88");
         QCOMPARE(Listed(lab.server->GetRecentLabEvents(lab.anna, karl, general, 4), {"IsResult", "AddressName"}), "1:-, 1:West Lab, 1:North Lab, 0:West Lab");
         QCOMPARE(Listed(lab.server->GetLabResultList(lab.anna, karl, general), {"Specimen"}), "Blod, Blod, Plasma, Plasma, Blod");
-        Call call(lab.clinic.store, lab.anna, 0);
-        const Recordset creatinine = NewestLabValue(call, karl, general, {"S-Krea", "P-Kreatinin"}, tuesday);
+        const auto creatinineSince = [&](DateTime day) {
+            Call call(lab.clinic.store, lab.anna, 0);
+            return NewestLabValue(call, karl, general, {"S-Krea", "P-Kreatinin"}, day);
+        };
+        const Recordset creatinine = creatinineSince(tuesday);
         QCOMPARE(creatinine.Text("Value"), "88");
         QCOMPARE(creatinine.Date("ItemDate"), tuesday.AddMinutes(7 * 60 + 45));
-        QVERIFY(NewestLabValue(call, karl, general, {"P-Kreatinin"}, tuesday.AddDays(1)).IsEmpty());
+        QVERIFY(creatinineSince(tuesday.AddDays(1)).IsEmpty());
+
+        // The laboratory takes the value back: its second report of that sample has only a comment.
+        LabRows takenBack = lab.Result();
+        takenBack[1].Set("SampleTime", creatinine.Date("ItemDate"));
+        takenBack[2].Set("Analysis", "P-Kreatinin");
+        takenBack[2].Set("Result", "");
+        takenBack[2].Set("AnalysisComment", "Samples mixed up");
+        for (const int rows : {1, 2})
+            takenBack[rows].Post();
+        lab.server->SaveLabResult(lab.anna, takenBack);
+        QVERIFY(creatinineSince(tuesday).IsEmpty());
     }
 
     void aCorrectionThatWasFiledFirstStaysTheNewestValue()
