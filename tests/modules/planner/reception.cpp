@@ -143,6 +143,8 @@ private slots:
         desk.clinic.Run("UPDATE TmItem SET Deleted = 1 WHERE GrAppointmentID = 2 AND UserID = ?", {bo});      // somebody else leads it
         QVERIFY(Ask(&ITmClient::GetPatientAppointments, PatientID(karl), false, 0, false).Locate("GrAppointmentID", 2));
         QVERIFY(!Ask(&ITmClient::GetPatientAppointments, PatientID(karl), false, 0, true).Locate("GrAppointmentID", 2));
+        desk.clinic.Run("UPDATE TmItem SET Deleted = 0, UnitID = 4 WHERE GrAppointmentID = 2 AND UserID = ?", {bo});       // from the other unit
+        QVERIFY(Ask(&ITmClient::GetPatientAppointments, PatientID(karl), false, 0, false).Locate("GrAppointmentID", 2));
     }
 
     void aListLeftOpenShowsTheNewDay()
