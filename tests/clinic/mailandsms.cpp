@@ -1,4 +1,7 @@
 #include "controls/addresscards.h"
+#include "controls/fields/termeditors.h"
+#include "controls/layout.h"
+#include "controls/lists/treelist.h"
 #include "controls/modulebar.h"
 #include "frames/addresses/addressformlist.h"
 #include "frames/attatchments.h"
@@ -180,6 +183,33 @@ private slots:
             client->GetMyWorkContainer()->TimerTick();
         QTRY_VERIFY(!isAnswered);
         QCOMPARE(reason->text(), "Fel");
+    }
+
+    void whoIsWritingInAListWhenMailComesFinishesHisCell()
+    {
+        QDialog form;
+        auto *const list = new TZVTreeList;
+        list->AddColumn("Comment", 200).SetInput(CellInput::OfLength(50));
+        list->AddRow(0, false, "");
+        form.setLayout(ui::column(list));
+        form.show();
+        form.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        QVERIFY(list->EditCell(list->GetRow(0), 0));
+        QTest::keyClicks(QApplication::focusWidget(), "Tar inte ");
+        bool isAnnounced = false;
+        AnswerDialog([&](QWidget &dialog) {
+            isAnnounced = true;
+            QTest::keyClicks(&dialog, "Bo");
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+        });
+        InPauseOfWriting(&form, [] { TfrmNotifyPopUp(nullptr, false).ShowModal(); });
+        QTest::qWait(1500);
+        QVERIFY(!isAnnounced);
+        QTest::keyClicks(QApplication::focusWidget(), "penicillin");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        QTRY_VERIFY(isAnnounced);
+        QCOMPARE(list->GetRow(0)->GetText(0), "Tar inte penicillin");
     }
 
     void aRefusedSendLeavesADraft()

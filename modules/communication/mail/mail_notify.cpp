@@ -6,10 +6,23 @@
 #include <QSoundEffect>
 
 namespace {
-QWidget *WritingIn()
+bool TakesText(const QWidget *field)
 {
-    QWidget *const field = QApplication::focusWidget();
-    return field && field->testAttribute(Qt::WA_InputMethodEnabled) ? field->window() : nullptr;
+    return field && field->testAttribute(Qt::WA_InputMethodEnabled);
+}
+
+// A list begins a cell anew with the first letter, and acts on other keys.
+bool IsTextField(const QWidget *field)
+{
+    return TakesText(field) && !qobject_cast<const QAbstractItemView *>(field);
+}
+
+bool IsInCell()
+{
+    const QWidget *field = QApplication::focusWidget();
+    while (field && !qobject_cast<const QAbstractItemView *>(field->parentWidget()))
+        field = field->parentWidget();
+    return field;
 }
 
 class WritingPause : public QObject {
@@ -29,6 +42,8 @@ private:
     }
     void timerEvent(QTimerEvent *) override
     {
+        if (IsInCell())             // it closes when a window opens, and what is typed next would replace what stands there
+            return;
         timer_.stop();
         deleteLater();
         guarded(parent(), work_);
@@ -41,7 +56,7 @@ private:
 
 void InPauseOfWriting(QObject *owner, std::function<void()> work)
 {
-    if (WritingIn())
+    if (TakesText(QApplication::focusWidget()))
         new WritingPause(owner, std::move(work));
     else
         work();
@@ -83,7 +98,8 @@ TfrmNotifyPopUp::TfrmNotifyPopUp(QWidget *owner, bool mayOpen) : TZVStoredPosFor
     text->setMinimumWidth(241);
     setLayout(column(row(image, text), ButtonRow({.okName = "btnOk", .cancelName = nullptr, .helpName = nullptr, .beforeHelp = {btnOpen}})));
     on(btnOpen, &QPushButton::clicked, this, [this] { done(mrYes); });
-    if (writing_ = WritingIn(); writing_) {
+    if (QWidget *const field = QApplication::focusWidget(); IsTextField(field)) {
+        writing_ = field->window();
         setFocusPolicy(Qt::StrongFocus);        // and not a button
         setFocus();
     }
@@ -99,7 +115,7 @@ bool TfrmNotifyPopUp::event(QEvent *event)
     if (!isKey || !field || key == Qt::Key_Escape)
         return TZVStoredPosForm::event(event);
     const bool hasLines = qobject_cast<QTextEdit *>(field) || qobject_cast<QPlainTextEdit *>(field);
-    if (field->testAttribute(Qt::WA_InputMethodEnabled) && (hasLines || (key != Qt::Key_Return && key != Qt::Key_Enter)))
+    if (IsTextField(field) && (hasLines || (key != Qt::Key_Return && key != Qt::Key_Enter)))
         QCoreApplication::sendEvent(field, event);
     return true;
 }
