@@ -34,15 +34,27 @@ public:
     void AddRichText(const QString &caption, bool subEntry, const TRichView &text) override
     {
         const RichDocument &document = text.Document();
-        // Tab stops the page says nowhere: the state of a block brings the first two to the printout, or a value stands below another day.
-        for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-            if (const QList<QTextOption::Tab> stops = block.blockFormat().tabPositions(); stops.size() > 1)
-                block.setUserState(int(stops[0].position) << 16 | int(stops[1].position));
+        // Tab stops the page says nowhere: a name in front of the text brings them to the printout, or a value stands below another day.
+        QStringList stops;              // of the blocks with tabs, whose state is the place in this list
+        for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+            if (!block.text().contains('\t'))
+                continue;
+            block.setUserState(int(stops.size()));
+            stops << "tabs";
+            for (const QTextOption::Tab &tab : block.blockFormat().tabPositions())
+                stops.last() += ' ' + QString::number(int(tab.position));
+        }
         const QString page = document.toHtml();
         QString body = page.left(page.lastIndexOf("</body>")).mid(page.indexOf('>', page.indexOf("<body")) + 1);
         // The page says this in its head. Without it the columns of a resistance pattern fall together, and R stands where S was.
         static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*\\bstyle=\")");
         body.replace(paragraph, "\\1white-space: pre-wrap; ");
+        static const QRegularExpression state("<[^<>]*-qt-user-state:\\d+;[^>]*>");
+        for (qsizetype from = 0; const QString &name : std::as_const(stops)) {
+            const QRegularExpressionMatch start = state.match(body, from);
+            from = start.capturedEnd();
+            body.insert(from, "<a name=\"" + name + "\"></a>");
+        }
         for (const QTextFormat &format : document.allFormats()) {
             if (!format.isImageFormat())
                 continue;

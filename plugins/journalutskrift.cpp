@@ -40,16 +40,16 @@ void KeepTogether(QTextDocument &text, const QSizeF &body)
     text.setPageSize(body);
 }
 
-// A block that was written with tab stops of its own has the first two as its state. The others follow at the same distance.
+// Where the tabs of a block lead says the name in front of its text: "tabs 84 176".
 void SetTabStops(QTextDocument &text)
 {
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
-        if (block.userState() <= 0 || !block.text().contains('\t'))
+        const QStringList names = block.begin().atEnd() ? QStringList() : block.begin().fragment().charFormat().anchorNames();
+        if (names.isEmpty() || !names[0].startsWith("tabs "))
             continue;
-        const int first = block.userState() >> 16, distance = (block.userState() & 0xffff) - first;
         QList<QTextOption::Tab> stops;
-        for (int i = 0; i < 100; ++i)
-            stops << QTextOption::Tab(first + i * distance, QTextOption::LeftTab);
+        for (const QString &stop : names[0].split(' ').mid(1))
+            stops << QTextOption::Tab(stop.toInt(), QTextOption::LeftTab);
         QTextBlockFormat format = block.blockFormat();
         format.setTabPositions(stops);
         QTextCursor(block).setBlockFormat(format);

@@ -31,9 +31,8 @@ struct Illustrated : TZVdaModule {
         text.Writer().AddText("Oförändrat", rtValue, rpValueJournal);
         RichStyleSheet &sheet = text.Document().Sheet();
         RichParaStyle table = sheet.para[rpInfoJournal];
-        for (int &stop : table.tabs)
-            stop += 80;                 // room for a long label
-        text.Writer().AddText("\tmån\ttis\nHb\t98\t120", rtText, sheet.ParaLike(table));
+        table.tabs = {120, 160, 260};   // each as wide as its cells
+        text.Writer().AddText("\tEnhet\tmåndag 12/12\ttis\nHb\tg/l\t98\t120", rtText, sheet.ParaLike(table));
         row.AddRichText("Prover", false, text);
     }
 };
@@ -104,7 +103,7 @@ private slots:
         QVERIFY(anna.contains("Penicillin") && !anna.contains("Hosta sedan") && anna.contains("1 ("));
         QVERIFY2(anna.simplified().contains("Status Före <bilden> Puls 72"), qPrintable(anna));
         QVERIFY2(anna.contains(QRegularExpression("Före {5,}<bilden>")), "columns that a laboratory made with blanks fall together");
-        const QRegularExpressionMatch table = QRegularExpression("\n(.*mån +)tis\n(.*98 +)120\n").match(anna);
+        const QRegularExpressionMatch table = QRegularExpression("\n(.*måndag 12/12 +)tis\n(.*98 +)120\n").match(anna);
         QVERIFY2(table.hasMatch() && std::abs(table.capturedLength(1) - table.capturedLength(2)) < 5, qPrintable(table.captured()));
         QFile pdf(paper.Files().last().filePath());
         QVERIFY(pdf.open(QFile::ReadOnly) && pdf.readAll().contains("/Width 120"));
