@@ -325,7 +325,12 @@ QList<bool> TZVKeyWordRVEdit::FindRows(const QStringList &lines) const
 
 void TZVKeyWordRVEdit::ReadPlain(QString text, RichPieces &pieces) const
 {
-    text.replace("\r\n", "\n").replace('\r', '\n').replace(QRegularExpression("^(\\t*[^\\pL\\pN\\s])\\t", QRegularExpression::MultilineOption), "\\1 ");
+    // The tab behind a bullet would make it a keyword. A dash or a plus can be a result as well: in a row of a table it is one.
+    static const QRegularExpression bullet("^(\\t*[•·§◦▪▫●○■□‣\\p{Co}]|[^\\pL\\pN\\s](?=\\t[^\\t\\n]*$))\\t", QRegularExpression::MultilineOption);
+    text.replace("\r\n", "\n").replace('\r', '\n');
+    const bool isCell = !text.trimmed().contains('\n') && RichViewEdit->document()->characterAt(RichViewEdit->GetCaret().From() - 1) == '\t';
+    if (!isCell)
+        text.replace(bullet, "\\1 ");
     QStringList lines = text.split('\n');
     const QList<bool> rows = FindRows(lines);
     while (rows[lines.size() - 1] && lines.size() > 1 && lines.last().trimmed().isEmpty())
