@@ -322,15 +322,16 @@ private slots:
         QCOMPARE(list.GetCheckedCount(), 1);
     }
 
-    void aCopiedRowIsCrossedOutWhenItEndsLater()
+    void aCopiedRowIsOneLineAndIsCrossedOutWhenItEndsLater()
     {
         TZVTreeList list;
         Prepare(list);
+        list.GetRow(0)->GetCell(0)->SetText("Mot värk.\r\nHögst 6");
         list.SetSelectedRow(0);
         list.SubTreeList->Copy();
         const QString text = QApplication::clipboard()->text();
         list.GetRow(0)->GetFont().strikeOut = true;
-        QVERIFY(list.GetRow(0)->GetCell(0)->GetFont().strikeOut && !text.isEmpty());
+        QVERIFY(list.GetRow(0)->GetCell(0)->GetFont().strikeOut && text.contains("Mot värk. Högst 6"));
     }
 };
 
