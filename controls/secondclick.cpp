@@ -99,6 +99,12 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
     // Qt takes some repeats for new presses when it is busy. The display releases and presses a held key in the same moment.
     if (event.isAutoRepeat() || released_ == std::pair(event.key(), event.timestamp()))
         return IsCovered(typedIn_, focus);
+    const qint64 pause = quint32(event.timestamp() - std::exchange(keyTime_, event.timestamp()));
+    if (isUnasked_ && IsCovered(typedIn_, focus)) {
+        if (pause < glance)
+            return true;
+        isUnasked_ = false;             // he has looked, and goes on from here by himself
+    }
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;
 }

@@ -15,6 +15,15 @@ public:
     // has not read, or deletes two drugs. A TZVTreeList tells it itself when its chosen row is deleted, but not when it is filled anew.
     static void CommandDone();
 
+    // While this lives, an outside program is at work, and what comes up was not asked for: who goes on writing meanwhile has not seen it. The "n"
+    // of his next word would be the "No" of "Do you want to save?".
+    struct Unasked {
+        Unasked() : before(std::exchange(isUnasked_, true)) {}
+        ~Unasked() { isUnasked_ = before; }
+        Q_DISABLE_COPY_MOVE(Unasked)
+        const bool before;
+    };
+
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
@@ -23,9 +32,11 @@ private:
     bool DropsKey(const QKeyEvent &event);
 
     static inline QPointer<SecondClickGuard> guard_;
+    static inline bool isUnasked_ = false;
     QPointer<QWidget> before_, pressed_, typedIn_;
     QPoint place_;                      // where it was pressed
     ulong time_ = 0;                    // when, by the display's clock
+    ulong keyTime_ = 0;                 // when the last key was pressed
     QElapsedTimer since_;
     qint64 gone_ = 0;                   // after how many ms it was gone or covered, and seen to be; 0: it is there
     std::pair<int, quint64> released_;  // the last key, and when

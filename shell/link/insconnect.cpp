@@ -1,4 +1,5 @@
 #include "shell/link/insconnect.h"
+#include "controls/secondclick.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/base/version.h"
@@ -218,6 +219,7 @@ int TZVINSConnect::ExecuteExternalCommand(const QString &text)
 {
     if (!OnExternalCommand)
         return -1;
+    const SecondClickGuard::Unasked unasked;
     QString steps;
     if (const int refused = ExternalCommand(FindParty(), OnBusyState && OnBusyState() != 0).Parse(text, steps))
         return refused;

@@ -183,6 +183,36 @@ private slots:
         QTest::qWait(150);      // a button pressed by the keyboard stays down for 100 ms
         QVERIFY(question.isVisible());
     }
+
+    void whoWritesDoesNotAnswerWhatAnOutsideProgramAsks()
+    {
+        const SecondClickGuard guard;
+        QLineEdit note;
+        note.show();
+        note.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&note));
+        ulong time = 1000;
+        const auto type = [&](QWidget &window, Qt::Key key, const QString &text, int pause) {
+            time += pause;
+            for (const auto kind : {QEvent::ShortcutOverride, QEvent::KeyPress}) {
+                QKeyEvent event(kind, key, {}, text);
+                event.setTimestamp(time);
+                QCoreApplication::sendEvent(window.focusWidget() ? window.focusWidget() : &window, &event);
+            }
+        };
+        type(note, Qt::Key_E, "e", 200);
+        QCOMPARE(note.text(), "e");
+        const SecondClickGuard::Unasked unasked;
+        QMessageBox question(QMessageBox::Question, {}, "Save?", QMessageBox::Yes | QMessageBox::No);
+        question.open();
+        QVERIFY(QTest::qWaitForWindowActive(&question));
+        for (int letter = 0; letter < 5; ++letter)
+            type(question, Qt::Key_N, "n", 200);
+        QTest::qWait(150);
+        QVERIFY(question.isVisible());
+        type(question, Qt::Key_N, "n", 900);        // now he has looked
+        QTRY_VERIFY(!question.isVisible());
+    }
 };
 
 TEST_CLASS(TestSecondClick)
