@@ -100,10 +100,11 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
     if (event.isAutoRepeat() || released_ == std::pair(event.key(), event.timestamp()))
         return IsCovered(typedIn_, focus);
     const qint64 pause = quint32(event.timestamp() - std::exchange(keyTime_, event.timestamp()));
-    if (isUnasked_ && IsCovered(typedIn_, focus)) {
-        if (pause < glance)
+    if (isUnasked_) {
+        const bool isCovered = IsCovered(typedIn_, focus);
+        if (isCovered && pause < glance)
             return true;
-        isUnasked_ = false;             // he has looked, and goes on from here by himself
+        isUnasked_ = isAtWork_ && !isCovered;       // else he has looked, and goes on from here by himself
     }
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;

@@ -15,13 +15,12 @@ public:
     // has not read, or deletes two drugs. A TZVTreeList tells it itself when its chosen row is deleted, but not when it is filled anew.
     static void CommandDone();
 
-    // While this lives, an outside program is at work, and what comes up was not asked for: who goes on writing meanwhile has not seen it. The "n"
-    // of his next word would be the "No" of "Do you want to save?".
+    // While this lives, an outside program is at work, and what comes up was not asked for: who goes on writing has not seen it. The "n" of his
+    // next word would be the "No" of "Do you want to save?", and the rest of the note would stand in another patient's casebook.
     struct Unasked {
-        Unasked() : before(std::exchange(isUnasked_, true)) {}
-        ~Unasked() { isUnasked_ = before; }
+        Unasked() { isUnasked_ = isAtWork_ = true; }
+        ~Unasked() { isAtWork_ = false; }
         Q_DISABLE_COPY_MOVE(Unasked)
-        const bool before;
     };
 
 protected:
@@ -32,7 +31,7 @@ private:
     bool DropsKey(const QKeyEvent &event);
 
     static inline QPointer<SecondClickGuard> guard_;
-    static inline bool isUnasked_ = false;
+    static inline bool isUnasked_ = false, isAtWork_ = false;
     QPointer<QWidget> before_, pressed_, typedIn_;
     QPoint place_;                      // where it was pressed
     ulong time_ = 0;                    // when, by the display's clock

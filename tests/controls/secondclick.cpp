@@ -202,7 +202,7 @@ private slots:
         };
         type(note, Qt::Key_E, "e", 200);
         QCOMPARE(note.text(), "e");
-        const SecondClickGuard::Unasked unasked;
+        SecondClickGuard::Unasked();
         QMessageBox question(QMessageBox::Question, {}, "Save?", QMessageBox::Yes | QMessageBox::No);
         question.open();
         QVERIFY(QTest::qWaitForWindowActive(&question));
