@@ -66,6 +66,11 @@ TfrmPrescWatchOverView::TfrmPrescWatchOverView(QWidget *parent, QWidget *preview
     ShowSlidePanel(column(group(tr("Sort order"), rdoPatient, rdoPharmacy), stretch()));
     rdoPharmacy->setChecked(true);
     on(rdoPharmacy, &QRadioButton::toggled, this, [this] { Refresh(); });
+    // The whole prescription leaves the list: a drug that nobody has telephoned yet would go with it unseen.
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::RowCheck, this, [](TZVTreeListRow *row) {
+        for (int i = 0; i < row->GetParent()->GetChildCount(); ++i)
+            row->GetParent()->GetChild(i)->SetChecked(row->GetChecked());
+    });
 }
 
 void TfrmPrescWatchOverView::Notify(int message, TModuleID sender, int value)

@@ -319,6 +319,8 @@ private slots:
         list->TreeList->SetSelectedRow(5);
         list->TogglePreView();
         QVERIFY(list->findChild<TRichView *>()->toPlainText().contains("2x20 st"));
+        QTest::keyClick(list->TreeList->SubTreeList, Qt::Key_Space);
+        QCOMPARE(list->TreeList->GetCheckedCount(), 2);         // the whole prescription leaves the list
         QVERIFY(Trigger(*list, "btnEdit"));
         QCOMPARE(list->TreeList->GetRowCount(), 2);
         QCOMPARE(desk.clinic.Load(11, DataRowID(1104)).Int("SignedBy") > 0, signs);
