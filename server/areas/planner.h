@@ -40,6 +40,7 @@ private:
     struct Reminder {
         QString phone;
         DateTime notify, start;
+        bool isAllDay;
         UnitID unit;
         bool operator==(const Reminder &) const = default;
     };

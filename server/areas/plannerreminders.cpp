@@ -43,13 +43,16 @@ AddressID ReminderChanges::Service(Store &store, UnitID sessionUnit, UnitID unit
 std::optional<ReminderChanges::Reminder> ReminderChanges::InForce(const QString &id)
 {
     const Recordset row = call_.store.Read(
-        "SELECT x.SMSPhoneNumber, x.SMSNotifyDate, t.AppStart, t.UnitID FROM TmItemPatient x "
+        "SELECT x.SMSPhoneNumber, x.SMSNotifyDate, t.AppStart, t.AppStop, t.UnitID FROM TmItemPatient x "
         "JOIN TmItem t ON t.TmItemID = x.TmItemID AND t.TmItemVersion = x.TmItemVersion WHERE x.SMSReminderID = ? AND x.SMSPhoneNumber <> '' "
         "AND x.SMSNotifyDate < t.AppStart AND t.Deleted = 0 AND t.CancelType IS NULL "
         "AND NOT EXISTS (SELECT 1 FROM Patient p WHERE p.PatientID = x.PatientID AND p.Deceased = 1) ORDER BY t.AppStart, t.TmItemID LIMIT 1", {id});
     if (row.IsEmpty())
         return std::nullopt;
-    return Reminder{row.Text("SMSPhoneNumber"), row.Date("SMSNotifyDate"), row.Date("AppStart"), row.Get<UnitID>("UnitID")};
+    // An event of the whole day has no time of its own, but these few seconds after midnight.
+    const DateTime start = row.Date("AppStart"), day = start.Day();
+    const bool isAllDay = start - day < 7.0 / 86400 && row.Date("AppStop") - day < 17.0 / 86400;
+    return Reminder{row.Text("SMSPhoneNumber"), row.Date("SMSNotifyDate"), start, isAllDay, row.Get<UnitID>("UnitID")};
 }
 
 void ReminderChanges::Send()
@@ -81,7 +84,9 @@ void ReminderChanges::Write(const QString &id, const QString &function, const Re
     body.SetNotificationDate(DateTimeToXML(reminder.notify));
     body.SetAppointmentDate(DateTimeToXML(reminder.start));
     const QString unit = call_.store.Value("SELECT Name FROM Unit WHERE UnitID = ?", {reminder.unit}).toString();
-    body.SetSMS(QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2 at %3.")
-                    .arg(unit, DateToDisplayString(false, reminder.start), TimeToShortString(reminder.start)));
+    const QString day = DateToDisplayString(false, reminder.start);
+    body.SetSMS(reminder.isAllDay ? QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2.").arg(unit, day)
+                                  : QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2 at %3.")
+                                        .arg(unit, day, TimeToShortString(reminder.start)));
     WriteMessage(call_, {body, call_.unit, service, call_.user});
 }

@@ -226,6 +226,15 @@ private slots:
         c.Change(copy, "CancelType", 13001);
         QCOMPARE(sent(), "Del");
 
+        const auto text = [&] { return c.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().section("<SMS>", 1).section('<', 0, 0); };
+        const QString timed = withReminder(c.Fresh(June(23, 9), June(23, 10)));
+        QVERIFY2(text().contains(QRegularExpression(" on [^ ]+ at 09:00\\.$")), qPrintable(text()));
+        c.Change(timed, "Deleted", true);
+        const QString wholeDay = withReminder(c.Fresh(DateTime(QDate(2024, 6, 23), QTime(0, 0, 5)), DateTime(QDate(2024, 6, 23), QTime(0, 0, 15))));
+        QVERIFY2(text().contains(QRegularExpression(" on [^ ]+\\.$")), qPrintable(text()));        // not at midnight
+        c.Change(wholeDay, "Deleted", true);
+        sent();
+
         // That the service has gone since must not keep the dead from being put right, nor anybody from coming after all.
         QCOMPARE(tell(true), "Del");
         c.Run("UPDATE MessageType SET Active = 0 WHERE MsgType = 'ZRKAppointmentReminder'");
