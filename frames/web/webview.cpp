@@ -209,9 +209,12 @@ WebView::WebView(int allowed, QWidget *parent) : QWidget(parent), allowed_(allow
         return;
     auto *const escape = new QShortcut(Qt::Key_Escape, this);           // the engine keeps it to itself
     escape->setContext(Qt::WidgetWithChildrenShortcut);
-    on(escape, &QShortcut::activated, this, [this] {
+    on(escape, &QShortcut::activated, this, [this, escape = QPointer(escape)] {
+        escape->setEnabled(false);          // Qt looks for shortcuts again when a key is sent, and would come back here without end
         QKeyEvent key(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
         QCoreApplication::sendEvent(this, &key);
+        if (escape)
+            escape->setEnabled(true);
     });
 }
 

@@ -91,6 +91,25 @@ private slots:
         QCOMPARE(site.asked, QStringList());
     }
 
+    void escFromWithinTheTextReachesTheFrameOnce()
+    {
+        struct Frame : QWidget {
+            int escapes = 0;
+            void keyPressEvent(QKeyEvent *event) override { escapes += event->key() == Qt::Key_Escape; }
+        } frame;
+        auto *const view = new WebView(WebView::Nothing, &frame);
+        view->resize(400, 300);
+        frame.show();
+        view->ShowHtml("<p>Intyg</p>");
+        QVERIFY(QTest::qWaitForWindowActive(&frame));
+        view->setFocus();
+        QTRY_VERIFY(view->isAncestorOf(QApplication::focusWidget()));
+        for (int times : {1, 2}) {
+            QTest::keyClick(frame.windowHandle(), Qt::Key_Escape);
+            QCOMPARE(frame.escapes, times);
+        }
+    }
+
     void aLongTextOpensAtItsAnchor()
     {
         WebView view;
