@@ -43,7 +43,7 @@ private slots:
         TZVTalonSettings{.initFolder = folder.filePath("report.xml")}.Save();
         TalonReport report;
         QVERIFY(report.CheckProviderCodes());
-        QBENCHMARK_ONCE { report.Send(talons_.first(5000), UserID(12), false); }
+        QBENCHMARK_ONCE { report.Send(talons_.first(5000), UserID(12), true); }
         QVERIFY(QFileInfo(folder.filePath("report.xml")).size() > 5000 * 500);
     }
     void cleanupTestCase() { desk_.reset(); }
