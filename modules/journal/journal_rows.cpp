@@ -49,12 +49,13 @@ QString TZVDataRowItem::GetDataText() const
 
 void TZVDataRow::AddText(const QString &keyword, bool subKeyword, const QString &text)
 {
+    static const QRegularExpression around("^ +|\\s+$");     // not the tabs before the days of a table: they would move above other results
     RichDocument document;
     QString lines = NormalizeLineBreaks(text);
     if (lines.endsWith("\r\n"))         // ends the last line and begins no other
         lines.chop(2);
     for (const QString &line : lines.split("\r\n"))
-        document.Writer().AddText(line.trimmed(), deleted ? rtStrikeOut : rtText, rpText);
+        document.Writer().AddText(QString(line).remove(around), deleted ? rtStrikeOut : rtText, rpText);
     items_.push_back({keyword, subKeyword, document.Save()});
 }
 

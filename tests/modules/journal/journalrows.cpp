@@ -129,22 +129,24 @@ private slots:
             if (fails)
                 throw Error("Not now");
             row.AddText("\tSmärta", true, "");
+            row.AddText("Prov", true, " \t12/12\t13/12\r\n Hb\t132\t128\t");
         };
         QVERIFY_THROWS_EXCEPTION(Error, row.GetItems());
         fails = false;
-        QCOMPARE(row.GetItems().size(), 2u);
+        QCOMPARE(row.GetItems().size(), 3u);
         QCOMPARE(row.GetItems()[0].GetDataText(), "Ont i knä\n\nSedan i går");
+        QCOMPARE(row.GetItems()[2].GetDataText(), "\t12/12\t13/12\nHb\t132\t128");
         QCOMPARE(loads, 2);
 
         TZVDataRow copy;
         copy.LoadFromStream(row.SaveToStream());
-        QCOMPARE(copy.GetItems().size(), 2u);
+        QCOMPARE(copy.GetItems().size(), 3u);
         QCOMPARE(copy.GetItems()[1].keyword, "\tSmärta");
         QVERIFY(!copy.GetItems()[0].subKeyword && copy.GetItems()[1].subKeyword);
         QCOMPARE(copy.GetItems()[0].data, row.GetItems()[0].data);
 
         row.SetDeleted(true);
-        QCOMPARE(row.GetItems().size(), 2u);
+        QCOMPARE(row.GetItems().size(), 3u);
         QCOMPARE(loads, 3);
         RichDocument deleted;
         deleted.Load(row.GetItems()[0].data);
