@@ -41,7 +41,13 @@ QString PlainText(const QTextDocumentFragment &selection)
         at.setPosition(place);
         at.insertText(sign);
     }
-    return text.toPlainText().remove(QChar::ObjectReplacementCharacter);
+    // A row of results stays behind its label: on a line of its own it would begin a column too early, below another day. Each cell of a
+    // table begins with the first of these signs; asking the table of a copied part for its cells writes beyond its memory.
+    static const QRegularExpression row("([^\\t\\s\\x{fdd0}\\x{fdd1}\\x{fffc}])\\x{fdd0}(?=[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*\\t[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*[\\x{fdd0}\\x{fdd1}])");
+    QString plain = text.toPlainText();
+    for (auto found = row.globalMatch(text.toRawText()); found.hasNext();)
+        plain[found.next().capturedEnd() - 1] = '\t';
+    return plain.remove(QChar::ObjectReplacementCharacter);
 }
 }
 
