@@ -70,7 +70,7 @@ Recordset TTrMainCustom::PrintHead(const QList<FieldDef> &further) const
     using enum FieldType;
     Recordset head(QList<FieldDef>{{"EcCashRegID", Integer}, {"EcCashRegName", String, 50}, {"TrDate", DateTime}, {"CreatedBy", String, 50},
                                    {"CreatedByInit", String, 10}, {"Nummber", Integer}, {"SessionID", String, 50}, {"Comment", Memo},
-                                   {"Copy", Boolean}} + further);
+                                   {"Copy", Boolean}, {"Status", String, 50}} + further);
     head.Append();
     head.Set("EcCashRegID", ecCashRegID);
     head.Set("EcCashRegName", ecCashRegName);
@@ -81,6 +81,11 @@ Recordset TTrMainCustom::PrintHead(const QList<FieldDef> &further) const
     head.Set("SessionID", QString::number(trSessionID));
     head.Set("Comment", comment);
     head.Set("Copy", isCopy);
+    if (isCopy) {       // also when it was undone while it was shown: nobody must pay an invoice by the copy of a cancelled one
+        const Recordset now = Ask(&IEcClient::GetTransaction, trMainID);
+        head.Set("Status", now.Int("CancellationTypeID_CanceledBy") > 0 ? QObject::tr("Cancelled")
+                               : now.Int("RefundTypeID_RefundedBy") > 0 ? QObject::tr("Refunded") : QString());
+    }
     return head;
 }
 

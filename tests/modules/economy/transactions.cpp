@@ -188,6 +188,11 @@ private slots:
         QVERIFY(!payment.Load(99) && payment.Load(2));
         payment.Print();
         QVERIFY2(d.printer.words.contains("Copy Number 2") && d.printer.words.contains("Total: 252,50"), qPrintable(d.printer.words));
+        Cashier siv(d.desk.clinic, "siv", 1);
+        siv.Open();
+        siv.Cancel(2);
+        payment.Print();
+        QVERIFY2(d.printer.words.contains("Copy, Cancelled Number 2"), qPrintable(d.printer.words));
     }
 };
 
