@@ -171,6 +171,13 @@ std::vector<int> PaymentGrid::Order(const std::vector<const TZVTreeListRow *> &r
     return OrderOf(numbers, column);
 }
 
+void PaymentGrid::SelectRow(const std::function<bool(int)> &which)
+{
+    for (int i = 0; i < List->GetRowCount(); ++i)
+        if (const int row = List->GetRow(i)->GetData(); row >= 0 && which(row))
+            return List->SetSelectedRow(i);
+}
+
 std::vector<int> PaymentGrid::ShownRows() const
 {
     std::vector<int> rows;

@@ -22,6 +22,7 @@ public:
     void Arrange(const std::function<bool(const char *option)> &isChecked, bool grouping, bool filtering);
     void Show(std::vector<int> rows, const std::function<Reader(const QString &field)> &readerOf);      // on the last row
     int CurrentRow() const { return List->GetFocusedRow() ? List->GetFocusedRow()->GetData() : -1; }
+    void SelectRow(const std::function<bool(int row)> &which);
     std::vector<int> ShownRows() const;                 // in their order on the screen
     QString Choices() const { return lblChoices->text(); }      // what the user has filtered by
     ExportTable Table() const;                          // without what stands below a closed heading

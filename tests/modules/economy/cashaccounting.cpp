@@ -3,6 +3,7 @@
 #include "modules/economy/accounting/sessionhistory.h"
 #include "modules/economy/accounting/sessionlist.h"
 #include "modules/economy/accounting/tableexport.h"
+#include "modules/economy/session/ecsession.h"
 #include "tests/modules/economy/registerdesk.h"
 #include "tests/support/run/run.h"
 #include <freexl.h>
@@ -127,6 +128,30 @@ private slots:
         list.PrintList();
         QVERIFY(siv.printer.words.contains("104 Provtagning Cash Refunding") && siv.printer.words.count("Läkarbesök") == 1);
         QVERIFY2(siv.printer.words.contains("Selection Läkarbesök, Provtagning; Status = 'Refunding'"), qPrintable(siv.printer.words));
+    }
+
+    void aPaymentCancelledFromTheListIsSeenAndPrintedSo()
+    {
+        RegisterDesk siv;
+        const Answers answers;
+        Cashier(siv.desk.clinic, "anna", 1).Open();
+        siv.desk.clinic.Run("UPDATE TrMain SET TrSessionID = 10000 WHERE TrSessionID = 1");
+        TFrameSessionList list(1, nullptr, LoadEcModuleCommonSettings(1));
+        list.Handlers.OnCancel = [](int trMainID, int cashReg, int trSessionID, PatientID patient) {
+            TThisEcSession session;
+            Recordset level;
+            return SelectCashRegister(session, cashReg) && CancelPayment(cashReg, trSessionID, trMainID, patient, session, nullptr, false, level);
+        };
+        list.LoadList({.trSessionID = 10000, .ecCashRegID = 1, .cashRegName = "Kassa 1"});
+        siv.List("cxGridPayments")->SetSelectedRow(1);
+        siv.Expect({[&](QWidget &dialog) {
+            siv.Expect({RegisterDesk::OK});
+            Trigger(dialog, "ButtonCancellation");
+            RegisterDesk::OK(dialog);
+        }});
+        QVERIFY(Trigger(list, "ButtonViewPayment"));
+        QCOMPARE(siv.Texts("cxGridPayments", 2), QStringList({"", "Cancelled", "Refunded", "Refunding", "Cancelling"}));
+        QCOMPARE(siv.List("cxGridPayments")->GetFocusedRow()->GetIndex(), 1);
     }
 
     void theListIsSavedAsFiles()
