@@ -71,31 +71,35 @@ void TfrmStatusTable::FillTemplateList(const QList<int> &prechosen)
 ValueTable TfrmStatusTable::BuildTable()
 {
     ValueTable table;
-    std::map<std::pair<TermID, TermID>, int> rowOf;
+    std::map<std::pair<TermID, TermID>, std::vector<int>> rowsOf;       // a form may ask the same twice, as the pulse before and after exercise
     for (const auto &[form, name] : templates->Ticked()) {
         table.rows.push_back({.name = name, .isHeading = true});
-        for (Recordset items = Ask(&IStatusCheck::GetTemplateItems, TermID(form)); !items.Eof(); items.Next())
-            if (rowOf.emplace(std::pair{TermID(form), items.Get<TermID>("TermID")}, int(table.rows.size())).second)
-                table.rows.push_back({items.Text("TermName")});
+        for (Recordset items = Ask(&IStatusCheck::GetTemplateItems, TermID(form)); !items.Eof(); items.Next()) {
+            rowsOf[{TermID(form), items.Get<TermID>("TermID")}].push_back(int(table.rows.size()));
+            table.rows.push_back({items.Text("TermName")});
+        }
     }
     std::vector<StatusValue> values = Module().GetValues();
     std::erase_if(values, [&, from = From(), to = To()](const StatusValue &value) {
-        return !rowOf.contains({value.form, value.term}) || value.dataDate < from || value.dataDate.Day() > to;
+        return !rowsOf.contains({value.form, value.term}) || value.dataDate < from || value.dataDate.Day() > to;
     });
     const bool byDay = cmbView->currentIndex() == 0;
     const auto columnOf = [byDay](const StatusValue &value) { return byDay ? value.dataDate.Day().Value() : value.id.value; };
     std::ranges::stable_sort(values, {}, [&](const StatusValue &value) { return std::pair(columnOf(value), value.id); });
     // An item that is left empty in the second check of a day must not hide what the first one found.
     const auto weight = [](const ValueTable::Value &value) { return !value.text.isEmpty() || value.isMarked ? 2 : int(value.hasComment); };
+    std::map<std::pair<DataRowID, TermID>, size_t> before;      // values of the term that a check has further up
     for (int i = 0; i < int(values.size()); ++i) {
         const StatusValue &value = values[i];
+        const std::vector<int> &rows = rowsOf[{value.form, value.term}];
+        const int row = rows[std::min(before[{value.id, value.term}]++, rows.size() - 1)];
         if (!i || columnOf(value) != columnOf(values[i - 1]))
             table.columns.push_back(value.dataDate.Day());
-        const ValueTable::Value shown{.text = value.value, .date = value.dataDate, .record = value.id, .row = rowOf[{value.form, value.term}], .source = i,
+        const ValueTable::Value shown{.text = value.value, .date = value.dataDate, .record = value.id, .row = row, .source = i,
                                       .isMarked = value.isRemark, .hasComment = !value.itemComment.isEmpty(),
                                       .ofOtherCaseBook = value.caseBookID != GetParty()->GetCaseBookID()};
-        const ValueTable::Value *const before = table.At(shown.row, int(table.columns.size()) - 1);
-        table.Put(before && weight(*before) > weight(shown) ? ValueTable::Value(*before) : shown);
+        const ValueTable::Value *const first = table.At(row, int(table.columns.size()) - 1);
+        table.Put(first && weight(*first) > weight(shown) ? ValueTable::Value(*first) : shown);
     }
     values_ = std::move(values);
     return table;

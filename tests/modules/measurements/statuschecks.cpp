@@ -113,6 +113,11 @@ private slots:
         QVERIFY(Type(*frame, "cmbView", "One registration/date") && Trigger(*frame, "btnUpdate"));
         QCOMPARE(table.At(3, 1)->text, "70");
 
+        desk.clinic.Run("INSERT INTO StatusTemplateItem (TemplateID, SortOrder, TermID) VALUES (16001, 9, 16103)");        // the pulse again, after exercise
+        desk.clinic.Run("INSERT INTO StatusCheckItem (DataRowID, Version, SortOrder, ItemID, ItemName, ItemValue) VALUES (1603, 1, 4, 16103, 'Puls', '130')");
+        QVERIFY(Trigger(*frame, "btnUpdate"));
+        QCOMPARE(table.At(3, 1)->text + ' ' + table.At(5, 1)->text, "70 130");
+
         const Answers told;
         auto *const from = frame->findChild<TZVDropDownMonthCalendar *>("ZVDropDownFrom");
         from->SetDate(Today().AddDays(3));
