@@ -142,21 +142,16 @@ bool MayDifferFromPharmacy(const QStringList &drugs)
                               + "\r\n" + Texts::tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
-QString DosageInList(const QString &shortDosage, const QString &dosage)
+QString DosageInList(const QString &shortDosage, const QString &dosage, bool isWhenNecessary)
 {
-    return shortDosage.trimmed().isEmpty() ? dosage.simplified() : shortDosage;
+    const bool isCode = !shortDosage.trimmed().isEmpty();
+    return DosageFields::TellWhenNecessary(isCode ? shortDosage : dosage.simplified(), isWhenNecessary || DosageFields::SaysWhenNecessary(dosage));
 }
 
-QString DosageOfForm(const QString &shortDosage, const QString &dosage)
+QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary)
 {
-    const QString shown = DosageInList(shortDosage, dosage);
-    const bool isUntold = DosageFields::SaysWhenNecessary(dosage) && !DosageFields::SaysWhenNecessary(shown);
-    return isUntold ? shown + ", " + DosageFields::tr("when necessary") : shown;
-}
-
-QString DosageInMini(const QString &dosage, QDate start)
-{
-    return (start > Today().ToQDate() ? Texts::tr("from %1: ").arg(ShownText(start)) : QString()) + dosage.simplified();
+    return (start > Today().ToQDate() ? Texts::tr("from %1: ").arg(ShownText(start)) : QString())
+           + DosageFields::TellWhenNecessary(dosage.simplified(), isWhenNecessary);
 }
 
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)

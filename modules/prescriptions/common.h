@@ -53,12 +53,11 @@ bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMont
 // The dosage of these drugs has changed, and the pharmacy does not learn of it. Asks whether to save all the same.
 bool MayDifferFromPharmacy(const QStringList &drugs);
 
-// For a list. Without a short dosage the words, in one line: an empty cell would be no dose.
-QString DosageInList(const QString &shortDosage, const QString &dosage);
-// The same for the line of a form, which stands in no group "When necessary": "1x3" alone would be a dose for every day.
-QString DosageOfForm(const QString &shortDosage, const QString &dosage);
+// For a list. Without a short dosage the words, in one line: an empty cell would be no dose. "1x3" alone would be a dose for every day, on a
+// form and wherever the row is copied to: no heading tells it there.
+QString DosageInList(const QString &shortDosage, const QString &dosage, bool isWhenNecessary = false);
 // For a mini, which shows no period: the next steps of a course would pass for doses of today.
-QString DosageInMini(const QString &dosage, QDate start);
+QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary = false);
 
 // A page that is printed by itself, beside the forms: its rows are known by the name of the report item.
 class TZVParty;

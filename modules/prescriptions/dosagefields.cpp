@@ -42,7 +42,8 @@ void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool 
     const QSignalBlocker quiet(this), quietTick(cbNecessary);
     code_ = shortDosage.trimmed();
     // Older records of drugs without words for their form have the code alone, which the label would not tell.
-    dosage_ = dosage.trimmed().isEmpty() && !code_.isEmpty() ? code_ + ' ' : dosage;
+    dosage_ = TellWhenNecessary(dosage.trimmed().isEmpty() && !code_.isEmpty() ? code_ + ' ' : dosage, whenNecessary);
+    wasTold_ = SaysWhenNecessary(dosage_);
     isOwn_ = false;
     replaced_.clear();
     ui::SetFieldValue(edtDosage, shortDosage);
@@ -70,7 +71,6 @@ bool DosageFields::Settle()
     if (IsReworded()) {
         edtDosage->clear();
         code_.clear();
-        dosage_ = ui::FieldText(memDosage);
         isOwn_ = true;
     } else if (!code.isEmpty() && code != code_) {
         // Without words for the drug's form the code stands for itself, but only where nothing else would be lost.
@@ -83,17 +83,41 @@ bool DosageFields::Settle()
         if (std::exchange(isOwn_, false) && !former.isEmpty())
             replaced_ = memDosage->toPlainText();
         code_ = code;
-        memDosage->setPlainText(dosage_ = words);
-        cbNecessaryClick();
-        memDosage->moveCursor(QTextCursor::End);
+        memDosage->setPlainText(words);
+        Tell();
+    } else if (wasTold_ && !SaysWhenNecessary(ui::FieldText(memDosage))) {
+        cbNecessary->setChecked(false);     // he has taken out nothing else
     }
+    // What can be unticked is told where the user sees it.
+    if (IsUntold() && !cbNecessary->isHidden())
+        Tell();
+    dosage_ = ui::FieldText(memDosage);
+    wasTold_ = SaysWhenNecessary(dosage_);
     return true;
+}
+
+bool DosageFields::IsUntold() const
+{
+    return Dosage() != ui::FieldText(memDosage);
+}
+
+void DosageFields::Tell()
+{
+    memDosage->setPlainText(Dosage());
+    memDosage->moveCursor(QTextCursor::End);
 }
 
 bool DosageFields::Commit()
 {
     if (!Settle())
         return ui::Refuse(memDosage, tr("The short dosage %1 has no words for this drug. Write it into the dosage, or remove it.").arg(edtDosage->text()));
+    if (IsUntold()) {
+        if (MessageDlgHelp(tr("Until now this drug was taken when necessary. Is that still so with the new dosage?") + "\r\n" + ui::FieldText(memDosage),
+                           mtWarning, mbYes | mbNo, {}, mbYes) == mrYes)
+            Tell();
+        else
+            cbNecessary->setChecked(false);
+    }
     const QString former = std::exchange(replaced_, {});
     if (former.isEmpty() || MessageDlgHelp(tr("The short dosage %1 replaces this dosage:").arg(code_) + "\r\n" + former + "\r\n"
                                                + tr("Is that right?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes)
@@ -104,17 +128,22 @@ bool DosageFields::Commit()
     return false;
 }
 
-// The pharmacy and the label know the dosage by its words alone.
 QString DosageFields::Dosage() const
 {
-    const QString text = ui::FieldText(memDosage);
-    const bool isUntold = !writesWhenNecessary && cbNecessary->isChecked() && !text.trimmed().isEmpty() && !SaysWhenNecessary(text);
-    return isUntold ? text + ' ' + tr("when necessary") : text;
+    return TellWhenNecessary(ui::FieldText(memDosage), cbNecessary->isChecked());
 }
 
+QString DosageFields::TellWhenNecessary(const QString &dosage, bool isWhenNecessary)
+{
+    if (!isWhenNecessary || dosage.trimmed().isEmpty() || SaysWhenNecessary(dosage))
+        return dosage;
+    return dosage + (dosage.back().isSpace() ? "" : " ") + tr("when necessary");
+}
+
+// Many write it themselves, in Swedish or Danish: "vid behov", "efter behov".
 bool DosageFields::SaysWhenNecessary(const QString &dosage)
 {
-    return dosage.contains(tr("when necessary"), Qt::CaseInsensitive);
+    return dosage.contains(tr("when necessary"), Qt::CaseInsensitive) || dosage.contains("behov", Qt::CaseInsensitive);
 }
 
 bool DosageFields::eventFilter(QObject *field, QEvent *event)
@@ -139,6 +168,7 @@ void DosageFields::cbNecessaryClick()
     else if (const qsizetype place = text.indexOf(words, 0, Qt::CaseInsensitive); place >= 0)
         text.remove(place, words.size());
     memDosage->setPlainText(text);
+    wasTold_ = SaysWhenNecessary(text);
     emit Changed();
 }
 

@@ -14,7 +14,7 @@ public:
 
     // Without the words for one and several of the drug's form, the short dosage itself stands in the dosage.
     void SetWords(const QString &singular, const QString &plural, const Recordset &dosageCodes);
-    bool writesWhenNecessary = true;    // into the field, when it is ticked; else Dosage() adds it
+    bool writesWhenNecessary = true;    // when it is ticked; else once the dosage is left
     bool removesEveryMention = false;   // of "when necessary", when the tick goes; else the first
 
     void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
@@ -22,6 +22,8 @@ public:
     bool Commit();                      // before saving: a tool button leaves the focus in the short dosage. False: the user has been told why
     QString ShortDosage() const { return edtDosage->text(); }
     QString Dosage() const;
+    // Pharmacy, label and copies know the dosage by its words alone.
+    static QString TellWhenNecessary(const QString &dosage, bool isWhenNecessary);
     static bool SaysWhenNecessary(const QString &dosage);
 
 signals:
@@ -34,11 +36,14 @@ private:
     bool HasWords() const { return !singular_.isEmpty() && !plural_.isEmpty(); }
     bool IsReworded() const;
     bool Settle();                      // false: the short dosage has no words
+    bool IsUntold() const;
+    void Tell();
     void cbNecessaryClick();
 
     QString singular_, plural_;
     Recordset dosageCodes_;
     QString code_, dosage_;             // that say the same, when they were last left
+    bool wasTold_ = false;              // that it is taken when necessary, when the dosage was last left
     bool isOwn_ = false;                // the user has written the dosage here; one that was stored he means to replace
     QString replaced_;                  // by a short dosage: the user's own words, until he has seen it
 };

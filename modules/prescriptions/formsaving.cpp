@@ -2,6 +2,7 @@
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "core/facade/prescriptions/prescsv.h"
+#include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/formeditor.h"
 #include "modules/prescriptions/printdialog.h"
 
@@ -194,7 +195,8 @@ void FormEditor::ChangeDosage(FormLine &line)
     // A renewal shows the day on which a drug is to begin. Whoever puts an earlier one there has it taken from then.
     const bool beginsEarlier = line.Origin == loCopiedCurrent && entry.startDate > GetParty()->GetDate().ToQDate()
                                && written.Date("StartDate").ToQDate() < entry.startDate;
-    if ((isListed(written.Text("Dosage")) && end == line.ListedEnd && !beginsEarlier) || entry.IsStopped() || !isListed(entry.WrittenDosage()))
+    const bool hasMovedOn = !isListed(entry.WrittenDosage()) && !isListed(DosageFields::TellWhenNecessary(entry.WrittenDosage(), entry.whenNecessary));
+    if ((isListed(written.Text("Dosage")) && end == line.ListedEnd && !beginsEarlier) || entry.IsStopped() || hasMovedOn)
         return;
     Recordset changed = Module().NewEntry();
     WriteRowHead(changed);
@@ -205,6 +207,8 @@ void FormEditor::ChangeDosage(FormLine &line)
         if (isTakenUpAgain || beginsEarlier || (!isListed(written.Text("Dosage")) && written.Date("StartDate") > Today()))
             fields << "StartDate";
     }
+    if (DosageFields::SaysWhenNecessary(line.ListedDosage) && !written.Bool("WhenNecessary"))
+        fields << "WhenNecessary";
     for (const QString &field : fields)
         if (changed.HasField(field))
             CopyFieldValues(changed, written, {field});

@@ -54,7 +54,7 @@ MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, bool 
     row.kind = isCurrent ? "A" : "E";
     row.group = isCurrent ? kind : expired_ + '\n' + kind;
     row.name = entry.name + ' ' + entry.strength;
-    row.shortDosage = DosageInList(entry.shortDosage, entry.dosage);
+    row.shortDosage = DosageInList(entry.shortDosage, entry.dosage, entry.whenNecessary);
     row.dosage = entry.dosage;
     row.from = ShownText(entry.startDate);
     row.endDate = entry.endDate;

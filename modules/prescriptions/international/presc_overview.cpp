@@ -45,7 +45,8 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
 
     SetColumns({DateColumn(tr("Date"), 110),
                 Column<R>("Name", tr("Medicine name, Strength"), 130, &R::name, NameAndStrength).AutoWidth(),
-                Column<R>("ShortDosage", tr("Dosage"), 130, &R::shortDosage, [](const R &r) { return DosageInList(r.shortDosage, r.dosage); }).ByText().AutoWidth(),
+                Column<R>("ShortDosage", tr("Dosage"), 130, &R::shortDosage,
+                          [](const R &r) { return DosageInList(r.shortDosage, r.dosage, r.whenNecessary); }).ByText().AutoWidth(),
                 {"StartDate", tr("From"), 65, &R::startDate},
                 {"EndDate", tr("To"), 65, &R::endDate},
                 {"DiagnoseCode", tr("Diagnose"), 50, &R::diagnoseCode},
@@ -181,8 +182,8 @@ std::vector<GraphEntry> TfrmPrescGraphView::Load()
 {
     std::vector<GraphEntry> entries;
     for (const PrescInt &d : FromRows<PrescInt>(AskOfPatient(*GetParty(), &IPresc::GetPrescriptions)))
-        entries.push_back({d.name, d.form + ", " + d.strength, DosageInList(d.shortDosage, d.dosage), d.dataDate.ToQDate(), d.startDate, d.endDate,
-                           d.canceledDate.ToQDate(), d.doseChangedDate.ToQDate(), d.whenNecessary});
+        entries.push_back({d.name, d.form + ", " + d.strength, DosageInList(d.shortDosage, d.dosage, d.whenNecessary), d.dataDate.ToQDate(), d.startDate,
+                           d.endDate, d.canceledDate.ToQDate(), d.doseChangedDate.ToQDate(), d.whenNecessary});
     return entries;
 }
 
@@ -190,8 +191,9 @@ QList<MiniGroup> TfrmPrescMini::Load(int limit)
 {
     MiniGroup group{.widths = {70, 350}};
     for (const PrescInt &drug : FromRows<PrescInt>(Module().OfPatient(&IPresc::GetCurrentPrescriptions, limit)))
-        group.rows << QStringList{ShownText(drug.dataDate.ToQDate()), (drug.name + ' ' + drug.strength).trimmed() + ", "
-                                                                                + (drug.IsDoseChanged() ? tr("Dosage changed") : DosageInMini(drug.dosage, drug.startDate))};
+        group.rows << QStringList{ShownText(drug.dataDate.ToQDate()),
+                                  (drug.name + ' ' + drug.strength).trimmed() + ", "
+                                      + (drug.IsDoseChanged() ? tr("Dosage changed") : DosageInMini(drug.dosage, drug.startDate, drug.whenNecessary))};
     return {group};
 }
 

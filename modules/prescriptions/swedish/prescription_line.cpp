@@ -61,9 +61,8 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     ZVFrameManageTemplate1->hide();
     // Also where the box is hidden: another short dosage would lose the words. The line of a form tells it by them alone.
     dosage->Show(drug.shortDosage, drug.dosage, stored.entry.id ? stored.entry.whenNecessary : DosageFields::SaysWhenNecessary(drug.dosage));
-    if (Origin == loFormLine || Origin == loCopiedCurrent) {            // its entry is there already, and stays as it is
-        SetFieldValue(dosage->memDosage, dosage->Dosage());
-        dosage->writesWhenNecessary = true;         // what can no longer be unticked is nowhere but in the field
+    if (Origin == loFormLine || Origin == loCopiedCurrent) {            // its entry is there already
+        ListedDosage = dosage->Dosage();
         dosage->cbNecessary->hide();
         HidePeriod();
     }

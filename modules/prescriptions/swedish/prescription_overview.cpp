@@ -51,7 +51,7 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
     for (const PrescFormLine &line : FromRows<PrescFormLine>(lines)) {
         Row &row = AddRowOf(line, rows);
         row.name = (QStringList(row.name) + PackageTexts(packages, line, 2)).join(", ");
-        row.shortDosage = DosageOfForm(line.shortDosage, line.dosage);
+        row.shortDosage = DosageInList(line.shortDosage, line.dosage);
         row.from = tr("Iteration: ") + QString::number(line.iteration);
     }
     Rows->Load(std::move(rows));
@@ -84,7 +84,8 @@ std::vector<GraphEntry> TfrmPrescriptionGraphView::Load()
     std::vector<GraphEntry> entries;
     for (const PrescEntry &e : FromRows<PrescEntry>(AskOfPatient(*GetParty(), &IPrescSV::GetPrescriptionList)))
         entries.push_back({e.name, e.form + ", " + StrengthText(e.strength, e.strengthUnit, e.strengthNum),
-                           DosageInList(e.shortDosage, e.dosage), e.dataDate.ToQDate(), e.startDate, e.endDate, e.canceledDate.ToQDate(), e.doseChangedDate.ToQDate(), e.whenNecessary});
+                           DosageInList(e.shortDosage, e.dosage, e.whenNecessary), e.dataDate.ToQDate(), e.startDate, e.endDate,
+                           e.canceledDate.ToQDate(), e.doseChangedDate.ToQDate(), e.whenNecessary});
     return entries;
 }
 
@@ -94,14 +95,16 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
     if (const int option = MiniOption().toInt(); option == 1) {
         setWindowTitle(tr("Current prescriptions"));
         for (const PrescEntry &entry : FromRows<PrescEntry>(Module().OfPatient(&IPrescSV::GetCurrentPrescriptions)))
-            group.rows << QStringList{ShownText(entry.dataDate.ToQDate()), entry.name + ' ' + entry.strength + ", "
-                                          + (entry.doseChangedDate.IsEmpty() ? DosageInMini(entry.dosage, entry.startDate) : tr("Dosage changed"))};
+            group.rows << QStringList{ShownText(entry.dataDate.ToQDate()),
+                                      entry.name + ' ' + entry.strength + ", "
+                                          + (entry.doseChangedDate.IsEmpty() ? DosageInMini(entry.dosage, entry.startDate, entry.whenNecessary)
+                                                                             : tr("Dosage changed"))};
     } else if (option == 2) {
         setWindowTitle(tr("Prescription forms"));
         const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, limit);
         const auto packages = FromRows<PrescPackage>(packageRows);
         for (const PrescFormLine &line : FromRows<PrescFormLine>(lines)) {
-            QStringList texts = QStringList{line.name + ' ' + line.strength, DosageOfForm(line.shortDosage, line.dosage)} + PackageTexts(packages, line, 0);
+            QStringList texts = QStringList{line.name + ' ' + line.strength, DosageInList(line.shortDosage, line.dosage)} + PackageTexts(packages, line, 0);
             texts.removeAll(QString());
             group.rows << QStringList{ShownText(line.dataDate.ToQDate()), texts.join(", ")};
         }

@@ -135,7 +135,7 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, const Waiting &wa
         row->GetCell(colName)->SetText(lines.Text("Name") + ", " + texts.join(", "));
         if (isDrug) {           // what stands here is read out to the pharmacy
             const bool isOver = stopped.Locate("DataRowID", lines.Int("PrescDataRowID"));
-            row->GetCell(colDosage)->SetText(isOver ? tr("Discontinued, or another dosage now") : DosageOfForm(lines.Text("ShortDosage"), lines.Text("Dosage")));
+            row->GetCell(colDosage)->SetText(isOver ? tr("Discontinued, or another dosage now") : DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage")));
         }
         if (lines.RecNo() > 1)
             continue;

@@ -73,7 +73,8 @@ private slots:
                                                     {"DataDate", QVariant::fromValue(Today())}}, 516);
         desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = Dosage || ' when necessary' WHERE Name = 'Dolprov'");
         list->Refresh();
-        QVERIFY(rows.FindRow(2, "1x3, when necessary") >= 0);       // among the forms no heading tells it
+        for (const char *const name : {"Dolprov 500 mg", "Dolprov 500 mg, 2x20 st"})        // no heading tells it among the forms, and in a letter
+            QCOMPARE(rows.GetRow(rows.FindRow(1, name))->GetText(2), "1x3 when necessary");
         TZVTreeListRow *const old = rows.GetRow(rows.FindRow(1, "Warprov 2,5 mg"));
         QCOMPARE(old->GetParent()->GetParent()->GetText(0), "Expired");
         QVERIFY(old->GetCell(2)->GetFont().strikeOut && rows.FindRow(2, "2 tabletter") >= 0);       // it has no short dosage
@@ -308,7 +309,7 @@ private slots:
         const QString listed = Listed(*list->TreeList);
         QVERIFY2(listed.contains(QRegularExpression("^No pharmacy choosen\\|Berg, Anna [^|]+\\|Apoteket Norr, Phone: 08-465 004 77\\|Persson, Karl [^|]+\\|"
                                                     "Warprov, Tablett, 2,5 mg\\|Dolprov, Tablett, 500 mg$")), qPrintable(listed));
-        QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2), "1+0+0, when necessary|1 tablett 3 gånger om dagen");
+        QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2), "1+0+0 when necessary|1 tablett 3 gånger om dagen");
         const DataRowID next = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101}}, 516);
         list->Refresh();
         QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2),

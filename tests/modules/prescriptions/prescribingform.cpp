@@ -428,13 +428,48 @@ private slots:
                     QCOMPARE(field.name + Texts(after[table], qPrintable(field.name)).join('|'),
                              field.name + Texts(before[table], qPrintable(field.name)).join('|'));
 
-        // Its line has no box any more: "when necessary" goes with the words.
+        // Its line has no box any more.
         TfrmPrescriptionEdit &last = *desk.Edit(desk.Newest("PrescSVForm"));
         auto *const lines = last.findChild<TZVTreeList *>("TreeListDrugArt");
         lines->SetSelectedRow(4);
         QCOMPARE(TextOf(last, "memDosage"), "2 gånger om dagen when necessary");
+        const Answers answers{mrNo};
         QVERIFY(TypeInLine(last, "memDosage", "En om dagen") && last.Save());
+        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Until now this drug was taken when necessary."));
         QCOMPARE(Texts(desk.Form()[1], "Dosage")[4], "En om dagen");
+        QVERIFY(desk.Entry().Text("Dosage") == "En om dagen" && !desk.Entry().Bool("WhenNecessary"));
+    }
+
+    void thePharmacyIsToldWhatIsTakenWhenNecessary()
+    {
+        Prescriber desk;
+        for (const auto &[words, told, isTicked] : {std::tuple("1 tablett 3 ggr", "1 tablett 3 ggr when necessary", true),
+                                                    {"1 tablett vid behov", "1 tablett vid behov", true},
+                                                    {"1 tablett 3 gånger om dagen", "1 tablett 3 gånger om dagen", false}}) {       // only they were deleted
+            QWidget &form = *desk.New();
+            QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary"));
+            QVERIFY(TypeInLine(form, "memDosage", words) && Trigger(form, "btnSave"));
+            QCOMPARE(desk.Form()[1].Text("Dosage"), told);
+            QCOMPARE(desk.Entry().Text("Dosage"), told);
+            QCOMPARE(desk.Entry().Bool("WhenNecessary"), isTicked);
+        }
+    }
+
+    void aRenewalTellsWhatOnlyTheListKnew()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        const auto renew = [&](const char *words) {
+            QWidget &form = *desk.Copy({{DataRowID(1102), -1, "A"}});
+            const bool isSaved = TypeQuantity(form, 0, "1") && (!*words || TypeInLine(form, "memDosage", words)) && Type(form, "cmbOutput", "None")
+                                 && Trigger(form, "btnSave");
+            return isSaved ? desk.Form()[1].Text("Dosage") : QString();
+        };
+        QCOMPARE(renew(""), "1 tablett 3 gånger om dagen when necessary");
+        QCOMPARE(desk.Count("PrescSV"), 3);             // which is no other dosage
+        const Answers answers{mrYes, mrYes};            // the first is about the patient
+        QCOMPARE(renew("2 om dagen"), "2 om dagen when necessary");
+        QVERIFY(answers.texts.size() == 2 && desk.Entry().Text("Dosage") == "2 om dagen when necessary" && desk.Entry().Bool("WhenNecessary"));
     }
 
     void aStrengthThatIsANumberIsSeenInEveryList()
