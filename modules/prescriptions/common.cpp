@@ -159,9 +159,10 @@ QString DrugDisplayName(const QString &name, const QString &strength, const QStr
     return name + ' ' + StrengthText(strength, strengthUnit, strengthNum);
 }
 
-bool PrintReminder(TZVParty *party, const QString &reportItem, const Recordset &rows)
+bool PrintReminder(TZVParty *party, UserDataID prescriber, const QString &reportItem, const Recordset &rows)
 {
     TZVReportManager manager(party, reportItem);
+    manager.careliableID = prescriber;
     manager.AddMainDataSet(reportItem, rows);
     return manager.Execute();
 }

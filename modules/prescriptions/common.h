@@ -61,7 +61,7 @@ QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary = 
 
 // A page that is printed by itself, beside the forms: its rows are known by the name of the report item.
 class TZVParty;
-bool PrintReminder(TZVParty *party, const QString &reportItem, const Recordset &rows);
+bool PrintReminder(TZVParty *party, UserDataID prescriber, const QString &reportItem, const Recordset &rows);
 
 // A number as the workstation writes it. Seven digits are all that a drug service's numbers have.
 QString DecimalText(double number, int digits = 7);

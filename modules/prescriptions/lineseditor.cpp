@@ -79,6 +79,11 @@ void LinesEditor::FocusLine(int index)
         ShowPage(line);
 }
 
+const TZVPerson &LinesEditor::Prescriber() const
+{
+    return IsNew() ? GetParty()->workFor : FrameData()->GetUser(frmNotatInfo1->GetLiableID());
+}
+
 void LinesEditor::UpdateButtons()
 {
     if (!GetParty())
@@ -109,6 +114,7 @@ void OneFormEditor::ProposeInfo(const QString &information)
 bool OneFormEditor::PrintBy(PaperFormsDialog &dialog)
 {
     dialog.alwaysShow = cbShowPSettings->isChecked();
+    dialog.prescriber = Prescriber().userDataID;
     if (!dialog.Execute())
         return false;
     EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says

@@ -4,6 +4,7 @@
 class PaperFormsDialog;
 class TZVTreeList;
 class TfrmNotatInfo;
+struct TZVPerson;
 
 // Where several drugs are prescribed at once. At the left stands one page at a time: a line, the search, or what one reads about a drug;
 // at the right the list of the lines, and below it what is true of them all.
@@ -21,6 +22,7 @@ protected:
     virtual void FocusPage(QWidget *page) = 0;          // that is no line
     void ShowPage(QWidget *page);
     void FocusLine(int index);
+    const TZVPerson &Prescriber() const;                // of a stored record whoever answers for it, not who corrects it
     void UpdateButtons() override;
 
     QStackedWidget *const pnlContainer;

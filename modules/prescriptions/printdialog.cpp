@@ -98,6 +98,7 @@ bool PaperFormsDialog::PrintAll()
         rows.First();
         const QString printer = boxes_[form->printer]->currentText();
         TZVReportManager manager(party, form->reportItem);
+        manager.careliableID = prescriber;
         manager.SetPrinterName(printer.isEmpty() ? Printers().standard() : printer);
         manager.AddMainDataSet(linesName, rows);
         manager.AddXDataset(headerName, header);

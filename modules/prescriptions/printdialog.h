@@ -5,6 +5,7 @@
 #include "framework/storedposform.h"
 
 class TZVParty;
+struct TZVPerson;
 
 // "PrescriptionType" of a row to print: the paper form that it belongs on.
 enum PaperFormType { pfDrug = 0, pfDrugX = 1, pfAid = 2, pfProvision = 3, pfAidAlc = 11, pfAidAlcX = 12 };
@@ -42,6 +43,7 @@ class PaperFormsDialog : public TZVStoredPosForm {
 
 public:
     TZVParty *party = nullptr;
+    UserDataID prescriber;              // without one the person that the party works for
     Recordset lines;                    // with "PrescriptionType" and "PrintStatus"; what was printed leaves it
     Recordset header;                   // one row, with "PrescribersComment"
     bool alwaysShow = false;

@@ -310,7 +310,7 @@ bool TfrmAidEdit::PrintForm()
     TZVFormPrescPrint dialog(this, miAidProvisions);
     dialog.party = GetParty();
     dialog.lines = PrintRows();
-    dialog.header = PrescPrintHeader(*GetParty(), EditInfo->text(), {});
+    dialog.header = PrescPrintHeader(Prescriber(), EditInfo->text(), {});
     return PrintBy(dialog);
 }
 
@@ -323,7 +323,7 @@ bool TfrmAidEdit::RunSendDialog()
         return CheckSending({GetParty()->GetPatient().patientID, FrameData()->unitID, GetParty()->workFor.userDataID, receiver,
                              IsNew() ? fee : stored_.Int("Fee")});
     };
-    request.printReminder = [this] { return PrintReminder(GetParty(), "AidProv_Reminder", PrintRows()); };
+    request.printReminder = [this] { return PrintReminder(GetParty(), Prescriber().userDataID, "AidProv_Reminder", PrintRows()); };
     sending_ = TZVPrescSvSend::Execute(this, *GetParty(), request);
     if (!sending_)
         return false;

@@ -187,7 +187,7 @@ bool TfrmPrescriptionDkEdit::PrintForm()
         rows.Set("FormPage", (rows.RecNo() - 1) / rowsOfPage + 1);
         rows.Post();
     }
-    TZVFormPrescDkPrint dialog(this, GetParty(), EditInfo->text());
+    TZVFormPrescDkPrint dialog(this, GetParty(), Prescriber(), EditInfo->text());
     dialog.lines = rows;
     return PrintBy(dialog);
 }
@@ -206,7 +206,7 @@ bool TfrmPrescriptionDkEdit::ChooseReceiver()
         for (const FormLine *const line : LinesOnForm())
             line->AddPrintRow(rows);
         rows.First();
-        return PrintReminder(GetParty(), "PrescriptionDk_Reminder", rows);
+        return PrintReminder(GetParty(), Prescriber().userDataID, "PrescriptionDk_Reminder", rows);
     };
     TZVPrescDkSend dialog(this, GetParty()->GetPatient().patientID, request);
     if (dialog.ShowModal() != mrOk)

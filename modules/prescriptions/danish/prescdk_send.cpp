@@ -15,7 +15,7 @@ struct Texts {
 const QStringList deliveryCodes{"C", "P", "M"}, locationTypes{"P", "O"};
 }
 
-TZVFormPrescDkPrint::TZVFormPrescDkPrint(QWidget *owner, TZVParty *of, const QString &comment)
+TZVFormPrescDkPrint::TZVFormPrescDkPrint(QWidget *owner, TZVParty *of, const TZVPerson &prescriber, const QString &comment)
     : PaperFormsDialog(owner, "ZVFormPrescDkPrint", 27015, miPrescriptionDk, {{"cmbDrug", "DrugDkPrinter", tr("Prescription form:")}},
                        {{pfDrug, "PrescriptionDk_Drug", std::numeric_limits<int>::max(), 0}}, MakeField<QCheckBox>("cbxWantCopy", tr("Wants copy")))
 {
@@ -29,7 +29,7 @@ TZVFormPrescDkPrint::TZVFormPrescDkPrint(QWidget *owner, TZVParty *of, const QSt
         {"PrescribersComment", Memo}, {"WorkPlaceCode", Memo}, {"AuthorizationID", Memo}, {"WantCopy", Boolean}, {"County", String, 40},
         {"Title", String, 40}, {"FormType", String, 40}, {"Delivery", Boolean}, {"DeliveryWay", Integer}, {"DeliveryName", String, 60},
         {"DeliveryAdress", String, 60}, {"DeliveryZipCode", String, 60}, {"DeliveryCity", String, 60}});
-    const Recordset codes = Ask(&IPrescDk::GetSendSettings, party->workFor.userID, FrameData()->unitID);
+    const Recordset codes = Ask(&IPrescDk::GetSendSettings, prescriber.userID, FrameData()->unitID);
     header.Append();
     header.Set("PrescribersComment", comment);
     header.Set("WorkPlaceCode", codes.Text("WorkPlaceCode"));

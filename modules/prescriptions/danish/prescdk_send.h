@@ -7,7 +7,7 @@ class TZVFormPrescDkPrint : public PaperFormsDialog {
     Q_OBJECT
 
 public:
-    TZVFormPrescDkPrint(QWidget *owner, TZVParty *party, const QString &comment);
+    TZVFormPrescDkPrint(QWidget *owner, TZVParty *party, const TZVPerson &prescriber, const QString &comment);
 };
 
 // How the pharmacy hands the drugs over, as a set stores it.

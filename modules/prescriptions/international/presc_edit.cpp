@@ -497,7 +497,7 @@ void TfrmPrescEdit::Print()
         return;
     rows.First();
     TZVReportManager manager(GetParty(), "Presc_Drug");
-    manager.careliableID = frmNotatInfo1->GetLiableID();        // whoever prints a stored one again has not prescribed it
+    manager.careliableID = Prescriber().userDataID;
     manager.AddMainDataSet("Prescription", rows);
     if (!CheckRememberPrinter->isChecked()) {
         manager.Execute();

@@ -22,7 +22,7 @@ bool TfrmPrescriptionEdit::PrintForm()
     TZVFormPrescPrint dialog(this, GetModuleID());
     dialog.party = GetParty();
     dialog.lines = PrintRows();
-    dialog.header = PrescPrintHeader(*GetParty(), EditInfo->text(), labelLanguage_);
+    dialog.header = PrescPrintHeader(Prescriber(), EditInfo->text(), labelLanguage_);
     return PrintBy(dialog);
 }
 
@@ -32,7 +32,7 @@ bool TfrmPrescriptionEdit::ChooseReceiver()
     for (const FormLine *const line : LinesOnForm())
         request.names << line->DisplayName();
     request.check = [this](AddressID receiver, int fee) { return CheckReceiver(receiver, fee); };
-    request.printReminder = [this] { return PrintReminder(GetParty(), "Prescription_Reminder", PrintRows()); };
+    request.printReminder = [this] { return PrintReminder(GetParty(), Prescriber().userDataID, "Prescription_Reminder", PrintRows()); };
     const std::optional<SendChoice> choice = TZVPrescSvSend::Execute(this, *GetParty(), request);
     fee_ = choice ? choice->fee : 0;
     if (!choice)

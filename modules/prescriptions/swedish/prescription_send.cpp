@@ -27,14 +27,14 @@ Recordset PrescPrintRows()
         {"ValidPeriod", DateTime}, {"DispenseBefore", DateTime}, {"PrintStatus", String, 1}, {"PrescriptionType", Integer}});
 }
 
-Recordset PrescPrintHeader(const TZVParty &party, const QString &comment, const QString &languageCode)
+Recordset PrescPrintHeader(const TZVPerson &prescriber, const QString &comment, const QString &languageCode)
 {
     const auto code = [](Recordset codes, const QString &system) {
         return codes.Locate("TermID", SystemSettingValue("Server", system).toInt()) ? codes.Text("Code") : QString("");
     };
     Recordset header(QList<FieldDef>{{"PrescribersComment", FieldType::Memo}, {"LanguageOfLabel", FieldType::String, 50},
                                      {"PrescriberCode", FieldType::String, 50}, {"WorkPlaceCode", FieldType::String, 50}});
-    header.AddRow({comment, LanguageCodes().GetNameOfValue(languageCode), code(Ask(&IReport::GetUserCodes, party.workFor.userID), "PrescriberCodeID"),
+    header.AddRow({comment, LanguageCodes().GetNameOfValue(languageCode), code(Ask(&IReport::GetUserCodes, prescriber.userID), "PrescriberCodeID"),
                    code(Ask(&IReport::GetUnitCodes, FrameData()->unitID), "WorkPlaceCodeID")});
     header.First();
     return header;

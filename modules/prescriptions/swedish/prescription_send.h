@@ -4,7 +4,7 @@
 // A prescription's ways to the pharmacy: paper and message.
 
 //     TZVFormPrescPrint dialog(this, miPrescription);
-//     dialog.party = GetParty(); dialog.lines = rows; dialog.header = PrescPrintHeader(*GetParty(), comment, language);
+//     dialog.party = GetParty(); dialog.lines = rows; dialog.header = PrescPrintHeader(Prescriber(), comment, language);
 //     return PrintBy(dialog);
 class TZVFormPrescPrint : public PaperFormsDialog {
     Q_OBJECT
@@ -17,7 +17,7 @@ public:
 // StartPackage, Benefit, StrengthText, QuantityText, ValidPeriod, DispenseBefore, PrintStatus, PrescriptionType; no rows
 Recordset PrescPrintRows();
 // PrescribersComment, LanguageOfLabel, PrescriberCode, WorkPlaceCode; the codes are those of an electronic prescription
-Recordset PrescPrintHeader(const TZVParty &party, const QString &comment, const QString &languageCode);
+Recordset PrescPrintHeader(const TZVPerson &prescriber, const QString &comment, const QString &languageCode);
 
 // What the user has chosen in the send dialog.
 struct SendChoice {

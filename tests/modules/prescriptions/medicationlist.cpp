@@ -196,7 +196,7 @@ private slots:
         };
         TZVFormPrescPrint dialog(nullptr, miPrescription);
         dialog.party = &party;
-        dialog.header = PrescPrintHeader(party, "Hämtas av dottern", "FI");
+        dialog.header = PrescPrintHeader(party.workFor, "Hämtas av dottern", "FI");
         dialog.lines = PrescPrintRows();
         for (const int type : {0, 1, 7, 0, 0}) {
             dialog.lines.Append();
@@ -217,7 +217,7 @@ private slots:
         QCOMPARE(printed, QStringList({"Laser:Prov1Prov4", "Label printer:Prov2", "Laser:Prov5"}));
         for (const char *const text : {"Hämtas av dottern", "finska", "9000012", "900003", "Hamngatan"})
             QVERIFY2(printer.words.contains(text), text);
-        QVERIFY(PrintReminder(&party, "Prescription_Reminder", lines));
+        QVERIFY(PrintReminder(&party, {}, "Prescription_Reminder", lines));
     }
 
     void theSendDialogWaitsForWhatIsMissing()

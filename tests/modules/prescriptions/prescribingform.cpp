@@ -654,6 +654,13 @@ private slots:
         QVERIFY2(printer.words.contains("9000014") && desk.Form()[0].Int("OwnedBy") == 100014, qPrintable(printer.words));
         QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period:") && printer.words.contains("Dispenses 13"), qPrintable(printer.words));
         QCOMPARE(desk.Form()[1].RecordCount(), 5);
+
+        // Who corrects the form of a colleague has not prescribed it.
+        desk.active->GetParty()->workFor = desk.session.GetUser(UserDataID(100012));
+        const Answers reprints{mrYes};
+        TfrmPrescriptionEdit &again = *desk.Edit(desk.Newest("PrescSVForm"));
+        QVERIFY(TypeInLine(again, "memComment", "x") && again.Save() && printer.jobs == 6);
+        QVERIFY2(printer.words.contains("Prescriber Karin Lund") && printer.words.contains("9000014"), qPrintable(printer.words));
     }
 
     void theLongestTextsFitOnPaper()
