@@ -4,6 +4,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/pickpage.h"
+#include "controls/richtext/columns.h"
 #include "controls/style.h"
 #include "core/base/amount.h"
 
@@ -567,7 +568,7 @@ static void LetIn(QLineEdit *edit, const QString &text)
 void SetFieldValue(QWidget *field, const QVariant &value)
 {
     if (auto *label = qobject_cast<QLabel *>(field)) {
-        label->setText(ShownText(value));
+        label->setText(BlanksForTabs(ShownText(value), label->font()));
     } else if (value.typeId() == QMetaType::QColor) {
         field->setProperty("color", value);
     } else if (auto *choice = qobject_cast<QComboBox *>(field)) {

@@ -1,5 +1,6 @@
 #include "controls/style.h"
 #include "controls/paint.h"
+#include "controls/richtext/columns.h"
 #include "controls/richtext/richstyle.h"
 
 namespace {
@@ -55,10 +56,16 @@ public:
         if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !label->inherits("QTipLabel"))
             label->setTextFormat(Qt::PlainText);
         FitMemo(widget);
+        if (auto *const memo = qobject_cast<QPlainTextEdit *>(widget)) {
+            connect(memo->document(), &QTextDocument::contentsChanged, this, [memo] { LineUpCells(*memo); });
+            LineUpCells(*memo);
+        }
     }
     void unpolish(QWidget *widget) override
     {
         widget->removeEventFilter(this);
+        if (auto *const memo = qobject_cast<QPlainTextEdit *>(widget))
+            memo->document()->disconnect(this);
         QProxyStyle::unpolish(widget);
     }
 
@@ -78,6 +85,10 @@ public:
             break;
         case QEvent::ReadOnlyChange:
             FitMemo(widget);
+            break;
+        case QEvent::Resize: case QEvent::FontChange:
+            if (auto *const memo = qobject_cast<QPlainTextEdit *>(widget))
+                LineUpCells(*memo);
             break;
         case QEvent::KeyPress:
             if (auto *const pages = qobject_cast<QTabBar *>(widget); pages && TurnPage(*pages, static_cast<QKeyEvent *>(event)->key()))
@@ -479,6 +490,26 @@ private:
     {
         if (auto *memo = qobject_cast<QPlainTextEdit *>(widget))
             memo->viewport()->setBackgroundRole(memo->isReadOnly() ? QPalette::Window : QPalette::Base);
+    }
+    // Where the Tab key types one, the writer lines up his text himself.
+    static void LineUpCells(QPlainTextEdit &memo)
+    {
+        QStringList lines;
+        for (QTextBlock block = memo.document()->begin(); memo.tabChangesFocus() && block.isValid(); block = block.next())
+            if (const QString line = block.text(); line.contains('\t'))
+                lines << line;
+        QTextOption option = memo.document()->defaultTextOption();
+        if (lines.isEmpty() && option.tabs().isEmpty())
+            return;
+        QList<QTextOption::Tab> tabs;
+        for (const int column : ColumnsOf(lines))
+            tabs << QTextOption::Tab(column, QTextOption::LeftTab);
+        option.setTabs(tabs);
+        // Rows that wrap would leave their days: they can be scrolled.
+        const int room = memo.width() - 2 * memo.frameWidth() - 2 * int(memo.document()->documentMargin()) - memo.verticalScrollBar()->sizeHint().width();
+        option.setWrapMode(memo.lineWrapMode() == QPlainTextEdit::NoWrap || TableWidth(lines) > room ? QTextOption::NoWrap : memo.wordWrapMode());
+        if (const QTextOption now = memo.document()->defaultTextOption(); now.tabs() != tabs || now.wrapMode() != option.wrapMode())
+            memo.document()->setDefaultTextOption(option);
     }
     static int GroupTitle(const QStyleOption *option) { return option->fontMetrics.height(); }
 

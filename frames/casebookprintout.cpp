@@ -1,5 +1,6 @@
 #include "frames/casebookprintout.h"
 #include "controls/imagelists.h"
+#include "controls/richtext/columns.h"
 #include "controls/richtext/richview.h"
 #include "core/base/checkedlibrary.h"
 #include "core/base/dates.h"
@@ -29,6 +30,11 @@ public:
     DataRowID GetDataRowID() const override { return id_; }
     void AddText(const QString &caption, bool subEntry, const QString &text) override
     {
+        if (text.contains('\t')) {
+            TRichView table;
+            table.Writer().AddText(FoldedTable(QString(text).remove('\r').split('\n'), casebookRoom).join('\n'));
+            return AddRichText(caption, subEntry, table);
+        }
         Add(caption, subEntry, "<p style='margin: 0; white-space: pre-wrap'>" + Html(text) + "</p>");
     }
     void AddRichText(const QString &caption, bool subEntry, const TRichView &text) override

@@ -1,4 +1,5 @@
 #include "reports/page.h"
+#include "controls/richtext/columns.h"
 
 namespace {
 template<class... F> struct Visitor : F... {
@@ -285,25 +286,38 @@ TextBlock::TextBlock(const QString &text, const QFont &font, double width, bool 
     ascent = metrics.ascent();
     lineHeight = std::ceil(metrics.height());
     static const QRegularExpression breaks("\r\n|[\r\n\u2028\u2029]");
-    for (QString paragraph : text.split(breaks)) {
-        paragraph.replace('\t', "    ");
-        const double all = metrics.horizontalAdvance(paragraph);
-        if (!wrap || all <= width) {
+    QStringList paragraphs = text.split(breaks);
+    QTextOption option;
+    option.setWrapMode(wrap ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap);
+    option.setUseDesignMetrics(true);
+    if (text.contains('\t')) {
+        const CellWidth cellWidth = [&](const QString &cell) { return qCeil(metrics.horizontalAdvance(cell) / unitsPerPixel); };
+        if (wrap)
+            paragraphs = FoldedTable(paragraphs, int(width / unitsPerPixel), cellWidth);
+        QList<QTextOption::Tab> tabs;
+        for (const int column : ColumnsOf(paragraphs, cellWidth))
+            tabs << QTextOption::Tab(column * unitsPerPixel, QTextOption::LeftTab);
+        option.setTabs(tabs);
+        option.setTabStopDistance(metrics.horizontalAdvance("    "));
+    }
+    for (const QString &paragraph : std::as_const(paragraphs)) {
+        const bool hasCells = paragraph.contains('\t');
+        const double all = hasCells ? 0 : metrics.horizontalAdvance(paragraph);
+        if (!hasCells && (!wrap || all <= width)) {
             lines.push_back({paragraph, all});
             continue;
         }
         QTextLayout layout(paragraph, font);
-        QTextOption option;
-        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-        option.setUseDesignMetrics(true);
         layout.setTextOption(option);
         layout.beginLayout();
         for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
-            line.setLineWidth(width);
+            line.setLineWidth(wrap ? width : 1e6);
             QString part = paragraph.mid(line.textStart(), line.textLength());
             while (part.endsWith(' '))
                 part.chop(1);
             lines.push_back({part, line.naturalTextWidth()});
+            for (qsizetype tab = part.indexOf('\t'); tab >= 0; tab = part.indexOf('\t', tab + 1))
+                lines.back().cells << line.cursorToX(line.textStart() + int(tab) + 1);
         }
         layout.endLayout();
     }
@@ -324,17 +338,23 @@ bool TextBlock::Draw(Page &page, const QRectF &box, Qt::Alignment alignment, con
     const size_t room = size_t(std::clamp((box.height() + lineHeight / 4) / lineHeight, 1.0, 1e6));
     bool whole = true;
     for (size_t i = 0; i < std::min(room, lines.size()); ++i) {
-        Line line = lines[i];
+        const Line &line = lines[i];
+        QStringList cells = line.text.split('\t');
+        double width = line.width;
         if ((i + 1 == room && room < lines.size()) || line.width > box.width() + unitsPerPoint / 2) {
-            line.text = Shortened(line.text, Metrics(font), box.width());
-            line.width = Metrics(font).horizontalAdvance(line.text);
+            while (cells.size() > 1 && line.cells[cells.size() - 1] > box.width())
+                cells.removeLast();
+            const double last = line.cells[cells.size() - 1];
+            cells.last() = Shortened(cells.last(), Metrics(font), box.width() - last);
+            width = last + Metrics(font).horizontalAdvance(cells.last());
             whole = false;
         }
-        if (line.text.isEmpty())
-            continue;
-        const double spare = box.width() - line.width;
+        const double spare = box.width() - width;
         const double left = alignment & Qt::AlignRight ? spare : alignment & Qt::AlignHCenter ? spare / 2 : 0;
-        page.items.push_back(PageText{{box.left() + left, box.top() + i * lineHeight + ascent}, line.width, font, color, line.text});
+        for (qsizetype n = 0; n < cells.size(); ++n)
+            if (const QString &cell = cells[n]; !cell.isEmpty())
+                page.items.push_back(PageText{{box.left() + left + line.cells[n], box.top() + i * lineHeight + ascent},
+                                              cells.size() == 1 ? width : Metrics(font).horizontalAdvance(cell), font, color, cell});
     }
     return whole;
 }

@@ -55,6 +55,7 @@ struct TextBlock {
     struct Line {
         QString text;
         double width = 0;
+        QList<double> cells{0};         // where they begin: behind a tab is the next one
     };
     TextBlock(const QString &text, const QFont &font, double width, bool wrap);
 

@@ -1,4 +1,5 @@
 #include "controls/richtext/richdocument.h"
+#include "controls/richtext/columns.h"
 
 namespace {
 const QChar lineBreak(QChar::LineSeparator);
@@ -103,6 +104,12 @@ void RichWriter::AddText(const QString &text, int style, int para, int tag, cons
         format.setProperty(RichDocument::Jump, jump);
     QString lines = text;
     lines.replace("\r\n", "\n").replace('\r', '\n').replace(QChar::ParagraphSeparator, '\n').remove(QChar::ObjectReplacementCharacter);
+    // Plain text has no tab stops of its own. In letters of one width it was lined up by whoever wrote it.
+    if (RichStyleSheet &sheet = document_->Sheet(); para == rpText && lines.contains('\t') && sheet.text.value(style).font.isEmpty()) {
+        RichParaStyle table = sheet.para.value(para);
+        table.tabs = ColumnsOf(lines.split('\n'));
+        para = sheet.ParaLike(table, para);
+    }
     int inner = para;
     if (para < 0 && lines.contains('\n'))
         inner = std::max(0, End().blockFormat().intProperty(RichDocument::StyleNumber));

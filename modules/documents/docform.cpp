@@ -146,8 +146,7 @@ void TZVFixMemo::Load(const QString &text)
 QList<int> TZVFixMemo::LineStarts() const
 {
     QList<int> starts;
-    QTextOption wrapping;
-    wrapping.setWrapMode(wordWrapMode());
+    const QTextOption wrapping = document()->defaultTextOption();
     for (QTextBlock block = document()->begin(); block.isValid() && (block.next().isValid() || block.length() > 1); block = block.next()) {
         QTextLayout layout(block.text(), font());
         layout.setTextOption(wrapping);

@@ -237,7 +237,7 @@ std::vector<ShownKeyword> LaidOut(const CaseBookMemo &note, int room)
         shown.push_back({keyword, shared});
         if (IsRow(keyword))
             continue;
-        const QStringList lines = FoldedTable(keyword.text.split('\n'), room);
+        const QStringList lines = FoldedTable(WithOwnTags(keyword.text.split('\n')), room);
         shown.back().text = lines.join('\n');
         shown.back().columns = ColumnsOf(lines);
         // What follows a sentence stands below no cell of the others.
@@ -363,9 +363,8 @@ void TZVBookMemoData::Entry(const CaseBookMemo &note, IDataRow &entry)
     TRichView view;
     view.Writer().AddText(note.title, note.deleted ? rtStrikeOut : rtTitle, rpTitleJournal);
     entry.AddRichText(Info().caption, false, view);
-    constexpr int room = 370;           // also on paper, and for readers who have chosen larger letters
     bool below = false;                 // the line above has a keyword
-    for (const ShownKeyword &keyword : LaidOut(note, room)) {
+    for (const ShownKeyword &keyword : LaidOut(note, casebookRoom)) {
         view.Clear();
         if (std::exchange(below, !IsBlank(keyword.termName)) && !below)
             view.Writer().AddRule(QColor("#C0C0C0"), rpInfoJournal);

@@ -1,4 +1,5 @@
 #include "modules/journal/journal_rows.h"
+#include "controls/richtext/columns.h"
 #include "controls/richtext/richview.h"
 #include "core/base/ansi.h"
 #include "core/base/multistream.h"
@@ -54,8 +55,10 @@ void TZVDataRow::AddText(const QString &keyword, bool subKeyword, const QString 
     QString lines = NormalizeLineBreaks(text);
     if (lines.endsWith("\r\n"))         // ends the last line and begins no other
         lines.chop(2);
-    for (const QString &line : lines.split("\r\n"))
-        document.Writer().AddText(QString(line).remove(around), deleted ? rtStrikeOut : rtText, rpText);
+    QStringList shown = lines.split("\r\n");
+    for (QString &line : shown)
+        line.remove(around);
+    document.Writer().AddText(FoldedTable(shown, casebookRoom).join('\n'), deleted ? rtStrikeOut : rtText, rpText);
     items_.push_back({keyword, subKeyword, document.Save()});
 }
 

@@ -1,62 +1,6 @@
 #include "modules/journal/notecolumns.h"
 #include "controls/richtext/richstyle.h"
 
-static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
-
-// In which notes are written. Emphasised text is bold.
-static QFont Letters(bool bold)
-{
-    QFont font = QApplication::font();
-    font.setPointSizeF(RichTextStyle().size);
-    font.setBold(bold);
-    return font;
-}
-
-int WidthOf(const QString &cell)
-{
-    static QCache<QString, int> known(5000);        // while somebody types, nearly all cells stay as they were
-    if (const int *const width = known.object(cell))
-        return *width;
-    const int width = QFontMetrics(Letters(true)).horizontalAdvance(QString(cell).remove(tags));
-    known.insert(cell, new int(width));
-    return width;
-}
-
-bool IsRow(const QString &line, int widestCell)
-{
-    const QStringList cells = line.split('\t');
-    return cells.size() > 1 && std::all_of(cells.begin(), cells.end() - 1, [&](const QString &cell) { return WidthOf(cell) <= widestCell; });
-}
-
-QList<int> ColumnsOf(const QStringList &lines)
-{
-    constexpr int narrowest = 40, gap = 8, step = 4;      // few different widths need few styles
-    QList<int> ends;
-    for (const QString &line : lines) {
-        if (!IsRow(line))
-            continue;
-        const QStringList cells = line.split('\t');
-        for (int i = 0; i + 1 < cells.size(); ++i) {
-            if (i == ends.size())
-                ends << narrowest;
-            ends[i] = std::max(ends[i], (WidthOf(cells[i]) + gap) / step * step + step);
-        }
-    }
-    std::partial_sum(ends.begin(), ends.end(), ends.begin());
-    return ends;
-}
-
-// Of the last cell only the first word must fit; others wrap, and nothing follows them.
-int TableWidth(const QStringList &lines)
-{
-    QStringList rows;
-    for (const QString &line : lines)
-        if (const qsizetype last = line.lastIndexOf('\t') + 1; last > 0)
-            rows << line.left(last) + line.mid(last).section(' ', 0, 0) + '\t';
-    const QList<int> ends = ColumnsOf(rows);
-    return ends.isEmpty() ? 0 : ends.last();
-}
-
 QStringList WithOwnTags(const QStringList &lines)
 {
     static const QRegularExpression parts("<(/?)(em|link|sub|sup|strike)>|[\t\n]");
@@ -85,36 +29,11 @@ QStringList WithOwnTags(const QStringList &lines)
     return (own + text.mid(from)).split('\n');
 }
 
-QStringList FoldedTable(const QStringList &lines, int room)
-{
-    if (TableWidth(lines) <= room)
-        return lines;
-    qsizetype most = 0;                 // cells behind a label
-    for (const QString &line : lines)
-        most = std::max(most, line.count('\t'));
-    const QStringList whole = WithOwnTags(lines);
-    QStringList folded = lines;
-    for (qsizetype count = most - 1; count > 0 && TableWidth(folded) > room; --count) {
-        folded.clear();
-        for (qsizetype from = 0, to = 0; from < whole.size(); from = std::max(to, from + 1)) {
-            for (to = from; to < whole.size() && IsRow(whole[to]);)
-                ++to;
-            if (to == from)
-                folded << whole[from];
-            const QStringList rows = whole.mid(from, to - from);
-            const auto isLeft = [&](qsizetype first) { return std::ranges::any_of(rows, [&](const QString &row) { return row.count('\t') >= first; }); };
-            for (qsizetype first = 1; isLeft(first); first += count)
-                for (const QString &row : rows)
-                    if (const QStringList part = row.split('\t').mid(first, count); first == 1 || !part.join(QString()).isEmpty())
-                        folded << (row.split('\t').mid(0, 1) + part).join('\t');
-        }
-    }
-    return folded;
-}
-
 int WrittenWidth(const QString &cell)
 {
-    QFont font = Letters(false);
+    static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
+    QFont font = QApplication::font();
+    font.setPointSizeF(RichTextStyle().size);
     double width = 0;
     qsizetype from = 0;
     const auto add = [&](qsizetype to) { width += QFontMetricsF(font).horizontalAdvance(cell.mid(from, to - from)); };

@@ -79,6 +79,7 @@ private slots:
         while (lines.size() < 120)
             lines << QString("Utslag dag %1.").arg(lines.size() + 1);
         desk.clinic.Add(30, {{"Text", "Nickel <b> & \"krom\""}, {"Comment", lines.join("\r\n")}});
+        desk.clinic.Add(30, {{"Text", "Järn"}, {"Comment", "\t11/12\t12/12\r\nErytrocytvolymfraktion\t0,41\t0,39\r\nHb\t\t127"}});
         CaseBookPaper paper;
         desk.clinic.Add(30, {{"Text", "Hemligt för Per"}, {"Private", true}});
         desk.clinic.Add(30, {{"Text", "Hemligt för Anna"}, {"Private", true}}, 514);
@@ -99,6 +100,8 @@ private slots:
             QVERIFY2(per.simplified().contains(text), text);
         for (const QString &line : lines)
             QVERIFY2(per.contains(line), qPrintable(line));
+        const QRegularExpressionMatch plain = QRegularExpression("\n(.*11/12 +)12/12\n.*\n(.*Hb +)127\n").match(per);
+        QVERIFY2(plain.hasMatch() && std::abs(plain.capturedLength(1) - plain.capturedLength(2)) < 3, qPrintable(per.mid(per.indexOf("Järn"), 400)));
         QVERIFY(!per.contains("Hemligt") && anna.contains("Hemligt för Anna"));
         QVERIFY(anna.contains("Penicillin") && !anna.contains("Hosta sedan") && anna.contains("1 ("));
         QVERIFY2(anna.simplified().contains("Status Före <bilden> Puls 72"), qPrintable(anna));

@@ -279,6 +279,33 @@ private slots:
         QCOMPARE(hint.textFormat(), Qt::RichText);
     }
 
+    void resultsInATextStandBelowTheirDay()
+    {
+        SetLook(MakeScheme(csZRK, {}));
+        QWidget form;
+        auto *const memo = ui::MakeField<QPlainTextEdit>("memComment");
+        form.setLayout(ui::areas(memo));
+        form.resize(600, 200);
+        form.show();
+        const QString sentence = QString("Mår bra och äter som vanligt. ").repeated(10), table = "\t11/12\t12/12\nErytrocytvolymfraktion\t0,41\t0,39\nHb\t\t128\n" + sentence;
+        memo->insertPlainText(table);
+        QCOMPARE(memo->toPlainText(), table);
+        const auto left = [&](const QString &cell) {
+            QTextCursor at = memo->document()->find(cell);
+            at.setPosition(at.selectionStart());
+            return memo->cursorRect(at).x();
+        };
+        QCOMPARE(left("0,41"), left("11/12"));
+        QCOMPARE(left("0,39"), left("12/12"));
+        QCOMPARE(left("128"), left("12/12"));
+        QVERIFY(left("0,41") > 150 && !memo->horizontalScrollBar()->maximum());
+        form.resize(250, 200);          // rows that wrap would leave their days
+        QCOMPARE(left("128"), left("12/12"));
+        QVERIFY(memo->horizontalScrollBar()->maximum() > 0);
+        memo->setPlainText(sentence);
+        QCOMPARE(memo->horizontalScrollBar()->maximum(), 0);
+    }
+
     void theKeyboardGetsPastALinkAndAHiddenPage()
     {
         SetLook(MakeScheme(csZRK, {}));

@@ -307,6 +307,21 @@ private slots:
         QCOMPARE(picture.copy(beside), blank);
     }
 
+    void resultsInATextStandBelowTheirDay()
+    {
+        const Recordset rows = Rows({"Text"}, {{"\t11/12\t12/12\t13/12\r\nErytrocytvolymfraktion\t0,41\t0,39\t0,38\r\nHb\t\t128\t129 efter järn"}});
+        for (const int width : {140, 60}) {
+            TestReport report(rows, QString("object D: TppBand\n  object A: TppDBMemo; Width = %1; DataField = 'Text'; end\nend").arg(width).toLatin1());
+            const Page page = report.GetPage(1);
+            for (const auto &[day, result] : {std::pair("11/12", "0,41"), {"12/12", "0,39"}, {"12/12", "128"}, {"13/12", "0,38"}})
+                QCOMPARE(Place(page, result).x(), Place(page, day).x());
+            QCOMPARE(Place(page, "13/12").y() > Place(page, "128").y(), width == 60);      // goes on below
+            const QStringList lines = page.Text().split('\n');
+            QCOMPARE(lines.filter("128")[0].indexOf("128"), lines.filter("12/12")[0].indexOf("12/12"));
+            QVERIFY(lines.filter("129")[0].contains("Hb"));
+        }
+    }
+
     void theUserIsToldWhatWouldBeMissing()
     {
         const Recordset rows = Rows({"Dose"}, {{"1 tablett\nmorgon"}});

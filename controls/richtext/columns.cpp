@@ -1,0 +1,93 @@
+#include "controls/richtext/columns.h"
+#include "controls/richtext/richstyle.h"
+
+int WidthOf(const QString &cell)
+{
+    static QCache<QString, int> known(5000);        // while somebody types, nearly all cells stay as they were
+    static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
+    if (const int *const width = known.object(cell))
+        return *width;
+    QFont bold = QApplication::font();
+    bold.setPointSizeF(RichTextStyle().size);
+    bold.setBold(true);
+    const int width = QFontMetrics(bold).horizontalAdvance(QString(cell).remove(tags));
+    known.insert(cell, new int(width));
+    return width;
+}
+
+bool IsRow(const QString &line, int widestCell, const CellWidth &width)
+{
+    const QStringList cells = line.split('\t');
+    return cells.size() > 1 && std::all_of(cells.begin(), cells.end() - 1, [&](const QString &cell) { return width(cell) <= widestCell; });
+}
+
+QList<int> ColumnsOf(const QStringList &lines, const CellWidth &width)
+{
+    constexpr int narrowest = 40, gap = 8, step = 4;      // few different widths need few styles
+    QList<int> ends;
+    for (const QString &line : lines) {
+        if (!IsRow(line, widestCell, width))
+            continue;
+        const QStringList cells = line.split('\t');
+        for (int i = 0; i + 1 < cells.size(); ++i) {
+            if (i == ends.size())
+                ends << narrowest;
+            ends[i] = std::max(ends[i], (width(cells[i]) + gap) / step * step + step);
+        }
+    }
+    std::partial_sum(ends.begin(), ends.end(), ends.begin());
+    return ends;
+}
+
+// Of the last cell only the first word must fit; others wrap, and nothing follows them.
+int TableWidth(const QStringList &lines, const CellWidth &width)
+{
+    QStringList rows;
+    for (const QString &line : lines)
+        if (const qsizetype last = line.lastIndexOf('\t') + 1; last > 0)
+            rows << line.left(last) + line.mid(last).section(' ', 0, 0) + '\t';
+    const QList<int> ends = ColumnsOf(rows, width);
+    return ends.isEmpty() ? 0 : ends.last();
+}
+
+QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width)
+{
+    if (TableWidth(lines, width) <= room)
+        return lines;
+    qsizetype most = 0;                 // cells behind a label
+    for (const QString &line : lines)
+        most = std::max(most, line.count('\t'));
+    QStringList folded = lines;
+    for (qsizetype count = most - 1; count > 0 && TableWidth(folded, width) > room; --count) {
+        folded.clear();
+        for (qsizetype from = 0, to = 0; from < lines.size(); from = std::max(to, from + 1)) {
+            for (to = from; to < lines.size() && IsRow(lines[to], widestCell, width);)
+                ++to;
+            if (to == from)
+                folded << lines[from];
+            const QStringList rows = lines.mid(from, to - from);
+            const auto isLeft = [&](qsizetype first) { return std::ranges::any_of(rows, [&](const QString &row) { return row.count('\t') >= first; }); };
+            for (qsizetype first = 1; isLeft(first); first += count)
+                for (const QString &row : rows)
+                    if (const QStringList part = row.split('\t').mid(first, count); first == 1 || !part.join(QString()).isEmpty())
+                        folded << (row.split('\t').mid(0, 1) + part).join('\t');
+        }
+    }
+    return folded;
+}
+
+QString BlanksForTabs(const QString &text, const QFont &font)
+{
+    if (!text.contains('\t'))
+        return text;
+    const QFontMetricsF metrics(font);
+    QStringList lines = text.split('\n');
+    const QList<int> columns = ColumnsOf(lines);
+    for (QString &line : lines) {
+        const QStringList cells = line.split('\t');
+        line = cells[0];
+        for (qsizetype i = 1; i < cells.size(); ++i)
+            line += QString(std::max(2, qRound((columns.value(i - 1) - metrics.horizontalAdvance(line)) / metrics.horizontalAdvance(' '))), ' ') + cells[i];
+    }
+    return lines.join('\n');
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+// Tables in texts are lines with tabs. One tab leads to the next column, and a column is as wide as its widest cell: so a result stands
+// below its day wherever the text is written or read, whatever the letters and the length of a label.
+
+using CellWidth = std::function<int(const QString &cell)>;      // in pixels
+int WidthOf(const QString &cell);               // of tagged text in bold letters, the widest in which notes and fields are written
+
+// Where the columns end that have one behind them.
+QList<int> ColumnsOf(const QStringList &lines, const CellWidth &width = WidthOf);
+int TableWidth(const QStringList &lines, const CellWidth &width = WidthOf);
+// A tab in running text makes no row of a table: its columns would be as wide as a sentence.
+constexpr int widestCell = 500;
+bool IsRow(const QString &line, int widestCell = ::widestCell, const CellWidth &width = WidthOf);
+
+// Rows that wrap would leave their days. What is wider than the room goes on below, with the labels again.
+constexpr int casebookRoom = 370;               // in the casebook that is read, also on paper, and for readers who have chosen larger letters
+QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width = WidthOf);
+// For what has no tab stops: blanks lead to the columns.
+QString BlanksForTabs(const QString &text, const QFont &font);
