@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/allday.h"
 #include "core/base/recordset.h"
 #include "core/session/person.h"
 #include "formats/messages/moduledataexchange.h"
@@ -28,7 +29,5 @@ QList<int> ShareRows(Recordset &items, QList<int> keys);
 // Who had cancelled comes after all: he is given another time, or to somebody who did not take part before.
 bool IsBookedAnew(const Recordset &items, QList<int> keys, DateTime start);
 
-bool IsAllDay(DateTime start, DateTime end);
-std::pair<DateTime, DateTime> AllDayTimes(DateTime day);                    // as an event of the whole day is stored
 DateTime SlotStartAt(DateTime first, int minutes, DateTime time);           // of the slot in which the time lies
 int DaysBetween(DateTime earlier, DateTime later);                          // by the calendar

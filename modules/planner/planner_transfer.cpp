@@ -111,16 +111,6 @@ QString TermName(const Recordset &row, const char *field)
     return row.IsNull(field) ? QString() : FrameData()->GetTerm(row.Get<TermID>(field)).termName;
 }
 
-bool IsAllDay(DateTime start, DateTime end)
-{
-    return start.ToQTime() < QTime(0, 0, 7) && end.ToQTime() < QTime(0, 0, 17) && end - start < 0.5;
-}
-
-std::pair<DateTime, DateTime> AllDayTimes(DateTime day)
-{
-    return {DateTime(day.ToQDate(), QTime(0, 0, 5)), DateTime(day.ToQDate(), QTime(0, 0, 15))};
-}
-
 DateTime SlotStartAt(DateTime first, int minutes, DateTime time)
 {
     return minutes < 1 ? time : first.AddMinutes(DiffMinutes(time, first) / minutes * minutes);

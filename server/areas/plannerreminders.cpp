@@ -1,3 +1,4 @@
+#include "core/base/allday.h"
 #include "core/base/dates.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/planner.h"
@@ -49,10 +50,8 @@ std::optional<ReminderChanges::Reminder> ReminderChanges::InForce(const QString 
         "AND NOT EXISTS (SELECT 1 FROM Patient p WHERE p.PatientID = x.PatientID AND p.Deceased = 1) ORDER BY t.AppStart, t.TmItemID LIMIT 1", {id});
     if (row.IsEmpty())
         return std::nullopt;
-    // An event of the whole day has no time of its own, but these few seconds after midnight.
-    const DateTime start = row.Date("AppStart"), day = start.Day();
-    const bool isAllDay = start - day < 7.0 / 86400 && row.Date("AppStop") - day < 17.0 / 86400;
-    return Reminder{row.Text("SMSPhoneNumber"), row.Date("SMSNotifyDate"), start, isAllDay, row.Get<UnitID>("UnitID")};
+    const DateTime start = row.Date("AppStart");
+    return Reminder{row.Text("SMSPhoneNumber"), row.Date("SMSNotifyDate"), start, IsAllDay(start, row.Date("AppStop")), row.Get<UnitID>("UnitID")};
 }
 
 void ReminderChanges::Send()
