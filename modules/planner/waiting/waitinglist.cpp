@@ -3,6 +3,7 @@
 #include "controls/layout.h"
 #include "controls/lists/listdrag.h"
 #include "core/base/dates.h"
+#include "core/session/codenumber.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannersource.h"
@@ -214,6 +215,9 @@ void TfrmplannerWaitingList::RefreshList()
 void TfrmplannerWaitingList::ReadPlaces()
 {
     std::vector<ListedPlace> places = ListID() ? FromRows<ListedPlace>(Ask(&ITmWaitList::GetWaitingList, ListID())) : std::vector<ListedPlace>();
+    for (ListedPlace &place : places)       // the stored text has the name and the number that he had when he was put on the list
+        if (!place.patientName.isEmpty())
+            place.description = ' ' + FormatCodeNumber(place.codeNumber, place.codeNumberType, place.birthDate) + ' ' + place.patientName;
     std::vector<QString> texts;
     std::ranges::transform(places, std::back_inserter(texts), &ListedPlace::description);
     for (int rank = 0, former = 0; const int index : OrderOfTexts(texts))

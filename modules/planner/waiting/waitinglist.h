@@ -7,9 +7,9 @@
 class TZVSortList;
 
 struct ListedPlace {
-    QString id, description, priority;
+    QString id, description, priority, patientName, codeNumber, codeNumberType;
     TermID category;
-    DateTime waitedSince, bookFrom, bookBefore, called;
+    DateTime waitedSince, bookFrom, bookBefore, called, birthDate;
     int version = 0, patientCount = 0, dataRowCount = 0;
     int descriptionRank = 0;            // its place in the alphabet, worked out once for all sorting
 
@@ -19,7 +19,8 @@ struct ListedPlace {
         return std::tuple{Field{"TmWItemID", &P::id}, Field{"TmWItemVersion", &P::version}, Field{"Description", &P::description}, Field{"Priority", &P::priority},
                           Field{"CategoryID", &P::category}, Field{"WaitedSince", &P::waitedSince}, Field{"BookFrom", &P::bookFrom},
                           Field{"BookBefore", &P::bookBefore}, Field{"Called", &P::called}, Field{"PatientCount", &P::patientCount},
-                          Field{"DataRowCount", &P::dataRowCount}};
+                          Field{"DataRowCount", &P::dataRowCount}, Field{"PatientName", &P::patientName}, Field{"CodeNumber", &P::codeNumber},
+                          Field{"CodeNumberType", &P::codeNumberType}, Field{"BirthDate", &P::birthDate}};
     }
 };
 

@@ -262,6 +262,13 @@ private slots:
         QTRY_COMPARE(Names(list), "| Karl Maria patients | Rita");
     }
 
+    void whoHasAnotherNameNowIsListedUnderIt()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Patient SET Name = 'Aaltonen, Rita' WHERE Name = 'Alm, Rita'");
+        QVERIFY(Select(desk.Open<TfrmplannerWaitingList>(listCommand), "20000101-T108 Aaltonen, Rita"));
+    }
+
     void onlyTheNewestVersionIsWorkedWith()
     {
         Desk desk;
