@@ -3,6 +3,7 @@
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
+#include "core/session/userrights.h"
 #include "framework/container.h"
 #include "framework/macrocommand.h"
 #include "modules/planner/data/plannercalls.h"
@@ -122,6 +123,8 @@ void TZVplannerData::EditPlanItem(QObject *frame, const TSPPlanItem *item, int r
 {
     const bool closeFirst = frame && frame->inherits("TfrmPlannerAppointmentView");
     if (item && item->Kind() == pkGroupMeeting) {       // saved as an ordinary appointment it would lose its text
+        if (!MayUseGroups())
+            return;
         const QString meeting = OpenFrameText(miGroups, mcEdit, vsEdit, DataRowID(item->groupID), "Appoints|True");
         return ExecuteCommand(frame, InMyWork(*this, TZVOpenModuleCommand(meeting), closeFirst));
     }
@@ -133,6 +136,14 @@ void TZVplannerData::EditPlanItem(QObject *frame, const TSPPlanItem *item, int r
     params.Add("TmAppointmentID", document.Appointment().PrimaryAppointmentID());
     params.Add("TmAppointmentLinkID", document.Appointment().AppointmentDetail().Items(0).LinkID());
     OpenEditor(frame, mcEdit, document, params, closeFirst);
+}
+
+bool TZVplannerData::MayUseGroups()
+{
+    const bool may = TZVUserRights::Instance()->IsModuleAllowed(miGroups);
+    if (!may)
+        MessageDlgDefault(tr("This is the meeting of a group, and you have no access to the groups."), mtInformation, mbOK);
+    return may;
 }
 
 void TZVplannerData::ShowAppointment(QObject *frame, const QString &id)

@@ -114,6 +114,7 @@ public:
     void EditSelectedAppointment(QObject *frame, TSPBasePlanner *planner);
     void EditPlanItem(QObject *frame, const TSPPlanItem *item, int resolution);
     void ShowAppointment(QObject *frame, const QString &id);
+    static bool MayUseGroups();                                         // if not, the user was told: a meeting is changed by its group
     static QString AppointmentViewText(const QString &id);              // the command that opens its view
     void ViewPlanItem(QObject *frame, const TSPPlanItem *item);
     static void DeleteAppointment(const QString &id);                   // with all of its link

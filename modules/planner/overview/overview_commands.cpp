@@ -34,7 +34,7 @@ void TfrmplannerOverView::OpenAppointment(TModuleClass kind)
         return;
     if (kind == mcEdit)
         Module().EditSelectedAppointment(this, ItemPlanner());
-    else if (item->Kind() == pkGroupMeeting)
+    else if (item->Kind() == pkGroupMeeting && GroupModule())
         ExecuteCommand(OpenFrameText(miGroups, mcView, vsView, DataRowID(item->groupID), "Appoints|True"));
     else
         Module().ViewPlanItem(this, item);
@@ -86,7 +86,7 @@ void TfrmplannerOverView::PrintCard()
         return;
     if (item->Kind() != pkGroupMeeting) {
         Module().PrintAppointmentCard(QString(item->id));
-    } else if (TZVdaModule *const groups = GroupModule()) {
+    } else if (TZVdaModule *const groups = TZVplannerData::MayUseGroups() ? GroupModule() : nullptr) {
         TZVOpenModuleCommand command(miGroups, mcCustom1);
         command.param.SetDataRowID(DataRowID(item->groupID));
         delete groups->CreateModuleFrame(nullptr, command);

@@ -158,10 +158,10 @@ void TfrmplannerPatientOverview::OpenView()
 void TfrmplannerPatientOverview::PrintCard()
 {
     const auto item = List->GetSelectedItem();
-    if (item.listed.meeting)
-        ExecuteCommand(OpenFrameText(miGroups, mcCustom1, vsNone, DataRowID(item.listed.meeting)));
-    else
+    if (!item.listed.meeting)
         Module().PrintAppointmentCard(item.id);
+    else if (TZVplannerData::MayUseGroups())
+        ExecuteCommand(OpenFrameText(miGroups, mcCustom1, vsNone, DataRowID(item.listed.meeting)));
 }
 
 void TfrmplannerPatientOverview::Edit()

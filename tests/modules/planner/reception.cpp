@@ -125,6 +125,11 @@ private slots:
         TZVUserRights::Instance()->Load(FrameData()->host, FrameData()->ticket, {});
         QVERIFY(Trigger(*reception, "btnView"));
         QVERIFY2(shown.startsWith("miPlanner;mcView;"), qPrintable(shown));          // who may not use the groups
+        const Answers told;
+        QVERIFY(Trigger(*reception, "btnEdit"));
+        QVERIFY(told.texts.value(0).contains("no access to the groups") && shown.startsWith("miPlanner;mcView;"));
+        desk.clinic.Run("DELETE FROM UserModule WHERE UserID = ?", {anna});
+        TZVUserRights::Instance()->Load(FrameData()->host, FrameData()->ticket, {});
         desk.clinic.Run("DELETE FROM GrAppointmentPatient WHERE GrAppointmentId = 2 AND PatientId <> ?", {karl});
         reception->Refresh();
         QVERIFY(reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055") >= 0);
