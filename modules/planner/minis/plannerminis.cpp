@@ -72,14 +72,13 @@ TfrmPlannerMiniCaseBook::TfrmPlannerMiniCaseBook(QWidget *parent) : OfModule(par
     ReloadAlsoOn(amText);
 }
 
-QList<MiniGroup> TfrmPlannerMiniCaseBook::Load(int limit)
+QList<MiniGroup> TfrmPlannerMiniCaseBook::Load(int)
 {
     const PatientID patient = GetParty()->GetPatient().patientID;
     MiniGroup appointments{.widths = {10, 115, 200}};
-    for (const ListedAppointment &one : FromRows<ListedAppointment>(Ask(&ITmClient::GetPatientAppointments, patient, false, limit, false))) {
+    for (const ListedAppointment &one : OncePerLink(FromRows<ListedAppointment>(Ask(&ITmClient::GetPatientAppointments, patient, false, 0, false)))) {
         const bool isToday = one.start.Day() == Today();
-        appointments.rows << QStringList{{}, (isToday ? "*" : " ") + DateToDisplayString(false, one.start) + ' ' + TimeToShortString(one.start),
-                                         FrameData()->GetUnit(one.unit).name + ", " + one.Participant()};
+        appointments.rows << QStringList{{}, (isToday ? "" : " ") + one.When(), FrameData()->GetUnit(one.unit).name + ", " + one.Participant()};
         appointments.SetFont({.strikeOut = one.cancelType.has_value()});
         appointments.Cell(0).color = one.TypeColor();
         if (isToday)

@@ -1,4 +1,6 @@
 #include "modules/planner/patient/bookingrows.h"
+#include "core/base/allday.h"
+#include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/userrights.h"
 #include "framework/macrocommand.h"
@@ -11,6 +13,12 @@
 
 int ListedAppointment::Key() const { return user ? user.value : firstRoomKey + room; }
 bool ListedAppointment::StandsAsListed() const { return !TZVplannerData::GetAsShown(id, Key(), start).IsEmpty(); }
+
+QString ListedAppointment::When() const
+{
+    return (start.Day() == Today() ? "*" : "") + DateToDisplayString(false, start) + ' '
+         + (IsAllDay(start, stop) ? TZVplannerData::tr("All Day") : TimeToShortString(start));
+}
 
 QString ListedAppointment::Participant() const
 {

@@ -29,6 +29,7 @@ struct ListedAppointment {
 
     int Key() const;                    // of the user's or the room's column
     bool StandsAsListed() const;        // if not, the user was told: ask before changing it
+    QString When() const;               // with a mark for today
     QString Participant() const;        // the user's name or the room's
     QString TypeName() const;
     QColor TypeColor() const;           // none without a known type

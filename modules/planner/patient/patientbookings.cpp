@@ -167,7 +167,7 @@ void TPlannerPatientOverViewFrame::LoadAppointments(std::vector<TItemInfo> &item
     for (const ListedAppointment &one : OncePerLink(std::move(all))) {
         const bool isToday = one.start.Day() == Today();
         items.push_back({.id = one.id, .cancelled = one.cancelType.has_value(), .group = group,
-                         .when = (isToday ? "*" : "") + DateToDisplayString(false, one.start) + ' ' + TimeToShortString(one.start),
+                         .when = one.When(),
                          .description = Joined({one.TypeName(), CurrentUnitOnly ? QString() : FrameData()->GetUnit(one.unit).name, one.Participant()}),
                          .who = one.Participant(), .reason = JoinReason(one.why, one.todo), .listed = one, .color = one.TypeColor(), .isToday = isToday,
                          .hasLinks = one.dataRowCount > 0, .image = one.arrived ? piArrived : -1});
