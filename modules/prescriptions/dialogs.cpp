@@ -13,6 +13,11 @@ TZVFormCancelDrug::TZVFormCancelDrug(QWidget *owner, const Recordset &record, co
     memo->document()->setModified(false);
 }
 
+QString TZVFormCancelDrug::CommentBefore(const QString &comment)
+{
+    return comment.section(tr("Discontinue comment:"), 0, 0).trimmed();
+}
+
 TZVFormPrComm::TZVFormPrComm(QWidget *owner, int help) : TZVStoredPosForm(owner, "ZVFormPrComm"), memComment(ui::MakeField<QPlainTextEdit>("memComment"))
 {
     setWindowTitle(tr("Printout comment"));

@@ -7,6 +7,7 @@ class TZVFormCancelDrug : public DiscontinueDialog {
 
 public:
     TZVFormCancelDrug(QWidget *owner, const Recordset &record, const QString &drug, const QString &dosage, const QString &from, int help);
+    static QString CommentBefore(const QString &comment);       // without what this dialog has added
 };
 
 // Asks for what the patient reads on the list of his drugs.

@@ -161,7 +161,12 @@ bool FormEditor::IsOutOfDate(const RecordRows &record, PrescLineOrigin origin)
 {
     if (!record.Bool("Deleted") && (origin != loCopiedCurrent || !KnownOfRow<PrescEntry>(record).IsStopped()))
         return false;
-    MessageDlgDefault(tr("%1 has been changed since the list was read. Choose it again.").arg((Module().IsForm(record) ? record.children[0] : record).Text("Name")),
+    const auto known = KnownOfRow<PrescEntry>(Module().IsForm(record) ? record.children[0] : record);
+    const bool isHidden = std::ranges::any_of(KnownOfRows<PrescEntry>(Module().GetRows()), [&](const PrescEntry &listed) {
+        return listed.id == known.id && !listed.IsOver();       // the list offers no other row of it
+    });
+    MessageDlgDefault(isHidden ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(known.name, FrameData()->GetUser(known.doseChangedBy).name)
+                               : tr("%1 has been changed since the list was read. Choose it again.").arg(known.name),
                       mtWarning, mbOK);
     PostDataRowUpdated(record.Get<DataRowID>("DataRowID"));
     return true;

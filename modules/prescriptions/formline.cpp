@@ -3,6 +3,7 @@
 #include "controls/fields/termeditors.h"
 #include "controls/fields/typedfield.h"
 #include "controls/lists/rowmodel.h"
+#include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/dosagefields.h"
 #include <ranges>
 
@@ -152,7 +153,7 @@ void FormLine::ShowStored(const StoredLine &stored)
     const PrescEntry &entry = stored.entry;
     const PrescFormLine &line = stored.line;
     drug = stored.drug;
-    SetFieldValue(memComment, drug.comment);
+    SetFieldValue(memComment, Origin == loCopiedExpired ? TZVFormCancelDrug::CommentBefore(drug.comment) : drug.comment);
     if (Origin == loEntry) {
         CalendarFrom->SetAllowEmpty(!entry.startDate.isValid());        // a dose change may have left none
         CalendarFrom->SetDate(entry.startDate);

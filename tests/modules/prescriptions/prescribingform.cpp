@@ -394,6 +394,14 @@ private slots:
         QVERIFY(desk.Count("PrescSVForm") == 1 && answers.texts.size() == 2 && answers.texts[1].startsWith("Dolprov has been changed"));
         QVERIFY(Type(entry, "memDosage", "En") && Trigger(entry, "btnSave") && answers.texts.size() == 3);
         QVERIFY(Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Text("Dosage") != "En");
+
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, desk.Newest("PrescSV")});
+        desk.Copy({{DataRowID(1102), -1, "A"}});
+        QVERIFY2(answers.texts.last().startsWith("Dolprov has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.last()));
+        // Why it was discontinued is no comment on what is prescribed anew.
+        desk.clinic.Run("UPDATE PrescSV SET Comment = ? WHERE DataRowID = 1101", {"Till maten\r\n\r\nDiscontinue comment:\r\nBlödning"});
+        QWidget &anew = *desk.Copy({{DataRowID(1101), -1, "E"}});
+        QCOMPARE(TextOf(anew, "memComment"), "Till maten");
     }
 
     void anEditedFormKeepsAllThatItHad()
