@@ -217,6 +217,7 @@ bool EcPatientArea::ShowPatientIdentity(PatientID patient)
     ShowPresets();
     ShowCompany();
     hooks_.updateToolButtons();
+    units_->FollowAgreements();
     units_->ApplyAgreementOfAddress(session_.addressID);
     return true;
 }

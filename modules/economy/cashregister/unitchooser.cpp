@@ -197,11 +197,31 @@ void EcUnitChooser::UpdateReimbursementLevels(Recordset levels)
     if (levels.IsEmpty())
         return;
     LoadAgreements();
+    TakeLevels(levels);
+    ApplyEcUnit();
+}
+
+void EcUnitChooser::FollowAgreements()
+{
+    if (!IsSwePrivate(settings_) || session_.claimEditMode)
+        return;
+    ADOEcContract = Ask(&IEcClient::GetEcContracts, session_.ecModuleID);
+    if (TakeLevels(ADOEcContract))
+        ApplyEcUnit(UserID(cxComboBoxLiable->currentData().toInt()), CurrentOrganisationalUnit());
+    else
+        ShowAgreement();
+}
+
+bool EcUnitChooser::TakeLevels(Recordset levels)
+{
+    bool shifted = false;
     for (QList<TEcUnitComboListObejct> *const units : {&all_, &units_})
         for (TEcUnitComboListObejct &unit : *units)
-            if (levels.Locate("EcContractID", unit.ecContractID))
+            if (levels.Locate("EcContractID", unit.ecContractID) && unit.currentReimbLevel != levels.Int("CurrentReimbLevel")) {
                 unit.currentReimbLevel = levels.Int("CurrentReimbLevel");
-    ApplyEcUnit();
+                shifted = true;
+            }
+    return shifted;
 }
 
 bool EcUnitChooser::FollowsAddress() const

@@ -34,6 +34,8 @@ public:
     void ApplyEcUnit(UserID careProvider = {}, UnitID unit = {});
     void SelectCareProvider(UserID user);
     void UpdateReimbursementLevels(Recordset levels);
+    // What colleagues have claimed meanwhile counts towards the same limits. The unit and the care provider stay.
+    void FollowAgreements();
     void SelectAgreement();                             // the button "Agreement"
     void ApplyAgreementOfAddress(AddressID address);
     void ApplyAgreementUnits(int ecContractID);
@@ -57,6 +59,7 @@ protected:
 
 private:
     bool LoadAgreements();
+    bool TakeLevels(Recordset levels);                  // whether one has shifted
     void ShowUnits(const QList<TEcUnitComboListObejct> &units, int ecUnitID);
     void RebuildEcUnitList(Recordset ofAgreement);
     bool FollowsAddress() const;

@@ -191,6 +191,20 @@ private slots:
         QVERIFY(!colour.isValid() || line.palette().color(QPalette::WindowText) == colour);
     }
 
+    void theNextPatientIsClaimedAtTheLevelThatColleaguesHaveReached()
+    {
+        RegisterDesk karin("karin");
+        karin.Open(maria, 3);
+        EcUnitChooser &units = *karin.frame->findChild<EcUnitChooser *>();
+        units.SelectCareProvider(UserID(14));
+        karin.desk.clinic.Run("UPDATE EcContract SET CurrentReimbLevel = 2, AckReimbursement = AckReimbursement * 3");
+        QVERIFY(units.OffersArticle({}, 1));
+        Area(karin).ShowPatient(PatientID(karl));
+        QVERIFY(units.OffersArticle({}, 2) && !units.OffersArticle({}, 1));
+        QVERIFY2(Label(karin, "LabelSelectedContract").contains("Reimb level: 2"), qPrintable(Label(karin, "LabelSelectedContract")));
+        QCOMPARE(units.CurrentCareProvider(), karin.desk.session.user.userDataID);
+    }
+
     void theUnitsFollowThePayersAgreement()
     {
         RegisterDesk karin("karin");
