@@ -80,7 +80,7 @@ void EconomyFrame::OpenEditor(const QString &command)
 {
     if (command.isEmpty())
         return;
-    edited_ = true;
+    LoadOnReturn();
     ExecuteCommand(command);
 }
 

@@ -37,6 +37,7 @@ protected:
     // Opens another frame of the same economy module.
     void Open(const QString &name, const Parameters &parameters, TModuleClass kind = mcOverView, TViewState state = vsView);
     void OpenEditor(const QString &command);            // nothing for an empty one; the frame loads again when the user comes back
+    void LoadOnReturn() { edited_ = true; }
     void OpenSessionReport(const TZVTreeListRow *row);  // a row of FillSessionTree
     // Starts the plug-in of each export file; what they answer comes to the module.
     void RunFileExports(int number, const QString &buttonState = {});

@@ -116,7 +116,7 @@ void TfrmEconomyCompanyInvoice::ShowCaption()
 void TfrmEconomyCompanyInvoice::Load()
 {
     // The next "Delete article" must mean what the user had chosen, also when a message has loaded the list again.
-    const int focused = Focused().trArticleID;
+    const Entry focused = Focused();
     QSet<int> checked;
     for (const TZVTreeListRow *const row : ZVTreeList1->GetCheckedRows())
         checked << Of(row).trArticleID;
@@ -130,12 +130,20 @@ void TfrmEconomyCompanyInvoice::Load()
             AddArticles(articles, true);
     }
     ZVTreeList1->SelectFirstRow();
-    for (TZVTreeListRow *row = ZVTreeList1->GetRow(1); Of(row).pending; row = row->GetNext()) {
-        row->SetChecked(checked.contains(Of(row).trArticleID));
-        if (Of(row).trArticleID == focused)
+    for (TZVTreeListRow *row = ZVTreeList1->GetRow(0); row; row = row->GetNext()) {
+        if (Of(row).pending)
+            row->SetChecked(checked.contains(Of(row).trArticleID));
+        if (focused != Entry() && Of(row) == focused)
             ZVTreeList1->SetSelectedRow(row->GetIndex());
     }
     UpdateButtons();
+}
+
+// At the cash register, in another tab, further articles are saved for this company: its next invoice must have them too.
+void TfrmEconomyCompanyInvoice::hideEvent(QHideEvent *event)
+{
+    EconomyFrame::hideEvent(event);
+    LoadOnReturn();
 }
 
 void TfrmEconomyCompanyInvoice::AddArticles(Recordset articles, bool deleted)

@@ -18,8 +18,10 @@ private:
     struct Entry {
         int trArticleID = 0, trMainID = 0, number = 0;
         bool pending = false;
+        bool operator==(const Entry &) const = default;
     };
 
+    void hideEvent(QHideEvent *event) override;
     bool Begin() override;
     void Load() override;
     void AddArticles(Recordset articles, bool deleted);

@@ -36,6 +36,21 @@ private slots:
         QVERIFY(!Trigger(*frame, "btnNewInvoice"));
     }
 
+    void whatIsSavedAtTheCashRegisterStandsHereOnReturn()
+    {
+        LedgerDesk siv;
+        Cashier anna(siv.desk.clinic, "anna", 1);
+        anna.Open();
+        const int invoice = anna.Pay({9}, {}, 2, AddressID(21));
+        EconomyFrame *const frame = siv.Show("CompanyInvoice", builders + EconomyFrame::Parameters{{"TrMainID", QString::number(invoice)}});
+        siv.Open(0);
+        anna.Line(PatientID(516), 300, AddressID(21));
+        siv.desk.active->ShowFrame(frame);
+        QApplication::processEvents();
+        QCOMPARE(siv.Cells(frame, {"Article no"}), "|201|101|||103");
+        QCOMPARE(siv.ListOf(frame)->GetFocusedRow()->GetText(0), "5");
+    }
+
     void aDeletedOrBilledArticleIsNotBilled()
     {
         LedgerDesk siv;
