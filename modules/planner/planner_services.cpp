@@ -132,14 +132,15 @@ void TZVplannerData::AddSlotCodeColor(QComboBox *combo, const TzvSlotCode &code)
 
 const QList<TZVplannerData::WaitList> &TZVplannerData::GetWaitLists()
 {
-    std::optional<QList<WaitList>> &lists = Globals().waitLists;
-    if (!lists) {
+    std::map<int, QList<WaitList>> &known = Globals().waitLists;
+    const UnitID unit = FrameData()->unitID;
+    if (!known.contains(unit.value)) {
         QList<WaitList> read;
-        for (Recordset rows = Ask(&ITmWaitList::GetWaitLists, FrameData()->unitID); !rows.Eof(); rows.Next())
+        for (Recordset rows = Ask(&ITmWaitList::GetWaitLists, unit); !rows.Eof(); rows.Next())
             read.append({rows.Int("TmWaitListID"), rows.Text("Name")});
-        lists = read;
+        known[unit.value] = read;
     }
-    return *lists;
+    return known[unit.value];
 }
 
 QString TZVplannerData::GetWaitListName(int list)

@@ -9,7 +9,7 @@ struct TZVplannerData::Shared {
     QList<TZVplannerData *> modules;
     std::unique_ptr<TzvUnitsCache> units;
     std::unique_ptr<TZVPlannerSource> source;
-    std::optional<QList<WaitList>> waitLists;
+    std::map<int, QList<WaitList>> waitLists;           // by unit: an outside program can change that of the session
     std::vector<std::unique_ptr<TzvStoredPlannerView>> views;
     std::unique_ptr<TzvStoredPlannerView> temporaryView;
     bool viewsLoaded = false;

@@ -262,6 +262,14 @@ private slots:
         QTRY_COMPARE(Names(list), "| Karl Maria patients | Rita");
     }
 
+    void theListsAreThoseOfTheUnit()
+    {
+        Desk desk;
+        QCOMPARE(TZVplannerData::GetWaitListName(7), "Sjukgymnastik");
+        desk.session.unitID = UnitID(4);        // an outside program has changed it
+        QVERIFY(TZVplannerData::GetWaitListName(7).isEmpty());
+    }
+
     void whoHasAnotherNameNowIsListedUnderIt()
     {
         Desk desk;
