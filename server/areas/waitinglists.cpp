@@ -95,7 +95,7 @@ public:
         Call call(store, ticket, miPlanner);
         NeedList(call, list);
         return store.Read(QString("SELECT t.TmWItemID, t.TmWItemVersion, t.Description, t.Priority, t.CategoryID, t.WaitedSince, t.BookFrom, t.BookBefore, "
-                                  "t.Called, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, %1 FROM TmWItem t LEFT JOIN Patient p ON p.PatientID = "
+                                  "t.Called, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.Deceased, %1 FROM TmWItem t LEFT JOIN Patient p ON p.PatientID = "
                                   "(SELECT MIN(x.PatientID) FROM TmWItemPatient x WHERE %2 HAVING COUNT(*) = 1) WHERE t.TmWaitListID = ? AND %3 ORDER BY %4")
                               .arg(Counts(), ofPlace, waiting, byUrgency), {list});
     }

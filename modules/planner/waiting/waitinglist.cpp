@@ -217,7 +217,8 @@ void TfrmplannerWaitingList::ReadPlaces()
     std::vector<ListedPlace> places = ListID() ? FromRows<ListedPlace>(Ask(&ITmWaitList::GetWaitingList, ListID())) : std::vector<ListedPlace>();
     for (ListedPlace &place : places)       // the stored text has the name and the number that he had when he was put on the list
         if (!place.patientName.isEmpty())
-            place.description = ' ' + FormatCodeNumber(place.codeNumber, place.codeNumberType, place.birthDate) + ' ' + place.patientName;
+            place.description = ' ' + FormatCodeNumber(place.codeNumber, place.codeNumberType, place.birthDate) + ' ' + place.patientName
+                              + (place.deceased ? ' ' + tr("[Deceased]") : QString());
     std::vector<QString> texts;
     std::ranges::transform(places, std::back_inserter(texts), &ListedPlace::description);
     for (int rank = 0, former = 0; const int index : OrderOfTexts(texts))

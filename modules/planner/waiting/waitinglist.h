@@ -11,6 +11,7 @@ struct ListedPlace {
     TermID category;
     DateTime waitedSince, bookFrom, bookBefore, called, birthDate;
     int version = 0, patientCount = 0, dataRowCount = 0;
+    bool deceased = false;
     int descriptionRank = 0;            // its place in the alphabet, worked out once for all sorting
 
     static constexpr auto Fields()
@@ -20,7 +21,7 @@ struct ListedPlace {
                           Field{"CategoryID", &P::category}, Field{"WaitedSince", &P::waitedSince}, Field{"BookFrom", &P::bookFrom},
                           Field{"BookBefore", &P::bookBefore}, Field{"Called", &P::called}, Field{"PatientCount", &P::patientCount},
                           Field{"DataRowCount", &P::dataRowCount}, Field{"PatientName", &P::patientName}, Field{"CodeNumber", &P::codeNumber},
-                          Field{"CodeNumberType", &P::codeNumberType}, Field{"BirthDate", &P::birthDate}};
+                          Field{"CodeNumberType", &P::codeNumberType}, Field{"BirthDate", &P::birthDate}, Field{"Deceased", &P::deceased}};
     }
 };
 

@@ -270,11 +270,11 @@ private slots:
         QVERIFY(TZVplannerData::GetWaitListName(7).isEmpty());
     }
 
-    void whoHasAnotherNameNowIsListedUnderIt()
+    void patientsAreListedAsTheyAreToday()
     {
         Desk desk;
-        desk.clinic.Run("UPDATE Patient SET Name = 'Aaltonen, Rita' WHERE Name = 'Alm, Rita'");
-        QVERIFY(Select(desk.Open<TfrmplannerWaitingList>(listCommand), "20000101-T108 Aaltonen, Rita"));
+        desk.clinic.Run("UPDATE Patient SET Name = 'Aaltonen, Rita', Deceased = 1 WHERE Name = 'Alm, Rita'");
+        QVERIFY(Select(desk.Open<TfrmplannerWaitingList>(listCommand), "20000101-T108 Aaltonen, Rita [Deceased]"));
     }
 
     void onlyTheNewestVersionIsWorkedWith()
