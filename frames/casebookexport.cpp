@@ -282,6 +282,11 @@ void TZVExport::SendCaseBook()
             MessageDlgDefault(tr("The selected pupil does not have an school attendance."), mtInformation, mbOK);
             return accept();
         }
+        // A child that leaves with the copy would be gone here and never arrive there.
+        if (const TZVPerson person = FrameData()->LoadPerson(patient.patientID); person.codeNumberType != "C"
+            && MessageDlgHelp(tr("%1 has no patient ID, and a clinic files the casebooks that it receives by it.\nDo you want to send this one all the same?").arg(person.name),
+                              mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
+            return;
         TModalResult withPrivate = mrNo;
         if (const int count = CoJournalExport::CreateRemote(host)->CountPrivateEntries(ticket, GetCaseBookID(), patient.patientID, GetModuleList()))
             withPrivate = MessageDlgHelp(tr("Private entries in the casebook of %1: %2.\nDo you want to send them too?")

@@ -183,6 +183,13 @@ private slots:
         desk.clinic.Run("UPDATE CentreRegistration SET StartDate = ?, EndDate = NULL WHERE CCItemID = ?", {DateTime(QDate(2024, 8, 20)), lisa.toString()});
         QCOMPARE(desk.Export('C', {{PatientID(512), lisa}}, "BVC Norr", press("btnSend")), mrOk);
         QVERIFY(ends().startsWith("0820|"));
+
+        // Nobody could file the copy of a newborn, and here she would be off the list.
+        desk.clinic.Run("UPDATE CentreRegistration SET EndDate = NULL WHERE CCItemID = ?", {lisa.toString()});
+        desk.clinic.Run("UPDATE Patient SET CodeNumberType = 'B' WHERE PatientID = 512");
+        const Answers no{mrNo};
+        QCOMPARE(desk.Export('C', {{PatientID(512), lisa}}, "BVC Norr", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); }), mrCancel);
+        QVERIFY(no.texts.value(0).startsWith("Ek, Lisa has no patient ID") && ends().startsWith('|'));
     }
 };
 

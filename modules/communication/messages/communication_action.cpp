@@ -377,9 +377,12 @@ public:
     void Import() override
     {
         if (!MessageFrame->GetPatientID()) {
+            const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
+            if (number.isEmpty())
+                throw Error(tr("The message has no patient ID, by which the casebook is filed. Ask the sender for a copy when the patient has one, or on paper."));
             // Whoever had the number before may be another: it can have been typed wrongly. Registered anew he would stand here twice.
             QStringList former;
-            for (Recordset row = Ask(&IGetPatient::FindPatientsByCodeNumberHistory, TextOf(root.Header().Patient(), "CodeNumber").trimmed()); !row.Eof(); row.Next())
+            for (Recordset row = Ask(&IGetPatient::FindPatientsByCodeNumberHistory, number); !row.Eof(); row.Next())
                 former << NumberAndName(TZVPerson::FromRow(row));
             if (!former.isEmpty())
                 throw Error(tr("Nobody has the patient ID of the message now. Earlier it was that of %1. If this is the patient, ask the sender for a copy with the new "
