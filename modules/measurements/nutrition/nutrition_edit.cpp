@@ -54,10 +54,13 @@ void TfrmNutritionEdit::FillChoices()
     birth_ = Module().BirthDate();
     stored_ = Module().GetPatientNutrition();
     graph_->SetBirthDate(birth_);
+    DateTime earliest = std::min(birth_, Today());
+    for (const Nutrition &period : stored_)                 // its day stands there as it is stored, also when the birth date was corrected since
+        earliest = std::min(earliest, period.from);
     for (const auto member : {&Nutrition::from, &Nutrition::to}) {
         TZVMonthCalendar *const calendar = bind.FieldOf<TZVDropDownMonthCalendar>(member)->GetCalendar();
         if (!birth_.IsEmpty())
-            calendar->SetMinDate(std::min(birth_, Today()));
+            calendar->SetMinDate(earliest);
         calendar->SetMaxDate(Today());
     }
 }

@@ -78,8 +78,10 @@ private slots:
     {
         CaseBooks desk;
         desk.clinic.Run("UPDATE Nutrition SET Occasion = '3Y' WHERE DataRowID = 1642");
+        desk.clinic.Run("UPDATE Patient SET BirthDate = ? WHERE PatientID = 513", {Iso("2020-03-10")});        // corrected since
         desk.Show(513, 9);
         auto *edit = desk.Open<TfrmNutritionEdit>("miNutrition;mcEdit;vsEdit:1641:");
+        QVERIFY(Dates(*edit).startsWith("2020-03-03"));
         QVERIFY(Type(*edit, "ComboBoxOccasion", "") && Trigger(*edit, "btnSave"));
         edit = desk.Open<TfrmNutritionEdit>("miNutrition;mcEdit;vsEdit:1642:");
         QVERIFY(Trigger(*edit, "SpecialDiet") && Trigger(*edit, "btnSave"));
