@@ -112,8 +112,9 @@ QString RecordsOf(PatientID patient, Recordset records)
         PrintedEntry entry(records.Get<DataRowID>("DataRowID"));
         if (TZVdaModule *const module = FrameData()->FindModule(records.Int("ModuleID"), true))
             module->GetDataRowPreview(entry);
-        if (entry.rows.isEmpty())
-            entry.AddText(CaseBookModuleNames(records.Int("ModuleID")), false, CaseBookPrintout::tr("The content of this record cannot be printed here."));
+        if (const QString measured = records.Text("Measured"); entry.rows.isEmpty())
+            entry.AddText(CaseBookModuleNames(records.Int("ModuleID")), false,
+                          measured.isEmpty() ? CaseBookPrintout::tr("The content of this record cannot be printed here.") : measured);
         html += "<table width='100%' cellspacing='0' cellpadding='2' style='margin-top: 10px'><thead><tr><td colspan='2' bgcolor='#EEEEEE'>"
                 + RecordHead(records) + "</td></tr></thead>" + entry.rows + "</table>";
     }

@@ -16,7 +16,8 @@ public:
     virtual int SendCaseBook(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules, AddressID address, int person,
                              UnitID unit, const QString &comment, bool withPrivate = false) = 0;        // MsgOutID
     // Logs that the casebooks are printed, and answers the same records for the paper, oldest first: PatientID, DataRowID, ModuleID,
-    // DataDate, UseTime, UnitID, OwnedBy, SignedBy, SignedDate, Version, FirstSignedVersion, Private, CanceledDate, ImportedFrom.
+    // DataDate, UseTime, UnitID, OwnedBy, SignedBy, SignedDate, Version, FirstSignedVersion, Private, CanceledDate, ImportedFrom, Measured (the
+    // text of a record that no module shows).
     virtual Recordset PrintCaseBooks(const Ticket &ticket, CaseBookID caseBook, const QList<PatientID> &patients, const QString &modules,
                                      const QString &receiver, const QString &comment, const QList<PatientID> &withPrivate) = 0;
     // What another clinic has sent. Patient -1: the one whose code number the text holds. Refused when number, birth date or sex are

@@ -6,6 +6,7 @@
 #include "server/areas/casebooktext.h"
 #include "server/areas/child/childcare.h"
 #include "server/areas/school/schools.h"
+#include "server/areas/timeseries.h"
 #include "server/msgout.h"
 
 namespace {
@@ -115,11 +116,17 @@ public:
             LogCopy(call, call.unit, patient, caseBook, receiver.left(100), comment);
             records << ChosenRecords(server_, call, {patient, caseBook, Modules(modules), withPrivate.contains(patient)});
         }
-        const Recordset rows = store.Read(
+        Recordset rows = store.Read(
             "SELECT r.PatientID, r.DataRowID, r.ModuleID, v.DataDate, v.UseTime, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
-            "r.LastVersion AS Version:int, r.FirstSignedVersion, r.Private, r.CanceledDate, r.ImportedFrom "
+            "r.LastVersion AS Version:int, r.FirstSignedVersion, r.Private, r.CanceledDate, r.ImportedFrom, '' AS Measured:memo "
             "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
             "WHERE r.DataRowID IN ? ORDER BY v.DataDate, r.DataRowID", {SqlValue::List(records)});
+        for (; !rows.Eof(); rows.Next())
+            if (const int module = rows.Int("ModuleID"); module == miGrowth || module == miMeasurement) {
+                rows.Set("Measured", MeasuredText(store, rows.Get<DataRowID>("DataRowID")));
+                rows.Post();
+            }
+        rows.First();
         call.Commit();
         return rows;
     }

@@ -2,6 +2,7 @@
 #include "core/facade/timeserie.h"
 #include "formats/xml/graphdata.h"
 #include "server/areas/lab.h"
+#include "server/areas/timeseries.h"
 #include "server/people.h"
 #include "server/server.h"
 
@@ -22,6 +23,10 @@ constexpr TableColumn growthColumns[] = {OrNull(Real("Length")), OrNull(Real("We
 constexpr RecordClass growth{.number = rcGrowth, .table = "Growth", .columns = growthColumns};
 
 enum { tuMeasurementItems = 163 };
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(TimeSeries)
+};
 
 const QString ofTemplate = "g.GroupID, g.RowID", labDate = "COALESCE(s.SampleTime, v.DataDate)";
 const QString labTables = "JOIN LabResultAnalysis t ON t.DataRowID = v.DataRowID AND t.Version = v.Version "
@@ -183,6 +188,22 @@ public:
         return Period{call, patient, caseBook, from, to}.Measured("0 AS GroupID:int, t.TermID AS RowID", {}, "t.TermID IN ?", {SqlValue::List(Numbers(ListedItems(terms)))});
     }
 };
+}
+
+QString MeasuredText(Store &store, DataRowID id)
+{
+    const QString newest = " c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
+    QStringList lines;
+    const Recordset grown = store.Read("SELECT c.* FROM Growth" + newest + "WHERE c.DataRowID = ?", {id});
+    for (const auto &[field, caption, unit] : {std::tuple{"Length", Texts::tr("Length"), "cm"}, {"Weight", Texts::tr("Weight"), "kg"}, {"Head", Texts::tr("Head"), "cm"}})
+        if (const double value = grown.Double(field); value > 0)
+            lines << caption + ' ' + QString::number(value, 'g', 12).replace('.', QLocale().decimalPoint()) + ' ' + unit;
+    for (Recordset one = store.Read("SELECT m.TermName, c.Value, m.Unit, c.Comment FROM MeasurementValue" + newest + "LEFT JOIN Term m ON m.TermID = c.TermID "
+                                    "WHERE c.DataRowID = ? ORDER BY c.SortOrder", {id}); !one.Eof(); one.Next())
+        lines << (one.Text("TermName") + ' ' + one.Text("Value") + ' ' + one.Text("Unit") + ' ' + one.Text("Comment")).simplified();
+    lines << grown.Text("Comment") << store.Value("SELECT c.Comment FROM Measurement" + newest + "WHERE c.DataRowID = ?", {id}).toString();
+    lines.removeAll(QString());
+    return lines.join("\r\n");
 }
 
 void AddTimeSeries(Server &server)

@@ -83,6 +83,7 @@ private slots:
         CaseBookPaper paper;
         desk.clinic.Add(30, {{"Text", "Hemligt för Per"}, {"Private", true}});
         desk.clinic.Add(30, {{"Text", "Hemligt för Anna"}, {"Private", true}}, 514);
+        desk.clinic.Add(150, {{"Length", 38.5}, {"Weight", 1.165}, {"Comment", "Vecka 29+3"}}, 514);
         for (int i = 0; i < 30; ++i)
             desk.clinic.Add(30, {{"Text", "Preparatet"}, {"Comment", QString("\r\n").repeated(i % 7) + "Varningen"}}, 514);
         const Answers answers{mrNo, mrYes};
@@ -103,6 +104,7 @@ private slots:
         const QRegularExpressionMatch plain = QRegularExpression("\n(.*11/12 +)12/12\n.*\n(.*Hb +)127\n").match(per);
         QVERIFY2(plain.hasMatch() && std::abs(plain.capturedLength(1) - plain.capturedLength(2)) < 3, qPrintable(per.mid(per.indexOf("Järn"), 400)));
         QVERIFY(!per.contains("Hemligt") && anna.contains("Hemligt för Anna"));
+        QVERIFY2(anna.simplified().contains("Growth Length 38,5 cm Weight 1,165 kg Vecka 29+3"), qPrintable(anna));        // which no module shows
         QVERIFY(anna.contains("Penicillin") && !anna.contains("Hosta sedan") && anna.contains("1 ("));
         QVERIFY2(anna.simplified().contains("Status Före <bilden> Puls 72"), qPrintable(anna));
         QVERIFY2(anna.contains(QRegularExpression("Före {5,}<bilden>")), "columns that a laboratory made with blanks fall together");
