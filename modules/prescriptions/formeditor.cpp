@@ -179,13 +179,15 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         const auto entry = KnownOfRow<PrescEntry>(record);
         all << StoredLine{record, entry, entry};
     } else {
+        const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
         Recordset row = record.children[0];
         for (row.First(); !row.Eof(); row.Next()) {
             const auto line = KnownOfRow<PrescFormLine>(row);
+            const auto entry = std::ranges::find(entries, line.entry, &PrescEntry::id);
             auto packages = KnownOfRows<PrescPackage>(record.children[1]);
             std::erase_if(packages, [&](const PrescPackage &package) { return package.sortOrder != line.sortOrder; });
             if (sortOrder <= 0 || line.sortOrder == sortOrder)
-                all << StoredLine{row, line, {}, line, packages};
+                all << StoredLine{row, line, entry != entries.end() ? *entry : PrescEntry(), line, packages};
         }
     }
     for (const StoredLine &stored : all) {

@@ -59,8 +59,9 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     const PrescFormLine &line = stored.line;
     FormLine::ShowStored(stored);
     ZVFrameManageTemplate1->hide();
-    // Also where the box is hidden: another short dosage would lose the words. The line of a form tells it by them alone.
-    dosage->Show(drug.shortDosage, drug.dosage, stored.entry.id ? stored.entry.whenNecessary : DosageFields::SaysWhenNecessary(drug.dosage));
+    // Also where the box is hidden: another short dosage would lose the words. On a form they alone tell it, and some older forms lack them.
+    const bool isOfForm = Origin == loFormLine || Origin == loCopiedLine;
+    dosage->Show(drug.shortDosage, drug.dosage, stored.entry.whenNecessary || (isOfForm && DosageFields::SaysWhenNecessary(drug.dosage)));
     if (Origin == loFormLine || Origin == loCopiedCurrent) {            // its entry is there already
         ListedDosage = dosage->Dosage();
         dosage->cbNecessary->hide();

@@ -473,6 +473,8 @@ private slots:
                                  && Trigger(form, "btnSave");
             return isSaved ? desk.Form()[1].Text("Dosage") : QString();
         };
+        FocusLine(*desk.Edit(1104), 1);
+        QCOMPARE(TextOf(*desk.active->GetActiveFrame(), "memDosage"), "1 tablett 3 gånger om dagen when necessary");
         QCOMPARE(renew(""), "1 tablett 3 gånger om dagen when necessary");
         QCOMPARE(desk.Count("PrescSV"), 3);             // which is no other dosage
         const Answers answers{mrYes, mrYes};            // the first is about the patient
