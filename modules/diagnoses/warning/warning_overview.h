@@ -9,6 +9,7 @@ class TfrmWarningOverView : public RecordOverview<TZVWarningData> {
 
 public:
     explicit TfrmWarningOverView(QWidget *parent);
+    bool AcceptsParty(const AppMessage &message) const override { return ConcernsWarnings(message) || RecordOverview::AcceptsParty(message); }
 
 protected:
     RecordRows LoadRows() override;
@@ -33,6 +34,7 @@ class TfrmWarningMini : public RecordMini<TZVWarningData> {
 
 public:
     explicit TfrmWarningMini(QWidget *parent) : RecordMini(parent, tr("Warnings")) { helpContext = 2005; }
+    bool AcceptsParty(const AppMessage &message) const override { return ConcernsWarnings(message) || RecordMini::AcceptsParty(message); }
 
 protected:
     QList<MiniGroup> Load(int limit) override;

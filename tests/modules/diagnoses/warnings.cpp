@@ -145,6 +145,15 @@ private slots:
         QVERIFY(Trigger(*list, "btnCancelWarning"));
         QCOMPARE(Texts(*list), QStringList({"Current", "Double registered", "Penicillin", "Discontinued"}));
         QCOMPARE(CoWarning::CreateRemote("localhost")->GetLatestWarnings(desk.session.ticket, PatientID(516), CaseBookID(7), 0).RecordCount(), 1);
+
+        // Both casebooks are open
+        TZVFramesetContainer &here = *desk.active, &there = desk.Show(516);
+        const auto *const other = desk.Open<TfrmWarningOverView>(overview);
+        desk.GoTo(here);
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcNew;vsNew:-1:");
+        QVERIFY(Type(*edit, "edtText", "Jod") && Trigger(*edit, "btnSave"));
+        desk.GoTo(there);
+        QTRY_VERIFY2(Texts(*other).contains("Jod"), qPrintable(Texts(*other).join('|')));
     }
 
     void aStoredWarningKeepsItsTextOrCode()
