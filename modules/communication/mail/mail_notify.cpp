@@ -101,6 +101,7 @@ TfrmNotifyPopUp::TfrmNotifyPopUp(QWidget *owner, bool mayOpen) : TZVStoredPosFor
     if (QWidget *const field = QApplication::focusWidget(); IsTextField(field)) {
         writing_ = field->window();
         setFocusPolicy(Qt::StrongFocus);        // and not a button
+        setAttribute(Qt::WA_InputMethodEnabled);        // letters that take two keys, such as "é"
         setFocus();
     }
 }
@@ -110,6 +111,8 @@ TfrmNotifyPopUp::TfrmNotifyPopUp(QWidget *owner, bool mayOpen) : TZVStoredPosFor
 bool TfrmNotifyPopUp::event(QEvent *event)
 {
     QWidget *const field = writing_ ? writing_->focusWidget() : nullptr;
+    if (event->type() == QEvent::InputMethod && IsTextField(field))
+        return QCoreApplication::sendEvent(field, event);
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
     const int key = isKey ? static_cast<QKeyEvent *>(event)->key() : 0;
     if (!isKey || !field || key == Qt::Key_Escape)
