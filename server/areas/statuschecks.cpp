@@ -12,9 +12,10 @@ constexpr Table tables[] = {
       Ref(OrNull(Int("RemarkValue")), "Term")}},
 };
 
+// One from another clinic can have a template that only its name tells of.
 void NeedTemplate(Call &call, DataRowID id, int version)
 {
-    if (version == 1 && !call.store.Value("SELECT SectionID FROM StatusCheck WHERE DataRowID = ? AND Version = 1", {id}).toInt())
+    if (version == 1 && !call.store.Value("SELECT 1 FROM StatusCheck WHERE DataRowID = ? AND Version = 1 AND (SectionID > 0 OR SectionName <> '')", {id}).toInt())
         throw ServerError(erTermMissing);
 }
 

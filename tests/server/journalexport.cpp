@@ -10,7 +10,7 @@
 namespace {
 const PatientID per(4711);
 const CaseBookID general(7), ofChildren(9);
-constexpr char allModules[] = "<i>3</i><i>5</i><i>6</i><i>2</i><i>22</i><i>24</i><i></i>";
+constexpr char allModules[] = "<i>3</i><i>5</i><i>6</i><i>2</i><i>20</i><i>22</i><i>24</i><i></i>";
 
 QString Copy(SampleClinic &clinic, const Ticket &ticket, const char *modules, PatientID patient = per, bool withPrivate = false)
 {
@@ -94,16 +94,17 @@ private slots:
         clinic.Add(240, {{"Comment", "Motion\r\n\"varje\" dag & <lugnt>"}, {"HealthIssuesDataRowID", issue.value}});
         const DataRowID ended = clinic.Add(30, {{"Text", "Nickel"}});
         CoWarning::CreateRemote("localhost")->CancelWarning(anna, ended, 1, UserID(12), DateTime(QDate(2024, 5, 2)), "Test utan utslag");
+        clinic.Add(rcStatusCheck, {{"SectionID", 16002}, {"SectionName", "Sårkontroll"}});
         const int message = server->SendCaseBook(anna, general, per, allModules, AddressID(5), 2, UnitID(3), {});
         const QString text = SentCaseBook(clinic, message);
 
-        // Elsewhere the numbers mean something else, one term is not known, and nobody else has the patient's number.
-        clinic.Run("UPDATE Term SET TermName = 'Mottagning' WHERE TermID = 1201");
+        // Elsewhere the numbers mean something else, two terms are not known, and nobody else has the patient's number.
+        clinic.Run("UPDATE Term SET TermName = 'Mottagning' WHERE TermID IN (1201, 16002)");
         const int before = clinic.Value("SELECT MAX(DataRowID) FROM DataRow").toInt();
         server->ImportCasebook(anna, text, UnitID(3), ofChildren, PatientID(-1), "BVC Söder");
         const auto count = [&](const char *what, int caseBook) {
             return clinic.Value(QString("SELECT COUNT(*) FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion WHERE r.PatientID = 4711 "
-                                        "AND r.Deleted = 0 AND r.CancelsDataRowID IS NULL AND r.RecordClass IN (20, 30, 50, 60, 220, 240) AND r.JournalTypeID = ? AND %1").arg(what), {caseBook}).toInt();
+                                        "AND r.Deleted = 0 AND r.CancelsDataRowID IS NULL AND r.RecordClass IN (20, 30, 50, 60, 200, 220, 240) AND r.JournalTypeID = ? AND %1").arg(what), {caseBook}).toInt();
         };
         QCOMPARE(count(QString("r.DataRowID > %1").arg(before).toLatin1(), 9), text.count("<Record "));
         QCOMPARE(count(QString("r.DataRowID > %1 AND (v.SignedBy IS NOT NULL OR v.OwnedBy <> 100012)").arg(before).toLatin1(), 9), 0);
