@@ -1,5 +1,5 @@
 #include "controls/richtext/columns.h"
-#include "controls/richtext/richstyle.h"
+#include "controls/richtext/richdocument.h"
 
 int WidthOf(const QString &cell)
 {
@@ -90,4 +90,21 @@ QString BlanksForTabs(const QString &text, const QFont &font)
             line += QString(std::max(2, qRound((columns.value(i - 1) - metrics.horizontalAdvance(line)) / metrics.horizontalAdvance(' '))), ' ') + cells[i];
     }
     return lines.join('\n');
+}
+
+int RoomForRows(QTextCursor from)
+{
+    double room = 0;
+    for (QTextBlock block = from.block(); block.isValid(); block = block.next()) {
+        const QString line = block.text();
+        const QList<QTextOption::Tab> stops = block.blockFormat().tabPositions();
+        const qsizetype tabs = line.count('\t');
+        const bool isBesideHeading = block.blockFormat().hasProperty(RichDocument::JoinedPara);     // behind a tab of its own
+        if (tabs <= isBesideHeading || tabs > stops.size())
+            continue;
+        from.setPosition(block.position() + block.length() - 1);
+        const double last = QFontMetricsF(from.charFormat().font()).horizontalAdvance(line.section('\t', -1).section(' ', 0, 0));
+        room = std::max(room, block.blockFormat().leftMargin() + block.blockFormat().textIndent() + stops[tabs - 1].position + last);
+    }
+    return qCeil(room);
 }

@@ -1,5 +1,6 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/imagelists.h"
+#include "controls/richtext/columns.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "core/base/guarded.h"
@@ -63,6 +64,8 @@ void TfrmPreViewRich::EndUpdate()
         table.SetWidths({Length(Length::FixedLength, labelWidth_), Length(Length::FixedLength, 1), Length(), Length()});
     }
     update_.reset();
+    const int rows = RoomForRows(QTextCursor(&RichView1->Document()));
+    setMinimumWidth(rows ? labelWidth_ + rows + 4 * side : 0);      // rows that wrap would leave their days: they can be scrolled
     RichView1->moveCursor(QTextCursor::Start);
     RichView1->SetCrossedOut(Deleted);
     RichView1->setVisible(!empty_);

@@ -293,7 +293,7 @@ void RenderTaggedText(TRichView &view, const ShownKeyword &keyword, int para, bo
 }
 }
 
-int WriteNote(TRichView &view, const CaseBookMemo &note, int page)
+void WriteNote(TRichView &view, const CaseBookMemo &note, int page)
 {
     RichStyleSheet &sheet = view.Document().Sheet();
     const auto settings = TZVBookMemoSettings::Load();
@@ -328,7 +328,6 @@ int WriteNote(TRichView &view, const CaseBookMemo &note, int page)
     const double letters = sheet.BlockFormat(rpKeywordInfo).tabPositions()[0].position / sheet.para[rpKeywordInfo].tabs[0];
     RichWriter writer = view.Writer();
     writer.AddText(note.title, rtTitle, valuePara);
-    int width = 0;
     for (const ShownKeyword &keyword : LaidOut(note, int((page - margins - column) / letters))) {
         const bool isPlain = IsBlank(keyword.termName);
         if (!isPlain)
@@ -336,25 +335,14 @@ int WriteNote(TRichView &view, const CaseBookMemo &note, int page)
         if (!IsBlank(keyword.GetValueText()))
             writer.AddText(keyword.GetValueText(), rtValue, valuePara);
         RenderTaggedText(view, keyword, isPlain ? int(rpStandAlone) : textPara, false);
-        const double left = isPlain ? sheet.para[rpStandAlone].left : column;
-        for (const QString &line : keyword.text.split('\n'))
-            if (const qsizetype tabs = line.count('\t'); tabs && IsRow(line)) {
-                const int last = WidthOf(line.section('\t', -1).section(' ', 0, 0));
-                width = std::max(width, int(margins + left + (keyword.columns.value(tabs - 1) + last + 2) * letters));
-            }
     }
-    return width;
 }
 
 void TZVBookMemoData::Preview(const CaseBookMemo &note, TfrmDataRowPreViewRich &preview)
 {
     preview.BeginText();
-    // A page of its own can be scrolled. Inside another record there is less room, and what is too wide would be cut.
-    constexpr int sides = 12, insideAnother = 520;
-    const bool isPage = preview.parentWidget();
-    const int width = WriteNote(*preview.RichView1, note, isPage ? printedPage : insideAnother) + sides;
-    if (isPage)
-        preview.setMinimumWidth(width);
+    constexpr int insideAnother = 520;  // there is less room
+    WriteNote(*preview.RichView1, note, preview.parentWidget() ? printedPage : insideAnother);
 }
 
 // In the casebook each keyword has a line of the table, and its colours are those of whoever reads.

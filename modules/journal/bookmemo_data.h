@@ -65,7 +65,6 @@ protected:
 // One tab a column also in notes whose tables were lined up by hand, with the indents of whoever wrote them.
 void ReadFormerTables(CaseBookMemo &note, const TZVBookMemoSettings &writers);
 
-// The note as it is read: keywords at the left, values and texts in a column of their own. It answers how wide the view must be for its tables:
-// a result that wraps would stand below another day.
+// The note as it is read: keywords at the left, values and texts in a column of their own.
 constexpr int printedPage = 680;
-int WriteNote(TRichView &view, const CaseBookMemo &note, int page = printedPage);
+void WriteNote(TRichView &view, const CaseBookMemo &note, int page = printedPage);

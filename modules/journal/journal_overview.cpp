@@ -2,6 +2,8 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
+#include "controls/richtext/columns.h"
+#include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/session/colours.h"
@@ -29,6 +31,8 @@ template<class Widget> Widget *Named(const char *name)
     widget->setObjectName(name);
     return widget;
 }
+
+constexpr double wholePage = 99.7;      // in percent; the widths of columns are rounded up
 
 // Headings are larger than their texts; the first lines of both stand on one base line.
 void LineUp(const RichTable &table, int line, std::initializer_list<int> columns, int gap)
@@ -84,6 +88,7 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
     imageFilter_ = bar->actions().last();
     imageFilter_->setVisible(false);
     RVJournal->Document().setDocumentMargin(14);
+    RVJournal->viewport()->installEventFilter(this);
     Gauge1->setTextVisible(false);
     Gauge1->setFixedHeight(4);
     Gauge1->hide();
@@ -275,6 +280,7 @@ void TfrmJournalOverView::StartBuild()
     TakeDatesFromLinks();
     build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
     SetCanPrint(false);
+    wide_.clear();
     RVJournal->Clear();
     Gauge1->setValue(0);
     Gauge1->show();
@@ -371,10 +377,10 @@ void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
     RichTable table = RVJournal->Writer().AddTable(int(lines.size()) + 1, 5);
     QTextTableFormat format = table.Table()->format();
     format.setTopMargin(8);
-    format.setWidth(QTextLength(QTextLength::PercentageLength, 99.7));      // the widths of columns are rounded up
+    format.setWidth(QTextLength(QTextLength::PercentageLength, wholePage));
     table.Table()->setFormat(format);
     using Length = QTextLength;
-    const int picture = 20;
+    constexpr int picture = 20;
     table.SetWidths({Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 20), Length(), Length(Length::FixedLength, picture)});
     table.Merge(0, 0, 1, 3);
     table.Merge(0, 3, 1, 2);
@@ -401,6 +407,30 @@ void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
         if (line.item)
             LineUp(table, i, {line.column, 3, 4}, line.first && i > 1 && lines[i - 2].item ? betweenRecords : 0);
     }
+    if (const int room = RoomForRows(table.Table()->cellAt(0, 3).firstCursorPosition())) {
+        constexpr double share = 0.76;          // of the column with the texts
+        wide_.push_back({table.Table(), qCeil((room + picture + 10) / share)});
+        FitTable(wide_.back());
+    }
+}
+
+// Results that wrap would stand below another day. Where the page is narrower, what has such rows can be scrolled.
+void TfrmJournalOverView::FitTable(const WideTable &wide)
+{
+    const double page = RVJournal->viewport()->width() - 2 * RVJournal->Document().documentMargin();
+    QTextTableFormat format = wide.table->format();
+    format.setWidth(wide.width > page * wholePage / 100 ? QTextLength(QTextLength::FixedLength, wide.width) : QTextLength(QTextLength::PercentageLength, wholePage));
+    if (format != wide.table->format())
+        wide.table->setFormat(format);
+}
+
+bool TfrmJournalOverView::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::Resize && object == RVJournal->viewport() && !wide_.empty()) {
+        const LaidOutOnce changes(&RVJournal->Document());
+        std::ranges::for_each(wide_, [this](const WideTable &wide) { FitTable(wide); });
+    }
+    return TZVSlideFrame::eventFilter(object, event);
 }
 
 void TfrmJournalOverView::WriteItem(RichTable &table, int line, const TZVDataRow &row, const TZVDataRowItem &item, bool first)

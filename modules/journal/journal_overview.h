@@ -42,6 +42,12 @@ private:
     void RequestClose();
     void WriteEntry(const TZVJournalEntry &entry);
     void WriteItem(RichTable &table, int line, const TZVDataRow &row, const TZVDataRowItem &item, bool first);
+    struct WideTable {                  // an entry with rows of results, and the width that these need
+        QTextTable *table;
+        int width;
+    };
+    void FitTable(const WideTable &wide);
+    bool eventFilter(QObject *object, QEvent *event) override;
     void OpenRow(DataRowID id);
     void SelectKeywords();
 
@@ -60,6 +66,7 @@ private:
     QStringList keywords_;
     QSet<int> compressed_;              // modules whose records show their keyword only
     bool showAge_ = false, datesFromLinks_, closing_ = false, returnFocus_ = false;
+    std::vector<WideTable> wide_;
     int place_ = 0;                     // where the user was reading before the text was written anew
 };
 
