@@ -501,13 +501,14 @@ private:
         QTextOption option = memo.document()->defaultTextOption();
         if (lines.isEmpty() && option.tabs().isEmpty())
             return;
+        const CellWidth width = [metrics = memo.fontMetrics()](const QString &cell) { return metrics.horizontalAdvance(cell); };
         QList<QTextOption::Tab> tabs;
-        for (const int column : ColumnsOf(lines))
+        for (const int column : ColumnsOf(lines, width))
             tabs << QTextOption::Tab(column, QTextOption::LeftTab);
         option.setTabs(tabs);
         // Rows that wrap would leave their days: they can be scrolled.
         const int room = memo.width() - 2 * memo.frameWidth() - 2 * int(memo.document()->documentMargin()) - memo.verticalScrollBar()->sizeHint().width();
-        option.setWrapMode(memo.lineWrapMode() == QPlainTextEdit::NoWrap || TableWidth(lines) > room ? QTextOption::NoWrap : memo.wordWrapMode());
+        option.setWrapMode(memo.lineWrapMode() == QPlainTextEdit::NoWrap || TableWidth(lines, width) > room ? QTextOption::NoWrap : memo.wordWrapMode());
         if (const QTextOption now = memo.document()->defaultTextOption(); now.tabs() != tabs || now.wrapMode() != option.wrapMode())
             memo.document()->setDefaultTextOption(option);
     }

@@ -96,8 +96,8 @@ void TZVCustomcxTreeList::Copy()
             // GetFont would give the cell a font of its own, and what is discontinued later would not be crossed out in it.
             const TZVTreeListCell *const own = i < int(row->cells_.size()) ? row->cells_[i].get() : nullptr;
             const ListFont *const font = own && own->font_ ? own->font_.get() : row->font_.get();
-            // On one line, as it is shown: pasted into a note, the rest of a drug's comment became a line of its own.
-            if (const QString text = row->GetText(i).remove('\r').replace('\n', ' '); list_->GetColumn(i)->GetVisible())
+            // On one line, as it is shown: pasted into a note, the rest of a drug's comment became a line of its own, and a tab in it moved its date.
+            if (const QString text = row->GetText(i).remove('\r').replace('\n', ' ').replace('\t', ' '); list_->GetColumn(i)->GetVisible())
                 texts << (!text.isEmpty() && font && font->strikeOut ? CrossedOut(text) : text);
         }
         lines << texts.join('\t');

@@ -82,7 +82,7 @@ QString BlanksForTabs(const QString &text, const QFont &font)
         return text;
     const QFontMetricsF metrics(font);
     QStringList lines = text.split('\n');
-    const QList<int> columns = ColumnsOf(lines);
+    const QList<int> columns = ColumnsOf(lines, [&](const QString &cell) { return qCeil(metrics.horizontalAdvance(cell)); });
     for (QString &line : lines) {
         const QStringList cells = line.split('\t');
         line = cells[0];

@@ -65,7 +65,7 @@ void TfrmPreViewRich::EndUpdate()
     }
     update_.reset();
     const int rows = RoomForRows(QTextCursor(&RichView1->Document()));
-    setMinimumWidth(rows ? labelWidth_ + rows + 4 * side : 0);      // rows that wrap would leave their days: they can be scrolled
+    RichView1->setMinimumWidth(rows ? labelWidth_ + rows + 2 * side : 0);      // rows that wrap would leave their days: they can be scrolled
     RichView1->moveCursor(QTextCursor::Start);
     RichView1->SetCrossedOut(Deleted);
     RichView1->setVisible(!empty_);
@@ -198,7 +198,7 @@ void TfrmPreViewRich::Fit()
     for (const QPointer<QWidget> &control : RichView1->Document().Controls()) {
         const int room = std::max(100, width - labelWidth_ - 24);
         if (auto *inner = qobject_cast<TfrmPreViewRich *>(control)) {
-            inner->resize(room, inner->height());
+            inner->resize(std::max(room, inner->RichView1->minimumWidth() + 2 * side), inner->height());
             inner->Fit();
         } else {
             const QSize size = control->sizeHint().expandedTo(control->minimumSize());

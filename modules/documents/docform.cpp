@@ -4,6 +4,7 @@
 #include "controls/fields/numberfield.h"
 #include "controls/fields/typedfield.h"
 #include "controls/layout.h"
+#include "controls/richtext/columns.h"
 #include "core/base/dates.h"
 #include "core/base/files.h"
 #include "core/facade/document.h"
@@ -352,7 +353,7 @@ void TfrZVDocForm::RefreshDataFields()
     for (const auto &[component, widget, page] : dataFields_) {
         report.ApplyFormulas(*component);
         if (auto *const label = qobject_cast<QLabel *>(widget)) {
-            label->setText(static_cast<TppTextual *>(component)->GetText());
+            label->setText(BlanksForTabs(static_cast<TppTextual *>(component)->GetText(), label->font()));
             if (const auto *const line = qobject_cast<TppCustomText *>(component); line && (line->autoSize || line->width <= 0))
                 label->adjustSize();
         } else {

@@ -326,7 +326,7 @@ private slots:
     {
         TZVTreeList list;
         Prepare(list);
-        list.GetRow(0)->GetCell(0)->SetText("Mot värk.\r\nHögst 6");
+        list.GetRow(0)->GetCell(0)->SetText("Mot värk.\r\nHögst\t6");
         list.SetSelectedRow(0);
         list.SubTreeList->Copy();
         const QString text = QApplication::clipboard()->text();
