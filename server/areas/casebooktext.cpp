@@ -86,6 +86,22 @@ std::vector<Chosen> Choose(const Server &server, Call &call, const CaseBookChoic
     return chosen;
 }
 
+// Names of clinics and units change, and others have the same.
+QString StoreName(Store &store)
+{
+    return store.Value("SELECT Store FROM StoreName").toString();
+}
+
+QString NeedStoreName(Call &call)
+{
+    if (StoreName(call.store).isEmpty()) {
+        call.Alone("StoreName");
+        if (StoreName(call.store).isEmpty())
+            call.store.Insert("StoreName", {{"StoreNameID", 1}, {"Store", QUuid::createUuid().toString()}});
+    }
+    return StoreName(call.store);
+}
+
 class CopyWriter {
 public:
     CopyWriter(const Server &server, Call &call) : server_(server), call_(call), store_(call.store) {}
@@ -93,6 +109,7 @@ public:
     QString Write(const CaseBookChoice &choice)
     {
         root_.SetAttribute("Name", store_.Value("SELECT Name FROM JournalType WHERE JournalTypeID = ?", {choice.caseBook}).toString());
+        root_.SetAttribute("Store", NeedStoreName(call_));
         const Recordset person = PatientSummary(store_, choice.patient);
         for (const char *const field : {"Name", "NMark", "CodeNumber", "BirthDate", "Sex"})
             if (!person.IsNull(field))
@@ -121,6 +138,12 @@ private:
         for (const char *const field : {"Version", "DataDate", "UseTime", "Private", "SignedDate", "CanceledDate", "ImportedFrom"})
             if (!row.IsNull(field))
                 record.SetAttribute(field, ToText(row.Value(field)));
+        // One that stands here as it came is still the other clinic's: whoever has it from there, or has written it, does not get it twice.
+        const Recordset origin = store_.Read("SELECT Store, SenderNumber, SenderVersion FROM DataRowOrigin WHERE DataRowID = ? AND Version = ? AND Store <> ''",
+                                             {id, row.Int("Version")});
+        if (!origin.IsEmpty())
+            for (const auto &[attribute, field] : {std::pair("OriginStore", "Store"), {"OriginID", "SenderNumber"}, {"OriginVersion", "SenderVersion"}})
+                record.SetAttribute(attribute, origin.Text(field));
         WriteFields(record, row, type.columns);
         for (int child = 0; child < int(type.children.size()); ++child) {
             const ChildTable &table = type.children[child];
@@ -237,6 +260,7 @@ public:
         const Recordset found = FindPatient(store_, root.Child("Patient"), patient);
         patient_ = found.Get<PatientID>("PatientID");
         patientIsPrivate_ = found.Bool("Private");
+        storeThere_ = root.Attribute("Store");
         std::list<Record> records;
         for (const TXMLNode &node : root.ChildNodes()) {
             if (node.NodeName() == "Content")
@@ -278,15 +302,38 @@ private:
         return node.HasChild(column.name) ? records_.value(node.Child(column.name).NodeText().toInt()) : nullptr;
     }
 
-    // One that was deleted here stays deleted, unless it is now filed in another casebook: then the first was the wrong one.
-    Recordset FiledBefore(const Record &record)
+    // Where a record was written first.
+    struct Origin {
+        QString store;                  // empty in the copies of earlier senders
+        int number, version;
+    };
+    Origin OriginOf(const TXMLNode &node) const
     {
-        SqlValues values{patient_, record.type.number, sender_, record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_};
+        if (node.HasAttribute("OriginStore"))
+            return {node.Attribute("OriginStore"), node.Attribute("OriginID").toInt(), node.Attribute("OriginVersion").toInt()};
+        return {storeThere_, node.Attribute("ID").toInt(), node.Attribute("Version").toInt()};
+    }
+
+    // A record of this casebook that comes back from the clinic which had got a copy.
+    DataRowID OwnRecord(const Record &record, const Origin &origin)
+    {
+        if (origin.store.isEmpty() || origin.store != StoreName(store_))
+            return {};
+        SqlValues values{origin.number, patient_, record.type.number, caseBook_};
+        const QString visible = DataRows(call_).Visible({}, values);
+        return DataRowID(store_.Value("SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID = ? AND r.PatientID = ? AND r.RecordClass = ? AND r.JournalTypeID = ? AND "
+                                      + visible, values).toInt());
+    }
+
+    // One that was deleted here stays deleted, unless it is now filed in another casebook: then the first was the wrong one.
+    Recordset FiledBefore(const Record &record, const Origin &origin)
+    {
+        SqlValues values{patient_, record.type.number, origin.store, origin.number, sender_, record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_};
         const QString visible = DataRows(call_).Visible({}, values);
         return store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.Deleted, r.Private, r.SignState, o.SenderVersion "
                            "FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
-                           "WHERE r.PatientID = ? AND r.RecordClass = ? AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ? "
-                           "AND o.SenderNumber > 0 AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible + " ORDER BY o.SenderVersion DESC", values);
+                           "WHERE r.PatientID = ? AND r.RecordClass = ? AND ((o.Store <> '' AND o.Store = ? AND o.SenderNumber = ?) "
+                           "OR (COALESCE(o.Store, '') = '' AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ?)) AND o.SenderNumber > 0 AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible + " ORDER BY o.SenderVersion DESC", values);
     }
 
     // It has stood as it came, and where the caller may change it.
@@ -312,8 +359,11 @@ private:
             return;
         const TXMLNode &node = record.node;
         const RecordClass &type = record.type;
-        const int version = node.Attribute("Version").toInt();
-        const Recordset before = FiledBefore(record);
+        const Origin origin = OriginOf(node);
+        if ((record.id = OwnRecord(record, origin)))
+            return;
+        const Recordset before = FiledBefore(record, origin);
+        const int version = origin.version;
         if (!before.IsEmpty() && (version <= before.Int("SenderVersion") || (before.Bool("Deleted") && !type.addImported))) {
             record.id = before.Get<DataRowID>("DataRowID");
             return;
@@ -342,9 +392,9 @@ private:
         if (type.importing)
             type.importing(row);
         row.Post();
-        const QString origin = OriginText(node, sender_) + (isCorrected ? ' ' + Texts::tr("Changed there since an earlier copy.") : QString());
+        const QString from = OriginText(node, sender_) + (isCorrected ? ' ' + Texts::tr("Changed there since an earlier copy.") : QString());
         if (type.addImported)
-            record.id = type.addImported(call_, row, origin);
+            record.id = type.addImported(call_, row, from);
         if (!record.id) {
             record.id = rows.Save(type, row, ReadChildren(type, node, former));
             record.version = former ? row.Int("Version") + 1 : 1;
@@ -356,10 +406,11 @@ private:
                 rows.Cancel(type, record.id, record.version, call_.user, XMLToDateTime(node.Attribute("CanceledDate")), node.Child("Comment").NodeText());
             // Who files it has not written it: it is on no list of his to sign.
             store_.Run("UPDATE DataRow SET ImportedFrom = ?, SignState = ? WHERE DataRowID IN (?, (SELECT x.CancelDataRowID FROM DataRow x WHERE x.DataRowID = ?))",
-                       {origin, ssNotNeeded, record.id, record.id});
+                       {from, ssNotNeeded, record.id, record.id});
         }
         store_.Insert("DataRowOrigin", {{"OriginID", store_.NextID("OriginID")}, {"DataRowID", record.id}, {"Sender", sender_}, {"SenderUnit", node.Attribute("Unit")},
-                                        {"SenderNumber", node.Attribute("ID").toInt()}, {"SenderVersion", version}});
+                                        {"SenderNumber", origin.number}, {"SenderVersion", version}, {"Store", origin.store},
+                                        {"Version", record.isWritten ? store_.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {record.id}).toInt() : 0}});
     }
 
     QList<Recordset> ReadChildren(const RecordClass &type, const TXMLNode &node, DataRowID former)
@@ -450,6 +501,7 @@ private:
     const CaseBookID caseBook_;
     const QString sender_;
     PatientID patient_;
+    QString storeThere_;
     bool patientIsPrivate_ = false;
     QHash<int, Record *> records_;                      // by the sender's number
     std::map<ContentKey, TXMLNode> contents_;

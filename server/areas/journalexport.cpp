@@ -12,10 +12,13 @@
 namespace {
 constexpr Table tables[] = {
     {"ExternalPrintout", {Key(Int("ExternalPrintoutID")), Int("TypeOfPrintout"), Blob("EXE")}},
-    // Which record of another clinic stands in one of ours.
+    // Which record of another clinic stands in one of ours: its number and version in the store where it was written, and the version that
+    // it has here. Copies of earlier senders name no store.
     {"DataRowOrigin",
-     {Key(Int("OriginID")), Ref(Int("DataRowID"), "DataRow"), Text("Sender", 100), Text("SenderUnit", 50), Int("SenderNumber"), Int("SenderVersion")},
+     {Key(Int("OriginID")), Ref(Int("DataRowID"), "DataRow"), Text("Sender", 100), Text("SenderUnit", 50), Int("SenderNumber"), Int("SenderVersion"),
+      Text("Store", 38), Int("Version")},
      {"DataRowID"}},
+    {"StoreName", {Key(Int("StoreNameID")), Text("Store", 38)}},       // one row: what tells this clinic's numbers from those of others
 };
 
 QList<int> Modules(const QString &list)

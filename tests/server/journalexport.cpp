@@ -1,6 +1,7 @@
 #include "core/base/compress.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/journalexport.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/facade/warning.h"
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/sampleclinic.h"
@@ -12,9 +13,9 @@ const PatientID per(4711);
 const CaseBookID general(7), ofChildren(9);
 constexpr char allModules[] = "<i>3</i><i>5</i><i>6</i><i>2</i><i>20</i><i>22</i><i>24</i><i></i>";
 
-QString Copy(SampleClinic &clinic, const Ticket &ticket, const char *modules, PatientID patient = per, bool withPrivate = false)
+QString Copy(SampleClinic &clinic, const Ticket &ticket, const char *modules, PatientID patient = per, bool withPrivate = false, CaseBookID caseBook = general)
 {
-    return SentCaseBook(clinic, CoJournalExport::CreateRemote("localhost")->SendCaseBook(ticket, general, patient, modules, AddressID(5), -1, UnitID(3), {}, withPrivate));
+    return SentCaseBook(clinic, CoJournalExport::CreateRemote("localhost")->SendCaseBook(ticket, caseBook, patient, modules, AddressID(5), -1, UnitID(3), {}, withPrivate));
 }
 
 int Import(const Ticket &ticket, const QString &text, int patient = -1, const char *sender = "BVC Söder", int unit = 3, CaseBookID caseBook = ofChildren)
@@ -242,11 +243,49 @@ private slots:
         QCOMPARE(filed("s.Text", "r.RecordClass = 100"), "Frisk\r\n\r\nFrom BVC Söder: written by Anna Berg, Norra enheten; not signed.\r\nAstma");
         QCOMPARE(filed("COUNT(*)", "(r.Private = 0 OR (r.RecordClass = 30 AND r.SignState <> 0))"), 0);
 
-        // The same number at another clinic is another record, and its draft is none of ours.
-        QCOMPARE(Import(bo, QString(first).replace("<Record ", "<Record Draft='true' "), -1, "BVC Väster"), -1);
+        // Another unit there sends the same records. The same number at another clinic is another record, whatever its name, and its draft is none of ours.
+        QCOMPARE(Import(bo, first, -1, "BVC Väster"), -1);
+        QCOMPARE(filed("COUNT(*)"), 3);
+        QCOMPARE(Import(bo, QString(first).replace("<Record ", "<Record Draft='true' ").replace(QRegularExpression(" Store=\"[^\"]*\""), " Store=\"{Other}\""), -1, "BVC Väster"), -1);
         QCOMPARE(filed("COUNT(*)"), 4);
         const Recordset draft = clinic.Load(rcWarning, DataRowID(filed("MAX(r.DataRowID)").toInt()));
         QVERIFY(!draft.Bool("Draft") && draft.Text("ImportedFrom").startsWith("From BVC Väster"));
+    }
+
+    void whatComesBackIsNotFiledAgain()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const PatientID patient(602);
+        const auto server = CoPrescSV::CreateRemote("localhost");
+        const auto drugs = [&](CaseBookID caseBook) {
+            QStringList all;
+            for (Recordset rows = server->GetCurrentPrescriptions(anna, patient, caseBook); !rows.Eof(); rows.Next())
+                if (rows.Get<CaseBookID>("JournalTypeID") == caseBook)
+                    all << rows.Text("Name") + ' ' + rows.Text("ShortDosage");
+            all.sort();
+            return all.join(", ");
+        };
+        clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"ShortDosage", "1x1"}}, patient.value);
+        clinic.Add(rcPrescSV, {{"Name", "Dolprov"}, {"ShortDosage", "1x3"}}, patient.value);
+        const QString sent = Copy(clinic, anna, "<i>1</i>", patient), here = clinic.Value("SELECT Store FROM StoreName").toString();
+
+        clinic.Run("UPDATE StoreName SET Store = '{There}'");
+        QCOMPARE(Import(anna, sent), -1);
+        const DataRowID changed(clinic.Value("SELECT MIN(DataRowID) FROM PrescSV WHERE DataRowID IN (SELECT DataRowID FROM DataRowOrigin)").toInt());
+        Recordset entry = server->NewPrescription(anna);
+        entry.Append();
+        for (const auto &[field, value] : QVariantMap{{"ShortDosage", "2x1"}, {"PatientID", patient.value}, {"JournalTypeID", ofChildren.value}, {"UnitID", 3},
+                                                      {"OwnedBy", 100012}, {"DataDate", QVariant::fromValue(Now())}}.asKeyValueRange())
+            entry.Set(field, value);
+        entry.Post();
+        server->SaveDoseChange(anna, entry, changed);
+        QCOMPARE(drugs(ofChildren), "Dolprov 1x3, Warprov 2x1");
+        const QString returned = Copy(clinic, anna, "<i>1</i>", patient, false, ofChildren);
+
+        clinic.Run("UPDATE StoreName SET Store = ?", {here});
+        QCOMPARE(Import(anna, returned, -1, "BVC Söder", 3, general), -1);
+        QCOMPARE(drugs(general), "Dolprov 1x3, Warprov 2x1");
     }
 
     void filesAndPicturesGoAlong()
