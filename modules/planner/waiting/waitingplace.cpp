@@ -27,14 +27,25 @@ QString BookPlaceCommand(const TZVParty &party, const QString &place)
 bool CallPlace(TZVplannerData &module, const QString &place, int version)
 {
     PlannerRows rows = GetWaitingItem(place);
-    if (rows && rows.items.Int("TmWItemVersion") != version) {          // he may be called, booked or taken off the list by now
-        MessageDlgDefault(TZVplannerData::tr("This place on the waiting list has been changed by %1 meanwhile.").arg(CreatorOf(rows.items).name), mtWarning, mbOK);
+    if (!rows)
+        return false;
+    const auto tell = [&](const QString &advice) {
+        MessageDlgDefault(TZVplannerData::tr("This place on the waiting list has been changed by %1 meanwhile.").arg(CreatorOf(rows.items).name) + advice, mtWarning, mbOK);
+    };
+    const auto stand = [&] { return std::tuple(rows.items.Date("Called"), rows.items.Bool("Booked"), rows.items.Bool("Deleted")); };
+    if (rows.items.Int("TmWItemVersion") != version) {          // he may be called, booked or taken off the list by now
+        tell({});
         return false;
     }
-    if (!rows || !module.PrintWaitingItems("Waiting_Call1", rows.items, rows.patients))
+    const auto before = stand();
+    if (!module.PrintWaitingItems("Waiting_Call1", rows.items, rows.patients))
         return false;
     try {
-        rows = GetWaitingItem(place);       // the letters are out, whatever a colleague has changed behind the print dialog
+        rows = GetWaitingItem(place);       // two desks may call from the same list, and each has its print dialog open for a while
+        if (stand() != before) {
+            tell(' ' + TZVplannerData::tr("Destroy the letter."));
+            return true;
+        }
         rows.items.Set("Called", Today());
         rows.items.Post();
         SaveWaitingItem(rows);

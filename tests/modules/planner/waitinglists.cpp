@@ -197,6 +197,18 @@ private slots:
         TestPrinter::Confirm();
         QVERIFY(Trigger(*list, "btnCall"));
         QVERIFY2(told.texts.value(0).contains("Destroy the letters") && told.texts[0].count("Ek, ") == 1, qPrintable(told.texts.join('|')));
+        // Another desk calls the next one at the same time.
+        Printers().print = [&](const TppPrinterSetup &setup, const std::vector<Page> &pages) {
+            PlannerRows theirs = GetWaitingItem(desk.clinic.Value("SELECT TmWItemID FROM TmWItemPatient WHERE PatientID = ?", {maria}).toString());
+            theirs.items.Set("Called", Today());
+            theirs.items.Post();
+            SaveWaitingItem(theirs);
+            print(setup, pages);
+        };
+        Select(list, "Maria");
+        TestPrinter::Confirm();
+        QVERIFY(Trigger(*list, "btnCall"));
+        QVERIFY2(told.texts.last().endsWith("Destroy the letter.") && !Names(list).contains("Maria"), qPrintable(told.texts.join('|')));
         Printers().print = print;
 
         desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON TmWItem BEGIN SELECT RAISE(ABORT, 'full'); END");
@@ -204,7 +216,7 @@ private slots:
         TestPrinter::Confirm();
         QVERIFY(Trigger(*list, "btnCall"));
         QVERIFY2(told.texts.join('|').contains("could not be marked as called"), qPrintable(told.texts.join('|')));
-        QVERIFY(printer.jobs == 2 && GetWaitingItem(karlsPlace).items.IsNull("Called"));
+        QVERIFY(printer.jobs == 3 && GetWaitingItem(karlsPlace).items.IsNull("Called"));
     }
 
     void theListIsPrintedUnlessPlacesAreTicked()
