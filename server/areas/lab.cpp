@@ -119,9 +119,6 @@ QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &
            "t.DataRowID = v.DataRowID AND t.Version = v.Version JOIN LabResultSample s ON s.DataRowID = t.DataRowID AND s.Version = t.Version "
            "AND s.GroupID = t.GroupID WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
 }
-// Of one sample the value that the laboratory reported last, also when its correction was filed before the original.
-const QString newestValuesFirst = QString(" ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, %1 DESC NULLS LAST, r.DataRowID DESC, "
-                                          "t.AnalysisNo").arg(labReported);
 
 // Rows without a number get those behind the highest one.
 Recordset Numbered(const Recordset &sent, const char *key)
@@ -293,10 +290,15 @@ public:
     Recordset GetRecentLabResults(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, miLab);
+        // Without what the laboratory has corrected or taken back since: the panel would show it as a result of that day.
         SqlValues values;
         const QString from = ValuesOf(call, patient, caseBook, values);
-        return store.Read("SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, t.Pathological, t.ResultExtID" + from + newestValuesFirst + " LIMIT ?",
-                          values << Most(limit));
+        return store.Read(QString("SELECT q.SampleTime AS SampleTime:time, q.Analysis AS Analysis:text50, q.Result AS Result:text25, q.Unit AS Unit:text25, "
+                                  "q.Pathological AS Pathological:bool, q.ResultExtID AS ResultExtID:int FROM (SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, "
+                                  "t.Pathological, t.ResultExtID, COALESCE(s.SampleTime, v.DataDate) AS ItemDate, %1 AS Reported, r.DataRowID, t.AnalysisNo, "
+                                  "MAX(%1) OVER (PARTITION BY t.Analysis, s.SampleTime, s.Specimen, s.Location) AS Newest").arg(labReported) + from
+                          + ") q WHERE q.Reported IS NULL OR q.Reported = q.Newest OR q.SampleTime IS NULL OR SUBSTR(q.SampleTime, 12, 5) = '00:00' "
+                            "ORDER BY q.ItemDate DESC NULLS LAST, q.Reported DESC NULLS LAST, q.DataRowID DESC, q.AnalysisNo LIMIT ?", values << Most(limit));
     }
 
     Recordset GetOrderWatchList(const Ticket &ticket, UnitID unit, const QString &endStatuses) override

@@ -242,7 +242,7 @@ private slots:
                 result[rows].Post();
             lab.server->SaveLabResult(lab.anna, result);
         }
-        QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 2), {"Result"}), "98, 134");
+        QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 3), {"Result"}), "98, 98, 88");
     }
 
     void aRemarkOnACorrectedValueDoesNotBringItBack()
@@ -265,7 +265,7 @@ private slots:
         again[0].Set("Comment", "Corrected by telephone");
         again[0].Post();
         lab.server->SaveLabResult(lab.anna, again);
-        QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 2), {"Result"}), "98, 134");
+        QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 3), {"Result"}), "98, 98, 88");
     }
 };
 

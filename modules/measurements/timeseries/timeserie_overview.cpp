@@ -157,6 +157,15 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
             unitsOf[item.shown.row] << item.unit.toCaseFolded();
     const int mode = cmbColMode->currentIndex();
     table.showsTime = mode != tscDate;
+    // Of one sample the laboratory's newest report counts, also when it has only a comment, as when two patients' samples were mixed up.
+    if (mode != tscAll) {
+        const auto sampleOf = [](const Item &item) { return std::tuple(item.shown.row, item.name, item.shown.date.Value()); };
+        std::map<decltype(sampleOf(items[0])), DateTime> newest;
+        for (const Item &item : items)
+            if (DateTime &reported = newest[sampleOf(item)]; reported < item.reported)
+                reported = item.reported;
+        std::erase_if(items, [&](const Item &item) { return HasTime(item.shown.date) && !item.reported.IsEmpty() && item.reported < newest[sampleOf(item)]; });
+    }
     for (int i = 0; i < int(items.size()); ++i) {
         const DateTime date = items[i].shown.date;
         if (!i || mode == tscAll || (mode == tscDate ? date.Day() != table.columns.back().Day() : date != table.columns.back()))
@@ -167,14 +176,9 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         // A sample that could not be analysed, and has only a comment, must not hide the value for which it was taken again.
         const ValueTable::Value *const before = table.At(items[i].shown.row, int(table.columns.size()) - 1);
         bool isValue = !items[i].shown.text.isEmpty() || items[i].shown.hasMore || !before || before->text.isEmpty();
-        // Nor does a value hide its own correction that was filed before it. That can be a comment alone, as when two patients' samples were mixed up.
-        if (before && before->date == date && !items[i].reported.IsEmpty()) {
-            const Item &other = items[before->source];
-            if (HasTime(date) && other.name == items[i].name && !other.reported.IsEmpty() && other.reported != items[i].reported)
-                isValue = other.reported < items[i].reported;
-            else if (!before->text.isEmpty())
-                isValue &= other.reported <= items[i].reported;
-        }
+        // Nor does a value hide its own correction that was filed before it.
+        if (before && !before->text.isEmpty() && before->date == date && !items[i].reported.IsEmpty())
+            isValue &= items[before->source].reported <= items[i].reported;
         table.Put(isValue ? items[i].shown : ValueTable::Value(*before));
     }
     items_ = std::move(items);

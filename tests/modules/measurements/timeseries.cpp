@@ -214,6 +214,12 @@ private slots:
         // The laboratory takes the value back: only a comment comes.
         desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', AnalysisComment = 'Prov förväxlat' WHERE Analysis = 'P-Glucose' AND REPLACE(Result, '.', ',') = '6,4'");
         QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "");
+        // Another sample of that day keeps its value.
+        desk.clinic.Run("UPDATE LabResultSample SET SampleTime = ? WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis WHERE Result = '5.3')",
+                        {DateTime(QDate(2024, 5, 17), QTime(7, 0))});
+        const ValueTable &table = Open(desk, 0)->StrGrid->Table();
+        const auto day = std::ranges::find(table.columns, DateTime(QDate(2024, 5, 17)), &DateTime::Day) - table.columns.begin();
+        QCOMPARE(table.At(2, int(day))->text, "5,3");
     }
 
     void fromTheLab()
