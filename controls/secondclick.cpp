@@ -15,11 +15,13 @@ bool HasClosed(const QObject *window)
 }
 
 // Who picks "New" from a menu while the client still reads what he opened before begins to write too. The menu closes only then, and gets the
-// first words. A question gets none: nobody has read it yet.
+// first words. A question gets none: nobody has read it yet. And the Esc or Enter that has closed a drop-down list is not for the page as well.
 bool PassOnFromMenu(const QObject *window, QEvent *key)
 {
     const QWidget *const now = QApplication::activeWindow();
-    if (static_cast<const QWindow *>(window)->type() == Qt::Popup && now && now->windowHandle() != window && !QApplication::activeModalWidget())
+    const QString text = static_cast<QKeyEvent *>(key)->text();
+    const bool isMenu = static_cast<const QWindow *>(window)->type() == Qt::Popup, writes = !text.isEmpty() && text[0].isPrint();
+    if (isMenu && writes && now && now->windowHandle() != window && !QApplication::activeModalWidget())
         QCoreApplication::sendEvent(now->windowHandle(), key);
     return true;
 }

@@ -162,18 +162,21 @@ private slots:
     void whatIsTypedWhileAMenuClosesIsWrittenInTheNewPage()
     {
         const SecondClickGuard guard;
-        QLineEdit note;
+        QDialog page;
+        QLineEdit note(&page);
         QMenu menu;
         menu.addAction("New");
-        note.show();
-        note.activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(&note));
+        page.show();
+        page.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&page));
         menu.popup({});
         QVERIFY(QTest::qWaitForWindowExposed(&menu));
         QWindow *const display = menu.windowHandle();
         menu.hide();
         qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_F, {}, "f");
         QCOMPARE(note.text(), "f");
+        qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_Escape, {}, "\x1B");       // which has closed it
+        QVERIFY(page.isVisible());
 
         QMessageBox question(QMessageBox::Question, {}, "Delete?", QMessageBox::Yes | QMessageBox::No);
         question.open();        // nobody has read it yet
