@@ -15,11 +15,13 @@ void KeepTogether(QTextDocument &text, const QSizeF &body)
 {
     text.setTextWidth(body.width());        // as if on one endless page
     const QAbstractTextDocumentLayout &layout = *text.documentLayout();
-    QList<QTextFrame *> first;
+    QList<QTextFrame *> first, whole;
     qreal pageEnd = body.height();
     for (QTextFrame *const record : text.rootFrame()->childFrames()) {
         const QRectF place = layout.frameBoundingRect(record);
         const qreal margin = record->frameFormat().topMargin(), head = layout.blockBoundingRect(record->firstCursorPosition().block()).height() + 8;
+        if (place.height() + margin < body.height())
+            whole << record;
         if (place.bottom() + 1 <= pageEnd)
             continue;
         if (place.height() + margin < body.height()) {
@@ -29,15 +31,22 @@ void KeepTogether(QTextDocument &text, const QSizeF &body)
         while (place.bottom() > pageEnd)
             pageEnd += body.height() - head;        // which stands on each page of a long one
     }
-    QTextCursor changes(&text);
-    changes.beginEditBlock();
-    for (QTextFrame *const record : first) {
+    const auto beginPage = [](QTextFrame *record) {
         QTextFrameFormat format = record->frameFormat();
         format.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
         record->setFrameFormat(format);
-    }
+    };
+    QTextCursor changes(&text);
+    changes.beginEditBlock();
+    for (QTextFrame *const record : first)
+        beginPage(record);
     changes.endEditBlock();
     text.setPageSize(body);
+    // A long record leaves a little room below its last line on each page, and so ends lower than reckoned. What it pushes over the edge follows.
+    const auto pageOf = [&body](qreal y) { return int(y / body.height()); };
+    for (QTextFrame *const record : whole)
+        if (const QRectF place = layout.frameBoundingRect(record); pageOf(place.top()) != pageOf(place.bottom() - 1))
+            beginPage(record);
 }
 
 // Where the tabs of a block lead says the name in front of its text: "tabs 84 176".

@@ -76,14 +76,15 @@ private slots:
         desk.Show(0, 0);
         Install(desk.clinic, 1);
         QStringList lines;
-        while (lines.size() < 120)
+        while (lines.size() < 113)                // and the next record comes to the edge of a page
             lines << QString("Utslag dag %1.").arg(lines.size() + 1);
         desk.clinic.Add(30, {{"Text", "Nickel <b> & \"krom\""}, {"Comment", lines.join("\r\n")}});
         desk.clinic.Add(30, {{"Text", "Järn"}, {"Comment", "\t11/12\t12/12\r\nErytrocytvolymfraktion\t0,41\t0,39\r\nHb\t\t127"}});
         CaseBookPaper paper;
         desk.clinic.Add(30, {{"Text", "Hemligt för Per"}, {"Private", true}});
         desk.clinic.Add(30, {{"Text", "Hemligt för Anna"}, {"Private", true}}, 514);
-        desk.clinic.Add(150, {{"Length", 38.5}, {"Weight", 1.165}, {"Comment", "Vecka 29+3"}}, 514);
+        for (const int patient : {4711, 514})
+            desk.clinic.Add(150, {{"Length", 38.5}, {"Weight", 1.165}, {"Comment", "Vecka 29+3"}}, patient);
         for (int i = 0; i < 30; ++i)
             desk.clinic.Add(30, {{"Text", "Preparatet"}, {"Comment", QString("\r\n").repeated(i % 7) + "Varningen"}}, 514);
         const Answers answers{mrNo, mrYes};
@@ -95,7 +96,8 @@ private slots:
         for (const QString &page : paper.Text().split('\f', Qt::SkipEmptyParts)) {
             QVERIFY2(page.contains("Holm, Per") != page.contains("Berg, Anna"), qPrintable(page));
             (page.contains("Holm, Per") ? per : anna) += page;
-            QCOMPARE(page.count("Preparatet"), page.count("Varningen"));        // no sheet has only half of a record
+            QCOMPARE(page.count("Preparatet"), page.count("Varningen"));        // no sheet has only half of a record,
+            QCOMPARE(page.count("Weight 1,165"), page.count("Vecka 29+3"));     // nor after a long one
         }
         for (const char *const text : {"T011", "Hosta sedan två veckor.", "Nickel <b> & \"krom\"", "Not signed", "by Anna Berg", "cannot be printed here"})
             QVERIFY2(per.simplified().contains(text), text);

@@ -30,7 +30,7 @@ bool OnServer(const QString &statement)
 QString Fingerprint()
 {
     QCryptographicHash hash(QCryptographicHash::Sha1);
-    QFileInfoList files{QFileInfo(QCoreApplication::applicationFilePath())};
+    QFileInfoList files{QFileInfo(QCoreApplication::applicationFilePath()), QFileInfo(QCoreApplication::applicationDirPath() + "/plugins.sha256")};
     for (const char *folder : {"sample", "reports", "reports/forms"})
         if (const QString name = ResourceFile(folder); !name.isEmpty())
             files += QDir(name).entryInfoList(QDir::Files);
