@@ -241,6 +241,7 @@ private slots:
         CoJournalExport::CreateRemote("localhost")->SendCaseBook(desk.clinic.Open(), CaseBookID(7), PatientID(4711), "<i>2</i><i>3</i><i>5</i>", AddressID(5), 0,
                                                                  UnitID(3), {});
         const QByteArray copy = desk.network.Fetch();
+        desk.clinic.Run("UPDATE StoreName SET Store = 'another'");          // else the records are known as this clinic's own
         const auto records = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE ImportedFrom <> ''").toInt(); };
         const auto process = [&](QByteArray text) -> TfrmCommunicationEdit & {
             desk.network.Deliver(text.replace("<Message ID=\"", "<Message ID=\"" + QUuid::createUuid().toByteArray()), MessageFolders::south);
