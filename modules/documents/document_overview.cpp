@@ -241,6 +241,9 @@ void TfrmDocumentOverView::ShowRows(const RecordRows &rows)
             std::map<int, std::vector<int>> byHeadline;
             for (const int place : places)
                 byHeadline[documents_[place].heading.value].push_back(place);
+            for (const auto &[heading, own] : byHeadline)
+                if (!headlines.Locate("TermID", heading))           // a document from another clinic, which has headlines of its own
+                    addWithLinked(unit, own);
             for (headlines.First(); !headlines.Eof(); headlines.Next())
                 if (const auto found = byHeadline.find(headlines.Int("TermID")); found != byHeadline.end()) {
                     const QString name = headlines.Text("TermName");

@@ -88,6 +88,15 @@ private slots:
         QCOMPARE(desk.Texts(2).first(6).join('|'), "Norra enheten|Akutbrev|Brev|Remiss|Remissblankett|Svar om EKG");
     }
 
+    void aDocumentWithAnotherClinicsHeadlineIsListed()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Document SET HeadingID = NULL WHERE DocName = 'Remiss'");
+        desk.clinic.Run("UPDATE Document SET HeadingID = 1101 WHERE DocName = 'Epikris'");
+        desk.Reopen();
+        QCOMPARE(desk.Texts().join('|'), "Norra enheten|Remiss|Brev|Bilder|Fråga om EKG|   Svar om EKG|Akutbrev|[Äldre]|Intyg 2023|Södra enheten|Epikris");
+    }
+
     void previewsAndTheEntryInTheCasebook()
     {
         Desk desk("olof");
