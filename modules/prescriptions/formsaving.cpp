@@ -202,7 +202,7 @@ void FormEditor::ChangeDosage(FormLine &line)
     WriteRowHead(changed);
     QStringList fields{"Dosage", "ShortDosage", "DosageCode"};
     if (line.Origin == loCopiedCurrent) {
-        fields << "EndDate" << "PrescStatus";
+        fields << "EndDate" << "PrescStatus" << "Dosdispense";
         const bool isTakenUpAgain = line.ListedEnd.isValid() && line.ListedEnd < Today().ToQDate();        // it was not taken between
         if (isTakenUpAgain || beginsEarlier || (!isListed(written.Text("Dosage")) && written.Date("StartDate") > Today()))
             fields << "StartDate";

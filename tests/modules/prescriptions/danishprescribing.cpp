@@ -410,6 +410,14 @@ private slots:
             QVERIFY(Trigger(form, "btnSave"));
             QVERIFY2(current().contains(dosage) && desk.Entry().IsNull("EndDate") && desk.Entry().Date("StartDate") == Today(), qPrintable(current()));
         }
+        // The list tells who has his drugs packed in doses.
+        TfrmPrescriptionDkOverView &list = *desk.List();
+        list.Refresh();
+        QVERIFY(RowOf(list, "Dolprov 500 mg") && Trigger(list, "btnNewForm"));
+        QWidget &form = *desk.Front();
+        QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && TypeQuantity(form, 1, "1"));
+        QVERIFY(Trigger(PageInFront(form), "cbxDosdispense") && Trigger(form, "btnSave") && desk.Set()[1].Bool("Dosdispense"));
+        QVERIFY(desk.Entry().Bool("Dosdispense") && desk.Entry().Date("EndDate") == DateTime(Today().ToQDate().addYears(2)));
     }
 
     void aRenewalWhoseNewDosageBeginsLaterSaysSo()
