@@ -400,10 +400,10 @@ private slots:
         Laege desk;
         const auto current = [] { return Joined(Ask(&IPrescDk::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Dosage"); };
         for (const auto &[tool, dosage] : {std::pair("btnNewForm", "2 tabletter"), {"btnDoseCh", "3 tabletter"}}) {
-            desk.clinic.Run("UPDATE PrescDk SET StartDate = '2024-05-20', EndDate = '2024-06-01' WHERE Name = 'Dolprov'");
+            desk.clinic.Run("UPDATE PrescDk SET StartDate = '2024-05-20', EndDate = '2024-06-01', Dosage = '1 ved behov' WHERE Name = 'Dolprov'");
             TfrmPrescriptionDkOverView &list = *desk.List();
             list.Refresh();
-            QVERIFY(RowOf(list, "Dolprov 500 mg") && !current().contains("3 gange") && Trigger(list, tool));
+            QVERIFY(RowOf(list, "Dolprov 500 mg") && !current().contains("behov") && Trigger(list, tool));
             QWidget &form = *desk.Front();
             QVERIFY(form.findChild<QWidget *>("cmbOutput") ? Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && InLine(form, "cmbDosage", dosage)
                                                            : Type(form, "cmbDosage", dosage));
