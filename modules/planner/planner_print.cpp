@@ -47,7 +47,7 @@ void TZVplannerData::PrintAppointmentCard(const QString &id, int version)
         return;
     }
     auto [item, patients, links] = GetAppointment(QString(id), version);
-    if (item.IsEmpty())
+    if (item.IsEmpty() || (!item.IsNull("GrAppointmentID") && !MayUseGroups()))
         return;
     for (const auto &[applies, doubt] : {
              std::pair{item.Bool("Deleted"), tr("This appointment is Deleted! Are you sure about printing an appointment card?")},
