@@ -29,6 +29,8 @@ QString PatientText(const TZVPatient &patient, const TZVPlannerSettings &setting
     else if (settings.patCodeDisplay != pcNothing)
         code = patient.GetCodeNumberText();
     QString text = FormatPatientName(patient) + (code.isEmpty() ? QString() : ",  " + code);
+    if (patient.deceased && settings.patCodeDisplay != pcPhoneNumber)       // or his family is asked why he does not come
+        text += ", " + TZVplannerData::tr("Decesed");
     if (settings.showPatAge && !patient.birthDate.IsEmpty()) {
         const int years = AgeInYears(patient.birthDate, Today());
         text += ", " + (years == 1 ? TZVplannerData::tr("1 year") : TZVplannerData::tr("%1 years").arg(years));

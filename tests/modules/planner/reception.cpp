@@ -64,11 +64,14 @@ private slots:
     void nobodyTelephonesTheDead()
     {
         Desk desk;
+        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = ?", {per});
+        auto *const reception = Reception(desk, 18);
+        QCOMPARE(Texts(reception->TreeList, 5)[1], "Holm, Per,  20130512-T011, Decesed");
         TZVPlannerSettings settings = TZVplannerData::GetPlannerSettings();
         settings.patCodeDisplay = pcPhoneNumber;
         settings.Save();
-        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = ?", {per});
-        QCOMPARE(Texts(Reception(desk, 18)->TreeList, 5)[1], "Holm, Per,  Decesed");
+        reception->Refresh();
+        QCOMPARE(Texts(reception->TreeList, 5)[1], "Holm, Per,  Decesed");
         TfrmPreViewRich preview;
         desk.Module().ShowAppointmentPreview(preview, persInRoom);
         const QString text = preview.RichView1->toPlainText();
