@@ -1,6 +1,7 @@
 #include "modules/sickleave/swedish/sicklist_view.h"
 #include "controls/layout.h"
 #include "controls/recordheader.h"
+#include "controls/richtext/columns.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
@@ -23,6 +24,37 @@ QByteArray StyleSheet(const QString &version, bool compressed)
     return sheet;
 }
 
+// The browser has a tab stop at every eighth blank: results would stand below another day. Until the text is HTML, signs tell how wide the
+// cells of a table are.
+constexpr QChar cellWidth(0xE000), cellBegin(0xE001), cellEnd(0xE002);
+
+QString WithCells(const QString &text)
+{
+    constexpr int room = 600;
+    QStringList lines = FoldedTable(QString(text).remove('\r').split('\n'), room);
+    const QList<int> columns = ColumnsOf(lines);
+    for (QString &line : lines) {
+        QStringList cells = line.split('\t');
+        for (qsizetype i = 0; i + 1 < cells.size() && IsRow(line); ++i)
+            cells[i] = cellWidth + QString::number(columns[i] - columns.value(i - 1)) + cellBegin + cells[i] + cellEnd;
+        line = IsRow(line) ? cells.join(QString()) : line;
+    }
+    return lines.join('\n');
+}
+
+void MarkCells(const TXMLDocument &document)
+{
+    for (QList<TXMLNode> left{document.DocumentElement()}; !left.isEmpty();) {     // however deep
+        const TXMLNode node = left.takeLast();
+        const TXMLNodeList inside = node.ChildNodes();
+        if (inside.Count() == 1 && inside.Items(0).NodeName() == "#text" && node.NodeText().contains('\t'))
+            node.SetNodeText(WithCells(node.NodeText()));
+        for (const TXMLNode child : inside)
+            if (child.IsElement())
+                left << child;
+    }
+}
+
 QString InBody(QString html, const QString &first, const QString &last)
 {
     if (const qsizetype body = html.indexOf("<body"); body >= 0)
@@ -39,14 +71,18 @@ QString CertificateHtml(const SickList &certificate, bool compressed)
     // Not a text area, which would scroll: paper must have the whole comment.
     QString more = QString("<table border=\"0\" class=\"part\"><tr><td valign=\"top\"><span class=\"header\">%1</span></td></tr>"
                            "<tr><td valign=\"top\"><div class=\"text\" style=\"white-space: pre-wrap\">%2</div></td></tr></table>")
-                       .arg(TfrmSickListView::tr("Kommentar:"), certificate.comment.toHtmlEscaped());
+                       .arg(TfrmSickListView::tr("Kommentar:"), WithCells(certificate.comment).toHtmlEscaped());
     if (certificate.deleted)
         more += QString("<div style=\"position: absolute; width: 514px; top: 50px; font: bold 90px tahoma, sans-serif; color: red; "
                         "opacity: 0.6; text-align: center;\"><H1 style=\"font-size: inherit\">%1</H1></div>").arg(TfrmSickListView::tr("Deleted"));
     more += QString("<style>@media screen { body, td, .header, .header250, .header400 { background-color: %1; color: %2 } "
                     ".part { border-color: %3 } } body { border-style: none }</style>")
                 .arg(Look().base.name(), Look().text.name(), Look().hairline.name());
-    return InBody(TransformXML(LoadCertificateXML(certificate.xmlData), StyleSheet(certificate.certificateVersion, compressed)), {}, more);
+    const TXMLDocument document = LoadCertificateXML(certificate.xmlData);
+    MarkCells(document);
+    static const QRegularExpression cell(cellWidth + QString("(\\d+)") + cellBegin);
+    return InBody(TransformXML(document, StyleSheet(certificate.certificateVersion, compressed)), {}, more)
+        .replace(cell, "<span style=\"display: inline-block; width: \\1px\">").replace(cellEnd, "</span>");
 }
 
 TfrmSickListView::TfrmSickListView(QWidget *parent) : RecordView(parent, tr("View Sickleave (SV)")), WebBrowser1(new WebView)

@@ -358,6 +358,25 @@ private slots:
         }
     }
 
+    void resultsStandBelowTheirDay()
+    {
+        SickList stored;
+        stored.comment = "\t11/12\t12/12\r\nErytrocytvolymfraktion\t<0,41\t0,39\r\nHb\t\t128";
+        stored.xmlData = BuildCertificateXML({.anamnesis = stored.comment});
+        const QString html = CertificateHtml(stored, false);
+        QList<QStringList> widths;
+        for (const QString &line : html.split('\n').filter("inline-block")) {
+            widths.emplaceBack();
+            static const QRegularExpression width("width: (\\d+)px\">[^<]*</span>");
+            for (auto cell = width.globalMatch(line); cell.hasNext();)
+                widths.last() << cell.next().captured(1);
+        }
+        QCOMPARE(widths.size(), 6);
+        for (const QStringList &row : std::as_const(widths))
+            QVERIFY(row.size() == 2 && row == widths[0]);
+        QVERIFY(html.contains(">&lt;0,41</span>0,39"));
+    }
+
     void theViewShowsWhatWasTyped()
     {
         CaseBooks desk;
