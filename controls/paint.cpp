@@ -1,4 +1,5 @@
 #include "controls/paint.h"
+#include "controls/richtext/columns.h"
 #include "controls/style.h"
 
 void PaintBox(QPainter *painter, const QRectF &rect, const QColor &fill, const QColor &edge, double radius, double width)
@@ -86,5 +87,5 @@ void PaintGround(QPainter *painter, const QWidget *part, const QRect &rect)
 
 QString HintText(const QString &text)
 {
-    return text.isEmpty() ? text : "<p style='white-space:pre-wrap'>" + text.toHtmlEscaped() + "</p>";
+    return text.isEmpty() ? text : "<p style='white-space:pre-wrap'>" + BlanksForTabs(text, QToolTip::font()).toHtmlEscaped() + "</p>";
 }

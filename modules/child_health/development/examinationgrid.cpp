@@ -1,4 +1,5 @@
 #include "modules/child_health/development/examinationgrid.h"
+#include "controls/paint.h"
 #include "modules/record/recordoverview.h"
 
 namespace {
@@ -124,7 +125,7 @@ void ExaminationGrid::AddBlock(const Block &block)
         shown->setData(HasCommentRole, !one.comment.isEmpty());
         const QString hint = one.value + ' ' + one.name + (one.comment.isEmpty() ? QString() : "\n\n" + one.comment);
         if (!hint.trimmed().isEmpty())
-            shown->setToolTip("<p style='white-space:pre-wrap'>" + hint.toHtmlEscaped().remove('\r') + "</p>");
+            shown->setToolTip(HintText(QString(hint).remove('\r')));
     }
     QTableWidgetItem *const initials = AddCell(first, initColumn, InitialsOf(examination.ownedBy), {examination});
     if (!block.isInCaseBook)
