@@ -86,6 +86,8 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     on(settings, &QAction::triggered, this, [this] { ShowSettings(); });
     auto *const tbEdit = toolBar({});
     tbEdit->setObjectName("tbEdit");
+    tbEdit->setFocusPolicy(Qt::ClickFocus);     // or a click on a tool leaves the text, and what is typed next is lost
+    tbEdit->setFocusProxy(ZVKeyWordRVEdit);
     auto *const page = new QWidget, *const head = new QWidget;
     head->setLayout(column(title));
     head->layout()->setContentsMargins(8, 6, 8, 6);

@@ -377,6 +377,11 @@ private slots:
         QVERIFY(edit->HasUnsavedChanges());
         QVERIFY(edit->Save());
         QCOMPARE(Notes(desk, 601), 4);
+        QVERIFY(QTest::qWaitForWindowActive(edit->window()));
+        NoteOf(*edit).RichViewEdit->setFocus();
+        for (QToolBar *const tools = edit->findChild<QToolBar *>("tbEdit"); QAction *const tool : tools->actions().mid(tools->actions().size() - 2))
+            QTest::mouseClick(tools->widgetForAction(tool), Qt::LeftButton);
+        QCOMPARE(QApplication::focusWidget(), NoteOf(*edit).RichViewEdit);      // where the next words go
         Write(*edit, " i morgon");
         QVERIFY(edit->Save());
         QCOMPARE(Notes(desk, 601), 4);
