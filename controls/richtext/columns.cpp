@@ -92,10 +92,10 @@ QString BlanksForTabs(const QString &text, const QFont &font)
     return lines.join('\n');
 }
 
-int RoomForRows(QTextCursor from)
+int RoomForRows(QTextCursor from, int to)
 {
     double room = 0;
-    for (QTextBlock block = from.block(); block.isValid(); block = block.next()) {
+    for (QTextBlock block = from.block(); block.isValid() && block.position() < to; block = block.next()) {
         const QString line = block.text();
         const QList<QTextOption::Tab> stops = block.blockFormat().tabPositions();
         const qsizetype tabs = line.count('\t');

@@ -16,7 +16,7 @@ bool IsRow(const QString &line, int widestCell = ::widestCell, const CellWidth &
 // Rows that wrap would leave their days. What is wider than the room goes on below, with the labels again.
 constexpr int casebookRoom = 370;               // in the casebook that is read, also on paper, and for readers who have chosen larger letters
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width = WidthOf);
-// What the rows of a text need from there on, for places that can be scrolled.
-int RoomForRows(QTextCursor from);
+// What the rows of a text need between two places, where it can be scrolled.
+int RoomForRows(QTextCursor from, int to = std::numeric_limits<int>::max());
 // For what has no tab stops: blanks lead to the columns.
 QString BlanksForTabs(const QString &text, const QFont &font);

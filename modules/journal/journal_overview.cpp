@@ -33,6 +33,15 @@ template<class Widget> Widget *Named(const char *name)
 }
 
 constexpr double wholePage = 99.7;      // in percent; the widths of columns are rounded up
+constexpr int picture = 20;
+
+// Of an entry; 0 when it has no rows of results.
+int WidthForRows(const QTextTable &entry)
+{
+    constexpr double share = 0.76;      // of the column with the texts
+    const int room = RoomForRows(entry.cellAt(0, 3).firstCursorPosition(), entry.lastPosition());
+    return room ? qCeil((room + picture + 10) / share) : 0;
+}
 
 // Headings are larger than their texts; the first lines of both stand on one base line.
 void LineUp(const RichTable &table, int line, std::initializer_list<int> columns, int gap)
@@ -210,7 +219,12 @@ void TfrmJournalOverView::UpdateAllDataRows()
 void TfrmJournalOverView::UpdateRichView(TModuleID sender)
 {
     TZVSlideFrame::UpdateRichView(sender);
+    const LaidOutOnce changes(&RVJournal->Document());
     RVJournal->Format();
+    for (WideTable &wide : wide_) {
+        wide.width = WidthForRows(*wide.table);
+        FitTable(wide);
+    }
 }
 
 void TfrmJournalOverView::Refresh()
@@ -380,7 +394,6 @@ void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
     format.setWidth(QTextLength(QTextLength::PercentageLength, wholePage));
     table.Table()->setFormat(format);
     using Length = QTextLength;
-    constexpr int picture = 20;
     table.SetWidths({Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 20), Length(), Length(Length::FixedLength, picture)});
     table.Merge(0, 0, 1, 3);
     table.Merge(0, 3, 1, 2);
@@ -407,9 +420,8 @@ void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
         if (line.item)
             LineUp(table, i, {line.column, 3, 4}, line.first && i > 1 && lines[i - 2].item ? betweenRecords : 0);
     }
-    if (const int room = RoomForRows(table.Table()->cellAt(0, 3).firstCursorPosition())) {
-        constexpr double share = 0.76;          // of the column with the texts
-        wide_.push_back({table.Table(), qCeil((room + picture + 10) / share)});
+    if (const int width = WidthForRows(*table.Table())) {
+        wide_.push_back({table.Table(), width});
         FitTable(wide_.back());
     }
 }

@@ -90,14 +90,15 @@ private slots:
     {
         qreal &letters = TdmRichViewStyle::RVStyle().text[rtText].size;
         const QScopedValueRollback usual(letters);
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE CaseBookMemo SET Title = ?", {"\t2026-12-11\t2026-12-12\t2026-12-13\r\nErytrocyter\t4\t5\t6"});
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        Text(*frame);
+        auto *const text = frame->findChild<TRichView *>("RVJournal");
         for (const int size : {10, 18}) {
             letters = size;
-            CaseBooks desk;
-            desk.clinic.Run("UPDATE CaseBookMemo SET Title = ?", {"\t2026-12-11\t2026-12-12\t2026-12-13\r\nErytrocyter\t4\t5\t6"});
-            desk.Show(601);
-            auto *const frame = desk.Open<TfrmJournalOverView>(view);
-            Text(*frame);
-            auto *const text = frame->findChild<TRichView *>("RVJournal");
+            frame->UpdateRichView(miBookMemo);
             for (const int width : {900, 400, 1200}) {
                 frame->window()->resize(width, 700);
                 QTRY_COMPARE(text->horizontalScrollBar()->maximum() > 0, width == 400);
