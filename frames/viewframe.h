@@ -10,6 +10,7 @@ class ViewFrame : public TZVSlideFrame {
 
 public:
     void InitFrame() override;
+    void Refresh() override { ShowVersion(-1); }
     void WorkForChanged() override { UpdateButtons(); }
     void UpdateRichView(TModuleID sender) override;
 

@@ -70,7 +70,10 @@ void TZVFramesetContainer::OpenModule(const QString &text)
         return;
     if (TZVFrame *const open = FindOpenFrame(command)) {
         lastOpened_ = open;
-        return ShowFrame(open);
+        ShowFrame(open);
+        if (command.GetFrameKind() == mcView)
+            open->Refresh();    // of a change at another desk no message tells
+        return;
     }
 
     std::optional<WaitCursor> wait;

@@ -260,10 +260,31 @@ void TfrmDocumentView::PrivateUpdate(int saved)
     SelectNode(DataRowID(saved));
 }
 
+void TfrmDocumentView::Refresh()
+{
+    const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
+    const int attachment = node && node->GetParent() ? node->GetTag() : 0;
+    const DataRowID chosen = Selected().id;
+    LoadDocumentTree();
+    SelectNode(chosen, attachment);
+}
+
+void TfrmDocumentView::DataRowUpdated(TModuleID sender, DataRowID id)
+{
+    TZVToolFrame::DataRowUpdated(sender, id);
+    if (frmNotatInfo1->IsLatestVersion() && std::ranges::any_of(documents_, [id](const Shown &shown) { return shown.rows.Head().id == id; }))
+        Refresh();
+}
+
 void TfrmDocumentView::Print()
 {
-    if (TDocFrame *const frame = SelectedFrame())
-        PrintDocFrame(*frame, GetParty());
+    TDocFrame *const frame = SelectedFrame();
+    if (!frame)
+        return;
+    // It may have been changed at another desk since: on paper a former version would pass for what holds now.
+    const Document document = Selected();
+    frame->DocumentInfo = PrintRow(Ask(&IDocument::GetDocumentVersion, document.id, document.version), GetParty());
+    PrintDocFrame(*frame, GetParty());
 }
 
 void TfrmDocumentView::GetDataRowLinks(TZVDataRowLinkList &links)

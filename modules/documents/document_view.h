@@ -16,8 +16,10 @@ public:
     explicit TfrmDocumentView(QWidget *parent);
 
     void InitFrame() override;
+    void Refresh() override;            // and stays at the chosen page
     void Print() override;
     void PrivateUpdate(int saved) override;
+    void DataRowUpdated(TModuleID sender, DataRowID id) override;
     void WorkForChanged() override { UpdateToolBar(); }
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
     void ToggleSlidePanel() override;

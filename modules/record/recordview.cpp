@@ -64,6 +64,13 @@ void RecordView::Print()
     Module().PrintCard(Module().GetRow(dataRowID, frmNotatInfo1->GetVersion()));
 }
 
+void RecordView::DataRowUpdated(TModuleID sender, DataRowID id)
+{
+    TZVToolFrame::DataRowUpdated(sender, id);
+    if (id == dataRowID && frmNotatInfo1->IsLatestVersion())
+        Refresh();
+}
+
 void RecordView::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     TZVToolFrame::GetDataRowLinks(links);

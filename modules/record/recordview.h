@@ -17,10 +17,12 @@ public:
     RecordView(QWidget *parent, const QString &caption);
 
     void InitFrame() override;
+    void Refresh() override { ShowVersion(-1); }
     void Print() override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
     void WorkForChanged() override { UpdateButtons(); }
     void UpdateRichView(TModuleID sender) override;
+    void DataRowUpdated(TModuleID sender, DataRowID id) override;
 
 protected:
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }

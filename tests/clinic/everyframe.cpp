@@ -1,4 +1,5 @@
 #include "allmodules.h"
+#include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/resources.h"
 #include "frames/listframe.h"
@@ -69,6 +70,24 @@ class TestEveryFrame : public QObject {
         frame.Refresh();
         const TZVTreeListRow *const now = list.GetFocusedRow();
         return !now || now->GetRowKind() == rkGroup || allowed.contains(textsOf(now));
+    }
+
+    // Somebody else has been made responsible at another desk.
+    static bool ShowsChanges(MainWindow &client, TZVFramesetContainer &container, const QString &view, DataRowID id)
+    {
+        const auto owner = [&] {
+            QApplication::processEvents();
+            const auto *const header = container.findChild<TfrmNotatInfo *>();
+            return header ? header->GetLiableID() : UserDataID();
+        };
+        const auto own = [&](int user) { client.clinic.Run("UPDATE DataRowVersion SET OwnedBy = ? WHERE DataRowID = ?", {user, id}); };
+        const UserDataID before = owner();
+        const int user = client.clinic.Value("SELECT OwnedBy FROM DataRowVersion WHERE DataRowID = ?", {id}).toInt();
+        own(user == 14 ? 12 : 14);
+        container.ExecuteCommand(view);
+        const bool isNew = !before || owner() != before;
+        own(user);
+        return isNew;
     }
 
     // A frame may ask something first, say why it cannot be opened, or lead to another casebook.
@@ -144,7 +163,11 @@ class TestEveryFrame : public QObject {
                 continue;
             for (const auto &[kind, state] : {std::pair{mcView, vsView}, {mcEdit, vsEdit}}) {
                 const QString command = OpenFrameText(module.GetModuleID(), kind, state, id);
-                Try(client, container, command, [&] { container.ExecuteCommand(command); });
+                Try(client, container, command, [&] {
+                    container.ExecuteCommand(command);
+                    if (kind == mcView && !ShowsChanges(client, container, command, id))
+                        faults_ << command + ": asked for again, it shows the record as it was";
+                });
             }
             for (TZVdaModule *const asked : {&module, FrameData()->FindModule(module.GetModuleID(), true)})
                 Try(client, container, name + "preview " + QString::number(id.value), [&] {

@@ -64,6 +64,13 @@ void TfrmDrawView::InitFrame()
         ShowVersion(-1);
 }
 
+void TfrmDrawView::DataRowUpdated(TModuleID sender, DataRowID id)
+{
+    TZVSlideFrame::DataRowUpdated(sender, id);
+    if (id == dataRowID && frmNotatInfo1->IsLatestVersion())
+        Refresh();
+}
+
 TFrameDrawImage *TfrmDrawView::Canvas() const
 {
     return qobject_cast<TFrameDrawImage *>(pages_->currentWidget());

@@ -16,6 +16,8 @@ public:
     explicit TfrmDrawView(QWidget *parent);
 
     void InitFrame() override;
+    void Refresh() override { ShowVersion(-1); }
+    void DataRowUpdated(TModuleID sender, DataRowID id) override;
     void Print() override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
     void WorkForChanged() override { UpdateButtons(); }

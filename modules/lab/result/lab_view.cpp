@@ -151,10 +151,16 @@ void TfrmLabView::UpdateToolBar()
 void TfrmLabView::Notify(int message, TModuleID sender, int value)
 {
     TZVSlideFrame::Notify(message, sender, value);
-    if (message == amDataRowUpdated && Focused() && IsIdle()) {
-        dataRowID = FocusedID();
-        Load();
-    }
+    if (message == amDataRowUpdated && IsIdle())
+        Refresh();
+}
+
+void TfrmLabView::Refresh()
+{
+    if (!Focused())
+        return;
+    dataRowID = FocusedID();
+    Load();
 }
 
 void TfrmLabView::UpdateRichView(TModuleID sender)

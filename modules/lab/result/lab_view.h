@@ -14,6 +14,7 @@ public:
     explicit TfrmLabView(QWidget *parent);
 
     void InitFrame() override;
+    void Refresh() override;
     void Notify(int message, TModuleID sender, int value) override;
     void UpdateRichView(TModuleID sender) override;
     void WorkForChanged() override { UpdateToolBar(); }

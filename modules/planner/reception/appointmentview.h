@@ -10,7 +10,6 @@ class TfrmPlannerAppointmentView : public OfModule<TZVplannerData, ViewFrame> {
 public:
     explicit TfrmPlannerAppointmentView(QWidget *parent);
 
-    void Refresh() override { ShowVersion(-1); }
     void Print() override { Module().PrintAppointmentCard(key.Text(), version_); }
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
 

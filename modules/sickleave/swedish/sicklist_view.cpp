@@ -135,7 +135,6 @@ void TfrmSickListView::ShowVersion(int version)
         return CloseFrame();
     Module().CheckPatient(record);
     shown_ = FromRow<SickList>(record);
-    lastVersion_ = record.Int("LastVersion");
     PreView->BeginUpdate();
     PreView->SetImage(Module().GetImage());
     PreView->SetCaption(Module().GetCaption());
@@ -154,7 +153,8 @@ QString TfrmSickListView::PrintedHtml() const
     const TZVPerson &careGiver = GetParty()->workFor, &issuer = FrameData()->GetUser(shown_.ownedBy);
     const auto line = [](const QString &caption, const QString &text) { return "<tr><td>" + (caption + ' ' + text).toHtmlEscaped() + "</td></tr>"; };
     // On paper a former version would pass for what holds now.
-    const QString former = shown_.version < lastVersion_ ? line(tr("Version %1 of %2").arg(shown_.version).arg(lastVersion_), {}) : QString();
+    const int last = Module().GetRow(dataRowID).Int("Version");          // it may have been changed at another desk since
+    const QString former = shown_.version < last ? line(tr("Version %1 of %2").arg(shown_.version).arg(last), {}) : QString();
     // The head of a table comes again on every page, and a whole certificate takes two.
     return InBody(CertificateHtml(shown_, compressed_),
                   "<table class=\"zrkheader\" width=\"100%\"><thead>" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name) + former

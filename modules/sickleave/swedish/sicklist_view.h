@@ -28,6 +28,5 @@ private:
 
     QAction *btnToggleView;
     SickList shown_;
-    int lastVersion_ = 0;
     bool compressed_ = false;
 };

@@ -1,4 +1,5 @@
 #include "controls/modulebar.h"
+#include "controls/richtext/richview.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_edit.h"
@@ -272,6 +273,16 @@ private slots:
         later->ClipboardPaste();
         QTRY_COMPARE(Texts(*later).count("Penicillin V"), 3);
         QCOMPARE(answers.texts.size(), 1);
+    }
+
+    void aViewThatIsStillOpenShowsWhatWasSaved()
+    {
+        CaseBooks desk;
+        const QString id = QString::number(desk.clinic.Add(30, {{"Text", "Penicillin"}}, 516).value);
+        const auto *const view = desk.Open<TfrmWarningView>("miWarning;mcView;vsView:" + id + ':');
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcEdit;vsEdit:" + id + ':');
+        QVERIFY(Type(*edit, "edtText", "Latex") && Trigger(*edit, "btnSave"));
+        QTRY_VERIFY(view->findChild<TRichView *>()->toPlainText().contains("Latex"));
     }
 
     void thePopUpGrowsUntilAllWarningsAreSeen()
