@@ -282,8 +282,9 @@ void TfrmDocumentView::Print()
     if (!frame)
         return;
     // It may have been changed at another desk since: on paper a former version would pass for what holds now.
-    const Document document = Selected();
-    frame->DocumentInfo = PrintRow(Ask(&IDocument::GetDocumentVersion, document.id, document.version), GetParty());
+    const Document shown = Selected();
+    if (Ask(&IDocument::GetDocumentInfo, shown.id)[0].Int("Version") != shown.version)
+        frame->DocumentInfo = PrintRow(Ask(&IDocument::GetDocumentVersion, shown.id, shown.version), GetParty());
     PrintDocFrame(*frame, GetParty());
 }
 

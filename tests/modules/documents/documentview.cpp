@@ -110,6 +110,17 @@ private slots:
             QCOMPARE(printer.words.count("Version 1 of 2"), version == 1 ? printer.pages : 0);
             QVERIFY2(printer.pages > 1 && printer.words.count("Name Fråga om EKG") == printer.pages, qPrintable(printer.words));
         }
+
+        // A colleague corrects it while it is being read here.
+        ChooseVersion(*desk.view, 2);
+        desk.Choose("Fråga");
+        rows = Ask(&IDocument::GetDocument, DataRowID(902));
+        rows.document.Set("Comment", "Nyare");
+        rows.document.Post();
+        Ask(&IDocument::SaveDocument, rows.document, rows.attachments, rows.address, rows.person);
+        TestPrinter::Confirm();
+        desk.view->Print();
+        QCOMPARE(printer.words.count("Version 2 of 3"), printer.pages);
     }
 
     void trackingKeepsWhoIsNoLongerOffered()
@@ -120,6 +131,10 @@ private slots:
         AnswerDialog([](QWidget &dialog) { Type(dialog, "memWComm", "Ring"), Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(*desk.view, "btnWatch"));
         QVERIFY2(desk.Header().contains(QRegularExpression("Tracking: by Olof Ström from \\S+ due \\S+ Ring")), qPrintable(desk.Header()));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        desk.view->Print();
+        QVERIFY2(printer.words.contains(QRegularExpression("Tracking .*Ring")), qPrintable(printer.words));
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "cbxWatch"), Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(*desk.view, "btnWatch"));
         QVERIFY(!desk.Header().contains("Tracking:"));
