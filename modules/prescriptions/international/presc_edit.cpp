@@ -3,6 +3,7 @@
 #include "core/facade/address.h"
 #include "formats/messages/modulemessage.h"
 #include "modules/prescriptions/international/presc_search.h"
+#include "modules/prescriptions/printdialog.h"
 #include "reports/printdialog.h"
 #include "shell/definedmacros.h"
 
@@ -380,7 +381,7 @@ bool TfrmPrescEdit::Save()
     if (sends)
         Send();
     if (cbPrint->isChecked())
-        Print();
+        PrintForm();
     halfWay.dismiss();
     Announce();
     DataSaved();
@@ -473,6 +474,12 @@ void TfrmPrescEdit::Announce()
 
 void TfrmPrescEdit::Print()
 {
+    if (PrintForm() && HasUnsavedChanges())
+        TellNotSaved();
+}
+
+bool TfrmPrescEdit::PrintForm()
+{
     using enum FieldType;
     Recordset rows(QList<FieldDef>{
         {"Name", String, 50}, {"Strength", String, 52}, {"Form", String, 80}, {"ShortForm", String, 20}, {"ATCcode", String, 23},
@@ -485,32 +492,31 @@ void TfrmPrescEdit::Print()
         if (line->IsExternal())
             continue;
         if (!line->Commit())
-            return;
+            return false;
         const PrescInt d = line->Drug();
         if (!IsNew() && (d.IsDiscontinued() || d.IsDoseChanged()) && !MayPrescribeFormer(line->Caption()))
-            return;
+            return false;
         rows.AddRow({d.name, d.strength, d.form, d.shortForm, d.atc, d.drugID, d.dosage, d.shortDosage, d.packageID, d.package, d.packageNum,
                      day(d.startDate), day(d.endDate), line->AmountTreatment(), d.whenNecessary, d.comment, d.diagnoseCode, d.diagnose,
                      d.iteration, d.substitute, d.reimbursment});
     }
     if (rows.IsEmpty())
-        return;
+        return false;
     rows.First();
     TZVReportManager manager(GetParty(), "Presc_Drug");
     manager.careliableID = Prescriber().userDataID;
     manager.AddMainDataSet("Prescription", rows);
-    if (!CheckRememberPrinter->isChecked()) {
-        manager.Execute();
-        return;
-    }
+    if (!CheckRememberPrinter->isChecked())
+        return manager.Execute();
     // Prescriptions have a printer of their own; other printouts go on with theirs.
     const auto restore = qScopeGuard([usual = TZVppPrintDialog::GetLastPrinterName()] { TZVppPrintDialog::SetLastPrinterName(usual); });
     manager.SetPrinterName(TZVPrescSettings::Load().lastPrinter);
     if (!manager.Execute())
-        return;
+        return false;
     auto settings = TZVPrescSettings::Load();
     settings.lastPrinter = TZVppPrintDialog::GetLastPrinterName();
     settings.Save();
+    return true;
 }
 
 #include "moc_presc_edit.cpp"

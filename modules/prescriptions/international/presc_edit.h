@@ -50,6 +50,7 @@ private:
     bool IsToBeSent();
     void Send();
     void Announce();
+    bool PrintForm();
 
     QComboBox *const ComboAddress;
     QCheckBox *const cbPrint, *const cbSend, *const CheckRememberPrinter;

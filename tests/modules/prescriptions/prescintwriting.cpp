@@ -309,6 +309,13 @@ private slots:
         TestPrinter::Confirm();
         desk.Open<TfrmPrescEdit>(Editor(id))->Print();
         QVERIFY2(printer.words.contains("Prescriber Karin Ek"), qPrintable(printer.words));
+
+        Answers told;
+        editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Penprov"));
+        TestPrinter::Confirm();
+        editor->Print();
+        QVERIFY(told.texts.size() == 1 && told.texts[0].contains("destroy the printed forms"));
     }
 
     void aSaveThatFailsHalfWayDoublesNothing()
