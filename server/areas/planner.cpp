@@ -333,15 +333,16 @@ public:
     Recordset GetPatientAppointments(const Ticket &ticket, PatientID patient, bool previous, int limit, bool deleted) override
     {
         Call call(store, ticket, miPlanner);
+        const SqlValue his = SqlValue::List(RegistrationsOf(store, patient));      // he comes once, whichever of them was booked
         // Also the meetings of his groups, which have their patients themselves. Each once: it stands with all its leaders and rooms, and also with
         // those that were taken off it. One of them can belong to a unit whose planner the caller may not read.
-        Condition where{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID = ? UNION SELECT (SELECT m.TmItemID FROM TmItem m "
+        Condition where{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID IN ? UNION SELECT (SELECT m.TmItemID FROM TmItem m "
                         "WHERE m.GrAppointmentID = x.GrAppointmentId ORDER BY m.Deleted, "
                         "CASE WHEN EXISTS (SELECT 1 FROM TmUnitUser b WHERE b.UnitID = m.UnitID AND b.UserID = ?) THEN 0 ELSE 1 END, "
                         "m.UserID NULLS LAST, m.TmItemID LIMIT 1) "
-                        "FROM GrAppointmentPatient x WHERE x.PatientId = ?) AND (t.GrAppointmentID IS NOT NULL OR EXISTS "
-                        "(SELECT 1 FROM TmItemPatient y WHERE y.TmItemID = t.TmItemID AND y.TmItemVersion = t.TmItemVersion AND y.PatientID = ?)) "
-                        "AND t.Deleted = ?", {patient, call.user, patient, patient, deleted}};
+                        "FROM GrAppointmentPatient x WHERE x.PatientId IN ?) AND (t.GrAppointmentID IS NOT NULL OR EXISTS "
+                        "(SELECT 1 FROM TmItemPatient y WHERE y.TmItemID = t.TmItemID AND y.TmItemVersion = t.TmItemVersion AND y.PatientID IN ?)) "
+                        "AND t.Deleted = ?", {his, call.user, his, his, deleted}};
         where.And({readable, {}}).And({QString(previous ? "NOT " : "") + "(t.AppStop > ? OR t.AppStart >= ?)", {call.now.Day(), call.now.Day()}});
         return Listed(call, where, {}, previous ? "t.AppStart DESC" : "t.AppStart", limit);
     }

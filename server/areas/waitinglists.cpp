@@ -128,8 +128,9 @@ public:
         Call call(store, ticket, miPlanner);
         return store.Read(QString("SELECT t.*, l.Name AS TmWaitListName, %1 FROM TmWItemPatient y "
                                   "JOIN TmWItem t ON t.TmWItemID = y.TmWItemID AND t.TmWItemVersion = y.TmWItemVersion "
-                                  "JOIN TmWaitList l ON l.TmWaitListID = t.TmWaitListID WHERE y.PatientID = ? AND l.UnitID = ? AND ? = 1 AND t.Deleted = ? "
-                                  "AND t.Booked = ? ORDER BY %2").arg(Counts(), byUrgency), {patient, unit, HasBook(call, unit), deleted, previous});
+                                  "JOIN TmWaitList l ON l.TmWaitListID = t.TmWaitListID WHERE y.PatientID IN ? AND l.UnitID = ? AND ? = 1 AND t.Deleted = ? "
+                                  "AND t.Booked = ? ORDER BY %2").arg(Counts(), byUrgency),
+                          {SqlValue::List(RegistrationsOf(store, patient)), unit, HasBook(call, unit), deleted, previous});
     }
 
     Recordset GetWaitLists(const Ticket &ticket, UnitID unit) override

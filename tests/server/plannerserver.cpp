@@ -133,6 +133,7 @@ private slots:
         QVERIFY(c.book->GetUserItems(c.anna, boID, June(21), June(21)).IsEmpty());
         QVERIFY(c.book->GetResourceItems(c.anna, 13, June(20), June(20)).IsEmpty());
         QCOMPARE(c.book->GetPatientAppointments(c.anna, PatientID(516), false, 1, false).Text("TmItemID"), late);
+        QCOMPARE(c.book->GetPatientAppointments(c.anna, PatientID(519), false, 1, false).Text("TmItemID"), late);        // his second registration
         const auto stale = c.book->GetItem(c.anna, late);
         c.Change(late, "CancelType", 0);
         QCOMPARE(ErrorOf([&] { c.Save(stale); }), 133);
