@@ -83,6 +83,7 @@ private slots:
         copies()->ImportCasebook(there.Open(), copy, UnitID(3), CaseBookID(7), PatientID(516), "Norra enheten");
         QCOMPARE(sent.size(), 2);
         QCOMPARE(sounds(there.Open(), 516), sent);
+        QVERIFY(!Dictate()->GetUnitDictations(there.Open(), UnitID(3)).Locate("PatientID", 516));      // that clinic writes them down
     }
 };
 
