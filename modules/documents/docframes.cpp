@@ -143,10 +143,24 @@ void TZVDocText::LoadFromStreamWithData(const QByteArray &content, const QString
     cbxMono->setChecked(extension.trimmed() == "mon");
 }
 
+// In letters of one width the writer made columns himself, with blanks and tabs: paper has the same.
 const Recordset *TZVDocText::GetPrintDataSet()
 {
-    printed_ = Recordset(QList<FieldDef>{{"AttaName", FieldType::String, 20}, {"Attachment", FieldType::Memo}});
-    printed_.AddRow({name_, Text()});
+    const bool mono = cbxMono->isChecked();
+    const double letter = QFontMetricsF(memText->font()).horizontalAdvance('x'), stops = memText->tabStopDistance() / letter;
+    QString text;
+    qsizetype line = 0;                 // where it begins
+    double place = 0;                   // in letters
+    for (const QChar c : Text()) {
+        place = c == '\t' ? (std::floor(place / stops) + 1) * stops : place + 1;
+        text += mono && c == '\t' ? QString(std::max<qsizetype>(1, line + qRound(place) - text.size()), ' ') : QString(c);
+        if (c == '\n') {
+            line = text.size();
+            place = 0;
+        }
+    }
+    printed_ = Recordset(QList<FieldDef>{{"AttaName", FieldType::String, 20}, {"Attachment", FieldType::Memo}, {"Mono", FieldType::Boolean}});
+    printed_.AddRow({name_, text, mono});
     printed_.First();
     return &printed_;
 }

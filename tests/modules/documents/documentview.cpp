@@ -70,8 +70,17 @@ private slots:
         QVERIFY2(print("Fråga om EKG").contains("From: Jane Smyth, Överläkare, City Clinic Centralplan 1 111 11 Norrstad To be Confirmed, Answered"), qPrintable(printer.words));
         QVERIFY2(print("Fråga").contains("Patienten söker hos oss för hjärtklappning."), qPrintable(printer.words));
         QVERIFY(desk.Shown<TZVDocText>()->memText->isReadOnly() && !Trigger(*desk.view, "btnWatch"));
+        // The writer's columns, with tabs of the editor and with blanks.
+        TZVDocText &text = *desk.Shown<TZVDocText>();
+        text.findChild<QCheckBox *>("cbxMono")->setChecked(true);
+        text.memText->setPlainText("Prov\t\t11/12\t12/12\nErytrocytvolym\t0,41\t0,39\nHb\t\t\t128\nPK                           1,1");
+        TestPrinter::Confirm();
+        desk.view->Print();
+        const auto place = [&](const QString &words) { return printer.text.indexOf(words) - printer.text.lastIndexOf('\n', printer.text.indexOf(words)); };
+        QCOMPARE(place("0,41"), place("11/12"));
+        QCOMPARE(place("128"), place("12/12"));
         print("EKG-svar");
-        QVERIFY(desk.Shown<TZVDocFile>() && printer.jobs == 3 && printer.pages == 1);
+        QVERIFY(desk.Shown<TZVDocFile>() && printer.jobs == 4 && printer.pages == 1);
 
         desk.Choose("Fråga");
         QVERIFY(Trigger(*desk.view, "btnSign"));
