@@ -81,6 +81,8 @@ private slots:
         desk.clinic.Add(30, {{"Text", "Nickel <b> & \"krom\""}, {"Comment", lines.join("\r\n")}});
         desk.clinic.Add(30, {{"Text", "Järn"}, {"Comment", "\t11/12\t12/12\r\nErytrocytvolymfraktion\t0,41\t0,39\r\nHb\t\t127"}});
         CaseBookPaper paper;
+        double &letters = TdmRichViewStyle::RVStyle().text[rtText].size;
+        const QScopedValueRollback large(letters, 20.0);
         desk.clinic.Add(30, {{"Text", "Hemligt för Per"}, {"Private", true}});
         desk.clinic.Add(30, {{"Text", "Hemligt för Anna"}, {"Private", true}}, 514);
         for (const int patient : {4711, 514})
