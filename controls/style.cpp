@@ -491,12 +491,12 @@ private:
         if (auto *memo = qobject_cast<QPlainTextEdit *>(widget))
             memo->viewport()->setBackgroundRole(memo->isReadOnly() ? QPalette::Window : QPalette::Base);
     }
-    // Where the Tab key types one, the writer lines up his text himself.
+    // In letters of one width the writer lines up his text himself.
     static void LineUpCells(QPlainTextEdit &memo)
     {
         QStringList lines;
-        for (QTextBlock block = memo.document()->begin(); memo.tabChangesFocus() && block.isValid(); block = block.next())
-            if (const QString line = block.text(); line.contains('\t'))
+        for (QTextBlock block = memo.document()->begin(); block.isValid(); block = block.next())
+            if (const QString line = block.text(); line.contains('\t') && !QFontInfo(memo.font()).fixedPitch())
                 lines << line;
         QTextOption option = memo.document()->defaultTextOption();
         if (lines.isEmpty() && option.tabs().isEmpty())

@@ -290,7 +290,9 @@ TextBlock::TextBlock(const QString &text, const QFont &font, double width, bool 
     QTextOption option;
     option.setWrapMode(wrap ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap);
     option.setUseDesignMetrics(true);
-    if (text.contains('\t')) {
+    if (text.contains('\t') && QFontInfo(font).fixedPitch()) {
+        option.setTabStopDistance(10 * metrics.horizontalAdvance(' '));        // as on the screen, where its writer has lined it up
+    } else if (text.contains('\t')) {
         const CellWidth cellWidth = [&](const QString &cell) { return qCeil(metrics.horizontalAdvance(cell) / unitsPerPixel); };
         if (wrap)
             paragraphs = FoldedTable(paragraphs, int(width / unitsPerPixel), cellWidth);

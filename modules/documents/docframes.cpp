@@ -110,9 +110,9 @@ void TZVDocText::ApplyMode()
     const bool mono = cbxMono->isChecked();
     QFont fixed("DejaVu Sans Mono", 9);
     fixed.setStyleHint(QFont::Monospace);
-    memText->setTabChangesFocus(!mono);         // before the font: who types tabs lines up his text himself
-    memText->setLineWrapMode(mono ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
     memText->setFont(mono ? fixed : font());
+    memText->setLineWrapMode(mono ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
+    memText->setTabChangesFocus(!mono);
     DoLayoutChanged();
 }
 
