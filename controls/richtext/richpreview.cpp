@@ -7,7 +7,7 @@
 #include "core/session/framedata.h"
 
 namespace {
-constexpr int side = 6, widestLabel = 200, labelGap = 12;
+constexpr int side = 6, widestLabel = 200, labelGap = 12, edges = 30;     // of the text and its cells
 
 // Labels are quiet, as beside all shown values.
 int LabelStyle()
@@ -65,7 +65,7 @@ void TfrmPreViewRich::EndUpdate()
     }
     update_.reset();
     const int rows = RoomForRows(QTextCursor(&RichView1->Document()));
-    RichView1->setMinimumWidth(rows ? labelWidth_ + rows + 2 * side : 0);      // rows that wrap would leave their days: they can be scrolled
+    RichView1->setMinimumWidth(rows ? labelWidth_ + rows + edges : 0);      // rows that wrap would leave their days: they can be scrolled
     RichView1->moveCursor(QTextCursor::Start);
     RichView1->SetCrossedOut(Deleted);
     RichView1->setVisible(!empty_);

@@ -147,7 +147,8 @@ void TZVFixMemo::Load(const QString &text)
 QList<int> TZVFixMemo::LineStarts() const
 {
     QList<int> starts;
-    const QTextOption wrapping = document()->defaultTextOption();
+    QTextOption wrapping = document()->defaultTextOption();
+    wrapping.setWrapMode(wordWrapMode());
     for (QTextBlock block = document()->begin(); block.isValid() && (block.next().isValid() || block.length() > 1); block = block.next()) {
         QTextLayout layout(block.text(), font());
         layout.setTextOption(wrapping);

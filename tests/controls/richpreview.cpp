@@ -109,6 +109,24 @@ private slots:
         delete strip;
     }
 
+    // Rows that wrap would leave their days. A preview without them is as narrow as its place again.
+    void rowsOfResultsStayWhole()
+    {
+        auto *const preview = new TfrmPreViewRich;
+        const std::unique_ptr<QScrollArea> area(ScrollPreview(preview));
+        area->resize(150, 300);
+        area->show();
+        for (const QString &text : {QString("\t11/12\t12/12\nErytrocytvolymfraktion\t0,41\t0,39"), QString("Bra")}) {
+            preview->BeginUpdate();
+            preview->AddTextRow("Comment:", text);
+            preview->EndUpdate();
+            const bool hasRows = text.contains('\t');
+            QTRY_COMPARE(area->horizontalScrollBar()->maximum() > 0, hasRows);
+            for (QTextBlock block = preview->RichView1->document()->begin(); block.isValid(); block = block.next())
+                QVERIFY(block.layout()->lineCount() == 1);
+        }
+    }
+
     void manyRowsAreLaidOutOnce()
     {
         TfrmPreViewRich preview;
