@@ -190,10 +190,11 @@ private:
                 node.Child(name).SetNodeText(ToText(row.Value(name)));
                 continue;
             }
-            const Recordset term = store_.Read("SELECT t.TermName, (SELECT MIN(x.TermUsageID) FROM TermUse x WHERE x.TermID = t.TermID) AS Usage:int "
+            const Recordset term = store_.Read("SELECT t.TermName, t.Unit, (SELECT MIN(x.TermUsageID) FROM TermUse x WHERE x.TermID = t.TermID) AS Usage:int "
                                                "FROM Term t WHERE t.TermID = ?", {row.Int(name)});
             node.Child(name).SetNodeText(term.Text("TermName"));
             node.Child(name).SetAttribute("Usage", term.Text("Usage"));
+            node.Child(name).SetAttribute("Unit", term.Text("Unit"));
         }
     }
 
@@ -239,16 +240,17 @@ Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
     return found;
 }
 
-// A record that cannot be without a term brings it along, although nobody is offered it.
+// A record that cannot be without a term brings it along, although nobody is offered it: also where the term here has another unit.
 int FindTerm(Store &store, const TXMLNode &node, bool needed)
 {
-    const QString name = node.NodeText();
+    const QString name = node.NodeText(), unit = node.Attribute("Unit");
     const QVariant known = store.Value("SELECT t.TermID FROM Term t LEFT JOIN TermUse x ON x.TermID = t.TermID AND x.TermUsageID = ? WHERE t.TermName = ? "
-                                       "ORDER BY CASE WHEN x.TermID IS NULL THEN 1 ELSE 0 END, t.TermID LIMIT 1", {node.Attribute("Usage").toInt(), name});
+                                       "AND (? = 0 OR COALESCE(t.Unit, '') = ?) ORDER BY CASE WHEN x.TermID IS NULL THEN 1 ELSE 0 END, t.TermID LIMIT 1",
+                                       {node.Attribute("Usage").toInt(), name, needed && node.HasAttribute("Unit"), unit});
     if (known.isValid() || !needed)
         return known.toInt();
     const int id = store.NextID("TermID");
-    store.Insert("Term", {{"TermID", id}, {"TermName", name}, {"TermType", 1}});
+    store.Insert("Term", {{"TermID", id}, {"TermName", name}, {"TermType", 1}, {"Unit", unit}});
     return id;
 }
 
@@ -477,6 +479,10 @@ private:
 
     void ReadFields(const TXMLNode &node, Recordset &row, std::span<const TableColumn> columns)
     {
+        // Most records have the name of their term beside it. A measured value has not: it would say nothing of what was measured.
+        const bool isNamed = std::ranges::any_of(columns, [](const TableColumn &column) {
+            return QByteArrayView(column.name).endsWith("Name") || QByteArrayView(column.name).endsWith("Text");
+        });
         for (const TableColumn &column : columns) {
             const QString name = FieldName(column);
             if (IsRegister(column) || !node.HasChild(name))
@@ -488,7 +494,7 @@ private:
                 row.Set(name, Content(column, node.Child(name).NodeText().toInt()));
             } else if (!IsTerm(column)) {
                 row.Set(name, FromText(column.type, node.Child(name).NodeText()));
-            } else if (const int term = FindTerm(store_, node.Child(name), !column.null)) {
+            } else if (const int term = FindTerm(store_, node.Child(name), !column.null || !isNamed)) {
                 row.Set(name, term);
             }
         }

@@ -324,6 +324,19 @@ private slots:
             QCOMPARE(clinic.Value("SELECT Deleted FROM DataRow WHERE DataRowID = ?", {copyOf(id)}).toInt(), isGone);
     }
 
+    void aMeasuredValueKeepsItsUnit()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const DataRowID waist = clinic.Add(rcMeasurement, {{"DataDate", QDateTime(QDate(2024, 6, 14), QTime(9, 30))}}, 602);
+        clinic.Run("INSERT INTO MeasurementValue (DataRowID, Version, SortOrder, TermID, Value) VALUES (?, 1, 0, 16301, '94')", {waist});
+        const QString text = Copy(clinic, anna, "<i>13</i>", PatientID(602));
+        clinic.Run("UPDATE Term SET Unit = 'mm' WHERE TermID = 16301");         // at the other clinic
+        QCOMPARE(Import(anna, text), -1);
+        QCOMPARE(clinic.Value("SELECT t.TermName || ' ' || m.Value || ' ' || t.Unit FROM MeasurementValue m JOIN Term t ON t.TermID = m.TermID WHERE m.DataRowID > ?", {waist}),
+                 "Midjemått 94 cm");
+    }
+
     void filesAndPicturesGoAlong()
     {
         SampleClinic clinic([](Server &server) { server.Add(sketchTables).Add(sketch); });
