@@ -257,6 +257,10 @@ void TZVJournalData::PrintJournal(TfrmJournalOverView &view)
     view.FillPrintDataSet(printed, manager);
     printed.First();
     manager.AddMainDataSet("Casebook", printed);
+    Recordset selection(QList<FieldDef>{{"Remark", FieldType::Memo}});
+    selection.AddRow({view.FilterRemark()});        // or the pages would pass for the whole casebook
+    selection.First();
+    manager.AddXDataset("Selection", selection);
     manager.Execute();
 }
 

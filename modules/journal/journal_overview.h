@@ -30,6 +30,7 @@ public:
 
     // One row for each keyword of each record, in the order and with the filters of the view.
     void FillPrintDataSet(Recordset &rows, const TZVReportManager &manager);
+    QString FilterRemark() const { return imageFilter_->isVisible() ? tr("Some records are filtered out") : QString(); }
 
 private:
     struct Build;

@@ -278,6 +278,14 @@ private slots:
             QVERIFY2(printer.text.contains(text), qPrintable(printer.text));
         const auto indent = [&](const char *keyword) { return printer.text.indexOf(keyword) - printer.text.lastIndexOf('\n', printer.text.indexOf(keyword)); };
         QVERIFY2(indent("Casebook note") < indent("Status") && indent("Status") < indent("Smärta"), qPrintable(printer.text));
+        // Whoever reads a part of it takes it for no more.
+        QVERIFY(!printer.words.contains("filtered out"));
+        desk.Open<TfrmJournalOverView>(view);
+        Update(*frame);
+        QVERIFY(Trigger(*frame, "cbTextFilter") && Type(*frame, "EditFilterText", "Knäet"));
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.contains("Some records are filtered out") && !printer.words.contains("120/80"), qPrintable(printer.words));
     }
 
     void settingsPage()
