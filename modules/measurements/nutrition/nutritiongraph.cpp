@@ -73,8 +73,10 @@ void TNutritionGraph::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), colors_.GraphBkgCol);
     QFont small = font();
     small.setPixelSize(11);                 // the grid does not grow with the user's font
-    painter.setFont(small);
     const auto text = [&](int x, int y, const QString &words) {
+        QFont fitting = small;                  // a long one ends before the first month
+        fitting.setLetterSpacing(QFont::AbsoluteSpacing, std::min(0.0, (birthX - 9.0 - QFontMetrics(small).horizontalAdvance(words)) / words.size()));
+        painter.setFont(fitting);
         painter.setPen(colors_.GraphTAndLCol);
         painter.drawText(QRect(x, y, birthX, 15), Qt::AlignTop, words);
     };
