@@ -272,7 +272,7 @@ void TfrmDocumentView::Refresh()
 void TfrmDocumentView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     TZVToolFrame::DataRowUpdated(sender, id);
-    if (frmNotatInfo1->IsLatestVersion() && std::ranges::any_of(documents_, [id](const Shown &shown) { return shown.rows.Head().id == id; }))
+    if (!isPrinting_ && frmNotatInfo1->IsLatestVersion() && std::ranges::any_of(documents_, [id](const Shown &shown) { return shown.rows.Head().id == id; }))
         Refresh();
 }
 
@@ -281,6 +281,7 @@ void TfrmDocumentView::Print()
     TDocFrame *const frame = SelectedFrame();
     if (!frame)
         return;
+    const QScopedValueRollback printing(isPrinting_, true);
     // It may have been changed at another desk since: on paper a former version would pass for what holds now.
     const Document shown = Selected();
     if (Ask(&IDocument::GetDocumentInfo, shown.id)[0].Int("Version") != shown.version)

@@ -53,4 +53,5 @@ private:
 
     std::deque<Shown> documents_;
     bool expectsNew_ = false;
+    bool isPrinting_ = false;           // nothing is loaded again behind the print dialog
 };
