@@ -107,8 +107,13 @@ bool EditFrame::MatchesCommand(const TZVModuleParamCommand &command)
     const auto *const attachments = findChild<TfrmAttatchments *>();
     if (attachments && AsksForLinks(command) && GetParty()->GetContainerKind() == ckMyWork && attachments->WouldRefuseLinks())
         return false;
-    if (!takesEveryNew || !IsNew() || !rowCommand.IsFor(command) || (command.GetViewState() != vsNew && !AsksForLinks(command)))
-        return EditFrameBase::MatchesCommand(command);
+    if (!takesEveryNew || !IsNew() || !rowCommand.IsFor(command) || (command.GetViewState() != vsNew && !AsksForLinks(command))) {
+        const bool isShown = EditFrameBase::MatchesCommand(command);
+        if (!isShown || !IsView())
+            return isShown;
+        CloseFrame();                   // another one takes its place, and shows the row as it is now
+        return false;
+    }
     if (AsksForLinks(command))
         PasteLinks();
     return true;

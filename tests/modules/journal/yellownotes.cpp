@@ -1,4 +1,5 @@
 #include "controls/modulebar.h"
+#include "controls/richtext/richview.h"
 #include "modules/journal/journalaccesslog.h"
 #include "modules/journal/yellownote_overview.h"
 #include "tests/support/casebooks.h"
@@ -60,6 +61,21 @@ private slots:
         QCOMPARE(shown, QStringList("Ring före besök"));
         desk.Show(601, 7, true);
         QVERIFY(!desk.Open<TfrmYellowNoteOverView>(overview)->findChild<QAction *>("btnPopUp")->isEnabled());
+    }
+
+    void aViewThatIsStillOpenShowsTheNoteAsItIsNow()
+    {
+        CaseBooks desk;
+        desk.Show(602);
+        const auto shown = [&] {
+            desk.Open<TfrmYellowNoteOverView>(overview)->TreeList->SetSelectedRow(0);
+            Trigger(*desk.active->GetActiveFrame(), "btnView");
+            QApplication::processEvents();
+            return desk.active->GetActiveFrame()->findChild<TRichView *>()->toPlainText();
+        };
+        QVERIFY(shown().contains("Ring före besök"));
+        desk.clinic.Run("UPDATE Note SET Text = 'Ring efter besök'");
+        QVERIFY2(shown().contains("Ring efter besök") && desk.active->GetFrames().size() == 2, qPrintable(shown()));
     }
 
     void aNoteIsWrittenAndChanged()
