@@ -274,6 +274,11 @@ private slots:
         QCOMPARE(filed("COUNT(*)"), 4);
         const Recordset draft = clinic.Load(rcWarning, DataRowID(filed("MAX(r.DataRowID)").toInt()));
         QVERIFY(!draft.Bool("Draft") && draft.Text("ImportedFrom").startsWith("From BVC Väster"));
+
+        // What was filed by an earlier version of the program is known by the sender's name.
+        clinic.Run("UPDATE DataRowOrigin SET Store = NULL, Version = 0");
+        QCOMPARE(Import(bo, later), -1);
+        QCOMPARE(filed("COUNT(*)"), 4);
     }
 
     void whatComesBackIsNotFiledAgain()
