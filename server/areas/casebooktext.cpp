@@ -65,6 +65,12 @@ QString ToAscii(const QString &text)
     return plain;
 }
 
+// A warning is his, whichever of his registrations it was written for.
+QList<PatientID> Whose(Store &store, int recordClass, PatientID patient)
+{
+    return recordClass == rcWarning ? RegistrationsOf(store, patient) : QList{patient};
+}
+
 struct Chosen {
     const RecordClass &type;
     Recordset rows;
@@ -82,7 +88,7 @@ std::vector<Chosen> Choose(const Server &server, Call &call, const CaseBookChoic
     for (const int module : choice.modules)
         for (int number = module * 10; number < module * 10 + 10; ++number)
             if (server.HasClass(number) && call.MayUse(module))
-                chosen.push_back({server.Class(number), DataRows(call).List(server.Class(number), choice.patient, choice.caseBook, select)});
+                chosen.push_back({server.Class(number), DataRows(call).List(server.Class(number), Whose(call.store, number, choice.patient), choice.caseBook, select)});
     return chosen;
 }
 
@@ -130,10 +136,10 @@ private:
     // An earlier copy may hold it: a wrong dosage, a warning that was meant for somebody else. Last comes what speaks of nothing after it.
     void WriteDeleted(const RecordClass &type, const CaseBookChoice &choice)
     {
-        for (Recordset gone = store_.Read("SELECT r.DataRowID FROM DataRow r WHERE r.PatientID = ? AND r.JournalTypeID = ? AND r.RecordClass = ? AND r.Deleted = 1 "
+        for (Recordset gone = store_.Read("SELECT r.DataRowID FROM DataRow r WHERE r.PatientID IN ? AND r.JournalTypeID = ? AND r.RecordClass = ? AND r.Deleted = 1 "
                                           "AND r.CancelsDataRowID IS NULL AND (r.Private = 0 OR ? = 1) AND NOT EXISTS (SELECT 1 FROM DataRowOrigin o "
                                           "WHERE o.DataRowID = r.DataRowID) ORDER BY r.DataRowID DESC",
-                                          {choice.patient, choice.caseBook, type.number, choice.withPrivate}); !gone.Eof(); gone.Next()) {
+                                          {SqlValue::List(Whose(store_, type.number, choice.patient)), choice.caseBook, type.number, choice.withPrivate}); !gone.Eof(); gone.Next()) {
             const TXMLNode node = TXMLItems(root_, "Deleted").Append();
             node.SetAttribute("ID", gone.Text("DataRowID"));
             node.SetAttribute("Class", QString::number(type.number));
@@ -339,9 +345,9 @@ private:
     {
         if (origin.store.isEmpty() || origin.store != StoreName(store_))
             return {};
-        SqlValues values{origin.number, patient_, record.type.number, caseBook_};
+        SqlValues values{origin.number, SqlValue::List(Whose(store_, record.type.number, patient_)), record.type.number, caseBook_};
         const QString visible = DataRows(call_).Visible({}, values);
-        return DataRowID(store_.Value("SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID = ? AND r.PatientID = ? AND r.RecordClass = ? AND r.JournalTypeID = ? AND "
+        return DataRowID(store_.Value("SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID = ? AND r.PatientID IN ? AND r.RecordClass = ? AND r.JournalTypeID = ? AND "
                                       + visible, values).toInt());
     }
 

@@ -115,20 +115,27 @@ public:
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
         QList<DataRowID> records;
+        QHash<DataRowID, PatientID> printedFor;         // a warning can have been written for another registration of his
         for (const PatientID patient : patients) {
             LogCopy(call, call.unit, patient, caseBook, receiver.left(100), comment);
-            records << ChosenRecords(server_, call, {patient, caseBook, Modules(modules), withPrivate.contains(patient)});
+            for (const DataRowID id : ChosenRecords(server_, call, {patient, caseBook, Modules(modules), withPrivate.contains(patient)})) {
+                records << id;
+                printedFor[id] = patient;
+            }
         }
         Recordset rows = store.Read(
             "SELECT r.PatientID, r.DataRowID, r.ModuleID, v.DataDate, v.UseTime, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
             "r.LastVersion AS Version:int, r.FirstSignedVersion, r.Private, r.CanceledDate, r.ImportedFrom, '' AS Measured:memo "
             "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
             "WHERE r.DataRowID IN ? ORDER BY v.DataDate, r.DataRowID", {SqlValue::List(records)});
-        for (; !rows.Eof(); rows.Next())
-            if (const int module = rows.Int("ModuleID"); module == miGrowth || module == miMeasurement) {
-                rows.Set("Measured", MeasuredText(store, rows.Get<DataRowID>("DataRowID")));
-                rows.Post();
-            }
+        for (; !rows.Eof(); rows.Next()) {
+            const auto id = rows.Get<DataRowID>("DataRowID");
+            if (!patients.contains(rows.Get<PatientID>("PatientID")))
+                rows.Set("PatientID", printedFor[id]);
+            if (const int module = rows.Int("ModuleID"); module == miGrowth || module == miMeasurement)
+                rows.Set("Measured", MeasuredText(store, id));
+            rows.Post();
+        }
         rows.First();
         call.Commit();
         return rows;

@@ -108,6 +108,14 @@ private slots:
         QCOMPARE(print(olof, {per}, allModules, {per}), "plain");
         QCOMPARE(ErrorOf([&] { server->PrintCaseBooks(anna, CaseBookID(11), {per}, allModules, "Skolan", "Papper", {}); }), 15);
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM CasebookExport WHERE ExportedTo = 'Skolan' AND Comment = 'Papper'").toInt(), 4);
+
+        // Registered twice: his warnings go along, whichever number they were written for.
+        clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 512");
+        const Recordset rows = server->PrintCaseBooks(anna, general, {per}, "<i>3</i>", "Skolan", {}, {});
+        for (int row = 0; row < rows.RowCount(); ++row)
+            QCOMPARE(rows.ValueAt(row, 0).toInt(), per.value);
+        QCOMPARE(print(anna, {per}, "<i>3</i>", {}), "plain, other patient");
+        QVERIFY(Copy(clinic, anna, "<i>3</i>").contains("&#196;gg"));
     }
 
     void whatArrivesIsWhatWasSent()
