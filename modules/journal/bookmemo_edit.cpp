@@ -86,8 +86,6 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     on(settings, &QAction::triggered, this, [this] { ShowSettings(); });
     auto *const tbEdit = toolBar({});
     tbEdit->setObjectName("tbEdit");
-    tbEdit->setFocusPolicy(Qt::ClickFocus);     // or a click on a tool leaves the text, and what is typed next is lost
-    tbEdit->setFocusProxy(ZVKeyWordRVEdit);
     auto *const page = new QWidget, *const head = new QWidget;
     head->setLayout(column(title));
     head->layout()->setContentsMargins(8, 6, 8, 6);
@@ -95,6 +93,11 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     SetForm(page, {settings});
     ui::AddTool(ToolBar(), draft.widget);
     MakeActions();
+    // Or a click on a tool leaves the text, and what is typed next is lost.
+    on(qApp, &QApplication::focusChanged, this, [this, title = title.widget](QWidget *, QWidget *now) {
+        if (now == title || now == ZVKeyWordRVEdit->RichViewEdit)
+            setFocusProxy(now);
+    });
     ZVSlidePanel->SetCaption(tr("Information"));
     ZVSlidePanel->setWindowIcon(Icon("info"));
     ShowSlidePanel(column(rvKeywordInfo));
