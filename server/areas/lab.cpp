@@ -290,15 +290,28 @@ public:
     Recordset GetRecentLabResults(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, miLab);
-        // Without what the laboratory has corrected or taken back since: the panel would show it as a result of that day.
         SqlValues values;
         const QString from = ValuesOf(call, patient, caseBook, values);
-        return store.Read(QString("SELECT q.SampleTime AS SampleTime:time, q.Analysis AS Analysis:text50, q.Result AS Result:text25, q.Unit AS Unit:text25, "
-                                  "q.Pathological AS Pathological:bool, q.ResultExtID AS ResultExtID:int FROM (SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, "
-                                  "t.Pathological, t.ResultExtID, COALESCE(s.SampleTime, v.DataDate) AS ItemDate, %1 AS Reported, r.DataRowID, t.AnalysisNo, "
-                                  "MAX(%1) OVER (PARTITION BY t.Analysis, s.SampleTime, s.Specimen, s.Location) AS Newest").arg(labReported) + from
-                          + ") q WHERE q.Reported IS NULL OR q.Reported = q.Newest OR q.SampleTime IS NULL OR SUBSTR(q.SampleTime, 12, 5) = '00:00' "
-                            "ORDER BY q.ItemDate DESC NULLS LAST, q.Reported DESC NULLS LAST, q.DataRowID DESC, q.AnalysisNo LIMIT ?", values << Most(limit));
+        const QString select = QString("SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, t.Pathological, t.ResultExtID, s.Specimen, s.Location, %1 AS Reported:time %2 "
+                                       "ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, Reported DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo LIMIT ?")
+                                   .arg(labReported, from);
+        // Without what the laboratory has corrected or taken back since: the panel would show it as a result of that day.
+        for (qint64 wanted = Most(limit), read = 2 * wanted;; read *= 4) {
+            Recordset rows = store.Read(select, values + SqlValues{read}), latest(rows.Fields());
+            std::map<std::tuple<double, QString, QString, QString>, DateTime> newest;       // of each sample it comes first
+            for (; !rows.Eof() && latest.RowCount() < wanted; rows.Next()) {
+                const DateTime sample = rows.Date("SampleTime"), reported = rows.Date("Reported");
+                const auto [first, isNewest] = newest.try_emplace({sample.Value(), rows.Text("Analysis"), rows.Text("Specimen"), rows.Text("Location")}, reported);
+                QVariantList row;
+                for (int field = 0; field < rows.FieldCount(); ++field)
+                    row << rows.Value(field);
+                if (isNewest || sample == sample.Day() || reported == first->second)
+                    latest.AddRow(row);
+            }
+            latest.First();
+            if (latest.RowCount() == wanted || rows.RowCount() < read)
+                return latest;
+        }
     }
 
     Recordset GetOrderWatchList(const Ticket &ticket, UnitID unit, const QString &endStatuses) override
