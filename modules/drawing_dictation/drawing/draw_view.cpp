@@ -201,7 +201,7 @@ void TfrmDrawView::Print()
     if (pictures.IsEmpty())
         pictures.AddRow(QVariantList(pictures.FieldCount()));
     TZVReportManager manager(GetParty(), "Draw_Card2");
-    const Recordset head = DrawingHeaderInfo(manager, drawing_);
+    const Recordset head = DrawingHeaderInfo(manager, Module().GetRow(dataRowID, frmNotatInfo1->GetVersion()));     // it may have been changed since
     manager.AddMainDataSet("Image_Info", pictures);
     manager.AddXDataset("Header_Info", head);
     manager.Execute();

@@ -214,11 +214,16 @@ void TfrmLabView::RemoveFromWatch()
 
 void TfrmLabView::Print()
 {
-    // The list may be loaded again behind the print dialog, so what is printed is a copy.
-    if (const Entry *const entry = Focused(); entry && entry->result)
-        entry->result->Print(false);
-    else if (entry)
-        Module().PrintLabOrder(RecordRows(entry->rows));
+    const Entry *const entry = Focused();
+    if (!entry)
+        return;
+    // Read again: the paper says when a colleague has changed it meanwhile, and the list may be loaded anew behind the print dialog.
+    const DataRowID id = FocusedID();
+    const int version = entry->rows.Int("Version");
+    if (entry->result)
+        TViewResult(GetParty(), id, version).Print(false);
+    else
+        Module().PrintLabOrder(FromLabRows(Ask(&ILab::GetLabOrderVersion, id, version)));
 }
 
 void TfrmLabView::GetDataRowLinks(TZVDataRowLinkList &links)

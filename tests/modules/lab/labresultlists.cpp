@@ -114,6 +114,20 @@ private slots:
         QCOMPARE(overview.TreeList->GetRowCount(), 0);
     }
 
+    void paperSaysWhatAColleagueHasChangedMeanwhile()
+    {
+        Desk desk;
+        TestPrinter printer;
+        for (const auto id : {westResult, westOrder}) {
+            TfrmLabView &view = desk.View(id);
+            desk.clinic.Run("UPDATE DataRow SET LastVersion = 2 WHERE DataRowID = ?", {id});
+            TestPrinter::Confirm();
+            view.Print();
+            desk.clinic.Run("UPDATE DataRow SET LastVersion = 1 WHERE DataRowID = ?", {id});
+            QVERIFY2(printer.words.contains("Version 1 of 2"), qPrintable(printer.words));
+        }
+    }
+
     // A laboratory's message is stored whole, whatever the fields of the editors hold.
     void paperCutsNoValue()
     {
