@@ -1,6 +1,7 @@
 #include "frames/casebookprintout.h"
 #include "controls/imagelists.h"
 #include "controls/richtext/columns.h"
+#include "controls/richtext/paperletters.h"
 #include "controls/richtext/richview.h"
 #include "core/base/checkedlibrary.h"
 #include "core/base/dates.h"
@@ -169,11 +170,7 @@ bool CaseBookPrintout::Run(const Order &order) const
         const Recordset records =
             Ask(&IJournalExport::PrintCaseBooks, order.caseBook, order.patients, order.modules, order.receiver, order.comment, withPrivate);
         if (take) {
-            // Others read the paper, and tables have no room there in the large letters that a user may have chosen for his notes.
-            RichStyleSheet &sheet = TdmRichViewStyle::RVStyle();
-            const auto own = qScopeGuard([&sheet, text = sheet.text] { sheet.text = text; });
-            for (int i = 0; i < sheet.text.size(); ++i)
-                sheet.text[i].size = std::min(sheet.text[i].size, i < rtValue ? 12.0 : RichTextStyle().size);
+            const PaperLetters letters;
             // All are read before the library gets any, or it would keep the first of a failed run for the next one.
             QList<std::pair<QString, QString>> caseBooks;
             for (const PatientID id : order.patients) {

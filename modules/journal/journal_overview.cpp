@@ -4,6 +4,7 @@
 #include "controls/layout.h"
 #include "controls/richtext/columns.h"
 #include "controls/richtext/laidoutonce.h"
+#include "controls/richtext/paperletters.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/session/colours.h"
@@ -511,6 +512,7 @@ void TfrmJournalOverView::SelectKeywords()
 void TfrmJournalOverView::FillPrintDataSet(Recordset &rows, const TZVReportManager &manager)
 {
     const WaitCursor wait;
+    const PaperLetters letters;
     RichDocument text;
     Recordset head(QList<FieldDef>{{"JournalTypeID", FieldType::Integer}, {"UnitID", FieldType::Integer}, {"OwnedBy", FieldType::Integer}, {"SignedBy", FieldType::Integer},
                                    {"DataDate", FieldType::DateTime}, {"SignedDate", FieldType::DateTime}, {"DataRowID", FieldType::Integer}, {"Version", FieldType::Integer},

@@ -109,6 +109,13 @@ private slots:
                 QCOMPARE(rows, 6);
             }
         }
+        // Paper cannot be scrolled.
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        frame->Print();
+        const QStringList lines = printer.text.split('\n');
+        const qsizetype days = lines.indexOf(QRegularExpression(".*2026-12-13"));
+        QVERIFY2(days > 0 && std::abs(lines[days].indexOf("2026-12-13") - lines[days + 1].indexOf('6')) < 2, qPrintable(printer.text));
     }
 
     void filters()
