@@ -10,7 +10,7 @@ public:
     virtual ~IVaccination() = default;
 
     virtual Recordset NewVaccination(const Ticket &ticket) = 0;                             // [vaccination], no rows
-    virtual Recordset GetPatientVaccinations(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;      // [vaccination]; doses that were taken
+    virtual Recordset GetPatientVaccinations(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;      // [vaccination]; doses that were taken, of all his registrations
     // Name, Disease, Description, Quantity, AdministrationID, LocationID, Manufacturer, ATC, InfoURL
     virtual Recordset GetVaccines(const Ticket &ticket) = 0;
     virtual Recordset GetAdministrationTerms(const Ticket &ticket) = 0;                     // [term]

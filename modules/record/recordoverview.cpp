@@ -79,6 +79,21 @@ void RecordOverviewBase::Fill()
     ShowRows(rows);
 }
 
+RecordRows RecordOverviewBase::LoadRowsWith(Recordset ofAllRegistrations)
+{
+    RecordRows all = RecordOverviewBase::LoadRows();
+    for (; !ofAllRegistrations.Eof(); ofAllRegistrations.Next()) {
+        if (ofAllRegistrations.Get<PatientID>("PatientID") == GetParty()->GetPatient().patientID)
+            continue;
+        QVariantList values;
+        for (const FieldDef &field : all.Fields())
+            values << ofAllRegistrations.Value(field.name);
+        all.AddRow(values);
+    }
+    all.First();
+    return all;
+}
+
 QList<DataRow> RecordOverviewBase::ChosenRows() const
 {
     QList<DataRow> rows = CheckedRows();

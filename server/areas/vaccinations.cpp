@@ -1,6 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/vaccination.h"
 #include "server/areas/warnings.h"
+#include "server/people.h"
 #include "server/server.h"
 #include "server/terms.h"
 
@@ -32,7 +33,7 @@ public:
     Recordset GetPatientVaccinations(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, miVaccination);
-        return DataRows(call).List(vaccination, patient, caseBook, {.where = "c.NotTaken = 0", .limit = limit});
+        return DataRows(call).List(vaccination, RegistrationsOf(store, patient), caseBook, {.where = "c.NotTaken = 0", .limit = limit});
     }
     Recordset GetVaccines(const Ticket &ticket) override
     {

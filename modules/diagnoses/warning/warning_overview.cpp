@@ -20,20 +20,10 @@ TfrmWarningOverView::TfrmWarningOverView(QWidget *parent) : RecordOverview(paren
     AddTool("btnViewPopWarning", tr("Popup..."), "warning", [this] { OpenFrame(mcPopUp); });
 }
 
-// Who is registered twice has two casebooks. What warns in the other one is shown here too, and can be ended here.
+// What warns in his other casebook can be ended here too.
 RecordRows TfrmWarningOverView::LoadRows()
 {
-    RecordRows all = RecordOverview::LoadRows();
-    for (Recordset current = Module().OfPatient(&IWarning::GetLatestWarnings, 0); !current.Eof(); current.Next()) {
-        if (current.Get<PatientID>("PatientID") == GetParty()->GetPatient().patientID)
-            continue;
-        QVariantList values;
-        for (const FieldDef &field : all.Fields())
-            values << current.Value(field.name);
-        all.AddRow(values);
-    }
-    all.First();
-    return all;
+    return LoadRowsWith(Module().OfPatient(&IWarning::GetLatestWarnings, 0));
 }
 
 bool TfrmWarningOverView::IsInCaseBook(const DataRow &row) const

@@ -17,9 +17,6 @@ protected:
     void View() override;
     void UpdateButtons() override;
     DiscontinueForm Discontinuing(const RecordRows &record) override;
-
-private:
-    bool IsOwn(const DataRow &row) const { return row.patientID == GetParty()->GetPatient().patientID; }
 };
 
 class TfrmWarningView : public RecordView {

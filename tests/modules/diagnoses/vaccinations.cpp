@@ -224,6 +224,24 @@ private slots:
         QCOMPARE(CoVaccination::CreateRemote("localhost")->GetPatientVaccinations(desk.session.ticket, PatientID(516), CaseBookID(7), 5).RecordCount(), 2);
     }
 
+    // Carl Persson (519) is a double registration of Karl (516).
+    void dosesOfTheOtherRegistrationAreListedToo()
+    {
+        CaseBooks desk;
+        desk.clinic.Add(180, {{"Name", "TBE-vaccin"}}, 516);
+        desk.clinic.Add(180, {{"Name", "MPR-vaccin"}}, 519);
+        desk.clinic.Add(180, {{"Name", "Koleravaccin"}, {"NotTaken", true}}, 519);
+        desk.Show(516);
+        auto *const list = desk.Open<TfrmVaccinationOverView>(overview);
+        QCOMPARE(Texts(*list, 1), QStringList({"TBE-vaccin", "Double registered", "MPR-vaccin", "Not taken"}));
+        list->TreeList->SetSelectedRow(2);
+        for (const char *button : {"btnEdit", "btnDelete", "btnAdverse"})
+            QVERIFY2(!list->findChild<QAction *>(button)->isEnabled(), button);
+        Answers answers;
+        QVERIFY(Trigger(*list, "btnView"));
+        QCOMPARE(answers.texts, QStringList{"Double registered: 1951-06-30 Persson, Carl"});
+    }
+
     void entryInTheCasebook()
     {
         struct Entry : IDataRow {
