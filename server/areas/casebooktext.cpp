@@ -127,25 +127,10 @@ public:
         for (auto &[type, rows] : chosen)
             for (rows.First(); !rows.Eof(); rows.Next())
                 WriteRecord(type, rows);
-        for (const auto &[type, rows] : chosen)
-            WriteDeleted(type, choice);
         return ToAscii(document_.XML());
     }
 
 private:
-    // An earlier copy may hold it: a wrong dosage, a warning that was meant for somebody else. Last comes what speaks of nothing after it.
-    void WriteDeleted(const RecordClass &type, const CaseBookChoice &choice)
-    {
-        for (Recordset gone = store_.Read("SELECT r.DataRowID FROM DataRow r WHERE r.PatientID IN ? AND r.JournalTypeID = ? AND r.RecordClass = ? AND r.Deleted = 1 "
-                                          "AND r.CancelsDataRowID IS NULL AND (r.Private = 0 OR ? = 1) AND NOT EXISTS (SELECT 1 FROM DataRowOrigin o "
-                                          "WHERE o.DataRowID = r.DataRowID) ORDER BY r.DataRowID DESC",
-                                          {SqlValue::List(Whose(store_, type.number, choice.patient)), choice.caseBook, type.number, choice.withPrivate}); !gone.Eof(); gone.Next()) {
-            const TXMLNode node = TXMLItems(root_, "Deleted").Append();
-            node.SetAttribute("ID", gone.Text("DataRowID"));
-            node.SetAttribute("Class", QString::number(type.number));
-        }
-    }
-
     void WriteRecord(const RecordClass &type, const Recordset &row)
     {
         const TXMLNode record = TXMLItems(root_, "Record").Append();
@@ -307,9 +292,6 @@ public:
                     if (const Record *other = Named(record.node, column))
                         store_.Run(QString("UPDATE %1 SET %2 = ? WHERE DataRowID = ? AND Version >= ?").arg(record.type.table, column.name),
                                    {other->id, record.id, record.version});
-        for (const TXMLNode &node : root.ChildNodes())
-            if (node.NodeName() == "Deleted" && !storeThere_.isEmpty())
-                Delete(node);
         return patient_;
     }
 
@@ -377,29 +359,6 @@ private:
         for (const TableColumn &column : type.columns)
             row.Clear(FieldName(column));
         return row;
-    }
-
-    // What was deleted there since an earlier copy, unless somebody here has made it his own.
-    void Delete(const TXMLNode &node)
-    {
-        SqlValues values{patient_, node.Attribute("Class").toInt(), storeThere_, node.Attribute("ID").toInt(), ssNotNeeded};
-        const QString visible = DataRows(call_).Visible({}, values);
-        for (Recordset filed = store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.LastVersion, r.RecordClass FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
-                                           "AND o.Version = r.LastVersion WHERE r.PatientID = ? AND r.RecordClass = ? AND o.Store = ? AND o.SenderNumber = ? "
-                                           "AND r.SignState = ? AND r.Deleted = 0 AND " + visible, values); !filed.Eof(); filed.Next()) {
-            const RecordClass &type = server_.Class(filed.Int("RecordClass"));
-            if (!call_.MayUse(type.Module()) || call_.Access(filed.Get<CaseBookID>("JournalTypeID")) < alChange)
-                continue;
-            const auto id = filed.Get<DataRowID>("DataRowID");
-            try {
-                DataRows(call_).Delete(type, id, filed.Int("LastVersion"));
-            } catch (const FacadeError &error) {
-                if (error.Number() != erHasLinkedDocuments)
-                    throw;
-                continue;           // somebody here has answered it
-            }
-            store_.Run("UPDATE DataRow SET ImportedFrom = ImportedFrom || ? WHERE DataRowID = ?", {' ' + Texts::tr("Deleted there since an earlier copy."), id});
-        }
     }
 
     void File(Record &record, int depth)

@@ -23,30 +23,6 @@ int Import(const Ticket &ticket, const QString &text, int patient = -1, const ch
     return ErrorOf([&] { CoJournalExport::CreateRemote("localhost")->ImportCasebook(ticket, text, UnitID(unit), caseBook, PatientID(patient), sender); });
 }
 
-QString Drugs(const Ticket &ticket, PatientID patient, CaseBookID caseBook)
-{
-    QStringList all;
-    for (Recordset rows = CoPrescSV::CreateRemote("localhost")->GetCurrentPrescriptions(ticket, patient, caseBook); !rows.Eof(); rows.Next())
-        if (rows.Get<CaseBookID>("JournalTypeID") == caseBook)
-            all << rows.Text("Name") + ' ' + rows.Text("ShortDosage");
-    all.sort();
-    return all.join(", ");
-}
-
-DataRowID ChangeDosage(const Ticket &ticket, DataRowID drug, const char *dosage, CaseBookID caseBook)
-{
-    const auto server = CoPrescSV::CreateRemote("localhost");
-    Recordset entry = server->NewPrescription(ticket);
-    entry.Append();
-    entry.Set("PatientID", server->GetPrescription(ticket, drug).Int("PatientID"));
-    entry.Set("JournalTypeID", caseBook);
-    entry.Set("UnitID", 3);
-    entry.Set("DataDate", Now());
-    entry.Set("ShortDosage", dosage);
-    entry.Post();
-    return server->SaveDoseChange(ticket, entry, drug);
-}
-
 // A class with a sound of its own, and pages that are numbered by their pictures and speak of other records.
 constexpr Table sketchTables[] = {{"SketchSound", {Key(Int("SketchSoundID")), Ref(Int("DataRowID"), "DataRow"), Blob("Audio")}},
                                   {"SketchPicture", {Key(Int("SketchPictureID")), Text("Name", 50), Bool("Active"), Blob("Image")}}};
@@ -294,47 +270,35 @@ private slots:
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
         const PatientID patient(602);
+        const auto server = CoPrescSV::CreateRemote("localhost");
+        const auto drugs = [&](CaseBookID caseBook) {
+            QStringList all;
+            for (Recordset rows = server->GetCurrentPrescriptions(anna, patient, caseBook); !rows.Eof(); rows.Next())
+                if (rows.Get<CaseBookID>("JournalTypeID") == caseBook)
+                    all << rows.Text("Name") + ' ' + rows.Text("ShortDosage");
+            all.sort();
+            return all.join(", ");
+        };
         clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"ShortDosage", "1x1"}}, patient.value);
         clinic.Add(rcPrescSV, {{"Name", "Dolprov"}, {"ShortDosage", "1x3"}}, patient.value);
         const QString sent = Copy(clinic, anna, "<i>1</i>", patient), here = clinic.Value("SELECT Store FROM StoreName").toString();
 
         clinic.Run("UPDATE StoreName SET Store = '{There}'");
         QCOMPARE(Import(anna, sent), -1);
-        ChangeDosage(anna, DataRowID(clinic.Value("SELECT MIN(DataRowID) FROM DataRowOrigin").toInt()), "2x1", ofChildren);
-        QCOMPARE(Drugs(anna, patient, ofChildren), "Dolprov 1x3, Warprov 2x1");
+        const DataRowID changed(clinic.Value("SELECT MIN(DataRowID) FROM PrescSV WHERE DataRowID IN (SELECT DataRowID FROM DataRowOrigin)").toInt());
+        Recordset entry = server->NewPrescription(anna);
+        entry.Append();
+        for (const auto &[field, value] : QVariantMap{{"ShortDosage", "2x1"}, {"PatientID", patient.value}, {"JournalTypeID", ofChildren.value}, {"UnitID", 3},
+                                                      {"OwnedBy", 100012}, {"DataDate", QVariant::fromValue(Now())}}.asKeyValueRange())
+            entry.Set(field, value);
+        entry.Post();
+        server->SaveDoseChange(anna, entry, changed);
+        QCOMPARE(drugs(ofChildren), "Dolprov 1x3, Warprov 2x1");
         const QString returned = Copy(clinic, anna, "<i>1</i>", patient, false, ofChildren);
 
         clinic.Run("UPDATE StoreName SET Store = ?", {here});
         QCOMPARE(Import(anna, returned, -1, "BVC Söder", 3, general), -1);
-        QCOMPARE(Drugs(anna, patient, general), "Dolprov 1x3, Warprov 2x1");
-    }
-
-    void whatTheSenderHasDeletedGoes()
-    {
-        SampleClinic clinic;
-        const Ticket anna = clinic.Login("anna");
-        const PatientID patient(602);
-        const DataRowID drug = clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"ShortDosage", "1x1"}}, patient.value);
-        const DataRowID wrong = ChangeDosage(anna, drug, "10x1", general);
-        const DataRowID untouched = clinic.Add(rcWarning, {{"Text", "Latex"}}, patient.value), signedHere = clinic.Add(rcWarning, {{"Text", "Jod"}}, patient.value);
-        const DataRowID answered = clinic.Add(rcDocument, {{"DocName", "Remiss"}}, patient.value);
-        const char *const modules = "<i>1</i><i>3</i><i>8</i>";
-        QCOMPARE(Import(anna, Copy(clinic, anna, modules, patient)), -1);
-        QCOMPARE(Drugs(anna, patient, ofChildren), "Warprov 10x1");
-        const auto copyOf = [&](DataRowID id) { return DataRowID(clinic.Value("SELECT DataRowID FROM DataRowOrigin WHERE SenderNumber = ?", {id}).toInt()); };
-        CreateDataRowFacade(clinic.server.Class(rcWarning).classID, "localhost")->SignDataRow(anna, copyOf(signedHere), 1);
-        clinic.Add(rcDocument, {{"DocName", "Svar"}, {"ParentDataRowID", copyOf(answered).value}}, patient.value, ofChildren.value);
-
-        {
-            Call call(clinic.store, anna, 0, Call::Write);
-            for (const auto &[type, id] : {std::pair(rcPrescSV, wrong), {rcWarning, untouched}, {rcWarning, signedHere}, {rcDocument, answered}})
-                DataRows(call).Delete(clinic.server.Class(type), id, 1);
-            call.Commit();
-        }
-        QCOMPARE(Import(anna, Copy(clinic, anna, modules, patient)), -1);
-        QCOMPARE(Drugs(anna, patient, ofChildren), "Warprov 1x1");
-        for (const auto &[id, isGone] : {std::pair(untouched, 1), {signedHere, 0}, {answered, 0}})
-            QCOMPARE(clinic.Value("SELECT Deleted FROM DataRow WHERE DataRowID = ?", {copyOf(id)}).toInt(), isGone);
+        QCOMPARE(drugs(general), "Dolprov 1x3, Warprov 2x1");
     }
 
     void aMeasuredValueKeepsItsUnit()
