@@ -322,15 +322,18 @@ private:
         return {storeThere_, node.Attribute("ID").toInt(), node.Attribute("Version").toInt()};
     }
 
-    // A record of this casebook that comes back from the clinic which had got a copy.
+    // A record of this casebook that comes back from the clinic which had got a copy. Two clinics that began with the same store have the same
+    // name, and their later records the same numbers.
     DataRowID OwnRecord(const Record &record, const Origin &origin)
     {
         if (origin.store.isEmpty() || origin.store != StoreName(store_))
             return {};
-        SqlValues values{origin.number, SqlValue::List(Whose(store_, record.type.number, patient_)), record.type.number, caseBook_};
+        SqlValues values{origin.version, origin.number, SqlValue::List(Whose(store_, record.type.number, patient_)), record.type.number, caseBook_};
         const QString visible = DataRows(call_).Visible({}, values);
-        return DataRowID(store_.Value("SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID = ? AND r.PatientID IN ? AND r.RecordClass = ? AND r.JournalTypeID = ? AND "
-                                      + visible, values).toInt());
+        const Recordset own = store_.Read("SELECT r.DataRowID, v.DataDate FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = ? "
+                                          "WHERE r.DataRowID = ? AND r.PatientID IN ? AND r.RecordClass = ? AND r.JournalTypeID = ? AND " + visible, values);
+        const QString day = record.node.HasAttribute("DataDate") ? record.node.Attribute("DataDate") : QString();
+        return own.IsEmpty() || ToText(own.Value("DataDate")) != day ? DataRowID() : own.Get<DataRowID>("DataRowID");
     }
 
     // One that was deleted here stays deleted, unless it is now filed in another casebook: then the first was the wrong one.

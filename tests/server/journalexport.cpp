@@ -299,6 +299,14 @@ private slots:
         clinic.Run("UPDATE StoreName SET Store = ?", {here});
         QCOMPARE(Import(anna, returned, -1, "BVC Söder", 3, general), -1);
         QCOMPARE(drugs(general), "Dolprov 1x3, Warprov 2x1");
+
+        // A clinic that began with a copy of this store has other records by these numbers.
+        const DataRowID latex = clinic.Add(rcWarning, {{"Text", "Latex"}}, patient.value);
+        const QString ours = Copy(clinic, anna, "<i>3</i>", patient), theirs = QString(ours).replace("Latex", "Penicillin");
+        QCOMPARE(Import(anna, ours, -1, "BVC Söder", 3, general), -1);
+        clinic.Run("UPDATE DataRowVersion SET DataDate = ? WHERE DataRowID = ?", {DateTime(QDate(2024, 6, 1)), latex});
+        QCOMPARE(Import(anna, theirs, -1, "BVC Söder", 3, general), -1);
+        QCOMPARE(clinic.Value("SELECT COUNT(*) || ' ' || MAX(Text) FROM Warning WHERE DataRowID >= ?", {latex}), "2 Penicillin");
     }
 
     void aMeasuredValueKeepsItsUnit()
