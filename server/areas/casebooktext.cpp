@@ -234,10 +234,11 @@ Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
 // A record that cannot be without a term brings it along, although nobody is offered it: also where the term here has another unit.
 int FindTerm(Store &store, const TXMLNode &node, bool needed)
 {
+    const bool hasUnit = node.HasAttribute("Unit");         // not in the copies of earlier senders
     const QString name = node.NodeText(), unit = node.Attribute("Unit");
     const QVariant known = store.Value("SELECT t.TermID FROM Term t LEFT JOIN TermUse x ON x.TermID = t.TermID AND x.TermUsageID = ? WHERE t.TermName = ? "
                                        "AND (? = 0 OR COALESCE(t.Unit, '') = ?) ORDER BY CASE WHEN x.TermID IS NULL THEN 1 ELSE 0 END, t.TermID LIMIT 1",
-                                       {node.Attribute("Usage").toInt(), name, needed && node.HasAttribute("Unit"), unit});
+                                       {node.Attribute("Usage").toInt(), name, needed && hasUnit, unit});
     if (known.isValid() || !needed)
         return known.toInt();
     const int id = store.NextID("TermID");

@@ -320,6 +320,9 @@ private slots:
         QCOMPARE(Import(anna, text), -1);
         QCOMPARE(clinic.Value("SELECT t.TermName || ' ' || m.Value || ' ' || t.Unit FROM MeasurementValue m JOIN Term t ON t.TermID = m.TermID WHERE m.DataRowID > ?", {waist}),
                  "Midjemått 94 cm");
+        // Earlier senders did not say the unit.
+        QCOMPARE(Import(anna, QString(text).remove(QRegularExpression(" (Unit|Store)=\"[^\"]*\"")), -1, "BVC Väster"), -1);
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM MeasurementValue WHERE TermID = 16301 AND DataRowID > ?", {waist}).toInt(), 1);
     }
 
     void filesAndPicturesGoAlong()
