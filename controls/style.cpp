@@ -506,9 +506,12 @@ private:
         for (const int column : ColumnsOf(lines, width))
             tabs << QTextOption::Tab(column, QTextOption::LeftTab);
         option.setTabs(tabs);
-        // Rows that wrap would leave their days: they can be scrolled.
+        // Rows that wrap would leave their days: they can be scrolled. But no sentence may end beyond the edge, where nobody looks for it.
         const int room = memo.width() - 2 * memo.frameWidth() - 2 * int(memo.document()->documentMargin()) - memo.verticalScrollBar()->sizeHint().width();
-        option.setWrapMode(memo.lineWrapMode() == QPlainTextEdit::NoWrap || TableWidth(lines, width) > room ? QTextOption::NoWrap : memo.wordWrapMode());
+        const auto isSentence = [&](const QString &cell) { return width(cell) > room; };
+        const bool isWide = std::ranges::any_of(lines, [](const QString &line) { return line.count('\t') > 1; }) && TableWidth(lines, width) > room
+                            && std::ranges::none_of(memo.toPlainText().split(QRegularExpression("[\t\n]")), isSentence);
+        option.setWrapMode(memo.lineWrapMode() == QPlainTextEdit::NoWrap || isWide ? QTextOption::NoWrap : memo.wordWrapMode());
         if (const QTextOption now = memo.document()->defaultTextOption(); now.tabs() != tabs || now.wrapMode() != option.wrapMode())
             memo.document()->setDefaultTextOption(option);
     }

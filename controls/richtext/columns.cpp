@@ -54,6 +54,8 @@ QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &wid
 {
     if (TableWidth(lines, width) <= room)
         return lines;
+    if (lines.filter("\t").size() == 1)         // it stands below no day: its first words, repeated, would be read as written twice
+        return QStringList(lines).replaceInStrings("\t", "  ");
     qsizetype most = 0;                 // cells behind a label
     for (const QString &line : lines)
         most = std::max(most, line.count('\t'));
@@ -100,7 +102,8 @@ int RoomForRows(QTextCursor from, int to)
         const QList<QTextOption::Tab> stops = block.blockFormat().tabPositions();
         const qsizetype tabs = line.count('\t');
         const bool isBesideHeading = block.blockFormat().hasProperty(RichDocument::JoinedPara);     // behind a tab of its own
-        if (tabs <= isBesideHeading || tabs > stops.size())
+        const bool isSentence = tabs == 1 && !stops.isEmpty() && stops[0].position > casebookRoom;   // it wraps, or others would end beyond the edge too
+        if (tabs <= isBesideHeading || tabs > stops.size() || isSentence)
             continue;
         from.setPosition(block.position() + block.length() - 1);
         const double last = QFontMetricsF(from.charFormat().font()).horizontalAdvance(line.section('\t', -1).section(' ', 0, 0));

@@ -299,10 +299,12 @@ private slots:
         QCOMPARE(left("0,39"), left("12/12"));
         QCOMPARE(left("128"), left("12/12"));
         QVERIFY(left("0,41") > 150 && !memo->horizontalScrollBar()->maximum());
-        form.resize(250, 200);          // rows that wrap would leave their days
+        form.resize(200, 200);          // a sentence must not end beyond the edge
+        QCOMPARE(memo->horizontalScrollBar()->maximum(), 0);
+        memo->setPlainText(table.chopped(sentence.size()));     // rows that wrap would leave their days
         QCOMPARE(left("128"), left("12/12"));
         QVERIFY(memo->horizontalScrollBar()->maximum() > 0);
-        memo->setPlainText(sentence);
+        memo->setPlainText("Ring dottern i dag eller\ti morgon");
         QCOMPARE(memo->horizontalScrollBar()->maximum(), 0);
     }
 

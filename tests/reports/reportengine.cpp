@@ -320,6 +320,9 @@ private slots:
             QCOMPARE(lines.filter("128")[0].indexOf("128"), lines.filter("12/12")[0].indexOf("12/12"));
             QVERIFY(lines.filter("129")[0].contains("Hb"));
         }
+        const Recordset alone = Rows({"Text"}, {{"Sover dåligt sedan i våras\tTar Imovane ibland\tHar provat Atarax utan effekt"}});
+        TestReport report(alone, "object D: TppBand\n  object A: TppDBMemo; Width = 60; DataField = 'Text'; end\nend");
+        QCOMPARE(report.Pages()[0].join(' '), "Sover dåligt sedan i våras Tar Imovane ibland Har provat Atarax utan effekt");
     }
 
     void theUserIsToldWhatWouldBeMissing()
