@@ -292,8 +292,9 @@ public:
         Call call(store, ticket, miLab);
         SqlValues values;
         const QString from = ValuesOf(call, patient, caseBook, values);
-        const QString select = QString("SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, t.Pathological, t.ResultExtID, s.Specimen, s.Location, %1 AS Reported:time %2 "
-                                       "ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, Reported DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo LIMIT ?")
+        const QString select = QString("SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, t.Pathological, t.ResultExtID, s.Specimen, s.Location, "
+                                       "%1 AS Reported:time %2 ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, "
+                                       "Reported DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo LIMIT ?")
                                    .arg(labReported, from);
         // Without what the laboratory has corrected or taken back since: the panel would show it as a result of that day.
         for (qint64 wanted = Most(limit), read = 2 * wanted;; read *= 4) {
