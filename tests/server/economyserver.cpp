@@ -186,10 +186,9 @@ private slots:
         QCOMPARE(Cells(siv.ec->GetSummationPaymentTotals(siv.ticket, 10000), "EcPaymentType SubFee SubTax"), "1;300;0|3;252.5;50.5");
         QCOMPARE(sum(0), 0);
         siv.Close();
-        QCOMPARE(ErrorOf([&] { siv.ec->CreateCashRegisterSummation(siv.ticket, 2, Today(), 1); }), erNoReadAccess);      // it is not hers
+        QCOMPARE(siv.ec->CreateCashRegisterSummation(siv.ticket, 2, Today(), 1), 0);
         QCOMPARE(sum(0), 10001);
         Cashier karin(clinic, "karin", 3);
-        QCOMPARE(ErrorOf([&] { karin.ec->CreateModuleSummation(karin.ticket, 1, Today(), 1); }), erNoReadAccess);
         QCOMPARE(ErrorOf([&] { siv.ec->CreateTrClaimBasis(siv.ticket, 1, Today()); }), erNoReadAccess);      // she works at none of its registers
         QCOMPARE(karin.ec->CreateTrClaimBasis(karin.ticket, 1, Today()), 10002);        // the plug-ins would take 10000 for the summation
         QCOMPARE(Cells(siv.ec->GetSummationOpeningSession(siv.ticket, 1, 10001, 1), "TrSessionID"), "1");

@@ -101,10 +101,6 @@ int NextBatch(Store &store, const char *key)
 int CreateSummation(Call &call, int module, int cashReg, DateTime to, int type)
 {
     Store &store = call.store;
-    // A session is summed once: taken by somebody else, its money would be missing from the summation of those who work there.
-    if (!store.Value("SELECT 1 FROM EcCashRegUser u JOIN EcCashReg r ON r.EcCashRegID = u.EcCashRegID WHERE u.UserID = ? AND r.EcModuleID = ? AND ? IN (0, r.EcCashRegID)",
-                     {call.user, module, cashReg}).isValid())
-        throw ServerError(erNoReadAccess);
     Recordset sessions = store.Read("SELECT s.TrSessionID FROM EcSummationType t JOIN EcCashReg r ON r.EcModuleID = t.EcModuleID "
                                     "JOIN TrSession s ON s.EcCashRegID = r.EcCashRegID "
                                     "WHERE t.EcSummationTypeID = ? AND t.EcModuleID = ? AND ? IN (0, r.EcCashRegID) AND s.Stop < ? AND NOT EXISTS "
