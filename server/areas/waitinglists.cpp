@@ -126,9 +126,9 @@ public:
     Recordset GetPatientWaitings(const Ticket &ticket, PatientID patient, UnitID unit, bool previous, bool deleted) override
     {
         Call call(store, ticket, miPlanner);
-        return store.Read(QString("SELECT t.*, l.Name AS TmWaitListName, %1 FROM TmWItemPatient y "
-                                  "JOIN TmWItem t ON t.TmWItemID = y.TmWItemID AND t.TmWItemVersion = y.TmWItemVersion "
-                                  "JOIN TmWaitList l ON l.TmWaitListID = t.TmWaitListID WHERE y.PatientID IN ? AND l.UnitID = ? AND ? = 1 AND t.Deleted = ? "
+        return store.Read(QString("SELECT t.*, l.Name AS TmWaitListName, %1 FROM TmWItem t JOIN TmWaitList l ON l.TmWaitListID = t.TmWaitListID "
+                                  "WHERE (t.TmWItemID, t.TmWItemVersion) IN (SELECT y.TmWItemID, y.TmWItemVersion FROM TmWItemPatient y WHERE y.PatientID IN ?) "
+                                  "AND l.UnitID = ? AND ? = 1 AND t.Deleted = ? "
                                   "AND t.Booked = ? ORDER BY %2").arg(Counts(), byUrgency),
                           {SqlValue::List(RegistrationsOf(store, patient)), unit, HasBook(call, unit), deleted, previous});
     }

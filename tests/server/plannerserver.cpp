@@ -281,11 +281,14 @@ private slots:
         QCOMPARE(c.lists->GetWaitingListPrint(c.anna, 7).RecordCount(), 6);
         auto [place, patients, links] = c.lists->GetWaitingItem(c.anna, karlsPlace);
         place.Set("Booked", true);
+        patients.Append();
+        patients.Set("PatientID", 519);         // his second registration
+        patients.Post();
         c.lists->SaveWaitingItem(c.anna, place, patients, links);
         QCOMPARE(summary(), "3/0");
         QCOMPARE(c.lists->GetWaitingList(c.anna, 7).RecordCount(), 4);
         QVERIFY(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, false, false).IsEmpty());
-        QCOMPARE(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, true, false).Text("TmWaitListName"), "Sjukgymnastik");
+        QCOMPARE(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, true, false).RecordCount(), 1);
     }
 
     void whoLosesHisVisitWaitsAgain()
