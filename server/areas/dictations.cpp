@@ -26,12 +26,14 @@ constexpr Table tables[] = {
      {"TemplateID"}},
 };
 
-// What is written down here. A dictation that came with the copy of a casebook is written down by the clinic where it was spoken.
+// What is written down here. A dictation that came with the copy of a casebook is written down by the clinic where it was spoken, unless
+// somebody here has gone on with it.
 Recordset OfUnit(Call &call, UnitID unit, const QString &where, const SqlValues &values = {})
 {
     return DataRows(call).ListOfUnit(dictation, unit, {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, jt.Name AS JournalName",
                                                        .joins = "JOIN Patient p ON p.PatientID = r.PatientID JOIN JournalType jt ON jt.JournalTypeID = r.JournalTypeID",
-                                                       .where = "COALESCE(r.ImportedFrom, '') = '' AND " + where, .values = values});
+                                                       .where = "(COALESCE(r.ImportedFrom, '') = '' OR (r.LastVersion > 1 AND r.SignState <> ?)) AND " + where,
+                                                       .values = SqlValues{ssNotNeeded} + values});
 }
 
 // Each term is followed by those below it, whatever their numbers say.

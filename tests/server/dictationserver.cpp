@@ -84,6 +84,12 @@ private slots:
         QCOMPARE(sent.size(), 2);
         QCOMPARE(sounds(there.Open(), 516), sent);
         QVERIFY(!Dictate()->GetUnitDictations(there.Open(), UnitID(3)).Locate("PatientID", 516));      // that clinic writes them down
+        Recordset more = Rows()->GetDataRow(there.Open(), DataRowID(there.Value("SELECT MAX(DataRowID) FROM Dictation").toInt()));
+        Recordset audio = Dictate()->NewAudio(there.Open());
+        audio.Set("Audio", QVariant(QByteArray("and more")));
+        audio.Post();
+        Dictate()->SaveDictation(there.Open(), more, audio);
+        QVERIFY(Dictate()->GetUnitDictations(there.Open(), UnitID(3)).Locate("PatientID", 516));       // but not what is added here
     }
 };
 
