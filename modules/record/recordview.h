@@ -23,6 +23,7 @@ public:
     void WorkForChanged() override { UpdateButtons(); }
     void UpdateRichView(TModuleID sender) override;
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
+    void DataRowDeleted(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
 
 protected:
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }

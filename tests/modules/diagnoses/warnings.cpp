@@ -283,6 +283,13 @@ private slots:
         auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcEdit;vsEdit:" + id + ':');
         QVERIFY(Type(*edit, "edtText", "Latex") && Trigger(*edit, "btnSave"));
         QTRY_VERIFY(view->findChild<TRichView *>()->toPlainText().contains("Latex"));
+
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        list->TreeList->SetSelectedRow(1);
+        const Answers answers{mrOk};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        desk.active->GetTabControl()->setCurrentIndex(0);
+        QTRY_COMPARE(view->findChild<QWidget *>("lblSign")->property("text").toString(), "Deleted");
     }
 
     void thePopUpGrowsUntilAllWarningsAreSeen()
