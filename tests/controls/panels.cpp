@@ -299,11 +299,14 @@ private slots:
         QCOMPARE(left("0,39"), left("12/12"));
         QCOMPARE(left("128"), left("12/12"));
         QVERIFY(left("0,41") > 150 && !memo->horizontalScrollBar()->maximum());
-        form.resize(200, 200);          // a sentence must not end beyond the edge
-        QCOMPARE(memo->horizontalScrollBar()->maximum(), 0);
-        memo->setPlainText(table.chopped(sentence.size()));     // rows that wrap would leave their days
+        form.resize(200, 200);          // rows that wrap would leave their days, but no sentence may end beyond the edge
+        QCOMPARE(left("0,39"), left("12/12"));
         QCOMPARE(left("128"), left("12/12"));
-        QVERIFY(memo->horizontalScrollBar()->maximum() > 0);
+        QVERIFY(memo->horizontalScrollBar()->maximum() > 0 && memo->horizontalScrollBar()->maximum() < 100);
+        const QTextBlock last = memo->document()->lastBlock();
+        QVERIFY(last.layout()->lineCount() > 5 && last.layout()->boundingRect().width() < 200);
+        memo->undo();
+        QCOMPARE(memo->toPlainText(), QString());
         memo->setPlainText("Ring dottern i dag eller\ti morgon");
         QCOMPARE(memo->horizontalScrollBar()->maximum(), 0);
     }
