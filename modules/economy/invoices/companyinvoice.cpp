@@ -117,6 +117,7 @@ void TfrmEconomyCompanyInvoice::Load()
 {
     // The next "Delete article" must mean what the user had chosen, also when a message has loaded the list again.
     const Entry focused = Focused();
+    const bool isFirst = !ZVTreeList1->GetRowCount();
     QSet<int> checked;
     for (const TZVTreeListRow *const row : ZVTreeList1->GetCheckedRows())
         checked << Of(row).trArticleID;
@@ -129,13 +130,16 @@ void TfrmEconomyCompanyInvoice::Load()
         if (showDeleted_->isChecked())
             AddArticles(articles, true);
     }
-    ZVTreeList1->SelectFirstRow();
+    isFirst ? ZVTreeList1->SelectFirstRow() : ZVTreeList1->SetSelectedRow(0);
     for (TZVTreeListRow *row = ZVTreeList1->GetRow(0); row; row = row->GetNext()) {
         if (Of(row).pending)
             row->SetChecked(checked.contains(Of(row).trArticleID));
         if (focused != Entry() && Of(row) == focused)
             ZVTreeList1->SetSelectedRow(row->GetIndex());
     }
+    // A colleague may have billed what was chosen: no other article takes its place.
+    if (!checked.isEmpty() && !ZVTreeList1->GetCheckedCount())
+        ZVTreeList1->SetSelectedRow(0);
     UpdateButtons();
 }
 

@@ -49,6 +49,11 @@ private slots:
         QApplication::processEvents();
         QCOMPARE(siv.Cells(frame, {"Article no"}), "|201|101|||103");
         QCOMPARE(siv.ListOf(frame)->GetFocusedRow()->GetText(0), "5");
+
+        siv.ListOf(frame)->SetSelectedRow(1);
+        anna.Pay({8}, {}, 2, AddressID(21));
+        frame->Refresh();
+        QVERIFY2(!Trigger(*frame, "btnDelete"), "an article that was not chosen");
     }
 
     void aDeletedOrBilledArticleIsNotBilled()
