@@ -9,6 +9,12 @@
 namespace {
 constexpr int side = 6, widestLabel = 200, labelGap = 12, edges = 30;     // of the text and its cells
 
+// A wide table goes on below: the sentences beside it would end beyond the edge of half a page.
+QString Folded(QString text)
+{
+    return text.contains('\t') ? FoldedTable(text.replace("\r\n", "\n").split('\n'), casebookRoom).join('\n') : text;
+}
+
 // Labels are quiet, as beside all shown values.
 int LabelStyle()
 {
@@ -151,7 +157,7 @@ void TfrmPreViewRich::SetTextRow(int row, const QString &label, const QString &t
 {
     if (row == 0 && !IsUpdating() && !pending_ && !empty_)
         ClearRows();
-    Row(!empty_ && row >= 0 && row < GetTable().Rows() ? row : NextRow(), label).AddText(text);
+    Row(!empty_ && row >= 0 && row < GetTable().Rows() ? row : NextRow(), label).AddText(Folded(text));
 }
 
 void TfrmPreViewRich::SetGraphicRow(int row, const QString &label, const QImage &picture)
@@ -163,7 +169,7 @@ void TfrmPreViewRich::SetGraphicRow(int row, const QString &label, const QImage 
 
 void TfrmPreViewRich::AddTextRow(const QString &label, const QString &text, const QString &jumpText, int tag)
 {
-    Row(NextRow(), label, jumpText, tag).AddText(text);
+    Row(NextRow(), label, jumpText, tag).AddText(Folded(text));
 }
 
 void TfrmPreViewRich::AddGraphicRow(const QString &label, const QImage &picture, const QString &jumpText, int tag)

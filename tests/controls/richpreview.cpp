@@ -125,6 +125,12 @@ private slots:
             for (QTextBlock block = preview->RichView1->document()->begin(); block.isValid(); block = block.next())
                 QVERIFY(block.layout()->lineCount() == 1);
         }
+        // The end of a sentence must not lie beyond the edge.
+        area->resize(500, 300);
+        preview->BeginUpdate();
+        preview->AddTextRow("Text:", QString("Mår bra. ").repeated(30) + "Tål inte ibuprofen.\r\n" + QString("\t2026-12-12").repeated(11) + "\r\nHb" + QString("\t128").repeated(11));
+        preview->EndUpdate();
+        QTRY_COMPARE(area->horizontalScrollBar()->maximum(), 0);
     }
 
     void manyRowsAreLaidOutOnce()
