@@ -15,7 +15,8 @@ TZVFormCancelDrug::TZVFormCancelDrug(QWidget *owner, const Recordset &record, co
 
 QString TZVFormCancelDrug::CommentBefore(const QString &comment)
 {
-    return comment.section(tr("Discontinue comment:"), 0, 0).trimmed();
+    const qsizetype added = comment.lastIndexOf(tr("Discontinue comment:"));
+    return added < 0 ? comment : comment.first(added).trimmed();
 }
 
 TZVFormPrComm::TZVFormPrComm(QWidget *owner, int help) : TZVStoredPosForm(owner, "ZVFormPrComm"), memComment(ui::MakeField<QPlainTextEdit>("memComment"))

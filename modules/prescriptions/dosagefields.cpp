@@ -24,6 +24,7 @@ DosageFields::DosageFields(QWidget *form)
     ui::SetFieldSize(edtDosage, 20);
     edtDosage->installEventFilter(this);
     memDosage->installEventFilter(this);
+    cbNecessary->installEventFilter(this);
     on(edtDosage, &QLineEdit::textChanged, this, [this] { emit Changed(); });
     on(edtDosage, &QLineEdit::returnPressed, this, [this] { Settle(); });
     on(memDosage, &QPlainTextEdit::textChanged, this, [this] { emit Changed(); });
@@ -43,7 +44,7 @@ void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool 
     code_ = shortDosage.trimmed();
     // Older records of drugs without words for their form have the code alone, which the label would not tell.
     dosage_ = TellWhenNecessary(dosage.trimmed().isEmpty() && !code_.isEmpty() ? code_ + ' ' : dosage, whenNecessary);
-    wasTold_ = SaysWhenNecessary(dosage_);
+    wasTold_ = MentionsNeed(dosage_);
     isOwn_ = false;
     replaced_.clear();
     ui::SetFieldValue(edtDosage, shortDosage);
@@ -85,14 +86,14 @@ bool DosageFields::Settle()
         code_ = code;
         memDosage->setPlainText(words);
         Tell();
-    } else if (wasTold_ && !SaysWhenNecessary(ui::FieldText(memDosage))) {
+    } else if (wasTold_ && !MentionsNeed(ui::FieldText(memDosage))) {
         cbNecessary->setChecked(false);     // he has taken out nothing else
     }
     // What can be unticked is told where the user sees it.
     if (IsUntold() && !cbNecessary->isHidden())
         Tell();
     dosage_ = ui::FieldText(memDosage);
-    wasTold_ = SaysWhenNecessary(dosage_);
+    wasTold_ = MentionsNeed(dosage_);
     return true;
 }
 
@@ -135,24 +136,29 @@ QString DosageFields::Dosage() const
 
 QString DosageFields::TellWhenNecessary(const QString &dosage, bool isWhenNecessary)
 {
-    if (!isWhenNecessary || dosage.trimmed().isEmpty() || SaysWhenNecessary(dosage))
+    if (!isWhenNecessary || dosage.trimmed().isEmpty() || MentionsNeed(dosage))
         return dosage;
     return dosage + (dosage.back().isSpace() ? "" : " ") + tr("when necessary");
 }
 
-// Many write it themselves, in Swedish or Danish: "vid behov", "efter behov".
 bool DosageFields::SaysWhenNecessary(const QString &dosage)
 {
-    return dosage.contains(tr("when necessary"), Qt::CaseInsensitive) || dosage.contains("behov", Qt::CaseInsensitive);
+    return dosage.contains(tr("when necessary"), Qt::CaseInsensitive);
+}
+
+bool DosageFields::MentionsNeed(const QString &dosage)
+{
+    return SaysWhenNecessary(dosage) || dosage.contains("behov", Qt::CaseInsensitive);
 }
 
 bool DosageFields::eventFilter(QObject *field, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn && field == memDosage)
         replaced_.clear();          // he sees what stands there now
-    // A menu or a question, such as whether to save, does not leave the field.
+    // A menu or a question, such as whether to save, does not leave the field. Nor does the way to the box: who has deleted "when necessary"
+    // would tick it again by the click that is to untick it.
     else if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason
-             && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason)
+             && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason && !(field == memDosage && cbNecessary->hasFocus()))
         guarded(this, [this] { Settle(); });
     return false;
 }
@@ -168,7 +174,7 @@ void DosageFields::cbNecessaryClick()
     else if (const qsizetype place = text.indexOf(words, 0, Qt::CaseInsensitive); place >= 0)
         text.remove(place, words.size());
     memDosage->setPlainText(text);
-    wasTold_ = SaysWhenNecessary(text);
+    wasTold_ = MentionsNeed(text);
     emit Changed();
 }
 

@@ -24,7 +24,9 @@ public:
     QString Dosage() const;
     // Pharmacy, label and copies know the dosage by its words alone.
     static QString TellWhenNecessary(const QString &dosage, bool isWhenNecessary);
-    static bool SaysWhenNecessary(const QString &dosage);
+    static bool SaysWhenNecessary(const QString &dosage);       // as the box writes it
+    // Many write it themselves, "vid behov", "efter behov". No sign of the box: "1 om dagen, vid behov ytterligare 1" is taken every day.
+    static bool MentionsNeed(const QString &dosage);
 
 signals:
     void Changed();

@@ -153,7 +153,7 @@ void FormLine::ShowStored(const StoredLine &stored)
     const PrescEntry &entry = stored.entry;
     const PrescFormLine &line = stored.line;
     drug = stored.drug;
-    SetFieldValue(memComment, Origin == loCopiedExpired ? TZVFormCancelDrug::CommentBefore(drug.comment) : drug.comment);
+    SetFieldValue(memComment, Origin == loCopiedExpired && entry.IsDiscontinued() ? TZVFormCancelDrug::CommentBefore(drug.comment) : drug.comment);
     if (Origin == loEntry) {
         CalendarFrom->SetAllowEmpty(!entry.startDate.isValid());        // a dose change may have left none
         CalendarFrom->SetDate(entry.startDate);

@@ -207,7 +207,7 @@ void FormEditor::ChangeDosage(FormLine &line)
         if (isTakenUpAgain || beginsEarlier || (!isListed(written.Text("Dosage")) && written.Date("StartDate") > Today()))
             fields << "StartDate";
     }
-    if (changed.HasField(u"WhenNecessary") && DosageFields::SaysWhenNecessary(line.ListedDosage) && !written.Bool("WhenNecessary"))
+    if (changed.HasField(u"WhenNecessary") && DosageFields::MentionsNeed(line.ListedDosage) && !written.Bool("WhenNecessary"))
         fields << "WhenNecessary";
     for (const QString &field : fields)
         if (changed.HasField(field))

@@ -461,6 +461,24 @@ private slots:
             QCOMPARE(desk.Entry().Text("Dosage"), told);
             QCOMPARE(desk.Entry().Bool("WhenNecessary"), isTicked);
         }
+        // Who deletes the words and then unticks the box as well does not tick it again.
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary"));
+        auto *const words = PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
+        words->setFocus();
+        words->setPlainText("1 tablett 3 gånger om dagen ");
+        auto *const box = PageInFront(form).findChild<QCheckBox *>("cbNecessary");
+        QTest::mouseClick(box, Qt::LeftButton, {}, {8, box->height() / 2});
+        QVERIFY(!box->isChecked() && TextOf(form, "memDosage") == "1 tablett 3 gånger om dagen " && Trigger(form, "btnSave"));
+        QVERIFY(!desk.Entry().Bool("WhenNecessary") && !desk.Entry().Text("Dosage").contains("necessary"));
+
+        // Taken every day, whatever is taken besides.
+        const int id = desk.Newest("PrescSVForm");
+        desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = '1 om dagen, vid behov ytterligare 1' WHERE DataRowID = ?", {id});
+        const Answers answers{mrYes};
+        QWidget &copy = *desk.Copy({{DataRowID(id), 1, "F"}});
+        QVERIFY(TypeQuantity(copy, 0, "1") && Type(copy, "cmbOutput", "None") && Trigger(copy, "btnSave"));
+        QVERIFY(desk.Entry().Text("Dosage").endsWith("ytterligare 1") && !desk.Entry().Bool("WhenNecessary"));
     }
 
     void aRenewalTellsWhatOnlyTheListKnew()
