@@ -65,10 +65,10 @@ QString ToAscii(const QString &text)
     return plain;
 }
 
-// A warning is his, whichever of his registrations it was written for.
+// A warning or a dose is his, whichever of his registrations it was written for.
 QList<PatientID> Whose(Store &store, int recordClass, PatientID patient)
 {
-    return recordClass == rcWarning ? RegistrationsOf(store, patient) : QList{patient};
+    return recordClass == rcWarning || recordClass == rcVaccination ? RegistrationsOf(store, patient) : QList{patient};
 }
 
 struct Chosen {

@@ -85,13 +85,15 @@ private slots:
         QCOMPARE(ErrorOf([&] { server->PrintCaseBooks(anna, CaseBookID(11), {per}, allModules, "Skolan", "Papper", {}); }), 15);
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM CasebookExport WHERE ExportedTo = 'Skolan' AND Comment = 'Papper'").toInt(), 4);
 
-        // Registered twice: his warnings go along, whichever number they were written for.
+        // Registered twice: his warnings and doses go along, whichever number they were written for.
         clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 512");
         const Recordset rows = server->PrintCaseBooks(anna, general, {per}, "<i>3</i>", "Skolan", {}, {});
         for (int row = 0; row < rows.RowCount(); ++row)
             QCOMPARE(rows.ValueAt(row, 0).toInt(), per.value);
         QCOMPARE(print(anna, {per}, "<i>3</i>", {}), "plain, other patient");
-        QVERIFY(Copy(clinic, anna, "<i>3</i>").contains("&#196;gg"));
+        clinic.Add(rcVaccination, {{"Name", "MPR-vaccin"}}, 512);
+        const QString copy = Copy(clinic, anna, "<i>3</i><i>18</i>");
+        QVERIFY2(copy.contains("&#196;gg") && copy.contains("MPR-vaccin"), qPrintable(copy));
     }
 
     void whatArrivesIsWhatWasSent()
