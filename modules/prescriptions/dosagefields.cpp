@@ -113,8 +113,14 @@ bool DosageFields::Commit()
     if (!Settle())
         return ui::Refuse(memDosage, tr("The short dosage %1 has no words for this drug. Write it into the dosage, or remove it.").arg(edtDosage->text()));
     if (IsUntold()) {
-        if (MessageDlgHelp(tr("Until now this drug was taken when necessary. Is that still so with the new dosage?") + "\r\n" + ui::FieldText(memDosage),
-                           mtWarning, mbYes | mbNo, {}, mbYes) == mrYes)
+        const TModalResult isStillSo =
+            MessageDlgHelp(tr("Until now this drug was taken when necessary. Is that still so with the new dosage?") + "\r\n" + ui::FieldText(memDosage),
+                           mtWarning, mbYes | mbNo | mbCancel, {}, mbYes);
+        if (isStillSo == mrCancel) {
+            memDosage->setFocus();
+            return false;
+        }
+        if (isStillSo == mrYes)
             Tell();
         else
             cbNecessary->setChecked(false);

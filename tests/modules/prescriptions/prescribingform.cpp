@@ -441,9 +441,9 @@ private slots:
         auto *const lines = last.findChild<TZVTreeList *>("TreeListDrugArt");
         lines->SetSelectedRow(4);
         QCOMPARE(TextOf(last, "memDosage"), "2 gånger om dagen when necessary");
-        const Answers answers{mrNo};
-        QVERIFY(TypeInLine(last, "memDosage", "En om dagen") && last.Save());
-        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Until now this drug was taken when necessary."));
+        const Answers answers{mrCancel, mrNo};
+        QVERIFY(TypeInLine(last, "memDosage", "En om dagen") && !last.Save() && last.Save());
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Until now this drug was taken when necessary."));
         QCOMPARE(Texts(desk.Form()[1], "Dosage")[4], "En om dagen");
         QVERIFY(desk.Entry().Text("Dosage") == "En om dagen" && !desk.Entry().Bool("WhenNecessary"));
     }
