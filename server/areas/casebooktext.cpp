@@ -340,11 +340,12 @@ private:
     // One that was deleted here stays deleted, unless it is now filed in another casebook: then the first was the wrong one.
     Recordset FiledBefore(const Record &record, const Origin &origin)
     {
-        SqlValues values{patient_, record.type.number, origin.store, origin.number, sender_, record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_};
+        SqlValues values{SqlValue::List(Whose(store_, record.type.number, patient_)), record.type.number, origin.store, origin.number, sender_,
+                         record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_};
         const QString visible = DataRows(call_).Visible({}, values);
         return store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.Deleted, r.Private, r.SignState, o.SenderVersion "
                            "FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
-                           "WHERE r.PatientID = ? AND r.RecordClass = ? AND ((o.Store <> '' AND o.Store = ? AND o.SenderNumber = ?) "
+                           "WHERE r.PatientID IN ? AND r.RecordClass = ? AND ((o.Store <> '' AND o.Store = ? AND o.SenderNumber = ?) "
                            "OR (COALESCE(o.Store, '') = '' AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ?)) AND o.SenderNumber > 0 AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible + " ORDER BY o.SenderVersion DESC", values);
     }
 

@@ -311,6 +311,19 @@ private slots:
         QCOMPARE(clinic.Value("SELECT COUNT(*) || ' ' || MAX(Text) FROM Warning WHERE DataRowID >= ?", {latex}), "2 Penicillin");
     }
 
+    void whoIsRegisteredTwiceHasEachDoseOnce()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        clinic.Add(rcVaccination, {{"Name", "Provvaccin"}}, 512);
+        clinic.Run("UPDATE Patient SET MasterPatientID = 602 WHERE PatientID = 512");
+        const QString first = Copy(clinic, anna, "<i>18</i>", PatientID(602)), second = Copy(clinic, anna, "<i>18</i>", PatientID(512));
+        clinic.Run("UPDATE StoreName SET Store = '{There}'");
+        QCOMPARE(Import(anna, first), -1);
+        QCOMPARE(Import(anna, second), -1);
+        QCOMPARE(clinic.Value("SELECT COUNT(*) || ' ' || MAX(PatientID) FROM DataRow WHERE DataRowID IN (SELECT DataRowID FROM Vaccination WHERE Name = 'Provvaccin')"), "2 602");
+    }
+
     void aMeasuredValueKeepsItsUnit()
     {
         SampleClinic clinic;
