@@ -89,14 +89,7 @@ void TfrmDocumentView::InitFrame()
     TZVToolFrame::InitFrame();
     frmNotatInfo1->SetParty(GetParty());
     frmNotatInfo1->SetEditMode(false);
-    LoadDocumentTree();
-    const int attachment = TZVModuleParamCommand(GetCommandParams()).params.GetValue("AId").trimmed().toInt();
-    SelectNode(dataRowID, attachment);
-    if (const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow(); node->GetChildCount() && TZVDocumentSettings::Load().focusFirstAtta)
-        cxTLDoc->SetSelectedRow(node->GetChild(0)->GetIndex());
-    if (ZVSlidePanel1->GetPanelState() != spFixed)
-        setFocusProxy(SelectedFrame());
-    setFocus();                         // else the page behind it hands the focus to the button that closes the tree
+    Refresh();
 
     Module().FillAnswerMenu(*PopupNew, [this](int docType) {
         expectsNew_ = true;
@@ -262,18 +255,34 @@ void TfrmDocumentView::PrivateUpdate(int saved)
 
 void TfrmDocumentView::Refresh()
 {
-    const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
-    const int attachment = node && node->GetParent() ? node->GetTag() : 0;
-    const DataRowID chosen = Selected().id;
     LoadDocumentTree();
-    SelectNode(chosen, attachment);
+    SelectNode(dataRowID, TZVModuleParamCommand(GetCommandParams()).params.GetValue("AId").trimmed().toInt());
+    if (const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow(); node->GetChildCount() && TZVDocumentSettings::Load().focusFirstAtta)
+        cxTLDoc->SetSelectedRow(node->GetChild(0)->GetIndex());
+    TakeFocus();
+}
+
+// Each loading makes the page anew that had it, and the one behind would hand it to the button that closes the tree.
+void TfrmDocumentView::TakeFocus()
+{
+    if (ZVSlidePanel1->GetPanelState() != spFixed)
+        setFocusProxy(SelectedFrame());
+    setFocus();
 }
 
 void TfrmDocumentView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     TZVToolFrame::DataRowUpdated(sender, id);
-    if (!isPrinting_ && frmNotatInfo1->IsLatestVersion() && std::ranges::any_of(documents_, [id](const Shown &shown) { return shown.rows.Head().id == id; }))
-        Refresh();
+    if (isPrinting_ || !frmNotatInfo1->IsLatestVersion() || std::ranges::none_of(documents_, [id](const Shown &shown) { return shown.rows.Head().id == id; }))
+        return;
+    const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
+    const int attachment = node && node->GetParent() ? node->GetTag() : 0;
+    const DataRowID chosen = Selected().id;
+    const bool hadFocus = HasFocus();
+    LoadDocumentTree();
+    SelectNode(chosen, attachment);
+    if (hadFocus)
+        TakeFocus();
 }
 
 void TfrmDocumentView::Print()

@@ -16,7 +16,7 @@ public:
     explicit TfrmDocumentView(QWidget *parent);
 
     void InitFrame() override;
-    void Refresh() override;            // and stays at the chosen page
+    void Refresh() override;            // shows what its command names
     void Print() override;
     void PrivateUpdate(int saved) override;
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
@@ -37,6 +37,7 @@ private:
     void LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow *node);
     TDocFrame *MakeAttachmentFrame(const Recordset &attachment);
     void SelectNode(DataRowID document, int attachment = 0);
+    void TakeFocus();
     void ShowSelectedFrame();
     void VersionChanged();
     void UpdateToolBar();

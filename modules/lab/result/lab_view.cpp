@@ -151,15 +151,15 @@ void TfrmLabView::UpdateToolBar()
 void TfrmLabView::Notify(int message, TModuleID sender, int value)
 {
     TZVSlideFrame::Notify(message, sender, value);
-    if (message == amDataRowUpdated && IsIdle())
-        Refresh();
+    if (message == amDataRowUpdated && Focused() && IsIdle()) {
+        dataRowID = FocusedID();
+        Load();
+    }
 }
 
 void TfrmLabView::Refresh()
 {
-    if (!Focused())
-        return;
-    dataRowID = FocusedID();
+    dataRowID = TZVModuleParamCommand(GetCommandParams()).GetDataRowID();       // another of its results may have been chosen since
     Load();
 }
 

@@ -59,6 +59,9 @@ private slots:
         desk.Open<TfrmDocumentOverView>("miDocument;mcOverView;-1:");
         desk.View(903);
         QCOMPARE(desk.tree->GetRow(0)->GetText(0) + '|' + desk.tree->GetFocusedRow()->GetText(0), "Fråga om EKG|Svar om EKG");
+        desk.Choose("Fråga om EKG");
+        desk.View(903);                 // asked for again
+        QCOMPARE(desk.tree->GetFocusedRow()->GetText(0), "Svar om EKG");
         QTest::keyClick(desk.window.focusWidget(), Qt::Key_Down);
         QVERIFY(desk.Shown<TZVDocFile>());
         const auto print = [&](const char *node) {
