@@ -15,13 +15,12 @@ bool HasClosed(const QObject *window)
 }
 
 // Who picks "New" from a menu while the client still reads what he opened before begins to write too. The menu closes only then, and gets the
-// first words. A question gets none: nobody has read it yet. And the Esc or Enter that has closed a drop-down list is not for the page as well.
+// first words. A question gets none: nobody has read it yet. Nor does Esc close the page.
 bool PassOnFromMenu(const QObject *window, QEvent *key)
 {
     const QWidget *const now = QApplication::activeWindow();
-    const QString text = static_cast<QKeyEvent *>(key)->text();
-    const bool isMenu = static_cast<const QWindow *>(window)->type() == Qt::Popup, writes = !text.isEmpty() && text[0].isPrint();
-    if (isMenu && writes && now && now->windowHandle() != window && !QApplication::activeModalWidget())
+    const bool isMenu = static_cast<const QWindow *>(window)->type() == Qt::Popup, isEsc = static_cast<QKeyEvent *>(key)->key() == Qt::Key_Escape;
+    if (isMenu && !isEsc && now && now->windowHandle() != window && !QApplication::activeModalWidget())
         QCoreApplication::sendEvent(now->windowHandle(), key);
     return true;
 }
@@ -48,12 +47,14 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
         if (const auto &key = *static_cast<QKeyEvent *>(event); object->isWindowType())
             released_ = {key.key(), key.timestamp()};
         return false;
-    case QEvent::ShortcutOverride:      // comes before the key and before all that it is a shortcut for
+    case QEvent::ShortcutOverride:      // comes before the key and before all that it is a shortcut for, and closes a drop-down list
+        if (object->isWindowType())
+            hasClosedBefore_ = HasClosed(object);
         isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
         return false;
     case QEvent::KeyPress:
     case QEvent::Shortcut:
-        return object->isWindowType() ? HasClosed(object) && PassOnFromMenu(object, event) : isKeyDropped_;
+        return object->isWindowType() ? HasClosed(object) && (!hasClosedBefore_ || PassOnFromMenu(object, event)) : isKeyDropped_;
     default:
         return false;
     }

@@ -39,5 +39,5 @@ private:
     QElapsedTimer since_;
     qint64 gone_ = 0;                   // after how many ms it was gone or covered, and seen to be; 0: it is there
     std::pair<int, quint64> released_;  // the last key, and when
-    bool isClickDropped_ = false, isKeyDropped_ = false;
+    bool isClickDropped_ = false, isKeyDropped_ = false, hasClosedBefore_ = false;
 };

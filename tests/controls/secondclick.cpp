@@ -159,6 +159,30 @@ private slots:
         QCOMPARE(dose.text(), checked);
     }
 
+    // All keys were pressed while the list was still open.
+    void whoHasChosenFromAListGoesOnInTheNextField()
+    {
+        const SecondClickGuard guard;
+        QDialog page;
+        QComboBox unit(&page);
+        QLineEdit dose(&page);
+        unit.addItems({"mg", "ml"});
+        page.show();
+        page.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&page));
+        unit.setFocus();
+        const auto type = [&](std::initializer_list<std::pair<Qt::Key, const char *>> keys) {
+            unit.showPopup();
+            QWindow *const list = unit.view()->window()->windowHandle();
+            for (const auto &[key, text] : keys)
+                qt_handleKeyEvent(list, QEvent::KeyPress, key, {}, text);
+            return !unit.view()->isVisible() && page.isVisible();
+        };
+        QVERIFY(type({{Qt::Key_Escape, "\x1B"}}));
+        QVERIFY(type({{Qt::Key_Down, ""}, {Qt::Key_Return, "\r"}, {Qt::Key_Tab, "\t"}, {Qt::Key_5, "5"}}));
+        QCOMPARE(unit.currentText() + dose.text(), "ml5");
+    }
+
     void whatIsTypedWhileAMenuClosesIsWrittenInTheNewPage()
     {
         const SecondClickGuard guard;
@@ -175,7 +199,7 @@ private slots:
         menu.hide();
         qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_F, {}, "f");
         QCOMPARE(note.text(), "f");
-        qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_Escape, {}, "\x1B");       // which has closed it
+        qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_Escape, {}, "\x1B");
         QVERIFY(page.isVisible());
 
         QMessageBox question(QMessageBox::Question, {}, "Delete?", QMessageBox::Yes | QMessageBox::No);
