@@ -389,10 +389,14 @@ private slots:
         for (const QString &text : QStringList{"Persson, Karl", Day(20), TimeToShortString(June(20, 14)), "90 min", "Smärtskola", "Välkommen"})
             QVERIFY2(printer.words.contains(text), qPrintable(printer.words));
 
+        desk.Show(519);                         // the other registration of Karl Persson
+        print(1);
+        desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
+        QVERIFY2(printer.jobs == 4 && printer.words.contains("Persson, Karl"), qPrintable(printer.words));
         desk.Show(515);
         print(1);
         desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
-        QVERIFY(printer.jobs == 4 && printer.words.contains("Nilsson, Maria"));
+        QVERIFY(printer.jobs == 5 && printer.words.contains("Nilsson, Maria"));
         desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = 515");
         Answers answers;
         AnswerDialog([](QWidget &dialog) { QVERIFY(Trigger(dialog, "btnOK")); });
@@ -401,7 +405,7 @@ private slots:
         desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
         QCOMPARE(answers.texts, QStringList({"You can't send an appointment card to Nilsson, Maria. The patient is registered as deceased.",
                                              "Patient is not a participant of this appointment"}));
-        QCOMPARE(printer.jobs, 4);
+        QCOMPARE(printer.jobs, 5);
     }
 };
 
