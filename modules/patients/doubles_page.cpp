@@ -1,4 +1,5 @@
 #include "modules/patients/doubles_page.h"
+#include "core/base/messages.h"
 #include "core/base/msgdialogs.h"
 #include "framework/macrocommand.h"
 #include "modules/patients/patientfacade.h"
@@ -92,6 +93,7 @@ void TAttrib_DoubleRegistred::Store()
         SetDoubleRegistration(master_.patientID, GetPatientID());
     else
         RemoveDoubleRegistration(GetPatientID());
+    PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the other casebook may be open
 }
 
 #include "moc_doubles_page.cpp"
