@@ -154,7 +154,9 @@ bool DosageFields::SaysWhenNecessary(const QString &dosage)
 
 bool DosageFields::MentionsNeed(const QString &dosage)
 {
-    return SaysWhenNecessary(dosage) || dosage.contains("behov", Qt::CaseInsensitive);
+    // Not "vid ökat behov 2": that says nothing of the first.
+    static const QRegularExpression ownWords("\\b(vid|ved|efter)\\s+behov\\b", QRegularExpression::CaseInsensitiveOption);
+    return SaysWhenNecessary(dosage) || dosage.contains(ownWords);
 }
 
 bool DosageFields::eventFilter(QObject *field, QEvent *event)

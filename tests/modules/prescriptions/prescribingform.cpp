@@ -453,6 +453,7 @@ private slots:
         Prescriber desk;
         for (const auto &[words, told, isTicked] : {std::tuple("1 tablett 3 ggr", "1 tablett 3 ggr when necessary", true),
                                                     {"1 tablett vid behov", "1 tablett vid behov", true},
+                                                    {"1 tablett, vid ökat behov 2", "1 tablett, vid ökat behov 2 when necessary", true},
                                                     {"1 tablett 3 gånger om dagen", "1 tablett 3 gånger om dagen", false}}) {       // only they were deleted
             QWidget &form = *desk.New();
             QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary"));
