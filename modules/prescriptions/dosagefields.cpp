@@ -7,6 +7,11 @@ QString Dose(QString dosage)
 {
     return dosage.remove(DosageFields::tr("when necessary"), Qt::CaseInsensitive).simplified();
 }
+
+QString WithNeed(const QString &dosage)
+{
+    return dosage + (dosage.isEmpty() || dosage.back().isSpace() ? "" : " ") + DosageFields::tr("when necessary");
+}
 }
 
 QPlainTextEdit *ShortMemo(const char *name)
@@ -144,7 +149,7 @@ QString DosageFields::TellWhenNecessary(const QString &dosage, bool isWhenNecess
 {
     if (!isWhenNecessary || dosage.trimmed().isEmpty() || MentionsNeed(dosage))
         return dosage;
-    return dosage + (dosage.back().isSpace() ? "" : " ") + tr("when necessary");
+    return WithNeed(dosage);
 }
 
 bool DosageFields::SaysWhenNecessary(const QString &dosage)
@@ -176,7 +181,7 @@ void DosageFields::cbNecessaryClick()
     const QString words = tr("when necessary");
     QString text = memDosage->toPlainText();
     if (cbNecessary->isChecked())
-        text += writesWhenNecessary ? words : QString();
+        text = writesWhenNecessary ? WithNeed(text) : text;
     else if (removesEveryMention)
         text.remove(words, Qt::CaseInsensitive);
     else if (const qsizetype place = text.indexOf(words, 0, Qt::CaseInsensitive); place >= 0)

@@ -466,6 +466,9 @@ private slots:
         QWidget &form = *desk.New();
         QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary"));
         auto *const words = PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
+        words->setPlainText("En om dagen");
+        QVERIFY(Trigger(PageInFront(form), "cbNecessary") && Trigger(PageInFront(form), "cbNecessary"));
+        QCOMPARE(words->toPlainText(), "En om dagen when necessary");
         words->setFocus();
         words->setPlainText("1 tablett 3 gånger om dagen ");
         auto *const box = PageInFront(form).findChild<QCheckBox *>("cbNecessary");
