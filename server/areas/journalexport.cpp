@@ -114,31 +114,34 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
-        QList<DataRowID> records;
-        QHash<DataRowID, PatientID> printedFor;         // a warning can have been written for another registration of his
+        QHash<DataRowID, QList<PatientID>> printedFor;          // a warning is printed for each registration of who has several
         for (const PatientID patient : patients) {
             LogCopy(call, call.unit, patient, caseBook, receiver.left(100), comment);
-            for (const DataRowID id : ChosenRecords(server_, call, {patient, caseBook, Modules(modules), withPrivate.contains(patient)})) {
-                records << id;
-                printedFor[id] = patient;
-            }
+            for (const DataRowID id : ChosenRecords(server_, call, {patient, caseBook, Modules(modules), withPrivate.contains(patient)}))
+                if (!printedFor[id].contains(patient))
+                    printedFor[id] << patient;
         }
-        Recordset rows = store.Read(
+        const Recordset rows = store.Read(
             "SELECT r.PatientID, r.DataRowID, r.ModuleID, v.DataDate, v.UseTime, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
             "r.LastVersion AS Version:int, r.FirstSignedVersion, r.Private, r.CanceledDate, r.ImportedFrom, '' AS Measured:memo "
             "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
-            "WHERE r.DataRowID IN ? ORDER BY v.DataDate, r.DataRowID", {SqlValue::List(records)});
-        for (; !rows.Eof(); rows.Next()) {
-            const auto id = rows.Get<DataRowID>("DataRowID");
-            if (!patients.contains(rows.Get<PatientID>("PatientID")))
-                rows.Set("PatientID", printedFor[id]);
-            if (const int module = rows.Int("ModuleID"); module == miGrowth || module == miMeasurement)
-                rows.Set("Measured", MeasuredText(store, id));
-            rows.Post();
+            "WHERE r.DataRowID IN ? ORDER BY v.DataDate, r.DataRowID", {SqlValue::List(printedFor.keys())});
+        Recordset printed(rows.Fields());
+        for (int row = 0; row < rows.RowCount(); ++row) {
+            QVariantList values;
+            for (int field = 0; field < rows.FieldCount(); ++field)
+                values << rows.ValueAt(row, field);
+            const DataRowID id(values[rows.Field(u"DataRowID")].toInt());
+            if (const int module = values[rows.Field(u"ModuleID")].toInt(); module == miGrowth || module == miMeasurement)
+                values[rows.Field(u"Measured")] = MeasuredText(store, id);
+            for (const PatientID patient : printedFor.value(id)) {
+                values[rows.Field(u"PatientID")] = patient.value;
+                printed.AddRow(values);
+            }
         }
-        rows.First();
+        printed.First();
         call.Commit();
-        return rows;
+        return printed;
     }
 
     void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender) override

@@ -91,6 +91,7 @@ private slots:
         for (int row = 0; row < rows.RowCount(); ++row)
             QCOMPARE(rows.ValueAt(row, 0).toInt(), per.value);
         QCOMPARE(print(anna, {per}, "<i>3</i>", {}), "plain, other patient");
+        QCOMPARE(print(anna, {per, PatientID(512)}, "<i>3</i>", {}), "plain, plain, other patient, other patient");
         clinic.Add(rcVaccination, {{"Name", "MPR-vaccin"}}, 512);
         const QString copy = Copy(clinic, anna, "<i>3</i><i>18</i>");
         QVERIFY2(copy.contains("&#196;gg") && copy.contains("MPR-vaccin"), qPrintable(copy));
