@@ -36,13 +36,27 @@ void MakeScroll(QMessageBox &box)
     box.setText({});
 }
 
+// Whoever writes on has not read the question: the "y" of his next word would be its "Yes", and his text would be gone. Alt and the letter answer it.
+class QuestionBox : public QMessageBox {
+public:
+    using QMessageBox::QMessageBox;
+
+protected:
+    void keyPressEvent(QKeyEvent *key) override
+    {
+        const bool isWriting = !key->text().isEmpty() && key->text()[0].isPrint() && !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
+        if (!isWriting)
+            QMessageBox::keyPressEvent(key);
+    }
+};
+
 TModalResult ShowBox(const Question &question)
 {
     constexpr QMessageBox::Icon icons[] = {QMessageBox::Warning, QMessageBox::Critical, QMessageBox::Information, QMessageBox::Question,
                                            QMessageBox::NoIcon};
     // The window in front can close by itself meanwhile, as a notice does, and takes the question with it.
-    const QPointer box = new QMessageBox(icons[question.type], question.caption.isEmpty() ? QGuiApplication::applicationDisplayName() : question.caption,
-                                         QString(question.text).replace("\r\n", "\n"), QMessageBox::NoButton, QApplication::activeWindow());
+    const QPointer<QMessageBox> box = new QuestionBox(
+        icons[question.type], question.caption.isEmpty() ? QGuiApplication::applicationDisplayName() : question.caption, QString(question.text).replace("\r\n", "\n"), QMessageBox::NoButton, QApplication::activeWindow());
     const auto done = qScopeGuard([&] { delete box; });
     box->setTextFormat(Qt::PlainText);
     box->setWindowModality(Qt::ApplicationModal);

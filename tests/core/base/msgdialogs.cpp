@@ -48,6 +48,18 @@ private slots:
         QCOMPARE(text, "<b>Anna\nBerg");
     }
 
+    void whoWritesOnDoesNotAnswer()
+    {
+        WhenOpen([](QMessageBox *box) {
+            const QPointer question(box);
+            QTest::keyClicks(box, "yrsel");
+            QTest::qWait(150);          // a button pressed by its letter stays down for 100 ms
+            QVERIFY(question && question->isVisible());
+            QTest::keyClick(box, Qt::Key_Y, Qt::AltModifier);
+        });
+        QCOMPARE(MessageDlgHelp("Close without saving?", mtConfirmation, mbYes | mbNo, HelpContext(), mbNo), mrYes);
+    }
+
     void helpKeepsTheQuestionOpen()
     {
         QList<int> shown;
