@@ -50,10 +50,26 @@ int TableWidth(const QStringList &lines, const CellWidth &width)
     return ends.isEmpty() ? 0 : ends.last();
 }
 
-QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width)
+// In the copy of a note a name below a keyword begins with a tab, as the days of a table do. Folded like them, all names would come first and the
+// values after them: 39.5 of the temperature would pass for another name's.
+static QStringList WithOwnNames(QStringList lines)
 {
-    if (TableWidth(lines, width) <= room)
-        return lines;
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        const qsizetype tabs = lines[i].count('\t'), name = std::ranges::find_if(lines[i], [](QChar c) { return c != '\t'; }) - lines[i].begin();
+        bool areDays = name == 0 || tabs > name + 1;
+        for (qsizetype below = i + 1; !areDays && below < lines.size() && lines[below].indexOf('\t') > 0; ++below)
+            areDays = lines[below].count('\t') == tabs;
+        if (!areDays)
+            lines[i] = "  " + lines[i].mid(name) + (tabs == name ? "\t" : "");
+    }
+    return lines;
+}
+
+QStringList FoldedTable(const QStringList &asWritten, int room, const CellWidth &width)
+{
+    if (TableWidth(asWritten, width) <= room)
+        return asWritten;
+    const QStringList lines = WithOwnNames(asWritten);
     if (lines.filter("\t").size() == 1)         // it stands below no day: its first words, repeated, would be read as written twice
         return QStringList(lines).replaceInStrings("\t", "  ");
     qsizetype most = 0;                 // cells behind a label

@@ -1,4 +1,5 @@
 #include "controls/imagelists.h"
+#include "controls/richtext/columns.h"
 #include "controls/richtext/richpreview.h"
 #include "tests/support/clinic/opencasebook.h"
 #include "tests/support/run/run.h"
@@ -131,6 +132,17 @@ private slots:
         preview->AddTextRow("Text:", QString("Mår bra. ").repeated(30) + "Tål inte ibuprofen.\r\n" + QString("\t2026-12-12").repeated(11) + "\r\nHb" + QString("\t128").repeated(11));
         preview->EndUpdate();
         QTRY_COMPARE(area->horizontalScrollBar()->maximum(), 0);
+    }
+
+    void namesBelowAKeywordKeepTheirValuesBesideAWideTable()
+    {
+        const auto width = [](const QString &cell) { return int(cell.size()) * 8; };
+        const QStringList copied{"Anamnes\t", "\t2026-01-10\t2026-02-11", "Neutrofila granulocyter\t0,41\t0,39", "Status\tAT gott",
+                                 "\tSaturation", "\tPuls\t", "\tTemperatur\t39,5", "Plan\t"};
+        QCOMPARE(FoldedTable(copied, 320, width),
+                 QStringList({"Anamnes\t", "\t2026-01-10", "Neutrofila granulocyter\t0,41", "Status\tAT gott", "  Saturation\t", "  Puls\t",
+                              "  Temperatur\t39,5", "Plan\t", "\t2026-02-11", "Neutrofila granulocyter\t0,39"}));
+        QCOMPARE(FoldedTable(copied, 1000, width), copied);
     }
 
     void manyRowsAreLaidOutOnce()
