@@ -58,7 +58,7 @@ static QStringList WithOwnNames(QStringList lines)
         const qsizetype tabs = lines[i].count('\t'), name = std::ranges::find_if(lines[i], [](QChar c) { return c != '\t'; }) - lines[i].begin();
         bool areDays = name == 0 || tabs > name + 1;
         for (qsizetype below = i + 1; !areDays && below < lines.size() && lines[below].indexOf('\t') > 0; ++below)
-            areDays = lines[below].count('\t') == tabs;
+            areDays = lines[below].count('\t') >= tabs;        // a remark may stand behind the results
         if (!areDays)
             lines[i] = "  " + lines[i].mid(name) + (tabs == name ? "\t" : "");
     }

@@ -143,6 +143,8 @@ private slots:
                  QStringList({"Anamnes\t", "\t2026-01-10", "Neutrofila granulocyter\t0,41", "Status\tAT gott", "  Saturation\t", "  Puls\t",
                               "  Temperatur\t39,5", "Plan\t", "\t2026-02-11", "Neutrofila granulocyter\t0,39"}));
         QCOMPARE(FoldedTable(copied, 1000, width), copied);
+        const QStringList remarked{"\t2026-01-10\t2026-02-11", "Neutrofila granulocyter\t0,41\t0,39\tefter järn"};
+        QCOMPARE(FoldedTable(remarked, 320, width)[0], "\t2026-01-10");
     }
 
     void manyRowsAreLaidOutOnce()
