@@ -165,6 +165,11 @@ ui::Item CertificateForm::MakeMeasure(int index, const QString &caption, int cha
     box = MakeBox(qPrintable("chkForeskrift" + QString::number(index + 1)), caption);
     edit = characters ? MakeEdit(qPrintable("edForeskrift" + QString::number(index + 1)), characters) : nullptr;
     box->setMinimumWidth(std::max(int(ui::Wide::Name) + 20, box->sizeHint().width()));
+    if (edit)
+        on(box, &QCheckBox::toggled, this, [this, edit = edit](bool ticked) {
+            if (ticked && !busy_)
+                edit->setFocus();
+        });
     return edit ? ui::row(box, edit) : ui::Item(box);
 }
 

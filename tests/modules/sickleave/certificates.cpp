@@ -97,6 +97,9 @@ private slots:
         diagnosis->clear();
 
         QVERIFY(Trigger(editor, "chkSmL"));
+        QVERIFY(Trigger(editor, "chkForeskrift3"));
+        QCOMPARE(editor.focusWidget()->objectName(), "edForeskrift3");          // what he types now says which
+        QVERIFY(Trigger(editor, "chkForeskrift3"));
         editor.findChild<QWidget *>("chkForeskrift7")->setFocus();
         QTest::keyClick(editor.focusWidget(), Qt::Key_Tab);
         QCOMPARE(editor.focusWidget()->objectName(), "rbtnRehabDummy");
