@@ -245,6 +245,7 @@ private slots:
         Press(desk, list, "btnBook");
         QVERIFY(Trigger(*desk.work.GetActiveFrame(), "btnSave"));
         QTRY_COMPARE(Names(list), "| Karl patients | Rita");
+        QVERIFY(!list->findChild<QAction *>("btnDelete")->isEnabled());        // nobody has taken her place
         QCOMPARE(desk.Booked().Text("Why"), "Ont i ländryggen");
 
         SaveWaitingItem(GetWaitingItem(karlsPlace));        // a colleague, whose change is not deleted unseen
