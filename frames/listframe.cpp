@@ -68,11 +68,13 @@ void ListFrame::Refresh()
         return;
     {
         const Busy busy(this);
-        const bool wasEmpty = !TreeList->HasRecords();
+        const bool wasEmpty = !TreeList->HasRecords(), hasChosen = TreeList->GetFocusedRow();
         KeepToday(ZVSlidePanel);
         FillAndTick();
         if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
             TreeList->SelectFirstRow();
+        else if (isChanging_ && hasChosen)
+            TreeList->GoOn();
         FlushMessageQueue();            // what it tells has been read
     }
     TreeList->SubTreeList->ResetSelectRow();
@@ -142,6 +144,7 @@ void ListFrame::ChangeRow(const std::function<void()> &change)
     auto refused = qScopeGuard([this] { ReloadSoon(); });
     change();
     refused.dismiss();
+    const QScopedValueRollback changing(isChanging_, true);
     Refresh();
 }
 

@@ -50,7 +50,7 @@ protected:
     // Asks about the selected row or, with their number for "%s", about the ticked ones.
     bool Confirm(const QString &selected, const QString &ticked, TMsgDlgButtons buttons = mbOK | mbCancel) const;
     bool ConfirmDelete() const;
-    // The list then shows what was done, also before a refusal.
+    // The list then shows what was done, also before a refusal, and the keyboard goes on from the neighbour of a row that has gone.
     void ChangeRow(const std::function<void()> &change);
     void ChangeRows(const std::function<void()> &change);       // the ticks go, or the next command would take the same rows again
     // The cards follow the first without a print dialog, until one is not printed. Without any the list is printed.
@@ -59,6 +59,7 @@ protected:
 
 private:
     void FillAndTick();
+    bool isChanging_ = false;
     Reloader reloader_{this, Events(), [this] { Refresh(); }};
     TfrmPreViewRich *rich_ = nullptr;
 };

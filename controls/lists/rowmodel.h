@@ -96,7 +96,8 @@ private:
     std::map<QString, TZVTreeListRow *> rows_;
 };
 
-// Records in a TZVTreeList. After Load the same record is selected, ticked rows are still ticked, closed groups still closed.
+// Records in a TZVTreeList. After Load the same record is selected, ticked rows are still ticked, closed groups still closed. None takes the
+// place of a record that has gone: a colleague may have deleted it, and the next "Delete" would mean one that the user has not chosen.
 template<class R> class RowModel : private RowSource {
 public:
     // The key tells which record is the same one after a reload: &Diagnosis::id, a member that holds a GUID, or a function of the record.
@@ -132,7 +133,6 @@ public:
                 checked[Newest(key_(*record), replaced)] = row != RowGroups::Shown(row);
         const R *old = Current();
         const std::optional<RowKey> selected = old ? std::optional(Newest(key_(*old), replaced)) : std::nullopt;
-        const int place = list_->GetSelectedRow();
 
         const UpdateLock lock(list_);
         RowGroups groups(list_, headings);
@@ -164,12 +164,7 @@ public:
             add(true);
         }
         list_->Sort();
-        // The record is gone, or has moved under a closed heading: its neighbour, so that the keyboard goes on from there.
-        if (focus != RowGroups::Shown(focus))
-            focus = nullptr;
-        if (!focus && place >= 0)
-            focus = RowGroups::Shown(list_->GetRow(std::min(place, list_->GetRowCount() - 1)));
-        if (focus)
+        if (focus && focus == RowGroups::Shown(focus))          // not under a closed heading
             list_->SetSelectedRow(focus->GetIndex());
     }
 

@@ -226,6 +226,8 @@ void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
         Open(row, true);
     } else if (row && event->key() == Qt::Key_Left && HasButton(row) && isExpanded(list_->IndexOf(row))) {
         Open(row, false);
+    } else if (!row && list_->place_ >= 0 && (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)) {
+        list_->GoOn();
     } else {
         return QTreeView::keyPressEvent(event);
     }

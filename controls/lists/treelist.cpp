@@ -443,6 +443,7 @@ void TZVCustomTreeList::DeleteRow(int index)
     if (goes(edit_.row))
         edit_ = {};
     if (goes(focus_)) {
+        place_ = row->GetIndex();
         CancelCell();
         Focus(nullptr);
         SecondClickGuard::CommandDone();
@@ -457,6 +458,7 @@ void TZVCustomTreeList::DeleteRow(int index)
 void TZVCustomTreeList::Clear()
 {
     const UpdateLock lock(this);
+    place_ = focus_ ? focus_->GetIndex() : place_;
     Focus(nullptr);
     edit_ = {};
     root_->children_.clear();
@@ -567,6 +569,12 @@ void TZVCustomTreeList::SelectFirstRow()
     // A list that has no height yet scrolls its headings away to show the row, and they may name the patient.
     if (isUnderTopHeading)
         SubTreeList->scrollToTop();
+}
+
+void TZVCustomTreeList::GoOn()
+{
+    if (!focus_ && place_ >= 0 && GetRowCount())
+        Focus(RowGroups::Shown(GetRow(std::min(place_, GetRowCount() - 1))));
 }
 
 bool TZVCustomTreeList::HasRecords() const

@@ -284,6 +284,7 @@ public:
     void SetSelectedRow(int index);                     // nothing for an index outside
     int FindRow(int column, const QString &text) const; // also below closed rows and in hidden columns; -1 for none
     void SelectFirstRow();                              // that is no heading
+    void GoOn();                                        // to what stands now where the selected row has gone, as the arrow keys do
     bool HasRecords() const;                            // rows that are no headings
     int GetCheckedCount() const;
     std::vector<TZVTreeListRow *> GetCheckedRows() const;
@@ -349,7 +350,7 @@ private:
     const RowSource *source_ = nullptr;
     class TreeListModel *model_;
     std::function<void()> onCopy_, onPaste_;
-    int options_ = 0, updates_ = 0, sortColumn_ = -1, editColumn_ = -1;
+    int options_ = 0, place_ = -1, updates_ = 0, sortColumn_ = -1, editColumn_ = -1;
     bool restoring_ = false, focusMoved_ = false, readOnly_ = false, holdsEdit_ = false;
     Qt::SortOrder sortOrder_ = Qt::AscendingOrder;
 };

@@ -211,7 +211,6 @@ void TfrmDocumentOverView::ShowRows(const RecordRows &rows)
 {
     Recordset headlines = Ask(&IDocument::GetDocumentTypes);
     const QString focusedDocument = CurrentRow() ? Number(CurrentRow()->id) : QString();
-    const int focusedRow = TreeList->GetSelectedRow();
     previewed_ = {};
     {
         const UpdateLock lock(TreeList);
@@ -261,8 +260,8 @@ void TfrmDocumentOverView::ShowRows(const RecordRows &rows)
                 --left;
             }
     }
-    const int found = focusedDocument.isEmpty() ? -1 : TreeList->FindRow(colDocument, focusedDocument);
-    TreeList->SetSelectedRow(found >= 0 ? found : std::clamp(focusedRow, 0, std::max(0, TreeList->GetRowCount() - 1)));
+    if (!focusedDocument.isEmpty())
+        TreeList->SetSelectedRow(TreeList->FindRow(colDocument, focusedDocument));
     TreeList->FitColumns();
     ShowDates(earliest_, latest_);
 

@@ -184,8 +184,6 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
     }
     if (const TZVTreeListRow *const row = heading ? heading : FindRow(selected))
         TreeList->SetSelectedRow(row->GetIndex());
-    else
-        TreeList->SelectFirstRow();
 }
 
 const WaitingRecord *WaitingRecordsFrame::FirstOf(const TZVTreeListRow *row) const

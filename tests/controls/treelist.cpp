@@ -245,9 +245,13 @@ private slots:
         QCOMPARE(Texts(list), QStringList({"A", "Zorn", "Åberg", "B", "Alm", "Ek"}));
         QCOMPARE(model.Current()->name, "Åberg");
         QCOMPARE(model.Checked().front()->name, "Ek");
+
+        // Nobody takes the place of a record that has gone by itself.
         visits.erase(visits.begin());
         model.Load(visits);
-        QVERIFY(model.Current());
+        QVERIFY(!model.Current() && list.GetSelectedRow() < 0);
+        QTest::keyClick(list.SubTreeList, Qt::Key_Down);
+        QCOMPARE(list.GetSelectedRow(), 2);
         model.Load({});
         QVERIFY(!model.Current());
     }

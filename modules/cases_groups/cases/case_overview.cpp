@@ -94,7 +94,6 @@ void TfrmCaseOverView::Fill()
 
     // The focus follows its line, also to another heading: the next command must not meet another case.
     const std::optional<Line> focused = Current();
-    const int place = TreeList->GetSelectedRow();
     std::set<std::pair<QString, int>> open;
     for (const TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
         if (const Line *const line = LineOf(row); line && line->item.kind == cikOccasion && row->GetExpanded())
@@ -118,7 +117,8 @@ void TfrmCaseOverView::Fill()
             if (focused && focused->item == line->item)
                 focus = row;
         }
-    TreeList->SetSelectedRow(focus ? focus->GetIndex() : std::min(place, TreeList->GetRowCount() - 1));
+    if (focus)
+        TreeList->SetSelectedRow(focus->GetIndex());
 }
 
 TZVTreeListRow *TfrmCaseOverView::AddLine(TZVTreeListRow *parent, Line line)

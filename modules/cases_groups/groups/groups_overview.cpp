@@ -110,7 +110,8 @@ void TfrmGroupsOverView::Restore(const Line &before)
     for (TZVTreeListRow *row = TreeList->GetRow(0); row && before.group; row = row->GetNext())
         if (const Line line = LineOf(row); line.group == before.group && (!focus || line.kind == wanted))
             focus = row;
-    focus = focus ? focus : TreeList->GetRow(0);
+    if (!before.group)
+        focus = TreeList->GetRow(0);
     if (!focus)
         return;
     focus->SetExpanded(true);

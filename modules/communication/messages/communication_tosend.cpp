@@ -187,7 +187,6 @@ void TfrmCommunicationToSend::Fill()
     std::vector<QueuedRecord> loaded = LoadList();
     const QueuedRecord *const focused = RecordOf(TreeList->GetFocusedRow());
     const DataRowID focusedID = focused ? focused->id : DataRowID();
-    const int place = focused ? TreeList->GetFocusedRow()->GetData() : 0;
 
     const UpdateLock lock(TreeList);
     TreeList->Clear();
@@ -214,8 +213,7 @@ void TfrmCommunicationToSend::Fill()
         }
         TZVTreeListRow *const row = AddRecordRow(patient, record);
         row->SetData(i);
-        // The record itself, else the one that has taken its place.
-        if (record.id == focusedID || (i <= place && (!focus || RecordOf(focus)->id != focusedID)))
+        if (record.id == focusedID)
             focus = row;
     }
     TreeList->FitColumns();

@@ -199,13 +199,9 @@ bool TfrmplannerWaitingList::MatchesCommand(const TZVModuleParamCommand &command
 
 void TfrmplannerWaitingList::Refresh()
 {
-    const QString chosen = Current() ? Current()->id : QString();
     places_.reset();
     previewed_.clear();
     OfModule::Refresh();
-    // Who was chosen has been booked or deleted, here or by a colleague. Nobody takes his place: "Delete" would mean the next one, unnamed.
-    if (!chosen.isEmpty() && (!Current() || Current()->id != chosen))
-        TreeList->SubTreeList->selectionModel()->clear();
 }
 
 void TfrmplannerWaitingList::RefreshList()

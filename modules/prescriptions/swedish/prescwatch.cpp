@@ -87,7 +87,6 @@ void TfrmPrescWatchOverView::Fill()
     Recordset rows = Ask(&IPrescSVWatch::GetWatchList, FrameData()->unitID);
     rows.SetSort(byPharmacy ? "PharmacyName ASC, Name ASC" : "Name ASC, PatientID DESC");
     const DataRowID selected = Current().value_or(Waiting()).id;
-    const int place = TreeList->GetSelectedRow();
     TZVTreeListRow *top = nullptr, *focus = nullptr;
     {
         const UpdateLock lock(TreeList);
@@ -113,7 +112,8 @@ void TfrmPrescWatchOverView::Fill()
                 focus = heading->GetChildCount() ? heading->GetChild(0) : heading;
         }
     }
-    TreeList->SetSelectedRow(focus ? focus->GetIndex() : std::min(place, TreeList->GetRowCount() - 1));
+    if (focus)
+        TreeList->SetSelectedRow(focus->GetIndex());
 }
 
 void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, const Waiting &waiting)

@@ -216,6 +216,8 @@ private slots:
         TestPrinter::Confirm();
         invoices->Print();
         QVERIFY(printer.words.contains("Persson, Karl") && !printer.words.contains("Holm"));
+        QVERIFY(!Trigger(*invoices, "btnView"));        // of Holm, who had been chosen
+        invoices->TreeList->SelectFirstRow();
         QVERIFY(Trigger(*invoices, "btnView"));
         QApplication::processEvents();
         QVERIFY(qobject_cast<TfrmEconomyDkViewInvoice *>(desk.active->GetActiveFrame()));

@@ -85,6 +85,7 @@ private slots:
         TZVTreeList *const list = reception->TreeList;
         QCOMPARE(Texts(list, 7), QStringList({"Anna Berg", "Anna Berg, Rum 1", "Anna Berg"}));
         const QStringList times = Texts(list, 0);
+        list->SetSelectedRow(0);
         list->GetRow(0)->SetChecked(true);
         list->GetRow(1)->SetChecked(true);
         QVERIFY(Trigger(*reception, "btnArrived") && Trigger(*reception, "rdoStatus") && Trigger(*reception, "btnUpdate"));
@@ -168,6 +169,8 @@ private slots:
 
         // Opening the casebook of who has cancelled does not mark him as arrived.
         const auto isExpected = [&] { return static_cast<IPlannerFrame *>(reception)->GetSelectedAppointment().expected; };
+        QVERIFY(!isExpected());         // yesterday's chosen one has no successor
+        reception->TreeList->SelectFirstRow();
         QVERIFY(isExpected());
         desk.clinic.Run("UPDATE TmItem SET CancelType = 13001");
         reception->Refresh();

@@ -170,6 +170,7 @@ private slots:
         rows.FullExpand();
         for (const char *const name : {"Teststicka glukos", "Glutenfritt mjöl"})
             rows.GetRow(rows.FindRow(1, name))->SetChecked(true);
+        rows.SelectFirstRow();
         QVERIFY(Trigger(*list, "btnCopy"));
         QTRY_COMPARE(desk.window.findChildren<TfrmAidEdit *>().size(), 3);
         QVERIFY(!stored->HasUnsavedChanges());
