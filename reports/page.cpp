@@ -214,6 +214,7 @@ Page::Break Page::BreakAbove(double limit) const
 void Page::Paint(QPainter &painter) const
 {
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
+    painter.setLayoutDirection(Qt::LayoutDirectionAuto);        // Arabic and Hebrew are read as on the screen
     for (const auto &item : items)
         std::visit(Visitor{[&](const PageText &text) {
                                painter.setFont(ForPaper(text.font));
@@ -320,6 +321,8 @@ TextBlock::TextBlock(const QString &text, const QFont &font, double width, bool 
             lines.push_back({part, line.naturalTextWidth()});
             for (qsizetype tab = part.indexOf('\t'); tab >= 0; tab = part.indexOf('\t', tab + 1))
                 lines.back().cells << line.cursorToX(line.textStart() + int(tab) + 1);
+            if (part.isRightToLeft() != paragraph.isRightToLeft())      // a line is read in the direction of its paragraph
+                lines.back().text.prepend(QChar(paragraph.isRightToLeft() ? 0x200f : 0x200e));
         }
         layout.endLayout();
     }

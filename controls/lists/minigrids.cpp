@@ -138,6 +138,7 @@ void TZVCustomColorGrid::paintEvent(QPaintEvent *)
 {
     const ColourScheme &look = Look();
     QPainter painter(this);
+    painter.setLayoutDirection(Qt::LayoutDirectionAuto);
     const int more = MoreRow();
     QList<QRect> places;
     for (int column = 0; column < GetColCount(); ++column)

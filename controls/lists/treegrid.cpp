@@ -525,6 +525,7 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
                         : heading || parent ? look.heading
                         : look.stripes && (line.y() + verticalOffset()) / line.height() % 2 ? look.stripe : look.base;
     painter->fillRect(line, ground);
+    painter->setLayoutDirection(Qt::LayoutDirectionAuto);       // Arabic and Hebrew are read as in their field, though they stand at the left
     if (heading) {
         painter->fillRect(QRect(line.x(), line.bottom(), line.width(), 1), look.hairline);
         int left = columnViewportPosition(treePosition()) + pad + (row->GetLevel() + rootIsDecorated()) * step;
