@@ -50,26 +50,20 @@ int TableWidth(const QStringList &lines, const CellWidth &width)
     return ends.isEmpty() ? 0 : ends.last();
 }
 
-// In the copy of a note a name below a keyword begins with a tab, as the days of a table do. Folded like them, all names would come first and the
-// values after them: 39.5 of the temperature would pass for another name's.
-static QStringList WithOwnNames(QStringList lines)
+// In older copies of notes a name below a keyword begins with a tab, as the days of a table do, and its value must not be parted from it: 39.5 of
+// the temperature would pass for another name's. Where no result stands below the second cell, days stay right as well.
+static bool StaysWhole(const QStringList &rows, qsizetype head)
 {
-    for (qsizetype i = 0; i < lines.size(); ++i) {
-        const qsizetype tabs = lines[i].count('\t'), name = std::ranges::find_if(lines[i], [](QChar c) { return c != '\t'; }) - lines[i].begin();
-        bool areDays = name == 0 || tabs > name + 1;
-        for (qsizetype below = i + 1; !areDays && below < lines.size() && lines[below].indexOf('\t') > 0; ++below)
-            areDays = lines[below].count('\t') >= tabs;        // a remark may stand behind the results
-        if (!areDays)
-            lines[i] = "  " + lines[i].mid(name) + (tabs == name ? "\t" : "");
-    }
-    return lines;
+    static const QRegularExpression pair("^\\t+[^\\t]+\\t[^\\t]*$");
+    const auto isHead = [](const QString &row) { return row.startsWith('\t'); };      // days can have hours below them
+    const auto from = std::find_if_not(rows.begin() + head, rows.end(), isHead), to = std::find_if(from, rows.end(), isHead);
+    return pair.match(rows[head]).hasMatch() && std::all_of(from, to, [&](const QString &row) { return row.count('\t') < rows[head].count('\t'); });
 }
 
-QStringList FoldedTable(const QStringList &asWritten, int room, const CellWidth &width)
+QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width)
 {
-    if (TableWidth(asWritten, width) <= room)
-        return asWritten;
-    const QStringList lines = WithOwnNames(asWritten);
+    if (TableWidth(lines, width) <= room)
+        return lines;
     if (lines.filter("\t").size() == 1)         // it stands below no day: its first words, repeated, would be read as written twice
         return QStringList(lines).replaceInStrings("\t", "  ");
     qsizetype most = 0;                 // cells behind a label
@@ -86,9 +80,11 @@ QStringList FoldedTable(const QStringList &asWritten, int room, const CellWidth 
             const QStringList rows = lines.mid(from, to - from);
             const auto isLeft = [&](qsizetype first) { return std::ranges::any_of(rows, [&](const QString &row) { return row.count('\t') >= first; }); };
             for (qsizetype first = 1; isLeft(first); first += count)
-                for (const QString &row : rows)
-                    if (const QStringList part = row.split('\t').mid(first, count); first == 1 || !part.join(QString()).isEmpty())
-                        folded << (row.split('\t').mid(0, 1) + part).join('\t');
+                for (qsizetype i = 0; i < rows.size(); ++i) {
+                    const QStringList cells = rows[i].split('\t'), part = cells.mid(first, StaysWhole(rows, i) ? first == 1 ? -1 : 0 : count);
+                    if (first == 1 || !part.join(QString()).isEmpty())
+                        folded << (cells.mid(0, 1) + part).join('\t');
+                }
         }
     }
     return folded;

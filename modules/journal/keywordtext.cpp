@@ -271,7 +271,21 @@ void TZVKeyWordRVEdit::EditCopy(QMimeData &data)
         data.removeFormat("text/rtf");
         data.removeFormat("application/rtf");
     }
-    if (!(CopyOptions & coCopyKeywordText) || !HasSelection())
+    if (!HasSelection())
+        return;
+    if (data.hasText()) {
+        // A name below a keyword is indented by blanks: behind a tab its value would stand one column too far, below the next day.
+        QStringList lines = data.text().split('\n');
+        const auto selection = GetParaSelection();
+        int offset = std::min(selection.first, selection.second).Offset;
+        for (int i = std::min(selection.first, selection.second).Para, line = 0; i < ParagraphCount() && line < lines.size(); ++i, offset = 1) {
+            const int tabs = std::max(0, GetLevel(i) - offset);
+            lines[line].replace(0, tabs, QString(2 * tabs, ' '));
+            line += 1 + int(RichViewEdit->document()->findBlockByNumber(i).text().mid(offset - 1).count(QChar::LineSeparator));
+        }
+        data.setText(lines.join('\n'));
+    }
+    if (!(CopyOptions & coCopyKeywordText))
         return;
     const TKeywordTagStrings saved = std::exchange(KeywordTagStrings, KeywordTextTagStrings);
     const auto back = qScopeGuard([&] { KeywordTagStrings = saved; });
@@ -336,6 +350,19 @@ void TZVKeyWordRVEdit::ReadPlain(QString text, RichPieces &pieces) const
     while (rows[lines.size() - 1] && lines.size() > 1 && lines.last().trimmed().isEmpty())
         lines.removeLast();
     OneTabAColumnByHand(lines, [](const QString &cell) { return int(cell.size()); }, [](int, int place) { return (place / 8 + 1) * 8; });     // as where plain text is written
+    // In the copy of a note a name below a keyword is indented by blanks.
+    static const QRegularExpression name("^(\\t*|(?:  )+)(?=\\S[^\\t]*\\t)");
+    const TParaPos place = ParaPos(RichViewEdit->GetCaret().From());
+    const bool isStart = place.Offset == 1;
+    qsizetype level = 0;                // of the keyword above
+    for (int i = place.Para - isStart; i >= 0 && !level; --i)
+        level = GetLevel(i);
+    for (int i = !isStart; i < lines.size(); ++i)
+        if (const QRegularExpressionMatch match = name.match(lines[i]); match.hasMatch() && !rows[i]) {
+            const qsizetype indent = match.capturedLength(), tabs = lines[i].startsWith(' ') ? std::min(indent / 2, level) : indent;
+            lines[i].replace(0, indent, QString(tabs, '\t'));
+            level = tabs + 1;
+        }
     for (int i = 0; i < lines.size(); ++i) {
         if (i)
             rows[i] ? pieces.LineBreak() : pieces.Paragraph();

@@ -140,11 +140,14 @@ private slots:
         const QStringList copied{"Anamnes\t", "\t2026-01-10\t2026-02-11", "Neutrofila granulocyter\t0,41\t0,39", "Status\tAT gott",
                                  "\tSaturation", "\tPuls\t", "\tTemperatur\t39,5", "Plan\t"};
         QCOMPARE(FoldedTable(copied, 320, width),
-                 QStringList({"Anamnes\t", "\t2026-01-10", "Neutrofila granulocyter\t0,41", "Status\tAT gott", "  Saturation\t", "  Puls\t",
-                              "  Temperatur\t39,5", "Plan\t", "\t2026-02-11", "Neutrofila granulocyter\t0,39"}));
+                 QStringList({"Anamnes\t", "\t2026-01-10", "Neutrofila granulocyter\t0,41", "Status\tAT gott", "\tSaturation", "\tPuls\t",
+                              "\tTemperatur\t39,5", "Plan\t", "\t2026-02-11", "Neutrofila granulocyter\t0,39"}));
         QCOMPARE(FoldedTable(copied, 1000, width), copied);
-        const QStringList remarked{"\t2026-01-10\t2026-02-11", "Neutrofila granulocyter\t0,41\t0,39\tefter järn"};
-        QCOMPARE(FoldedTable(remarked, 320, width)[0], "\t2026-01-10");
+        // Days stay above their results, also where one has none, a remark stands behind these or hours stand below.
+        const QString results = "Neutrofila granulocyter\t0,41", days = "\t2026-01-10\t2026-02-11";
+        QCOMPARE(FoldedTable({days, results}, 320, width), QStringList({days, results}));
+        for (const QStringList &rows : {QStringList{results + "\t0,39\tefter järn"}, {"\t08:00\t12:00", results + "\t0,39"}})
+            QCOMPARE(FoldedTable(QStringList(days) + rows, 320, width)[0], "\t2026-01-10");
     }
 
     void manyRowsAreLaidOutOnce()

@@ -358,6 +358,31 @@ private slots:
         QCOMPARE(edit.Look(), look);
     }
 
+    // Behind a tab the results of Hb would stand below the next day wherever the copy is read.
+    void plainCopiesIndentSubKeywordsByBlanks()
+    {
+        Editor edit;
+        edit.Press("Lab\t10/1\t11/2\n\tHb\t128\t130\vefter järn\n\t\tEget\t1");
+        const auto copy = [&](TParaPos start) {
+            edit.SetParaSelection({2, 9}, start);
+            edit.RichViewEdit->copy();
+            return QApplication::clipboard()->text();
+        };
+        const auto paste = [](const QString &before, const QString &text) {
+            Editor other;
+            other.Press(before);
+            QApplication::clipboard()->setText(text);
+            other.RichViewEdit->paste();
+            return other.Text();
+        };
+        QCOMPARE(copy({0, 1}), "Lab\t10/1\t11/2\n  Hb\t128\t130\nefter järn\n    Eget\t1");
+        QCOMPARE(copy({1, 2}), "Hb\t128\t130\nefter järn\n    Eget\t1");
+        const QString names = "  Hb\t128\t130\n    Eget\t1";
+        QCOMPARE(paste("", "Lab\t10/1\t11/2\n" + names), "Lab\t10/1\t11/2\n\tHb\t128\t130\n\t\tEget\t1");
+        QCOMPARE(paste("Lab\t\n", names), "Lab\t\n\tHb\t128\t130\n\t\tEget\t1");
+        QCOMPARE(paste("", names), "Hb\t128\t130\n\tEget\t1");
+    }
+
     void foreignTextIsTakenWhole_data()
     {
         QTest::addColumn<QByteArray>("rtf");
