@@ -29,7 +29,6 @@ DosageFields::DosageFields(QWidget *form)
     ui::SetFieldSize(edtDosage, 20);
     edtDosage->installEventFilter(this);
     memDosage->installEventFilter(this);
-    cbNecessary->installEventFilter(this);
     on(edtDosage, &QLineEdit::textChanged, this, [this] { emit Changed(); });
     on(edtDosage, &QLineEdit::returnPressed, this, [this] { Settle(); });
     on(memDosage, &QPlainTextEdit::textChanged, this, [this] { emit Changed(); });
@@ -49,7 +48,6 @@ void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool 
     code_ = shortDosage.trimmed();
     // Older records of drugs without words for their form have the code alone, which the label would not tell.
     dosage_ = TellWhenNecessary(dosage.trimmed().isEmpty() && !code_.isEmpty() ? code_ + ' ' : dosage, whenNecessary);
-    wasTold_ = MentionsNeed(dosage_);
     isOwn_ = false;
     replaced_.clear();
     ui::SetFieldValue(edtDosage, shortDosage);
@@ -89,44 +87,27 @@ bool DosageFields::Settle()
         if (std::exchange(isOwn_, false) && !former.isEmpty())
             replaced_ = memDosage->toPlainText();
         code_ = code;
-        memDosage->setPlainText(words);
-        Tell();
-    } else if (wasTold_ && !MentionsNeed(ui::FieldText(memDosage))) {
-        cbNecessary->setChecked(false);     // he has taken out nothing else
+        memDosage->setPlainText(TellWhenNecessary(words, cbNecessary->isChecked()));
+        memDosage->moveCursor(QTextCursor::End);
     }
-    // What can be unticked is told where the user sees it.
-    if (IsUntold() && !cbNecessary->isHidden())
-        Tell();
-    dosage_ = ui::FieldText(memDosage);
-    wasTold_ = MentionsNeed(dosage_);
+    dosage_ = Dosage();
     return true;
-}
-
-bool DosageFields::IsUntold() const
-{
-    return Dosage() != ui::FieldText(memDosage);
-}
-
-void DosageFields::Tell()
-{
-    memDosage->setPlainText(Dosage());
-    memDosage->moveCursor(QTextCursor::End);
 }
 
 bool DosageFields::Commit()
 {
     if (!Settle())
         return ui::Refuse(memDosage, tr("The short dosage %1 has no words for this drug. Write it into the dosage, or remove it.").arg(edtDosage->text()));
-    if (IsUntold()) {
-        const TModalResult isStillSo =
-            MessageDlgHelp(tr("Until now this drug was taken when necessary. Is that still so with the new dosage?") + "\r\n" + ui::FieldText(memDosage),
-                           mtWarning, mbYes | mbNo | mbCancel, {}, mbYes);
-        if (isStillSo == mrCancel) {
+    // Only the user knows whether his own words leave it out on purpose, or count on the tick.
+    if (const QString told = TellWhenNecessary(Dosage(), cbNecessary->isChecked()); told != Dosage()) {
+        const TModalResult isNeeded = MessageDlgHelp(tr("Is this drug taken only when necessary? The dosage does not say so:") + "\r\n" + Dosage(),
+                                                     mtWarning, mbYes | mbNo | mbCancel, {}, mbCancel);
+        if (isNeeded == mrCancel) {
             memDosage->setFocus();
             return false;
         }
-        if (isStillSo == mrYes)
-            Tell();
+        if (isNeeded == mrYes)
+            memDosage->setPlainText(told);
         else
             cbNecessary->setChecked(false);
     }
@@ -134,15 +115,16 @@ bool DosageFields::Commit()
     if (former.isEmpty() || MessageDlgHelp(tr("The short dosage %1 replaces this dosage:").arg(code_) + "\r\n" + former + "\r\n"
                                                + tr("Is that right?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes)
         return true;
-    Show({}, former, cbNecessary->isChecked());
-    isOwn_ = true;
+    edtDosage->clear();
+    memDosage->setPlainText(former);
+    Settle();
     memDosage->setFocus();
     return false;
 }
 
 QString DosageFields::Dosage() const
 {
-    return TellWhenNecessary(ui::FieldText(memDosage), cbNecessary->isChecked());
+    return ui::FieldText(memDosage);
 }
 
 QString DosageFields::TellWhenNecessary(const QString &dosage, bool isWhenNecessary)
@@ -168,10 +150,9 @@ bool DosageFields::eventFilter(QObject *field, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn && field == memDosage)
         replaced_.clear();          // he sees what stands there now
-    // A menu or a question, such as whether to save, does not leave the field. Nor does the way to the box: who has deleted "when necessary"
-    // would tick it again by the click that is to untick it.
+    // A menu or a question, such as whether to save, does not leave the field.
     else if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason
-             && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason && !(field == memDosage && cbNecessary->hasFocus()))
+             && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason)
         guarded(this, [this] { Settle(); });
     return false;
 }
@@ -181,13 +162,12 @@ void DosageFields::cbNecessaryClick()
     const QString words = tr("when necessary");
     QString text = memDosage->toPlainText();
     if (cbNecessary->isChecked())
-        text = writesWhenNecessary ? WithNeed(text) : text;
+        text = repeatsWhenNecessary ? WithNeed(text) : TellWhenNecessary(text, true);
     else if (removesEveryMention)
         text.remove(words, Qt::CaseInsensitive);
     else if (const qsizetype place = text.indexOf(words, 0, Qt::CaseInsensitive); place >= 0)
         text.remove(place, words.size());
     memDosage->setPlainText(text);
-    wasTold_ = MentionsNeed(text);
     emit Changed();
 }
 

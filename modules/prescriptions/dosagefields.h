@@ -14,14 +14,14 @@ public:
 
     // Without the words for one and several of the drug's form, the short dosage itself stands in the dosage.
     void SetWords(const QString &singular, const QString &plural, const Recordset &dosageCodes);
-    bool writesWhenNecessary = true;    // when it is ticked; else once the dosage is left
+    bool repeatsWhenNecessary = true;   // when it is ticked: also where the dosage says it already
     bool removesEveryMention = false;   // of "when necessary", when the tick goes; else the first
 
     void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
     void Reword(const QString &dosage); // by the program: the short dosage goes on standing for it
     bool Commit();                      // before saving: a tool button leaves the focus in the short dosage. False: the user has been told why
     QString ShortDosage() const { return edtDosage->text(); }
-    QString Dosage() const;
+    QString Dosage() const;             // as it stands there: nothing is added that the user has not seen
     // Pharmacy, label and copies know the dosage by its words alone.
     static QString TellWhenNecessary(const QString &dosage, bool isWhenNecessary);
     static bool SaysWhenNecessary(const QString &dosage);       // as the box writes it
@@ -38,14 +38,11 @@ private:
     bool HasWords() const { return !singular_.isEmpty() && !plural_.isEmpty(); }
     bool IsReworded() const;
     bool Settle();                      // false: the short dosage has no words
-    bool IsUntold() const;
-    void Tell();
     void cbNecessaryClick();
 
     QString singular_, plural_;
     Recordset dosageCodes_;
     QString code_, dosage_;             // that say the same, when they were last left
-    bool wasTold_ = false;              // that it is taken when necessary, when the dosage was last left
     bool isOwn_ = false;                // the user has written the dosage here; one that was stored he means to replace
     QString replaced_;                  // by a short dosage: the user's own words, until he has seen it
 };

@@ -11,7 +11,7 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
       cmbBenefit(MakeField<QComboBox>("cmbBenefit", {}, Wide::Code)), cbSpecialDrug(MakeField<QCheckBox>("cbSpecialDrug", tr("Special drug")))
 {
     SpinEditRepeat->setWhatsThis(tr("Max 99 dispenses."));
-    dosage->writesWhenNecessary = false;
+    dosage->repeatsWhenNecessary = false;
     SpinEditQuantity->setRange(1, 99);
     SetFieldSize(edtQuantity, 100);
     cmbBenefit->addItem(tr("Yes"), true);

@@ -443,7 +443,7 @@ private slots:
         QCOMPARE(TextOf(last, "memDosage"), "2 gånger om dagen when necessary");
         const Answers answers{mrCancel, mrNo};
         QVERIFY(TypeInLine(last, "memDosage", "En om dagen") && !last.Save() && last.Save());
-        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Until now this drug was taken when necessary."));
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Is this drug taken only when necessary?"));
         QCOMPARE(Texts(desk.Form()[1], "Dosage")[4], "En om dagen");
         QVERIFY(desk.Entry().Text("Dosage") == "En om dagen" && !desk.Entry().Bool("WhenNecessary"));
     }
@@ -451,16 +451,24 @@ private slots:
     void thePharmacyIsToldWhatIsTakenWhenNecessary()
     {
         Prescriber desk;
-        for (const auto &[words, told, isTicked] : {std::tuple("1 tablett 3 ggr", "1 tablett 3 ggr when necessary", true),
-                                                    {"1 tablett vid behov", "1 tablett vid behov", true},
-                                                    {"1 tablett, vid ökat behov 2", "1 tablett, vid ökat behov 2 when necessary", true},
-                                                    {"1 tablett 3 gånger om dagen", "1 tablett 3 gånger om dagen", false}}) {       // only they were deleted
-            QWidget &form = *desk.New();
-            QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary"));
-            QVERIFY(TypeInLine(form, "memDosage", words) && Trigger(form, "btnSave"));
-            QCOMPARE(desk.Form()[1].Text("Dosage"), told);
-            QCOMPARE(desk.Entry().Text("Dosage"), told);
-            QCOMPARE(desk.Entry().Bool("WhenNecessary"), isTicked);
+        // Own words written over the dosage of a ticked drug: whether they are left or not, nothing is added to them unseen.
+        for (const auto &[words, answer, told] : {std::tuple("1 tablett 3 ggr", mrYes, "1 tablett 3 ggr when necessary"),
+                                                  {"1 tablett 3 ggr", mrNo, "1 tablett 3 ggr"},
+                                                  {"1 tablett vid behov", mrNone, "1 tablett vid behov"},
+                                                  {"1 tablett, vid ökat behov 2", mrYes, "1 tablett, vid ökat behov 2 when necessary"},
+                                                  {"1 tablett 3 gånger om dagen", mrNo, "1 tablett 3 gånger om dagen"}}) {       // only they were deleted
+            for (const bool isLeft : {false, true}) {
+                QWidget &form = *desk.New();
+                QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary"));
+                QVERIFY(TypeInLine(form, "memDosage", words) && (!isLeft || TypeInLine(form, "memComment", "x")));
+                QCOMPARE(TextOf(form, "memDosage"), words);
+                const Answers answers{mrCancel, answer};
+                QCOMPARE(Trigger(form, "btnSave") && (answer == mrNone || Trigger(form, "btnSave")), true);
+                QCOMPARE(answers.texts.size(), answer == mrNone ? 0 : 2);
+                QCOMPARE(desk.Form()[1].Text("Dosage"), told);
+                QCOMPARE(desk.Entry().Text("Dosage"), told);
+                QCOMPARE(desk.Entry().Bool("WhenNecessary"), answer != mrNo);
+            }
         }
         // Who deletes the words and then unticks the box as well does not tick it again.
         QWidget &form = *desk.New();
