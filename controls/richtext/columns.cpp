@@ -123,3 +123,79 @@ int RoomForRows(QTextCursor from, int to)
     }
     return qCeil(room);
 }
+
+namespace {
+// In a field sentences wrap, but a row of results does not, or they would stand below other days: it can be scrolled.
+class RowsLayout : public QPlainTextDocumentLayout {
+public:
+    using QPlainTextDocumentLayout::QPlainTextDocumentLayout;
+    double widest = 0;                  // of the rows
+
+    // 0 when it is no row. A long remark behind the last tab wraps.
+    static double RoomFor(const QString &line, const QTextOption &option, const QFontMetrics &metrics, int room)
+    {
+        const qsizetype tabs = line.count('\t');
+        if (tabs < 2 || tabs > option.tabs().size() || !IsRow(line, std::min(widestCell, room), [&](const QString &cell) { return metrics.horizontalAdvance(cell); }))
+            return 0;
+        constexpr int remark = 150;
+        const QString last = line.section('\t', -1);
+        return option.tabs()[tabs - 1].position + std::max(metrics.horizontalAdvance(last.section(' ', 0, 0)), std::min(metrics.horizontalAdvance(last), remark)) + 2;
+    }
+    QSizeF documentSize() const override
+    {
+        const QSizeF size = QPlainTextDocumentLayout::documentSize();
+        return {std::max(size.width(), widest + 2 * document()->documentMargin()), size.height()};
+    }
+    QRectF blockBoundingRect(const QTextBlock &block) const override
+    {
+        const QRectF rect = QPlainTextDocumentLayout::blockBoundingRect(block);
+        QTextLayout *const layout = block.isValid() ? block.layout() : nullptr;
+        if (!layout || layout->lineCount() < 2)
+            return rect;
+        const double width = layout->lineAt(0).width(), needed = RoomFor(block.text(), layout->textOption(), QFontMetrics(document()->defaultFont()), int(width));
+        if (needed <= width)
+            return rect;
+        double bottom = 0;
+        layout->beginLayout();
+        for (QTextLine line = layout->createLine(); line.isValid(); line = layout->createLine()) {
+            line.setLeadingIncluded(true);
+            line.setLineWidth(needed);
+            line.setPosition({document()->documentMargin(), bottom});
+            bottom += line.height();
+        }
+        layout->endLayout();
+        QTextBlock(block).setLineCount(layout->lineCount());
+        return QPlainTextDocumentLayout::blockBoundingRect(block);
+    }
+};
+}
+
+// In letters of one width the writer lines up his text himself.
+void LineUpField(QPlainTextEdit &memo)
+{
+    QStringList lines;
+    for (QTextBlock block = memo.document()->begin(); block.isValid(); block = block.next())
+        if (const QString line = block.text(); line.contains('\t') && !QFontInfo(memo.font()).fixedPitch())
+            lines << line;
+    QTextOption option = memo.document()->defaultTextOption();
+    if (lines.isEmpty() && option.tabs().isEmpty())
+        return;
+    const CellWidth width = [metrics = memo.fontMetrics()](const QString &cell) { return metrics.horizontalAdvance(cell); };
+    QList<QTextOption::Tab> tabs;
+    for (const int column : ColumnsOf(lines, width))
+        tabs << QTextOption::Tab(column, QTextOption::LeftTab);
+    option.setTabs(tabs);
+    const int room = memo.width() - 2 * memo.frameWidth() - 2 * int(memo.document()->documentMargin()) - memo.verticalScrollBar()->sizeHint().width();
+    double widest = 0;
+    for (const QString &line : lines)
+        widest = std::max(widest, RowsLayout::RoomFor(line, option, memo.fontMetrics(), room));
+    auto *layout = dynamic_cast<RowsLayout *>(memo.document()->documentLayout());
+    if (widest > room && !layout) {
+        memo.document()->setDocumentLayout(layout = new RowsLayout(memo.document()));
+        memo.setDocument(memo.document());          // it tells the layout how wide the field is
+    }
+    if (memo.document()->defaultTextOption().tabs() != tabs)
+        memo.document()->setDefaultTextOption(option);
+    if (layout && std::exchange(layout->widest, widest) != widest)
+        emit layout->documentSizeChanged(layout->documentSize());
+}

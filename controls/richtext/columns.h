@@ -20,3 +20,5 @@ QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &wid
 int RoomForRows(QTextCursor from, int to = std::numeric_limits<int>::max());
 // For what has no tab stops: blanks lead to the columns.
 QString BlanksForTabs(const QString &text, const QFont &font);
+// In a field, which shows what is typed, the rows can be scrolled while sentences wrap. To be called whenever its text, letters or width change.
+void LineUpField(QPlainTextEdit &memo);
