@@ -369,6 +369,8 @@ void AddTool(QToolBar *bar, const Tool &tool, QAction *before)
         on(action, &QAction::changed, bar, keep);
     } else if (tool.widget) {
         bar->insertWidget(before, tool.widget);
+        if (qobject_cast<QAbstractButton *>(tool.widget))
+            tool.widget->setFocusPolicy(Qt::TabFocus);      // or a click on "Draft" takes the focus, and the next blank the tick
     } else {
         bar->insertSeparator(before);
     }

@@ -1,6 +1,7 @@
 #include "framework/frame.h"
 #include "controls/fields/termeditors.h"
 #include "controls/fields/typedfield.h"
+#include "controls/textfield.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
@@ -29,11 +30,36 @@ void StoreIn(const QString &path, const std::function<void(TRegItem *)> &save)
     for (const auto &[item, modified] : marks)
         item->SetModified(modified);
 }
+
+// Who clicks a tool goes on writing where he was. His text has left the focus for a moment, so that the tool finds what was typed last.
+class TextKeeper : public QObject {
+public:
+    explicit TextKeeper(QWidget *frame) : QObject(frame)
+    {
+        frame->installEventFilter(this);
+        on(qApp, &QApplication::focusChanged, this, [this, frame](QWidget *, QWidget *now) {
+            if (now != frame && frame->isAncestorOf(now))
+                last_ = now;
+        });
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason && IsTextField(last_) && last_->isVisible())
+            last_->setFocus(Qt::MouseFocusReason);
+        return false;
+    }
+
+private:
+    QPointer<QWidget> last_;
+};
 }
 
 TZVFrame::TZVFrame(QWidget *parent) : TZVModuleFrame(parent)
 {
     setFocusPolicy(Qt::ClickFocus);         // a click beside the controls means this frame too
+    new TextKeeper(this);
 }
 
 TZVFrame::~TZVFrame() = default;

@@ -93,11 +93,6 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     SetForm(page, {settings});
     ui::AddTool(ToolBar(), draft.widget);
     MakeActions();
-    // Or a click on a tool leaves the text, and what is typed next is lost.
-    on(qApp, &QApplication::focusChanged, this, [this, title = title.widget](QWidget *, QWidget *now) {
-        if (now == title || now == ZVKeyWordRVEdit->RichViewEdit)
-            setFocusProxy(now);
-    });
     ZVSlidePanel->SetCaption(tr("Information"));
     ZVSlidePanel->setWindowIcon(Icon("info"));
     ShowSlidePanel(column(rvKeywordInfo));

@@ -84,6 +84,32 @@ private slots:
         QCOMPARE(table->item(0, 0)->text(), "new");
     }
 
+    void whoClicksAToolGoesOnWriting()
+    {
+        Editor frame;
+        auto *const tools = new QToolBar(&frame);
+        QAction *const tool = tools->addAction("Send");
+        auto *const note = new QPlainTextEdit(&frame);
+        tools->setGeometry(0, 100, 200, 30);
+        note->setGeometry(0, 130, 200, 50);
+        frame.resize(200, 200);
+        frame.show();
+        frame.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&frame));
+        QStringList taken, sent;
+        connect(frame.edit, &QLineEdit::editingFinished, &frame, [&] { taken << frame.edit->text(); });
+        connect(tool, &QAction::triggered, &frame, [&] { sent << taken; });
+        frame.edit->setFocus();
+        QTest::keyClicks(frame.edit, "two");
+        QTest::mouseClick(tools->widgetForAction(tool), Qt::LeftButton);
+        QCOMPARE(sent, QStringList("two"));                                 // what the field says when it is left
+        QTest::keyClicks(QApplication::focusWidget(), " words");
+        QCOMPARE(frame.edit->text(), "two words");
+        note->setFocus();
+        QTest::mouseClick(&frame, Qt::LeftButton, {}, {190, 195});          // beside it
+        QCOMPARE(QApplication::focusWidget(), note);
+    }
+
     void actionNames_data()
     {
         QTest::addColumn<QString>("name");

@@ -1,6 +1,7 @@
 #include "modules/communication/mail/mail_notify.h"
 #include "controls/layout.h"
 #include "controls/style.h"
+#include "controls/textfield.h"
 #include "core/base/guarded.h"
 #include "core/base/resources.h"
 #include <QSoundEffect>
@@ -9,12 +10,6 @@ namespace {
 bool TakesText(const QWidget *field)
 {
     return field && field->testAttribute(Qt::WA_InputMethodEnabled);
-}
-
-// A list begins a cell anew with the first letter, and acts on other keys.
-bool IsTextField(const QWidget *field)
-{
-    return TakesText(field) && !qobject_cast<const QAbstractItemView *>(field);
 }
 
 bool IsInCell()
