@@ -45,6 +45,8 @@ TfrmAttatchments::TfrmAttatchments(QWidget *parent)
     all->setContentsMargins(0, 0, 0, 0);
     setLayout(all);
     setFocusProxy(Tree);
+    for (QPushButton *const tool : {btnOpen_, btnPaste_, btnDelete_})
+        tool->setFocusPolicy(Qt::TabFocus);             // who pastes a record goes on writing: a blank would paste it again
     on(Tree, &QTreeWidget::itemSelectionChanged, this, &TfrmAttatchments::UpdateButtons);
     on(Tree, &QTreeWidget::itemActivated, this, &TfrmAttatchments::btnOpenClick);
     on(btnOpen_, &QPushButton::clicked, this, &TfrmAttatchments::btnOpenClick);

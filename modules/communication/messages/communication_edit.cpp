@@ -49,7 +49,6 @@ TfrmCommunicationEdit::TfrmCommunicationEdit(QWidget *parent)
     auto *const workSpace = new QWidget;
     workSpace->setLayout(areas(ZVPanelHead1, pnlTop, TabControl1));
     SetWorkSpace(toolBar({action("btnClose", tr("Close"), "close"), nullptr}), workSpace);
-    setFocusProxy(TabControl1);
     chkListInput->setObjectName("chkListInput");
     chkListInput->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Expanding);
     ShowSlidePanel(column(tr("Messages:"), chkListInput));
@@ -92,7 +91,8 @@ void TfrmCommunicationEdit::InitFrame()
     on(TabControl1, &QTabWidget::currentChanged, this, [this] { SelectMessage(); });
     chkListInput->setCurrentRow(0);
     SelectMessage();
-    setFocus();
+    QWidget *const first = isView ? nullptr : Selected()->focusProxy();
+    (first ? first : TabControl1)->setFocus();
 }
 
 bool TfrmCommunicationEdit::LoadMessages()
@@ -159,7 +159,6 @@ void TfrmCommunicationEdit::SelectMessage()
     UpdateView();
     const QWidget *const tab = TabControl1->currentWidget();
     SetCanPrint(tab == xml_);
-    setFocusProxy(tab == actions_ && action->focusProxy() ? action->focusProxy() : TabControl1);
     helpContext = tab == envelope_ ? 112008 : tab == xml_ ? 112009 : tab == log_ ? 112010 : action->helpContext;
     if (tab == envelope_) {
         ShowEnvelope(*action);
