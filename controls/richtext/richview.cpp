@@ -43,10 +43,17 @@ QString PlainText(const QTextDocumentFragment &selection)
     }
     // A row of results stays behind its label: on a line of its own it would begin a column too early, below another day. Each cell of a
     // table begins with the first of these signs; asking the table of a copied part for its cells writes beyond its memory.
-    static const QRegularExpression row("([^\\t\\s\\x{fdd0}\\x{fdd1}\\x{fffc}])\\x{fdd0}(?=[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*\\t[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*[\\x{fdd0}\\x{fdd1}])");
+    // The tabs by which a label is indented would lead too far as well.
+    static const QString sign = "[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]";
+    static const QRegularExpression row("(?<!" + sign + ")(\\t*)" + sign + "*[^\\t\\s\\x{fdd0}\\x{fdd1}\\x{fffc}]\\x{fdd0}(?=" + sign + "*\\t" + sign + "*[\\x{fdd0}\\x{fdd1}])");
     QString plain = text.toPlainText();
+    QList<QRegularExpressionMatch> rows;
     for (auto found = row.globalMatch(text.toRawText()); found.hasNext();)
-        plain[found.next().capturedEnd() - 1] = '\t';
+        rows.prepend(found.next());
+    for (const QRegularExpressionMatch &found : std::as_const(rows)) {
+        plain[found.capturedEnd() - 1] = '\t';
+        plain.replace(found.capturedStart(1), found.capturedLength(1), QString(2 * found.capturedLength(1), ' '));
+    }
     return plain.remove(QChar::ObjectReplacementCharacter);
 }
 }
