@@ -1,4 +1,5 @@
 #include "server/datarows.h"
+#include "server/people.h"
 
 namespace {
 const char rowFields[] = "r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
@@ -170,12 +171,12 @@ Recordset DataRows::GetVersion(const RecordClass &type, DataRowID id, int versio
 
 Recordset DataRows::List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more)
 {
-    return List(type, "r.PatientID =", patient, casebook, more);
+    return type.ofPerson ? List(type, "r.PatientID IN", Whose(type, patient), casebook, more) : List(type, "r.PatientID =", patient, casebook, more);
 }
 
-Recordset DataRows::List(const RecordClass &type, const QList<PatientID> &patients, CaseBookID casebook, const DataRowSelect &more)
+SqlValue DataRows::Whose(const RecordClass &type, PatientID patient)
 {
-    return List(type, "r.PatientID IN", SqlValue::List(patients), casebook, more);
+    return SqlValue::List(type.ofPerson ? RegistrationsOf(call_.store, patient) : QList{patient});
 }
 
 Recordset DataRows::ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more)

@@ -21,7 +21,7 @@ public:
     Recordset GetVersion(const RecordClass &type, DataRowID id, int version, const DataRowSelect &more = {});     // -1 for the newest
     // The visible records of the patient in every casebook type that the unit may read; the casebook is the one that asks.
     Recordset List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more = {});
-    Recordset List(const RecordClass &type, const QList<PatientID> &patients, CaseBookID casebook, const DataRowSelect &more = {});
+    SqlValue Whose(const RecordClass &type, PatientID patient);         // the patients whose records of this class count for him; a list
     // Those of all patients that were written at this unit.
     Recordset ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more = {});
     // Those of some days, the last one included. They are found by the day, not among all that the unit has ever written.

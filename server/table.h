@@ -78,6 +78,8 @@ struct RecordClass {
     void (*importing)(Recordset &row) = nullptr;                // changes what must not hold here, such as "to be phoned in"
     // Of a class with one record to a casebook: adds the new one to that and answers its id; none when there is no such record yet.
     DataRowID (*addImported)(Call &call, const Recordset &row, const QString &origin) = nullptr;
+    // Who is registered twice has two casebooks. These hold for him whichever of them they stand in, and are listed in both.
+    bool ofPerson = false;
 
     constexpr int Module() const { return number / 10; }
 };

@@ -79,19 +79,10 @@ void RecordOverviewBase::Fill()
     ShowRows(rows);
 }
 
-RecordRows RecordOverviewBase::LoadRowsWith(Recordset ofAllRegistrations)
+bool RecordOverviewBase::IsOwn(const DataRow &row) const
 {
-    RecordRows all = RecordOverviewBase::LoadRows();
-    for (; !ofAllRegistrations.Eof(); ofAllRegistrations.Next()) {
-        if (ofAllRegistrations.Get<PatientID>("PatientID") == GetParty()->GetPatient().patientID)
-            continue;
-        QVariantList values;
-        for (const FieldDef &field : all.Fields())
-            values << ofAllRegistrations.Value(field.name);
-        all.AddRow(values);
-    }
-    all.First();
-    return all;
+    const PatientID patient = GetParty()->GetPatient().patientID;       // "My work" has none
+    return !patient || row.patientID == patient;
 }
 
 QList<DataRow> RecordOverviewBase::ChosenRows() const
@@ -130,8 +121,13 @@ void RecordOverviewBase::UpdatePreView()
 
 void RecordOverviewBase::View()
 {
-    if (const DataRow *const row = CurrentRow())
+    const DataRow *const row = CurrentRow();
+    if (row && !IsOwn(*row)) {
+        const TZVPerson other = FrameData()->LoadPerson(row->patientID);
+        MessageDlgDefault(tr("Double registered:") + ' ' + other.GetCodeNumberText() + ' ' + other.name, mtInformation, mbOK);
+    } else if (row) {
         OpenFrame(mcView, vsView, row->id);
+    }
 }
 
 void RecordOverviewBase::Edit()

@@ -34,12 +34,11 @@ protected:
     QWidget *Order(const char *name, const QString &caption, const char *sort);
 
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
-    virtual bool IsInCaseBook(const DataRow &row) const { return GetParty() && row.caseBookID == GetParty()->GetCaseBookID(); }
-    bool IsOwn(const DataRow &row) const { return row.patientID == GetParty()->GetPatient().patientID; }
+    virtual bool IsInCaseBook(const DataRow &row) const { return GetParty() && row.caseBookID == GetParty()->GetCaseBookID() && IsOwn(row); }
+    bool IsOwn(const DataRow &row) const;               // not for another registration of the patient
+    const QString doubleRegistered = tr("Double registered");       // the heading of those
 
     virtual RecordRows LoadRows() { return Module().GetRows(); }
-    // Who is registered twice has two casebooks. What holds for him wherever it stands is listed in both.
-    RecordRows LoadRowsWith(Recordset ofAllRegistrations);
     virtual void ShowRows(const RecordRows &rows) = 0;
     virtual const DataRow *CurrentRow() const = 0;      // none for a heading
     virtual QList<DataRow> CheckedRows() const = 0;

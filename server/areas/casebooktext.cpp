@@ -65,12 +65,6 @@ QString ToAscii(const QString &text)
     return plain;
 }
 
-// A warning or a dose is his, whichever of his registrations it was written for.
-QList<PatientID> Whose(Store &store, int recordClass, PatientID patient)
-{
-    return recordClass == rcWarning || recordClass == rcVaccination ? RegistrationsOf(store, patient) : QList{patient};
-}
-
 struct Chosen {
     const RecordClass &type;
     Recordset rows;
@@ -88,7 +82,7 @@ std::vector<Chosen> Choose(const Server &server, Call &call, const CaseBookChoic
     for (const int module : choice.modules)
         for (int number = module * 10; number < module * 10 + 10; ++number)
             if (server.HasClass(number) && call.MayUse(module))
-                chosen.push_back({server.Class(number), DataRows(call).List(server.Class(number), Whose(call.store, number, choice.patient), choice.caseBook, select)});
+                chosen.push_back({server.Class(number), DataRows(call).List(server.Class(number), choice.patient, choice.caseBook, select)});
     return chosen;
 }
 
@@ -329,7 +323,7 @@ private:
     {
         if (origin.store.isEmpty() || origin.store != StoreName(store_))
             return {};
-        SqlValues values{origin.version, origin.number, SqlValue::List(Whose(store_, record.type.number, patient_)), record.type.number, caseBook_};
+        SqlValues values{origin.version, origin.number, DataRows(call_).Whose(record.type, patient_), record.type.number, caseBook_};
         const QString visible = DataRows(call_).Visible({}, values);
         const Recordset own = store_.Read("SELECT r.DataRowID, v.DataDate FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = ? "
                                           "WHERE r.DataRowID = ? AND r.PatientID IN ? AND r.RecordClass = ? AND r.JournalTypeID = ? AND " + visible, values);
@@ -340,7 +334,7 @@ private:
     // One that was deleted here stays deleted, unless it is now filed in another casebook: then the first was the wrong one.
     Recordset FiledBefore(const Record &record, const Origin &origin)
     {
-        SqlValues values{SqlValue::List(Whose(store_, record.type.number, patient_)), record.type.number, origin.store, origin.number, sender_,
+        SqlValues values{DataRows(call_).Whose(record.type, patient_), record.type.number, origin.store, origin.number, sender_,
                          record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_};
         const QString visible = DataRows(call_).Visible({}, values);
         return store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.Deleted, r.Private, r.SignState, o.SenderVersion "

@@ -172,8 +172,7 @@ private:
         if (!server_.HasClass(recordClass))
             return current;
         Call call(store, ticket, 0);
-        const QList<PatientID> patients = recordClass == rcWarning ? RegistrationsOf(store, patient) : QList{patient};
-        for (Recordset rows = DataRows(call).List(server_.Class(recordClass), patients, caseBook, {.where = "r.CancelDataRowID IS NULL"}); !rows.Eof(); rows.Next()) {
+        for (Recordset rows = DataRows(call).List(server_.Class(recordClass), patient, caseBook, {.where = "r.CancelDataRowID IS NULL"}); !rows.Eof(); rows.Next()) {
             QVariantList values;
             for (const FieldDef &field : current.Fields())
                 values << rows.Value(field.name);

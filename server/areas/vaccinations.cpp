@@ -1,7 +1,6 @@
 #include "core/base/moduleid.h"
 #include "core/facade/vaccination.h"
 #include "server/areas/warnings.h"
-#include "server/people.h"
 #include "server/server.h"
 #include "server/terms.h"
 
@@ -12,7 +11,7 @@ constexpr TableColumn columns[] = {Text("Name", 50), Memo("Disease"), Text("Quan
                                    Text("Manufacturer", 50), Text("BatchNr", 50), Text("CounterIndication", 1), Memo("Comment"), Bool("NotTaken"), Text("ATC", 8),
                                    Time("SideEffectReported"), Memo("SideEffectComment")};
 constexpr RecordClass vaccination{.number = rcVaccination, .table = "Vaccination", .classID = "{3206AF82-7033-4199-8553-9D1DC7205E22}",
-                                  .columns = columns};
+                                  .columns = columns, .ofPerson = true};
 
 constexpr Table tables[] = {
     {"Vaccine",
@@ -33,7 +32,7 @@ public:
     Recordset GetPatientVaccinations(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, miVaccination);
-        return DataRows(call).List(vaccination, RegistrationsOf(store, patient), caseBook, {.where = "c.NotTaken = 0", .limit = limit});
+        return DataRows(call).List(vaccination, patient, caseBook, {.where = "c.NotTaken = 0", .limit = limit});
     }
     Recordset GetVaccines(const Ticket &ticket) override
     {

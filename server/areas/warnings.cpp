@@ -1,7 +1,6 @@
 #include "server/areas/warnings.h"
 #include "core/facade/attention.h"
 #include "core/facade/warning.h"
-#include "server/people.h"
 #include "server/server.h"
 
 namespace {
@@ -15,7 +14,7 @@ template<const char *table> void NeedTextOrCode(Call &call, DataRowID id, int ve
 
 constexpr TableColumn warningColumns[] = {Text("Text", 40), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
 constexpr RecordClass warning{.number = rcWarning, .table = warningTable, .classID = "{91E21717-56A3-4135-8498-ED7F69027940}",
-                              .canceledError = erWarningCanceled, .columns = warningColumns, .maySave = NeedTextOrCode<warningTable>};
+                              .canceledError = erWarningCanceled, .columns = warningColumns, .maySave = NeedTextOrCode<warningTable>, .ofPerson = true};
 constexpr TableColumn attentionColumns[] = {Text("Category", 1), Text("Text", 40), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
 constexpr RecordClass attention{.number = rcAttention, .table = attentionTable, .classID = "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}",
                                 .canceledError = erAttentionCanceled, .columns = attentionColumns,
@@ -43,7 +42,7 @@ public:
     Recordset GetLatestWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, warning.Module());
-        return DataRows(call).List(warning, RegistrationsOf(store, patient), caseBook, {.where = "r.CancelDataRowID IS NULL", .limit = limit});
+        return DataRows(call).List(warning, patient, caseBook, {.where = "r.CancelDataRowID IS NULL", .limit = limit});
     }
 };
 
@@ -62,10 +61,10 @@ public:
     }
 };
 
-Recordset Codes(Call &call, const RecordClass &type, const QList<PatientID> &patients, CaseBookID caseBook, const char *more = "",
+Recordset Codes(Call &call, const RecordClass &type, PatientID patient, CaseBookID caseBook, const char *more = "",
                 const char *where = "", const SqlValues &which = {})
 {
-    SqlValues values{SqlValue::List(patients), type.number};
+    SqlValues values{DataRows(call).Whose(type, patient), type.number};
     const QString visible = DataRows(call).Visible(caseBook, values);
     return call.store.Read(QString("SELECT c.ATCCode, r.CancelDataRowID%1 FROM DataRow r JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
                                    "WHERE r.PatientID IN ? AND r.RecordClass = ? AND r.Deleted = 0 AND ").arg(more, type.table) + visible + where, values + which);
@@ -74,19 +73,19 @@ Recordset Codes(Call &call, const RecordClass &type, const QList<PatientID> &pat
 
 Recordset WarningCodes(Call &call, PatientID patient, CaseBookID caseBook)
 {
-    return Codes(call, warning, RegistrationsOf(call.store, patient), caseBook);
+    return Codes(call, warning, patient, caseBook);
 }
 
 // Attentions count only in the casebook where they stand, also when the patient is registered twice: nobody sees or ends the others here, and
 // a pregnancy that was forgotten there would mark every drug and go with every lab order.
 Recordset AttentionCodes(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
 {
-    return Codes(call, attention, {patient}, caseBook, ", c.Category", " AND ? LIKE '%' || c.Category || '%'", {categories});
+    return Codes(call, attention, patient, caseBook, ", c.Category", " AND ? LIKE '%' || c.Category || '%'", {categories});
 }
 
 Recordset CurrentAttentions(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
 {
-    return Codes(call, attention, {patient}, caseBook, ", c.Category, c.Text, c.Comment",
+    return Codes(call, attention, patient, caseBook, ", c.Category, c.Text, c.Comment",
                  " AND r.CancelDataRowID IS NULL AND c.Category IN ? ORDER BY r.DataRowID DESC", {SqlValue::List(categories.split("", Qt::SkipEmptyParts))});
 }
 

@@ -1,6 +1,5 @@
 #include "modules/cases_groups/groups/groups_appcards.h"
-#include "core/facade/editpatient.h"
-#include "core/session/ask.h"
+#include "core/session/registrations.h"
 #include "modules/cases_groups/formparts.h"
 #include "shell/printing/reportmanager.h"
 
@@ -28,13 +27,9 @@ bool TZVAppCards::Prepare(int id)
 {
     meeting_ = GroupMeeting::Read(id);
     const PatientID only = party_->GetPatient().patientID;
-    const auto masterOf = [](PatientID id) {
-        const Recordset master = Ask(&IEditPatient::GetDoubleRegistration, id);
-        return master.IsEmpty() ? id : master.Get<PatientID>("PatientID");
-    };
     // Who is registered twice has the meeting in both his casebooks.
     for (const GroupMember &patient : PatientMembers(meeting_->rows[2]))
-        if (!only || patient.id == only.value || masterOf(PatientID(patient.id)) == masterOf(only))
+        if (!only || IsSamePerson(PatientID(patient.id), only))
             cxMembers->AddRow(0, false, patient.name)->SetData(patient.id);
     if (!meeting_->id)
         return MessageDlgDefault(tr("The appointment has been deleted."), mtInformation, mbOK), false;

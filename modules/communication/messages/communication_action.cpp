@@ -9,6 +9,7 @@
 #include "core/facade/journalexport.h"
 #include "core/facade/levels.h"
 #include "core/session/codenumber.h"
+#include "core/session/registrations.h"
 #include "formats/xml/patientattributes.h"
 #include "modules/communication/messages/communication_data.h"
 #include "modules/communication/messages/communication_pages.h"
@@ -350,12 +351,8 @@ private:
     // It may be the same person, whose answer belongs in the casebook where it was asked for.
     static QString Described(PatientID other, PatientID chosen)
     {
-        const auto masterOf = [](PatientID id) {
-            const Recordset master = Ask(&IEditPatient::GetDoubleRegistration, id);
-            return master.IsEmpty() ? id : master.Get<PatientID>("PatientID");
-        };
         const QString text = NumberAndName(FrameData()->LoadPerson(other));
-        return masterOf(other) == masterOf(chosen) ? tr("Double registered:") + ' ' + text : text;
+        return IsSamePerson(other, chosen) ? tr("Double registered:") + ' ' + text : text;
     }
 
     QComboBox *cmbUsers = nullptr;

@@ -21,34 +21,15 @@ TfrmVaccinationOverView::TfrmVaccinationOverView(QWidget *parent) : RecordOvervi
                 InitColumn(30),
                 SignColumn(30),
                 Column<V>("Comment", tr("Comment"), 155, &V::comment).AutoWidth()});
-    const QString notTaken = tr("Not taken"), doubles = tr("Double registered");
-    Rows->group = [=, this](const V &vaccination) { return !IsOwn(vaccination) ? doubles : vaccination.notTaken ? notTaken : QString(); };
-    Rows->headings = {{doubles}, {notTaken, true, true}};
+    const QString notTaken = tr("Not taken");
+    Rows->group = [=, this](const V &vaccination) { return vaccination.notTaken ? notTaken : IsOwn(vaccination) ? QString() : doubleRegistered; };
+    Rows->headings = {{doubleRegistered}, {notTaken, true, true}};
     AddTool("btnAdverse", tr("Adverse reaction..."), "warning", [this] { ReportReaction(); }, ttDiscontinue, "btnDelete");
     ShowSlidePanel(ui::column(
         ui::group(tr("Sort order date"), Order("rdoDescending", tr("Date descending"), "DataDate DESC"), Order("rdoAscending", tr("Date ascending"), "DataDate ASC")),
         ui::group(tr("Sort order vaccine"), Order("rdoVaccineDesc", tr("Vaccine, date descending"), "Name DESC, DataDate DESC"),
                   Order("rdoVaccineAsc", tr("Vaccine, date ascending"), "Name ASC, DataDate ASC")),
         ui::stretch()));
-}
-
-// Else a child that was first registered without a number gets the same dose again.
-RecordRows TfrmVaccinationOverView::LoadRows()
-{
-    return LoadRowsWith(Module().OfPatient(&IVaccination::GetPatientVaccinations, 0));
-}
-
-bool TfrmVaccinationOverView::IsInCaseBook(const DataRow &row) const
-{
-    return IsOwn(row) && RecordOverview::IsInCaseBook(row);
-}
-
-void TfrmVaccinationOverView::View()
-{
-    if (!Current() || IsOwn(*Current()))
-        return RecordOverview::View();
-    const TZVPerson other = FrameData()->LoadPerson(Current()->patientID);
-    MessageDlgDefault(tr("Double registered:") + ' ' + other.GetCodeNumberText() + ' ' + other.name, mtInformation, mbOK);
 }
 
 // A reaction becomes part of the record, so it is reported where the record can be changed.

@@ -11,9 +11,6 @@ public:
     explicit TfrmVaccinationOverView(QWidget *parent);
 
 protected:
-    RecordRows LoadRows() override;
-    bool IsInCaseBook(const DataRow &row) const override;
-    void View() override;
     void UpdateButtons() override;
 
 private:

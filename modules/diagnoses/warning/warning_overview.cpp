@@ -11,32 +11,14 @@ TfrmWarningOverView::TfrmWarningOverView(QWidget *parent) : RecordOverview(paren
                 SignColumn(),
                 {"CanceledDate", tr("Discontinued"), 70, &Warning::canceledDate},
                 Column<Warning>("Comment", tr("Comment"), 200, &Warning::comment).AutoWidth()});
-    const QString current = tr("Current"), discontinued = tr("Discontinued"), doubles = tr("Double registered");
-    Rows->group = [=, this](const Warning &warning) { return !IsOwn(warning) ? doubles : warning.IsDiscontinued() ? discontinued : current; };
-    Rows->headings = {{current, true, true}, {doubles}, {discontinued, false, true}};
+    const QString current = tr("Current"), discontinued = tr("Discontinued");
+    // What warns in his other casebook can be ended here too.
+    Rows->group = [=, this](const Warning &warning) { return warning.IsDiscontinued() ? discontinued : IsOwn(warning) ? current : doubleRegistered; };
+    Rows->headings = {{current, true, true}, {doubleRegistered}, {discontinued, false, true}};
     signsTicked = false;
     OfferDiscontinue("btnCancelWarning");
     OfferPaste();
     AddTool("btnViewPopWarning", tr("Popup..."), "warning", [this] { OpenFrame(mcPopUp); });
-}
-
-// What warns in his other casebook can be ended here too.
-RecordRows TfrmWarningOverView::LoadRows()
-{
-    return LoadRowsWith(Module().OfPatient(&IWarning::GetLatestWarnings, 0));
-}
-
-bool TfrmWarningOverView::IsInCaseBook(const DataRow &row) const
-{
-    return IsOwn(row) && RecordOverview::IsInCaseBook(row);
-}
-
-void TfrmWarningOverView::View()
-{
-    if (Current() && !IsOwn(*Current()))
-        OpenFrame(mcPopUp);             // it says whose casebook that is
-    else
-        RecordOverview::View();
 }
 
 void TfrmWarningOverView::UpdateButtons()

@@ -12,9 +12,6 @@ public:
     bool AcceptsParty(const AppMessage &message) const override { return ConcernsWarnings(message) || RecordOverview::AcceptsParty(message); }
 
 protected:
-    RecordRows LoadRows() override;
-    bool IsInCaseBook(const DataRow &row) const override;
-    void View() override;
     void UpdateButtons() override;
     DiscontinueForm Discontinuing(const RecordRows &record) override;
 };

@@ -233,7 +233,7 @@ private slots:
         desk.clinic.Add(180, {{"Name", "Koleravaccin"}, {"NotTaken", true}}, 519);
         desk.Show(516);
         auto *const list = desk.Open<TfrmVaccinationOverView>(overview);
-        QCOMPARE(Texts(*list, 1), QStringList({"TBE-vaccin", "Double registered", "MPR-vaccin", "Not taken"}));
+        QCOMPARE(Texts(*list, 1), QStringList({"TBE-vaccin", "Double registered", "MPR-vaccin", "Not taken", "Koleravaccin"}));
         list->TreeList->SetSelectedRow(2);
         for (const char *button : {"btnEdit", "btnDelete", "btnAdverse"})
             QVERIFY2(!list->findChild<QAction *>(button)->isEnabled(), button);

@@ -134,17 +134,20 @@ private slots:
         list->TreeList->SetSelectedRow(2);
         for (const char *button : {"btnEdit", "btnDelete"})
             QVERIFY2(!list->findChild<QAction *>(button)->isEnabled(), button);
-        for (const char *button : {"btnView", "btnViewPopWarning"}) {
-            AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
-            QVERIFY2(Trigger(*list, button), button);
+        {
+            const Answers answers;
+            QVERIFY(Trigger(*list, "btnView"));
+            QCOMPARE(answers.texts, QStringList{"Double registered: 19510630-T055 Persson, Karl"});
         }
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*list, "btnViewPopWarning"));
         TestPrinter printer;
         TestPrinter::Confirm();
         list->Print();
         QVERIFY2(printer.words.contains("Latex"), qPrintable(printer.text));
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(*list, "btnCancelWarning"));
-        QCOMPARE(Texts(*list), QStringList({"Current", "Double registered", "Penicillin", "Discontinued"}));
+        QCOMPARE(Texts(*list), QStringList({"Current", "Double registered", "Penicillin", "Discontinued", "Latex"}));
         QCOMPARE(CoWarning::CreateRemote("localhost")->GetLatestWarnings(desk.session.ticket, PatientID(516), CaseBookID(7), 0).RecordCount(), 1);
 
         // Both casebooks are open
