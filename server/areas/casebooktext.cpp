@@ -287,6 +287,7 @@ public:
                     if (const Record *other = Named(record.node, column))
                         store_.Run(QString("UPDATE %1 SET %2 = ? WHERE DataRowID = ? AND Version >= ?").arg(record.type.table, column.name),
                                    {other->id, record.id, record.version});
+        NeedCaseBook(records);
         return patient_;
     }
 
@@ -299,6 +300,24 @@ private:
         bool isBegun = false, isWritten = false;
     };
     using ContentKey = std::pair<QString, int>;         // the table, and the sender's number in it
+
+    // Who has taken the wrong casebook at first would look for the copy in vain where he files it now.
+    void NeedCaseBook(const std::list<Record> &records)
+    {
+        QList<DataRowID> ids;
+        for (const Record &record : records)
+            ids << record.id;
+        QStringList others;
+        for (Recordset rows = store_.Read("SELECT DISTINCT t.JournalTypeID, t.Name FROM DataRow r JOIN JournalType t ON t.JournalTypeID = r.JournalTypeID "
+                                          "WHERE r.DataRowID IN ? ORDER BY t.Name", {SqlValue::List(ids)}); !rows.Eof(); rows.Next()) {
+            if (rows.Get<CaseBookID>("JournalTypeID") == caseBook_)
+                return;
+            others << rows.Text("Name");
+        }
+        if (!others.isEmpty())
+            throw Error(Texts::tr("Nothing was filed. An earlier copy stands in another casebook: %1. File this one there too, or delete the earlier one first.")
+                            .arg(others.join(", ")));
+    }
 
     Record *Named(const TXMLNode &node, const TableColumn &column) const
     {
@@ -387,8 +406,8 @@ private:
         DataRows rows(call_);
         own_.clear();
         // The sender's correction is the next version. What somebody here has changed or signed is his word, and gets it beside it.
-        const bool isCorrected = !before.IsEmpty() && !type.addImported;
-        const DataRowID former = isCorrected ? Untouched(before) : DataRowID();
+        const DataRowID former = before.IsEmpty() || before.Bool("Deleted") ? DataRowID() : Untouched(before);
+        const bool isCorrected = !before.IsEmpty() && (former || !type.addImported);
         Recordset row = former ? Emptied(type, former) : rows.New(type, patient_, caseBook_, call_.unit);
         if (node.HasAttribute("DataDate"))
             row.Set("DataDate", XMLToDateTime(node.Attribute("DataDate")));
@@ -400,7 +419,7 @@ private:
             type.importing(row);
         row.Post();
         const QString from = OriginText(node, sender_) + (isCorrected ? ' ' + Texts::tr("Changed there since an earlier copy.") : QString());
-        if (type.addImported)
+        if (type.addImported && !former)
             record.id = type.addImported(call_, row, from);
         if (!record.id) {
             record.id = rows.Save(type, row, ReadChildren(type, node, former));

@@ -16,6 +16,13 @@ constexpr TableColumn columns[] = {Memo("Text")};
 constexpr RecordClass summary{.number = rcSummary, .table = "Summary", .classID = "{17991670-FC8A-4C3D-9427-7C16F07744B0}",
                               .columns = columns, .maySave = RefuseSecond, .addImported = AddToFirst};
 
+bool HoldsLines(const QString &text, const QString &lines)
+{
+    const QString end = "\r\n";
+    return lines.trimmed().isEmpty() || (end + text + end).contains(end + lines.trimmed() + end);
+}
+
+// Whoever has got a copy goes on with its text: then one of the two holds the other, and nothing stands here twice.
 DataRowID AddToFirst(Call &call, const Recordset &second, const QString &origin)
 {
     const auto caseBook = second.Get<CaseBookID>("JournalTypeID");
@@ -23,13 +30,17 @@ DataRowID AddToFirst(Call &call, const Recordset &second, const QString &origin)
                                           {.where = "r.JournalTypeID = ? AND r.UnitID = ?", .values = {caseBook, call.unit}});
     if (first.IsEmpty())
         return {};
-    if (first.Text("Text").contains(second.Text("Text")))
+    const QString here = first.Text("Text"), there = second.Text("Text");
+    if (HoldsLines(here, there))
         return first.Get<DataRowID>("DataRowID");
+    const bool goesOn = HoldsLines(there, here);
     first.Edit();
-    first.Set("Text", first.Text("Text") + "\r\n\r\n" + origin + "\r\n" + second.Text("Text"));
+    first.Set("Text", goesOn ? there : here + "\r\n\r\n" + origin + "\r\n" + there);
     if (second.Bool("Private"))
         first.Set("Private", true);
     first.Post();
+    if (goesOn)
+        call.store.Run("UPDATE DataRow SET ImportedFrom = ? WHERE DataRowID = ?", {origin, first.Int("DataRowID")});
     return DataRows(call).Save(summary, first);
 }
 }

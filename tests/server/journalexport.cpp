@@ -251,7 +251,7 @@ private slots:
         QCOMPARE(Import(bo, later), -1);
         QCOMPARE(Import(bo, later), -1);
         QCOMPARE(filed("COUNT(*)"), 3);
-        QCOMPARE(filed("s.Text", "r.RecordClass = 100"), "Frisk\r\n\r\nFrom BVC Söder: written by Anna Berg, Norra enheten; not signed.\r\nAstma");
+        QCOMPARE(filed("s.Text", "r.RecordClass = 100"), "Astma");
         QCOMPARE(filed("COUNT(*)", "(r.Private = 0 OR (r.RecordClass = 30 AND r.SignState <> 0))"), 0);
 
         // Another unit there sends the same records. The same number at another clinic is another record, whatever its name, and its draft is none of ours.
@@ -323,6 +323,40 @@ private slots:
         QCOMPARE(Import(anna, first), -1);
         QCOMPARE(Import(anna, second), -1);
         QCOMPARE(clinic.Value("SELECT COUNT(*) || ' ' || MAX(PatientID) FROM DataRow WHERE DataRowID IN (SELECT DataRowID FROM Vaccination WHERE Name = 'Provvaccin')"), "2 602");
+    }
+
+    void aSummaryHoldsEachTextOnce_data()
+    {
+        QTest::addColumn<QString>("here");
+        QTest::addColumn<QString>("sent");
+        QTest::addColumn<QString>("filed");
+        QTest::newRow("they went on with it") << "Astma" << "Astma\r\nDiabetes" << "Astma\r\nDiabetes";
+        QTest::newRow("we went on with it") << "Astma\r\nDiabetes" << "Astma" << "Astma\r\nDiabetes";
+        QTest::newRow("another statement") << "Astma" << "Inte Astma" << "Astma\r\n\r\nFrom BVC Söder: written by Anna Berg, Norra enheten; not signed.\r\nInte Astma";
+    }
+    void aSummaryHoldsEachTextOnce()
+    {
+        QFETCH(QString, here);
+        QFETCH(QString, sent);
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const DataRowID own = clinic.Add(rcSummary, {{"Text", here}}, 602, ofChildren.value);
+        clinic.Add(rcSummary, {{"Text", sent}}, 602);
+        QCOMPARE(Import(anna, Copy(clinic, anna, "<i>10</i>", PatientID(602))), -1);
+        QTEST(clinic.Load(rcSummary, own).Text("Text"), "filed");
+    }
+
+    void theWrongCaseBookIsNamed()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const DataRowID warning = clinic.Add(rcWarning, {{"Text", "Nickel"}}, 602);
+        const QString copy = Copy(clinic, anna, "<i>3</i>", PatientID(602));
+        QCOMPARE(Import(anna, copy), -1);
+        QVERIFY_THROWS_EXCEPTION(Error, Import(anna, copy, -1, "BVC Söder", 3, CaseBookID(23)));
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID > ?", {warning});
+        QCOMPARE(Import(anna, copy, -1, "BVC Söder", 3, CaseBookID(23)), -1);
+        QCOMPARE(clinic.Value("SELECT JournalTypeID FROM DataRow ORDER BY DataRowID DESC LIMIT 1"), 23);
     }
 
     void aMeasuredValueKeepsItsUnit()
