@@ -291,9 +291,16 @@ TextBlock::TextBlock(const QString &text, const QFont &font, double width, bool 
     QTextOption option;
     option.setWrapMode(wrap ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap);
     option.setUseDesignMetrics(true);
-    if (text.contains('\t') && QFontInfo(font).fixedPitch()) {
+    // A line is read in the direction of its paragraph, and a text with a table from the left.
+    const bool hasTable = text.contains('\t');
+    option.setTextDirection(hasTable ? Qt::LeftToRight : Qt::LayoutDirectionAuto);
+    const auto asRead = [hasTable](const QString &line, const QString &paragraph) {
+        const bool fromRight = !hasTable && paragraph.isRightToLeft();
+        return line.isRightToLeft() == fromRight ? line : QChar(fromRight ? 0x200f : 0x200e) + line;
+    };
+    if (hasTable && QFontInfo(font).fixedPitch()) {
         option.setTabStopDistance(10 * metrics.horizontalAdvance(' '));        // as on the screen, where its writer has lined it up
-    } else if (text.contains('\t')) {
+    } else if (hasTable) {
         const CellWidth cellWidth = [&](const QString &cell) { return qCeil(metrics.horizontalAdvance(cell) / unitsPerPixel); };
         if (wrap)
             paragraphs = FoldedTable(paragraphs, int(width / unitsPerPixel), cellWidth);
@@ -307,7 +314,7 @@ TextBlock::TextBlock(const QString &text, const QFont &font, double width, bool 
         const bool hasCells = paragraph.contains('\t');
         const double all = hasCells ? 0 : metrics.horizontalAdvance(paragraph);
         if (!hasCells && (!wrap || all <= width)) {
-            lines.push_back({paragraph, all});
+            lines.push_back({asRead(paragraph, paragraph), all});
             continue;
         }
         QTextLayout layout(paragraph, font);
@@ -318,11 +325,9 @@ TextBlock::TextBlock(const QString &text, const QFont &font, double width, bool 
             QString part = paragraph.mid(line.textStart(), line.textLength());
             while (part.endsWith(' '))
                 part.chop(1);
-            lines.push_back({part, line.naturalTextWidth()});
+            lines.push_back({asRead(part, paragraph), line.naturalTextWidth()});
             for (qsizetype tab = part.indexOf('\t'); tab >= 0; tab = part.indexOf('\t', tab + 1))
                 lines.back().cells << line.cursorToX(line.textStart() + int(tab) + 1);
-            if (part.isRightToLeft() != paragraph.isRightToLeft())      // a line is read in the direction of its paragraph
-                lines.back().text.prepend(QChar(paragraph.isRightToLeft() ? 0x200f : 0x200e));
         }
         layout.endLayout();
     }

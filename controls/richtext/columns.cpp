@@ -185,6 +185,7 @@ void LineUpField(QPlainTextEdit &memo)
     for (const int column : ColumnsOf(lines, width))
         tabs << QTextOption::Tab(column, QTextOption::LeftTab);
     option.setTabs(tabs);
+    option.setTextDirection(tabs.isEmpty() ? Qt::LayoutDirectionAuto : Qt::LeftToRight);
     const int room = memo.width() - 2 * memo.frameWidth() - 2 * int(memo.document()->documentMargin()) - memo.verticalScrollBar()->sizeHint().width();
     double widest = 0;
     for (const QString &line : lines)

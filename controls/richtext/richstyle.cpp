@@ -99,8 +99,10 @@ QTextBlockFormat RichStyleSheet::BlockFormat(int style) const
     QList<QTextOption::Tab> tabs;
     for (int tab : s.tabs)
         tabs << QTextOption::Tab(tab * scale, QTextOption::LeftTab);
-    if (!tabs.isEmpty())
+    if (!tabs.isEmpty()) {
         format.setTabPositions(tabs);
+        format.setLayoutDirection(Qt::LeftToRight);     // a row that begins with an Arabic or Hebrew word has its days where the others have them
+    }
     if (s.background.isValid())
         format.setBackground(s.background);
     return format;
