@@ -21,6 +21,10 @@ public:
     virtual Recordset GetNewEntryDates(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) = 0;
 
     virtual void SetPrivate(const Ticket &ticket, const QList<DataRowID> &rows, bool isPrivate) = 0;                // all of them or none
+
+    // What others have written, signed or deleted since then, also under another registration of the patient: DataRowID, CancelsDataRowID,
+    // ModuleID, State, which differs after each change. It does not keep a deserted session open.
+    virtual Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) = 0;
 };
 
 using CoJournal = Remote<IJournal>;

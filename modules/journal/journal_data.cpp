@@ -169,11 +169,11 @@ void TZVJournalData::PassError()
         std::rethrow_exception(error);
 }
 
-void TZVJournalData::DataRowUpdated(TModuleID, DataRowID id)
+void TZVJournalData::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     const DataRowPtr row = rows->FindDataRow(id);
     if (!row)
-        return;
+        return DataRowNew(sender);      // a colleague has written it
     const TZVFrameData &session = *GetParty()->GetFrameData();
     Recordset now;
     try {

@@ -1,6 +1,7 @@
 #include "core/facade/journal.h"
 #include "core/base/moduleid.h"
 #include "core/facade/journalaccesslog.h"
+#include "server/people.h"
 #include "server/server.h"
 
 namespace {
@@ -96,6 +97,15 @@ public:
         for (const DataRowID record : records)
             DataRows(call).SetPrivate(record, isPrivate);
         call.Commit();
+    }
+
+    Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) override
+    {
+        Call call(store, ticket, 0, Call::Watch);
+        SqlValues values{SqlValue::List(RegistrationsOf(store, patient)), since, call.userData, since, call.userData, since, call.userData};
+        return store.Read(QString("SELECT r.DataRowID, r.CancelsDataRowID, r.ModuleID, 4 * r.LastVersion + 2 * r.Deleted + CASE WHEN v.SignedBy IS NULL THEN 0 ELSE 1 END AS State:int ")
+                          + reader + "WHERE r.PatientID IN ? AND r.ModuleID > 0 AND ((v.Created >= ? AND v.CreatedBy <> ?) OR (v.SignedDate >= ? AND v.SignedBy <> ?) "
+                          "OR (r.DeletedDate >= ? AND r.DeletedBy <> ?)) AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
 };
 

@@ -87,7 +87,9 @@ void MainMessages::Receive(const AppMessage &message)
     case amDataRowUpdated:
     case amDataRowNew:
     case amDataRowDeleted:
-        return SendDataEvent(message, {});
+        if (message.from != main_.session.get())        // a colleague's change: outside programs hear of it at his desk
+            SendDataEvent(message, {});
+        return;
     case amDataRowNewWithData: {
         QString text;
         MsgList().TakeString(message.value, text);

@@ -2,7 +2,9 @@
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
+#include "core/facade/journal.h"
 #include "core/facade/sessionfacade.h"
+#include "core/session/ask.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
 #include "framework/container.h"
@@ -92,17 +94,40 @@ void MainSession::ReloadLists()
     PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
 }
 
+// What is changed here the modules hear at once. A warning that a nurse writes at her desk must not be missing, nor a stopped drug stand
+// there, in a casebook that the doctor has had open since. Nothing moves behind a question that is waiting for its answer.
+void MainSession::PassOnChangesOfOthers(const TZVParty &party)
+{
+    constexpr int clocksDiffer = 10;                    // in minutes, between two workstations
+    if (!main_.containers->CanCloseNow())
+        return;
+    Heard &heard = heard_[party.Key()];
+    const DateTime now = Now(), since = (heard.asked == EmptyDate ? now : heard.asked).AddMinutes(-clocksDiffer);
+    for (Recordset changes = AskOfPatient(party, &IJournal::GetChangesOfOthers, since); !changes.Eof(); changes.Next())
+        if (const int state = changes.Int("State"); std::exchange(heard.states[changes.Get<DataRowID>("DataRowID")], state) != state)
+            for (const char *const row : {"DataRowID", "CancelsDataRowID"})
+                if (!changes.IsNull(row))
+                    PostAppMessage({.number = amDataRowUpdated, .sender = changes.Int("ModuleID"), .value = changes.Int(row), .party = party.Key(),
+                                    .patient = party.GetPatient().patientID, .from = this});
+    heard.asked = now;
+}
+
 // What fails here is tried again in a minute: a message would come back as often. Only the end of the session concerns the user.
 void MainSession::GiveModulesTheirTurn()
 {
     if (!main_.IsLoggedIn())
         return;
     tmrNotify.stop();                   // a module may ask something
+    std::erase_if(heard_, [&](const auto &casebook) {
+        return std::ranges::none_of(main_.containers->GetContainers(), [&](const auto *open) { return open->GetParty()->Key() == casebook.first; });
+    });
     QList<std::function<void()>> turns{[this] { NoticeNewDay(); }};
     for (const QPointer<TZVFramesetContainer> container : main_.containers->GetContainers())
         turns << [=] {
             if (container)
                 container->TimerTick();
+            if (container && container->GetKind() == ckCaseBook && container->IsActivated())
+                PassOnChangesOfOthers(*container->GetParty());
         };
     for (const auto &turn : turns)
         try {

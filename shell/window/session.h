@@ -1,8 +1,10 @@
 #pragma once
+#include "core/base/messages.h"
 #include "core/session/settings.h"
 #include "framework/desktopsession.h"
 
 class TfrmMain;
+class TZVParty;
 
 // The session of the logged-in user, from the login to the logout, and the settings that he brings.
 class MainSession : public QObject {
@@ -28,6 +30,7 @@ private:
     void GiveModulesTheirTurn();
     void NoticeNewDay();
     void ReloadLists();
+    void PassOnChangesOfOthers(const TZVParty &party);
     bool Login(const QString &message, bool reLogin, bool forceDialog);
     void LoadSettings();
     void SaveUserSettings();
@@ -36,4 +39,10 @@ private:
     TfrmMain &main_;
     bool loggingInAgain_ = false;
     DateTime day_ = Today();                            // of what the lists show
+
+    struct Heard {
+        DateTime asked;
+        QHash<DataRowID, int> states;
+    };
+    std::map<PartyKey, Heard> heard_;                   // of the casebooks that are open: what was passed on
 };

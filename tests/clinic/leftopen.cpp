@@ -1,7 +1,11 @@
 #include "allmodules.h"
 #include "controls/lists/minigrids.h"
+#include "controls/modulebar.h"
 #include "core/base/dates.h"
 #include "core/base/resources.h"
+#include "core/facade/drfacade.h"
+#include "core/facade/warning.h"
+#include "modules/diagnoses/warning/warning_overview.h"
 #include "modules/planner/minis/plannerminis.h"
 #include "server/loader.h"
 #include "shell/window/session.h"
@@ -52,6 +56,45 @@ private slots:
             client.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
         emit client->session->tmrNotify.timeout({});
         QTRY_VERIFY2(shown().contains("Provsson, Barbro") && !shown().contains("Provsson, Annika"), qPrintable(shown()));
+    }
+
+    // What a colleague writes, changes, ends or deletes at another desk, in a casebook that is open here.
+    void anOpenCasebookHearsOfTheColleagues()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        client.Open("Journal:7:515#miWarning;mcOverView;-1:");
+        auto *const list = qobject_cast<TfrmWarningOverView *>(client->GetActiveContainer()->GetActiveFrame());
+        QVERIFY(list);
+        const auto shown = [&] {
+            QStringList texts;
+            for (QWidget *const widget : client.window.findChildren<QWidget *>())
+                if (const auto *const bar = qobject_cast<TZVImageViewList *>(widget); bar && !bar->isHidden() && bar->GetButtonVisible(miWarning))
+                    texts << "button";
+            for (int i = 0; i < list->TreeList->GetRowCount(); ++i)
+                texts << list->TreeList->GetRow(i)->GetText(0);
+            return texts.join('|');
+        };
+        QCOMPARE(shown(), "Current|Discontinued");
+
+        const auto server = CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost");
+        const Ticket bo = client.clinic.Login("bo");
+        CoSessionFacade::CreateRemote("localhost")->SelectUnit(bo, UnitID(3));
+        const auto save = [&](Recordset rows, const char *text) {
+            rows.Set("Text", text);
+            rows.Post();
+            return server->SaveDataRows(bo, rows);
+        };
+        const auto minute = [&] { emit client->session->tmrNotify.timeout({}); };
+        const DataRowID id = save(server->NewDataRow(bo, PatientID(515), CaseBookID(7), UnitID(3)), "Latex");
+        minute();
+        QTRY_COMPARE(shown(), "button|Current|Latex|Discontinued");
+        save(server->GetDataRow(bo, id), "Nickel");
+        minute();
+        QTRY_COMPARE(shown(), "button|Current|Nickel|Discontinued");
+        CoWarning::CreateRemote("localhost")->CancelWarning(bo, id, 2, client->frameData->user.userDataID, Today(), "");
+        minute();
+        QTRY_COMPARE(shown(), "Current|Discontinued|Nickel");
     }
 };
 

@@ -93,6 +93,7 @@ Operations CoreOperations()
         &IIntSrv::GetUnitCodes, &IIntSrv::SendMessage);
     all.Add<IJournal>(miJournal, &IJournal::GetJournal, &IJournal::GetJournalModules, &IJournal::GetJournalRow, &IJournal::GetNewJournalRows,
         &IJournal::SaveJournalCache, &IJournal::GetEntryDates, &IJournal::GetNewEntryDates, &IJournal::SetPrivate);
+    all.Add<IJournal>(0, &IJournal::GetChangesOfOthers);
     all.Add<IJournalExport>(0, &IJournalExport::GetAddress, &IJournalExport::GetPerson, &IJournalExport::GetAddressMessageTypes,
         &IJournalExport::CountPrivateEntries, &IJournalExport::SendCaseBook, &IJournalExport::PrintCaseBooks, &IJournalExport::ImportCasebook,
         &IExternalPrintout::GetExternalPrintouts);
