@@ -178,6 +178,8 @@ bool EcPatientArea::SelectPatient()
 void EcPatientArea::ShowPatient(PatientID patient)
 {
     hooks_.clearNameSearchIfMarked();
+    if (patient != session_.patientID)
+        ZVTreeListPendingArticle->Clear();
     if (!ShowPatientIdentity(patient))
         return;
     ShowPatientStatus();

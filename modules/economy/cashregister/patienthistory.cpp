@@ -263,7 +263,9 @@ void EcPatientArea::LoadPendingArticles()
 void EcPatientArea::ShowPendingArticles()
 {
     TZVTreeList *const list = ZVTreeListPendingArticle;
-    // The next "Delete" or "Add to payment" must mean what was chosen, also when another page was looked at meanwhile.
+    // The next "Delete" or "Add to payment" must mean what was chosen, also when another page was looked at meanwhile, and nothing
+    // in place of what a colleague has taken.
+    const bool isFirst = !list->HasRecords();
     const int selected = list->GetFocusedRow() ? list->GetFocusedRow()->GetTag() : 0;
     QSet<int> ticked;
     for (const TZVTreeListRow *const row : list->GetCheckedRows())
@@ -280,7 +282,8 @@ void EcPatientArea::ShowPendingArticles()
         row->GetCell(pnCompany)->SetText(rows.Int("AddressID") > 0 || hooks_.payingPartOf(rows.Int("EcArticleID")) == ppOther ? "C" : "");
     }
     MarkPendingInPayment();
-    list->SelectFirstRow();
+    if (isFirst)
+        list->SelectFirstRow();
     for (TZVTreeListRow *row = list->GetRow(0); row; row = row->GetNext()) {
         row->SetChecked(ticked.contains(row->GetTag()));
         if (row->GetTag() == selected)
@@ -352,7 +355,7 @@ void EcPatientArea::AddPendingToPayment()
             lines.push_back({row->GetTag(), ADOPendingArticle.Int("EcArticleID"), row->GetText(pnCompany).isEmpty() ? ppPatient : ppOther});
     for (const auto &[trArticleID, ecArticleID, payingPart] : lines)
         hooks_.addPending(trArticleID, ecArticleID, payingPart);
-    MarkPendingInPayment();
+    ZVTreeListPendingArticle->Clear();      // it begins anew with what is left
     setCurrentWidget(patientPage_);
 }
 
@@ -364,7 +367,14 @@ void EcPatientArea::DeletePendingArticles()
     const QString caption = tr("Delete pending article");
     if (lines.isEmpty() || MessageDlgCaption(caption, tr("Do you want to delete selected article(s)?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
-    const auto reload = qScopeGuard([this] { guarded(this, [this] { LoadPendingArticles(); }); });
+    int deleted = 0;
+    const auto reload = qScopeGuard([&] {
+        guarded(this, [&] {
+            LoadPendingArticles();
+            if (deleted == lines.size())
+                ZVTreeListPendingArticle->GoOn();
+        });
+    });
     for (const int line : lines) {
         Recordset deletion = Ask(&IEcClient::NewTrArticleDeletion);
         deletion.Append();
@@ -372,7 +382,7 @@ void EcPatientArea::DeletePendingArticles()
         deletion.Set("DeletedBy", FrameData()->user.userDataID);
         deletion.Set("DeletedDate", Now());
         deletion.Post();
-        TellIfOvertaken(caption, [&] { Ask(&IEcClient::SaveTrArticleDeletion, deletion); });
+        deleted += TellIfOvertaken(caption, [&] { Ask(&IEcClient::SaveTrArticleDeletion, deletion); });
     }
 }
 

@@ -130,7 +130,8 @@ void TfrmEconomyCompanyInvoice::Load()
         if (showDeleted_->isChecked())
             AddArticles(articles, true);
     }
-    isFirst ? ZVTreeList1->SelectFirstRow() : ZVTreeList1->SetSelectedRow(0);
+    if (isFirst)
+        ZVTreeList1->SelectFirstRow();
     for (TZVTreeListRow *row = ZVTreeList1->GetRow(0); row; row = row->GetNext()) {
         if (Of(row).pending)
             row->SetChecked(checked.contains(Of(row).trArticleID));

@@ -113,6 +113,17 @@ private slots:
         QCOMPARE(karin.seen, QStringList());
     }
 
+    void noOtherClaimIsConfirmedInPlaceOfACancelledOne()
+    {
+        ClaimDesk karin;
+        karin.desk.clinic.Run("UPDATE TrArticleClaimVersion SET ConfirmedBy = NULL, Confirmed = NULL, Preliminary = ?", {true});
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        karin.ListOf(frame)->SetSelectedRow(1);
+        karin.server.Cancel(6);
+        frame->Refresh();
+        QVERIFY(!Trigger(*frame, "btnConfirmClaim"));
+    }
+
     void preliminaryAndCancelledClaimsGoIntoTheNextBasis()
     {
         ClaimDesk karin;

@@ -74,6 +74,29 @@ private slots:
         QCOMPARE(list.GetRowCount(), 0);
     }
 
+    void noOtherPendingArticleTakesThePlaceOfOneThatAColleagueHasTaken()
+    {
+        RegisterDesk siv;
+        siv.Open(janis);
+        QWidget *const pending = Area(siv).currentWidget();
+        Cashier anna(siv.desk.clinic, "anna", 2);
+        anna.Open();
+        const int third = anna.Line(PatientID(janis), 70);
+        anna.Delete(siv.List("ZVTreeListPendingArticle")->GetFocusedRow()->GetTag());
+        Answers answers{mrYes};
+        for (int i = 0; i < 2; ++i) {
+            Area(siv).setCurrentIndex(0);
+            Area(siv).setCurrentWidget(pending);
+            QVERIFY(Trigger(*siv.frame, "ButtonDelete"));
+        }
+        QCOMPARE(answers.texts, QStringList());
+
+        TZVTreeList &list = *siv.List("ZVTreeListPendingArticle");
+        list.SetSelectedRow(0);
+        QVERIFY(Trigger(*siv.frame, "ButtonDelete"));
+        QCOMPARE(list.GetFocusedRow()->GetTag(), third);        // after his own command the keyboard goes on
+    }
+
     void whatWaitsForACompanyIsNotAskedOfThePatient()
     {
         RegisterDesk siv;
