@@ -31,7 +31,8 @@ public:
     DataRowID GetDataRowID() const override { return id_; }
     void AddText(const QString &caption, bool subEntry, const QString &text) override
     {
-        if (text.contains('\t')) {
+        // Each line has a direction of its own: below an Arabic one "5 mg x 2" would be read as "mg x 2 5".
+        if (text.contains('\t') || std::ranges::any_of(text.split('\n'), &QString::isRightToLeft)) {
             TRichView table;
             table.Writer().AddText(FoldedTable(QString(text).remove('\r').split('\n'), casebookRoom).join('\n'));
             return AddRichText(caption, subEntry, table);
@@ -42,25 +43,28 @@ public:
     {
         const RichDocument &document = text.Document();
         // Tab stops the page says nowhere: a name in front of the text brings them to the printout, or a value stands below another day.
-        QStringList stops;              // of the blocks with tabs, whose state is the place in this list
+        // Nor does it say that a text which begins with an Arabic word is read from the left.
+        QStringList starts;             // of the blocks that need one, whose state is the place in this list
         for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-            if (!block.text().contains('\t'))
+            const bool hasTabs = block.text().contains('\t'), isFromLeft = block.text().isRightToLeft() && block.textDirection() == Qt::LeftToRight;
+            if (!hasTabs && !isFromLeft)
                 continue;
-            block.setUserState(int(stops.size()));
-            stops << "tabs";
+            block.setUserState(int(starts.size()));
+            QString stops;
             for (const QTextOption::Tab &tab : block.blockFormat().tabPositions())
-                stops.last() += ' ' + QString::number(int(tab.position));
+                stops += ' ' + QString::number(int(tab.position));
+            starts << (hasTabs ? "<a name=\"tabs" + stops + "\"></a>" : QString()) + (isFromLeft ? "&#8206;" : "");
         }
         const QString page = document.toHtml();
         QString body = page.left(page.lastIndexOf("</body>")).mid(page.indexOf('>', page.indexOf("<body")) + 1);
         // The page says this in its head. Without it the columns of a resistance pattern fall together, and R stands where S was.
         static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*\\bstyle=\")");
         body.replace(paragraph, "\\1white-space: pre-wrap; ");
+        body.remove(" dir='rtl'");      // seen from the text itself; from here it would hold for all that follows an empty cell
         static const QRegularExpression state("<[^<>]*-qt-user-state:\\d+;[^>]*>");
-        for (qsizetype from = 0; const QString &name : std::as_const(stops)) {
-            const QRegularExpressionMatch start = state.match(body, from);
-            from = start.capturedEnd();
-            body.insert(from, "<a name=\"" + name + "\"></a>");
+        for (qsizetype from = 0; const QString &start : std::as_const(starts)) {
+            from = state.match(body, from).capturedEnd();
+            body.insert(from, start);
         }
         for (const QTextFormat &format : document.allFormats()) {
             if (!format.isImageFormat())
@@ -175,7 +179,8 @@ bool CaseBookPrintout::Run(const Order &order) const
             QList<std::pair<QString, QString>> caseBooks;
             for (const PatientID id : order.patients) {
                 const TZVPerson patient = session.LoadPerson(id);
-                caseBooks << std::pair(patient.name + "   " + patient.GetCodeNumberText(), RecordsOf(id, records));
+                const QString between = patient.name.isRightToLeft() ? "   \u200E" : "   ";      // or an Arabic name turns the number round
+                caseBooks << std::pair(patient.name + between + patient.GetCodeNumberText(), RecordsOf(id, records));
             }
             const QString name = session.GetCaseBookName(order.caseBook);
             for (const auto &[patient, html] : caseBooks)
