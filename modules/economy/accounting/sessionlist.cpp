@@ -241,14 +241,14 @@ void TFrameSessionList::ShowView()
     ShowDetails();
 }
 
-// Those to which the list is limited; empty when it has all.
+// Those to which the list is limited, also when none of them was sold: an empty list must not pass for a day without payments.
 QString TFrameSessionList::FilteredArticles() const
 {
     QStringList names;
-    if (data_ && !ArticleFilter.isEmpty())
-        for (const int row : data_->Rows(true, ArticleFilter))
-            names << data_->OfArticle("ArticleName")(row).toString();
-    names.removeDuplicates();
+    if (!ArticleFilter.isEmpty())
+        for (Recordset articles = Ask(&IEcClient::GetArticles, ecModuleID_); !articles.Eof(); articles.Next())
+            if (ArticleFilter.contains(articles.Int("EcArticleID")))
+                names << articles.Text("Name");
     return names.join(", ");
 }
 

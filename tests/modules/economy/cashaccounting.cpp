@@ -128,6 +128,9 @@ private slots:
         list.PrintList();
         QVERIFY(siv.printer.words.contains("104 Provtagning Cash Refunding") && siv.printer.words.count("Läkarbesök") == 1);
         QVERIFY2(siv.printer.words.contains("Selection Läkarbesök, Provtagning; Status = 'Refunding'"), qPrintable(siv.printer.words));
+        list.ArticleFilter = {105};
+        list.LoadList({.mode = SessionListQuery::Payments, .ids = {1, 2, 3, 4}});
+        QVERIFY2(list.findChild<QLabel *>("LabelListType")->text().endsWith("(Resa)"), "an empty list that passes for a day without payments");
     }
 
     void aPaymentCancelledFromTheListIsSeenAndPrintedSo()
