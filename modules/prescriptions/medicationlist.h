@@ -45,6 +45,8 @@ class MedicationView : public RecordView {
 public:
     void InitFrame() override;
     void Print() override {}
+    // Another dosage is a record of its own, and ends the one that is shown.
+    void DataRowUpdated(TModuleID sender, DataRowID) override { RecordView::DataRowUpdated(sender, dataRowID); }
 
 protected:
     MedicationView(QWidget *parent, int help);

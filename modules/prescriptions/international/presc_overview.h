@@ -32,6 +32,8 @@ class TfrmPrescView : public RecordView {
 
 public:
     explicit TfrmPrescView(QWidget *parent);
+    // Another dosage is a record of its own, and ends the one that is shown.
+    void DataRowUpdated(TModuleID sender, DataRowID) override { RecordView::DataRowUpdated(sender, dataRowID); }
 
 private:
     void ShowVersion(int version) override;
