@@ -37,17 +37,36 @@ void MakeScroll(QMessageBox &box)
 }
 
 // Whoever writes on has not read the question: the "y" of his next word would be its "Yes", and his text would be gone. Alt and the letter answer it.
+// A blank presses the button as ever, but not the one between two words, or the one that he was typing when the question came.
 class QuestionBox : public QMessageBox {
 public:
     using QMessageBox::QMessageBox;
 
 protected:
+    void showEvent(QShowEvent *event) override
+    {
+        wrote_.start();
+        for (QAbstractButton *const button : buttons())
+            button->installEventFilter(this);
+        QMessageBox::showEvent(event);
+    }
+    bool eventFilter(QObject *button, QEvent *event) override
+    {
+        constexpr int glance = 500;
+        const bool isBlank = event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Space;
+        return isBlank && button == defaultButton() && wrote_.restart() < glance;
+    }
     void keyPressEvent(QKeyEvent *key) override
     {
         const bool isWriting = !key->text().isEmpty() && key->text()[0].isPrint() && !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
-        if (!isWriting)
+        if (isWriting)
+            wrote_.start();
+        else
             QMessageBox::keyPressEvent(key);
     }
+
+private:
+    QElapsedTimer wrote_;
 };
 
 TModalResult ShowBox(const Question &question)

@@ -52,12 +52,23 @@ private slots:
     {
         WhenOpen([](QMessageBox *box) {
             const QPointer question(box);
-            QTest::keyClicks(box, "yrsel");
+            QVERIFY(QTest::qWaitForWindowActive(box));
+            QTest::keyClicks(box->focusWidget(), " och yrsel ");
             QTest::qWait(150);          // a button pressed by its letter stays down for 100 ms
             QVERIFY(question && question->isVisible());
             QTest::keyClick(box, Qt::Key_Y, Qt::AltModifier);
         });
         QCOMPARE(MessageDlgHelp("Close without saving?", mtConfirmation, mbYes | mbNo, HelpContext(), mbNo), mrYes);
+    }
+
+    void aBlankAnswersWhoHasRead()
+    {
+        WhenOpen([](QMessageBox *box) {
+            QVERIFY(QTest::qWaitForWindowActive(box));
+            QTest::qWait(600);
+            QTest::keyClick(box->focusWidget(), Qt::Key_Space);
+        });
+        QCOMPARE(MessageDlgHelp("Close without saving?", mtConfirmation, mbYes | mbNo, HelpContext(), mbYes), mrYes);
     }
 
     void helpKeepsTheQuestionOpen()
