@@ -1,5 +1,6 @@
 #include "modules/diagnoses/warning/warning_data.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/secondclick.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_edit.h"
@@ -27,6 +28,7 @@ QWidget *TZVWarningData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand
 void TZVWarningData::Deactivate(bool popUpsAllowed)
 {
     RecordModule::Deactivate(popUpsAllowed);
+    const SecondClickGuard::Unasked unasked;        // the first words of a note that is to open next would close it unread
     if (!GetParty()->GetPatient().deceased)
         ShowWarningPopUp();
 }

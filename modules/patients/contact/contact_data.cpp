@@ -1,5 +1,6 @@
 #include "modules/patients/contact/contact_data.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/secondclick.h"
 #include "core/facade/contact.h"
 #include "core/session/userrights.h"
 #include "formats/messages/modulemessage.h"
@@ -113,6 +114,7 @@ bool TZVKontaktData::HasServerContact() const
 void TZVKontaktData::ShowReminder()
 {
     const QScopedValueRollback showing(showing_, true);
+    const SecondClickGuard::Unasked unasked;        // who was opening the next page stored the contact type that his arrow keys had come to
     TZVContactNew dialog(QApplication::activeWindow(), GetContactTypes());
     // A record can come while another patient's casebook is in front.
     dialog.setWindowTitle(dialog.windowTitle() + "   " + GetParty()->GetPatient().name);
