@@ -123,7 +123,7 @@ void MainSession::GiveModulesTheirTurn()
     });
     QList<std::function<void()>> turns{[this] { NoticeNewDay(); }};
     for (const QPointer<TZVFramesetContainer> container : main_.containers->GetContainers())
-        turns << [=] {
+        turns << [this, container] {
             if (container)
                 container->TimerTick();
             if (container && container->GetKind() == ckCaseBook && container->IsActivated())

@@ -76,7 +76,7 @@ private slots:
         MainWindow client;
         QVERIFY(!client->frameData->debug);
         QTest::qWait(350);
-        QCOMPARE(client->containers->Count(), opened + 1);
+        QTRY_COMPARE(client->containers->Count(), opened + 1);
         QCOMPARE(QFile::exists(FileName("auto.run")), isLeft);
         QCOMPARE(answers.texts.size(), text.contains("anna"));
     }
