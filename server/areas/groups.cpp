@@ -72,7 +72,10 @@ public:
     }
     GroupRows GetPatientGroups(const Ticket &ticket, UnitID unit, PatientID patient) override
     {
-        return GroupsOfUnit(ticket, unit, "g.GrGroupId IN (SELECT m.GrGroupId FROM GrGroupPatient m WHERE m.PatientId = ?)", patient);
+        Call call(store, ticket, miGroups);
+        call.NeedUnit(unit);
+        return Groups("g.UnitId = ? AND g.GrGroupId IN (SELECT m.GrGroupId FROM GrGroupPatient m WHERE m.PatientId IN ?)",
+                      {unit, SqlValue::List(RegistrationsOf(store, patient))});
     }
 
     int SaveGroup(const Ticket &ticket, const GroupRows &sent) override
@@ -212,7 +215,8 @@ public:
     Recordset GetPatientAppointments(const Ticket &ticket, PatientID patient, UnitID unit) override
     {
         Call call(store, ticket, miGroups);
-        return Coming(call, unit, "t.GrAppointmentID IN (SELECT x.GrAppointmentId FROM GrAppointmentPatient x WHERE x.PatientId = ?)", patient);
+        return Coming(call, unit, "t.GrAppointmentID IN (SELECT x.GrAppointmentId FROM GrAppointmentPatient x WHERE x.PatientId IN ?)",
+                      SqlValue::List(RegistrationsOf(store, patient)));
     }
     Recordset GetUserAppointments(const Ticket &ticket, AnyUserID user, UnitID unit) override
     {

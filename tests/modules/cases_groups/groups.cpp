@@ -120,6 +120,9 @@ private slots:
         QCOMPARE(headings(), (QStringList{"Smärtskola", "Finished", ".Ryggskola"}));
         QVERIFY(!Trigger(*overview, "btnDelete") && Trigger(*overview, "btnView"));
         QVERIFY(desk.active->GetActiveFrame()->findChild<TRichView *>()->toPlainText().contains("Persson, Karl"));
+        desk.Show(519);                         // his other registration
+        overview = desk.Overview();
+        QVERIFY2(headings().contains("Smärtskola"), qPrintable(headings().join('|')));
     }
 
     void aMeetingIsBookedOnEachDate()
