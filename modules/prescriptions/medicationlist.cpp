@@ -39,6 +39,7 @@ void MedicationOverview::SetHeadings(const QStringList &kinds)
     Rows->replacedBy = [](const Row &row) { return row.doseChangedRow ? LineKey(row.doseChangedRow, Row().sortOrder) : RowKey(); };
     for (const QString &kind : kinds)
         Rows->headings.push_back({kind, true, true});
+    Rows->headings.push_back({doubleRegistered});
     Rows->headings.push_back({expired_, false, true});
     for (const QString &kind : kinds)
         Rows->headings.push_back({expired_ + '\n' + kind, true, true});
@@ -52,7 +53,7 @@ MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, bool 
     };
     Row row{entry};
     row.kind = isCurrent ? "A" : "E";
-    row.group = isCurrent ? kind : expired_ + '\n' + kind;
+    row.group = !isCurrent ? expired_ + '\n' + kind : IsOwn(entry) ? kind : doubleRegistered;
     row.name = entry.name + ' ' + entry.strength;
     row.shortDosage = DosageInList(entry.shortDosage, entry.dosage, entry.whenNecessary);
     row.dosage = entry.dosage;
@@ -87,6 +88,9 @@ void MedicationOverview::UpdateButtons()
     Tool("btnGraph")->setEnabled(!Rows->Records().empty() && Rows->Records().front().kind != "F");
     if (const Row *const row = Rows->Current(); !row || row->kind != "A")
         for (const char *const name : {"btnDiscont", "btnDoseCh"})
+            Tool(name)->setEnabled(false);
+    if (const Row *const row = Rows->Current(); row && !IsOwn(*row))        // it goes on in its own casebook
+        for (const char *const name : {"btnNewForm", "btnDoseCh"})
             Tool(name)->setEnabled(false);
 }
 

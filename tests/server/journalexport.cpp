@@ -359,6 +359,28 @@ private slots:
         QCOMPARE(clinic.Value("SELECT JournalTypeID FROM DataRow ORDER BY DataRowID DESC LIMIT 1"), 23);
     }
 
+    // A copy has the drugs of both registrations, and the first one was filed under the other.
+    void newDosagesAndFormsFindADrugOfTheOtherRegistration()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        clinic.Run("UPDATE Patient SET MasterPatientID = 602 WHERE PatientID = 512");
+        const DataRowID former = clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"ShortDosage", "1x1"}}, 602);
+        const QString early = Copy(clinic, anna, "<i>1</i>", PatientID(512));
+        clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"ShortDosage", "2x1"}, {"ChangesDataRowID", former.value}, {"OriginDataRowID", former.value}}, 602);
+        const DataRowID form = clinic.Add(rcPrescSVForm, {{"DeliveryType", "P"}}, 602);
+        clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, PrescDataRowID, Name) VALUES (?, 1, 1, ?, 'Warprov')", {form, former});
+        const QString later = Copy(clinic, anna, "<i>1</i>", PatientID(602));
+        clinic.Run("UPDATE StoreName SET Store = '{There}'");
+        QCOMPARE(Import(anna, early), -1);
+        QCOMPARE(Import(anna, later), -1);
+        QStringList current;
+        for (Recordset rows = CoPrescSV::CreateRemote("localhost")->GetCurrentPrescriptions(anna, PatientID(512), ofChildren); !rows.Eof(); rows.Next())
+            if (rows.Get<CaseBookID>("JournalTypeID") == ofChildren)
+                current << rows.Text("ShortDosage");
+        QCOMPARE(current, QStringList{"2x1"});
+    }
+
     void aMeasuredValueKeepsItsUnit()
     {
         SampleClinic clinic;

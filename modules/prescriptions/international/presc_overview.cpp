@@ -60,13 +60,16 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
     TreeList->GetColumn(colStatus)->SetSingleLine(true);
 
     const QString expired = tr("Expired");
-    Rows->group = [expired](const R &drug) { return (IsExpired(drug) ? expired + '\n' : QString()) + TZVPrescData::KindText(drug.Kind()); };
+    Rows->group = [=, this](const R &drug) {
+        return IsExpired(drug) ? expired + '\n' + TZVPrescData::KindText(drug.Kind()) : IsOwn(drug) ? TZVPrescData::KindText(drug.Kind()) : doubleRegistered;
+    };
     Rows->replacedBy = [](const PrescInt &drug) { return drug.doseChangedRow ? RowKey(drug.doseChangedRow) : RowKey(); };
     const auto addKinds = [this](const QString &above) {
         for (const PrescKind kind : {pkContinuous, pkWhenNecessary, pkTemporary})
             Rows->headings.push_back({above + TZVPrescData::KindText(kind), true, true});
     };
     addKinds({});
+    Rows->headings.push_back({doubleRegistered});
     Rows->headings.push_back({expired, false, true});
     addKinds(expired + '\n');
 }
@@ -114,6 +117,9 @@ void TfrmPrescOverView::UpdateButtons()
     Tool("btnGraph")->setEnabled(!Rows->Records().empty());
     if (!Current() || IsExpired(*Current()))
         for (const char *const name : {"btnDiscont", "btnDoseCh"})
+            Tool(name)->setEnabled(false);
+    if (Current() && !IsOwn(*Current()))                // it goes on in its own casebook
+        for (const char *const name : {"btnRenNew", "btnDoseCh"})
             Tool(name)->setEnabled(false);
 }
 

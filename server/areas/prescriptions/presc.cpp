@@ -35,7 +35,7 @@ constexpr TableColumn columns[] = {
 constexpr RecordClass presc{.number = rcPresc, .table = "Presc", .canceledError = erPrescriptionCanceled, .columns = columns,
                             .indexes = {"ChangesDataRowID"},
                             .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "Presc", id); },
-                            .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "Presc", id, version); }};
+                            .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "Presc", id, version); }, .ofPerson = true};
 
 class PrescServer : public TemplateServing<IPresc, miPresc, templates> {
 public:

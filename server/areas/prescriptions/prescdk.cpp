@@ -28,7 +28,7 @@ constexpr ChildTable belowSet[] = {{"PrescDkSetLine", "SortOrder", lineColumns, 
 constexpr RecordClass prescDk{.number = rcPrescDk, .table = "PrescDk", .canceledError = erPrescriptionCanceled, .columns = prescriptionColumns,
                               .indexes = {"OriginDataRowID", "ChangesDataRowID"},
                               .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "PrescDk", id); },
-                              .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "PrescDk", id, version); }};
+                              .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "PrescDk", id, version); }, .ofPerson = true};
 constexpr RecordClass prescDkSet{.number = rcPrescDkSet, .table = "PrescDkSet", .columns = setColumns, .children = belowSet,
                                  .maySave = [](Call &call, DataRowID id, int version) { NeedOwnEntries(call, "PrescDkSetLine", rcPrescDk, id, version); }};
 

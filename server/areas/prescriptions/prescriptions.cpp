@@ -15,6 +15,12 @@ DataRowID ChangedBy(Store &store, const char *table, DataRowID id)
                                          "AND r.LastVersion = c.Version WHERE c.DataRowID = ?").arg(table), {id}).toInt());
 }
 
+// Of a row of DataRow. A copy of the casebook has the drugs of all his registrations, and some of them can stand here under another one.
+QString PersonOf(const char *row)
+{
+    return QString("(SELECT COALESCE(p.MasterPatientID, p.PatientID) FROM Patient p WHERE p.PatientID = %1.PatientID)").arg(row);
+}
+
 // The casebook tells at an entry when and by whom its dosage was changed.
 void DropCachedText(Store &store, DataRowID id)
 {
@@ -87,7 +93,7 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
     // Else one patient's new dosage could end the drug of another.
     if (store.Value(QString("SELECT 1 FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow o ON o.DataRowID IN "
                             "(%2c.ChangesDataRowID) WHERE c.DataRowID = ? AND c.Version = ? "
-                            "AND (o.PatientID <> r.PatientID OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : ""),
+                            "AND (%3 <> %4 OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : "", PersonOf("o"), PersonOf("r")),
                     {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
     // Nor does a new dosage end a drug that the caller may not change.
@@ -179,7 +185,7 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
 void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version)
 {
     if (call.store.Value(QString("SELECT 1 FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID JOIN DataRow e ON e.DataRowID = l.PrescDataRowID "
-                                 "WHERE l.DataRowID = ? AND l.Version = ? AND (e.PatientID <> r.PatientID OR e.RecordClass <> ?)").arg(lineTable),
+                                 "WHERE l.DataRowID = ? AND l.Version = ? AND (%2 <> %3 OR e.RecordClass <> ?)").arg(lineTable, PersonOf("e"), PersonOf("r")),
                          {id, version, entryClass}).isValid())
         throw ServerError(erWrongLinkedDataRow);
 }

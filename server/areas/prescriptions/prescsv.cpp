@@ -30,7 +30,7 @@ constexpr ChildTable belowForm[] = {{"PrescSVFormLine", "SortOrder", lineColumns
 constexpr RecordClass prescSV{.number = rcPrescSV, .table = "PrescSV", .canceledError = erDrugCanceled, .columns = entryColumns,
                               .indexes = {"OriginDataRowID", "ChangesDataRowID"},
                               .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "PrescSV", id); },
-                              .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "PrescSV", id, version); }};
+                              .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "PrescSV", id, version); }, .ofPerson = true};
 
 void CheckForm(Call &call, DataRowID id, int version)
 {

@@ -54,6 +54,22 @@ private slots:
         RegisterModuleDataClass<TZVPrescWatchData>();
     }
 
+    // Carl Persson (519) is a double registration of Karl (516).
+    void drugsOfTheOtherRegistrationAreListedToo()
+    {
+        CaseBooks desk;
+        desk.clinic.Add(10, {{"Name", "Sovprov"}, {"DataDate", QVariant::fromValue(Today())}}, 519);
+        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        TZVTreeList &rows = *list->TreeList;
+        QVERIFY2(Listed(rows).contains("|Double registered|Sovprov |Expired|"), qPrintable(Listed(rows)));
+        rows.SetSelectedRow(rows.FindRow(1, "Sovprov "));
+        for (const char *const button : {"btnEdit", "btnDelete", "btnNewForm", "btnDoseCh"})
+            QVERIFY2(!list->findChild<QAction *>(button)->isEnabled(), button);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*list, "btnDiscont"));
+        QVERIFY2(!Listed(rows).contains("Double registered") && rows.FindRow(1, "Sovprov ") >= 0, qPrintable(Listed(rows)));
+    }
+
     void changedAndDiscontinuedDrugsExpire()
     {
         CaseBooks desk;
