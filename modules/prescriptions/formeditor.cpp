@@ -214,8 +214,8 @@ bool FormEditor::IsFormer(DataRowID id, const QString &dosage) const
 {
     const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
     const auto own = std::ranges::find(entries, id, &PrescEntry::id);
-    return own != entries.end() && own->IsStopped() && std::ranges::none_of(entries, [&](const PrescEntry &entry) {
-        return entry.origin == own->origin && !entry.IsStopped() && entry.WrittenDosage().simplified() == dosage.simplified();
+    return own != entries.end() && std::ranges::none_of(entries, [&](const PrescEntry &entry) {
+        return entry.origin == own->origin && !entry.IsStopped() && MedicationModule::HasDosage(entry, dosage);
     });
 }
 

@@ -82,6 +82,8 @@ private:
     bool MayReplaceDosage(const FormLine &line);
     bool IsToBeSent();
     bool MayDifferFromForm();
+    bool MayLeaveFormBehind();
+    static bool IsListed(const PrescEntry &entry, const Recordset &written);
     Recordset WrittenEntry(const FormLine &line) const;
     void WriteRowHead(Recordset &row) const;
     void StoreNew();

@@ -20,7 +20,8 @@ bool FormEditor::Save()
                         && (IsNew() || MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) == mrYes);
     const bool sends = hasForm && Output() == outElectronic && IsToBeSent();
     const bool staysAsItWas = hasForm && !IsNew() && ((Output() == outPrinter && !prints && !IsPrinted()) || (Output() == outElectronic && !sends));
-    if (staysAsItWas && !MayDifferFromForm())
+    const bool isEntry = !IsNew() && !Module().IsForm(stored_);
+    if ((staysAsItWas && !MayDifferFromForm()) || (isEntry && !MayLeaveFormBehind()))
         return false;
     if ((prints || sends) && !MayGiveOutFormer())
         return false;
@@ -105,12 +106,33 @@ bool FormEditor::MayDifferFromForm()
     return changed.isEmpty() || MayDifferFromPharmacy(changed);
 }
 
+// Who corrects a dosage on the list alone may believe that the pharmacy learns of it.
+bool FormEditor::MayLeaveFormBehind()
+{
+    const auto entry = KnownOfRow<PrescEntry>(stored_);
+    const Recordset forms = Module().GetFormsOfPrescription(entry.origin);
+    const bool isGivenOut = !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone
+                            && MedicationModule::HasDosage(entry, forms.Text("Dosage"));
+    return !isGivenOut || !entry.IsCurrent() || IsListed(entry, WrittenEntry(*lines_[0])) || MayDifferFromPharmacy({lines_[0]->DisplayName()});
+}
+
 // A form that is corrected gives out all its drugs once more, also those that were stopped or got another dosage since it was written.
 bool FormEditor::MayGiveOutFormer()
 {
     return IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
-        return !IsFormer(line->MedicationEntryID, WrittenEntry(*line).Text("Dosage")) || MayPrescribeFormer(line->DisplayName());
+        const QString dosage = WrittenEntry(*line).Text("Dosage");
+        if (!IsFormer(line->MedicationEntryID, dosage))
+            return true;
+        // Another one that is typed here the list takes over, as long as the drug is taken.
+        const bool isTyped = dosage.simplified() != line->ListedDosage.simplified();
+        return (isTyped && !KnownOfRow<PrescEntry>(Module().GetRow(line->MedicationEntryID)).IsStopped()) || MayPrescribeFormer(line->DisplayName());
     });
+}
+
+bool FormEditor::IsListed(const PrescEntry &entry, const Recordset &written)
+{
+    const auto next = KnownOfRow<PrescEntry>(written);
+    return next.whenNecessary == entry.whenNecessary && MedicationModule::HasDosage(entry, next.WrittenDosage());
 }
 
 Recordset FormEditor::WrittenEntry(const FormLine &line) const
@@ -182,10 +204,9 @@ void FormEditor::StoreChanged()
 }
 
 // The medication list has to say what the pharmacy is told, also when the dosage or the end is changed on a renewal, or the dosage on a
-// form that was written before. An entry that has moved on meanwhile keeps its own.
+// form that was written before. An entry that was corrected meanwhile keeps its dosage, unless another one is typed here.
 void FormEditor::ChangeDosage(FormLine &line)
 {
-    const auto isListed = [&](const QString &dosage) { return dosage.simplified() == line.ListedDosage.simplified(); };
     const Recordset written = WrittenEntry(line);
     const QDate end = line.Origin == loCopiedCurrent ? written.Date("EndDate").ToQDate() : line.ListedEnd;
     Recordset entries = Module().GetRows();
@@ -195,8 +216,9 @@ void FormEditor::ChangeDosage(FormLine &line)
     // A renewal shows the day on which a drug is to begin. Whoever puts an earlier one there has it taken from then.
     const bool beginsEarlier = line.Origin == loCopiedCurrent && entry.startDate > GetParty()->GetDate().ToQDate()
                                && written.Date("StartDate").ToQDate() < entry.startDate;
-    const bool hasMovedOn = !isListed(entry.WrittenDosage()) && !isListed(DosageFields::TellWhenNecessary(entry.WrittenDosage(), entry.whenNecessary));
-    if ((isListed(written.Text("Dosage")) && end == line.ListedEnd && !beginsEarlier) || entry.IsStopped() || hasMovedOn)
+    const bool isTyped = written.Text("Dosage").simplified() != line.ListedDosage.simplified();
+    const bool isCorrected = !isTyped && !MedicationModule::HasDosage(entry, line.ListedDosage);
+    if (entry.IsStopped() || isCorrected || ((!isTyped || IsListed(entry, written)) && end == line.ListedEnd && !beginsEarlier))
         return;
     Recordset changed = Module().NewEntry();
     WriteRowHead(changed);
@@ -204,7 +226,7 @@ void FormEditor::ChangeDosage(FormLine &line)
     if (line.Origin == loCopiedCurrent) {
         fields << "EndDate" << "PrescStatus" << "Dosdispense";
         const bool isTakenUpAgain = line.ListedEnd.isValid() && line.ListedEnd < Today().ToQDate();        // it was not taken between
-        if (isTakenUpAgain || beginsEarlier || (!isListed(written.Text("Dosage")) && written.Date("StartDate") > Today()))
+        if (isTakenUpAgain || beginsEarlier || (isTyped && written.Date("StartDate") > Today()))
             fields << "StartDate";
     }
     if (changed.HasField(u"WhenNecessary") && DosageFields::MentionsNeed(line.ListedDosage) && !written.Bool("WhenNecessary"))

@@ -1,6 +1,7 @@
 #include "modules/prescriptions/medicationmodule.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
+#include "modules/prescriptions/dosagefields.h"
 
 MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)
     : RecordModuleBase(container, module, info), doseChangeFrame_(doseChangeFrame)
@@ -45,11 +46,17 @@ void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
     navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
 }
 
+bool MedicationModule::HasDosage(const PrescEntry &entry, const QString &dosage)
+{
+    const auto told = [&](const QString &text) { return DosageFields::TellWhenNecessary(text.simplified(), entry.whenNecessary); };
+    return told(entry.WrittenDosage()) == told(dosage);
+}
+
 bool MedicationModule::AreDrugsStillTaken(const RecordRows &form)
 {
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
         const auto entry = line.entry ? KnownOfRow<PrescEntry>(GetRow(line.entry)) : PrescEntry();
-        if (form.Bool("Deleted") || entry.deleted || entry.IsStopped())
+        if (form.Bool("Deleted") || entry.deleted || entry.IsStopped() || (line.entry && !HasDosage(entry, line.WrittenDosage())))
             return RefuseToSend(line.name);
     }
     return true;

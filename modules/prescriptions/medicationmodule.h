@@ -12,9 +12,11 @@ public:
     TCopyPrescList CopyList;            // the overview fills it, the form that takes it empties it
 
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
+    static bool HasDosage(const PrescEntry &entry, const QString &dosage);      // whether both or one of them write "when necessary"
     virtual Recordset NewEntry() = 0;                   // neither has rows
     virtual RecordRows NewForm() = 0;
     virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed) = 0;        // a new entry; what it does not say stays
+    virtual Recordset GetFormsOfPrescription(DataRowID origin) = 0;     // lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);
     void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }
@@ -32,7 +34,6 @@ protected:
     QString entryCaption, formCaption;
 
     virtual Recordset GetDosageHistory(DataRowID entry) = 0;
-    virtual Recordset GetFormsOfPrescription(DataRowID origin) = 0;
     virtual std::optional<QString> AskPrintComment() = 0;               // none: nothing is printed
     // Of a line in the casebook that is read: its heading, and its "Strength text"
     virtual std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const = 0;

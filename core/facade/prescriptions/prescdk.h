@@ -42,7 +42,8 @@ public:
     virtual Lines GetPrescriptionSets(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;    // newest first
     // The lines and packages that are sent, and not deleted, are those of the new version.
     virtual DataRowID SavePrescriptionSet(const Ticket &ticket, const Recordset &set, const Recordset &lines, const Recordset &packages) = 0;
-    // DataDate, OwnedBy, Dosage, Iteration, IterationInterval, IterationIntervalPeriod: the lines written from prescriptions of that origin
+    // DataDate, OwnedBy, DeliveryType, Dosage, Iteration, IterationInterval, IterationIntervalPeriod: the lines written from prescriptions of that
+    // origin, the newest first
     virtual Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) = 0;
 
     // PatientID, Information, AddressID; no row until some were saved

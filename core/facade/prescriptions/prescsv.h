@@ -49,7 +49,8 @@ public:
     virtual bool IsPrescription(const Ticket &ticket, DataRowID row) = 0;                   // an entry; else a form
     // DataRowID, DataDate, OwnedBy, Dosage, DoseChangedDataRowID: the entries of the same origin
     virtual Recordset GetDosageHistory(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID row) = 0;
-    // DataDate, OwnedBy, Dosage, Iteration, IterationInterval, IterationIntervalPeriod: the lines written from entries of that origin
+    // DataDate, OwnedBy, DeliveryType, Dosage, Iteration, IterationInterval, IterationIntervalPeriod: the lines written from entries of that
+    // origin, the newest first
     virtual Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) = 0;
 
     virtual Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) = 0;            // EID, AddressID, Name

@@ -135,7 +135,7 @@ public:
     {
         Call call(store, ticket, miPrescriptionDk);
         return RowsBelow(call, prescDkSet, 0, patient, caseBook,
-                         {.fields = "t.Dosage, t.Iteration, t.IterationInterval, t.IterationIntervalPeriod",
+                         {.fields = "c.DeliveryType, t.Dosage, t.Iteration, t.IterationInterval, t.IterationIntervalPeriod",
                           .where = "t.PrescDataRowID IN (SELECT e.DataRowID FROM PrescDk e WHERE e.OriginDataRowID = ?)", .values = {origin}});
     }
 

@@ -170,7 +170,7 @@ public:
     {
         Call call(store, ticket, miPrescription);
         return RowsBelow(call, prescSVForm, 0, patient, caseBook,
-                         {.fields = "t.Dosage, t.Iteration, t.IterationInterval, t.IterationIntervalPeriod",
+                         {.fields = "c.DeliveryType, t.Dosage, t.Iteration, t.IterationInterval, t.IterationIntervalPeriod",
                           .where = "t.PrescDataRowID IN (SELECT e.DataRowID FROM PrescSV e WHERE e.OriginDataRowID = ?)", .values = {origin}});
     }
 

@@ -264,7 +264,9 @@ private slots:
         const Answers answers;
         QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(0).contains("another dosage now"));
         desk.clinic.Run("UPDATE PrescDkSetLine SET PrescDataRowID = 1203");
-        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 2);
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 2);         // its dosage was corrected on the list
+        desk.clinic.Run("UPDATE PrescDk SET Dosage = '1 tablet 3 gange daglig' WHERE DataRowID = 1203");
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 3);
         desk.BePrescriber();
         QVERIFY(!module.ProcessDataRow(DataRowID(1204)) && module.ProcessDataRow(DataRowID(1206)));
         QCOMPARE(desk.Messages(), 1);

@@ -274,6 +274,7 @@ private slots:
         desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 1101, Fee = 120, DeliveryLocation = 'Lanthandeln'");
         desk.clinic.Run("UPDATE PrescSVFormLine SET Iteration = 2, IterationInterval = 2, IterationIntervalPeriod = 'W', Substitute = 1, StartPackage = 1, "
                         "Dosage = ? WHERE SortOrder = 2", {"1 <vid\r\nbehov"});
+        desk.clinic.Run("UPDATE PrescSV SET Dosage = ? WHERE DataRowID = 1102", {"1 <vid\r\nbehov"});
         Answers answers;
         QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
         QCOMPARE(answers.texts, QStringList("Setting for PlusGiro or Bankgiro missing.\r\nSetting for prescriber type missing.\r\n"));

@@ -1,5 +1,6 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/richtext/richview.h"
+#include "core/facade/prescriptions/prescsvwatch.h"
 #include "frames/web/webview.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/password.h"
@@ -325,6 +326,30 @@ private slots:
         QCOMPARE(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Name").count("Warprov"), 1);
     }
 
+    void aDosageCorrectedOnTheListAloneIsNotThatOfThePharmacy()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        const auto correct = [&](const char *code, std::initializer_list<TModalResult> given) {
+            const Answers answers{given};
+            QWidget &entry = *desk.Edit(1101);
+            const bool isTyped = TypeInLine(entry, "edtDosage", code) && Trigger(entry, "btnSave");
+            return isTyped ? answers.texts.join('|') + '|' + Ask(&IPrescSV::GetPrescription, DataRowID(1101)).Text("ShortDosage") : QString();
+        };
+        const QString kept = correct("2+0+0", {mrNo});
+        QVERIFY2(kept.contains("prescription that was given out has the former one:\r\nWarprov 2,5 mg") && kept.endsWith("|1+0+0"), qPrintable(kept));
+        QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
+        QCOMPARE(correct("1+0+0", {}), "|1+0+0");           // as it was given out
+        QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
+        // Nobody telephones the former one. What the form is corrected to stands on the list.
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
+        QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)), "DataRowID"), QStringList{"1101"});
+        QWidget &form = *desk.Edit(1104);
+        FocusLine(form, 0);
+        QVERIFY(TypeInLine(form, "edtDosage", "0+0+1") && Trigger(form, "btnSave"));
+        QCOMPARE(desk.Form(1104)[1].Text("ShortDosage") + '|' + desk.Entry().Text("ShortDosage"), "0+0+1|0+0+1");
+    }
+
     void aRenewedDrugStaysOnTheListUntilItsNewEnd()
     {
         Prescriber desk;
@@ -487,7 +512,7 @@ private slots:
         // Taken every day, whatever is taken besides.
         const int id = desk.Newest("PrescSVForm");
         desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = '1 om dagen, vid behov ytterligare 1' WHERE DataRowID = ?", {id});
-        const Answers answers{mrYes};
+        const Answers answers{mrYes, mrYes};            // the list has another dosage
         QWidget &copy = *desk.Copy({{DataRowID(id), 1, "F"}});
         QVERIFY(TypeQuantity(copy, 0, "1") && Type(copy, "cmbOutput", "None") && Trigger(copy, "btnSave"));
         QVERIFY(desk.Entry().Text("Dosage").endsWith("ytterligare 1") && !desk.Entry().Bool("WhenNecessary"));
