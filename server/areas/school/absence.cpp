@@ -87,7 +87,8 @@ public:
     Recordset GetAbsenceBySchoolYear(const Ticket &ticket, PatientID pupil) override
     {
         Recordset years(QList<FieldDef>{{"Name", FieldType::String, 50}, {"Count", FieldType::Integer}, {"Hours", FieldType::Integer}});
-        Recordset one = Absences(ticket, "b.PatientID = ?", {pupil}, ", y.EndDate AS YearEnd");
+        Recordset one = Absences(ticket, "b.PatientID = ?", {pupil}, ", (SELECT MAX(x.EndDate) FROM SchoolAttendance x JOIN SchoolClass xc ON xc.ClassID = x.ClassID "
+                                                                      "WHERE x.PatientID = b.PatientID AND xc.SchoolYearID = y.SchoolYearID) AS LastDay:day");
         for (; !one.Eof(); one.Next())
             if (!years.Locate("Name", one.Text("SchoolYear")))
                 years.AddRow({one.Text("SchoolYear"), 0});
@@ -96,8 +97,8 @@ public:
         for (one.First(); !one.Eof(); one.Next()) {
             years.Locate("Name", one.Text("SchoolYear"));
             DateTime &counted = countedTo[one.Text("SchoolYear")];
-            // One that nobody has ended does not go on after the school year.
-            const DateTime soFar = one.IsNull("YearEnd") ? Today() : std::min(Today(), one.Date("YearEnd"));
+            // One that nobody has ended does not go on after the school year, nor when the pupil has left.
+            const DateTime soFar = one.IsNull("LastDay") ? Today() : std::min(Today(), one.Date("LastDay"));
             const DateTime last = one.IsNull("EndDate") ? soFar : one.Date("EndDate"), first = std::max(one.Date("StartDate"), counted.AddDays(1));
             if (first <= last) {
                 years.Set("Count", years.Int("Count") + qRound(last - first) + 1);
