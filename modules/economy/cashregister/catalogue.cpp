@@ -53,6 +53,7 @@ bool EcCatalogue::Load(int ecModuleID, int ecCashRegID)
 
 void EcCatalogue::LoadArticles()
 {
+    readOn = Today();
     moduleItems = Ask(&IEcClient::GetItems, ecModuleID_);
     items = FromRows<EcItem>(moduleItems);
     itemPlaces_.clear();

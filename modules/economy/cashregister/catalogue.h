@@ -59,9 +59,10 @@ public:
     Recordset itemTypes, moduleItems, itemCodes, categories, paymentTypes;
     std::vector<EcItem> items;
     int statusItemTypeID = 0;
+    DateTime readOn;
 
     bool Load(int ecModuleID, int ecCashRegID);         // without a register: all of the module. False after a message
-    void LoadArticles();                                // again, after a new one was saved
+    void LoadArticles();                                // again, after a new one was saved, and for the fees of a new day
 
     const EcArticle *Article(int ecArticleID) const;
     const EcItem *Item(int ecItemID) const;

@@ -94,6 +94,13 @@ void TfrmeconomyOverView::RemoveLines(const std::function<bool(const TTrArticle 
 // The articles stay for the next patient. What was the former's own does not: his pending lines, his free pass, his diagnosis.
 void TfrmeconomyOverView::FollowPatient()
 {
+    // In a register that is left open overnight, the fees of the new day hold from its first patient on.
+    if (!articleArray_ && catalogue_.readOn != Today()) {
+        catalogue_.LoadArticles();
+        ADOEcFeeCalculate = {};
+        FindFeeArticles();
+        articles_->ResetSelectionAndSearch();
+    }
     if (!articleArray_ || articleArray_->patientID == session_.patientID)
         return;
     const bool hadPatient = bool(std::exchange(articleArray_->patientID, session_.patientID));

@@ -482,6 +482,19 @@ private slots:
         QCOMPARE(answers.texts.size(), 2);
     }
 
+    void aRegisterLeftOpenOvernightTakesTheFeesOfTheNewDay()
+    {
+        Desk d;
+        d.Open(karl);
+        d.desk.clinic.Run("UPDATE EcItem SET Fee = 3250000 WHERE EcItemID = 1");
+        SetNow(Now().AddDays(1));
+        d.desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        d.frame->findChild<EcPatientArea *>()->ShowPatient(PatientID(514));
+        d.Expect({payQuietly});
+        d.Article("Läkarbesök");
+        QCOMPARE(Fee(d.Last()), 325);
+    }
+
     void aPendingArticleIsPaidOnce()
     {
         Desk d;
