@@ -106,9 +106,12 @@ std::vector<DataRowPtr> TZVJournalData::MakeRows(const Recordset &entries, bool 
             row->onLoadData = [this, module](TZVDataRow &row) { WriteContent(row, *module); };
             row->onDataLoaded = [this](TZVDataRow &row) { KeepContent(row); };
         }
-        if (!((force || entry.outdated) && module) && !entry.data.isEmpty())        // nobody here could write it anew
+        if (!(force && module) && !entry.data.isEmpty())        // nobody here could write it anew
             try {
                 row->LoadFromStream(Inflate(entry.data));
+                static const QByteArray tab("\0\t", 2);
+                if (entry.outdated && module && std::ranges::any_of(row->GetItems(), [](const TZVDataRowItem &item) { return item.data.contains(tab); }))
+                    row->ClearData();
             } catch (const ConvertError &) {
                 // Damaged on its way: the module writes it again.
             }

@@ -17,7 +17,7 @@ struct JournalRow : DataRow {
     DateTime signedDate;
     QString importedFrom;               // who wrote it at another clinic
     QByteArray data;                    // its content as somebody has seen it before, packed; mostly empty
-    bool outdated = false;              // that content; its module writes it better today
+    bool outdated = false;              // that content: the module writes tables better today
 
     static constexpr auto Fields()
     {

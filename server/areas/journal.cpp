@@ -12,8 +12,8 @@ const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS 
                                    "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID))) ")
                                .arg(miMedicalAdvice).arg(miSickLeaveLv);
 
-// Texts of the first form have the results of some casebook notes below another day.
-constexpr int newestForm = 2;
+// In texts of former forms the results of some tables stand below another day.
+constexpr int newestForm = 3;
 
 class JournalServer : public ServerOf<IJournal> {
 public:
@@ -48,7 +48,7 @@ public:
         SqlValues values{call.user, call.user, patient, highest};
         return store.Read(QString("SELECT r.DataRowID, r.LastVersion AS Version:int, r.ModuleID, r.Deleted, v.DataDate, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
                                   "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data, r.ImportedFrom, "
-                                  "CASE WHEN r.ModuleID = %1 AND k.Form < %2 THEN 1 ELSE 0 END AS Outdated:bool ").arg(miBookMemo).arg(newestForm) + reader
+                                  "CASE WHEN k.Form < %1 THEN 1 ELSE 0 END AS Outdated:bool ").arg(newestForm) + reader
                               + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND " + sharedText
                               + "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
