@@ -315,8 +315,8 @@ private:
             others << rows.Text("Name");
         }
         if (!others.isEmpty())
-            throw Error(Texts::tr("Nothing was filed. An earlier copy stands in another casebook: %1. File this one there too, or delete the earlier one first.")
-                            .arg(others.join(", ")));
+            throw Error(Texts::tr("Nothing was filed. The records of this copy stand in another casebook already: %1. File the copy there too. If an earlier copy was filed "
+                                  "there by mistake, delete that one first.").arg(others.join(", ")));
     }
 
     Record *Named(const TXMLNode &node, const TableColumn &column) const
@@ -336,7 +336,7 @@ private:
         return {storeThere_, node.Attribute("ID").toInt(), node.Attribute("Version").toInt()};
     }
 
-    // A record of this casebook that comes back from the clinic which had got a copy. Two clinics that began with the same store have the same
+    // A record of ours that comes back from the clinic which had got a copy. Two clinics that began with the same store have the same
     // name, and their later records the same numbers.
     DataRowID OwnRecord(const Record &record, const Origin &origin)
     {
@@ -345,7 +345,7 @@ private:
         SqlValues values{origin.version, origin.number, DataRows(call_).Whose(record.type, patient_), record.type.number, caseBook_};
         const QString visible = DataRows(call_).Visible({}, values);
         const Recordset own = store_.Read("SELECT r.DataRowID, v.DataDate FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = ? "
-                                          "WHERE r.DataRowID = ? AND r.PatientID IN ? AND r.RecordClass = ? AND r.JournalTypeID = ? AND " + visible, values);
+                                          "WHERE r.DataRowID = ? AND r.PatientID IN ? AND r.RecordClass = ? AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible, values);
         const QString day = record.node.HasAttribute("DataDate") ? record.node.Attribute("DataDate") : QString();
         return own.IsEmpty() || ToText(own.Value("DataDate")) != day ? DataRowID() : own.Get<DataRowID>("DataRowID");
     }

@@ -13,9 +13,12 @@ const PatientID per(4711);
 const CaseBookID general(7), ofChildren(9);
 constexpr char allModules[] = "<i>3</i><i>5</i><i>6</i><i>2</i><i>20</i><i>22</i><i>24</i><i></i>";
 
-QString Copy(SampleClinic &clinic, const Ticket &ticket, const char *modules, PatientID patient = per, bool withPrivate = false, CaseBookID caseBook = general)
+// It names another store, or its records would be known where it is filed.
+QString Copy(SampleClinic &clinic, const Ticket &ticket, const char *modules, PatientID patient = per, bool withPrivate = false, CaseBookID caseBook = general,
+             const char *store = "{Here}")
 {
-    return SentCaseBook(clinic, CoJournalExport::CreateRemote("localhost")->SendCaseBook(ticket, caseBook, patient, modules, AddressID(5), -1, UnitID(3), {}, withPrivate));
+    const int message = CoJournalExport::CreateRemote("localhost")->SendCaseBook(ticket, caseBook, patient, modules, AddressID(5), -1, UnitID(3), {}, withPrivate);
+    return SentCaseBook(clinic, message).replace(QRegularExpression(" Store=\"[^\"]*\""), QString(" Store=\"%1\"").arg(store));
 }
 
 int Import(const Ticket &ticket, const QString &text, int patient = -1, const char *sender = "BVC Söder", int unit = 3, CaseBookID caseBook = ofChildren)
@@ -111,6 +114,7 @@ private slots:
         const QString text = SentCaseBook(clinic, message);
 
         // Elsewhere the numbers mean something else, two terms are not known, and nobody else has the patient's number.
+        clinic.Run("UPDATE StoreName SET Store = '{There}'");
         clinic.Run("UPDATE Term SET TermName = 'Mottagning' WHERE TermID IN (1201, 16002)");
         const int before = clinic.Value("SELECT MAX(DataRowID) FROM DataRow").toInt();
         server->ImportCasebook(anna, text, UnitID(3), ofChildren, PatientID(-1), "BVC Söder");
@@ -132,7 +136,7 @@ private slots:
         QCOMPARE(clinic.Value("SELECT ImportedFrom FROM CasebookImport WHERE PatientID = 4711 AND JournalTypeID = 9").toString(), "BVC Söder");
 
         // Keywords keep their places below each other.
-        server->ImportCasebook(anna, SentCaseBook(clinic, server->SendCaseBook(anna, general, PatientID(601), "<i>5</i>", AddressID(5), -1, UnitID(3), {})), UnitID(3), ofChildren, PatientID(-1), "X");
+        server->ImportCasebook(anna, Copy(clinic, anna, "<i>5</i>", PatientID(601)), UnitID(3), ofChildren, PatientID(-1), "X");
         QCOMPARE(clinic.Value("SELECT k.TermValue FROM CaseBookMemoKeyword k JOIN DataRow r ON r.DataRowID = k.DataRowID WHERE r.PatientID = 601 AND r.JournalTypeID = 9 "
                               "AND k.ParentCBMKeyID = 1").toString(), "Lätt");
     }
@@ -284,7 +288,7 @@ private slots:
         };
         clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"ShortDosage", "1x1"}}, patient.value);
         clinic.Add(rcPrescSV, {{"Name", "Dolprov"}, {"ShortDosage", "1x3"}}, patient.value);
-        const QString sent = Copy(clinic, anna, "<i>1</i>", patient), here = clinic.Value("SELECT Store FROM StoreName").toString();
+        const QString sent = Copy(clinic, anna, "<i>1</i>", patient);
 
         clinic.Run("UPDATE StoreName SET Store = '{There}'");
         QCOMPARE(Import(anna, sent), -1);
@@ -297,11 +301,12 @@ private slots:
         entry.Post();
         server->SaveDoseChange(anna, entry, changed);
         QCOMPARE(drugs(ofChildren), "Dolprov 1x3, Warprov 2x1");
-        const QString returned = Copy(clinic, anna, "<i>1</i>", patient, false, ofChildren);
+        const QString returned = Copy(clinic, anna, "<i>1</i>", patient, false, ofChildren, "{There}");
 
-        clinic.Run("UPDATE StoreName SET Store = ?", {here});
+        clinic.Run("UPDATE StoreName SET Store = '{Here}'");
         QCOMPARE(Import(anna, returned, -1, "BVC Söder", 3, general), -1);
         QCOMPARE(drugs(general), "Dolprov 1x3, Warprov 2x1");
+        QVERIFY_THROWS_EXCEPTION(Error, Import(anna, returned, -1, "BVC Söder", 3, CaseBookID(23)));       // nor does it stand twice in the wrong casebook
 
         // A clinic that began with a copy of this store has other records by these numbers.
         const DataRowID latex = clinic.Add(rcWarning, {{"Text", "Latex"}}, patient.value);

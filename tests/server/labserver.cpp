@@ -183,6 +183,7 @@ private slots:
         Lab lab;
         const auto copies = CoJournalExport::CreateRemote("localhost");
         const int message = copies->SendCaseBook(lab.anna, general, karl, "<i>4</i>", AddressID(5), -1, north, {}, false);
+        lab.clinic.Run("UPDATE StoreName SET Store = '{There}'");
         copies->ImportCasebook(lab.anna, SentCaseBook(lab.clinic, message), north, CaseBookID(9), karl, "BVC Söder");
         const DataRowID id(lab.clinic.Value("SELECT MAX(DataRowID) FROM LabResult WHERE LID = 'N24-18211'").toInt());
         QVERIFY(id != DataRowID(1002));
