@@ -159,8 +159,9 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
 Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
-    // What was canceled in the outbox never left the clinic.
+    // What was canceled in the outbox never left the clinic, and what the receiver has refused is with nobody.
     return call.store.Read("SELECT s.Version, s.MsgCreated FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 "
+                           "AND m.AppAckError = 0 "
                            "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.DataRowID = ? AND " + DataRows(call).Visible({}, values)
                            + " ORDER BY s.MsgCreated, s.MsgOutID", values);
 }

@@ -152,6 +152,8 @@ private slots:
         QCOMPARE(sender->GetSentVersions(anna, row).Date("MsgCreated"), Now());
         CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna, message);
         QCOMPARE(sender->GetSentVersions(anna, row).RecordCount(), 0);
+        clinic.Run("UPDATE MessageOut SET Canceled = 0, AppAckError = 1");          // the receiver has refused it
+        QCOMPARE(sender->GetSentVersions(anna, row).RecordCount(), 0);
     }
 
     void aQueuedRecordIsSentOnce()
