@@ -17,6 +17,7 @@ private:
         if ((key->modifiers() & ~Qt::ShiftModifier) != Qt::AltModifier || key->text().isEmpty())
             return false;
         QKeyEvent withoutText(QEvent::KeyPress, key->key(), key->modifiers());
+        withoutText.setTimestamp(key->timestamp());         // or it would pass for one after a long pause
         QCoreApplication::sendEvent(receiver, &withoutText);
         key->setAccepted(withoutText.isAccepted());
         return true;
