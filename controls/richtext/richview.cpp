@@ -16,6 +16,11 @@ QString PlainText(const QTextDocumentFragment &selection)
 {
     QTextDocument text;
     QTextCursor(&text).insertFragment(selection);
+    // The tabs by which the casebook indents a name would lead its results below the next day.
+    for (QTextBlock block = text.begin(); block.isValid(); block = block.next())
+        if (block.blockFormat().intProperty(RichDocument::StyleNumber) == rpSubKeyword)
+            for (QTextCursor at(block); text.characterAt(at.position()) == '\t'; at.insertText("  "))
+                at.deleteChar();
     const QStringList line = CrossedOut("\n").split('\n');
     QList<std::pair<int, QString>> signs;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
@@ -43,17 +48,10 @@ QString PlainText(const QTextDocumentFragment &selection)
     }
     // A row of results stays behind its label: on a line of its own it would begin a column too early, below another day. Each cell of a
     // table begins with the first of these signs; asking the table of a copied part for its cells writes beyond its memory.
-    // The tabs by which a label is indented would lead too far as well.
-    static const QString sign = "[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]";
-    static const QRegularExpression row("(?<!" + sign + ")(\\t*)" + sign + "*[^\\t\\s\\x{fdd0}\\x{fdd1}\\x{fffc}]\\x{fdd0}(?=" + sign + "*\\t" + sign + "*[\\x{fdd0}\\x{fdd1}])");
+    static const QRegularExpression row("([^\\t\\s\\x{fdd0}\\x{fdd1}\\x{fffc}])\\x{fdd0}(?=[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*\\t[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*[\\x{fdd0}\\x{fdd1}])");
     QString plain = text.toPlainText();
-    QList<QRegularExpressionMatch> rows;
     for (auto found = row.globalMatch(text.toRawText()); found.hasNext();)
-        rows.prepend(found.next());
-    for (const QRegularExpressionMatch &found : std::as_const(rows)) {
-        plain[found.capturedEnd() - 1] = '\t';
-        plain.replace(found.capturedStart(1), found.capturedLength(1), QString(2 * found.capturedLength(1), ' '));
-    }
+        plain[found.next().capturedEnd() - 1] = '\t';
     return plain.remove(QChar::ObjectReplacementCharacter);
 }
 }
