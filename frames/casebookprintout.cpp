@@ -6,6 +6,7 @@
 #include "core/base/checkedlibrary.h"
 #include "core/base/dates.h"
 #include "core/base/files.h"
+#include "core/base/readingorder.h"
 #include "core/facade/journalexport.h"
 #include "core/session/ask.h"
 #include "frames/selectcasebook.h"
@@ -179,8 +180,7 @@ bool CaseBookPrintout::Run(const Order &order) const
             QList<std::pair<QString, QString>> caseBooks;
             for (const PatientID id : order.patients) {
                 const TZVPerson patient = session.LoadPerson(id);
-                const QString between = patient.name.isRightToLeft() ? "   \u200E" : "   ";      // or an Arabic name turns the number round
-                caseBooks << std::pair(patient.name + between + patient.GetCodeNumberText(), RecordsOf(id, records));
+                caseBooks << std::pair(WithinLine(patient.name) + "   " + patient.GetCodeNumberText(), RecordsOf(id, records));
             }
             const QString name = session.GetCaseBookName(order.caseBook);
             for (const auto &[patient, html] : caseBooks)

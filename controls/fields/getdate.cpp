@@ -3,6 +3,7 @@
 #include "controls/fields/timepicker.h"
 #include "controls/layout.h"
 #include "controls/style.h"
+#include "core/base/readingorder.h"
 #include "core/facade/frameset.h"
 
 namespace {
@@ -97,7 +98,7 @@ void TfrmGetDate_WokFor::Init()
             ask_->setChecked(item->GetValueAsString() == "1");
     if (patient_ && message_->text().isEmpty()) {
         const TZVPerson patient = session_->LoadPerson(patient_);
-        SetMessage(patient.name + "  " + patient.GetCodeNumberText());
+        SetMessage(WithinLine(patient.name) + "  " + patient.GetCodeNumberText());
     }
     // The user's data may have changed since: he is the same person with another number.
     const UserID same = workFor_ ? session_->GetUser(workFor_).userID : UserID();

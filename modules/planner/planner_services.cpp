@@ -1,6 +1,7 @@
 #include "modules/planner/planner_shared.h"
 #include "core/base/age.h"
 #include "core/base/dates.h"
+#include "core/base/readingorder.h"
 #include "core/facade/errors.h"
 #include "modules/planner/controls/baseplanner.h"
 #include "modules/planner/data/plannercalls.h"
@@ -28,7 +29,7 @@ QString PatientText(const TZVPatient &patient, const TZVPlannerSettings &setting
         code = patient.GetBirthDateText();
     else if (settings.patCodeDisplay != pcNothing)
         code = patient.GetCodeNumberText();
-    QString text = FormatPatientName(patient) + (code.isEmpty() ? QString() : ",  " + code);
+    QString text = WithinLine(FormatPatientName(patient)) + (code.isEmpty() ? QString() : ",  " + code);
     if (patient.deceased && settings.patCodeDisplay != pcPhoneNumber)       // or his family is asked why he does not come
         text += ", " + TZVplannerData::tr("Decesed");
     if (settings.showPatAge && !patient.birthDate.IsEmpty()) {

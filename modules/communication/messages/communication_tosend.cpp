@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "core/base/dates.h"
 #include "core/base/momenttext.h"
+#include "core/base/readingorder.h"
 #include "core/facade/frameset.h"
 #include "core/facade/lab.h"
 #include "core/facade/levels.h"
@@ -205,7 +206,7 @@ void TfrmCommunicationToSend::Fill()
             day->SetRowKind(rkGroup);
         }
         if (i == 0 || isNewDay || record.patient != records_[i - 1].patient) {
-            const QString who = (record.patientName + "  " + FormatCodeNumber(record.codeNumber, record.codeNumberType, record.birthDate)).trimmed();
+            const QString who = (WithinLine(record.patientName) + "  " + FormatCodeNumber(record.codeNumber, record.codeNumberType, record.birthDate)).trimmed();
             patient = day ? day->AddChild(who) : TreeList->AddRow(0, true, who);
             patient->SetRowKind(rkGroup);
             patient->SetExpanded(true);

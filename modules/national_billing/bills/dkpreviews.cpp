@@ -3,6 +3,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
+#include "core/base/readingorder.h"
 #include "framework/moduleframe.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 
@@ -80,7 +81,7 @@ RichTable DkPreview::TableRow(const QString &label, const QList<QStringList> &ro
 QString DkPreview::PatientText(PatientID id)
 {
     const TZVPerson patient = FrameData()->LoadPerson(id);
-    return patient.name + "  " + patient.GetCodeNumberText();
+    return WithinLine(patient.name) + "  " + patient.GetCodeNumberText();
 }
 
 QString DkPreview::TypeText(const DkReferral &referral)

@@ -3,6 +3,7 @@
 #include "controls/navigator.h"
 #include "controls/secondclick.h"
 #include "core/base/dates.h"
+#include "core/base/readingorder.h"
 #include "core/facade/errors.h"
 #include "modules/national_billing/talon/talon_dialogs.h"
 #include "modules/national_billing/talon/talon_edit.h"
@@ -47,7 +48,7 @@ Recordset TZVTalonData::BuildTalonPreview(TfrmPreViewRich &preview, const QStrin
     preview.Head->GetColumn(1)->SetCaption(FrameData()->GetUser(talon.Get<UserDataID>("OwnedBy")).initial);
     if (namesPatient) {
         const TZVPerson patient = FrameData()->LoadPerson(talon.Get<PatientID>("PatientID"));
-        preview.Head->GetColumn(2)->SetCaption(patient.name + "  " + patient.GetCodeNumberText());
+        preview.Head->GetColumn(2)->SetCaption(WithinLine(patient.name) + "  " + patient.GetCodeNumberText());
     }
     preview.Deleted = talon.Bool("Deleted");
     preview.AddTextRow(tr("Start date:"), DateToDisplayString(false, talon.Date("StartDate")));

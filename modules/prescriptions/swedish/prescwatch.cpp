@@ -1,5 +1,6 @@
 #include "modules/prescriptions/swedish/prescwatch.h"
 #include "controls/navigator.h"
+#include "core/base/readingorder.h"
 #include "core/facade/errors.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
 #include "framework/macrocommand.h"
@@ -95,7 +96,7 @@ void TfrmPrescWatchOverView::Fill()
         for (QString lastKey; !rows.Eof(); rows.Next()) {
             const TZVPerson person = TZVPerson::FromRow(rows);
             const QString name = rows.Text("PharmacyName"), phone = rows.Text("PharmacyPhone"), comment = rows.Text("Comment").simplified();
-            const QString patient = person.name + ' ' + person.GetCodeNumberText();
+            const QString patient = WithinLine(person.name) + ' ' + person.GetCodeNumberText();
             const QString pharmacy = name.isEmpty() ? tr("No pharmacy choosen") : phone.isEmpty() && !byPharmacy ? name + ' ' : name + ", " + tr("Phone: ") + phone;
             if (const QString key = byPharmacy ? pharmacy : rows.Text("PatientID"); std::exchange(lastKey, key) != key) {
                 top = TreeList->AddRow(0, true, byPharmacy ? pharmacy : patient);
