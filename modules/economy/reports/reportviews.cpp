@@ -1,5 +1,6 @@
 #include "modules/economy/reports/reportviews.h"
 #include "controls/layout.h"
+#include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
@@ -153,9 +154,11 @@ void TfrmEcReportDisplay::ShowGrid()
             grid->setItem(row, column, cell);
         }
     }
-    // With one tab for each unit, the figures alone would not tell whose they are.
+    // With several results beside each other, the figures alone would not tell of when and whose they are.
     const EcReportHeader &header = report_->header;
-    QLabel *const about = ui::title(QStringList{header.reportName, header.cashRegisters, header.cashRegUnits}.join(" - "));
+    const QString when = report_->SessionID() > 0 ? tr("Session ID:") + ' ' + QString::number(report_->SessionID())
+                                                  : DateToDisplayString(false, report_->From()) + " - " + DateToDisplayString(false, report_->To());
+    QLabel *const about = ui::title(QStringList{header.reportName + " (" + when + ')', header.cashRegisters, header.cashRegUnits}.join(" - "));
     about->setObjectName("LabelReport");
     about->setTextFormat(Qt::PlainText);
     about->setWordWrap(true);
