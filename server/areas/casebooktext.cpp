@@ -204,23 +204,24 @@ private:
     std::set<std::pair<QString, int>> carried_;
 };
 
-// Reserve numbers repeat from clinic to clinic, so the number alone does not tell who it is.
+// Reserve numbers repeat from clinic to clinic, so the number alone does not tell who it is. Names change, and count only without a birth date.
 Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
 {
     const auto text = [&](const char *name) { return person.Child(name).NodeText().trimmed(); };
     const SqlValue number = CodeNumberKey(text("CodeNumber"));
-    const Recordset found = store.Read(QString("SELECT PatientID, CodeNumber, BirthDate, Sex, Private FROM Patient WHERE %1 = ?").arg(patient ? "PatientID" : "CodeNumberKey"),
+    const Recordset found = store.Read(QString("SELECT PatientID, Name, CodeNumber, BirthDate, Sex, Private FROM Patient WHERE %1 = ?").arg(patient ? "PatientID" : "CodeNumberKey"),
                                        {patient ? SqlValue(patient) : number});
     if (found.RecordCount() != 1)
         throw ServerError(erPatientMissing);
     const DateTime born = text("BirthDate").isEmpty() ? EmptyDate : XMLToDateTime(text("BirthDate")).Day();
     const QString sex = text("Sex"), sexHere = found.Text("Sex").trimmed();
     const bool bothBorn = !born.IsEmpty() && !found.IsNull("BirthDate");
-    if (number.Value() != CodeNumberKey(found.Text("CodeNumber")).Value() || (bothBorn ? born != found.Date("BirthDate") : !number.Value().isValid())
+    const bool isNamesake = Store::Fold(text("Name")) == Store::Fold(found.Text("Name"));
+    if (number.Value() != CodeNumberKey(found.Text("CodeNumber")).Value() || (bothBorn ? born != found.Date("BirthDate") : !number.Value().isValid() || !isNamesake)
         || (!sex.isEmpty() && !sexHere.isEmpty() && sex != sexHere)) {
         QStringList who{text("Name"), number.Value().toString(), text("BirthDate").left(10), sex};
         who.removeAll("");
-        throw FacadeError(erPatientChanged, Texts::tr("The casebook was not filed. Its code number, birth date or sex is not that of the patient here: %1.").arg(who.join(", ")));
+        throw FacadeError(erPatientChanged, Texts::tr("The casebook was not filed. Its code number, birth date, sex or name is not that of the patient here: %1.").arg(who.join(", ")));
     }
     return found;
 }

@@ -83,7 +83,7 @@ private slots:
     {
         MainWindow client;
         CoJournalExport::CreateRemote("localhost")->ImportCasebook(FrameData()->ticket,
-            "<CaseBook><Patient><CodeNumber>R000603</CodeNumber></Patient><Record ID='5' Class='30' Unit='Barn' Owner='Eva Lund' Signer='Bo Lind' "
+            "<CaseBook><Patient><Name>Provsson, Alice</Name><CodeNumber>R000603</CodeNumber></Patient><Record ID='5' Class='30' Unit='Barn' Owner='Eva Lund' Signer='Bo Lind' "
             "SignedDate='2023-05-03T10:00:00' DataDate='2023-05-02T00:00:00'><Text>Nickel</Text></Record></CaseBook>",
             UnitID(3), CaseBookID(7), PatientID(603), "BVC Norr");
         const QString origin = "From BVC Norr: written by Eva Lund, Barn; signed by Bo Lind 2023-05-03.";

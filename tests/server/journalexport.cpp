@@ -182,7 +182,7 @@ private slots:
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
         const auto import = [&](int version, const char *text, const char *more = "") {
-            QCOMPARE(Import(anna, QString("<CaseBook><Patient><CodeNumber>20130512-T011</CodeNumber></Patient>"
+            QCOMPARE(Import(anna, QString("<CaseBook><Patient><Name>Holm, Per</Name><CodeNumber>20130512-T011</CodeNumber></Patient>"
                                           "<Record ID='5' Class='30' Unit='BVC' Owner='Eva' DataDate='2024-01-02T00:00:00' Version='%1' %2>%3</Record></CaseBook>")
                                       .arg(QString::number(version), more, text)), -1);
         };
@@ -441,10 +441,11 @@ private slots:
         QTest::addColumn<QString>("person");
         QTest::addColumn<int>("patient");
         QTest::addColumn<int>("error");
-        const auto row = [](const char *name, const char *number, const char *born, const char *sex, int patient, int error) {
-            QTest::newRow(name) << QString("<CodeNumber>%1</CodeNumber><BirthDate>%2</BirthDate><Sex>%3</Sex>").arg(number, born, sex) << patient << error;
+        const auto row = [](const char *name, const char *number, const char *born, const char *sex, int patient, int error, const char *called = "Holm, Per") {
+            QTest::newRow(name) << QString("<Name>%4</Name><CodeNumber>%1</CodeNumber><BirthDate>%2</BirthDate><Sex>%3</Sex>").arg(number, born, sex, called) << patient << error;
         };
         row("by number", "20130512-t011", "", "", -1, -1);
+        row("another's reserve number, birth date unknown", "R000517", "", "M", -1, erPatientChanged, "Okänd, Man");
         row("all agree", "R000517", "1975-04-02T00:00:00", "M", 517, -1);
         row("unknown number", "19990101T011", "", "", -1, erPatientMissing);
         row("no number", "", "1951-06-30T00:00:00", "M", -1, erPatientMissing);
