@@ -1,5 +1,6 @@
 #include "frames/addresses/selectzip.h"
 #include "controls/layout.h"
+#include "controls/secondclick.h"
 #include "core/facade/editpatient.h"
 #include "core/session/framedata.h"
 #include "framework/storedposform.h"
@@ -26,6 +27,9 @@ public:
         list->setCurrentRow(0);
         list->setFocus();
     }
+
+private:
+    const SecondClickGuard::Unasked unasked_;       // who goes on in the next field has not seen it, and would take a place by Enter
 };
 
 class ZipCodeWatch : public QObject {
