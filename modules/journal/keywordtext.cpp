@@ -354,12 +354,14 @@ void TZVKeyWordRVEdit::ReadPlain(QString text, RichPieces &pieces) const
     static const QRegularExpression name("^(\\t*|(?:  )+)(?=\\S[^\\t]*\\t)");
     const TParaPos place = ParaPos(RichViewEdit->GetCaret().From());
     const bool isStart = place.Offset == 1;
-    qsizetype level = 0;                // of the keyword above
+    qsizetype level = 0, missing = 0;   // of the keyword above; levels that were not copied
     for (int i = place.Para - isStart; i >= 0 && !level; --i)
         level = GetLevel(i);
     for (int i = !isStart; i < lines.size(); ++i)
         if (const QRegularExpressionMatch match = name.match(lines[i]); match.hasMatch() && !rows[i]) {
-            const qsizetype indent = match.capturedLength(), tabs = lines[i].startsWith(' ') ? std::min(indent / 2, level) : indent;
+            const qsizetype indent = match.capturedLength(), blanks = lines[i].startsWith(' ') ? indent : 0;
+            missing = blanks ? std::max(missing, blanks / 2 - level) : 0;
+            const qsizetype tabs = blanks ? std::max<qsizetype>(0, blanks / 2 - missing) : indent;
             lines[i].replace(0, indent, QString(tabs, '\t'));
             level = tabs + 1;
         }

@@ -380,7 +380,7 @@ private slots:
         const QString names = "  Hb\t128\t130\n    Eget\t1";
         QCOMPARE(paste("", "Lab\t10/1\t11/2\n" + names), "Lab\t10/1\t11/2\n\tHb\t128\t130\n\t\tEget\t1");
         QCOMPARE(paste("Lab\t\n", names), "Lab\t\n\tHb\t128\t130\n\t\tEget\t1");
-        QCOMPARE(paste("", names), "Hb\t128\t130\n\tEget\t1");
+        QCOMPARE(paste("", names + "\n  CRP\t5\nStatus\tbra\n  Puls\t98"), "Hb\t128\t130\n\tEget\t1\nCRP\t5\nStatus\tbra\n\tPuls\t98");
     }
 
     void foreignTextIsTakenWhole_data()
