@@ -373,6 +373,8 @@ public:
 
     void Import() override
     {
+        if (!MessageFrame->GetPatientID())
+            MatchPatient();             // registered since
         if (!MessageFrame->GetPatientID()) {
             const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
             if (number.isEmpty())

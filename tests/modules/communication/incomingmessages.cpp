@@ -253,7 +253,11 @@ private slots:
         for (const char *number : {"19510630T055", "19990101T011"})         // the envelope names somebody else, or nobody
             QVERIFY_THROWS_EXCEPTION(Error, process(QByteArray(copy).replace("20130512T011", number)).Save());
         QCOMPARE(records(), 0);
+        const QString number = desk.clinic.Value("SELECT CodeNumberKey FROM Patient WHERE PatientID = 4711").toString();
+        desk.clinic.Run("UPDATE Patient SET CodeNumberKey = NULL WHERE PatientID = 4711");
         TfrmCommunicationEdit &frame = process(copy);
+        QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
+        desk.clinic.Run("UPDATE Patient SET CodeNumberKey = ? WHERE PatientID = 4711", {number});         // registered meanwhile
         QVERIFY(frame.Save());
         const int once = records();
         QVERIFY(once > 0 && process(copy).Save());
