@@ -488,9 +488,11 @@ bool TfrmPrescEdit::PrintForm()
         {"Comment", Memo}, {"DiagnoseCode", String, 10}, {"Diagnose", String, 500}, {"Iteration", Integer}, {"Substitute", Boolean},
         {"Reimbursment", Integer}});
     const auto day = [](QDate date) { return date.isValid() ? QVariant::fromValue(::DateTime(date)) : QVariant(); };
-    for (Line *const line : lines_) {
+    for (int index = 0; index < lines_.size(); ++index) {
+        Line *const line = lines_[index];
         if (line->IsExternal())
             continue;
+        FocusLine(index);                // its question is about the drug that is seen
         if (!line->Commit())
             return false;
         const PrescInt d = line->Drug();
