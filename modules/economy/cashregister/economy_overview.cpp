@@ -239,7 +239,6 @@ QWidget *TfrmeconomyOverView::MainPage()
 void TfrmeconomyOverView::InitFrame()
 {
     TZVSlideFrame::InitFrame();
-    articles_->choice.party = GetParty();
     if (!Open())
         return CloseFrame();
     Events().SetOnReceiveString([this](TModuleID, const QString &text) { WhenNoDialog([this, text] { patient_->PatientTextPayload(text); }); });

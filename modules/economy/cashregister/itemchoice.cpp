@@ -141,7 +141,7 @@ bool EcItemChoice::EditFreePass(TSelectedItem &item, Amount before)
     dialog.EditRemainingFee->SetValue(item.fee);
 
     Recordset existing;
-    const DateTime day = (party && !party->GetDate().IsEmpty() ? party->GetDate() : Today()).Day();
+    const DateTime day = session_.GetVisitDate().Day();     // "My work" keeps the date of yesterday when it is left open overnight
     for (Recordset rows = session_.patientID ? Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID) : Recordset(); !rows.Eof(); rows.Next())
         if (rows.Int("EcItemID") == passItem && rows.Date("ValidFrom").Day() <= day && (rows.IsNull("ValidTo") || rows.Date("ValidTo") >= day)) {
             existing = rows;

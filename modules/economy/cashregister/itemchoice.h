@@ -2,7 +2,6 @@
 #include "modules/economy/cashregister/catalogue.h"
 
 class TFormFreePass;
-class TZVParty;
 
 // The items that have been chosen for the next line, and what their functions make of the fee.
 class EcItemChoice {
@@ -12,7 +11,6 @@ public:
     EcItemChoice(EcCatalogue &catalogue, TThisEcSession &session) : catalogue_(catalogue), session_(session) {}
 
     TArrSelectedItem items, subItems;
-    const TZVParty *party = nullptr;
 
     // False when the user cancels what the item asks for, or when there is no step left for it; the choice is then as it was.
     bool AddSelectedItem(TSelectedItem item, Amount compUnitPrice);

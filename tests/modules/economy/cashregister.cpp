@@ -482,9 +482,12 @@ private slots:
         QCOMPARE(answers.texts.size(), 2);
     }
 
-    void aRegisterLeftOpenOvernightTakesTheFeesOfTheNewDay()
+    void aRegisterLeftOpenOvernightTakesTheFeesAndFreePassesOfTheNewDay()
     {
         Desk d;
+        AddArticleWith(d, "ReplaceFee, PrimaryFunction, PrimFuncPara", "1, 1, 'NumberMode|M'");
+        d.desk.clinic.Run("INSERT INTO TrRebateStatus (TrRebateStatusID, PatientID, EcModuleID, EcItemID, FuncID, Data, ValidFrom, ValidTo) "
+                          "VALUES (50, 514, 1, 50, 1, 'FK-1', ?, ?)", {Today().AddDays(-300), Today()});
         d.Open(karl);
         d.desk.clinic.Run("UPDATE EcItem SET Fee = 3250000 WHERE EcItemID = 1");
         SetNow(Now().AddDays(1));
@@ -493,6 +496,13 @@ private slots:
         d.Expect({payQuietly});
         d.Article("Läkarbesök");
         QCOMPARE(Fee(d.Last()), 325);
+        QString pass = "none asked for";
+        d.Expect({[&](QWidget &dialog) {
+            pass = dialog.findChild<QLineEdit *>("EditNumber")->text();
+            Desk::Cancel(dialog);
+        }});
+        d.Article("Prov");
+        QCOMPARE(pass, "");         // that of yesterday has ended
     }
 
     void aPendingArticleIsPaidOnce()
