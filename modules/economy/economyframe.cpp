@@ -1,4 +1,5 @@
 #include "modules/economy/economyframe.h"
+#include "controls/fields/keeptoday.h"
 #include "controls/layout.h"
 #include "controls/lists/onpicked.h"
 #include "core/base/dates.h"
@@ -55,6 +56,7 @@ void EconomyFrame::InitFrame()
     begun_ = Begin();
     if (!begun_)
         CloseFrame();
+    KeepToday(ZVSlidePanel);
 }
 
 void EconomyFrame::Refresh()
@@ -62,6 +64,7 @@ void EconomyFrame::Refresh()
     if (!begun_)        // messages come in while it still asks what to show
         return;
     const WaitCursor wait;
+    KeepToday(ZVSlidePanel);
     Load();
 }
 

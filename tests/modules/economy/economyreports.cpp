@@ -324,6 +324,17 @@ private slots:
         QVERIFY(siv.Figures(pages->currentWidget()).contains("No payments registered") && siv.printer.words.contains("Attest:"));
     }
 
+    void aCompanyListLeftOpenOvernightHasWhatIsSavedTheNextDay()
+    {
+        LedgerDesk siv;
+        EconomyFrame *const frame = siv.Show("CompanyOverview");
+        SetNow(Now().AddDays(1));
+        siv.desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        Cashier(siv.desk.clinic, "anna", 1).Line(PatientID(516), 300, AddressID(22));
+        frame->Refresh();
+        QVERIFY(siv.ListOf(frame)->FindRow(0, "Norra Taxi") > 0);
+    }
+
     void aCompanyLeadsToItsInvoices()
     {
         LedgerDesk siv;
