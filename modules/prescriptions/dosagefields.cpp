@@ -8,9 +8,10 @@ QString Dose(QString dosage)
     return dosage.remove(DosageFields::tr("when necessary"), Qt::CaseInsensitive).simplified();
 }
 
+// In an empty field too a blank stands before it: the dosage is typed in front.
 QString WithNeed(const QString &dosage)
 {
-    return dosage + (dosage.isEmpty() || dosage.back().isSpace() ? "" : " ") + DosageFields::tr("when necessary");
+    return dosage + (!dosage.isEmpty() && dosage.back().isSpace() ? "" : " ") + DosageFields::tr("when necessary");
 }
 }
 

@@ -495,10 +495,15 @@ private slots:
                 QCOMPARE(desk.Entry().Bool("WhenNecessary"), answer != mrNo);
             }
         }
-        // Who deletes the words and then unticks the box as well does not tick it again.
+        // Who ticks the box first types in front of the words.
         QWidget &form = *desk.New();
-        QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary"));
+        QVERIFY(Prescribe(form, "kard") && Trigger(PageInFront(form), "cbNecessary"));
         auto *const words = PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
+        words->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(words, "En");
+        QCOMPARE(words->toPlainText(), "En when necessary");
+        // Who deletes the words and then unticks the box as well does not tick it again.
+        QVERIFY(TypeInLine(form, "edtDosage", "1x3\n"));
         words->setPlainText("En om dagen");
         QVERIFY(Trigger(PageInFront(form), "cbNecessary") && Trigger(PageInFront(form), "cbNecessary"));
         QCOMPARE(words->toPlainText(), "En om dagen when necessary");
