@@ -50,14 +50,18 @@ int TableWidth(const QStringList &lines, const CellWidth &width)
     return ends.isEmpty() ? 0 : ends.last();
 }
 
-// In older copies of notes a name below a keyword begins with a tab, as the days of a table do, and its value must not be parted from it: 39.5 of
-// the temperature would pass for another name's. Where no result stands below the second cell, days stay right as well.
-static bool StaysWhole(const QStringList &rows, qsizetype head)
+bool HasResultsBelow(const QStringList &lines, qsizetype days)
+{
+    const auto from = std::find_if_not(lines.begin() + days, lines.end(), [](const QString &line) { return line.startsWith('\t'); });      // hours can stand between
+    const auto to = std::find_if(from, lines.end(), [](const QString &line) { return line.indexOf('\t') < 1; });
+    return std::any_of(from, to, [&](const QString &line) { return line.count('\t') >= lines[days].count('\t'); });
+}
+
+// The value of a name must not be parted from it: 39.5 of the temperature would pass for another name's. For days without results it is right as well.
+static bool StaysWhole(const QStringList &rows, qsizetype i)
 {
     static const QRegularExpression pair("^\\t+[^\\t]+\\t[^\\t]*$");
-    const auto isHead = [](const QString &row) { return row.startsWith('\t'); };      // days can have hours below them
-    const auto from = std::find_if_not(rows.begin() + head, rows.end(), isHead), to = std::find_if(from, rows.end(), isHead);
-    return pair.match(rows[head]).hasMatch() && std::all_of(from, to, [&](const QString &row) { return row.count('\t') < rows[head].count('\t'); });
+    return pair.match(rows[i]).hasMatch() && !HasResultsBelow(rows, i);
 }
 
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width)

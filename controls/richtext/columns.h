@@ -13,6 +13,10 @@ int TableWidth(const QStringList &lines, const CellWidth &width = WidthOf);
 constexpr int widestCell = 500;
 bool IsRow(const QString &line, int widestCell = ::widestCell, const CellWidth &width = WidthOf);
 
+// Below the last cell of a line that begins with a tab. Without them it can also be a name below a keyword, with its value: so it stands in
+// older copies of notes.
+bool HasResultsBelow(const QStringList &lines, qsizetype days);
+
 // Rows that wrap would leave their days. What is wider than the room goes on below, with the labels again.
 constexpr int casebookRoom = 370;               // in the casebook that is read, also on paper, and for readers who have chosen larger letters
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width = WidthOf);

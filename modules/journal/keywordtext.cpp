@@ -281,7 +281,10 @@ void TZVKeyWordRVEdit::EditCopy(QMimeData &data)
         for (int i = std::min(selection.first, selection.second).Para, line = 0; i < ParagraphCount() && line < lines.size(); ++i, offset = 1) {
             const int tabs = std::max(0, GetLevel(i) - offset);
             lines[line].replace(0, tabs, QString(2 * tabs, ' '));
-            line += 1 + int(RichViewEdit->document()->findBlockByNumber(i).text().mid(offset - 1).count(QChar::LineSeparator));
+            const int below = int(RichViewEdit->document()->findBlockByNumber(i).text().mid(offset - 1).count(QChar::LineSeparator));
+            line += 1 + below;
+            if (below && line < lines.size() && lines[line - 1].contains('\t'))       // the next keyword is no row of this table
+                lines.insert(line++, QString());
         }
         data.setText(lines.join('\n'));
     }
@@ -320,8 +323,8 @@ void TZVKeyWordRVEdit::BeginRow(RichPieces &pieces) const
         pieces.LineBreak();
 }
 
-// Which lines of a text go on in the paragraph of the line before. Without a keyword above it, a line that begins with a tab is no
-// sub-keyword but the head of a table. Copied records have an empty line between what stood beside different keywords.
+// Which lines of a text go on in the paragraph of the line before. Without a keyword above it, or with results below, a line that begins
+// with a tab is no sub-keyword but the head of a table. Copied records have an empty line between what stood beside different keywords.
 QList<bool> TZVKeyWordRVEdit::FindRows(const QStringList &lines) const
 {
     const int kind = GetCaretPositionKind();
@@ -330,7 +333,7 @@ QList<bool> TZVKeyWordRVEdit::FindRows(const QStringList &lines) const
     bool isRow = false, hasKeyword = false;
     for (const QString &line : lines) {
         const bool hasTab = line.contains('\t');
-        isRow = isOfKeyword || (hasTab && lines.size() > 1 && (isRow || (line.startsWith('\t') && !hasKeyword)));
+        isRow = isOfKeyword || (hasTab && lines.size() > 1 && (isRow || (line.startsWith('\t') && (!hasKeyword || HasResultsBelow(lines, rows.size())))));
         hasKeyword = !line.isEmpty() && (hasKeyword || (hasTab && !isRow));
         rows << isRow;
     }

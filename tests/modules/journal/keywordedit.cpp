@@ -377,6 +377,10 @@ private slots:
         };
         QCOMPARE(copy({0, 1}), "Lab\t10/1\t11/2\n  Hb\t128\t130\nefter järn\n    Eget\t1");
         QCOMPARE(copy({1, 2}), "Hb\t128\t130\nefter järn\n    Eget\t1");
+        edit.Press("\nPlan\t\vProv\tmån\vHb\t98\nPuls\t80");
+        edit.RichViewEdit->selectAll();
+        edit.RichViewEdit->copy();
+        QVERIFY2(QApplication::clipboard()->text().endsWith("\nPlan\t\nProv\tmån\nHb\t98\n\nPuls\t80"), qPrintable(QApplication::clipboard()->text()));
         const QString names = "  Hb\t128\t130\n    Eget\t1";
         QCOMPARE(paste("", "Lab\t10/1\t11/2\n" + names), "Lab\t10/1\t11/2\n\tHb\t128\t130\n\t\tEget\t1");
         QCOMPARE(paste("Lab\t\n", names), "Lab\t\n\tHb\t128\t130\n\t\tEget\t1");
@@ -419,6 +423,9 @@ private slots:
         QTest::newRow("below a keyword") << "Temp\t38\n" << "\tmån\nHb\t98" << "Temp:1#1105 \\t:0 38:2 / :0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("among other text") << "" << "Hej\n\tmån\nHb\t98\nMvh" << "Hej:0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0 / Mvh:0";
         QTest::newRow("after a keyword and an empty line") << "" << "Puls\t80\n\n\tmån\nHb\t98" << "Puls:1 \\t:0 80:0 / :0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
+        QTest::newRow("below a copied keyword") << "" << "Temp\t38\nLab\t\n\tmån\ttis\nHb\t98\nCRP\t\t5\n\nPuls\t80"
+                                                << "Temp:1#1105 \\t:0 38:2 / Lab:1 \\t:0 \\n\\t:0 mån:0 \\t:0 tis:0 \\nHb:0 \\t:0 98:0 \\nCRP:0 \\t:0 \\t:0 5:0 / :0 / Puls:1 \\t:0 80:0";
+        QTest::newRow("older copies of sub-keywords") << "" << "Status\tbra\n\tTemp\t38\nPuls\t80" << "Status:1 \\t:0 bra:0 / \\t:1 Temp:1#1105 \\t:0 38:2 / Puls:1 \\t:0 80:0";
         QTest::newRow("a dash for no value") << "Temp\t\v" << "\t11/12\t12/12\n\t-\t98\n-\t+\t99"
                                              << "Temp:1#1105 \\t:0 \\n\\t:0 11/12:0 \\t:0 12/12:0 \\n\\t:0 -:0 \\t:0 98:0 \\n-:0 \\t:0 +:0 \\t:0 99:0";
         QTest::newRow("a dash beside a label") << "Hej\vHb\t" << "-\t98" << "Hej:0 \\nHb:0 \\t:0 -:0 \\t:0 98:0";
