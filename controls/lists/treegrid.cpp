@@ -2,6 +2,7 @@
 #include "controls/lists/treelist.h"
 #include "controls/paint.h"
 #include "controls/style.h"
+#include "core/base/readingorder.h"
 
 namespace {
 constexpr int step = 16, pad = 4, tickPlace = 20, settle = 200;
@@ -497,7 +498,7 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
         const ImageList *images = settings.images_ ? settings.images_ : list_->images_;
         images->Get(image).paint(painter, cell.image, Qt::AlignCenter, row->GetEnabled() ? QIcon::Normal : QIcon::Disabled);
     }
-    QString text = row->GetText(column);
+    QString text = ReadByLine(row->GetText(column));
     if (text.isEmpty() || isTick)
         return;
     static const ListFont usual;

@@ -5,3 +5,10 @@ inline QString WithinLine(const QString &name)
 {
     return name.isRightToLeft() ? "\u200E" + name + "\u200E" : name;
 }
+
+// Several lines that are shown in one cell. Each has a direction of its own: behind an Arabic one "5 mg x 2" would be read as "mg x 2 5".
+inline QString ReadByLine(const QString &text)
+{
+    const QStringList lines = text.contains('\n') ? text.split('\n') : QStringList();
+    return std::ranges::any_of(lines, &QString::isRightToLeft) ? "\u2068" + lines.join("\u2069\n\u2068") + "\u2069" : text;
+}
