@@ -115,8 +115,10 @@ TFrameAccounting::TFrameAccounting(int ecCashRegID, const QString &cashRegName, 
     on(ButtonStandardReport, &QPushButton::clicked, this, [this] {
         TFormCloseSessionConfirm dialog;
         dialog.setWindowTitle(tr("Detail report"));
-        if (dialog.ShowModal() == mrOk)
-            OnStandardReport(figures_, events_, dialog.Options());
+        if (dialog.ShowModal() != mrOk)
+            return;
+        Refresh();          // a colleague takes payments too: the parts of the report would not add up
+        OnStandardReport(figures_, events_, dialog.Options());
     });
     on(ButtonDefinedReport, &QPushButton::clicked, this, [this] {
         OnDefinedReport(figures_.ecCashRegID, figures_.cashRegName, figures_.trSessionID, ecModuleName_, ecModuleID_);

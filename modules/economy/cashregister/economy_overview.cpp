@@ -611,10 +611,12 @@ void TfrmeconomyOverView::Refresh()
 
 void TfrmeconomyOverView::Print()
 {
-    if (PageControl1->currentIndex() == PaymentListPage)
+    if (PageControl1->currentIndex() == PaymentListPage) {
+        LoadPaymentList();      // a colleague takes payments too
         sessionList_->PrintList();
-    else if (PageControl1->currentIndex() == ReportsPage)
+    } else if (PageControl1->currentIndex() == ReportsPage) {
         report_->PrintReport();
+    }
 }
 
 QMenu *TfrmeconomyOverView::GetPopupMenu(QWidget *sender)

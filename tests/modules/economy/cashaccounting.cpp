@@ -66,6 +66,20 @@ private slots:
         QCOMPARE(Label(page, "LabelNumber") + Label(page, "LabelPeriod"), "No payments registered");
     }
 
+    void theReportHasWhatAColleagueHasTakenMeanwhile()
+    {
+        RegisterDesk siv;
+        Cashier anna(siv.desk.clinic, "anna", 1);
+        TFrameAccounting page(1, "Kassa 1", true, 1, "Kassan");
+        Amount cash;
+        page.OnStandardReport = [&](const TCurrentAccounting &figures, const Recordset &, const SessionReportOptions &) { cash = figures.cashTotal; };
+        page.LoadSession(anna.Open(), 1);
+        anna.Pay({anna.Line(karl, 120)}, karl);
+        siv.Expect({RegisterDesk::OK});
+        QVERIFY(Trigger(page, "ButtonStandardReport"));
+        QCOMPARE(cash, Amount(120));
+    }
+
     void aSessionThatAColleagueClosedIsLeftAlone_data()
     {
         QTest::addColumn<bool>("closes");
