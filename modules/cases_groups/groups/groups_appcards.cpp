@@ -27,9 +27,11 @@ bool TZVAppCards::Prepare(int id)
 {
     meeting_ = GroupMeeting::Read(id);
     const PatientID only = party_->GetPatient().patientID;
-    // Who is registered twice has the meeting in both his casebooks.
-    for (const GroupMember &patient : PatientMembers(meeting_->rows[2]))
-        if (!only || IsSamePerson(PatientID(patient.id), only))
+    const GroupMembers patients = PatientMembers(meeting_->rows[2]);
+    // Who is registered twice has the meeting in both his casebooks, and gets one card also when he takes part under both.
+    const bool isOwn = std::ranges::any_of(patients, [only](const GroupMember &patient) { return patient.id == only.value; });
+    for (const GroupMember &patient : patients)
+        if (!only || patient.id == only.value || (!isOwn && IsSamePerson(PatientID(patient.id), only)))
             cxMembers->AddRow(0, false, patient.name)->SetData(patient.id);
     if (!meeting_->id)
         return MessageDlgDefault(tr("The appointment has been deleted."), mtInformation, mbOK), false;

@@ -396,10 +396,14 @@ private slots:
         print(1);
         desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
         QVERIFY2(printer.jobs == 4 && printer.words.contains("Persson, Karl"), qPrintable(printer.words));
+        desk.clinic.Run("INSERT INTO GrAppointmentPatient (GrAppointmentId, PatientId) VALUES (2, 519)");
+        print(1);
+        desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
+        QVERIFY2(printer.jobs == 5 && printer.words.contains("Persson, Carl"), qPrintable(printer.words));
         desk.Show(515);
         print(1);
         desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
-        QVERIFY(printer.jobs == 5 && printer.words.contains("Nilsson, Maria"));
+        QVERIFY(printer.jobs == 6 && printer.words.contains("Nilsson, Maria"));
         desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = 515");
         Answers answers;
         AnswerDialog([](QWidget &dialog) { QVERIFY(Trigger(dialog, "btnOK")); });
@@ -408,7 +412,7 @@ private slots:
         desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
         QCOMPARE(answers.texts, QStringList({"You can't send an appointment card to Nilsson, Maria. The patient is registered as deceased.",
                                              "Patient is not a participant of this appointment"}));
-        QCOMPARE(printer.jobs, 5);
+        QCOMPARE(printer.jobs, 6);
     }
 };
 
