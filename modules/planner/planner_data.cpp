@@ -3,6 +3,7 @@
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
+#include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/unitscache.h"
 
@@ -112,6 +113,15 @@ void TZVplannerData::Activate()
     for (QAction *const action : {act0BReception, act0BTemplates, act0BViewPlanner, act07Appointments})
         action->setEnabled(HasUsableUnit());
     act0FNewWaiting->setEnabled(HasWaitLists());
+}
+
+// The reception moves an appointment, or marks a patient as arrived, at another desk. Whoever has him in his room must not tell him the former time.
+void TZVplannerData::TimerTick()
+{
+    const TZVPerson &user = GetParty()->workFor ? GetParty()->workFor : FrameData()->user;
+    const QString now = Ask(&ITmClient::GetBookingState, GetParty()->GetPatient().patientID, user.userID);
+    if (std::exchange(bookings_, now) != now)
+        PostPrivateUpdate(bookingsChanged);
 }
 
 QList<QAction *> TZVplannerData::GetActionManager(int containerKind)

@@ -40,6 +40,7 @@ class TZVplannerData : public TZVdaModule {
 public:
     using Exchange = ModuleDataExchange::TXMLZRKModuleDataExchange;
     static constexpr ModuleInfo module{miPlanner, mfMini | mfSettings | mfMyWork | mfCaseBook | mfPatAdmin};
+    static constexpr int bookingsChanged = -4;              // private update: at another desk, perhaps
     static constexpr char temporaryViewName[] = "Temporary_Created_User_View";
     static constexpr char templateFormat[] = "application/x-CF_TPlannerTemplate";
 
@@ -149,6 +150,7 @@ public:
     void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
     bool ReceiveSendTo(const Exchange &records, const QString &actionName) override;
     void Activate() override;
+    void TimerTick() override;
 
 private:
     struct Shared;
@@ -166,6 +168,7 @@ private:
     void PreviewLinkClicked(TfrmPreViewRich &preview, int tag, const QString &jumpText);
 
     const std::shared_ptr<Shared> shared_;
+    QString bookings_;                                      // their state when the small views were told last
     ModuleMenu *const MenuMyWork;
     QMenu *WaitList1, *Planner1;
     const std::unique_ptr<QMenu> PopupNavigatorMenu;

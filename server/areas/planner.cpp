@@ -347,6 +347,20 @@ public:
         return Listed(call, where, {}, previous ? "t.AppStart DESC" : "t.AppStart", limit);
     }
 
+    QString GetBookingState(const Ticket &ticket, PatientID patient, UserID user) override
+    {
+        Call call(store, ticket, miPlanner, Call::Watch);
+        const DateTime today = call.now.Day();
+        const Condition where = !patient ? InColumn(user, 0).And(Touching(today, today))
+            : Condition{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID IN ?) AND t.AppStop >= ?",
+                        {SqlValue::List(RegistrationsOf(store, patient)), today}};
+        QString state;
+        for (Recordset items = store.Read("SELECT t.TmItemID, t.TmItemVersion FROM TmItem t WHERE " + where.text + " ORDER BY t.TmItemID", where.values);
+             !items.Eof(); items.Next())
+            state += items.Text(0) + items.Text(1);
+        return state;
+    }
+
     Recordset GetFreeSlots(const Ticket &ticket, UnitID unit, int resource, UserID user, DateTime from, DateTime to) override
     {
         Call call(store, ticket, miPlanner);

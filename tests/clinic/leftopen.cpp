@@ -4,6 +4,7 @@
 #include "core/base/dates.h"
 #include "core/base/resources.h"
 #include "core/facade/drfacade.h"
+#include "core/facade/planner/tmclient.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_overview.h"
 #include "modules/planner/minis/plannerminis.h"
@@ -56,6 +57,50 @@ private slots:
             client.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
         emit client->session->tmrNotify.timeout({});
         QTRY_VERIFY2(shown().contains("Provsson, Barbro") && !shown().contains("Provsson, Annika"), qPrintable(shown()));
+    }
+
+    void anAppointmentIsMovedAtAnotherDesk()
+    {
+        MainWindow client;
+        const DateTime now = Now();
+        LoadFiles(client.clinic.server, client.clinic.store, {ResourceFile("sample/30-history.json")});
+        SetNow(now);
+        client.LogIn("anna");
+        client->GetMyWorkContainer()->CloseAllPages();
+        const auto book = CoTmClient::CreateRemote("localhost");
+        const Ticket bo = client.clinic.Login("bo", 3);
+        const DateTime soon = now.AddMinutes(60);
+        auto rows = book->BlankItem(bo);
+        rows[0].Append();
+        rows[1].Append();
+        rows[1].Set("PatientID", 515);
+        rows[1].Post();
+        const auto save = [&](const char *field, auto value) {
+            for (const auto &[name, always] : {std::pair<const char *, int>{"UnitID", 3}, {"UserID", 12}})
+                rows[0].Set(name, always);
+            rows[0].Set("AppStart", soon);
+            rows[0].Set("AppStop", soon.AddMinutes(30));
+            rows[0].Set(field, value);
+            rows[0].Post();
+            rows = book->GetItem(bo, book->SaveItem(bo, rows[0], rows[1], rows[2], UnitID(3)));
+            emit client->session->tmrNotify.timeout({});
+        };
+        const auto times = [&] {
+            QStringList all;
+            for (const QWidget *const mini : client->GetActiveContainer()->findChildren<QWidget *>())
+                if (qobject_cast<const TfrmPlannerMiniMyWork *>(mini) || qobject_cast<const TfrmPlannerMiniCaseBook *>(mini))
+                    for (auto *const grid : mini->findChildren<TZVCustomColorGrid *>())
+                        for (int row = 0; row < grid->GetRowCount(); ++row)
+                            all << grid->GetCell(1, row)->GetText();
+            return all.join('|');
+        };
+        for (const char *const shown : {"Journal:0:0#miOverView;mcOverView;-1:Common:ovMyWorkCommon:1", "Journal:7:515#"}) {
+            client.Open(shown);
+            const QString before = times();
+            save("Description", QString(shown).left(9));
+            save("AppStart", soon.AddMinutes(7));
+            QTRY_VERIFY2(times().contains(TimeToShortString(soon.AddMinutes(7))), qPrintable(before + " now " + times()));
+        }
     }
 
     // What a colleague writes, changes, ends or deletes at another desk, in a casebook that is open here.

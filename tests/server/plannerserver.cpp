@@ -67,7 +67,7 @@ private slots:
             using W = ITmWaitList;
             all.Add<C>(miPlanner, &C::GetItem, &C::GetItemVersion, &C::BlankItem, &C::SaveItem, &C::GetLinkedItems, &C::GetSerialItems,
                        &C::GetAppointmentVersions, &C::GetUserItems, &C::GetResourceItems, &C::GetReceptionItems, &C::GetPrintItems,
-                       &C::GetPatientAppointments, &C::GetFreeSlots, &C::ReserveTime, &C::ReleaseReservation, &C::GetCodes, &C::GetUnits,
+                       &C::GetPatientAppointments, &C::GetBookingState, &C::GetFreeSlots, &C::ReserveTime, &C::ReleaseReservation, &C::GetCodes, &C::GetUnits,
                        &C::GetUserInfo, &C::GetSMSEnabled, &C::GetCancelReasons);
             all.Add<T>(miPlanner, &T::GetUnitUsers, &T::GetUnitResources, &T::GetUserPeriods, &T::GetResourcePeriods, &T::GetPeriod, &T::NewPeriod,
                        &T::SaveUserPeriod, &T::SaveResourcePeriod);

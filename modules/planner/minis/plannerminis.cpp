@@ -25,7 +25,7 @@ void TfrmPlannerMiniMyWork::Refresh()
 
 void TfrmPlannerMiniMyWork::PrivateUpdate(int value)
 {
-    if (value == TZVplannerSettingsFrame::settingsSaved)
+    if (value == TZVplannerSettingsFrame::settingsSaved || value == TZVplannerData::bookingsChanged)
         Refresh();
 }
 

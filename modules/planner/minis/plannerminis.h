@@ -39,6 +39,7 @@ class TfrmPlannerMiniCaseBook : public OfModule<TZVplannerData, GridMini> {
 
 public:
     explicit TfrmPlannerMiniCaseBook(QWidget *parent);
+    void PrivateUpdate(int) override { ShowSoon(); }
 
     QString GetCaption() const override { return tr("Appointment"); }
     void NewDataRow() override { Module().NewAppointment(); }
