@@ -316,7 +316,8 @@ bool TfrmAidEdit::PrintForm()
 
 bool TfrmAidEdit::RunSendDialog()
 {
-    SendRequest request{.comment = EditInfo->text(), .deliveryLocation = deliveryLocation_};
+    SendRequest request{.comment = EditInfo->text(), .deliveryLocation = deliveryLocation_,
+                        .receiver = IsNew() ? AddressID() : stored_.Get<AddressID>("AddressID")};
     for (const TZVAidBase *const line : lines_)
         request.names << line->Article().name;
     request.check = [this](AddressID receiver, int fee) {       // the fee of a stored prescription stays

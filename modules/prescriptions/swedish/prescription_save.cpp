@@ -28,7 +28,8 @@ bool TfrmPrescriptionEdit::PrintForm()
 
 bool TfrmPrescriptionEdit::ChooseReceiver()
 {
-    SendRequest request{.comment = EditInfo->text(), .deliveryLocation = deliveryLocation_};
+    SendRequest request{.comment = EditInfo->text(), .deliveryLocation = deliveryLocation_,
+                        .receiver = IsNew() ? AddressID() : stored_.Get<AddressID>("AddressID")};
     for (const FormLine *const line : LinesOnForm())
         request.names << line->DisplayName();
     request.check = [this](AddressID receiver, int fee) { return CheckReceiver(receiver, fee); };

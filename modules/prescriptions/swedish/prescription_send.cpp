@@ -93,8 +93,10 @@ TZVPrescSvSend::TZVPrescSvSend(QWidget *owner, const TZVParty &party, const Send
     edFee->setEnabled(false);
     cbReminder->setChecked(stored.msgReminder);
     cbDeliveryLoc->setEnabled(!onlyOrdinary_);
+    cbDeliveryLoc->setChecked(request.receiver && IsInPharmacyList(delegates_, request.receiver));
     FillReceivers();
-    cmbReciver->setCurrentIndex(std::max(cmbReciver->findData(stored.msgReceiver.value), 0));
+    cmbReciver->setCurrentIndex(request.receiver ? cmbReciver->findData(request.receiver.value)
+                                                 : std::max(cmbReciver->findData(stored.msgReceiver.value), 0));
     ReceiverChanged();
     EditComment->setFocus();
 

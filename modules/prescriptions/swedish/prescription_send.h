@@ -29,6 +29,7 @@ struct SendChoice {
 struct SendRequest {
     QStringList names;                  // of the lines that are sent
     QString comment, deliveryLocation;
+    AddressID receiver;                 // of a stored prescription: a correction that went elsewhere would be dispensed twice
     std::function<QString(AddressID receiver, int fee)> check;          // what speaks against sending; see CheckSending
     std::function<bool()> printReminder;                                // see PrintReminder
 };

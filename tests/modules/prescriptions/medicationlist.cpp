@@ -265,6 +265,15 @@ private slots:
         QCOMPARE(answers.texts, QStringList("The password is incorrect. Please retype your password."));
         QVERIFY(choice);
         QCOMPARE(std::tuple(choice->receiver.value, choice->deliveryLocation, choice->fee), std::tuple(1101, "Lanthandeln", 0));
+
+        // A correction goes where the prescription went, whoever got the last one.
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        for (const auto &[receiver, name] : {std::pair(8, "Apoteket Söder"), {1101, "Apoteksombudet"}, {1, ""}}) {
+            QString proposed = "none";
+            AnswerDialog([&](QWidget &dialog) { proposed = dialog.findChild<QComboBox *>("cmbReciver")->currentText(), dialog.close(); });
+            TZVPrescSvSend::Execute(nullptr, party, {.receiver = AddressID(receiver)});
+            QCOMPARE(proposed, name);
+        }
     }
 
     void aStoredFormBecomesItsMessage()
