@@ -53,6 +53,13 @@ bool EcCatalogue::Load(int ecModuleID, int ecCashRegID)
 
 void EcCatalogue::LoadArticles()
 {
+    EcCatalogue read = *this;       // when the connection is lost in between, the articles would stand there without their fees
+    read.ReadArticles();
+    *this = std::move(read);
+}
+
+void EcCatalogue::ReadArticles()
+{
     readOn = Today();
     moduleItems = Ask(&IEcClient::GetItems, ecModuleID_);
     items = FromRows<EcItem>(moduleItems);

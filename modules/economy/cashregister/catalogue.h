@@ -73,6 +73,7 @@ public:
     int StepNumber(int ecItemTypeID) const;             // from 1; 0 for a type that is no step
 
 private:
+    void ReadArticles();
     void LoadCategoryLinks();
     void LoadStructureArticles();
 

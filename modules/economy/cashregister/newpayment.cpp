@@ -95,12 +95,15 @@ void TfrmeconomyOverView::RemoveLines(const std::function<bool(const TTrArticle 
 void TfrmeconomyOverView::FollowPatient()
 {
     // In a register that is left open overnight, the fees of the new day hold from its first patient on.
-    if (!articleArray_ && catalogue_.readOn != Today()) {
-        catalogue_.LoadArticles();
-        ADOEcFeeCalculate = {};
-        FindFeeArticles();
-        articles_->ResetSelectionAndSearch();
-    }
+    if (!articleArray_ && catalogue_.readOn != Today())
+        guarded(this, [this] {
+            const Recordset rules = std::exchange(ADOEcFeeCalculate, {});
+            auto failed = qScopeGuard([&] { ADOEcFeeCalculate = rules; });
+            if (FindFeeArticles())
+                failed.dismiss();
+            catalogue_.LoadArticles();
+            articles_->ResetSelectionAndSearch();
+        });
     if (!articleArray_ || articleArray_->patientID == session_.patientID)
         return;
     const bool hadPatient = bool(std::exchange(articleArray_->patientID, session_.patientID));
