@@ -151,7 +151,7 @@ void TfrmLabView::UpdateToolBar()
 void TfrmLabView::Notify(int message, TModuleID sender, int value)
 {
     TZVSlideFrame::Notify(message, sender, value);
-    if (message == amDataRowUpdated && Focused() && IsIdle()) {
+    if ((message == amDataRowUpdated || message == amDataRowDeleted) && Focused() && IsIdle()) {
         dataRowID = FocusedID();
         Load();
     }

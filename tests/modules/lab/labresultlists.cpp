@@ -108,10 +108,12 @@ private slots:
         QVERIFY(printer.words.contains("Kontrollera om med fasteprov") && printer.words.contains("142 g/l") && !printer.words.contains("Less.."));
 
         overview.TreeList->GetRow(0)->SetChecked(true);
+        auto &view = desk.View(westResult);
         Answers answers{mrOk};
         QVERIFY(Trigger(overview, "btnDelete"));
         QCOMPARE(answers.texts, QStringList{"Do you want to delete 3 registrations?"});
         QCOMPARE(overview.TreeList->GetRowCount(), 0);
+        QTRY_VERIFY(!view.findChild<QAction *>("btnEditResult")->isEnabled());     // it no longer passes for a result that holds
     }
 
     void paperSaysWhatAColleagueHasChangedMeanwhile()
