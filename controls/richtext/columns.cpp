@@ -61,7 +61,7 @@ bool HasResultsBelow(const QStringList &lines, qsizetype days)
 static bool StaysWhole(const QStringList &rows, qsizetype i)
 {
     static const QRegularExpression pair("^\\t+[^\\t]+\\t[^\\t]*$");
-    return pair.match(rows[i]).hasMatch() && !HasResultsBelow(rows, i);
+    return pair.match(rows[i]).hasMatch() && !HasResultsBelow(rows.mid(i).filter("\t"), 0);
 }
 
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width)
@@ -77,15 +77,19 @@ QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &wid
     for (qsizetype count = most - 1; count > 0 && TableWidth(folded, width) > room; --count) {
         folded.clear();
         for (qsizetype from = 0, to = 0; from < lines.size(); from = std::max(to, from + 1)) {
-            for (to = from; to < lines.size() && IsRow(lines[to], widestCell, width);)
-                ++to;
+            // A heading or remark does not end the table, unless days of their own follow: results behind it would stand below the last days.
+            to = from;
+            for (qsizetype i = from; i < lines.size() && (i == to || (to > from && !lines[i].startsWith('\t'))); ++i)
+                if (IsRow(lines[i], widestCell, width) && (i == to || lines[i].count('\t') > 1))
+                    to = i + 1;
             if (to == from)
                 folded << lines[from];
             const QStringList rows = lines.mid(from, to - from);
             const auto isLeft = [&](qsizetype first) { return std::ranges::any_of(rows, [&](const QString &row) { return row.count('\t') >= first; }); };
             for (qsizetype first = 1; isLeft(first); first += count)
                 for (qsizetype i = 0; i < rows.size(); ++i) {
-                    const QStringList cells = rows[i].split('\t'), part = cells.mid(first, StaysWhole(rows, i) ? first == 1 ? -1 : 0 : count);
+                    const bool isWhole = StaysWhole(rows, i) || !IsRow(rows[i], widestCell, width);
+                    const QStringList cells = rows[i].split('\t'), part = cells.mid(first, isWhole ? first == 1 ? -1 : 0 : count);
                     if (first == 1 || !part.join(QString()).isEmpty())
                         folded << (cells.mid(0, 1) + part).join('\t');
                 }

@@ -48,7 +48,9 @@ QString PlainText(const QTextDocumentFragment &selection)
     }
     // A row of results stays behind its label: on a line of its own it would begin a column too early, below another day. Each cell of a
     // table begins with the first of these signs; asking the table of a copied part for its cells writes beyond its memory.
-    static const QRegularExpression row("([^\\t\\s\\x{fdd0}\\x{fdd1}\\x{fffc}])\\x{fdd0}(?=[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*\\t[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*[\\x{fdd0}\\x{fdd1}])");
+    // A remark can stand below the results, but a cell with several rows is a table of its own.
+    static const QRegularExpression row("([^\\t\\s\\x{fdd0}\\x{fdd1}\\x{fffc}])\\x{fdd0}(?=[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*\\t[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*"
+                                        "(?:[\\x{2028}\\x{2029}][^\\t\\x{fdd0}\\x{fdd1}]*)?[\\x{fdd0}\\x{fdd1}])");
     QString plain = text.toPlainText();
     for (auto found = row.globalMatch(text.toRawText()); found.hasNext();)
         plain[found.next().capturedEnd() - 1] = '\t';

@@ -193,7 +193,10 @@ std::vector<CBMKeyword> Folded(const std::vector<CBMKeyword> &keywords, qsizetyp
 {
     std::vector<CBMKeyword> folded;
     for (auto from = keywords.begin(), to = from; from != keywords.end(); from = to) {
-        to = std::find_if_not(from, keywords.end(), [](const CBMKeyword &keyword) { return IsRow(keyword); });
+        // A heading or a finding between its rows does not end the table: results behind it would stand below the last days.
+        for (auto keyword = from; keyword != keywords.end() && IsRow(*from); ++keyword)
+            if (IsRow(*keyword))
+                to = keyword + 1;
         if (to == from) {
             folded.push_back(*to++);
             continue;
@@ -201,6 +204,11 @@ std::vector<CBMKeyword> Folded(const std::vector<CBMKeyword> &keywords, qsizetyp
         qsizetype left = 1;
         for (qsizetype first = 0; first < left; first += cells)
             for (auto keyword = from; keyword != to; ++keyword) {
+                if (!IsRow(*keyword)) {
+                    if (!first)
+                        folded.push_back(*keyword);
+                    continue;
+                }
                 QStringList part;
                 for (const QString &line : WithOwnTags(keyword->text.split('\n'))) {
                     left = std::max(left, line.count('\t') + 1);

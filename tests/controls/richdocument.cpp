@@ -158,14 +158,14 @@ private slots:
         // A result that stands on a line of its own would begin below the day before its own.
         view.Clear();
         const RichTable results = view.Writer().AddTable(3, 3);
-        for (const auto &[row, label, cells] : {std::tuple(0, "Prov", "11/12\t12/12"), {1, "\tCRP", "5\t6"}, {2, "Hb", "\t98"}}) {
+        for (const auto &[row, label, cells] : {std::tuple(0, "Prov", "11/12\t12/12"), {1, "\tCRP", "5\t6\nfastande"}, {2, "Hb", "\t98"}}) {
             results.Cell(row, 0).AddText(label, rtText, label[0] == '\t' ? rpSubKeyword : rpText);
             results.Cell(row, 1).AddText(cells);
             results.Cell(row, 2).AddText("AB");
         }
         view.selectAll();
         view.copy();
-        QCOMPARE(QApplication::clipboard()->text().trimmed(), "Prov\t11/12\t12/12\nAB\n  CRP\t5\t6\nAB\nHb\t\t98\nAB");
+        QCOMPARE(QApplication::clipboard()->text().trimmed(), "Prov\t11/12\t12/12\nAB\n  CRP\t5\t6\nfastande\nAB\nHb\t\t98\nAB");
         view.Clear();
         view.Writer().AddText("Struket");
         view.SetCrossedOut(true);                       // a deleted record

@@ -148,6 +148,9 @@ private slots:
         QCOMPARE(FoldedTable({days, results}, 320, width), QStringList({days, results}));
         for (const QStringList &rows : {QStringList{results + "\t0,39\tefter järn"}, {"\t08:00\t12:00", results + "\t0,39"}})
             QCOMPARE(FoldedTable(QStringList(days) + rows, 320, width)[0], "\t2026-01-10");
+        // So do those behind a heading or remark.
+        QCOMPARE(FoldedTable({days, "Blod", results + "\t0,39", "", "CRP\t5\t6", "Bra", "Status\tgott", "\tmars", "Vikt\t70"}, 320, width),
+                 QStringList({"\t2026-01-10", "Blod", results, "", "CRP\t5", "\t2026-02-11", "Neutrofila granulocyter\t0,39", "CRP\t6", "Bra", "Status\tgott", "\tmars", "Vikt\t70"}));
     }
 
     void manyRowsAreLaidOutOnce()

@@ -277,10 +277,10 @@ private slots:
         QCOMPARE(struck, QStringList({"4", "CRP", "CRP"}));
         // The same where each row is a keyword.
         note.keywords = {{.key = 0, .termName = "Prov", .text = "2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\t2026-12-16\t2026-12-17\r\nfastande"},
-                         {.key = 1, .termName = "CRP", .text = "1\t\t3\t\t5\t6\t7"}, {.key = 2, .termName = "Hb", .text = "98"}};
+                         {.key = 3, .termName = "Blod"}, {.key = 1, .termName = "CRP", .text = "1\t\t3\t\t5\t6\t7"}, {.key = 2, .termName = "Hb", .text = "98"}};
         view.Clear();
         WriteNote(view, note);
-        QVERIFY2(view.toPlainText().endsWith("Prov\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\nfastande\nCRP\t1\t\t3\t\nProv\t2026-12-15\t2026-12-16\t2026-12-17\nCRP\t5\t6\t7\nHb\t98"), qPrintable(view.toPlainText()));
+        QVERIFY2(view.toPlainText().endsWith("Prov\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\nfastande\nBlod\nCRP\t1\t\t3\t\nProv\t2026-12-15\t2026-12-16\t2026-12-17\nCRP\t5\t6\t7\nHb\t98"), qPrintable(view.toPlainText()));
         view.Document().SizeFor(760);
         const auto places = [](const QTextBlock &block) {       // of its cells
             QList<int> places;
