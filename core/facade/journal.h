@@ -23,7 +23,8 @@ public:
     virtual void SetPrivate(const Ticket &ticket, const QList<DataRowID> &rows, bool isPrivate) = 0;                // all of them or none
 
     // What others have written, signed or deleted since then, also under another registration of the patient: DataRowID, CancelsDataRowID,
-    // ModuleID, State, which differs after each change. It does not keep a deserted session open.
+    // ModuleID, State, which differs after each change, and Unread: a record that waits for the caller's signature is not the one that he has
+    // read. It does not keep a deserted session open.
     virtual Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) = 0;
 };
 

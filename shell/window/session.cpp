@@ -96,19 +96,27 @@ void MainSession::ReloadLists()
 
 // What is changed here the modules hear at once. A warning that a nurse writes at her desk must not be missing, nor a stopped drug stand
 // there, in a casebook that the doctor has had open since. Nothing moves behind a question that is waiting for its answer.
-void MainSession::PassOnChangesOfOthers(const TZVParty &party)
+// What waits for this user's signature stays in lists and views as he has read it: the server then refuses to have it signed unread.
+void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
 {
     constexpr int clocksDiffer = 10;                    // in minutes, between two workstations
     if (!main_.containers->CanCloseNow())
         return;
+    const TZVParty &party = *container.GetParty();
     Heard &heard = heard_[party.Key()];
     const DateTime now = Now(), since = (heard.asked == EmptyDate ? now : heard.asked).AddMinutes(-clocksDiffer);
+    bool panelsDiffer = false;
     for (Recordset changes = AskOfPatient(party, &IJournal::GetChangesOfOthers, since); !changes.Eof(); changes.Next())
         if (const int state = changes.Int("State"); std::exchange(heard.states[changes.Get<DataRowID>("DataRowID")], state) != state)
             for (const char *const row : {"DataRowID", "CancelsDataRowID"})
-                if (!changes.IsNull(row))
+                if (changes.Bool("Unread"))
+                    panelsDiffer = true;
+                else if (!changes.IsNull(row))
                     PostAppMessage({.number = amDataRowUpdated, .sender = changes.Int("ModuleID"), .value = changes.Int(row), .party = party.Key(),
                                     .patient = party.GetPatient().patientID, .from = this});
+    for (TZVFrame *const frame : panelsDiffer ? container.GetFrames() : QList<TZVFrame *>())
+        if (frame->GetModuleID() == miOverView)
+            frame->UpdateAllDataRows();
     heard.asked = now;
 }
 
@@ -127,7 +135,7 @@ void MainSession::GiveModulesTheirTurn()
             if (container)
                 container->TimerTick();
             if (container && container->GetKind() == ckCaseBook && container->IsActivated())
-                PassOnChangesOfOthers(*container->GetParty());
+                PassOnChangesOfOthers(*container);
         };
     for (const auto &turn : turns)
         try {

@@ -4,7 +4,7 @@
 #include "framework/desktopsession.h"
 
 class TfrmMain;
-class TZVParty;
+class TZVFramesetContainer;
 
 // The session of the logged-in user, from the login to the logout, and the settings that he brings.
 class MainSession : public QObject {
@@ -30,7 +30,7 @@ private:
     void GiveModulesTheirTurn();
     void NoticeNewDay();
     void ReloadLists();
-    void PassOnChangesOfOthers(const TZVParty &party);
+    void PassOnChangesOfOthers(const TZVFramesetContainer &container);
     bool Login(const QString &message, bool reLogin, bool forceDialog);
     void LoadSettings();
     void SaveUserSettings();

@@ -140,6 +140,17 @@ private slots:
         CoWarning::CreateRemote("localhost")->CancelWarning(bo, id, 2, client->frameData->user.userDataID, Today(), "");
         minute();
         QTRY_COMPARE(shown(), "Current|Discontinued|Nickel");
+
+        // What waits for her signature she signs as she has read it, or not at all.
+        Recordset own = server->NewDataRow(client->frameData->ticket, PatientID(515), CaseBookID(7), UnitID(3));
+        own.Set("Text", "Jod");
+        own.Post();
+        const DataRowID unsignedID = server->SaveDataRows(client->frameData->ticket, own);
+        list->Refresh();
+        save(server->GetDataRow(bo, unsignedID), "Jod, tveksamt");
+        minute();
+        QTest::qWait(100);
+        QCOMPARE(list->TreeList->GetRow(1)->GetText(0), "Jod");
     }
 };
 
