@@ -101,6 +101,7 @@ void TfrmeconomyOverView::FollowPatient()
             auto failed = qScopeGuard([&] { ADOEcFeeCalculate = rules; });
             if (FindFeeArticles())
                 failed.dismiss();
+            units_->LoadPriceLevels();
             catalogue_.LoadArticles();
             articles_->ResetSelectionAndSearch();
         });

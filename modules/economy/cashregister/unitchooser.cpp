@@ -86,14 +86,11 @@ bool EcUnitChooser::Load()
         MessageDlgDefault(tr("Cash register units not found!"), mtWarning, mbOK);
         return false;
     }
-    Recordset priceLevels = Ask(&IEcClient::GetPriceLevels, session_.ecModuleID);
     all_.clear();
     for (ADOEcUnit.First(); !ADOEcUnit.Eof(); ADOEcUnit.Next()) {
         const QString name = ADOEcUnit.Text("EcUnitName"), agreementName = ADOEcUnit.Text("EcContractName").trimmed();
         TEcUnitComboListObejct unit{.text = agreementName.isEmpty() ? name : name.trimmed() + " - " + agreementName, .ecUnitID = ADOEcUnit.Int("EcUnitID"),
                                     .ecCategoryID = ADOEcUnit.Int("EcCategoryID"), .extFilterValue = ADOEcUnit.Text("ExtFilterValue")};
-        if (priceLevels.Locate("EcPriceLevelID", ADOEcUnit.Int("EcPriceLevelID")) && priceLevels.Bool("Active"))
-            unit.compUnitPrice = priceLevels.Get<Amount>("CompUnitPrice");
         if (const Recordset agreement = Agreement(ADOEcUnit.Int("EcContractID")); agreement.IsOpen()) {
             unit.ecContractID = agreement.Int("EcContractID");
             unit.currentReimbLevel = agreement.Int("CurrentReimbLevel");
@@ -101,9 +98,19 @@ bool EcUnitChooser::Load()
         all_ << unit;
     }
     ShowUnits(all_, 0);
+    LoadPriceLevels();
     ADOEcUnitOwner = Ask(&IEcClient::GetEcUnitOwners, session_.ecModuleID);
     ADOEcUnitUnit = Ask(&IEcClient::GetEcUnitUnits, session_.ecModuleID);
     return true;
+}
+
+void EcUnitChooser::LoadPriceLevels()
+{
+    Recordset levels = Ask(&IEcClient::GetPriceLevels, session_.ecModuleID), rows = ADOEcUnit;
+    for (QList<TEcUnitComboListObejct> *const units : {&all_, &units_})
+        for (TEcUnitComboListObejct &unit : *units)
+            unit.compUnitPrice = rows.Locate("EcUnitID", unit.ecUnitID) && levels.Locate("EcPriceLevelID", rows.Int("EcPriceLevelID")) && levels.Bool("Active")
+                ? levels.Get<Amount>("CompUnitPrice") : Amount();
 }
 
 void EcUnitChooser::ShowUnits(const QList<TEcUnitComboListObejct> &units, int ecUnitID)

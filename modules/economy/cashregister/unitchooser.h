@@ -26,6 +26,7 @@ public:
 
     // Reads price levels, agreements and units, and chooses the first unit without applying it. False after a message.
     bool Load();
+    void LoadPriceLevels();                             // again, for those of a new day
     // For a claim: only the units of its agreement, with its own unit and care provider applied. False when there is none.
     bool KeepAgreement(int ecContractID, int ecUnitID, UserID careProvider);
     void ApplyLayout();                                 // which choosers are shown, and what the unit is called
