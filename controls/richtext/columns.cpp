@@ -53,7 +53,7 @@ int TableWidth(const QStringList &lines, const CellWidth &width)
 bool HasResultsBelow(const QStringList &lines, qsizetype days)
 {
     const auto from = std::find_if_not(lines.begin() + days, lines.end(), [](const QString &line) { return line.startsWith('\t'); });      // hours can stand between
-    const auto to = std::find_if(from, lines.end(), [](const QString &line) { return line.indexOf('\t') < 1; });
+    const auto to = std::find_if(from, lines.end(), [](const QString &line) { return line.isEmpty() || line.startsWith('\t'); });          // and headings
     return std::any_of(from, to, [&](const QString &line) { return line.count('\t') >= lines[days].count('\t'); });
 }
 

@@ -330,10 +330,15 @@ QList<bool> TZVKeyWordRVEdit::FindRows(const QStringList &lines) const
     const int kind = GetCaretPositionKind();
     const bool isOfKeyword = kind >= 2 && kind <= 4 && !lines.filter("\t").isEmpty() && lines.join('\n').trimmed().contains('\n');
     QList<bool> rows;
+    const auto isWithinTable = [&] {    // a heading or an empty line: results of several days follow soon, without days of their own
+        const QStringList next = lines.mid(rows.size(), 3).filter("\t");
+        return !next.isEmpty() && !next[0].startsWith('\t') && next[0].count('\t') > 1;
+    };
     bool isRow = false, hasKeyword = false;
     for (const QString &line : lines) {
         const bool hasTab = line.contains('\t');
-        isRow = isOfKeyword || (hasTab && lines.size() > 1 && (isRow || (line.startsWith('\t') && (!hasKeyword || HasResultsBelow(lines, rows.size())))));
+        isRow = isOfKeyword || (isRow && (hasTab || isWithinTable()))
+            || (lines.size() > 1 && line.startsWith('\t') && (!hasKeyword || HasResultsBelow(lines, rows.size())));
         hasKeyword = !line.isEmpty() && (hasKeyword || (hasTab && !isRow));
         rows << isRow;
     }

@@ -425,6 +425,8 @@ private slots:
         QTest::newRow("after a keyword and an empty line") << "" << "Puls\t80\n\n\tmån\nHb\t98" << "Puls:1 \\t:0 80:0 / :0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("below a copied keyword") << "" << "Temp\t38\nLab\t\n\tmån\ttis\nHb\t98\nCRP\t\t5\n\nPuls\t80"
                                                 << "Temp:1#1105 \\t:0 38:2 / Lab:1 \\t:0 \\n\\t:0 mån:0 \\t:0 tis:0 \\nHb:0 \\t:0 98:0 \\nCRP:0 \\t:0 \\t:0 5:0 / :0 / Puls:1 \\t:0 80:0";
+        QTest::newRow("with headings") << "" << "Temp\t38\n\tmån\ttis\nBlod\nHb\t98\t99\n\nCRP\t\t5\nBra\nPuls\t80"
+                                       << "Temp:1#1105 \\t:0 38:2 \\n\\t:0 mån:0 \\t:0 tis:0 \\nBlod:0 \\nHb:0 \\t:0 98:0 \\t:0 99:0 \\n:0 \\nCRP:0 \\t:0 \\t:0 5:0 / Bra:0 / Puls:1 \\t:0 80:0";
         QTest::newRow("older copies of sub-keywords") << "" << "Status\tbra\n\tTemp\t38\nPuls\t80" << "Status:1 \\t:0 bra:0 / \\t:1 Temp:1#1105 \\t:0 38:2 / Puls:1 \\t:0 80:0";
         QTest::newRow("a dash for no value") << "Temp\t\v" << "\t11/12\t12/12\n\t-\t98\n-\t+\t99"
                                              << "Temp:1#1105 \\t:0 \\n\\t:0 11/12:0 \\t:0 12/12:0 \\n\\t:0 -:0 \\t:0 98:0 \\n-:0 \\t:0 +:0 \\t:0 99:0";
