@@ -24,7 +24,7 @@ public:
 
     // What others have written, signed or deleted since then, also under another registration of the patient: DataRowID, CancelsDataRowID,
     // ModuleID, State, which differs after each change, and Unread: a record that waits for the caller's signature is not the one that he has
-    // read. It does not keep a deserted session open.
+    // read; warnings and attentions concern him before that. It does not keep a deserted session open.
     virtual Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) = 0;
 };
 

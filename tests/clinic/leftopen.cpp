@@ -142,15 +142,20 @@ private slots:
         QTRY_COMPARE(shown(), "Current|Discontinued|Nickel");
 
         // What waits for her signature she signs as she has read it, or not at all.
-        Recordset own = server->NewDataRow(client->frameData->ticket, PatientID(515), CaseBookID(7), UnitID(3));
-        own.Set("Text", "Jod");
+        const auto others = CreateDataRowFacade("{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}", "localhost");
+        Recordset own = others->NewDataRow(client->frameData->ticket, PatientID(515), CaseBookID(7), UnitID(3));
+        own.Set("HeredityText", "Astma");
         own.Post();
-        const DataRowID unsignedID = server->SaveDataRows(client->frameData->ticket, own);
-        list->Refresh();
-        save(server->GetDataRow(bo, unsignedID), "Jod, tveksamt");
+        const DataRowID unsignedID = others->SaveDataRows(client->frameData->ticket, own);
+        client.Open("Journal:7:515#miHeredity;mcOverView;-1:");
+        auto *const waiting = qobject_cast<RecordOverviewBase *>(client->GetActiveContainer()->GetActiveFrame());
+        Recordset changed = others->GetDataRow(bo, unsignedID);
+        changed.Set("HeredityText", "Ingen astma");
+        changed.Post();
+        others->SaveDataRows(bo, changed);
         minute();
         QTest::qWait(100);
-        QCOMPARE(list->TreeList->GetRow(1)->GetText(0), "Jod");
+        QCOMPARE(waiting->TreeList->GetRow(1)->GetText(1), "Astma");
     }
 };
 
