@@ -100,7 +100,7 @@ void MainSession::ReloadLists()
 void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
 {
     constexpr int clocksDiffer = 10;                    // in minutes, between two workstations
-    if (!main_.containers->CanCloseNow())
+    if (!main_.containers->CanCloseNow() || QApplication::mouseButtons())
         return;
     const TZVParty &party = *container.GetParty();
     Heard &heard = heard_[party.Key()];
