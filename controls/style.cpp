@@ -10,6 +10,20 @@ ColourScheme &Current()
     return scheme;
 }
 
+// Qt presses a button a tenth of a second after its letter, or later than all keys that wait: who signed a record by Alt and went on with "Down"
+// had signed the next one, and what he typed after "Save" stood in the note. A list of choices is opened by Qt.
+bool PressesAtOnce(QWidget *widget, QEvent *event)
+{
+    auto *const button = qobject_cast<QPushButton *>(widget);
+    auto *const tool = qobject_cast<QToolButton *>(widget);
+    if ((!button || button->menu()) && (!tool || tool->menu()))
+        return false;
+    if (static_cast<QShortcutEvent *>(event)->isAmbiguous())
+        return false;
+    static_cast<QAbstractButton *>(widget)->click();
+    return true;
+}
+
 // Texts, order and field widths are all that forms say; everything else about their look stands here.
 class Style : public QProxyStyle {
 public:
@@ -48,7 +62,8 @@ public:
         QProxyStyle::polish(widget);
         if (qobject_cast<QAbstractButton *>(widget) || qobject_cast<QTabBar *>(widget) || qobject_cast<QScrollBar *>(widget))
             widget->setAttribute(Qt::WA_Hover);
-        if (qobject_cast<QAbstractScrollArea *>(widget) || qobject_cast<QLineEdit *>(widget) || qobject_cast<QTabBar *>(widget) || IgnoresWheel(widget))
+        if (qobject_cast<QAbstractScrollArea *>(widget) || qobject_cast<QLineEdit *>(widget) || qobject_cast<QTabBar *>(widget) || IgnoresWheel(widget)
+            || qobject_cast<QPushButton *>(widget) || qobject_cast<QToolButton *>(widget))
             widget->installEventFilter(this);
         if (IgnoresWheel(widget) && widget->focusPolicy() == Qt::WheelFocus)
             widget->setFocusPolicy(Qt::StrongFocus);
@@ -90,6 +105,8 @@ public:
             if (auto *const memo = qobject_cast<QPlainTextEdit *>(widget))
                 LineUpField(*memo);
             break;
+        case QEvent::Shortcut:
+            return PressesAtOnce(widget, event);
         case QEvent::KeyPress:
             if (auto *const pages = qobject_cast<QTabBar *>(widget); pages && TurnPage(*pages, static_cast<QKeyEvent *>(event)->key()))
                 return true;

@@ -60,7 +60,7 @@ private:
         if (pages)
             pages->setCurrentIndex(PageOf(*pages, key));
         if (auto *const button = qobject_cast<QAbstractButton *>(next); button && owners.size() == 1)
-            button->animateClick();
+            button->isCheckable() ? button->animateClick() : button->click();      // a box takes the focus
         else if (!pages || owners.size() > 1)
             next->setFocus(Qt::ShortcutFocusReason);
         return true;

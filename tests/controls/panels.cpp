@@ -338,6 +338,32 @@ private slots:
         QTest::keyClick(pages->tabBar(), Qt::Key_Right);
         QCOMPARE(pages->currentIndex(), 2);
     }
+
+    // Without a pause between the keys, as when the client was busy.
+    void aButtonActsBeforeTheNextKey()
+    {
+        SetLook(MakeScheme(csZRK, {}));
+        QWidget page;
+        auto *const list = new QListWidget;
+        QAction *const sign = ui::action("btnSign", "Si&gn", "sign");
+        QPushButton *const take = ui::button("btnDelete", "&Delete");
+        page.setLayout(ui::column(ui::toolBar({sign}), list, take));
+        list->addItems({"first", "second", "third"});
+        list->setCurrentRow(0);
+        QStringList done;
+        const auto act = [&] { done << list->currentItem()->text(); };
+        connect(sign, &QAction::triggered, &page, act);
+        connect(take, &QPushButton::clicked, &page, act);
+        page.show();
+        page.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&page));
+        list->setFocus();
+        for (const Qt::Key letter : {Qt::Key_G, Qt::Key_D}) {
+            QTest::keyClick(list, letter, Qt::AltModifier);
+            QTest::keyClick(list, Qt::Key_Down);
+        }
+        QCOMPARE(done, QStringList({"first", "second"}));
+    }
 };
 
 TEST_CLASS(TestPanels)
