@@ -364,10 +364,14 @@ private:
     }
 
     // It has stood as it came, and where the caller may change it.
-    DataRowID Untouched(const Recordset &filed)
+    DataRowID Untouched(const RecordClass &type, const Recordset &filed)
     {
+        const auto id = filed.Get<DataRowID>("DataRowID");
+        // Another clinic had sent the same lines: they are its text, too.
+        if (type.addImported && store_.Value("SELECT 1 FROM DataRowOrigin WHERE DataRowID = ? AND Version = 0", {id}).isValid())
+            return {};
         const bool mayChange = call_.Access(filed.Get<CaseBookID>("JournalTypeID")) >= alChange;
-        return mayChange && filed.Int("SignState") == ssNotNeeded ? filed.Get<DataRowID>("DataRowID") : DataRowID();
+        return mayChange && filed.Int("SignState") == ssNotNeeded ? id : DataRowID();
     }
 
     // A field that the sender has emptied is not in his text.
@@ -407,7 +411,7 @@ private:
         DataRows rows(call_);
         own_.clear();
         // The sender's correction is the next version. What somebody here has changed or signed is his word, and gets it beside it.
-        const DataRowID former = before.IsEmpty() || before.Bool("Deleted") ? DataRowID() : Untouched(before);
+        const DataRowID former = before.IsEmpty() || before.Bool("Deleted") ? DataRowID() : Untouched(type, before);
         const bool isCorrected = !before.IsEmpty() && (former || !type.addImported);
         Recordset row = former ? Emptied(type, former) : rows.New(type, patient_, caseBook_, call_.unit);
         if (node.HasAttribute("DataDate"))

@@ -351,6 +351,35 @@ private slots:
         QTEST(clinic.Load(rcSummary, own).Text("Text"), "filed");
     }
 
+    // Two clinics have sent the same line. Whichever corrects its summary, the other one's text stays.
+    void aSummaryOfTwoClinicsLosesNothing_data()
+    {
+        QTest::addColumn<QString>("clinic");
+        QTest::addColumn<QString>("corrected");
+        QTest::addColumn<QString>("stays");
+        QTest::newRow("the first") << "{First}" << "Diabetes" << "Astma";
+        QTest::newRow("the second") << "{Second}" << "Astma, vuxen" << "Diabetes";
+    }
+    void aSummaryOfTwoClinicsLosesNothing()
+    {
+        QFETCH(QString, clinic);
+        QFETCH(QString, corrected);
+        QFETCH(QString, stays);
+        SampleClinic here;
+        const Ticket anna = here.Login("anna");
+        const auto import = [&](const QString &store, int version, const QString &text) {
+            QCOMPARE(Import(anna, QString("<CaseBook Store='%1'><Patient><Name>Holm, Per</Name><CodeNumber>20130512-T011</CodeNumber></Patient>"
+                                          "<Record ID='5' Class='100' Unit='BVC' Owner='Eva' Version='%2'><Text>%3</Text></Record></CaseBook>")
+                                      .arg(store, QString::number(version), text)), -1);
+        };
+        import("{First}", 1, "Astma&#13;&#10;Diabetes");
+        import("{Second}", 1, "Astma");
+        import(clinic, 2, corrected);
+        const QString text = here.Value("SELECT s.Text FROM Summary s JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.LastVersion = s.Version "
+                                        "WHERE r.PatientID = 4711 AND r.JournalTypeID = 9").toString();
+        QVERIFY2(text.contains(corrected) && text.contains(stays), qPrintable(text));
+    }
+
     void theWrongCaseBookIsNamed()
     {
         SampleClinic clinic;
