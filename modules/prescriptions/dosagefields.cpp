@@ -8,10 +8,11 @@ QString Dose(QString dosage)
     return dosage.remove(DosageFields::tr("when necessary"), Qt::CaseInsensitive).simplified();
 }
 
-// In an empty field too a blank stands before it: the dosage is typed in front.
+// In an empty field blanks stand around it: the dosage is typed in front or, after a click into the field, behind.
 QString WithNeed(const QString &dosage)
 {
-    return dosage + (!dosage.isEmpty() && dosage.back().isSpace() ? "" : " ") + DosageFields::tr("when necessary");
+    const QString words = DosageFields::tr("when necessary");
+    return dosage.trimmed().isEmpty() ? ' ' + words + ' ' : dosage + (dosage.back().isSpace() ? "" : " ") + words;
 }
 }
 

@@ -139,7 +139,7 @@ private slots:
         row("narcotic", "sov", "Printer", {"SpinEditRepeat=2"}, {"Amount not specified.", "Strength not specified.", "Max one iteration allowed."});
         row("classified otherwise", "hostprov", "Printer", {"SpinEditRepeat=2", "CalendarValidTo=+400"}, {"Valid period is incorrect."});
         row("dates", "dol", "None", {"CalendarTo=-1", "CalendarDispense=-1"}, {"Invalid treatement period.", "Dispense before interval is incorrect."});
-        row("no dosage", "dol", "e-Prescription", {}, {"Instruction for use misssing."});
+        row("no dosage", "dol", "e-Prescription", {"cbNecessary", "cbNecessary"}, {"Instruction for use misssing."});
         row("long dosage", "dol", "e-Prescription", {"memDosage=" + QString(255, 'x')}, {"The length of Instruction for use can not exeed 254 characters."});
         row("free", "miFreeDrug", "None", {"cbSpecialDrug"}, {"Name required.", "Strength text not specified.", "Amount text not specified."});
         row("licence", "miLicenceDrug", "e-Prescription", {"edtName=Utlandsprov"}, {"Instruction for use misssing."});
@@ -495,13 +495,15 @@ private slots:
                 QCOMPARE(desk.Entry().Bool("WhenNecessary"), answer != mrNo);
             }
         }
-        // Who ticks the box first types in front of the words.
+        // Who ticks the box first types in front of the words, or behind them.
         QWidget &form = *desk.New();
         QVERIFY(Prescribe(form, "kard") && Trigger(PageInFront(form), "cbNecessary"));
         auto *const words = PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
         words->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(words, "En");
-        QCOMPARE(words->toPlainText(), "En when necessary");
+        words->moveCursor(QTextCursor::End);
+        QTest::keyClicks(words, "till natten");
+        QCOMPARE(words->toPlainText(), "En when necessary till natten");
         // Who deletes the words and then unticks the box as well does not tick it again.
         QVERIFY(TypeInLine(form, "edtDosage", "1x3\n"));
         words->setPlainText("En om dagen");
