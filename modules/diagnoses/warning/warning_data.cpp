@@ -28,7 +28,6 @@ QWidget *TZVWarningData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand
 void TZVWarningData::Deactivate(bool popUpsAllowed)
 {
     RecordModule::Deactivate(popUpsAllowed);
-    const SecondClickGuard::Unasked unasked;        // the first words of a note that is to open next would close it unread
     if (!GetParty()->GetPatient().deceased)
         ShowWarningPopUp();
 }
@@ -43,8 +42,10 @@ void TZVWarningData::ShowWarningPopUp()
         MessageDlgDefault(error.Text(), mtError, mbOK);
         return;
     }
-    if (!current.empty())
-        TfrmWarningPopUp(QApplication::activeWindow(), GetParty()->GetPatient(), current).ShowModal();
+    if (current.empty())
+        return;
+    const SecondClickGuard::Unasked unasked;        // the first words of a note that is to open next would close it unread
+    TfrmWarningPopUp(QApplication::activeWindow(), GetParty()->GetPatient(), current).ShowModal();
 }
 
 bool TZVWarningData::HasCurrentRecords()

@@ -1,5 +1,6 @@
 #include "controls/modulebar.h"
 #include "controls/richtext/richview.h"
+#include "controls/secondclick.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_edit.h"
@@ -103,6 +104,28 @@ private slots:
         QCOMPARE(shown, QStringList({"Warning   Berg, Anna", "Jordnötter", "Penicillin", "Influensavaccin"}));
         desk.Show(518, 7, true);                // deceased
         QCOMPARE(shown.size(), 4);
+    }
+
+    void whoTypesAheadWritesInACasebookWithoutThem()
+    {
+        const SecondClickGuard guard;
+        CaseBooks desk;
+        const auto type = [](ulong time) {
+            QLineEdit field;
+            field.show();
+            field.activateWindow();
+            if (!QTest::qWaitForWindowActive(&field))
+                return QString();
+            for (const auto kind : {QEvent::ShortcutOverride, QEvent::KeyPress}) {
+                QKeyEvent key(kind, Qt::Key_F, {}, "f");
+                key.setTimestamp(time);
+                QCoreApplication::sendEvent(&field, &key);
+            }
+            return field.text();
+        };
+        QCOMPARE(type(1000), "f");
+        desk.Show(515, 7, true);
+        QCOMPARE(type(1200), "f");
     }
 
     // Carl and Karl Persson are one man, and here Maria's number was used for him too.
