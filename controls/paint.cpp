@@ -87,5 +87,15 @@ void PaintGround(QPainter *painter, const QWidget *part, const QRect &rect)
 
 QString HintText(const QString &text)
 {
-    return text.isEmpty() ? text : "<p style='white-space:pre-wrap'>" + BlanksForTabs(text, QToolTip::font()).toHtmlEscaped() + "</p>";
+    if (!text.contains('\t'))
+        return text.isEmpty() ? text : "<p style='white-space:pre-wrap'>" + text.toHtmlEscaped() + "</p>";
+    // Results that wrap would stand below other days, and Qt makes a hint as narrow as it likes. A long remark behind them does wrap.
+    const QStringList lines = FoldedTable(QString(text).remove('\r').split('\n'), casebookRoom);
+    const QStringList shown = BlanksForTabs(lines.join('\n'), QToolTip::font()).split('\n');
+    QString hint;
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        const bool isRow = lines[i].contains('\t') && WidthOf(shown[i]) <= widestCell;
+        hint += QString("<p style='margin:0; white-space:%1'>%2</p>").arg(isRow ? "pre" : "pre-wrap", shown[i].isEmpty() ? "&nbsp;" : shown[i].toHtmlEscaped());
+    }
+    return hint;
 }

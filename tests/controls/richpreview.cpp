@@ -1,4 +1,5 @@
 #include "controls/imagelists.h"
+#include "controls/paint.h"
 #include "controls/richtext/columns.h"
 #include "controls/richtext/richpreview.h"
 #include "tests/support/clinic/opencasebook.h"
@@ -126,6 +127,12 @@ private slots:
             for (QTextBlock block = preview->RichView1->document()->begin(); block.isValid(); block = block.next())
                 QVERIFY(block.layout()->lineCount() == 1);
         }
+        QTextDocument hint;
+        hint.setHtml(HintText("Hb\t98\t" + QString("Mår bra. ").repeated(30) + "\n\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\nHb\t1\t2\t3\t4\t5"));
+        hint.setTextWidth(100);
+        QVERIFY(hint.size().width() > 200);
+        for (QTextBlock block = hint.begin(); block.isValid(); block = block.next())
+            QCOMPARE(block.layout()->lineCount() == 1, !block.text().contains("Mår"));
         // The end of a sentence must not lie beyond the edge.
         area->resize(500, 300);
         preview->BeginUpdate();
