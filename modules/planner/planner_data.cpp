@@ -3,6 +3,7 @@
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
+#include "framework/userpresence.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/unitscache.h"
@@ -119,7 +120,7 @@ void TZVplannerData::Activate()
 void TZVplannerData::TimerTick()
 {
     // Not under a menu, a dialog or a drag, which hold the appointment that they are about.
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || QApplication::mouseButtons())
+    if (!IsUserPresent() || QApplication::activeModalWidget() || QApplication::activePopupWidget() || QApplication::mouseButtons())
         return;
     const TZVPerson &user = GetParty()->workFor ? GetParty()->workFor : FrameData()->user;
     const QString now = Ask(&ITmClient::GetBookingState, GetParty()->GetPatient().patientID, user.userID);

@@ -13,6 +13,7 @@
 #include "framework/login.h"
 #include "framework/module.h"
 #include "framework/storedposform.h"
+#include "framework/userpresence.h"
 #include "shell/link/integrationlink.h"
 #include "shell/window/actions.h"
 #include "shell/window/commands.h"
@@ -100,7 +101,7 @@ void MainSession::ReloadLists()
 void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
 {
     constexpr int clocksDiffer = 10;                    // in minutes, between two workstations
-    if (!main_.containers->CanCloseNow() || QApplication::mouseButtons())
+    if (!IsUserPresent() || !main_.containers->CanCloseNow() || QApplication::mouseButtons())
         return;
     const TZVParty &party = *container.GetParty();
     Heard &heard = heard_[party.Key()];
