@@ -132,9 +132,10 @@ void MainSession::GiveModulesTheirTurn()
     });
     QList<std::function<void()>> turns{[this] { NoticeNewDay(); }};
     for (const QPointer<TZVFramesetContainer> container : main_.containers->GetContainers())
-        turns << [this, container] {
+        turns << [container] {
             if (container)
                 container->TimerTick();
+        } << [this, container] {
             if (container && container->GetKind() == ckCaseBook && container->IsActivated())
                 PassOnChangesOfOthers(*container);
         };
@@ -146,6 +147,8 @@ void MainSession::GiveModulesTheirTurn()
                 TZVError::HandleServerError(e);
                 break;
             }
+            if (e.Number() == erNotConnected)       // each open casebook would wait for the silent server anew, and the user with them
+                break;
         } catch (const std::exception &) {
         }
     main_.notification->CountDown();

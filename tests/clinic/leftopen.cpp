@@ -4,6 +4,7 @@
 #include "core/base/dates.h"
 #include "core/base/resources.h"
 #include "core/facade/drfacade.h"
+#include "core/facade/errors.h"
 #include "core/facade/planner/tmclient.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_overview.h"
@@ -103,6 +104,23 @@ private slots:
         }
     }
 
+    // Each call waits for seconds, and the user cannot even copy what he has written.
+    void aSilentServerIsAskedOnceAMinute()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        for (const char *const caseBook : {"Journal:7:515#", "Journal:7:514#", "Journal:7:516#"})
+            client.Open(caseBook);
+        int asked = 0;
+        const auto former = CoTmClient::Provide([&](const QString &) -> std::shared_ptr<ITmClient> {
+            ++asked;
+            throw ServerError(erNotConnected);
+        });
+        emit client->session->tmrNotify.timeout({});
+        RemoteClasses::Provide(ITmClient::remoteName, former);
+        QCOMPARE(asked, 1);
+    }
+
     // What a colleague writes, changes, ends or deletes at another desk, in a casebook that is open here.
     void anOpenCasebookHearsOfTheColleagues()
     {
@@ -131,6 +149,9 @@ private slots:
             return server->SaveDataRows(bo, rows);
         };
         const auto minute = [&] { emit client->session->tmrNotify.timeout({}); };
+        // An administrator has taken the planner from her meanwhile: that must not keep the warnings away.
+        const auto planner = CoTmClient::Provide([](const QString &) -> std::shared_ptr<ITmClient> { throw ServerError(erNoReadAccess); });
+        const auto putBack = qScopeGuard([&] { RemoteClasses::Provide(ITmClient::remoteName, planner); });
         const DataRowID id = save(server->NewDataRow(bo, PatientID(515), CaseBookID(7), UnitID(3)), "Latex");
         minute();
         QTRY_COMPARE(shown(), "button|Current|Latex|Discontinued");
