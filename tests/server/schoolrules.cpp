@@ -232,8 +232,12 @@ private slots:
         QVERIFY(periods.Locate("ClassID", 1));
         n.admin->SaveSchoolTransfer(n.t, With(periods, {{"EndDate", On(2024, 8, 16)}}));
         QVERIFY(Texts(n.absence->GetClassAbsences(n.t, classA, Now().AddDays(5)), {"Name"}).contains("Provsson, Adam"));
-        n.clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE PatientID = 705", {DateTime(QDate(2024, 6, 14))});      // she has left
-        QCOMPARE(sum(705), "2023/2024 5 ");
+        for (const char *const ended : {"SchoolAttendance", "SchoolYear"}) {         // she has left, or the year is shorter than planned
+            const QString set = QString("UPDATE %1 SET EndDate = ?").arg(ended);
+            n.clinic.Run(set, {DateTime(QDate(2024, 6, 14))});
+            QCOMPARE(sum(705), "2023/2024 5 ");
+            n.clinic.Run(set, {DateTime(QDate(2024, 8, 16))});
+        }
     }
 
     void aHealthIssueFollowsTheClassOfEachYear()

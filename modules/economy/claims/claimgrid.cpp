@@ -151,7 +151,7 @@ void ClaimGrid::Fill(std::optional<EcClaim> current)
                     else
                         row->GetCell(column)->SetText(shown.column.text(*claim));
                 AddClaimToTotals(*claim, totals, kinds_.contains(Cancelled));       // as the figures above the list count them
-                if (current ? current->id == claim->id : !focus)       // "Confirm claim" does not ask: it must never mean a neighbour
+                if (current ? current->id == claim->id : !focus)       // "Confirm claim" asks without a name: it must never mean a neighbour
                     focus = row;
             }
             if (heading) {

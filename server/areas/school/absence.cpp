@@ -87,8 +87,9 @@ public:
     Recordset GetAbsenceBySchoolYear(const Ticket &ticket, PatientID pupil) override
     {
         Recordset years(QList<FieldDef>{{"Name", FieldType::String, 50}, {"Count", FieldType::Integer}, {"Hours", FieldType::Integer}});
-        Recordset one = Absences(ticket, "b.PatientID = ?", {pupil}, ", (SELECT MAX(x.EndDate) FROM SchoolAttendance x JOIN SchoolClass xc ON xc.ClassID = x.ClassID "
-                                                                      "WHERE x.PatientID = b.PatientID AND xc.SchoolYearID = y.SchoolYearID) AS LastDay:day");
+        Recordset one = Absences(ticket, "b.PatientID = ?", {pupil},
+                                 ", (SELECT MAX(CASE WHEN x.EndDate < y.EndDate THEN x.EndDate ELSE y.EndDate END) FROM SchoolAttendance x "
+                                 "JOIN SchoolClass xc ON xc.ClassID = x.ClassID WHERE x.PatientID = b.PatientID AND xc.SchoolYearID = y.SchoolYearID) AS LastDay:day");
         for (; !one.Eof(); one.Next())
             if (!years.Locate("Name", one.Text("SchoolYear")))
                 years.AddRow({one.Text("SchoolYear"), 0});
