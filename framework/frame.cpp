@@ -31,7 +31,16 @@ void StoreIn(const QString &path, const std::function<void(TRegItem *)> &save)
         item->SetModified(modified);
 }
 
+bool IsInSight(const QWidget *field)
+{
+    QRect part = field->rect();
+    for (; !field->isWindow(); field = field->parentWidget())
+        part = part.translated(field->pos()) & field->parentWidget()->rect();
+    return !part.isEmpty();
+}
+
 // Who clicks a tool goes on writing where he was. His text has left the focus for a moment, so that the tool finds what was typed last.
+// But who has scrolled on and clicks beside the next field does not write unseen in the one that he has left.
 class TextKeeper : public QObject {
 public:
     explicit TextKeeper(QWidget *frame) : QObject(frame)
@@ -46,7 +55,8 @@ public:
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason && IsTextField(last_) && last_->isVisible())
+        if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason && IsTextField(last_) && last_->isVisible()
+            && IsInSight(last_))
             last_->setFocus(Qt::MouseFocusReason);
         return false;
     }

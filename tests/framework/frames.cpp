@@ -108,6 +108,9 @@ private slots:
         note->setFocus();
         QTest::mouseClick(&frame, Qt::LeftButton, {}, {190, 195});          // beside it
         QCOMPARE(QApplication::focusWidget(), note);
+        note->move(0, 300);                                                 // scrolled away
+        QTest::mouseClick(&frame, Qt::LeftButton, {}, {190, 195});
+        QCOMPARE(QApplication::focusWidget(), &frame);
     }
 
     void actionNames_data()
