@@ -57,11 +57,13 @@ bool HasResultsBelow(const QStringList &lines, qsizetype days)
     return std::any_of(from, to, [&](const QString &line) { return line.count('\t') >= lines[days].count('\t'); });
 }
 
+constexpr int farthest = 10;            // lines from a row to the next one of its table, or the latest results would stand far below the others
+
 // The value of a name must not be parted from it: 39.5 of the temperature would pass for another name's. For days without results it is right as well.
 static bool StaysWhole(const QStringList &rows, qsizetype i)
 {
     static const QRegularExpression pair("^\\t+[^\\t]+\\t[^\\t]*$");
-    return pair.match(rows[i]).hasMatch() && !HasResultsBelow(rows.mid(i).filter("\t"), 0);
+    return pair.match(rows[i]).hasMatch() && !HasResultsBelow(rows.mid(i, farthest).filter("\t"), 0);
 }
 
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width)
@@ -79,7 +81,7 @@ QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &wid
         for (qsizetype from = 0, to = 0; from < lines.size(); from = std::max(to, from + 1)) {
             // A heading or remark does not end the table, unless days of their own follow: results behind it would stand below the last days.
             to = from;
-            for (qsizetype i = from; i < lines.size() && (i == to || (to > from && !lines[i].startsWith('\t'))); ++i)
+            for (qsizetype i = from; i < lines.size() && (i == to || (to > from && i < to + farthest && !lines[i].startsWith('\t'))); ++i)
                 if (IsRow(lines[i], widestCell, width) && (i == to || lines[i].count('\t') > 1))
                     to = i + 1;
             if (to == from)
