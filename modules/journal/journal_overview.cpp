@@ -207,8 +207,15 @@ void TfrmJournalOverView::PrivateUpdate(int value)
     if (value == 1)
         return journal_.ReloadIfStale();
     compressed_ = TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(GetModuleID())).Read<TZVJourSettings>().CompressedModules();
-    place_ = RVJournal->verticalScrollBar()->value();
+    KeepPlace();
     StartBuild();
+}
+
+// Several changes come one after the other: while the text is written anew, the place is still that of the first.
+void TfrmJournalOverView::KeepPlace()
+{
+    if (!place_)
+        place_ = RVJournal->verticalScrollBar()->value();
 }
 
 void TfrmJournalOverView::UpdateAllDataRows()
@@ -233,7 +240,7 @@ void TfrmJournalOverView::Refresh()
     TZVSlideFrame::Refresh();
     const WaitCursor wait;
     journal_.LoadJournal(true);
-    place_ = RVJournal->verticalScrollBar()->value();
+    KeepPlace();
     StartBuild();
 }
 

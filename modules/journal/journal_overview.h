@@ -36,6 +36,7 @@ private:
     struct Build;
     TZVJournalEntryIterator CreateEntryIterator();
     void TakeDatesFromLinks();
+    void KeepPlace();
     void StartBuild();
     void GoOn();
     bool WriteNext();                   // false: the text is complete

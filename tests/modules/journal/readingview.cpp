@@ -176,6 +176,17 @@ private slots:
         notes.PostDataRowNew();
         QTRY_VERIFY(Text(*frame).startsWith("2024-06-15|Anna Berg, Läkare, Norra enheten|Casebook note|Ny"));
         QCOMPARE(CaseBookNotes::asked, asked + 1);
+
+        // Who reads stays where he is, also when they write several records.
+        frame->window()->resize(900, 250);
+        QScrollBar &place = *frame->findChild<TRichView *>("RVJournal")->verticalScrollBar();
+        place.setValue(60);
+        QCOMPARE(place.value(), 60);
+        SaveNote(desk, 703, [](Recordset &note) { note.Set("Title", "Avslutad"); });
+        for (const int changed : {703, 701})
+            notes.PostDataRowUpdated(DataRowID(changed));
+        QTRY_VERIFY(Text(*frame).contains("Avslutad"));
+        QCOMPARE(place.value(), 60);
     }
 
     void contentsAreKeptOnTheServer()
