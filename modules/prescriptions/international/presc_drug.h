@@ -30,7 +30,7 @@ public:
 
     // When the context has changed
     void ApplySettings();
-    void FillDiagnoses();
+    void FillDiagnoses(bool proposes = true);
     void UpdateWarnings();              // and attentions
 
     QString Caption() const;

@@ -214,7 +214,7 @@ void TfrmPrescEdit::Notify(int message, TModuleID sender, int value)
     if (sender == miDiagnose) {
         context_.diagnoses = PatientDiagnoses::Of(*GetParty(), &IPresc::GetPatientDiagnoses);
         for (Line *const line : lines_)
-            line->FillDiagnoses();
+            line->FillDiagnoses(message == amDataRowNew);       // a colleague's comes as a change: it is not what this drug is for
     } else if (sender == miWarning || sender == miAttention) {
         context_.cautions->Forget();
         for (Line *const line : lines_)

@@ -382,6 +382,9 @@ private slots:
 
         diagnose("J02");
         QCOMPARE(Shown(line, "EditDiagnosisCode"), "J02");
+        QVERIFY(Type(line, "EditDiagnosisCode", "") && Type(line, "EditDiagnosisText", ""));
+        desk.Tell(amDataRowUpdated, miDiagnose);        // a colleague writes at another desk
+        QCOMPARE(Shown(line, "EditDiagnosisCode"), "");
         QVERIFY(Type(line, "EditDiagnosisCode", "R50"));
         desk.Tell(amDataRowUpdated, miDiagnose);
         QCOMPARE(Shown(line, "EditDiagnosisCode"), "R50");
