@@ -101,11 +101,11 @@ void MainSession::ReloadLists()
 void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
 {
     constexpr int clocksDiffer = 10;                    // in minutes, between two workstations
+    const TZVParty &party = *container.GetParty();
+    Heard &heard = heard_.try_emplace(party.Key(), Now()).first->second;
     if (!IsUserPresent() || !main_.containers->CanCloseNow() || QApplication::mouseButtons())
         return;
-    const TZVParty &party = *container.GetParty();
-    Heard &heard = heard_[party.Key()];
-    const DateTime now = Now(), since = (heard.asked == EmptyDate ? now : heard.asked).AddMinutes(-clocksDiffer);
+    const DateTime now = Now(), since = heard.asked.AddMinutes(-clocksDiffer);
     bool panelsDiffer = false;
     for (Recordset changes = AskOfPatient(party, &IJournal::GetChangesOfOthers, since); !changes.Eof(); changes.Next())
         if (const int state = changes.Int("State"); std::exchange(heard.states[changes.Get<DataRowID>("DataRowID")], state) != state)
