@@ -147,6 +147,8 @@ void TPlannerPatientOverViewFrame::LoadData()
             }
         const bool wasEmpty = !ZVTreeList1->GetFocusedRow(), hadItem = rows_.Current();
         rows_.Load(std::move(items));
+        if (!wasEmpty)
+            ZVTreeList1->GoOn();
         if (wasEmpty || (hadItem && !rows_.Current()))      // it was booked or deleted, and a heading has taken its place
             ZVTreeList1->SelectFirstRow();
         ZVTreeList1->FitColumns();
