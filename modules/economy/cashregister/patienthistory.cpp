@@ -121,6 +121,12 @@ QWidget *ListPage(QWidget *list, QWidget *strip, const Item &buttons)
     page->setLayout(all);
     return page;
 }
+
+// Without, nothing would be added, and the payment would go on as if it had been: a colleague may have taken the chosen article.
+bool HasChosen(const TZVTreeList &list)
+{
+    return list.GetFocusedRow() || list.GetCheckedCount();
+}
 }
 
 void EcPatientArea::RefreshPage()
@@ -241,6 +247,8 @@ QWidget *EcPatientArea::PendingPage()
     ZVPreViewSlidePendingArticle = new TZVPreViewSlide(RichViewPreviewPendingArticle);
     ZVPreViewSlidePendingArticle->setObjectName("ZVPreViewSlidePendingArticle");
     OnPicked(list, this, [this] {
+        if (!HasChosen(*ZVTreeListPendingArticle))
+            return;
         AddPendingToPayment();
         hooks_.registerPayment();
     });
@@ -347,7 +355,7 @@ std::vector<TZVTreeListRow *> EcPatientArea::ChosenPending() const
 
 void EcPatientArea::AddPendingToPayment()
 {
-    if (currentWidget() != pendingPage_ || !ZVTreeListPendingArticle->HasRecords())
+    if (currentWidget() != pendingPage_ || !HasChosen(*ZVTreeListPendingArticle))
         return;
     std::vector<std::array<int, 3>> lines;
     for (const TZVTreeListRow *const row : ChosenPending())

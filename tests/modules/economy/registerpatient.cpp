@@ -87,7 +87,9 @@ private slots:
         for (int i = 0; i < 2; ++i) {
             Area(siv).setCurrentIndex(0);
             Area(siv).setCurrentWidget(pending);
-            QVERIFY(Trigger(*siv.frame, "ButtonDelete"));
+            QVERIFY(Trigger(*siv.frame, "ButtonDelete") && Trigger(*siv.frame, "ButtonAddToPayment"));
+            QTest::keyClick(siv.List("ZVTreeListPendingArticle")->SubTreeList, Qt::Key_Return);
+            QCOMPARE(Area(siv).currentWidget(), pending);
         }
         QCOMPARE(answers.texts, QStringList());
 
