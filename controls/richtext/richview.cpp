@@ -12,7 +12,7 @@ bool IsLink(const QTextCharFormat &format, const RichStyleSheet &sheet)
 
 // Where there is no look, signs tell what it said: "10^9" must not arrive as 109, nor a drug that was crossed out as a valid one.
 // They are of the kind that every code page has.
-QString PlainText(const QTextDocumentFragment &selection)
+QString PlainText(const QTextDocumentFragment &selection, const RichStyleSheet &sheet)
 {
     QTextDocument text;
     QTextCursor(&text).insertFragment(selection);
@@ -21,6 +21,15 @@ QString PlainText(const QTextDocumentFragment &selection)
         if (block.blockFormat().intProperty(RichDocument::StyleNumber) == rpSubKeyword)
             for (QTextCursor at(block); text.characterAt(at.position()) == '\t'; at.insertText("  "))
                 at.deleteChar();
+    // A keyword that is too long for its column stands above its results. On a line of their own they would begin below the day before.
+    const auto isKeyword = [&](const QTextBlock &block) { return sheet.para.value(block.blockFormat().intProperty(RichDocument::StyleNumber)).name.startsWith("KeyWordName"); };
+    for (QTextBlock block = text.begin(); block.next().isValid(); block = block.next())
+        if (isKeyword(block) && !isKeyword(block.next()) && !block.text().contains('\t') && block.next().text().contains('\t')) {
+            QTextCursor end(&text);
+            end.setPosition(block.position() + block.length() - 1);
+            end.deleteChar();
+            end.insertText("\t");
+        }
     const QStringList line = CrossedOut("\n").split('\n');
     QList<std::pair<int, QString>> signs;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
@@ -210,7 +219,7 @@ QMimeData *TRichView::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;
     const QTextCursor at = textCursor();
-    data->setText(PlainText(at.selection()));
+    data->setText(PlainText(at.selection(), document_->Sheet()));
     if (crossedOut_) {                              // of a deleted record, as a whole
         data->setText(CrossedOut(data->text()));
         return data;

@@ -290,6 +290,14 @@ private slots:
         };
         for (const auto &[day, result] : {std::pair("2026-12-11", "1\t\t3"), {"2026-12-15", "5\t6"}})
             QCOMPARE(places(view.document()->find(result).block()), places(view.document()->find(day).block()));
+        // One that is too long for its column stands above its results, and is copied in front of them.
+        note.keywords = {{.key = 0, .termName = "Analys", .text = "12/1\t13/1"},
+                         {.key = 1, .termName = "Leukocyter partikelkoncentration i blod, venöst prov, taget fastande på morgonen", .text = "\t14,2"}, {.key = 2, .termName = "Hb", .text = "98\t99"}};
+        view.Clear();
+        WriteNote(view, note);
+        view.selectAll();
+        view.copy();
+        QVERIFY2(QApplication::clipboard()->text().endsWith("Analys\t12/1\t13/1\n" + note.keywords[1].termName + "\t\t14,2\nHb\t98\t99"), qPrintable(QApplication::clipboard()->text()));
         // A tab in a sentence makes no column that wide.
         for (const int sentences : {5, 20}) {
             note.keywords = {{.key = 0, .termName = "Anamnes", .text = QString("Ont i halsen. ").repeated(sentences) + "\tslut"}, {.key = 1, .termName = "Vikt", .text = "38\tkg"}};
