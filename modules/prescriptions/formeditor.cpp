@@ -157,13 +157,14 @@ void FormEditor::NewFormCopy(const TCopyPrescList &copies)
 }
 
 // By another workstation, or on another page: the drug must not go on by what was read before.
-bool FormEditor::IsOutOfDate(const RecordRows &record, PrescLineOrigin origin)
+bool FormEditor::IsOutOfDate(const RecordRows &record, PrescLineOrigin origin, const QString &dosage)
 {
-    if (!record.Bool("Deleted") && (origin != loCopiedCurrent || !KnownOfRow<PrescEntry>(record).IsStopped()))
+    const auto holds = [&](const PrescEntry &entry) { return !entry.IsStopped() && (dosage.isEmpty() || MedicationModule::HasDosage(entry, dosage)); };
+    if (!record.Bool("Deleted") && (origin != loCopiedCurrent || holds(KnownOfRow<PrescEntry>(record))))
         return false;
     const auto known = KnownOfRow<PrescEntry>(Module().IsForm(record) ? record.children[0] : record);
     const bool isHidden = std::ranges::any_of(KnownOfRows<PrescEntry>(Module().GetRows()), [&](const PrescEntry &listed) {
-        return listed.id == known.id && !listed.IsOver();       // the list offers no other row of it
+        return listed.id == known.id && listed.IsStopped() && !listed.IsOver();       // the list offers no other row of it
     });
     MessageDlgDefault(isHidden ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(known.name, FrameData()->GetUser(known.doseChangedBy).name)
                                : tr("%1 has been changed since the list was read. Choose it again.").arg(known.name),

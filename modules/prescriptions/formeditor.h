@@ -65,7 +65,7 @@ private:
     void LoadForEditing();
     void NewFormCopy(const TCopyPrescList &copies);
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
-    bool IsOutOfDate(const RecordRows &record, PrescLineOrigin origin);         // and says so
+    bool IsOutOfDate(const RecordRows &record, PrescLineOrigin origin, const QString &dosage = {});     // that it had; says so
     bool IsFormer(DataRowID entry, const QString &dosage) const;
     void SayDrugNotFound(const QString &name);
 

@@ -72,7 +72,8 @@ bool FormEditor::ValidateLines()
 bool FormEditor::HasMovedOn(const FormLine &line)
 {
     const bool isEntry = line.Origin == loEntry && !KnownOfRow<PrescEntry>(stored_).IsStopped();
-    return (isEntry || line.Origin == loCopiedCurrent) && IsOutOfDate(Module().GetRow(isEntry ? dataRowID : line.MedicationEntryID), loCopiedCurrent);
+    return isEntry ? IsOutOfDate(Module().GetRow(dataRowID), loCopiedCurrent)
+                   : line.Origin == loCopiedCurrent && IsOutOfDate(Module().GetRow(line.MedicationEntryID), loCopiedCurrent, line.ListedDosage);
 }
 
 // The new dosage of a renewal takes the place of the former one on the medication list.
