@@ -12,10 +12,10 @@ bool IsLink(const QTextCharFormat &format, const RichStyleSheet &sheet)
 
 // Where there is no look, signs tell what it said: "10^9" must not arrive as 109, nor a drug that was crossed out as a valid one.
 // They are of the kind that every code page has.
-QString PlainText(const QTextDocumentFragment &selection, const RichStyleSheet &sheet)
+QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
 {
     QTextDocument text;
-    QTextCursor(&text).insertFragment(selection);
+    QTextCursor(&text).insertFragment(selection.selection());
     // The tabs by which the casebook indents a name would lead its results below the next day.
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next())
         if (block.blockFormat().intProperty(RichDocument::StyleNumber) == rpSubKeyword)
@@ -61,7 +61,9 @@ QString PlainText(const QTextDocumentFragment &selection, const RichStyleSheet &
     static const QRegularExpression row("([^\\t\\s\\x{fdd0}\\x{fdd1}\\x{fffc}])\\x{fdd0}(?=[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*\\t[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*"
                                         "(?:[\\x{2028}\\x{2029}][^\\t\\x{fdd0}\\x{fdd1}]*)?[\\x{fdd0}\\x{fdd1}])");
     QString plain = text.toPlainText();
-    for (auto found = row.globalMatch(text.toRawText()); found.hasNext();)
+    int firstRow, rows, firstColumn, columns;
+    selection.selectedTableCells(&firstRow, &rows, &firstColumn, &columns);
+    for (auto found = row.globalMatch(text.toRawText()); columns != 1 && found.hasNext();)         // results without their labels have a line each
         plain[found.next().capturedEnd() - 1] = '\t';
     return plain.remove(QChar::ObjectReplacementCharacter);
 }
@@ -219,7 +221,7 @@ QMimeData *TRichView::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;
     const QTextCursor at = textCursor();
-    data->setText(PlainText(at.selection(), document_->Sheet()));
+    data->setText(PlainText(at, document_->Sheet()));
     if (crossedOut_) {                              // of a deleted record, as a whole
         data->setText(CrossedOut(data->text()));
         return data;

@@ -166,6 +166,12 @@ private slots:
         view.selectAll();
         view.copy();
         QCOMPARE(QApplication::clipboard()->text().trimmed(), "Prov\t11/12\t12/12\nAB\n  CRP\t5\t6\nfastande\nAB\nHb\t\t98\nAB");
+        QTextCursor column = results.Cell(0, 1).End();          // the results alone
+        column.movePosition(QTextCursor::StartOfBlock);
+        column.setPosition(results.Cell(2, 1).End().position(), QTextCursor::KeepAnchor);
+        view.setTextCursor(column);
+        view.copy();
+        QCOMPARE(QApplication::clipboard()->text().trimmed(), "11/12\t12/12\n5\t6\nfastande\n\t98");
         view.Clear();
         view.Writer().AddText("Struket");
         view.SetCrossedOut(true);                       // a deleted record

@@ -136,6 +136,7 @@ void ClaimGrid::Fill(std::optional<EcClaim> current)
     }
 
     TZVTreeListRow *focus = nullptr;
+    const bool wasEmpty = !HasRecords();
     {
         const UpdateLock lock(this);
         Clear();
@@ -151,7 +152,7 @@ void ClaimGrid::Fill(std::optional<EcClaim> current)
                     else
                         row->GetCell(column)->SetText(shown.column.text(*claim));
                 AddClaimToTotals(*claim, totals, kinds_.contains(Cancelled));       // as the figures above the list count them
-                if (current ? current->id == claim->id : !focus)       // "Confirm claim" asks without a name: it must never mean a neighbour
+                if (current ? current->id == claim->id : wasEmpty && !focus)       // "Confirm claim" asks without a name: it must never mean a neighbour
                     focus = row;
             }
             if (heading) {
