@@ -87,8 +87,10 @@ void TfrmPupilAbsenceOverView::Fill()
     if (before > 0 && !toOpen_)
         toOpen_ = SchoolClassID(TreeList->GetFocusedRow()->GetParent()->GetTag());
     LoadClassRows();
-    TreeList->SelectFirstRow();         // of the class that is open, which has only now been read
-    // Who has changed one absence must not delete another pupil's next.
+    if (before > 0)
+        TreeList->SetSelectedRow(0);    // not another pupil's: the next "Delete" would mean his
+    else
+        TreeList->SelectFirstRow();     // of the class that is open, which has only now been read
     for (const TZVTreeListRow *row = TreeList->GetRow(0); row && before > 0; row = row->GetNext())
         if (row->GetData() == before)
             TreeList->SetSelectedRow(row->GetIndex());

@@ -147,6 +147,8 @@ void TfrmClassAdminOverView::Fill()
         if (const Node node = NodeOf(row); node.kind == before.kind && node.pupil == before.pupil && node.note == before.note
                 && (node.pupil || !node.note.isEmpty() || (node.schoolClass == before.schoolClass && node.id == before.id)))
             return TreeList->SetSelectedRow(row->GetIndex());
+    if (!before.note.isEmpty() || before.pupil)         // a colleague has deleted it
+        TreeList->SetSelectedRow(0);
 }
 
 void TfrmClassAdminOverView::LoadTree()
