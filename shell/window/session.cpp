@@ -70,7 +70,10 @@ MainSession::MainSession(TfrmMain &main) : main_(main)
     on(&tmrNotify, &QTimer::timeout, this, &MainSession::GiveModulesTheirTurn);
     // Nobody reads what a locked screen shows.
     auto *const desktop = new TSessionEvent(this);
-    on(desktop, &TSessionEvent::OnSessionLock, &tmrNotify, &QTimer::stop);
+    on(desktop, &TSessionEvent::OnSessionLock, this, [this] {
+        tmrNotify.stop();
+        NoteOpenCasebooks();
+    });
     on(desktop, &TSessionEvent::OnSessionUnLock, this, [this] {
         if (!main_.IsLoggedIn())
             return;
@@ -95,6 +98,17 @@ void MainSession::ReloadLists()
     PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
 }
 
+// From when on their changes count. A casebook may be opened just before the screen is locked or the server falls silent.
+void MainSession::NoteOpenCasebooks()
+{
+    const auto &open = main_.containers->GetContainers();
+    std::erase_if(heard_, [&](const auto &casebook) {
+        return std::ranges::none_of(open, [&](const auto *container) { return container->GetParty()->Key() == casebook.first; });
+    });
+    for (const TZVFramesetContainer *const container : open)
+        heard_.try_emplace(container->GetParty()->Key(), Now());
+}
+
 // What is changed here the modules hear at once. A warning that a nurse writes at her desk must not be missing, nor a stopped drug stand
 // there, in a casebook that the doctor has had open since. Nothing moves behind a question that is waiting for its answer.
 // What waits for this user's signature stays in lists and views as he has read it: the server then refuses to have it signed unread.
@@ -102,7 +116,7 @@ void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
 {
     constexpr int clocksDiffer = 10;                    // in minutes, between two workstations
     const TZVParty &party = *container.GetParty();
-    Heard &heard = heard_.try_emplace(party.Key(), Now()).first->second;
+    Heard &heard = heard_.at(party.Key());
     if (!IsUserPresent() || !main_.containers->CanCloseNow() || QApplication::mouseButtons())
         return;
     const DateTime now = Now(), since = heard.asked.AddMinutes(-clocksDiffer);
@@ -127,9 +141,7 @@ void MainSession::GiveModulesTheirTurn()
     if (!main_.IsLoggedIn())
         return;
     tmrNotify.stop();                   // a module may ask something
-    std::erase_if(heard_, [&](const auto &casebook) {
-        return std::ranges::none_of(main_.containers->GetContainers(), [&](const auto *open) { return open->GetParty()->Key() == casebook.first; });
-    });
+    NoteOpenCasebooks();
     QList<std::function<void()>> turns{[this] { NoticeNewDay(); }};
     for (const QPointer<TZVFramesetContainer> container : main_.containers->GetContainers())
         turns << [container] {

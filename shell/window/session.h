@@ -30,6 +30,7 @@ private:
     void GiveModulesTheirTurn();
     void NoticeNewDay();
     void ReloadLists();
+    void NoteOpenCasebooks();
     void PassOnChangesOfOthers(const TZVFramesetContainer &container);
     bool Login(const QString &message, bool reLogin, bool forceDialog);
     void LoadSettings();

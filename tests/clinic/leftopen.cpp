@@ -152,7 +152,12 @@ private slots:
         // An administrator has taken the planner from her meanwhile: that must not keep the warnings away.
         const auto planner = CoTmClient::Provide([](const QString &) -> std::shared_ptr<ITmClient> { throw ServerError(erNoReadAccess); });
         const auto putBack = qScopeGuard([&] { RemoteClasses::Provide(ITmClient::remoteName, planner); });
+        // She has opened the casebook, locked her screen at once and fetched the patient.
+        auto *const desktop = client->session->findChild<TSessionEvent *>();
+        emit desktop->OnSessionLock();
         const DataRowID id = save(server->NewDataRow(bo, PatientID(515), CaseBookID(7), UnitID(3)), "Latex");
+        SetNow(Now().AddMinutes(30));
+        emit desktop->OnSessionUnLock();
         minute();
         QTRY_COMPARE(shown(), "button|Current|Latex|Discontinued");
         save(server->GetDataRow(bo, id), "Nickel");
