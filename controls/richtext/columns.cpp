@@ -57,8 +57,6 @@ bool HasResultsBelow(const QStringList &lines, qsizetype days)
     return std::any_of(from, to, [&](const QString &line) { return line.count('\t') >= lines[days].count('\t'); });
 }
 
-constexpr int farthest = 10;            // lines from a row to the next one of its table, or the latest results would stand far below the others
-
 // The value of a name must not be parted from it: 39.5 of the temperature would pass for another name's. For days without results it is right as well.
 static bool StaysWhole(const QStringList &rows, qsizetype i)
 {

@@ -19,6 +19,7 @@ bool HasResultsBelow(const QStringList &lines, qsizetype days);
 
 // Rows that wrap would leave their days. What is wider than the room goes on below, with the labels again.
 constexpr int casebookRoom = 370;               // in the casebook that is read, also on paper, and for readers who have chosen larger letters
+constexpr int farthest = 10;                    // lines from a row to the next one of its table, or the latest results would stand far below the others
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width = WidthOf);
 // What the rows of a text need between two places, where it can be scrolled.
 int RoomForRows(QTextCursor from, int to = std::numeric_limits<int>::max());

@@ -22,9 +22,10 @@ QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
             for (QTextCursor at(block); text.characterAt(at.position()) == '\t'; at.insertText("  "))
                 at.deleteChar();
     // A keyword that is too long for its column stands above its results. On a line of their own they would begin below the day before.
-    const auto isKeyword = [&](const QTextBlock &block) { return sheet.para.value(block.blockFormat().intProperty(RichDocument::StyleNumber)).name.startsWith("KeyWordName"); };
+    // A table without a keyword keeps its lines.
+    const auto nameOf = [&](const QTextBlock &block) { return sheet.para.value(block.blockFormat().intProperty(RichDocument::StyleNumber)).name; };
     for (QTextBlock block = text.begin(); block.next().isValid(); block = block.next())
-        if (isKeyword(block) && !isKeyword(block.next()) && !block.text().contains('\t') && block.next().text().contains('\t')) {
+        if (nameOf(block).startsWith("KeyWordName") && nameOf(block.next()) == "KeyWordInfo" && !block.text().contains('\t') && block.next().text().contains('\t')) {
             QTextCursor end(&text);
             end.setPosition(block.position() + block.length() - 1);
             end.deleteChar();

@@ -193,10 +193,17 @@ std::vector<CBMKeyword> Folded(const std::vector<CBMKeyword> &keywords, qsizetyp
 {
     std::vector<CBMKeyword> folded;
     for (auto from = keywords.begin(), to = from; from != keywords.end(); from = to) {
-        // A heading or a finding between its rows does not end the table: results behind it would stand below the last days.
-        for (auto keyword = from; keyword != keywords.end() && IsRow(*from); ++keyword)
-            if (IsRow(*keyword))
+        // A heading or a finding between its rows does not end the table: results behind it would stand below the last days. A long text does,
+        // or the latest results would stand far below the others.
+        constexpr int lineLength = 80;
+        qsizetype between = 0;          // lines as they are read
+        for (auto keyword = from; keyword != keywords.end() && IsRow(*from) && between < farthest; ++keyword) {
+            between += keyword->text.count('\n') + keyword->text.size() / lineLength + 1;
+            if (IsRow(*keyword)) {
                 to = keyword + 1;
+                between = 0;
+            }
+        }
         if (to == from) {
             folded.push_back(*to++);
             continue;

@@ -298,6 +298,19 @@ private slots:
         view.selectAll();
         view.copy();
         QVERIFY2(QApplication::clipboard()->text().endsWith("Analys\t12/1\t13/1\n" + note.keywords[1].termName + "\t\t14,2\nHb\t98\t99"), qPrintable(QApplication::clipboard()->text()));
+        // A table without a keyword, below one that has no text, keeps its lines: its days would move to the next results.
+        note.keywords = {{.key = 0, .termName = "Lab"}, {.key = 1, .text = "\tmån\ttis\nHb\t98\t99"}};
+        view.Clear();
+        WriteNote(view, note);
+        view.selectAll();
+        view.copy();
+        QVERIFY2(QApplication::clipboard()->text().endsWith("Lab\n\tmån\ttis\nHb\t98\t99"), qPrintable(QApplication::clipboard()->text()));
+        // The latest results do not stand behind a long text.
+        note.keywords = {{.key = 0, .termName = "Prov", .text = "2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15"}, {.key = 1, .termName = "CRP", .text = "1\t2\t3\t4\t5"},
+                         {.key = 2, .termName = "Anamnes", .text = QString("Ont i halsen. ").repeated(80)}, {.key = 3, .termName = "BT", .text = "120\t80"}};
+        view.Clear();
+        WriteNote(view, note);
+        QVERIFY2(view.toPlainText().contains("CRP\t1\t2\t3\t4\nProv\t2026-12-15\nCRP\t5\nAnamnes"), qPrintable(view.toPlainText()));
         // A tab in a sentence makes no column that wide.
         for (const int sentences : {5, 20}) {
             note.keywords = {{.key = 0, .termName = "Anamnes", .text = QString("Ont i halsen. ").repeated(sentences) + "\tslut"}, {.key = 1, .termName = "Vikt", .text = "38\tkg"}};
