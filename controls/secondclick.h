@@ -15,6 +15,9 @@ public:
     // has not read, or deletes two drugs. A TZVTreeList tells it itself when its chosen row is deleted, but not when it is filled anew.
     static void CommandDone();
 
+    // For who presses buttons before this hears of their letter.
+    static bool IsKeyDropped() { return guard_ && guard_->isKeyDropped_; }
+
     // While this lives, an outside program is at work, and what comes up was not asked for: who goes on writing has not seen it. The "n" of his
     // next word would be the "No" of "Do you want to save?", and the rest of the note would stand in another patient's casebook.
     struct Unasked {

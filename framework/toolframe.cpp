@@ -1,4 +1,5 @@
 #include "framework/toolframe.h"
+#include "controls/secondclick.h"
 
 namespace {
 class Accelerators : public QObject {
@@ -27,6 +28,8 @@ private:
     {
         if (e->type() != QEvent::Shortcut || !static_cast<QShortcutEvent *>(e)->isAmbiguous())
             return false;
+        if (SecondClickGuard::IsKeyDropped())           // or a held letter would delete one row after the other
+            return true;
         for (QWidget *w = QApplication::focusWidget(); w && !w->isModal(); w = w->parentWidget())       // not the frame behind a dialog
             if (auto *const frame = qobject_cast<TZVToolFrame *>(w))
                 return Press(frame, static_cast<QShortcutEvent *>(e)->key());

@@ -1,4 +1,5 @@
 #include "controls/fields/termeditors.h"
+#include "controls/secondclick.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
 #include "framework/miniframe.h"
@@ -63,6 +64,27 @@ class TestFrames : public QObject {
     std::unique_ptr<TZVFrameData> session_;
 
 private slots:
+    // It would delete one row after the other. The first here, as in the client: the frames hear of a letter before the guard.
+    void aHeldLetterActsOnce()
+    {
+        const SecondClickGuard guard;
+        QMainWindow window;
+        window.menuBar()->addMenu("&New")->addAction("Warning");
+        auto *const frame = new Editor;
+        window.setCentralWidget(frame);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        int pressed = 0;
+        connect(frame->button, &QPushButton::clicked, this, [&] {
+            ++pressed;
+            SecondClickGuard::CommandDone();
+        });
+        frame->edit->setFocus();
+        for (const bool isHeld : {false, true, true})
+            QTest::simulateEvent(frame->edit, true, Qt::Key_N, Qt::AltModifier, "n", isHeld, -1);
+        QCOMPARE(pressed, 1);
+    }
+
     void init()
     {
         session_ = std::make_unique<TZVFrameData>();
