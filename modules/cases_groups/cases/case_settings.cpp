@@ -4,6 +4,13 @@
 #include "modules/cases_groups/cases/case_dialogs.h"
 #include "modules/cases_groups/formparts.h"
 
+namespace {
+QByteArray Stored(const std::array<Recordset, 2> &plan)
+{
+    return plan[0].Save() + plan[1].Save();
+}
+}
+
 TZVCaseSettingsFrame::TZVCaseSettingsFrame(QWidget *parent) : TZVSettingsFrame(parent)
 {
     using namespace ui;
@@ -35,8 +42,10 @@ TZVCaseSettingsFrame::TZVCaseSettingsFrame(QWidget *parent) : TZVSettingsFrame(p
         }
     });
     on(tlTemplates_, &CaseStepList::Edit, this, [this](int place) {
-        if (Template head = templates_[place]; TfrmTemplates(this).Edit(head))
+        if (Template head = templates_[place]; TfrmTemplates(this).Edit(head)) {
+            NeedUnchanged(head.id);
             SaveTemplate(head, lists_->Plan());
+        }
     });
     on(tlTemplates_, &CaseStepList::Delete, this, [this](int place) {
         Ask(&IOccasionTemplate::DeleteTemplate, templates_[place].id);
@@ -90,9 +99,10 @@ void TZVCaseSettingsFrame::LoadTemplate()
         return;
     // A template that cannot be read is left, or the next change would store it without its plan.
     auto leave = qScopeGuard([this] { tlTemplates_->Show(templates_, -1); });
-    const auto [occasions, activities] = Ask(&IOccasionTemplate::GetTemplate, templates_[place].id);
+    const std::array<Recordset, 2> plan = Ask(&IOccasionTemplate::GetTemplate, templates_[place].id);
     leave.dismiss();
-    lists_->SetPlan(ReadPlans(occasions, activities).value({}));
+    shown_ = Stored(plan);
+    lists_->SetPlan(ReadPlans(plan[0], plan[1]).value({}));
     lists_->tlOccasion->SetCanAdd(true);
 }
 
@@ -111,6 +121,16 @@ void TZVCaseSettingsFrame::SaveTemplate(const Template &head, const Occasions &p
     if (former)
         guarded(this, [&] { Ask(&IOccasionTemplate::DeleteTemplate, former); });
     ListTemplates(id);
+    shown_ = Stored(Ask(&IOccasionTemplate::GetTemplate, id));
+}
+
+// Lines are deleted by their place, and everything else writes the whole plan anew.
+void TZVCaseSettingsFrame::NeedUnchanged(int id)
+{
+    if (Ask(&IOccasionTemplate::GetTemplates, CaseBook()).Locate("OccasionTemplateID", id) && Stored(Ask(&IOccasionTemplate::GetTemplate, id)) == shown_)
+        return;
+    LoadTemplates();
+    throw FacadeError::RowChanged(tr("The template has been changed by somebody else."));
 }
 
 void TZVCaseSettingsFrame::StorePlan(const CasePlanLists::Change &change)
@@ -119,12 +139,14 @@ void TZVCaseSettingsFrame::StorePlan(const CasePlanLists::Change &change)
     if (place < 0)
         return;
     const Template head = templates_[place];
+    NeedUnchanged(head.id);
     if (change.deletedActivity >= 0)
         Ask(&IOccasionTemplate::DeleteActivityTemplate, head.id, change.deletedOccasion, change.deletedActivity);
     else if (change.deletedOccasion >= 0)
         Ask(&IOccasionTemplate::DeleteOccasionTemplate, head.id, change.deletedOccasion);
     else
-        SaveTemplate(head, change.plan);
+        return SaveTemplate(head, change.plan);
+    shown_ = Stored(Ask(&IOccasionTemplate::GetTemplate, head.id));
 }
 
 #include "moc_case_settings.cpp"

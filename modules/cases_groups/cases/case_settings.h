@@ -20,6 +20,7 @@ private:
     void LoadTemplates();
     void ListTemplates(int focusID);
     void LoadTemplate();
+    void NeedUnchanged(int id);
     void SaveTemplate(const Template &head, const Occasions &plan);
     void StorePlan(const CasePlanLists::Change &change);
 
@@ -27,4 +28,5 @@ private:
     CaseStepList *tlTemplates_ = nullptr;
     CasePlanLists *lists_ = nullptr;
     std::vector<Template> templates_;
+    QByteArray shown_;                          // the plan in the lists, as it is stored
 };

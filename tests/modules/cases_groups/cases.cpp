@@ -314,6 +314,44 @@ private slots:
         }
     }
 
+    void aTemplateThatAColleagueChangesIsNotChangedByPlace_data()
+    {
+        QTest::addColumn<QString>("button");
+        for (const char *const button : {"btnDeleteOccasion", "btnDeleteActivity", "btnOccasionUp", "btnEditTemplate"})
+            QTest::newRow(button) << button;
+    }
+    void aTemplateThatAColleagueChangesIsNotChangedByPlace()
+    {
+        QFETCH(QString, button);
+        CaseBooks desk({}, "nils");
+        desk.Show(514);
+        const std::unique_ptr<QWidget> page(desk.active->FindModule(miCasePlan)->CreateModuleFrame(nullptr, TZVOpenModuleCommand("miCasePlan;mcSettings;-1:7")));
+        static_cast<TZVSettingsFrame &>(*page).LoadSettings();
+        page->show();
+        const auto choose = [&] {
+            ListNamed(*page, "tlTemplates")->SetSelectedRow(0);
+            ListNamed(*page, "tlOccasion")->SetSelectedRow(ListNamed(*page, "tlOccasion")->GetRowCount() - 1);
+            ListNamed(*page, "tlActivity")->SetSelectedRow(0);
+        };
+        choose();
+        const auto templates = CoOccasionTemplate::CreateRemote("localhost");
+        const Ticket colleague = desk.clinic.Login("nils");
+        templates->DeleteActivityTemplate(colleague, 1, 1, 0);
+        const auto stored = [&] { return Ask(&IOccasionTemplate::GetTemplates, CaseBookID(7)).Save() + templates->GetTemplate(colleague, 1)[1].Save(); };
+        const QByteArray left = stored();
+        InstallErrorHandler();
+        Answers answers;
+        if (button == "btnEditTemplate")
+            Name("Höft");
+        QVERIFY(Trigger(*page, button.toLatin1()));
+        QCOMPARE(answers.texts, QStringList{"The template has been changed by somebody else."});
+        QCOMPARE(stored(), left);
+        choose();
+        QCOMPARE(TreeLines(ListNamed(*page, "tlActivity")), QStringList{"Kontakt"});
+        QVERIFY(Trigger(*page, "btnDeleteActivity") && Trigger(*page, "btnDeleteOccasion"));
+        QCOMPARE(answers.texts.size(), 1);
+    }
+
     void templatesAreStoredAtOnceAndNeverLost()
     {
         CaseBooks desk({}, "nils");
