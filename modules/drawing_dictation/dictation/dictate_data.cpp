@@ -114,21 +114,24 @@ DataRowID TZVDictateData::SaveDictationWithAudio(const Recordset &row, const QBy
     return Ask(&IDictate::SaveDictation, row, audio);
 }
 
-void TZVDictateData::WorkWithDictation(QObject *frame, DataRowID id)
+bool TZVDictateData::MayTake(const Dictation &dictation)
 {
-    const auto dictation = FromRow<Dictation>(GetRow(id));
-    if (dictation.deleted || DictationUseCaption(dictation.status).isEmpty())       // a colleague was faster
-        return;
     const TZVPerson &creator = FrameData()->GetUser(dictation.createdBy);
     const DictationStatus status = StatusCodeToIndex(dictation.status);
     if (creator.userID != FrameData()->user.userID && status != dsCompleted) {
         QString question = status == dsStarted
             ? tr("You have chosen to work with a dictate that is marked as uncompleted.\r\n%s has started the dictation.\r\nAre you sure you want to continue working with this dictate?")
             : tr("You have chosen to continue a transcription from a dictate\r\nthat %s has already started to transcribe.\r\nAre you sure this is what you want to do?");
-        if (MessageDlgCaption(tr("Attention"), question.replace("%s", creator.name), mtConfirmation, mbOK | mbCancel, {}, mbOK) != mrOk)
-            return;
+        return MessageDlgCaption(tr("Attention"), question.replace("%s", creator.name), mtConfirmation, mbOK | mbCancel, {}, mbOK) == mrOk;
     }
-    ExecuteCommand(frame, BuildWorkWithDictationCommand(dictation));
+    return true;
+}
+
+void TZVDictateData::WorkWithDictation(QObject *frame, DataRowID id)
+{
+    const auto dictation = FromRow<Dictation>(GetRow(id));
+    if (!dictation.deleted && !DictationUseCaption(dictation.status).isEmpty() && MayTake(dictation))       // else a colleague was faster
+        ExecuteCommand(frame, BuildWorkWithDictationCommand(dictation));
 }
 
 QStringList TZVDictateData::Guidelines(int templateID)

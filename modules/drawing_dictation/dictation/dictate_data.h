@@ -23,7 +23,8 @@ public:
     void Eject(TzvDictationTape &tape);
 
     DataRowID SaveDictationWithAudio(const Recordset &row, const QByteArray &sound);
-    void WorkWithDictation(QObject *frame, DataRowID id);       // asks first when a colleague is at it
+    static bool MayTake(const Dictation &dictation);            // asks when a colleague is at it
+    void WorkWithDictation(QObject *frame, DataRowID id);
     static QStringList Guidelines(int templateID);
     // As the view and the strip of the overview show it; the name stands behind its state.
     static void ShowDictation(TfrmDataRowPreViewRich &preview, const Recordset &row, const QString &creator = {});

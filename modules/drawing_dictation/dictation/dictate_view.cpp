@@ -26,11 +26,17 @@ void TfrmDictateView::InitFrame()
 {
     if (IsTranscribing()) {
         setWindowTitle(tr("Work with dictation - Transcription"));
+        const TZVParamList params = TZVModuleParamCommand(GetCommandParams()).params;
         bool isNumber = false;
-        const QString status = StatusIndexToCode(TZVModuleParamCommand(GetCommandParams()).params.GetValue("UpdateStatus").toInt(&isNumber));
+        const QString status = StatusIndexToCode(params.GetValue("UpdateStatus").toInt(&isNumber));
         if (!isNumber || status.isEmpty())
             throw Error(tr("The command names no status for the dictation."));
-        StoreStatus(Module().GetRow(dataRowID), status);
+        const RecordRows row = Module().GetRow(dataRowID);
+        // A colleague may have begun while the casebook was being opened.
+        if (const auto now = FromRow<Dictation>(row); StatusCodeToIndex(now.status) == dsTranscribing && now.version != params.GetValue("Version").toInt()
+                                                      && !TZVDictateData::MayTake(now))
+            return CloseFrame();
+        StoreStatus(row, status);
     }
     RecordView::InitFrame();
 }

@@ -56,6 +56,7 @@ QString BuildWorkWithDictationCommand(const Dictation &dictation)
     TZVOpenModuleCommand module(OpenFrameText(miDictate, dictates ? mcEdit : mcView, dictates ? vsEdit : vsView, dictation.id));
     module.param.params.Add("UpdateStatus", QString::number(dictates ? dsStarted : dsTranscribing));
     module.param.params.Add("InMyWorkFlow", "-1");
+    module.param.params.Add("Version", QString::number(dictation.version));
     return TZVMacroCommand(journal, module).GetText();
 }
 

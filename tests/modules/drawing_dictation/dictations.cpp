@@ -320,6 +320,29 @@ private slots:
         QVERIFY(preview->RichView1->toPlainText().contains("00:00:35"));
     }
 
+    void twoWhoTakeOneAtTheSameMomentHearOfEachOther()
+    {
+        Dictating client("siv");
+        auto *const list = client.Show<TfrmDictateOverView>(overview);
+        Select(*list, "00:35");
+        AnswerDialog([&](QWidget &dialog) {
+            const auto other = CreateDataRowFacade(IDictate::classID, "localhost");
+            const Ticket karin = client.clinic.Login("karin");
+            Recordset row = other->GetDataRow(karin, DataRowID(2111));
+            row.Set("Status", "T");
+            row.Post();
+            other->SaveDataRows(karin, row);
+            QTest::keyClick(&dialog, Qt::Key_Return);
+        });
+        Answers answers{mrCancel};
+        QVERIFY(Trigger(*list, "btnUse"));
+        Settle();
+        QCOMPARE(answers.texts.size(), 1);
+        QVERIFY2(answers.texts[0].contains("Karin Ek has already started to transcribe"), qPrintable(answers.texts[0]));
+        QVERIFY(!qobject_cast<TfrmDictateView *>(client->GetActiveContainer()->GetActiveFrame()));
+        QCOMPARE(client.clinic.Load(rcDictation, DataRowID(2111)).Int("Version"), 2);
+    }
+
     void karinIsNotAskedAboutHerOwnUnderHerFormerName()
     {
         Dictating client("karin");
