@@ -13,6 +13,7 @@ TfrmSchoolClass::TfrmSchoolClass(QWidget *owner, SchoolYearID year, AddressID sc
     helpContext = HelpContext(121006);
     SetFieldSize(txtName, 49);
     const Recordset row = Ask(&IClassAdmin::GetClass, schoolClass);
+    shown_ = row;
     SetFieldValue(txtName, row.Text("Name"));
     SetFieldValue(memDescription, row.Text("Description"));
     setLayout(column(line(tr("Class name:"), txtName), line(tr("Description:"), memDescription), ButtonRow({.onOK = [this] { return Save(); }})));
@@ -29,6 +30,8 @@ bool TfrmSchoolClass::Save()
         return ui::Refuse(txtName, exists, mtInformation);
 
     Recordset row = class_ ? Ask(&IClassAdmin::GetClass, class_) : Ask(&IClassAdmin::NewClass);
+    if (class_)
+        shown_.NeedUnchanged(row);
     row.Edit();
     row.Set("Name", txtName->text());
     row.Set("Description", memDescription->toPlainText());

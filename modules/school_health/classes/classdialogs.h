@@ -1,4 +1,5 @@
 #pragma once
+#include "frames/shownrows.h"
 #include "framework/storedposform.h"
 #include "modules/school_health/school.h"
 
@@ -16,6 +17,7 @@ private:
     const SchoolYearID year_;
     const AddressID school_;
     SchoolClassID class_;
+    ShownRows shown_;
     QLineEdit *const txtName;
     QPlainTextEdit *const memDescription;
 };

@@ -102,15 +102,19 @@ void TSchoolFormTeacherNew::ShowContactPupils()
 
 void TSchoolFormTeacherNew::Save() const
 {
+    // Only what was changed here: a colleague may have written another comment meanwhile, or ticked another pupil.
     Recordset contact = Ask(&IClassAdmin::GetContactPerson, class_, person_);
-    if (contact.IsEmpty()) {
+    const bool isNew = contact.IsEmpty();
+    if (isNew) {
         contact = Ask(&IClassAdmin::GetClasses);
         contact.Append();
         contact.Set("ClassID", class_);
         contact.Set("PersonID", person_);
     }
-    contact.Set("Description", txtDescription->text());
-    contact.Set("Comment", memComment->toPlainText());
+    if (isNew || txtDescription->text() != shown_[0])
+        contact.Set("Description", txtDescription->text());
+    if (isNew || memComment->toPlainText() != shown_[1])
+        contact.Set("Comment", memComment->toPlainText());
     contact.Post();
     Ask(&IClassAdmin::SaveContactPerson, contact);
 
@@ -118,7 +122,7 @@ void TSchoolFormTeacherNew::Save() const
     for (int index = 0; index < lstViewStudents->GetRowCount(); ++index) {
         const TZVTreeListRow *const row = lstViewStudents->GetRow(index);
         const PatientID pupil(row->GetData());
-        if (row->GetChecked() == pupils.Locate("PatientID", pupil))
+        if (row->GetChecked() == shown_.mid(2).contains(QString::number(pupil.value)) || row->GetChecked() == pupils.Locate("PatientID", pupil))
             continue;
         if (row->GetChecked())
             SaveMentor(Ask(&IClassAdmin::NewPupilMentor), pupil, person_, start_, end_);
@@ -218,6 +222,7 @@ void TSchoolPupilMentorNew::MoveData()
     if (!ddEnd->IsDateEmpty())
         mentor->end = ddEnd->GetDate();
     mentor->comment = memComment->toPlainText().trimmed();
+    mentor->isChanged = true;
     int column = 0;
     for (const QString &text : {mentor->name, DayText(mentor->start), DayText(mentor->end)})
         lvwPupilMentors->GetFocusedRow()->GetCell(column++)->SetText(text);
@@ -234,7 +239,7 @@ bool TSchoolPupilMentorNew::Store()
     for (; !deleted_.isEmpty(); deleted_.removeFirst())
         DeletePupilMentor(pupil_, deleted_.first().loadedPerson, deleted_.first().loadedStart);
     for (TSchoolMentors &mentor : mentors_) {
-        if (!mentor.person)
+        if (!mentor.person || (mentor.id && !mentor.isChanged))        // what a colleague has made of the others stays
             continue;
         const Recordset taken = Ask(&IClassAdmin::GetPupilMentor, pupil_, mentor.person, mentor.start);
         if (!taken.IsEmpty() && taken.Int("SchoolPupilMentorID") != mentor.id)

@@ -43,6 +43,7 @@ private:
         QString comment;
         int id = 0, loadedPerson = 0;   // 0: a new one
         DateTime loadedStart;
+        bool isChanged = false;
     };
     TSchoolMentors *Current();
     void ShowMentors(int current);

@@ -177,6 +177,36 @@ private slots:
         QCOMPARE(desk.Cells(desk.Mini(miClassAdmin, "MMCurrent")), "5A Norra skolan|Contact persons:|Eva Lund|Mentors:|Eva Lund");
     }
 
+    void whatColleaguesEnterWhileADialogIsOpenStays()
+    {
+        Office desk;
+        const auto mentors = [](int pupil) {
+            QStringList all;
+            for (Recordset one = Ask(&IClassAdmin::GetPupilMentors, PatientID(pupil)); !one.Eof(); one.Next())
+                all << one.Text("Name") + ' ' + one.Text("Comment");
+            return all.join('|');
+        };
+        const auto add = [&](int id, int pupil) {
+            desk.clinic.Run("INSERT INTO PupilMentor (SchoolPupilMentorID, PatientID, PersonID, StartDate, EndDate) VALUES (?, ?, 4, ?, ?)",
+                            {id, pupil, DateTime(QDate(2023, 8, 21)), DateTime(QDate(2024, 8, 16))});
+        };
+        desk.main.findChild<QTabWidget *>()->setCurrentIndex(1);
+        AnswerDialog([&](QWidget &dialog) {
+            QVERIFY(Type(dialog, "cboPerson", "Eva Lund") && Type(dialog, "txtDescription", "Klassföreståndare"));
+            add(1, 602);
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(desk.main, "btnNewStudent"));
+        QCOMPARE(mentors(602), "Eva Lund ");
+
+        add(2, 4711);
+        TSchoolPupilMentorNew dialog(nullptr, PatientID(4711), AddressID(6), Today(), Today().AddDays(30));
+        dialog.show();
+        desk.clinic.Run("UPDATE PupilMentor SET Comment = 'Torsdagar' WHERE SchoolPupilMentorID = 2");
+        QVERIFY(Trigger(dialog, "btnNew") && Type(dialog, "cboMentor", "Eva Lund") && Trigger(dialog, "btnOK"));
+        QCOMPARE(mentors(4711), "Eva Lund Torsdagar|Eva Lund ");
+    }
+
     void theMentorDialogDeletesThePeriodThatWasLoaded()
     {
         SchoolDesk desk;
