@@ -96,12 +96,17 @@ TZVReportAdminDialog::Entry TZVReportAdminDialog::Current() const
     return entries_.value(lvRepo_->GetSelectedRow());
 }
 
-Recordset TZVReportAdminDialog::Read(int id) const
+Recordset TZVReportAdminDialog::Find(int id) const
 {
     const TZVFrameData &session = *party_.GetFrameData();
     const auto facade = CoReport::CreateRemote(session.host);
-    const Recordset record = mode_ == Forms ? facade->GetForm(session.ticket, id) : facade->GetReportDef(session.ticket, id);
-    if (id && record.IsEmpty())
+    return mode_ == Forms ? facade->GetForm(session.ticket, id) : facade->GetReportDef(session.ticket, id);
+}
+
+Recordset TZVReportAdminDialog::Read(int id) const
+{
+    const Recordset record = Find(id);
+    if (record.IsEmpty())
         throw Error(tr("Somebody else has deleted it in the meantime."));
     return record;
 }
@@ -126,16 +131,36 @@ bool SaveDesigned(QObject *owner, const QByteArray &designed, const std::functio
     return saved;
 }
 
+void TZVReportAdminDialog::AddDesigned(const QString &name, bool active, const QByteArray &designed) const
+{
+    Recordset record = Find(0);
+    record.Append();
+    if (mode_ == Printouts)
+        record.Set("ReportName", reportName_);
+    record.Set(mode_ == Forms ? "FormName" : "Name", name);
+    record.Set("Active", active);
+    record.Set(mode_ == Forms ? "Form" : "Template", QVariant(designed));
+    record.Post();
+    Save(record);
+}
+
 void TZVReportAdminDialog::Design()
 {
     const int index = lvRepo_->GetSelectedRow();
     const Entry entry = Current();
+    const char *const field = mode_ == Forms ? "Form" : "Template";
+    const QByteArray before = Read(entry.id).Bytes(field);
     QByteArray designed;
     handler_(entry.id, entry.name, false, &designed);
     const auto save = [&] {
-        Recordset record = Read(entry.id);
+        Recordset record = Find(entry.id);
+        if (record.IsEmpty() || record.Bytes(field) != before) {        // hours of work on both sides: neither is written over
+            AddDesigned(entry.name, entry.active, designed);
+            MessageDlgDefault(tr("Somebody else has changed or deleted it in the meantime.\r\nWhat you have designed is stored as a new one."), mtInformation, mbOK);
+            return;
+        }
         record.Edit();
-        record.Set(mode_ == Forms ? "Form" : "Template", QVariant(designed));
+        record.Set(field, QVariant(designed));
         record.Post();
         Save(record);
     };
@@ -170,18 +195,7 @@ void TZVReportAdminDialog::AddNew(const Entry &model)
         return;
     QByteArray designed;
     handler_(model.id, dialog.GetName(), false, &designed);
-    const auto save = [&] {
-        Recordset record = Read(0);
-        record.Append();
-        if (mode_ == Printouts)
-            record.Set("ReportName", reportName_);
-        record.Set(mode_ == Forms ? "FormName" : "Name", dialog.GetName());
-        record.Set("Active", dialog.GetActive());
-        record.Set(mode_ == Forms ? "Form" : "Template", QVariant(designed));
-        record.Post();
-        Save(record);
-    };
-    if (!SaveDesigned(this, designed, save))
+    if (!SaveDesigned(this, designed, [&] { AddDesigned(dialog.GetName(), dialog.GetActive(), designed); }))
         return Select(index);
     Load(0);
     Select(int(entries_.size()) - 1);

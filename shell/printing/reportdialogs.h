@@ -42,8 +42,10 @@ private:
     void Load(int selected);
     void Select(int index);
     Entry Current() const;
-    Recordset Read(int id) const;                       // 0: an empty one
+    Recordset Find(int id) const;                       // without a row for one that is gone
+    Recordset Read(int id) const;                       // throws for it
     void Save(const Recordset &record) const;
+    void AddDesigned(const QString &name, bool active, const QByteArray &designed) const;
     void Design();
     void Edit();
     void AddNew(const Entry &model);

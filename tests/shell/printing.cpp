@@ -314,6 +314,31 @@ private slots:
         QVERIFY(!CoReport::CreateRemote("localhost")->GetForms(desk.session.ticket).Locate("FormName", "Aaa"));
     }
 
+    void twoWhoDesignOneFormAtOnceBothKeepTheirWork()
+    {
+        Desk desk("admin");
+        const auto facade = CoReport::CreateRemote("localhost");
+        const Ticket colleague = desk.clinic.Login("admin");
+        const Recordset before = facade->GetForms(colleague);
+        Answers answers{mrYes};
+        AnswerDialog([&](QWidget &admin) {
+            AnswerDialog([&](QWidget &designer) {
+                Recordset form = facade->GetForm(colleague, before.Int("DocFormID"));
+                form.Set("Form", QVariant(QByteArray("the colleague's")));
+                form.Post();
+                facade->SaveForm(colleague, form);
+                designer.close();
+            });
+            QVERIFY(Trigger(admin, "btnDesign"));
+            admin.close();
+        });
+        TZVReportManager(&desk.party).EditPrintouts();
+        QCOMPARE(answers.texts.size(), 2);
+        QVERIFY(answers.texts[1].contains("stored as a new one"));
+        QCOMPARE(facade->GetForms(colleague).RecordCount(), before.RecordCount() + 1);
+        QCOMPARE(facade->GetForm(colleague, before.Int("DocFormID")).Bytes("Form"), "the colleague's");
+    }
+
     void templatesOfPlugins()
     {
         Desk desk("admin");
