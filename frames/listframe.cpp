@@ -68,13 +68,17 @@ void ListFrame::Refresh()
         return;
     {
         const Busy busy(this);
-        const bool wasEmpty = !TreeList->HasRecords(), hasChosen = TreeList->GetFocusedRow();
+        const TZVTreeListRow *const chosen = TreeList->GetFocusedRow();
+        const bool wasEmpty = !TreeList->HasRecords(), hasChosen = chosen;
+        const bool meansOthers = TreeList->GetCheckedCount() && !(chosen && chosen->GetChecked());
         KeepToday(ZVSlidePanel);
         FillAndTick();
         if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
             TreeList->SelectFirstRow();
         else if (isChanging_ && hasChosen)
             TreeList->GoOn();
+        else if (meansOthers && !TreeList->GetCheckedCount())       // a colleague has deleted what was ticked: "Sign" must not take this one
+            TreeList->SubTreeList->selectionModel()->clear();
         FlushMessageQueue();            // what it tells has been read
     }
     TreeList->SubTreeList->ResetSelectRow();

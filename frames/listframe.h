@@ -53,6 +53,7 @@ protected:
     // The list then shows what was done, also before a refusal, and the keyboard goes on from the neighbour of a row that has gone.
     void ChangeRow(const std::function<void()> &change);
     void ChangeRows(const std::function<void()> &change);       // the ticks go, or the next command would take the same rows again
+    bool IsChanging() const { return isChanging_; }
     // The cards follow the first without a print dialog, until one is not printed. Without any the list is printed.
     static void PrintCards(int count, const std::function<bool(int card, bool direct)> &card, const std::function<void()> &list);
     void OpenCaseBook(PatientID patient);       // the user is asked which

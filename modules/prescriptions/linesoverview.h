@@ -56,21 +56,13 @@ protected:
         return rows;
     }
     QString CaptionOf(const DataRow &row) const override { return ShownText(row.dataDate.ToQDate()); }
-    virtual void SignRecord(const DataRow &row) { Module().SignRow(row.id, row.version); }
     void Sign() override                                // where the sign state stands
     {
         QList<DataRow> rows;
         for (const Row *const row : Rows->Chosen())
             if (row->isFirst)
                 rows << *row;
-        ChangeRows([&] {
-            for (const DataRow &row : rows) {
-                SignRecord(row);
-                PostDataRowSigned(row.id);
-                if (row.cancelRow)
-                    PostDataRowSigned(row.cancelRow);
-            }
-        });
+        SignRows(rows);
     }
 
     std::unique_ptr<RowModel<Row>> Rows;

@@ -3,7 +3,6 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/errors.h"
 #include "formats/messages/moduledataexchange.h"
 #include "framework/storefrom.h"
 
@@ -72,6 +71,36 @@ void RecordOverviewBase::InitFrame()
     ListFrame::InitFrame();
 }
 
+void RecordOverviewBase::Refresh()
+{
+    if (!IsInitialised() || !IsIdle())
+        return;
+    const auto rows = [this] {
+        QList<DataRow> rows = CheckedRows();
+        if (const DataRow *const row = CurrentRow())
+            rows << *row;
+        return rows;
+    };
+    std::map<DataRowID, int> chosen;
+    for (const DataRow &row : rows()) {
+        const auto before = chosen_.find(row.id);
+        chosen.emplace(row.id, before == chosen_.end() ? row.version : before->second);
+    }
+    chosen_ = std::move(chosen);
+    ListFrame::Refresh();
+    if (!chosen_.empty() && !IsChanging())
+        for (const DataRow &row : rows())
+            chosen_.emplace(row.id, 0);                 // a new dosage, in the place of the former one
+}
+
+// A colleague may have changed what the user ticked or selected, and the list has been read again since. He is told once.
+void RecordOverviewBase::CheckRead(const DataRow &row, ErrorNumber refusal)
+{
+    if (const auto chosen = chosen_.extract(row.id); chosen && chosen.mapped() != row.version
+        && Module().GetRow(row.id).Get<UserDataID>("CreatedBy") != FrameData()->user.userDataID)
+        throw ServerError(refusal);
+}
+
 void RecordOverviewBase::Fill()
 {
     RecordRows rows = LoadRows();
@@ -126,6 +155,7 @@ void RecordOverviewBase::View()
         const TZVPerson other = FrameData()->LoadPerson(row->patientID);
         MessageDlgDefault(tr("Double registered:") + ' ' + other.GetCodeNumberText() + ' ' + other.name, mtInformation, mbOK);
     } else if (row) {
+        chosen_.erase(row->id);         // he reads the last one now
         OpenFrame(mcView, vsView, row->id);
     }
 }
@@ -151,9 +181,15 @@ void RecordOverviewBase::Sign()
     QList<DataRow> rows = ChosenRows();
     if (const DataRow *const row = CurrentRow(); !signsTicked)
         rows = row ? QList{*row} : QList<DataRow>();
+    SignRows(rows);
+}
+
+void RecordOverviewBase::SignRows(const QList<DataRow> &rows)
+{
     ChangeRows([&] {
         for (const DataRow &row : rows) {
-            Module().SignRow(row.id, row.version);
+            CheckRead(row, erSignNotLastVersion);
+            SignRecord(row);
             PostDataRowSigned(row.id);
             if (row.cancelRow)
                 PostDataRowSigned(row.cancelRow);
@@ -168,6 +204,7 @@ void RecordOverviewBase::Delete()
         return;
     ChangeRows([&] {
         for (const DataRow &row : rows) {
+            CheckRead(row, erDeleteNotLastVersion);
             try {
                 Module().DeleteRow(row.id, row.version);
             } catch (const FacadeError &error) {

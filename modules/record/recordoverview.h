@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
+#include "core/facade/errors.h"
 #include "frames/listframe.h"
 #include "modules/record/discontinue.h"
 #include "modules/record/recordmodule.h"
@@ -15,6 +16,7 @@ public:
     TfrmDataRowPreViewRich *const PreView;
 
     void InitFrame() override;
+    void Refresh() override;
     void Print() override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
     std::optional<bool> CanCopy() override;
@@ -58,6 +60,8 @@ protected:
     void View() override;
     void Edit();
     virtual void Sign();
+    void SignRows(const QList<DataRow> &rows);
+    virtual void SignRecord(const DataRow &row) { Module().SignRow(row.id, row.version); }
     virtual void Delete();
     virtual void Repeat();
     void Discontinue();
@@ -65,6 +69,9 @@ protected:
 private:
     RecordOverviewBase(QWidget *parent, const QString &caption, TfrmDataRowPreViewRich *preview);
 
+    void CheckRead(const DataRow &row, ErrorNumber refusal);
+
+    std::map<DataRowID, int> chosen_;                   // the versions that were ticked or selected before the list was read again
     QAction *discontinue_ = nullptr;
     QButtonGroup *const orders_ = new QButtonGroup(this);
     bool takesCopies_ = false;

@@ -183,6 +183,57 @@ private slots:
         QTest::qWait(100);
         QCOMPARE(waiting->TreeList->GetRow(1)->GetText(1), "Astma");
     }
+
+    // Nor has she read it when her list is read again because of another record.
+    void whatAColleagueHasChangedIsNotSignedUnread()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        client.Open("Journal:7:515#miHeredity;mcOverView;-1:");
+        auto *const list = qobject_cast<RecordOverviewBase *>(client->GetActiveContainer()->GetActiveFrame());
+        QVERIFY(list);
+        const auto server = CreateDataRowFacade("{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}", "localhost");
+        const Ticket anna = client->frameData->ticket, bo = client.clinic.Login("bo");
+        CoSessionFacade::CreateRemote("localhost")->SelectUnit(bo, UnitID(3));
+        const auto save = [&](const Ticket &user, Recordset rows, const char *text) {
+            rows.Set("HeredityText", text);
+            rows.Post();
+            const DataRowID id = server->SaveDataRows(user, rows);
+            list->Refresh();
+            return id;
+        };
+        const auto write = [&](const char *text) { return save(anna, server->NewDataRow(anna, PatientID(515), CaseBookID(7), UnitID(3)), text); };
+        const auto isSigned = [&](DataRowID id) { return server->GetDataRow(bo, id).Int("SignedBy") > 0; };
+        const auto choose = [&](const char *text, bool tick) {
+            const int row = list->TreeList->FindRow(1, text);
+            tick ? list->TreeList->GetRow(row)->SetChecked(true) : list->TreeList->SetSelectedRow(row);
+        };
+        for (const auto [tick, command] : {std::pair{false, "btnSign"}, {true, "btnSign"}, {true, "btnDelete"}}) {
+            const DataRowID id = write("Astma");
+            choose("Astma", tick);
+            save(bo, server->GetDataRow(bo, id), "Ingen astma");
+            Answers answers({mrOk});
+            QVERIFY(Trigger(*list, command));
+            QCOMPARE(answers.texts.filter("Somebody else has changed this").size(), 1);
+            QVERIFY(!isSigned(id) && !server->GetDataRow(bo, id).Bool("Deleted"));
+
+            save(anna, server->GetDataRow(anna, id), "Allergi");        // her own correction she knows
+            QVERIFY(Trigger(*list, "btnSign"));
+            QVERIFY(isSigned(id));
+            save(anna, server->GetDataRow(anna, id), "Signerad");
+        }
+
+        // What she has ticked is gone: the selected one does not take its place.
+        const DataRowID ticked = write("Glaukom"), selected = write("Gikt");
+        choose("Glaukom", true);
+        choose("Gikt", false);
+        Recordset deleted = server->GetDataRow(bo, ticked);
+        DeleteAllRecords(deleted);
+        server->SaveDataRows(bo, deleted);
+        list->Refresh();
+        Trigger(*list, "btnSign");
+        QVERIFY(!isSigned(selected));
+    }
 };
 
 TEST_CLASS(TestLeftOpen)
