@@ -53,6 +53,14 @@ QString HandOverText(const QList<std::pair<QString, QString>> &parameters)
         command.param.params.Add(name, value);
     return command.GetText();
 }
+
+QSet<int> PatientsOf(PlannerRows appointment)
+{
+    QSet<int> patients;
+    for (Recordset &one = appointment.patients; !one.Eof(); one.Next())
+        patients << one.Int("PatientID");
+    return patients;
+}
 }
 
 void TZVplannerData::OpenEditor(QObject *sender, TModuleClass kind, const Exchange &document, const TZVParamList &more, bool closeFirst)
@@ -174,11 +182,14 @@ void TZVplannerData::ReloadRows(const Recordset &items)
     }
 }
 
-// The book is read once. What the user does to an appointment at nine must not hit the one that a colleague has made of it, next week.
-Recordset TZVplannerData::GetAsShown(const QString &id, int key, DateTime start)
+// The book is read once. What the user does to an appointment at nine must not hit the one that a colleague has made of it: next week, or
+// for another patient to whom he has given the time.
+Recordset TZVplannerData::GetAsShown(const QString &id, int version, int key, DateTime start)
 {
-    const Recordset items = GetAppointment(id).items;
-    if (!items.IsEmpty() && !items.Bool("Deleted") && ResourceKeyOf(items) == key && items.Date("AppStart") == start)
+    const PlannerRows now = GetAppointment(id);
+    const Recordset &items = now.items;
+    if (!items.IsEmpty() && !items.Bool("Deleted") && ResourceKeyOf(items) == key && items.Date("AppStart") == start
+        && (items.Int("TmItemVersion") == version || PatientsOf(GetAppointment(id, version)) == PatientsOf(now)))
         return items;
     GetPlannerSource()->RefreshResource(key, start, start);
     if (!items.IsEmpty()) {
@@ -209,7 +220,7 @@ void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *pla
         return;
     // A reload during the questions frees the item.
     const QString id = item->id, link = item->linkID;
-    const int key = item->ResourceID();
+    const int version = item->version, key = item->ResourceID();
     const DateTime start = item->StartTime();
     const bool uncancel = item->Cancelled();
     if (IsPlannerID(link)) {
@@ -229,7 +240,7 @@ void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *pla
             return;
         reason = dialog.GetReasonID();
     }
-    const Recordset items = GetAsShown(id, key, start);
+    const Recordset items = GetAsShown(id, version, key, start);
     if (items.IsEmpty())
         return;
     const QString linkNow = items.Text("TmItemLinkID");     // somebody may have been added since the book was read
@@ -242,7 +253,7 @@ void TZVplannerData::ToggleArrived(TSPBasePlanner *planner)
     if (const TSPPlanItem *const item = FirstSelected(planner)) {
         const QString id = item->id, link = item->linkID;
         const bool arrived = !item->Arrived();
-        if (!GetAsShown(id, item->ResourceID(), item->StartTime()).IsEmpty())
+        if (!GetAsShown(id, item->version, item->ResourceID(), item->StartTime()).IsEmpty())
             IsPlannerID(link) ? SetLinkedItemsArrived(link, arrived) : SetItemArrived(id, arrived);
     }
 }

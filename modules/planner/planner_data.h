@@ -124,7 +124,7 @@ public:
     static void SetItemArrived(const QString &id, bool arrived);
     static void SetLinkedItemsArrived(const QString &link, bool arrived);
     static void ReloadRows(const Recordset &items);                     // the days of these appointments, in the shared source
-    static Recordset GetAsShown(const QString &id, int key, DateTime start);    // none: it stands elsewhere now, and the user was told
+    static Recordset GetAsShown(const QString &id, int version, int key, DateTime start);       // none: it is another one now, and the user was told
     void NewWaitingItem(const QString &extra = {});
     void OpenPatientJournal(const QString &id);
     void OpenJournalOfPatient(PatientID patient);

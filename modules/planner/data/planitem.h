@@ -48,6 +48,7 @@ public:
 
     // Carried for the owner; writing them signals nothing.
     QString id, linkID, serialID;
+    int version = 0;
     QString title, details;
     int codeID = noCode;
     int groupID = 0;            // of a template slot its type, of a meeting its group appointment

@@ -123,6 +123,7 @@ void TZVPlannerSource::FillItem(TSPPlanItem *item, int key, const Recordset &row
 {
     const DateTime start = row.Date("AppStart"), end = std::max(start, row.Date("AppStop"));
     item->id = row.Text("TmItemID");
+    item->version = row.Int("TmItemVersion");
     item->linkID = row.Text("TmItemLinkID");
     item->serialID = row.Text("TmItemSerialID");
     item->codeID = row.IsNull("TmCodeID") ? noCode : row.Int("TmCodeID");

@@ -49,7 +49,7 @@ void TfrmplannerOverView::DeleteAppointment()
         return QApplication::beep();
     const QString id = item->id;
     const bool tentative = item->Kind() == pkTentative;
-    const int key = item->ResourceID();
+    const int version = item->version, key = item->ResourceID();
     const DateTime start = item->StartTime();
     const QString question =
         IsPlannerID(item->serialID) ? tr("This Appointment is part of a sequence, this will delete only this\none appointment. Do you want to procede?")
@@ -60,7 +60,7 @@ void TfrmplannerOverView::DeleteAppointment()
     if (tentative) {
         ReleaseReservation(id);
         source_->RefreshResource(key, start, start);
-    } else if (!Module().GetAsShown(id, key, start).IsEmpty()) {
+    } else if (!Module().GetAsShown(id, version, key, start).IsEmpty()) {
         Module().DeleteAppointment(id);
     }
     PostDataRowNew();
@@ -230,6 +230,7 @@ void TfrmplannerOverView::UpdateMovedItem(TSPPlanItem *item)
     TSPPlanItem moved(source_);
     moved.Assign(*item);
     moved.id = item->id;
+    moved.version = item->version;
     moved.linkID = item->linkID;
     moved.serialID = item->serialID;
     // Whatever becomes of it, the book ends up showing what is stored, also on a day that only another planner has in view.
@@ -248,7 +249,7 @@ void TfrmplannerOverView::UpdateMovedItem(TSPPlanItem *item)
                              "Use Edit to change the appointment"), mtError, mbOK);
         return;
     }
-    if (!CheckMoveConflicts(moved) || Module().GetAsShown(moved.id, before.resourceID, before.startTime).IsEmpty())
+    if (!CheckMoveConflicts(moved) || Module().GetAsShown(moved.id, moved.version, before.resourceID, before.startTime).IsEmpty())
         return;
     moved.Post();
     QString ids = moved.id;
@@ -316,7 +317,7 @@ void TfrmplannerOverView::ToClipboard(const QString &type)
     if (!CanCopy().value_or(false))
         return;
     const TSPPlanItem *const item = CurrentItem();
-    if (type == "ClipBoardCut" && Module().GetAsShown(QString(item->id), item->ResourceID(), item->StartTime()).IsEmpty())
+    if (type == "ClipBoardCut" && Module().GetAsShown(QString(item->id), item->version, item->ResourceID(), item->StartTime()).IsEmpty())
         return;
     if (const Exchange document = Module().FillAppointmentRequest(item, type))
         TZVFrameData::CopyExchangeToClipboard(document);

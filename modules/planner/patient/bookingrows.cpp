@@ -12,7 +12,7 @@
 #include "modules/planner/planner_data.h"
 
 int ListedAppointment::Key() const { return user ? user.value : firstRoomKey + room; }
-bool ListedAppointment::StandsAsListed() const { return !TZVplannerData::GetAsShown(id, Key(), start).IsEmpty(); }
+bool ListedAppointment::StandsAsListed() const { return !TZVplannerData::GetAsShown(id, version, Key(), start).IsEmpty(); }
 
 QString ListedAppointment::When() const
 {

@@ -11,7 +11,7 @@ struct ListedAppointment {
     QString id, linkID, why, todo;
     UnitID unit;
     UserID user;
-    int room = 0, code = 0, patientCount = 0, dataRowCount = 0, meeting = 0;     // of a group, which has the patients
+    int version = 0, room = 0, code = 0, patientCount = 0, dataRowCount = 0, meeting = 0;     // of a group, which has the patients
     DateTime start, stop;
     std::optional<int> cancelType;
     bool arrived = false, notified = false, isPrivate = false, interpreterNeeded = false;
@@ -19,7 +19,8 @@ struct ListedAppointment {
     static constexpr auto Fields()
     {
         using A = ListedAppointment;
-        return std::tuple{Field{"TmItemID", &A::id}, Field{"TmItemLinkID", &A::linkID}, Field{"Why", &A::why}, Field{"Todo", &A::todo},
+        return std::tuple{Field{"TmItemID", &A::id}, Field{"TmItemVersion", &A::version}, Field{"TmItemLinkID", &A::linkID},
+                          Field{"Why", &A::why}, Field{"Todo", &A::todo},
                           Field{"UnitID", &A::unit}, Field{"UserID", &A::user}, Field{"TmResourceID", &A::room}, Field{"TmCodeID", &A::code},
                           Field{"PatientCount", &A::patientCount}, Field{"DataRowCount", &A::dataRowCount}, Field{"AppStart", &A::start},
                           Field{"AppStop", &A::stop}, Field{"CancelType", &A::cancelType}, Field{"Arrived", &A::arrived},

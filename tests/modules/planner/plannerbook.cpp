@@ -153,19 +153,30 @@ private slots:
                                                                            {mrOk, [&] { desk.Key(Qt::Key_Delete); }},
                                                                            {mrOk, [&] { desk.Key(Qt::Key_X, Qt::ControlModifier); }},
                                                                            {mrOk, [&] { Trigger(*desk.book, "btnArrived"); }}, {mrOk, cancel}};
-        for (const auto &[reply, command] : commands) {
-            moveTo(June(27, 11));
-            desk.book->Refresh();
-            desk.Click(0, 11);
-            moveTo(June(28, 9));
-            Answers answers{reply, mrOk};
-            command();
-            QVERIFY2(answers.texts.value(answers.texts.size() - 1).endsWith("has been changed by Anna Berg meanwhile."), qPrintable(answers.texts.join('|')));
-            const Recordset stored = GetAppointment(karl).items;
-            QCOMPARE(stored.Date("AppStart"), June(28, 9));
-            QVERIFY(!stored.Bool("Deleted") && !stored.Bool("Arrived") && stored.IsNull("CancelType"));
-            QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0));
-        }
+        const auto giveTo = [](int patient) {
+            PlannerRows rows = GetAppointment(karl);
+            rows.patients.Delete();
+            rows.patients.Append();
+            rows.patients.Set("PatientID", patient);
+            rows.patients.Post();
+            rows.items.Set("Why", QString("Patient %1").arg(patient));
+            rows.items.Post();
+            SaveAppointment(rows);
+        };
+        for (const auto &[reply, command] : commands)
+            for (const bool isMoved : {true, false}) {
+                moveTo(June(27, 11));
+                desk.book->Refresh();
+                desk.Click(0, 11);
+                isMoved ? moveTo(June(28, 9)) : giveTo(GetAppointmentPatientID(karl).value == 515 ? 516 : 515);
+                Answers answers{reply, mrOk};
+                command();
+                QVERIFY2(answers.texts.value(answers.texts.size() - 1).endsWith("has been changed by Anna Berg meanwhile."), qPrintable(answers.texts.join('|')));
+                const Recordset stored = GetAppointment(karl).items;
+                QCOMPARE(stored.Date("AppStart"), isMoved ? June(28, 9) : June(27, 11));
+                QVERIFY(!stored.Bool("Deleted") && !stored.Bool("Arrived") && stored.IsNull("CancelType"));
+                QCOMPARE(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0), isMoved);
+            }
     }
 
     void resizingAndEsc()

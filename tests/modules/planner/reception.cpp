@@ -251,6 +251,30 @@ private slots:
         }
     }
 
+    void whoGotTheTimeOfAnotherPatientKeepsIt()
+    {
+        for (const char *const button : {"btnDelete", "btnCancel"}) {
+            Desk desk;
+            desk.Show(karl);
+            auto *const casebook = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
+            for (int row = 0; casebook->List->GetSelectedItem().id != karls && row < 20; ++row)
+                casebook->List->ZVTreeList1->SetSelectedRow(row);
+            PlannerRows rows = GetAppointment(karls);
+            rows.patients.Set("PatientID", maria);
+            rows.patients.Post();
+            rows.items.Set("Why", "Maria i stället");
+            rows.items.Post();
+            SaveAppointment(rows);
+            if (button == QString("btnCancel"))
+                ChooseReason();
+            Answers answers{mrOk};
+            QVERIFY(Trigger(*casebook, button));
+            QCOMPARE(answers.texts.filter("has been changed by").size(), 1);
+            const Recordset stored = GetAppointment(karls).items;
+            QVERIFY(!stored.Bool("Deleted") && stored.IsNull("CancelType"));
+        }
+    }
+
     void choicesNarrowTheDayAndAreKept()
     {
         Desk desk;
