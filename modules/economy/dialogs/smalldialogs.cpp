@@ -96,6 +96,12 @@ TFormGroupRegistration::TFormGroupRegistration(QWidget *owner) : TZVStoredPosFor
             AddPatient(choice.GetPatientIDs().first());
         list_->setFocus();
     });
+    on(list_->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
+        if (key->key() != Qt::Key_Delete)
+            return;
+        key->accept();
+        list_->DeleteRow(list_->GetSelectedRow());
+    });
     add->setFocus();
     resize(500, 380);
 }
@@ -111,16 +117,22 @@ void TFormGroupRegistration::AddPatient(PatientID patient)
 bool TFormGroupRegistration::Check()
 {
     members_.clear();
+    const auto refuse = [this](int row, const QString &caption, const QString &why) {
+        list_->SetSelectedRow(row);
+        MessageDlgCaption(caption, why, mtInformation, mbOK, {}, mbOK);
+        list_->setFocus();
+        return false;
+    };
     for (int i = 0; i < list_->GetRowCount(); ++i) {
         const TZVTreeListRow *const row = list_->GetRow(i);
+        const PatientID patient(row->GetTag());
         DateTime date;
-        if (!TryParseDate(row->GetText(gcVisitDate), date) || date.IsEmpty() || date > Now()) {
-            list_->SetSelectedRow(i);
-            MessageDlgCaption(tr("Visit date"), tr("Wrong visit date"), mtInformation, mbOK, {}, mbOK);
-            list_->setFocus();
-            return false;
-        }
-        members_.push_back({PatientID(row->GetTag()), row->GetText(gcName), date});
+        if (!TryParseDate(row->GetText(gcVisitDate), date) || date.IsEmpty() || date > Now())
+            return refuse(i, tr("Visit date"), tr("Wrong visit date"));
+        if (std::ranges::any_of(members_, [&](const Member &one) { return one.patientID == patient && one.visitDate.Day() == date.Day(); }))
+            return refuse(i, tr("Group registration"),      // he would pay twice
+                          tr("%1 is listed twice for this visit date. The Delete key removes a row.").arg(row->GetText(gcName)));
+        members_.push_back({patient, row->GetText(gcName), date});
     }
     return true;
 }

@@ -728,7 +728,13 @@ private slots:
         Desk d;
         d.Open(karl);
         d.Article("Provtagning", Qt::Key_Insert);
-        d.Expect({Members({601, 602, 603}), payQuietly});
+        const Answers told;
+        d.Expect({[&](QWidget &dialog) {
+            Members({601, 602, 601, 603})(dialog);
+            QCOMPARE(told.texts.value(0), "Provsson, Agnes is listed twice for this visit date. The Delete key removes a row.");
+            QTest::keyClick(d.List("cxGrid1")->SubTreeList, Qt::Key_Delete);
+            Desk::OK(dialog);
+        }, payQuietly});
         QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
         QCOMPARE(d.Count("TrMain m JOIN TrArticle a ON a.TrMainID = m.TrMainID AND a.PatientID = m.PatientID WHERE m.PatientID IN (601, 602, 603)"), 3);
         QCOMPARE(d.NewPayments(), 3);
