@@ -386,8 +386,16 @@ public:
             if (!former.isEmpty())
                 throw Error(tr("Nobody has the patient ID of the message now. Earlier it was that of %1. If this is the patient, ask the sender for a copy with the new "
                                "patient ID.").arg(former.join(", ")));
-            throw Error(tr("The patient of the message is not registered. Register the patient, then process the message again."));
+            throw Error(tr("The patient of the message is not registered with this patient ID. Enter it for the patient if he is registered with a reserve number, or else "
+                           "register him. Then process the message again."));
         }
+        // Clinics give out reserve numbers of their own, and twins share their birth date and often their sex.
+        const QString name = TextOf(root.Header().Patient(), "Name").simplified();
+        const TZVPerson here = FrameData()->LoadPerson(MessageFrame->GetPatientID());
+        if (!name.isEmpty() && name.compare(here.name.simplified(), Qt::CaseInsensitive)
+            && MessageDlgHelp(tr("The casebook is that of %1. Here the patient ID is that of %2.\nIs this the same person?").arg(name, NumberAndName(here)),
+                              mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
+            throw Error(tr("The casebook was not filed. Ask the sender whose it is."));
         const QString copy = FromAnsi(Inflate(Base64DecodeAnsi(root.Body().ZRKCasebook().Data().toLatin1())));
         Ask(&IJournalExport::ImportCasebook, copy, FrameData()->unitID, MessageFrame->GetCaseBookID(), MessageFrame->GetPatientID(),
             TextOf(root.Envelope().FromSystem(), "Name"));

@@ -258,6 +258,11 @@ private slots:
         TfrmCommunicationEdit &frame = process(copy);
         QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
         desk.clinic.Run("UPDATE Patient SET CodeNumberKey = ? WHERE PatientID = 4711", {number});         // registered meanwhile
+        // Another clinic has given the number to his twin.
+        const Answers answers{mrNo};
+        QVERIFY_THROWS_EXCEPTION(Error, process(QByteArray(copy).replace("Holm, Per", "Holm, Ivar")).Save());
+        QVERIFY2(answers.texts.value(0).contains("Holm, Ivar") && answers.texts[0].contains("Holm, Per"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(records(), 0);
         QVERIFY(frame.Save());
         const int once = records();
         QVERIFY(once > 0 && process(copy).Save());
