@@ -191,13 +191,17 @@ Recordset TZVplannerData::GetAsShown(const QString &id, int version, int key, Da
     if (!items.IsEmpty() && !items.Bool("Deleted") && ResourceKeyOf(items) == key && items.Date("AppStart") == start
         && (items.Int("TmItemVersion") == version || PatientsOf(GetAppointment(id, version)) == PatientsOf(now)))
         return items;
-    GetPlannerSource()->RefreshResource(key, start, start);
-    if (!items.IsEmpty()) {
-        ReloadRows(items);
-        MessageDlgDefault(tr("The appointment of %1 has been changed by %2 meanwhile.").arg(DateTimeToShortString(start), CreatorOf(items).name),
-                          mtWarning, mbOK);
-    }
+    TellChanged(items, key, start);
     return {};
+}
+
+void TZVplannerData::TellChanged(const Recordset &items, int key, DateTime start)
+{
+    GetPlannerSource()->RefreshResource(key, start, start);
+    if (items.IsEmpty())
+        return;
+    ReloadRows(items);
+    MessageDlgDefault(tr("The appointment of %1 has been changed by %2 meanwhile.").arg(DateTimeToShortString(start), CreatorOf(items).name), mtWarning, mbOK);
 }
 
 void TZVplannerData::DeleteAppointment(const QString &id)

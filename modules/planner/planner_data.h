@@ -125,6 +125,7 @@ public:
     static void SetLinkedItemsArrived(const QString &link, bool arrived);
     static void ReloadRows(const Recordset &items);                     // the days of these appointments, in the shared source
     static Recordset GetAsShown(const QString &id, int version, int key, DateTime start);       // none: it is another one now, and the user was told
+    static void TellChanged(const Recordset &items, int key, DateTime start);   // as it is now; where it was shown
     void NewWaitingItem(const QString &extra = {});
     void OpenPatientJournal(const QString &id);
     void OpenJournalOfPatient(PatientID patient);

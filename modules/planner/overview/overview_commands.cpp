@@ -9,6 +9,17 @@
 #include "modules/planner/data/unitscache.h"
 #include "modules/planner/planner_exchange.h"
 
+namespace {
+std::tuple<DateTime, QList<int>, QList<int>> WhenAndWho(const TZVplannerData::Exchange &document)
+{
+    const AppointmentDetail detail = document.Appointment().AppointmentDetail().Items(0);
+    QList<int> patients;
+    for (const auto patient : detail.Patient())
+        patients << patient.ID();
+    return {ChildTime(detail, "StartTime"), DetailResourceKeys(detail), patients};
+}
+}
+
 // Whatever asks or stores may reload the book and free its items: each command takes what it needs of the item first.
 
 TZVdaModule *TfrmplannerOverView::GroupModule() const
@@ -330,12 +341,15 @@ void TfrmplannerOverView::ClipboardPaste()
     Exchange document = TZVFrameData::GetExchangeFromClipboard();
     const bool own = ChildNumber(document, "SourceModuleID") == miPlanner, cut = document.Type() == "ClipBoardCut";
     if (own && cut) {
-        // It moves as it is now: since it was cut, somebody may have given the time to another patient.
+        // It moves as it is now, unless somebody has moved it himself since it was cut, or given the time to another patient.
         TSPPlanItem stored;
         stored.id = document.Appointment().PrimaryAppointmentID();
-        document = Module().FillAppointmentRequest(&stored, document.Type());
-        if (!document)
+        const Exchange now = Module().FillAppointmentRequest(&stored, document.Type());
+        if (!now)
             return;
+        if (const AppointmentDetail shown = document.Appointment().AppointmentDetail().Items(0); WhenAndWho(now) != WhenAndWho(document))
+            return Module().TellChanged(GetAppointment(stored.id).items, DetailResourceKeys(shown).value(0), ChildTime(shown, "StartTime"));
+        document = now;
     }
     const bool fitted = PrepareAppointmentPaste(document, own);
     if (own && !fitted)

@@ -231,15 +231,29 @@ private slots:
         desk.Click(0, 11);
         desk.Key(Qt::Key_X, Qt::ControlModifier);
         PlannerRows rows = GetAppointment(karl);
-        rows.patients.Set("PatientID", 515);
         rows.items.Set("CancelType", 13001);
+        rows.items.Set("Why", "Ring");
         SaveAppointment(rows);
-        desk.Click(0, 12);
-        QTest::mouseClick(desk.grid->viewport(), Qt::RightButton, {}, desk.At(0, 14));
-        desk.book->ClipboardPaste();
+        const auto pasteAt = [&](int hour) {
+            desk.Click(0, 12);
+            QTest::mouseClick(desk.grid->viewport(), Qt::RightButton, {}, desk.At(0, hour));
+            desk.book->ClipboardPaste();
+        };
+        pasteAt(14);
         QCOMPARE(StoredStart(karl), June(27, 14));
-        QCOMPARE(GetAppointmentPatientID(karl), PatientID(515));
         QVERIFY(GetAppointment(karl).items.IsNull("CancelType"));       // with another time he comes after all
+        QCOMPARE(GetAppointment(karl).items.Text("Why"), "Ring");
+
+        desk.Click(0, 14);
+        desk.Key(Qt::Key_X, Qt::ControlModifier);
+        rows = GetAppointment(karl);
+        rows.patients.Set("PatientID", 515);
+        rows.items.Set("Why", "");
+        SaveAppointment(rows);
+        const Answers told;
+        pasteAt(10);
+        QVERIFY2(told.texts.value(0).endsWith("has been changed by Anna Berg meanwhile."), qPrintable(told.texts.join('|')));
+        QCOMPARE(StoredStart(karl), June(27, 14));                      // nobody has told the other patient of ten
     }
 
     void whoeverTakesACancelledPatientExpectsHim()
