@@ -116,11 +116,26 @@ private:
         return value.toVariant();
     }
 
+    // Rows for a new user that are copied from a colleague's and keep a number would put his name under all that the colleague has signed.
+    void RefuseNumberOfColleague(const QString &table, const QJsonObject &row)
+    {
+        QString colleague;
+        if (table == "UserAccount" && row.contains("Password") && row.contains("LoginName"))
+            colleague = store_.Value("SELECT LoginName FROM UserAccount WHERE UserID = ? AND LoginFold <> ?",
+                                     {row["UserID"].toInt(), Store::Fold(row["LoginName"].toString())}).toString();
+        else if (table == "UserData" && row.contains("UserID"))
+            colleague = store_.Value("SELECT Name FROM UserData WHERE UserDataID = ? AND UserID <> ?",
+                                     {row["UserDataID"].toInt(), row["UserID"].toInt()}).toString();
+        if (!colleague.isEmpty())
+            throw Error("This number is that of " + colleague + ". A new user needs a UserID and a UserDataID of his own");
+    }
+
     void LoadRow(const QString &name, QJsonObject row)
     {
         const TableInfo *table = server_.Tables().Find(name);
         if (!table)
             throw Error("No such table");
+        RefuseNumberOfColleague(name, row);
         if (row.contains("Password")) {
             if (row["Password"].toString().isEmpty())
                 throw Error("Write a first password");

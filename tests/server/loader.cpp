@@ -99,6 +99,8 @@ private slots:
         QTest::newRow("table") << QByteArray(R"({"rows": {"Units": [{"UnitID": 3}]}})") << "Units 1: No such table";
         QTest::newRow("column") << QByteArray(R"({"rows": {"Unit": [{"UnitID": 3, "Name": "X"}, {"UnitID": 4, "Nam": "Y"}]}})") << "Unit 2: No column Nam";
         QTest::newRow("date") << QByteArray(R"({"rows": {"Patient": [{"PatientID": 512, "BirthDate": "=2022-13-01"}]}})") << "No date";
+        QTest::newRow("a colleague's account") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "LoginName": "nina", "Password": "x"}]}})") << "that of anna";
+        QTest::newRow("a colleague's name") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "UserID": 20, "Name": "Nina"}]}})") << "that of Anna Berg";
         const auto note = [](const char *which) { return R"({"records": [{"unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}, )" + QByteArray(which) + "}]}"; };
         QTest::newRow("no id") << note(R"("class": 50, "patient": 4711, "casebook": 7)") << "needs an id";
         QTest::newRow("another's id") << note(R"("id": 704, "class": 50, "patient": 512, "casebook": 7)") << "another patient";
