@@ -287,6 +287,11 @@ void ManageTemplatesDialog::DeleteFolder()
                                           : tr("Would you like to delete template list: %1 and all of it's childnodes ?");
     if (!ConfirmDelete(question.arg(place.name)))
         return;
+    const auto shown = std::ranges::count(items_, place.listID, &TemplateItem::listID);
+    if (server.items(QString(",%1,").arg(place.listID)).RecordCount() != shown) {
+        Changed();
+        throw FacadeError::RowChanged(tr("A colleague has changed the templates of this list meanwhile. Nothing was deleted."));
+    }
     place.itemID ? server.deleteItem(place.itemID) : server.deleteList(place.listID);
     Changed(place.listID);
 }

@@ -186,6 +186,11 @@ void TSchoolNotes::DeleteActivity()
 {
     if (!ConfirmDeleting(lstActivity->selectedItems().first()->text()))
         return;
+    if (Ask(&IClassAdmin::GetSchoolNotes, activity_).RecordCount() != lstNotes->count()) {       // they would go with it, and nothing brings them back
+        if (MayLeaveNote())
+            ShowActivity(activity_);
+        return void(Tell(tr("A colleague has changed the notes of this activity meanwhile.")));
+    }
     Ask(&IClassAdmin::SaveSchoolNoteHeading, WithRowDeleted(Ask(&IClassAdmin::GetSchoolNoteHeading, activity_)));
     LoadActivities();
     btnNewActivity->setFocus();

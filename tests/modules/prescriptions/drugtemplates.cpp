@@ -1,4 +1,5 @@
 #include "formats/registers/zrkdata.h"
+#include "framework/errors.h"
 #include "shell/settings/registerimport.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/prescribing.h"
@@ -136,14 +137,22 @@ private slots:
         folders->SetSelectedRow(folders->FindRow(0, "Grupp"));
         QCOMPARE(items->GetRowCount(), 2);
 
-        const Answers answers{mrYes, mrYes};
+        InstallErrorHandler();
+        const Answers answers{mrYes, mrYes, mrOk, mrYes};
         items->SetSelectedRow(items->FindRow(0, "A"));
         QVERIFY(Trigger(dialog, "miDeleteTemplate"));
         items->SetSelectedRow(0);
         QVERIFY(Name(dialog, "miEditTemplate", "C") && Name(dialog, "miEdit", "Ny grupp"));
         QVERIFY(items->GetRowCount() == 1 && items->FindRow(0, "C") == 0);
+        const TemplateServer server = SwedishTemplates();
+        Recordset colleagues = server.NewItem(server.ListsOfUser().at(0).listID, 0);
+        colleagues.Set("Name", "D");
+        colleagues.Post();
+        server.saveItem(colleagues);
         QVERIFY(Trigger(dialog, "miDelete"));
-        QCOMPARE(answers.texts.value(1), "Would you like to delete group: Ny grupp and all of it's childnodes ?");
+        QVERIFY(answers.texts.value(2).startsWith("A colleague has changed the templates") && folders->GetRowCount() == 3);
+        QVERIFY(Trigger(dialog, "miDelete"));
+        QCOMPARE(answers.texts.value(3), "Would you like to delete group: Ny grupp and all of it's childnodes ?");
         QCOMPARE(folders->GetRowCount(), 2);
     }
 };

@@ -131,6 +131,19 @@ private slots:
             QCOMPARE(Ask(&IClassAdmin::GetSchoolNote, note).Text("Note"), "En elev kvar");
         });
         QVERIFY(Trigger(desk.frame, "btnSchoolNote"));
+
+        AnswerDialog([&](QWidget &dialog) {
+            const auto close = qScopeGuard([&] { static_cast<QDialog &>(dialog).done(0); });
+            dialog.findChild<QListWidget *>("lstActivity")->setCurrentRow(0);
+            desk.clinic.Run("INSERT INTO SchoolNote (SchoolNoteID, SchoolNoteHeadingID, Note, CreatedBy) VALUES (99, 10000, 'Ny', 100012)");
+            Answers answers{mrOk, mrOk, mrOk};
+            QVERIFY(Trigger(dialog, "btnDeleteActivity"));
+            QCOMPARE(answers.texts.value(1), "A colleague has changed the notes of this activity meanwhile.");
+            QCOMPARE(dialog.findChild<QListWidget *>("lstNotes")->count(), 3);
+            QVERIFY(Trigger(dialog, "btnDeleteActivity"));
+            QVERIFY(Ask(&IClassAdmin::GetSchoolNotes, 10000).IsEmpty());
+        });
+        QVERIFY(Trigger(desk.frame, "btnSchoolNote"));
     }
 
     void aLetterThatADialogHasTwiceLeavesTheListBehindAlone()
