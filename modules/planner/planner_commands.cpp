@@ -290,9 +290,9 @@ void TZVplannerData::NewWaitingItem(const QString &extra)
     ExecuteCommand(InMyWork(*this, command));
 }
 
-void TZVplannerData::OpenPatientJournal(const QString &id)
+void TZVplannerData::OpenPatientJournal(const QString &id, int version)
 {
-    OpenJournalOfPatient(GetAppointmentPatientID(id));
+    OpenJournalOfPatient(GetAppointmentPatientID(id, version));
 }
 
 void TZVplannerData::OpenJournalOfPatient(PatientID patient)
@@ -305,9 +305,9 @@ void TZVplannerData::OpenJournalOfPatient(PatientID patient)
     ExecuteCommand(command.GetText());
 }
 
-void TZVplannerData::RunAppointmentMacro(const QString &id)
+void TZVplannerData::RunAppointmentMacro(const QString &id, int version)
 {
-    const auto [item, patients, links] = GetAppointment(id);
+    const auto [item, patients, links] = GetAppointment(id, version);
     if (item.IsEmpty())
         return;
     QList<std::pair<QString, QString>> parameters{

@@ -127,9 +127,9 @@ public:
     static Recordset GetAsShown(const QString &id, int version, int key, DateTime start);       // none: it is another one now, and the user was told
     static void TellChanged(const Recordset &items, int key, DateTime start);   // as it is now; where it was shown
     void NewWaitingItem(const QString &extra = {});
-    void OpenPatientJournal(const QString &id);
+    void OpenPatientJournal(const QString &id, int version);            // of the patient who is shown, also when a colleague has given his time away
     void OpenJournalOfPatient(PatientID patient);
-    void RunAppointmentMacro(const QString &id);
+    void RunAppointmentMacro(const QString &id, int version);
     void RunWaitingItemMacro(const QString &id);
 
     // Previews and printing (planner_previews.cpp, planner_print.cpp). They answer the row for the version line; a closed one when it

@@ -93,9 +93,9 @@ Recordset GetSerialAppointments(const QString &serial)
     return rows;
 }
 
-PatientID GetAppointmentPatientID(const QString &id)
+PatientID GetAppointmentPatientID(const QString &id, int version)
 {
-    const Recordset patients = GetAppointment(id).patients;
+    const Recordset patients = GetAppointment(id, version).patients;
     return patients.IsEmpty() ? PatientID(-1) : patients.Get<PatientID>("PatientID");
 }
 

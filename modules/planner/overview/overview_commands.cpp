@@ -105,15 +105,16 @@ void TfrmplannerOverView::PrintCard()
     Refresh();
 }
 
-void TfrmplannerOverView::HandOver(bool marksArrived, void (TZVplannerData::*open)(const QString &))
+void TfrmplannerOverView::HandOver(bool marksArrived, void (TZVplannerData::*open)(const QString &, int))
 {
     const TSPPlanItem *const item = CurrentItem();
     if (!item)
         return;
     const QString id = item->id;
+    const int version = item->version;
     if (marksArrived && GetSelectedAppointment().expected)
         ToggleArrived();
-    (Module().*open)(id);
+    (Module().*open)(id, version);
 }
 
 void TfrmplannerOverView::ShowInNewView()

@@ -101,7 +101,7 @@ private:
     void ToggleArrived();
     void CancelAppointment();
     void PrintCard();
-    void HandOver(bool marksArrived, void (TZVplannerData::*open)(const QString &id));
+    void HandOver(bool marksArrived, void (TZVplannerData::*open)(const QString &id, int version));
     void ShowInNewView();
     void PlannerDblClick(TSPBasePlanner *planner);
     bool DayPlannerKeyDown(QKeyEvent *event);

@@ -327,14 +327,14 @@ void TfrmplannerReception::OpenPatient(const ReceptionRow &row)
 {
     if (TZVplannerData::GetPlannerSettings().patArrivedOnOpenCaseBook && GetSelectedAppointment().expected)
         ToggleArrived({row});
-    OpenCaseBook(GetAppointmentPatientID(row.id));
+    OpenCaseBook(GetAppointmentPatientID(row.id, row.version));
 }
 
 void TfrmplannerReception::RunMacro(const ReceptionRow &row)
 {
     if (TZVplannerData::GetPlannerSettings().patArrivedOnSendToModule && GetSelectedAppointment().expected)
         ToggleArrived({row});
-    Module().RunAppointmentMacro(row.id);
+    Module().RunAppointmentMacro(row.id, row.version);
 }
 
 IPlannerFrame::Selected TfrmplannerReception::GetSelectedAppointment()

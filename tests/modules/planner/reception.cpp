@@ -275,6 +275,20 @@ private slots:
         }
     }
 
+    void aCasebookIsThatOfWhoIsListed()
+    {
+        Desk desk;
+        auto *const reception = Reception(desk, 27);
+        reception->TreeList->SetSelectedRow(reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055"));
+        PlannerRows rows = GetAppointment(karls);
+        rows.patients.Set("PatientID", maria);          // a colleague has given his time away
+        SaveAppointment(rows);
+        QString opened;
+        reception->owner.executeCommand = [&](QObject *, const QString &command) { opened = command; };
+        QVERIFY(Trigger(*reception, "btnOpenCaseBook"));
+        QVERIFY2(opened.startsWith("Journal:-1:516"), qPrintable(opened));
+    }
+
     void choicesNarrowTheDayAndAreKept()
     {
         Desk desk;
