@@ -102,6 +102,8 @@ void MainActions::MakeActions()
     Add("act01SaveJob", "catEdit", "save", tr("Sa&ve work and exit"), [this] {
         main_.startList->SaveJob();
         main_.Exit();
+        if (main_.isVisible())          // he stays, and will have gone on to other patients
+            main_.startList->ForgetJob();
     });
     Add("act00Close", "catFile", "absence", tr("E&xit"), [this] { main_.Exit(); });
     Add("act00Ide", "catFile", "idea", tr("Ideas and suggestions"));

@@ -87,7 +87,7 @@ void StartList::RunNextLine()
         };
         if (UserID(number(1)) == main_.frameData->user.userID && UnitID(number(2)) == main_.frameData->unitID) {
             lines_.removeFirst();
-            QFile::remove(GetUserDataFolder() + savedWork);
+            ForgetJob();
         } else {
             lines_.clear();             // somebody else's: it waits for him
         }
@@ -131,6 +131,11 @@ void StartList::SaveJob()
     const QByteArray text = "\xEF\xBB\xBF" + (lines.join("\r\n") + "\r\n").toUtf8();
     if (!file.open(QIODevice::WriteOnly) || file.write(text) != text.size() || !file.commit())
         throw Error(file.fileName() + ": " + file.errorString());
+}
+
+void StartList::ForgetJob()
+{
+    QFile::remove(GetUserDataFolder() + savedWork);
 }
 
 #include "moc_startlist.cpp"

@@ -15,6 +15,7 @@ public:
     bool Stop();                                        // false: a macro was still running, which is stopped too
 
     void SaveJob();                                     // what is open now opens at the next login
+    static void ForgetJob();
 
 private:
     void RunNextLine();

@@ -35,6 +35,12 @@ private slots:
             MainWindow client;
             client.Open("Journal:7:4711#miDiagnose;mcOverView;-1:");
             QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 1);
+            client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+            QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 2);
+            NoteFrame::In(client)->edit->setPlainText("Half");
+            Answers answers{mrCancel, mrYes};
+            Trigger(client.window, "act01SaveJob");
+            QVERIFY(client->isVisible() && !QFile::exists(FileName("auto.run")));
             Trigger(client.window, "act01SaveJob");
             QVERIFY(!client->isVisible());
         }
