@@ -84,12 +84,12 @@ void TfrmPupilAbsenceOverView::LoadClasses()
 void TfrmPupilAbsenceOverView::Fill()
 {
     const int before = GetSelectedAbsenceID();
-    if (before > 0 && !toOpen_)
-        toOpen_ = SchoolClassID(TreeList->GetFocusedRow()->GetParent()->GetTag());
+    const TZVTreeListRow *const chosen = TreeList->GetFocusedRow();
+    const bool isFirst = !chosen;
+    if (chosen && !toOpen_)
+        toOpen_ = SchoolClassID((before > 0 ? chosen->GetParent() : chosen)->GetTag());
     LoadClassRows();
-    if (before > 0)
-        TreeList->SetSelectedRow(0);    // not another pupil's: the next "Delete" would mean his
-    else
+    if (isFirst)                        // later not another pupil's: the next "Delete" would mean his
         TreeList->SelectFirstRow();     // of the class that is open, which has only now been read
     for (const TZVTreeListRow *row = TreeList->GetRow(0); row && before > 0; row = row->GetNext())
         if (row->GetData() == before)
@@ -114,8 +114,10 @@ void TfrmPupilAbsenceOverView::LoadClassRows()
         if (!open || row->GetTag() == toOpen)
             open = row;
     }
-    if (open)
+    if (open) {
         open->SetExpanded(true);
+        TreeList->SetSelectedRow(open->GetIndex());
+    }
 }
 
 void TfrmPupilAbsenceOverView::LoadAbsences(TZVTreeListRow *schoolClass)

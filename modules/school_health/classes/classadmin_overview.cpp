@@ -141,6 +141,7 @@ void TfrmClassAdminOverView::Fill()
     if (!toOpen_)
         toOpen_ = before.schoolClass;
     LoadTree();
+    const int heading = TreeList->GetSelectedRow();
     TreeList->SelectFirstRow();         // of the class that is open, which has only now been read
     // Unless what was selected is still there: "Delete" asks nothing, and would take another note, and "Print casebook..." another pupil.
     for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
@@ -148,7 +149,7 @@ void TfrmClassAdminOverView::Fill()
                 && (node.pupil || !node.note.isEmpty() || (node.schoolClass == before.schoolClass && node.id == before.id)))
             return TreeList->SetSelectedRow(row->GetIndex());
     if (!before.note.isEmpty() || before.pupil)         // a colleague has deleted it
-        TreeList->SetSelectedRow(0);
+        TreeList->SetSelectedRow(heading);
 }
 
 void TfrmClassAdminOverView::LoadTree()

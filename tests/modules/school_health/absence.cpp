@@ -114,7 +114,8 @@ private slots:
         frame->Refresh();
         QCOMPARE(list->GetFocusedRow()->GetText(1), "Provsson, Sara");          // not the first pupil, whom "Delete" would take
         QVERIFY(Type(*frame, "cboDatumFom", Today().ToQDate().toString(Qt::ISODate)));
-        QCOMPARE(list->GetFocusedRow()->GetText(0), "5A");                      // nor when hers has gone
+        for (int i = 0; i < 2; ++i, frame->Refresh())
+            QCOMPARE(list->GetFocusedRow()->GetText(0), "5A");                  // nor when hers has gone
         QVERIFY(Type(*frame, "cboDatumFom", "2024-06-10"));
 
         TestPrinter printer;
