@@ -4,6 +4,7 @@
 #include "controls/recordheader.h"
 #include "frames/addresses/addressformlist.h"
 #include "modules/prescriptions/cautions.h"
+#include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/interactionpage.h"
 
 using namespace ui;
@@ -159,7 +160,10 @@ void FormEditor::NewFormCopy(const TCopyPrescList &copies)
 // By another workstation, or on another page: the drug must not go on by what was read before.
 bool FormEditor::IsOutOfDate(const RecordRows &record, PrescLineOrigin origin, const QString &dosage)
 {
-    const auto holds = [&](const PrescEntry &entry) { return !entry.IsStopped() && (dosage.isEmpty() || MedicationModule::HasDosage(entry, dosage)); };
+    const auto holds = [&](const PrescEntry &entry) {
+        const bool needTold = !entry.whenNecessary || DosageFields::MentionsNeed(dosage);
+        return !entry.IsStopped() && (dosage.isEmpty() || (needTold && MedicationModule::HasDosage(entry, dosage)));
+    };
     if (!record.Bool("Deleted") && (origin != loCopiedCurrent || holds(KnownOfRow<PrescEntry>(record))))
         return false;
     const auto known = KnownOfRow<PrescEntry>(Module().IsForm(record) ? record.children[0] : record);

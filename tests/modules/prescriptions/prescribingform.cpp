@@ -344,12 +344,14 @@ private slots:
         // Nor does a renewal that was begun before give it out.
         QWidget &renewal = *desk.Copy({{DataRowID(1101), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && correct("1+0+0", {}) == "|1+0+0");
-        {
+        for (const int isNeeded : {0, 1}) {
+            desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE DataRowID = 1101", {isNeeded});
             const Answers answers;
             QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 1);
             QCOMPARE(answers.texts, QStringList{"Warprov has been changed since the list was read. Choose it again."});
+            desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = 0 WHERE DataRowID = 1101");
+            QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));      // as it is renewed
         }
-        QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
         // Nobody telephones the former one. What the form is corrected to stands on the list.
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
         QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)), "DataRowID"), QStringList{"1101"});
