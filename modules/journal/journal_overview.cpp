@@ -211,11 +211,11 @@ void TfrmJournalOverView::PrivateUpdate(int value)
     StartBuild();
 }
 
-// Several changes come one after the other: while the text is written anew, the place is still that of the first.
+// Several changes come one after the other: while the text is written anew, the place is still that of the first, unless he has scrolled.
 void TfrmJournalOverView::KeepPlace()
 {
-    if (!place_)
-        place_ = RVJournal->verticalScrollBar()->value();
+    if (const int now = RVJournal->verticalScrollBar()->value())
+        place_ = now;
 }
 
 void TfrmJournalOverView::UpdateAllDataRows()
