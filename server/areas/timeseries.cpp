@@ -172,8 +172,10 @@ public:
         Call call(store, ticket, miTimeSerie);
         const Period period{call, patient, caseBook, from, to};
         const SqlValue list = SqlValue::List(Numbers(groups.split(',')));
+        // What another clinic has measured in its own unit came with a term of its own, which no row names.
+        const QString rowsOfName = "JOIN TimeSerieRow g ON g.RowID IN (SELECT i.RowID FROM TimeSerieRowItem i JOIN Term w ON w.TermID = i.TermID WHERE w.TermName = m.TermName) ";
         return {period.Lab(ofTemplate, RowsWhere("i.Analysis = t.Analysis"), "g.GroupID IN ?", {list}),
-                period.Measured(ofTemplate, RowsWhere("i.TermID = t.TermID"), "g.GroupID IN ?", {list}), period.Grown(list), period.Keywords(list)};
+                period.Measured(ofTemplate, rowsOfName, "g.GroupID IN ?", {list}), period.Grown(list), period.Keywords(list)};
     }
     Recordset GetLabValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, DateTime to, const QString &analyses) override
     {

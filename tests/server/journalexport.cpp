@@ -2,6 +2,7 @@
 #include "core/facade/drfacade.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/prescriptions/prescsv.h"
+#include "core/facade/timeserie.h"
 #include "core/facade/warning.h"
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/sampleclinic.h"
@@ -426,6 +427,9 @@ private slots:
         QCOMPARE(Import(anna, text), -1);
         QCOMPARE(clinic.Value("SELECT t.TermName || ' ' || m.Value || ' ' || t.Unit FROM MeasurementValue m JOIN Term t ON t.TermID = m.TermID WHERE m.DataRowID > ?", {waist}),
                  "Midjemått 94 cm");
+        // It stands among those of its name, or nobody would see it.
+        const auto values = CoTimeSerie::CreateRemote("localhost")->GetTimeSerieValues(anna, PatientID(602), ofChildren, ",1,", EmptyDate, Now());
+        QCOMPARE(values[1].RecordCount(), 2);
         // Earlier senders did not say the unit.
         QCOMPARE(Import(anna, QString(text).remove(QRegularExpression(" (Unit|Store)=\"[^\"]*\"")), -1, "BVC Väster"), -1);
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM MeasurementValue WHERE TermID = 16301 AND DataRowID > ?", {waist}).toInt(), 1);
