@@ -216,7 +216,8 @@ void TFormEconomyReportDef::Setup(int ecModuleID, int type, int ecReportID, Reco
         InitEcReportCondition(report_.RowCond().Add(), 1, 1, false);
         InitEcReportCondition(report_.ColCond().Add(), 1, 2, type == ertList);
     } else {
-        report_ = EconomyReportXML::GetEcReport(LoadXMLText(stored.Text("ReportDef")));
+        shown_ = stored.Text("ReportDef");
+        report_ = EconomyReportXML::GetEcReport(LoadXMLText(shown_));
         UpgradeEcReportIDs(report_);
     }
     if (items.IsEmpty() || articles.IsEmpty() || itemTypes.IsEmpty())
@@ -254,8 +255,11 @@ bool TFormEconomyReportDef::ButtonOKClick()
     editor_->StoreCondition();
     if (conditions_ && !conditions_->StoreOutput())
         return false;
-    // One that a colleague has deleted meanwhile is stored anew: the work in the dialog is not lost.
+    // One that a colleague has deleted or changed meanwhile is stored anew: neither his work is lost nor that in the dialog.
     Recordset row = Ask(&IEcReport::GetReport, ecReportID_);
+    const bool isChanged = !row.IsEmpty() && row.Text("ReportDef") != shown_;
+    if (isChanged)
+        row = Ask(&IEcReport::NewReport);
     if (row.IsEmpty()) {
         row.Append();
         row.Set("EcModuleID", ecModuleID_);
@@ -273,6 +277,8 @@ bool TFormEconomyReportDef::ButtonOKClick()
         *instant_ = row;
     else
         Ask(&IEcReport::SaveReports, row);
+    if (isChanged)
+        MessageDlgDefault(tr("A colleague has changed this definition meanwhile.\r\nYours is stored as a new one."), mtInformation, mbOK);
     return true;
 }
 

@@ -65,6 +65,7 @@ private:
 
     int ecModuleID_ = 0, type_ = ertReport, ecReportID_ = 0;
     Recordset *instant_ = nullptr;
+    QString shown_;                     // the definition as it was read
     IXMLEcReport report_;
     TFrameCondition *editor_ = nullptr;
     TFrameListHead *head_ = nullptr;

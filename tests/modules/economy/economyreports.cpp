@@ -156,6 +156,21 @@ private slots:
         QCOMPARE(Result(Run(siv)), "Kort:1;252.50;50.50|:;;");
     }
 
+    void whatTwoDefineAtOnceIsStoredTwice()
+    {
+        LedgerDesk siv;
+        Answers answers;
+        Designer d(siv, ertReport, 1);
+        {
+            Designer colleague(siv, ertReport, 1);
+            colleague.Write(0, 0, "Hans");
+            QVERIFY(colleague.OK() && answers.texts.isEmpty());
+        }
+        d.Write(0, 0, "Min");
+        QVERIFY(d.OK() && answers.texts.value(0).startsWith("A colleague has changed this definition"));
+        QCOMPARE(siv.desk.clinic.Value("SELECT COUNT(*) FROM EcReport WHERE ReportDef LIKE '%Min%' OR (EcReportID = 1 AND ReportDef LIKE '%Hans%')").toInt(), 2);
+    }
+
     void eachUnitGetsItsOwnResult()
     {
         LedgerDesk siv;
