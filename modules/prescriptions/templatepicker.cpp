@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/lists/onpicked.h"
+#include "modules/record/datarow.h"
 
 namespace {
 bool HoldsTemplate(const std::vector<TemplateItem> &items, const TemplateItem &item)
@@ -116,10 +117,19 @@ Recordset TemplatePicker::FocusedTemplate() const
     return item;
 }
 
-QList<int> TemplatePicker::ChosenItemIDs() const
+QList<int> TemplatePicker::TakeChosen()
 {
     const Recordset focused = FocusedTemplate();
-    return !selected_.isEmpty() || !focused.IsOpen() ? selected_ : QList<int>{focused.Int("ItemID")};
+    const QList<int> chosen = !selected_.isEmpty() || !focused.IsOpen() ? selected_ : QList<int>{focused.Int("ItemID")};
+    // Of several drugs that are added at once only the last is seen: one that is gone would be missed by nobody, nor another dosage.
+    for (const int id : chosen) {
+        const TemplateItem listed = *std::ranges::find(items_, id, &TemplateItem::itemID);
+        if (const Recordset now = server_.item(id); now.IsEmpty() || !HasSameFields(FromRow<TemplateItem>(now), listed)) {
+            ReloadTemplates();
+            throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(listed.name));
+        }
+    }
+    return chosen;
 }
 
 #include "moc_templatepicker.cpp"

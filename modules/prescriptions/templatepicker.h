@@ -22,7 +22,7 @@ public:
     int ChosenList() const;                             // -1: none
     bool ShowsGroups() const { return cbShowTemplateTree->isChecked(); }
     Recordset FocusedTemplate() const;                  // on its row; closed for a group or nothing
-    QList<int> ChosenItemIDs() const;                   // in the order in which they were selected
+    QList<int> TakeChosen();                            // in the order in which they were selected; throws when one is not as it is listed
 
 signals:
     void Chosen();

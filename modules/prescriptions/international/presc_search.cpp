@@ -115,7 +115,7 @@ bool TZVPrescSearch::CanPrescribe() const
 void TZVPrescSearch::Prescribe()
 {
     if (ShowsTemplates()) {
-        for (const int itemID : templates_->ChosenItemIDs())
+        for (const int itemID : templates_->TakeChosen())
             emit OnTemplateSelected(itemID);
     } else if (const PrescArticle *const article = found_->Current()) {
         emit OnDrugSelected(article->prescItemID);

@@ -117,7 +117,7 @@ bool TZVPrescriptionSearch::CanPrescribe() const
 void TZVPrescriptionSearch::Prescribe()
 {
     if (ShowsTemplates()) {
-        for (const int itemID : templates_->ChosenItemIDs())
+        for (const int itemID : templates_->TakeChosen())
             emit TemplateChosen(itemID);
     } else if (const ChosenDrug drug = GetSelected(); !drug.drugID.isEmpty()) {
         emit DrugChosen(drug);

@@ -82,6 +82,15 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Would you like to update template:\r\nVärk <lätt>"});
         const Recordset stored = Ask(&IPrescSV::GetTemplateItem, line.itemID);
         QVERIFY(stored.IsNull("Article") && stored.Int("ParentItemID") == line.parentItemID);
+
+        // At another desk: what the list shows is what is prescribed, or nothing is.
+        QVERIFY(Trigger(form, "btnDelete"));
+        for (const char *const change : {"UPDATE PrescSVTemplateItem SET Dosage = '4 tabletter' WHERE ItemID = ?", "DELETE FROM PrescSVTemplateItem WHERE ItemID = ?"}) {
+            templates->SetSelectedRow(templates->FindRow(0, "Värk <lätt>"));
+            desk.clinic.Run(change, {line.itemID});
+            QVERIFY(Trigger(form, "btnPrescribe") && !form.findChild<TZVTreeList *>("TreeListDrugArt")->GetRowCount());
+        }
+        QCOMPARE(templates->FindRow(0, "Värk <lätt>"), -1);
     }
 
     void anImportReplacesTheListOnlyWhenItIsWhole()
