@@ -80,6 +80,27 @@ private slots:
                                    "JOIN Patient p ON p.PatientID = r.PatientID WHERE m.AckRecv IS NULL AND INSTR(m.Msg, p.CodeNumber) > 0").toInt(), 4);
     }
 
+    void whatAColleagueHasChangedIsReadBeforeItIsSent()
+    {
+        MessageDesk desk;
+        QueueAsSiv(desk, {904});
+        ListFrame &list = desk.List("ToSend");
+        list.TreeList->SetSelectedRow(1);
+        const auto documents = CoDocument::CreateRemote("localhost");
+        const Ticket siv = desk.clinic.Open(15);
+        auto [document, attachments, address, person, tracking] = documents->GetDocument(siv, DataRowID(904));
+        document.Set("Comment", "Ändrad");
+        document.Post();
+        documents->SaveDocument(siv, document, attachments, address, person);
+        Answers answers;
+        QVERIFY(Trigger(list, "btnSend"));
+        QVERIFY2(answers.texts.value(0).startsWith("A colleague has changed this meanwhile"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(desk.network.Waiting(), 0);
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(desk.network.Waiting(), 1);
+    }
+
     void whoSignsForTheOwnerSendsButNotTwice()
     {
         MessageDesk desk("karin");

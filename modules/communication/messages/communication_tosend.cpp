@@ -38,6 +38,13 @@ bool IsStillPending(DataRowID id)
     return !sender->GetPendingMessages(FrameData()->ticket, id).IsEmpty();
 }
 
+int NewestVersion(DataRowID id)
+{
+    Recordset versions = Ask(&IFrameSet::GetDataRowVersions, id);
+    versions.Last();
+    return versions.Int("Version");
+}
+
 void Refill(QComboBox *list, const QString &all, const QList<std::pair<QString, int>> &items)
 {
     const QSignalBlocker quiet(list);
@@ -327,6 +334,11 @@ void TfrmCommunicationToSend::SendRow(const QueuedRecord &record)
         return;
     QueuedSending sending(record.id);
     const bool pending = IsStillPending(record.id);
+    if (pending && NewestVersion(record.id) != record.version) {       // a dose that nobody but the colleague has seen must not reach the pharmacy
+        MessageDlgDefault(tr("A colleague has changed this meanwhile, so it was not sent:\r\n%1\r\nRead it before you send it.")
+                              .arg(record.patientName + ", " + record.description), mtWarning, mbOK);
+        return;
+    }
     if (pending)
         module->ProcessDataRow(record.id);
     if (!pending || sending.HasLeft())
