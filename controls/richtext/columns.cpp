@@ -61,7 +61,27 @@ bool HasResultsBelow(const QStringList &lines, qsizetype days)
 static bool StaysWhole(const QStringList &rows, qsizetype i)
 {
     static const QRegularExpression pair("^\\t+[^\\t]+\\t[^\\t]*$");
+    constexpr int farthest = 10;
     return pair.match(rows[i]).hasMatch() && !HasResultsBelow(rows.mid(i, farthest).filter("\t"), 0);
+}
+
+QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cells, qsizetype count)
+{
+    QList<RowPart> parts;
+    for (qsizetype row = 0, end = 0; row < labels.size(); ++row) {
+        if (row >= end && cells[row] > count) {
+            // The next table has days of its own, behind the same label.
+            const auto isNext = [&](qsizetype i) { return cells[i] > count && labels[i] == labels[row] && (!labels[i].isEmpty() || !cells[i - 1]); };
+            for (end = row + 1; end < labels.size() && !isNext(end);)
+                ++end;
+            for (qsizetype first = (*std::max_element(cells.begin() + row, cells.begin() + end) - 1) / count * count; first > 0; first -= count)
+                for (qsizetype i = row; i < end; ++i)
+                    if (cells[i] > first)
+                        parts << RowPart{i, first};
+        }
+        parts << RowPart{row, 0};
+    }
+    return parts;
 }
 
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width)
@@ -70,30 +90,17 @@ QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &wid
         return lines;
     if (lines.filter("\t").size() == 1)         // it stands below no day: its first words, repeated, would be read as written twice
         return QStringList(lines).replaceInStrings("\t", "  ");
-    qsizetype most = 0;                 // cells behind a label
-    for (const QString &line : lines)
-        most = std::max(most, line.count('\t'));
-    QStringList folded = lines;
-    for (qsizetype count = most - 1; count > 0 && TableWidth(folded, width) > room; --count) {
+    QStringList labels, folded = lines;
+    QList<qsizetype> cells;             // behind the label
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        labels << lines[i].section('\t', 0, 0);
+        cells << (IsRow(lines[i], widestCell, width) && !StaysWhole(lines, i) ? lines[i].count('\t') : 0);
+    }
+    for (qsizetype count = *std::ranges::max_element(cells) - 1; count > 0 && TableWidth(folded, width) > room; --count) {
         folded.clear();
-        for (qsizetype from = 0, to = 0; from < lines.size(); from = std::max(to, from + 1)) {
-            // A heading or remark does not end the table, unless days of their own follow: results behind it would stand below the last days.
-            to = from;
-            for (qsizetype i = from; i < lines.size() && (i == to || (to > from && i < to + farthest && !lines[i].startsWith('\t'))); ++i)
-                if (IsRow(lines[i], widestCell, width) && (i == to || lines[i].count('\t') > 1))
-                    to = i + 1;
-            if (to == from)
-                folded << lines[from];
-            const QStringList rows = lines.mid(from, to - from);
-            const auto isLeft = [&](qsizetype first) { return std::ranges::any_of(rows, [&](const QString &row) { return row.count('\t') >= first; }); };
-            for (qsizetype first = 1; isLeft(first); first += count)
-                for (qsizetype i = 0; i < rows.size(); ++i) {
-                    const bool isWhole = StaysWhole(rows, i) || !IsRow(rows[i], widestCell, width);
-                    const QStringList cells = rows[i].split('\t'), part = cells.mid(first, isWhole ? first == 1 ? -1 : 0 : count);
-                    if (first == 1 || !part.join(QString()).isEmpty())
-                        folded << (cells.mid(0, 1) + part).join('\t');
-                }
-        }
+        for (const auto [row, first] : FoldedRows(labels, cells, count))
+            if (const QStringList part = lines[row].split('\t').mid(first + 1, cells[row] ? count : -1); !first || !part.join(QString()).isEmpty())
+                folded << (QStringList(labels[row]) + part).join('\t');
     }
     return folded;
 }

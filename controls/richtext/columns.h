@@ -17,9 +17,13 @@ bool IsRow(const QString &line, int widestCell = ::widestCell, const CellWidth &
 // older copies of notes.
 bool HasResultsBelow(const QStringList &lines, qsizetype days);
 
-// Rows that wrap would leave their days. What is wider than the room goes on below, with the labels again.
+// Rows that wrap would leave their days. What is wider than the room stands in rows of its own, with the labels again. They stand above the first
+// columns, the latest results on top: whatever follows a table, a result of its first day as well, is still read below these.
+struct RowPart {
+    qsizetype row, first;               // its cells from that one on
+};
+QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cells, qsizetype count);     // cells: behind each label, 0 for what stays whole
 constexpr int casebookRoom = 370;               // in the casebook that is read, also on paper, and for readers who have chosen larger letters
-constexpr int farthest = 10;                    // lines from a row to the next one of its table, or the latest results would stand far below the others
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width = WidthOf);
 // What the rows of a text need between two places, where it can be scrolled.
 int RoomForRows(QTextCursor from, int to = std::numeric_limits<int>::max());

@@ -188,44 +188,34 @@ QStringList RowsOf(const std::vector<CBMKeyword> &keywords)
     return rows;
 }
 
-// Only so many cells stand beside a keyword. The others go on below the table, with the keywords again.
-std::vector<CBMKeyword> Folded(const std::vector<CBMKeyword> &keywords, qsizetype cells)
+// Only so many cells stand beside a keyword.
+std::vector<CBMKeyword> Folded(const std::vector<CBMKeyword> &keywords, qsizetype count)
 {
+    QStringList names;
+    QList<qsizetype> cells;
+    for (const CBMKeyword &keyword : keywords) {
+        names << keyword.termName;
+        cells << 0;
+        for (const QString &line : IsRow(keyword) ? keyword.text.split('\n') : QStringList())
+            cells.last() = std::max(cells.last(), line.count('\t') + 1);
+    }
     std::vector<CBMKeyword> folded;
-    for (auto from = keywords.begin(), to = from; from != keywords.end(); from = to) {
-        // A heading or a finding between its rows does not end the table: results behind it would stand below the last days. A long text does,
-        // or the latest results would stand far below the others.
-        constexpr int lineLength = 80;
-        qsizetype between = 0;          // lines as they are read
-        for (auto keyword = from; keyword != keywords.end() && IsRow(*from) && between < farthest; ++keyword) {
-            between += keyword->text.count('\n') + keyword->text.size() / lineLength + 1;
-            if (IsRow(*keyword)) {
-                to = keyword + 1;
-                between = 0;
-            }
-        }
-        if (to == from) {
-            folded.push_back(*to++);
+    for (const auto [row, first] : FoldedRows(names, cells, count)) {
+        folded.push_back(keywords[row]);
+        if (!cells[row])
+            continue;
+        QStringList part;
+        for (const QString &line : WithOwnTags(keywords[row].text.split('\n')))
+            part << line.split('\t').mid(first, count).join('\t');
+        while (first && !part.isEmpty() && part.last().isEmpty())
+            part.removeLast();
+        if (part.isEmpty()) {
+            folded.pop_back();
             continue;
         }
-        qsizetype left = 1;
-        for (qsizetype first = 0; first < left; first += cells)
-            for (auto keyword = from; keyword != to; ++keyword) {
-                if (!IsRow(*keyword)) {
-                    if (!first)
-                        folded.push_back(*keyword);
-                    continue;
-                }
-                QStringList part;
-                for (const QString &line : WithOwnTags(keyword->text.split('\n'))) {
-                    left = std::max(left, line.count('\t') + 1);
-                    part << line.split('\t').mid(first, cells).join('\t');
-                }
-                while (first && !part.isEmpty() && part.last().isEmpty())
-                    part.removeLast();
-                if (!first || !part.isEmpty())
-                    folded.emplace_back(*keyword).text = part.join('\n');
-            }
+        if (!part[0].contains('\t'))        // it stays a row
+            part[0] += '\t';
+        folded.back().text = part.join('\n');
     }
     return folded;
 }

@@ -13,7 +13,7 @@ const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS 
                                .arg(miMedicalAdvice).arg(miSickLeaveLv);
 
 // In texts of former forms the results of some tables stand below another day.
-constexpr int newestForm = 3;
+constexpr int newestForm = 4;
 
 class JournalServer : public ServerOf<IJournal> {
 public:

@@ -147,17 +147,18 @@ private slots:
         const QStringList copied{"Anamnes\t", "\t2026-01-10\t2026-02-11", "Neutrofila granulocyter\t0,41\t0,39", "Status\tAT gott",
                                  "\tSaturation", "\tPuls\t", "\tTemperatur\t39,5", "Plan\t"};
         QCOMPARE(FoldedTable(copied, 320, width),
-                 QStringList({"Anamnes\t", "\t2026-01-10", "Neutrofila granulocyter\t0,41", "Status\tAT gott", "\tSaturation", "\tPuls\t",
-                              "\tTemperatur\t39,5", "Plan\t", "\t2026-02-11", "Neutrofila granulocyter\t0,39"}));
+                 QStringList({"Anamnes\t", "\t2026-02-11", "Neutrofila granulocyter\t0,39", "\t2026-01-10", "Neutrofila granulocyter\t0,41", "Status\tAT gott",
+                              "\tSaturation", "\tPuls\t", "\tTemperatur\t39,5", "Plan\t"}));
         QCOMPARE(FoldedTable(copied, 1000, width), copied);
         // Days stay above their results, also where one has none, a remark stands behind these or hours stand below.
         const QString results = "Neutrofila granulocyter\t0,41", days = "\t2026-01-10\t2026-02-11";
         QCOMPARE(FoldedTable({days, results}, 320, width), QStringList({days, results}));
         for (const QStringList &rows : {QStringList{results + "\t0,39\tefter järn"}, {"\t08:00\t12:00", results + "\t0,39"}})
-            QCOMPARE(FoldedTable(QStringList(days) + rows, 320, width)[0], "\t2026-01-10");
-        // So do those behind a heading or remark.
-        QCOMPARE(FoldedTable({days, "Blod", results + "\t0,39", "", "CRP\t5\t6", "Bra", "Status\tgott", "\tmars", "Vikt\t70"}, 320, width),
-                 QStringList({"\t2026-01-10", "Blod", results, "", "CRP\t5", "\t2026-02-11", "Neutrofila granulocyter\t0,39", "CRP\t6", "Bra", "Status\tgott", "\tmars", "Vikt\t70"}));
+            QVERIFY(FoldedTable(QStringList(days) + rows, 320, width).contains("\t2026-01-10"));
+        // So do those behind a heading or remark, and those of the first day alone. The next table has days of its own.
+        QCOMPARE(FoldedTable({days, "Blod", results + "\t0,39", "", "CRP\t5\t6", "Bra", "Hb\t98", "", days, "Vikt\t70\t71"}, 320, width),
+                 QStringList({"\t2026-02-11", "Neutrofila granulocyter\t0,39", "CRP\t6", "\t2026-01-10", "Blod", results, "", "CRP\t5", "Bra", "Hb\t98", "",
+                              "\t2026-02-11", "Vikt\t71", "\t2026-01-10", "Vikt\t70"}));
     }
 
     void manyRowsAreLaidOutOnce()
