@@ -78,7 +78,7 @@ void MedicationModule::PrintPrescriptions(const QString &reportItem, bool curren
              {"ShortDosage", String, 20}, {"StartDate", DateTime}, {"EndDate", DateTime}, {"WhenNecessary", Boolean}, {"ATCCode", String, 23},
              {"Comment", Memo}, {"Canceledby", Integer}, {"CanceledByName", String, 50}, {"CanceledDate", DateTime}, {"DoseChangedBy", Integer},
              {"DoseChangedByName", String, 50}, {"DoseChangedDate", DateTime}, {"Sort", Integer}, {"Indication", String, 250},
-             {"ExternalPrescription", Boolean}}) {
+             {"ExternalPrescription", Boolean}, {"Dosdispense", Boolean}}) {
         rows.AddField(field);
         if (source.HasField(field.name))
             copied << field.name;

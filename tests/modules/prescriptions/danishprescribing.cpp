@@ -513,8 +513,10 @@ private slots:
         Laege desk;
         TestPrinter printer;
         TfrmPrescriptionDkOverView &list = *desk.List();
+        desk.clinic.Run("UPDATE PrescDk SET Dosdispense = ? WHERE Name = 'Penprov'", {true});
         TestPrinter::Confirm();
         list.Print();
+        QCOMPARE(printer.words.count("Dosdispense"), 1);
         QVERIFY(printer.words.contains("Penprov") && printer.words.contains("Dosage changed") && printer.words.contains("Indication mod halsbetændelse"));
         list.findChild<QComboBox *>("cbxPrints")->setCurrentIndex(1);
         AnswerDialog([](QWidget &d) { Trigger(d, "btnCancel"); });
