@@ -12,7 +12,7 @@
 
 namespace {
 enum Page { AddressPage, PersonsPage, CodesPage, SettingsPage };
-constexpr int receiptWanted = Qt::UserRole;
+enum { receiptWanted = Qt::UserRole, isChangedHere };
 
 // CallBook(&IAddress::GetAddress, id)
 template<class Result, class... Parameters, class... Arguments> Result CallBook(Result (IAddress::*operation)(const Ticket &, Parameters...), const Arguments &...arguments)
@@ -157,6 +157,8 @@ QWidget *TZVAddressPropFrame::MakeSettingsPage()
         on(list, &QListWidget::itemChanged, this, [this, list](QListWidgetItem *item) {
             if (!Changed())
                 return;
+            const Busy busy(this);
+            item->setData(isChangedHere, true);
             messageTypesChanged_ = true;
             list->setCurrentItem(item);
             UpdateReceipt();
@@ -165,6 +167,7 @@ QWidget *TZVAddressPropFrame::MakeSettingsPage()
     on(chkReceipt, &QCheckBox::clicked, this, [this](bool on) {
         const Busy busy(this);
         lstMessageTypes->currentItem()->setData(receiptWanted, on);
+        lstMessageTypes->currentItem()->setData(isChangedHere, true);
         messageTypesChanged_ = true;
         emit OnModified();
     });
@@ -327,6 +330,7 @@ bool TZVAddressPropFrame::StoreAddress()
     return true;
 }
 
+// Only the ticks that were changed here: a laboratory to which a colleague has just opened the orders would lose them again.
 void TZVAddressPropFrame::SaveMessageTypes()
 {
     if (!messageTypesChanged_)
@@ -334,6 +338,8 @@ void TZVAddressPropFrame::SaveMessageTypes()
     Recordset taken = CallBook(&IAddress::GetAddressMessageTypes, addressID), usages = CallBook(&IAddress::GetAddressUsages, addressID);
     for (int i = 0; i < lstMessageTypes->count(); ++i) {
         const QListWidgetItem &item = *lstMessageTypes->item(i);
+        if (!item.data(isChangedHere).toBool())
+            continue;
         const bool known = taken.Locate("MsgType", item.text());
         if (item.checkState() != Qt::Checked) {
             if (known)
@@ -352,7 +358,7 @@ void TZVAddressPropFrame::SaveMessageTypes()
     CallBook(&IAddress::SaveAddressMessageTypes, taken);
     for (int usage = 0; usage < lstUsages->count(); ++usage) {
         const bool on = lstUsages->item(usage)->checkState() == Qt::Checked;
-        if (on == usages.Locate("AddressUsageID", usage))
+        if (!lstUsages->item(usage)->data(isChangedHere).toBool() || on == usages.Locate("AddressUsageID", usage))
             continue;
         if (on)
             CallBook(&IAddress::AddAddressUsage, addressID, usage, true);
@@ -360,6 +366,8 @@ void TZVAddressPropFrame::SaveMessageTypes()
             CallBook(&IAddress::RemoveAddressUsage, addressID, usage);
     }
     messageTypesChanged_ = false;
+    const Busy busy(this);
+    LoadMessageTypes();
 }
 
 TZVAddressDuplicate::TZVAddressDuplicate(QWidget *owner, Recordset similar) : TZVStoredPosForm(owner, "FrAddressDuplicate")

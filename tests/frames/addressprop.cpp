@@ -108,9 +108,12 @@ private slots:
         const auto receipt = [&] { return editor.Row("SELECT ReceiptWanted FROM AddressMessageType WHERE AddressID = 2 AND MsgType = 'ZRKDocument'"); };
         QVERIFY(editor.Tick("lstMessageTypes", "ZRKDocument", true) && Trigger(editor.frame, "chkReceipt"));
         QVERIFY(editor.Tick("lstUsages", "Laboratory", false) && editor.Tick("lstUsages", "Debtor", true));
+        editor.clinic.Run("INSERT INTO AddressUsage (AddressID, AddressUsageID) VALUES (2, 7)");          // a colleague's
+        editor.clinic.Run("DELETE FROM AddressMessageType WHERE AddressID = 2 AND MsgType <> 'ZRKDocument'");
         QCOMPARE(editor.frame.SaveAddressData(), AddressID(2));
         QCOMPARE(receipt(), "1");
-        QCOMPARE(editor.Row("SELECT AddressUsageID FROM AddressUsage WHERE AddressID = 2"), "6");
+        QCOMPARE(editor.Row("SELECT GROUP_CONCAT(AddressUsageID) FROM (SELECT AddressUsageID FROM AddressUsage WHERE AddressID = 2 ORDER BY 1)"), "6,7");
+        QCOMPARE(editor.Row("SELECT COUNT(*) FROM AddressMessageType WHERE AddressID = 2"), "1");
         QVERIFY(editor.Tick("lstMessageTypes", "ZRKDocument", false));
         QVERIFY(!Trigger(editor.frame, "chkReceipt"));
         QCOMPARE(editor.frame.SaveAddressData(), AddressID(2));
