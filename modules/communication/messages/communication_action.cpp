@@ -31,6 +31,26 @@ QString NumberAndName(const TZVPerson &person)
     return person.GetCodeNumberText() + ' ' + person.name;
 }
 
+// "Holm, Per" and "PER HOLM" are one name.
+QStringList WordsOf(const QString &name)
+{
+    static const QRegularExpression between("[\\s,.]+");
+    QStringList words = name.toCaseFolded().split(between, Qt::SkipEmptyParts);
+    words.sort();
+    return words;
+}
+
+// Reserve numbers do not.
+bool TellsBirthDate(const QString &number)
+{
+    TCodeNumberHandler().SetCodeNumber(number);         // loads the rules
+    return std::ranges::any_of(*FrameData()->codeNumberRules, [&](CodeNumberRule &rule) {
+        QString stored;
+        DateTime date;
+        return rule.Match(number, stored) && rule.GetBirthDate(stored, date);
+    });
+}
+
 // What the message says beside what the register has, and the choice of a casebook.
 class FilingAction : public TfrmCommunication_ActionBase {
     Q_DECLARE_TR_FUNCTIONS(TfrmCommunication_Action)
@@ -140,6 +160,16 @@ protected:
             ChoosePatient(id);
     }
 
+    // Clinics give out reserve numbers of their own, and twins share their birth date and often their sex.
+    bool IsSurePatient() const
+    {
+        const QString name = TextOf(root.Header().Patient(), "Name").simplified();
+        const TZVPerson here = FrameData()->LoadPerson(MessageFrame->GetPatientID());
+        return name.isEmpty() || WordsOf(name) == WordsOf(here.name)
+            || MessageDlgHelp(tr("The message is about %1. Here the patient ID is that of %2.\nIs this the same person?").arg(name, NumberAndName(here)),
+                              mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+    }
+
     void ChoosePatient(PatientID id)
     {
         const TZVPatient patient = FrameData()->LoadPatient(id);
@@ -230,6 +260,9 @@ public:
 
     void Import() override
     {
+        const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
+        if (PatientFromMessage && !TellsBirthDate(number) && !MessageFrame->FindReferencedRow() && !IsSurePatient())
+            throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
         const auto filed = qScopeGuard([this] { alreadyImported |= MessageFrame->IsFiled; });       // a second attempt asks first
         const DataRowID id = MessageFrame->ImportMessage();
         MarkProcessed(GetLogComment());
@@ -389,12 +422,7 @@ public:
             throw Error(tr("The patient of the message is not registered with this patient ID. Enter it for the patient if he is registered with a reserve number, or else "
                            "register him. Then process the message again."));
         }
-        // Clinics give out reserve numbers of their own, and twins share their birth date and often their sex.
-        const QString name = TextOf(root.Header().Patient(), "Name").simplified();
-        const TZVPerson here = FrameData()->LoadPerson(MessageFrame->GetPatientID());
-        if (!name.isEmpty() && name.compare(here.name.simplified(), Qt::CaseInsensitive)
-            && MessageDlgHelp(tr("The casebook is that of %1. Here the patient ID is that of %2.\nIs this the same person?").arg(name, NumberAndName(here)),
-                              mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
+        if (!IsSurePatient())
             throw Error(tr("The casebook was not filed. Ask the sender whose it is."));
         const QString copy = FromAnsi(Inflate(Base64DecodeAnsi(root.Body().ZRKCasebook().Data().toLatin1())));
         Ask(&IJournalExport::ImportCasebook, copy, FrameData()->unitID, MessageFrame->GetCaseBookID(), MessageFrame->GetPatientID(),

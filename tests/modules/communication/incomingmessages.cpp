@@ -160,6 +160,25 @@ private slots:
         QVERIFY(answers.texts.size() == 2 && answers.texts.last().contains("already imported") && !desk.Filed("1401"));
     }
 
+    // The sender has given the reserve number to the twin of who has it here.
+    void aReserveNumberNeedsItsName()
+    {
+        MessageDesk desk;
+        for (const auto &[name, isAsked] : {std::pair("ADAM PROVSSON", false), {"Provsson, Abel", true}}) {
+            const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>Na</Analysis>"
+                "<Value>140</Value></Result></Specimen>", QString("<Patient><Name>%1</Name><CodeNumber>R000602</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>").arg(name)));
+            TfrmCommunicationEdit &frame = *desk.Process(id);
+            QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
+            const Answers answers{mrNo};
+            if (isAsked)
+                QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
+            else
+                QVERIFY(frame.Save());
+            QCOMPARE(answers.texts.size(), int(isAsked));
+            QCOMPARE(bool(desk.Filed(id)), !isAsked);
+        }
+    }
+
     void anImportThatFiledNothingLeavesTheMessageFree()
     {
         MessageDesk desk;
