@@ -318,9 +318,9 @@ void TZVplannerData::RunAppointmentMacro(const QString &id, int version)
     ExecuteCommand(HandOverText(parameters));
 }
 
-void TZVplannerData::RunWaitingItemMacro(const QString &id)
+void TZVplannerData::RunWaitingItemMacro(const QString &id, int version)
 {
-    const auto [place, patients, links] = GetWaitingItem(id);
+    const auto [place, patients, links] = GetWaitingItem(id, version);
     if (!place.IsEmpty())
         ExecuteCommand(HandOverText({{"ModuleOrigin", QString::number(miWaitingList)}, {"PatientID", QString::number(patients.Int("PatientID"))},
                                      {"UserID", QString::number(place.Int("CreatedBy"))}, {"Todo", place.Text("Todo")}, {"Why", place.Text("Why")}}));

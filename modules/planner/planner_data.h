@@ -130,7 +130,7 @@ public:
     void OpenPatientJournal(const QString &id, int version);            // of the patient who is shown, also when a colleague has given his time away
     void OpenJournalOfPatient(PatientID patient);
     void RunAppointmentMacro(const QString &id, int version);
-    void RunWaitingItemMacro(const QString &id);
+    void RunWaitingItemMacro(const QString &id, int version);
 
     // Previews and printing (planner_previews.cpp, planner_print.cpp). They answer the row for the version line; a closed one when it
     // cannot be read. Both set the preview's OnJump.

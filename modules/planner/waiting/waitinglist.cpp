@@ -96,7 +96,7 @@ TfrmplannerWaitingList::TfrmplannerWaitingList(QWidget *parent)
     }));
     AddTool(ttDelete, [this] { Delete(); });
     AddTool("btnOpenCaseBook", tr("&Open casebook..."), "casebook", WithCurrent([this](const P &place) {
-        if (const Recordset patients = GetWaitingItem(place.id).patients; patients.RecordCount() == 1)
+        if (const Recordset patients = GetWaitingItem(place.id, place.version).patients; patients.RecordCount() == 1)
             OpenCaseBook(patients.Get<PatientID>("PatientID"));
     }));
     AddSettingsTool();
@@ -268,7 +268,7 @@ void TfrmplannerWaitingList::Open(const ListedPlace &place)
 {
     const int action = TZVplannerData::GetPlannerSettings().doubleClickAction;
     if (action == dcSendToModule)
-        Module().RunWaitingItemMacro(place.id);
+        Module().RunWaitingItemMacro(place.id, place.version);
     else
         Tool(action == dcEdit ? "btnEdit" : action == dcOpenCaseBook ? "btnOpenCaseBook" : "btnView")->trigger();
 }

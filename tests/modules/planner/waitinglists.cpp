@@ -149,6 +149,20 @@ private slots:
         QCOMPARE(links.Int("DataRowID"), 801);
     }
 
+    void aCasebookIsThatOfWhoIsListed()
+    {
+        Desk desk;
+        auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        Select(list, "Karl");
+        PlannerRows rows = GetWaitingItem(karlsPlace);
+        rows.patients.Set("PatientID", olle);           // a colleague has given his place away
+        SaveWaitingItem(rows);
+        QString opened;
+        list->owner.executeCommand = [&](QObject *, const QString &command) { opened = command; };
+        QVERIFY(Trigger(*list, "btnOpenCaseBook"));
+        QVERIFY2(opened.startsWith("Journal:-1:516"), qPrintable(opened));
+    }
+
     void onlyAPrintedLetterCalls()
     {
         Desk desk;
