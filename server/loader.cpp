@@ -239,7 +239,7 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
             return store.Rollback();
         // Every clinic has it: links point to patient administration as to a casebook.
         store.Put("JournalType", {{"JournalTypeID", patientAdministration}, {"Name", "Patientadministration"}, {"Active", true}});
-        const bool wasSample = IsSample(store);
+        const bool wasEmpty = store.IsEmpty(), wasSample = IsSample(store);
         Loader loader(server, store, weeks);
         for (const QString &file : files)
             loader.Load(file);
@@ -247,6 +247,8 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
         // Its users, whose password everybody knows, would stay in the real clinic.
         if (wasSample && !IsSample(store))
             throw Error("This store holds the sample clinic; move it away before a real one is set up");
+        if (!wasEmpty && !wasSample && IsSample(store))
+            throw Error("This is a real clinic; everybody knows the passwords of the sample's users");
         store.Commit();
     } catch (...) {
         store.Rollback();

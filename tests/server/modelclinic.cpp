@@ -31,6 +31,10 @@ private slots:
         QVERIFY(own.open() && own.write(QByteArray(model_).replace(R"("Password": "")", R"("Password": "first one")")) && own.flush());
         LoadFiles(server, store, {own.fileName(), ResourceFile("clinic/printouts.json")});
 
+        QTemporaryFile sample;              // an administrator of another name would let the sample's in
+        QVERIFY(sample.open() && sample.write(R"({"rows": {"SystemSetting": [{"Name": "Server", "Setting": "Sample=1"}]}})") > 0 && sample.flush());
+        QVERIFY_THROWS_EXCEPTION(Error, LoadFiles(server, store, {sample.fileName()}));
+
         const auto session = CoSessionFacade::CreateRemote("localhost");
         QVERIFY(session->GetSampleUsers().IsEmpty());
         QCOMPARE(ErrorOf([&] { session->Login("admin", "first one", "ZRKClient", "1.0"); }), erMustChangePassword);
