@@ -269,8 +269,15 @@ private slots:
             Type(frame, "cmbCaseBooks", "Allmän");
             return frame;
         };
-        for (const char *number : {"19510630T055", "19990101T011"})         // the envelope names somebody else, or nobody
-            QVERIFY_THROWS_EXCEPTION(Error, process(QByteArray(copy).replace("20130512T011", number)).Save());
+        for (const auto &[number, advice] : {std::pair("19510630T055", "Persson, Karl, 1951-06-30"), {"19990101T011", "register him"}}) {  // somebody else's, or nobody's
+            QString told;
+            try {
+                process(QByteArray(copy).replace("20130512T011", number)).Save();
+            } catch (const Error &error) {
+                told = error.Text();
+            }
+            QVERIFY2(told.contains(advice), qPrintable(told));
+        }
         QCOMPARE(records(), 0);
         const QString number = desk.clinic.Value("SELECT CodeNumberKey FROM Patient WHERE PatientID = 4711").toString();
         desk.clinic.Run("UPDATE Patient SET CodeNumberKey = NULL WHERE PatientID = 4711");
