@@ -214,8 +214,23 @@ void TfrmJournalOverView::PrivateUpdate(int value)
 // Several changes come one after the other: while the text is written anew, the place is still that of the first, unless he has scrolled.
 void TfrmJournalOverView::KeepPlace()
 {
-    if (const int now = RVJournal->verticalScrollBar()->value())
-        place_ = now;
+    const int now = RVJournal->verticalScrollBar()->value();
+    if (!now)
+        return;
+    place_ = now;
+    read_ = {};
+    if (starts_.empty() || TopOf(starts_.front()) >= now)       // at the beginning he sees what is new
+        return;
+    constexpr int line = 24;
+    const auto next = std::ranges::partition_point(starts_, [&](const Start &record) { return TopOf(record) < now + line; });
+    read_ = {std::prev(next)->row, TopOf(*std::prev(next))};
+}
+
+int TfrmJournalOverView::TopOf(const Start &record) const
+{
+    QTextCursor cursor(&RVJournal->Document());
+    cursor.setPosition(record.position);
+    return RVJournal->cursorRect(cursor).top() + RVJournal->verticalScrollBar()->value();
 }
 
 void TfrmJournalOverView::UpdateAllDataRows()
@@ -303,6 +318,7 @@ void TfrmJournalOverView::StartBuild()
     build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
     SetCanPrint(false);
     wide_.clear();
+    starts_.clear();
     RVJournal->Clear();
     Gauge1->setValue(0);
     Gauge1->show();
@@ -361,12 +377,24 @@ bool TfrmJournalOverView::WriteNext()
     Gauge1->setValue(build_->entries.GetProgress());
     if (build_->count >= 10)
         btnUpdate->setEnabled(true);
-    if (QScrollBar *const bar = RVJournal->verticalScrollBar(); place_ && (bar->maximum() >= place_ || !more)) {
-        if (!bar->value())
-            bar->setValue(place_);
-        place_ = 0;
-    }
+    if (place_)
+        ReturnToPlace(!more);
     return more;
+}
+
+// A new record mostly stands above what is read: without the way that it has moved, the results of another day would take their place.
+void TfrmJournalOverView::ReturnToPlace(bool isComplete)
+{
+    const auto record = std::ranges::find(starts_, read_.row, &Start::row);
+    if (record == starts_.end() && read_.row && !isComplete)
+        return;
+    const int place = place_ + (record == starts_.end() ? 0 : TopOf(*record) - read_.top);
+    QScrollBar *const bar = RVJournal->verticalScrollBar();
+    if (bar->maximum() < place && !isComplete)
+        return;
+    if (!bar->value())
+        bar->setValue(place);
+    place_ = 0;
 }
 
 void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
@@ -401,6 +429,7 @@ void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
     format.setTopMargin(8);
     format.setWidth(QTextLength(QTextLength::PercentageLength, wholePage));
     table.Table()->setFormat(format);
+    starts_.push_back({entry.rows.front()->id, table.Table()->firstPosition()});       // the heading goes with the first
     using Length = QTextLength;
     table.SetWidths({Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 20), Length(), Length(Length::FixedLength, picture)});
     table.Merge(0, 0, 1, 3);
@@ -457,6 +486,8 @@ void TfrmJournalOverView::WriteItem(RichTable &table, int line, const TZVDataRow
 {
     const int id = row.id.value, column = rbDateTimeView->isChecked() ? 2 : 0;
     int style = first ? rtLink : rtLevel1, para = rpText;
+    if (first && starts_.back().row != row.id)
+        starts_.push_back({row.id, table.Table()->cellAt(line, column).firstPosition()});
     RichWriter keyword = table.Cell(line, column), content = table.Cell(line, 3);
     QString text = item.keyword;
     if (item.subKeyword) {

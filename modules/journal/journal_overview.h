@@ -36,7 +36,13 @@ private:
     struct Build;
     TZVJournalEntryIterator CreateEntryIterator();
     void TakeDatesFromLinks();
+    struct Start {                      // of a record, in the text
+        DataRowID row;
+        int position;
+    };
+    int TopOf(const Start &record) const;       // in the whole text, in pixels
     void KeepPlace();
+    void ReturnToPlace(bool isComplete);
     void StartBuild();
     void GoOn();
     bool WriteNext();                   // false: the text is complete
@@ -69,7 +75,12 @@ private:
     QSet<int> compressed_;              // modules whose records show their keyword only
     bool showAge_ = false, datesFromLinks_, closing_ = false, returnFocus_ = false;
     std::vector<WideTable> wide_;
+    std::vector<Start> starts_;
     int place_ = 0;                     // where the user was reading before the text was written anew
+    struct Read {
+        DataRowID row;
+        int top = 0;
+    } read_;                            // and what
 };
 
 // Which keywords the reading view is to show.

@@ -187,6 +187,17 @@ private slots:
             notes.PostDataRowUpdated(DataRowID(changed));
         QTRY_VERIFY(Text(*frame).contains("Avslutad"));
         QCOMPARE(place.value(), 60);
+        // What he reads stays there also when a new record stands above it.
+        const auto *const text = frame->findChild<TRichView *>("RVJournal");
+        const auto read = [&] { return text->cursorForPosition({300, 0}).block().text() + '|' + text->cursorForPosition({300, 60}).block().text(); };
+        const int below = place.maximum();
+        place.setValue(below);
+        const QString before = read();
+        desk.clinic.Add(50, {{"Title", "Nyast"}, {"DataDate", QVariant::fromValue(Now())}}, 601);
+        notes.PostDataRowNew();
+        QTRY_VERIFY(Text(*frame).contains("Nyast"));
+        QVERIFY(place.value() > below);
+        QCOMPARE(read(), before);
     }
 
     void contentsAreKeptOnTheServer()
