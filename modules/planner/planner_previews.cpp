@@ -4,6 +4,7 @@
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "framework/container.h"
+#include "framework/macrocommand.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannersource.h"
@@ -177,7 +178,8 @@ void TZVplannerData::PreviewLinkClicked(TfrmPreViewRich &preview, int tag, const
         else if (const QString id = TZVModuleParamCommand(frame->GetCommandParams()).params.GetValue("TmAppointmentID"); frame->frameKind == mcView)
             if (const TSPPlanItem *const item = GetPlannerSource()->FindItemByID(id))
                 selected = {item->id, item->linkID, item->IsExpected()};
-        if (selected.expected) {
+        // Not who has got the time since the preview was read: he is still to come.
+        if (selected.expected && GetAppointment(selected.itemID).patients.Locate("PatientID", TZVMacroCommand(command).journal.GetPatientID())) {
             IsPlannerID(selected.linkID) ? SetLinkedItemsArrived(selected.linkID, true) : SetItemArrived(selected.itemID, true);
             PostDataRowNew();
         }

@@ -179,11 +179,11 @@ private slots:
     void openingTheCaseBookMarksArrivedWhenTheUserWantsIt()
     {
         Desk desk;
-        const auto open = [&] {
+        const auto open = [&](int patient = per) {
             desk.Show(0, 0);
             desk.Module().ShowAppointment(nullptr, Loaded(persInRoom)->id);
             auto *const preview = desk.work.GetActiveFrame()->findChild<TfrmPreViewRich *>();
-            preview->OnJump(preview->RichView1, per, QString("Journal:7:%1#").arg(per));
+            preview->OnJump(preview->RichView1, patient, QString("Journal:7:%1#").arg(patient));
             return desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE Arrived = 1 AND TmItemLinkID IS NOT NULL").toInt();
         };
         QCOMPARE(open(), 0);
@@ -195,6 +195,7 @@ private slots:
         desk.clinic.Run("UPDATE TmItem SET CancelType = 13001 WHERE TmItemLinkID IS NOT NULL");
         QCOMPARE(open(), 0);
         desk.clinic.Run("UPDATE TmItem SET CancelType = NULL WHERE TmItemLinkID IS NOT NULL");
+        QCOMPARE(open(karl), 0);    // had the time before a colleague gave it to Per
         QCOMPARE(open(), 2);
     }
 
