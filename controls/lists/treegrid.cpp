@@ -383,6 +383,8 @@ void TZVCustomcxTreeList::currentChanged(const QModelIndex &current, const QMode
         return viewport()->update();                    // only another cell of the row
     if (timerOn_)
         timer_.start();
+    if (row && row->selected_)          // by a key: it was selected first, while the row that is left still counted
+        emit SelectionChanged();
     emit FocusedNodeChanged(list_->focus_);
 }
 

@@ -32,7 +32,10 @@ TemplatePicker::TemplatePicker(const TemplateServer &server, int chosenList, boo
     on(cmbTemplateGroupCx, &QComboBox::currentIndexChanged, this, &TemplatePicker::LoadTemplates);
     on(cbShowTemplateTree, &QCheckBox::toggled, this, &TemplatePicker::LoadTemplates);
     on(grid, &Grid::SelectionChanged, this, &TemplatePicker::SelectionChanged);
-    on(grid, &Grid::FocusedNodeChanged, this, [this] { emit FocusMoved(); });
+    on(grid, &Grid::FocusedNodeChanged, this, [this] {
+        SelectionChanged();         // the focused row counts, also after Ctrl with an arrow key
+        emit FocusMoved();
+    });
     OnPicked(cxTreeListTemplate, this, [this] { emit Chosen(); });
 }
 

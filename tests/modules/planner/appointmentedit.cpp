@@ -387,7 +387,8 @@ private slots:
         const QString last = list->GetRow(14)->GetText(1);
         QVERIFY(Trigger(*editor, "btnFindAvalibleTimeSlots") && Trigger(*editor, "btnBackInSearchList"));
         QCOMPARE(list->GetRow(14)->GetText(1), last);
-        list->SetSelectedRow(3);        // on Tuesday 08:00 is taken, and 09:00 to 09:30
+        list->SetSelectedRow(2);        // on Tuesday 08:00 is taken, and 09:00 to 09:30
+        QTest::keyClick(list->SubTreeList, Qt::Key_Down);
         QCOMPARE(list->GetRowCount(), 15);
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(desk.Booked().Date("AppStart"), June(18, 9, 30));

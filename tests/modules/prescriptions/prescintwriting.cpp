@@ -65,7 +65,9 @@ bool ChooseTemplate(QWidget &editor, const QString &list, const QString &name)
     auto *const templates = editor.findChild<TZVTreeList *>("cxTreeListTemplate");
     if (!Type(editor, "cmbTemplateGroupCx", list) || templates->FindRow(0, name) < 0)
         return false;
-    templates->SetSelectedRow(templates->FindRow(0, name));
+    templates->SetSelectedRow(0);
+    while (templates->GetSelectedRow() < templates->FindRow(0, name))       // what he passes by is not prescribed
+        QTest::keyClick(templates->SubTreeList, Qt::Key_Down);
     return Trigger(editor, "btnPrescribe");
 }
 }
