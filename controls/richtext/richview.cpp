@@ -10,27 +10,55 @@ bool IsLink(const QTextCharFormat &format, const RichStyleSheet &sheet)
         || (format.hasProperty(RichDocument::Tag) && (format.isImageFormat() || (style >= 0 && style < sheet.text.size() && sheet.text[style].jump)));
 }
 
+// A copied part of a table can begin within a row. Without the cells before it, its days would stand above the results of the next ones.
+int CellsBefore(const QTextCursor &selection)
+{
+    QTextCursor start(selection);
+    start.setPosition(selection.selectionStart());
+    const QString text = start.block().text(), rest = text.mid(start.positionInBlock()).section(QChar::LineSeparator, 0, 0);
+    const bool isPartOfTable = !selection.hasComplexSelection() && rest.contains('\t') && selection.selectionEnd() > start.position() + rest.size();
+    return isPartOfTable ? int(text.left(start.positionInBlock()).section(QChar::LineSeparator, -1).count('\t')) : 0;
+}
+
 // Where there is no look, signs tell what it said: "10^9" must not arrive as 109, nor a drug that was crossed out as a valid one.
 // They are of the kind that every code page has.
 QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
 {
+    const auto nameOf = [&](const QTextBlock &block) { return sheet.para.value(block.blockFormat().intProperty(RichDocument::StyleNumber)).name; };
     QTextDocument text;
-    QTextCursor(&text).insertFragment(selection.selection());
+    QTextCursor at(&text);
+    at.insertFragment(selection.selection());
+    // The first paragraph of a copied part has lost its style.
+    QTextCursor start(selection);
+    start.setPosition(selection.selectionStart());
+    at.setPosition(0);
+    at.setBlockFormat(start.blockFormat());
+    at.insertText(QString(CellsBefore(selection), '\t'));
     // The tabs by which the casebook indents a name would lead its results below the next day.
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next())
         if (block.blockFormat().intProperty(RichDocument::StyleNumber) == rpSubKeyword)
-            for (QTextCursor at(block); text.characterAt(at.position()) == '\t'; at.insertText("  "))
+            for (at = QTextCursor(block); text.characterAt(at.position()) == '\t'; at.insertText("  "))
                 at.deleteChar();
-    // A keyword that is too long for its column stands above its results. On a line of their own they would begin below the day before.
-    // A table without a keyword keeps its lines.
-    const auto nameOf = [&](const QTextBlock &block) { return sheet.para.value(block.blockFormat().intProperty(RichDocument::StyleNumber)).name; };
-    for (QTextBlock block = text.begin(); block.next().isValid(); block = block.next())
-        if (nameOf(block).startsWith("KeyWordName") && nameOf(block.next()) == "KeyWordInfo" && !block.text().contains('\t') && block.next().text().contains('\t')) {
-            QTextCursor end(&text);
-            end.setPosition(block.position() + block.length() - 1);
-            end.deleteChar();
-            end.insertText("\t");
+    // What belongs to a keyword stands behind it, also where it is too long for its column, and so do the rows below its results: on lines of their
+    // own they would begin below the day before. A table without a keyword, or that begins below it, keeps its lines.
+    const auto isHeading = [&](const QTextBlock &block) { return nameOf(block).startsWith("KeyWordName"); };
+    const auto isOfKeyword = [&](const QTextBlock &block) { return nameOf(block) == "KeyWordInfo" || nameOf(block) == "KeyWordValue"; };
+    const auto isTooLong = [&](const QTextBlock &block) { return isHeading(block) && !block.blockFormat().hasProperty(RichDocument::JoinedPara) && isOfKeyword(block.next()); };
+    QTextBlock above = start.block();
+    while (isOfKeyword(above))
+        above = above.previous();
+    bool isRow = isHeading(above) && (isTooLong(above) ? above.next().text().contains('\t') : above.text().count('\t') > 1);
+    for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
+        if (isTooLong(block)) {
+            at.setPosition(block.position() + block.length() - 1);
+            at.deleteChar();
+            at.insertText("\t");
         }
+        if (isHeading(block) && block != text.begin())
+            isRow = block.text().count('\t') > 1;
+        else if (isRow && isOfKeyword(block) && block.text().contains('\t'))
+            QTextCursor(block).insertText("\t");
+    }
     const QStringList line = CrossedOut("\n").split('\n');
     QList<std::pair<int, QString>> signs;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
@@ -50,7 +78,6 @@ QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
         }
         mark(false, false);
     }
-    QTextCursor at(&text);
     std::ranges::reverse(signs);
     for (const auto &[place, sign] : std::as_const(signs)) {
         at.setPosition(place);
@@ -227,6 +254,8 @@ QMimeData *TRichView::createMimeDataFromSelection() const
         data->setText(CrossedOut(data->text()));
         return data;
     }
+    if (CellsBefore(at))                            // as RTF it would begin with another column
+        return data;
     const QByteArray rtf = WriteRTF(document_->rootFrame(), at.selectionStart(), at.selectionEnd());
     data->setData("text/rtf", rtf);
     data->setData("application/rtf", rtf);

@@ -278,10 +278,18 @@ void TZVKeyWordRVEdit::EditCopy(QMimeData &data)
         QStringList lines = data.text().split('\n');
         const auto selection = GetParaSelection();
         int offset = std::min(selection.first, selection.second).Offset;
+        // So are the results of a copied part that begins behind its name.
+        static const QRegularExpression cell("[^\\t]");
+        const int first = std::min(selection.first, selection.second).Para;
+        const qsizetype added = lines[0].indexOf(cell) - RichViewEdit->document()->findBlockByNumber(first).text().mid(offset - 1).indexOf(cell);
+        lines[0].remove(0, std::clamp<qsizetype>(GetLevel(first) - 1, 0, std::max<qsizetype>(0, added)));
         for (int i = std::min(selection.first, selection.second).Para, line = 0; i < ParagraphCount() && line < lines.size(); ++i, offset = 1) {
             const int tabs = std::max(0, GetLevel(i) - offset);
             lines[line].replace(0, tabs, QString(2 * tabs, ' '));
             const int below = int(RichViewEdit->document()->findBlockByNumber(i).text().mid(offset - 1).count(QChar::LineSeparator));
+            for (int row = line + 1; GetLevel(i) && LinesOf(i)[0].contains('\t') && row <= line + below && row < lines.size(); ++row)
+                if (lines[row].contains('\t'))          // it stands below the results, not below the name
+                    lines[row].prepend('\t');
             line += 1 + below;
             if (below && line < lines.size() && lines[line - 1].contains('\t'))       // the next keyword is no row of this table
                 lines.insert(line++, QString());

@@ -290,14 +290,22 @@ private slots:
         };
         for (const auto &[day, result] : {std::pair("2026-12-11", "1\t\t3"), {"2026-12-15", "5\t6"}})
             QCOMPARE(places(view.document()->find(result).block()), places(view.document()->find(day).block()));
-        // One that is too long for its column stands above its results, and is copied in front of them.
-        note.keywords = {{.key = 0, .termName = "Analys", .text = "12/1\t13/1"},
+        // One that is too long for its column stands above its results, and is copied in front of them. Wherever a copy begins, all rows keep their columns.
+        note.keywords = {{.key = 0, .termName = "Analys", .text = "12/1\t13/1\n08:00\t09:00"},
                          {.key = 1, .termName = "Leukocyter partikelkoncentration i blod, venöst prov, taget fastande på morgonen", .text = "\t14,2"}, {.key = 2, .termName = "Hb", .text = "98\t99"}};
         view.Clear();
         WriteNote(view, note);
-        view.selectAll();
-        view.copy();
-        QVERIFY2(QApplication::clipboard()->text().endsWith("Analys\t12/1\t13/1\n" + note.keywords[1].termName + "\t\t14,2\nHb\t98\t99"), qPrintable(QApplication::clipboard()->text()));
+        const QString last = note.keywords[1].termName + "\t\t14,2\nHb\t98\t99";
+        for (const auto &[from, copy] : {std::pair("Analys", "Analys\t12/1\t13/1\n\t08:00\t09:00\n" + last), {"12/1", "\t12/1\t13/1\n\t08:00\t09:00\n" + last}, {"13/1", "13/1\n\t08:00\t09:00\n" + last},
+                                         {"09:00", "09:00\n" + last}, {"partikel", last.mid(11)}, {"14,2", "14,2\nHb\t98\t99"}, {"98", "98\t99"}}) {
+            QTextCursor part(view.document());
+            part.setPosition(view.document()->find(from).selectionStart());
+            part.movePosition(QTextCursor::End, QTextCursor::KeepAnchor);
+            view.setTextCursor(part);
+            view.copy();
+            QCOMPARE(QApplication::clipboard()->text(), copy);
+            QCOMPARE(QApplication::clipboard()->mimeData()->hasFormat("text/rtf"), from != QString("12/1"));       // a note would make the first day a keyword
+        }
         // A table without a keyword, below one that has no text, keeps its lines: its days would move to the next results.
         note.keywords = {{.key = 0, .termName = "Lab"}, {.key = 1, .text = "\tmån\ttis\nHb\t98\t99"}};
         view.Clear();

@@ -377,6 +377,13 @@ private slots:
         };
         QCOMPARE(copy({0, 1}), "Lab\t10/1\t11/2\n  Hb\t128\t130\nefter järn\n    Eget\t1");
         QCOMPARE(copy({1, 2}), "Hb\t128\t130\nefter järn\n    Eget\t1");
+        QCOMPARE(copy({1, 5}), "\t128\t130\nefter järn\n    Eget\t1");
+        QCOMPARE(copy({0, 5}), "\t10/1\t11/2\n  Hb\t128\t130\nefter järn\n    Eget\t1");
+        edit.Press("\nProv\tmån\ttis\nCRP\t5\t6\v7\t8\nPuls\t80");
+        edit.RichViewEdit->selectAll();
+        edit.RichViewEdit->copy();
+        QVERIFY2(QApplication::clipboard()->text().endsWith("\nCRP\t5\t6\n\t7\t8\n\nPuls\t80"), qPrintable(QApplication::clipboard()->text()));
+        edit.RichViewEdit->moveCursor(QTextCursor::End);
         edit.Press("\nPlan\t\vProv\tmån\vHb\t98\nPuls\t80");
         edit.RichViewEdit->selectAll();
         edit.RichViewEdit->copy();
