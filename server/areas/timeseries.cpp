@@ -173,7 +173,9 @@ public:
         const Period period{call, patient, caseBook, from, to};
         const SqlValue list = SqlValue::List(Numbers(groups.split(',')));
         // What another clinic has measured in its own unit came with a term of its own, which no row names.
-        const QString rowsOfName = "JOIN TimeSerieRow g ON g.RowID IN (SELECT i.RowID FROM TimeSerieRowItem i JOIN Term w ON w.TermID = i.TermID WHERE w.TermName = m.TermName) ";
+        const QString rowsOfName = QString("JOIN TimeSerieRow g ON g.RowID IN (SELECT i.RowID FROM TimeSerieRowItem i JOIN Term w ON w.TermID = i.TermID "
+                                           "WHERE w.TermID = t.TermID OR (w.TermName = m.TermName AND EXISTS (SELECT 1 FROM TermUse u WHERE u.TermID = w.TermID "
+                                           "AND u.TermUsageID = %1))) ").arg(int(tuMeasurementItems));
         return {period.Lab(ofTemplate, RowsWhere("i.Analysis = t.Analysis"), "g.GroupID IN ?", {list}),
                 period.Measured(ofTemplate, rowsOfName, "g.GroupID IN ?", {list}), period.Grown(list), period.Keywords(list)};
     }
