@@ -159,6 +159,7 @@ RichStyleSheet &TdmRichViewStyle::RVStyle()
             for (int i = 1; i < 100; ++i)
                 s->para[text].tabs << 25 * i;
         s->para[rpSubKeyword].left = 10;
+        s->para[rpInfoJournal].right = 1;           // by which it is told apart from other texts with the same tabs
         s->para[rpRightAlign].alignment = Qt::AlignRight;
         return s;
     }();

@@ -59,6 +59,16 @@ QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
         else if (isRow && isOfKeyword(block) && block.text().contains('\t'))
             QTextCursor(block).insertText("\t");
     }
+    // In the casebook that is read they stand in a cell beside it.
+    int firstRow, rows, firstColumn, columns;
+    selection.selectedTableCells(&firstRow, &rows, &firstColumn, &columns);
+    const bool hasLabels = columns != 1;            // results without them have a line each
+    for (QTextBlock block = text.begin(); block.isValid() && hasLabels; block = block.next()) {
+        if (constexpr QChar beginOfCell(0xfdd0); block.position() && text.characterAt(block.position() - 1) == beginOfCell)
+            isRow = nameOf(block) == "KeyWordInfo_Journal" && block.text().contains('\t');
+        else if (isRow && nameOf(block) == "KeyWordInfo_Journal" && block.text().contains('\t'))
+            QTextCursor(block).insertText("\t");
+    }
     const QStringList line = CrossedOut("\n").split('\n');
     QList<std::pair<int, QString>> signs;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
@@ -85,13 +95,11 @@ QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
     }
     // A row of results stays behind its label: on a line of its own it would begin a column too early, below another day. Each cell of a
     // table begins with the first of these signs; asking the table of a copied part for its cells writes beyond its memory.
-    // A remark can stand below the results, but a cell with several rows is a table of its own.
+    // Remarks and rows without a label can stand below the results, but a cell with other rows is a table of its own.
     static const QRegularExpression row("([^\\t\\s\\x{fdd0}\\x{fdd1}\\x{fffc}])\\x{fdd0}(?=[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*\\t[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*"
-                                        "(?:[\\x{2028}\\x{2029}][^\\t\\x{fdd0}\\x{fdd1}]*)?[\\x{fdd0}\\x{fdd1}])");
+                                        "(?:[\\x{2028}\\x{2029}](?:\\t[^\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*|[^\\t\\x{2028}\\x{2029}\\x{fdd0}\\x{fdd1}]*))*+[\\x{fdd0}\\x{fdd1}])");
     QString plain = text.toPlainText();
-    int firstRow, rows, firstColumn, columns;
-    selection.selectedTableCells(&firstRow, &rows, &firstColumn, &columns);
-    for (auto found = row.globalMatch(text.toRawText()); columns != 1 && found.hasNext();)         // results without their labels have a line each
+    for (auto found = row.globalMatch(text.toRawText()); hasLabels && found.hasNext();)
         plain[found.next().capturedEnd() - 1] = '\t';
     return plain.remove(QChar::ObjectReplacementCharacter);
 }

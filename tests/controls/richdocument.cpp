@@ -166,12 +166,20 @@ private slots:
         view.selectAll();
         view.copy();
         QCOMPARE(QApplication::clipboard()->text().trimmed(), "Prov\t11/12\t12/12\nAB\n  CRP\t5\t6\nfastande\nAB\nHb\t\t98\nAB");
+        // So do the rows below those of a keyword. A table of its own has its labels in front.
+        results.ClearCell(1, 1);
+        results.Cell(1, 1).AddText("5\t6\n7\t8", rtText, rpInfoJournal);
+        results.ClearCell(2, 1);
+        results.Cell(2, 1).AddText("\tmån\ttis\nFerritin\t12\t15");
+        view.selectAll();
+        view.copy();
+        QCOMPARE(QApplication::clipboard()->text().trimmed(), "Prov\t11/12\t12/12\nAB\n  CRP\t5\t6\n\t7\t8\nAB\nHb\n\tmån\ttis\nFerritin\t12\t15\nAB");
         QTextCursor column = results.Cell(0, 1).End();          // the results alone
         column.movePosition(QTextCursor::StartOfBlock);
         column.setPosition(results.Cell(2, 1).End().position(), QTextCursor::KeepAnchor);
         view.setTextCursor(column);
         view.copy();
-        QCOMPARE(QApplication::clipboard()->text().trimmed(), "11/12\t12/12\n5\t6\nfastande\n\t98");
+        QCOMPARE(QApplication::clipboard()->text().trimmed(), "11/12\t12/12\n5\t6\n7\t8\n\tmån\ttis\nFerritin\t12\t15");
         view.Clear();
         view.Writer().AddText("Struket");
         view.SetCrossedOut(true);                       // a deleted record
