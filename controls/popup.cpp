@@ -45,7 +45,8 @@ void TZVfrmPopUp::PopUp(QPoint point, int lineHeight)
     left_.invalidate();
     show();
     raise();
-    activateWindow();
+    if (windowType() != Qt::Popup)
+        activateWindow();
 }
 
 void TZVfrmPopUp::PopUpBelow(const QWidget *control)
@@ -112,6 +113,14 @@ void TZVfrmPopUp::keyPressEvent(QKeyEvent *event)
             if (button->isDefault() && button->isVisible())
                 return button->click();
     QWidget::keyPressEvent(event);
+}
+
+// The display closes one that takes the keys when the user clicks elsewhere or a dialog comes.
+void TZVfrmPopUp::closeEvent(QCloseEvent *event)
+{
+    if (windowType() == Qt::Popup)
+        Leave(nullptr);
+    QWidget::closeEvent(event);
 }
 
 void TZVfrmPopUp::paintEvent(QPaintEvent *)

@@ -13,6 +13,8 @@ public:
     QWidget *GetContents() const { return contents_; }
     void SetCloseOnDeactivate(bool on) { closeOnDeactivate_ = on; }     // at first on
     void SetScreenPoints(bool on) { screenPoints_ = on; }               // off: points are those of the owner
+    // Has the keys from the moment it is shown until it closes, however fast they come; the window behind it has none of them, nor short cuts.
+    void SetTakesKeysAtOnce() { setWindowFlags(Qt::Popup | Qt::FramelessWindowHint); }
 
     // With the upper left corner at the point, which lies below a line of that height: above the line where there is no room below.
     void PopUp(QPoint point, int lineHeight = 0);
@@ -26,6 +28,7 @@ protected:
     bool event(QEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 
 private:

@@ -18,7 +18,9 @@ bool HasClosed(const QObject *window)
 // first words. A question gets none: nobody has read it yet. Nor does Esc close the page.
 bool PassOnFromMenu(const QObject *window, QEvent *key)
 {
-    const QWidget *const now = QApplication::activeWindow();
+    const QWidget *now = QApplication::activeWindow();
+    if (now && now->windowHandle() == window && now->parentWidget())
+        now = now->parentWidget()->window();            // the display has not given the focus back yet
     const bool isMenu = static_cast<const QWindow *>(window)->type() == Qt::Popup, isEsc = static_cast<QKeyEvent *>(key)->key() == Qt::Key_Escape;
     if (isMenu && !isEsc && now && now->windowHandle() != window && !QApplication::activeModalWidget())
         QCoreApplication::sendEvent(now->windowHandle(), key);

@@ -104,7 +104,6 @@ public:
         dbgTerms->setFocusPolicy(Qt::NoFocus);          // the arrows move in it while the search keeps the focus
         cbShowAll->setObjectName("cbShowAll");
         cbShowAll->setText(TTermPopupControl::tr("Show &all keywords"));
-        cbShowAll->setVisible(!own_.isEmpty());
         const bool isOwn = std::ranges::count(own_, current, &TermValue::termID);
         cbShowAll->setChecked(own_.isEmpty() || (current && !isOwn));
         auto *const box = new QVBoxLayout(this);
@@ -112,6 +111,7 @@ public:
         box->setSpacing(4);
         for (QWidget *widget : std::initializer_list<QWidget *>{edtSearchTerm, dbgTerms, cbShowAll})
             box->addWidget(widget);
+        cbShowAll->setVisible(!own_.isEmpty());         // only now, or it is a window for a moment and takes the keys
         QPushButton *const btnCancel = ui::button("btnCancel", TTermPopupControl::tr("Cancel"));
         box->addWidget(btnCancel, 0, Qt::AlignRight);
         on(btnCancel, &QPushButton::clicked, this, [this] { CloseHost(this, mrCancel); });
@@ -204,6 +204,7 @@ bool IsValidTermValue(const QString &text, const TzvTerm &term)
 TTermPopupControl::TTermPopupControl(QWidget *owner, TZVKeyWordRVEdit *editor, std::function<const TzvTerm &(TermID)> getTerm)
     : QObject(owner), form_(TZVfrmPopUp::CreatePopUp(owner)), editor_(editor), getTerm_(std::move(getTerm))
 {
+    form_->SetTakesKeysAtOnce();
     form_->SetScreenPoints(true);
     form_->SetOnPopHide([this] { PopupHidden(); });
 }
@@ -236,7 +237,16 @@ void TTermPopupControl::ShowTermList(const QRect &caret, const Recordset &allKey
         emit OnTermSelected(term.termName, term.termID);
         Close();
     };
+    leave_ = {};
     on(frame->dbgTerms, &QListView::doubleClicked, this, [this] { confirm_(); });
+    // Who types on, sees nothing offered any more and means his text: he did not look, or came here by mistake.
+    on(frame->edtSearchTerm, &QLineEdit::textChanged, this, [=, this, before = searchText](const QString &text) mutable {
+        const bool isLonger = text.size() > std::exchange(before, text).size();
+        if (!isLonger || frame->Current().termID)
+            return;
+        const auto same = std::ranges::mismatch(searchText, text).in1 - searchText.begin();
+        WriteInNote(searchText.size() - same, text.mid(same));
+    });
     auto tell = [=, this] { ItemChanged(frame->Current().termID, 0); };
     on(frame->dbgTerms->selectionModel(), &QItemSelectionModel::currentChanged, this, tell);
     PopUp(caret, frame, frame->edtSearchTerm);
@@ -248,6 +258,7 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
     const TzvTerm &term = getTerm_(termID);
     QWidget *input = nullptr;
     std::function<std::optional<QString>()> value;      // none: nothing is chosen, and the text of the note stays
+    bool takesChanges = false;                          // not where a value is only highlighted
     auto list = [&](auto *values) {
         on(values, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {
             if (item)
@@ -260,6 +271,7 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
     };
     if (term.inputType == TermInput::MultipleValues) {
         list(new TPopupMultiSelection(term));
+        takesChanges = true;
     } else if (term.inputType == TermInput::SingleValue) {
         auto *const values = new TPopupSingleSelection(term);
         list(values);
@@ -278,6 +290,7 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
         auto *const edit = new TPopupMaskEdit(term, text);
         value = [edit] { return edit->text(); };
         input = edit;
+        takesChanges = true;
     }
     if (!input)
         return;
@@ -291,11 +304,20 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
             MessageDlgDefault(tr("Values are limited to %d characters!").replace("%d", QString::number(longestValue)), mtError, mbOK);
         const bool fits = !isLong && TypedField::Check(form_);
         form_->SetCloseOnDeactivate(true);
-        if (!fits)
+        if (!fits) {
+            form_->show();                              // the message has hidden it
             return form_->GetContents()->setFocus();
+        }
         emit OnValueSelected(*chosen);
         Close();
     };
+    leave_ = {};
+    if (takesChanges)
+        leave_ = [this, value, before = value()] {
+            if (const std::optional<QString> now = value(); now != before)
+                emit OnValueSelected(*now);
+        };
+    sought_.clear();
     PopUp(caret, input, input->focusProxy() ? input->focusProxy() : input);
 }
 
@@ -313,10 +335,34 @@ void TTermPopupControl::ItemChanged(TermID term, int flag)
 
 void TTermPopupControl::PopupHidden()
 {
+    if (form_->WasLeft() && leave_)
+        guarded(this, leave_);
     if (editor_)
         editor_->setFocus();
     ItemChanged(TermID(-1), 1);
     emit OnPopupHidden();
+}
+
+void TTermPopupControl::WriteInNote(qsizetype replaced, const QString &text)
+{
+    Close();
+    if (!editor_)
+        return;
+    const TParaPos caret = editor_->GetCaretParaPos();
+    editor_->SetParaSelection({caret.Para, caret.Offset - int(replaced)}, caret);
+    editor_->InsertText(text);
+}
+
+// What begins no value of the list is text, and would be lost in it.
+bool TTermPopupControl::BelongsToNote(const QKeyEvent &key)
+{
+    const auto *const list = qobject_cast<QListWidget *>(form_->GetContents());
+    const bool ticks = key.key() == Qt::Key_Space && dynamic_cast<const TPopupMultiSelection *>(list);
+    if (!list || ticks || key.text().isEmpty() || !key.text().front().isPrint() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+        return false;
+    const auto begins = [list](const QString &text) { return !list->findItems(text, Qt::MatchStartsWith).isEmpty(); };
+    sought_ = !begins(sought_ + key.text()) && begins(key.text()) ? key.text() : sought_ + key.text();
+    return !begins(sought_);
 }
 
 bool TTermPopupControl::eventFilter(QObject *object, QEvent *event)
@@ -329,11 +375,16 @@ bool TTermPopupControl::eventFilter(QObject *object, QEvent *event)
         guarded(this, [&] { OnPopupKeyDown(key, press->modifiers()); });
     if (!key && press->key())
         return true;
-    if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+    auto *const frame = dynamic_cast<TFrameTermPopup *>(form_->GetContents());
+    // Tab makes a keyword of what is typed, as it does in the note.
+    if (key == Qt::Key_Return || key == Qt::Key_Enter || (frame && key == Qt::Key_Tab && !frame->edtSearchTerm->text().isEmpty())) {
         guarded(this, [this] { confirm_(); });
         return true;
     }
-    auto *const frame = dynamic_cast<TFrameTermPopup *>(form_->GetContents());
+    if (BelongsToNote(*press)) {
+        guarded(this, [this] { WriteInNote(0, sought_); });
+        return true;
+    }
     if (frame && (key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown)) {
         frame->Move(press);
         return true;

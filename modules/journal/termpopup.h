@@ -42,10 +42,14 @@ private:
     void ItemChanged(TermID term, int flag);
     void ValueChosen();
     void PopupHidden();
+    void WriteInNote(qsizetype replaced, const QString &text);
+    bool BelongsToNote(const QKeyEvent &key);
     TZVfrmPopUp *const form_;
     const QPointer<TZVKeyWordRVEdit> editor_;
     const std::function<const TzvTerm &(TermID)> getTerm_;
     std::function<void()> confirm_;                     // takes what is chosen
+    std::function<void()> leave_;                       // takes what is typed or ticked, when the user goes on elsewhere without Enter
+    QString sought_;                                    // the beginning of a value, typed in a list of them
     TermID item_;
     int flag_ = 0;
 };

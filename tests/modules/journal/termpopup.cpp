@@ -39,13 +39,16 @@ class TestTermPopup : public QObject {
 
     void Keys(const QList<QVariant> &keys)      // a text is typed
     {
-        for (const QVariant &key : keys) {
-            QTest::qWait(1);
+        auto press = [](auto key) {
+            QTest::qWait(1);                            // the key before may have closed what had the focus
+            QTest::keyClick(QApplication::focusWidget(), key);
+        };
+        for (const QVariant &key : keys)
             if (key.typeId() == QMetaType::QString)
-                QTest::keyClicks(QApplication::focusWidget(), key.toString());
+                for (const QChar letter : key.toString())
+                    press(letter.toLatin1());
             else
-                QTest::keyClick(QApplication::focusWidget(), Qt::Key(key.toInt()));
-        }
+                press(Qt::Key(key.toInt()));
         QTest::qWait(1);
     }
 
@@ -179,7 +182,34 @@ private slots:
         Keys({Qt::Key_Return});                         // nothing to choose
         QVERIFY(popup_->IsOpen());
         Keys({Qt::Key_Backspace, Qt::Key_Return});
-        QCOMPARE(told_, QStringList({"Smältpunkt#4", "Status#3", "Smärta#1", "Status#3"}));
+        popup_->ShowTermList({10, 10, 1, 18}, all, TermID(), "", own);
+        Keys({"sta", Qt::Key_Tab});                     // as in the note
+        QCOMPARE(told_, QStringList({"Smältpunkt#4", "Status#3", "Smärta#1", "Status#3", "Status#3"}));
+    }
+
+    // Who does not look at what has opened, or opened it by mistake, finds in the note what he has typed.
+    void whatIsTypedWithoutChoosingStandsInTheNote()
+    {
+        const Recordset all = Keywords({{1, "Smärta", true}, {3, "Status", true}});
+        edit_->InsertText("Sm ");
+        popup_->ShowTermList({10, 10, 1, 18}, all, TermID(), "Sm", Recordset());
+        Keys({"mest pigg", Qt::Key_Return, "I dag"});
+        QCOMPARE(edit_->RichViewEdit->toPlainText(), "Sm mest pigg\nI dag");
+        popup_->ShowTermList({10, 10, 1, 18}, all, TermID(), "I dag", Recordset());
+        Keys({Qt::Key_Backspace, "s"});
+        QCOMPARE(edit_->RichViewEdit->toPlainText(), "Sm mest pigg\nI das");
+
+        term_ = Term(TermInput::SingleValue, {"Lättare", "Lätt", "Svår"});
+        popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), "");
+        Keys({" svag hosta"});
+        QCOMPARE(edit_->RichViewEdit->toPlainText(), "Sm mest pigg\nI das svag hosta");
+        QVERIFY(told_.isEmpty());
+        term_ = Term(TermInput::Number);
+        popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), "38");
+        Keys({",5"});
+        window_->findChild<TZVfrmPopUp *>()->close();   // as a click elsewhere does
+        QCOMPARE(told_, QStringList("38,5"));
+        QVERIFY(!popup_->IsOpen());
     }
 
     void theOwnerGetsKeysFirst()
