@@ -46,6 +46,19 @@ private slots:
         desk.frame.Refresh();
         QCOMPARE(desk.list->GetFocusedRow()->GetText(3), "Provsson, Nora");      // not the first pupil, whose casebook would be printed next
 
+        // When she has left, it is the heading of her class.
+        const auto moveTo = [&](int schoolClass) {
+            desk.clinic.Run("UPDATE SchoolAttendance SET ClassID = ? WHERE PatientID = 705", {schoolClass});
+            desk.frame.Refresh();
+        };
+        desk.frame.DataRowUpdated(miClassAdmin, DataRowID(2));          // opens 5B
+        moveTo(2);
+        desk.Select(desk.list, 3, "Provsson, Nora");
+        moveTo(1);
+        QCOMPARE(desk.list->GetFocusedRow()->GetText(0), "5B");
+        desk.frame.DataRowUpdated(miClassAdmin, DataRowID(1));
+        desk.frame.Refresh();
+
         TestPrinter printer;
         TestPrinter::Confirm();
         desk.frame.Print();
