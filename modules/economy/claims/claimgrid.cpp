@@ -88,9 +88,10 @@ void ClaimGrid::OfferGrouping(QPoint at)
 void ClaimGrid::Show(EcClaims claims)
 {
     const std::optional<EcClaim> current = Current();
+    const bool wasEmpty = !HasRecords();
     Clear();
     claims_ = std::move(claims);
-    Fill(current);
+    Fill(current, wasEmpty);
 }
 
 std::optional<EcClaim> ClaimGrid::Current() const
@@ -111,7 +112,7 @@ void ClaimGrid::GroupBy(std::optional<Kind> kind)
     Fill(Current());
 }
 
-void ClaimGrid::Fill(std::optional<EcClaim> current)
+void ClaimGrid::Fill(std::optional<EcClaim> current, bool isFirstTime)
 {
     std::vector<const EcClaim *> claims;
     for (const EcClaim &claim : claims_)
@@ -136,7 +137,6 @@ void ClaimGrid::Fill(std::optional<EcClaim> current)
     }
 
     TZVTreeListRow *focus = nullptr;
-    const bool wasEmpty = !HasRecords();
     {
         const UpdateLock lock(this);
         Clear();
@@ -152,7 +152,7 @@ void ClaimGrid::Fill(std::optional<EcClaim> current)
                     else
                         row->GetCell(column)->SetText(shown.column.text(*claim));
                 AddClaimToTotals(*claim, totals, kinds_.contains(Cancelled));       // as the figures above the list count them
-                if (current ? current->id == claim->id : wasEmpty && !focus)       // "Confirm claim" asks without a name: it must never mean a neighbour
+                if (current ? current->id == claim->id : isFirstTime && !focus)       // "Confirm claim" asks without a name: it must never mean a neighbour
                     focus = row;
             }
             if (heading) {

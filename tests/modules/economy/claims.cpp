@@ -122,6 +122,8 @@ private slots:
         karin.server.Cancel(6);
         frame->Refresh();
         QVERIFY(!Trigger(*frame, "btnConfirmClaim"));
+        frame->Refresh();
+        QVERIFY(!Trigger(*frame, "btnConfirmClaim"));
     }
 
     void preliminaryAndCancelledClaimsGoIntoTheNextBasis()
