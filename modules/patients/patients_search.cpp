@@ -76,6 +76,7 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
 {
     using namespace ui;
     setWindowTitle(tr("&Patient"));
+    helpContext = 104001;
     const std::pair<QWidget *, const char *> names[] = {{edtIDcode, "edtIDcode"}, {edtName, "edtName"}, {spinhits, "spinhits"}, {ImageViewer, "ImageViewer"},
                                                         {rdoPrevPatients, "rdoPrevPatients"}, {rdoOpenPatients, "rdoOpenPatients"}, {TreeList, "TreeList"}};
     for (const auto &[widget, name] : names)
