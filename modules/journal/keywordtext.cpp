@@ -310,7 +310,9 @@ void TZVKeyWordRVEdit::EditCopy(QMimeData &data)
 void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
 {
     RichPieces pieces;
-    if (data.hasFormat(CF_KEYWORDTEXT) && PasteOptions & poPasteKeywordText) {
+    // What was copied from within a row begins with the tabs before it. Where no keyword stands in front, its first day would become one.
+    const bool isPartOfTable = data.text().startsWith('\t') && data.text().contains('\n') && GetCaretPositionKind() > 4;
+    if (data.hasFormat(CF_KEYWORDTEXT) && PasteOptions & poPasteKeywordText && !isPartOfTable) {
         const QByteArray bytes = data.data(CF_KEYWORDTEXT);
         QString text;
         for (qsizetype i = 0; i + 1 < bytes.size() && (bytes[i] || bytes[i + 1]); i += 2)

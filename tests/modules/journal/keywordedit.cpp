@@ -388,6 +388,18 @@ private slots:
         edit.RichViewEdit->selectAll();
         edit.RichViewEdit->copy();
         QVERIFY2(QApplication::clipboard()->text().endsWith("\nPlan\t\nProv\tmån\nHb\t98\n\nPuls\t80"), qPrintable(QApplication::clipboard()->text()));
+        // Part of a table, pasted where no keyword stands in front, and where one does.
+        Editor rows;
+        rows.Press("Prov\t10/1\t11/2\nHb\t128\t130");
+        rows.SetParaSelection({1, 11}, {0, 6});
+        rows.RichViewEdit->copy();
+        for (const auto &[before, after] : {std::pair("", "\n\t10/1\t11/2\nHb\t128\t130"), {"Prov\t", "Prov\t10/1\t11/2\nHb\t128\t130"}}) {
+            Editor other;
+            other.Press(before);
+            other.RichViewEdit->paste();
+            QCOMPARE(other.Text(), after);
+            QCOMPARE(other.ParagraphCount(), *before ? 2 : 1);
+        }
         const QString names = "  Hb\t128\t130\n    Eget\t1";
         QCOMPARE(paste("", "Lab\t10/1\t11/2\n" + names), "Lab\t10/1\t11/2\n\tHb\t128\t130\n\t\tEget\t1");
         QCOMPARE(paste("Lab\t\n", names), "Lab\t\n\tHb\t128\t130\n\t\tEget\t1");
