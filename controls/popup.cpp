@@ -2,6 +2,22 @@
 #include "controls/paint.h"
 #include "controls/style.h"
 
+namespace {
+// Who clicks elsewhere goes on there: "Save" saves, and the next words stand where he clicked. The display would keep his click.
+void PassOn(const QMouseEvent &release)
+{
+    const QPointF point = release.globalPosition();
+    const QWidget *const under = QApplication::widgetAt(point.toPoint());
+    QWindow *const window = under ? under->window()->windowHandle() : nullptr;
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+        if (window) {
+            QMouseEvent click(type, window->mapFromGlobal(point), point, release.button(), type == QEvent::MouseButtonPress ? release.button() : Qt::NoButton, release.modifiers());
+            click.setTimestamp(release.timestamp());
+            QCoreApplication::sendEvent(window, &click);
+        }
+}
+}
+
 TZVfrmPopUp::TZVfrmPopUp(QWidget *owner, int style) : QWidget(owner, Qt::Tool | Qt::FramelessWindowHint), border_(style == 1)
 {
     setBackgroundRole(QPalette::Base);
@@ -89,6 +105,14 @@ bool TZVfrmPopUp::event(QEvent *event)
         qApp->installEventFilter(this);
     else if (event->type() == QEvent::Hide)
         qApp->removeEventFilter(this);
+    else if (windowType() == Qt::Popup && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease))
+        if (auto *const mouse = static_cast<QMouseEvent *>(event); !rect().contains(mouse->position().toPoint())) {
+            if (event->type() == QEvent::MouseButtonRelease) {
+                close();
+                PassOn(*mouse);
+            }
+            return true;
+        }
     return QWidget::event(event);
 }
 
