@@ -88,16 +88,20 @@ void RecordOverviewBase::Refresh()
     }
     chosen_ = std::move(chosen);
     ListFrame::Refresh();
-    if (!chosen_.empty() && !IsChanging())
-        for (const DataRow &row : rows())
+    const bool isReplaced = !chosen_.empty() && !IsChanging() && TreeList->HasRecords();        // a table chooses by itself
+    for (const DataRow &row : rows())
+        if (const auto before = chosen_.find(row.id); before != chosen_.end())
+            before->second = std::min(before->second, row.version);
+        else if (isReplaced)
             chosen_.emplace(row.id, 0);                 // a new dosage, in the place of the former one
 }
 
-// A colleague may have changed what the user ticked or selected, and the list has been read again since. He is told once.
+// A colleague may have changed what the user ticked or selected, and the list has been read again since. He is told once, here or by the server.
 void RecordOverviewBase::CheckRead(const DataRow &row, ErrorNumber refusal)
 {
-    if (const auto chosen = chosen_.extract(row.id); chosen && chosen.mapped() != row.version
-        && Module().GetRow(row.id).Get<UserDataID>("CreatedBy") != FrameData()->user.userDataID)
+    constexpr int told = std::numeric_limits<int>::max();           // until the list is read again: what it shows then he knows
+    const auto chosen = chosen_.try_emplace(row.id, row.version).first;
+    if (std::exchange(chosen->second, told) < row.version && Module().GetRow(row.id).Get<UserDataID>("CreatedBy") != FrameData()->user.userDataID)
         throw ServerError(refusal);
 }
 

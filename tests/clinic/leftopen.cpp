@@ -223,6 +223,22 @@ private slots:
             save(anna, server->GetDataRow(anna, id), "Signerad");
         }
 
+        // Whom the server has refused he has told already.
+        const DataRowID waiting = write("Struma");
+        choose("Struma", false);
+        Recordset changed = server->GetDataRow(bo, waiting);
+        changed.Set("HeredityText", "Ingen struma");
+        changed.Post();
+        server->SaveDataRows(bo, changed);
+        {
+            Answers answers({mrOk});
+            QVERIFY(Trigger(*list, "btnSign"));
+            QTRY_COMPARE(list->TreeList->FindRow(1, "Struma"), -1);
+            QVERIFY(!isSigned(waiting) && Trigger(*list, "btnSign"));
+            QVERIFY(isSigned(waiting));
+            QCOMPARE(answers.texts.size(), 1);
+        }
+
         // What she has ticked is gone: the selected one does not take its place.
         const DataRowID ticked = write("Glaukom"), selected = write("Gikt");
         choose("Glaukom", true);
