@@ -155,8 +155,9 @@ void TZVReportAdminDialog::Design()
     const auto save = [&] {
         Recordset record = Find(entry.id);
         if (record.IsEmpty() || record.Bytes(field) != before) {        // hours of work on both sides: neither is written over
-            AddDesigned(entry.name, entry.active, designed);
-            MessageDlgDefault(tr("Somebody else has changed or deleted it in the meantime.\r\nWhat you have designed is stored as a new one."), mtInformation, mbOK);
+            AddDesigned(entry.name, false, designed);                   // of two active ones everybody who prints would have to choose
+            MessageDlgDefault(tr("Somebody else has changed or deleted it in the meantime.\r\nWhat you have designed is stored as a new one, which is not active yet."),
+                              mtInformation, mbOK);
             return;
         }
         record.Edit();

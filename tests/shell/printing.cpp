@@ -335,7 +335,14 @@ private slots:
         TZVReportManager(&desk.party).EditPrintouts();
         QCOMPARE(answers.texts.size(), 2);
         QVERIFY(answers.texts[1].contains("stored as a new one"));
+        const auto active = [](Recordset forms) {
+            int count = 0;
+            for (forms.First(); !forms.Eof(); forms.Next())
+                count += forms.Bool("Active");
+            return count;
+        };
         QCOMPARE(facade->GetForms(colleague).RecordCount(), before.RecordCount() + 1);
+        QCOMPARE(active(facade->GetForms(colleague)), active(before));         // nobody who writes a letter has to choose between them
         QCOMPARE(facade->GetForm(colleague, before.Int("DocFormID")).Bytes("Form"), "the colleague's");
     }
 
