@@ -38,7 +38,7 @@ QString Flag(const QString &condition, const char *name)
     return "CASE WHEN " + condition + " THEN 1 ELSE 0 END AS " + name + ":int";
 }
 
-QString RowsWhere(const char *condition)
+QString RowsWhere(const QString &condition)
 {
     return QString("JOIN TimeSerieRowItem i ON %1 JOIN TimeSerieRow g ON g.RowID = i.RowID ").arg(condition);
 }
@@ -172,12 +172,12 @@ public:
         Call call(store, ticket, miTimeSerie);
         const Period period{call, patient, caseBook, from, to};
         const SqlValue list = SqlValue::List(Numbers(groups.split(',')));
-        // What another clinic has measured in its own unit came with a term of its own, which no row names.
-        const QString rowsOfName = QString("JOIN TimeSerieRow g ON g.RowID IN (SELECT i.RowID FROM TimeSerieRowItem i JOIN Term w ON w.TermID = i.TermID "
-                                           "WHERE w.TermID = t.TermID OR (w.TermName = m.TermName AND EXISTS (SELECT 1 FROM TermUse u WHERE u.TermID = w.TermID "
-                                           "AND u.TermUsageID = %1))) ").arg(int(tuMeasurementItems));
+        // What another clinic has measured in its own unit came with a term of its own, which no row names: it stands with the measured values of its name.
+        const QString term = QString("COALESCE((SELECT MIN(n.TermID) FROM TimeSerieRowItem n WHERE n.TermID = t.TermID), (SELECT MIN(n.TermID) FROM TimeSerieRowItem n "
+                                     "JOIN TermUse u ON u.TermID = n.TermID AND u.TermUsageID = %1 JOIN Term w ON w.TermID = n.TermID WHERE w.TermName = m.TermName))")
+                                 .arg(int(tuMeasurementItems));
         return {period.Lab(ofTemplate, RowsWhere("i.Analysis = t.Analysis"), "g.GroupID IN ?", {list}),
-                period.Measured(ofTemplate, rowsOfName, "g.GroupID IN ?", {list}), period.Grown(list), period.Keywords(list)};
+                period.Measured(ofTemplate, RowsWhere("i.TermID = " + term), "g.GroupID IN ?", {list}), period.Grown(list), period.Keywords(list)};
     }
     Recordset GetLabValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, DateTime to, const QString &analyses) override
     {

@@ -428,8 +428,11 @@ private slots:
         QCOMPARE(clinic.Value("SELECT t.TermName || ' ' || m.Value || ' ' || t.Unit FROM MeasurementValue m JOIN Term t ON t.TermID = m.TermID WHERE m.DataRowID > ?", {waist}),
                  "Midjemått 94 cm");
         // It stands among those of its name, or nobody would see it.
-        const auto values = CoTimeSerie::CreateRemote("localhost")->GetTimeSerieValues(anna, PatientID(602), ofChildren, ",1,", EmptyDate, Now());
-        QCOMPARE(values[1].RecordCount(), 2);
+        const auto shown = [&] { return CoTimeSerie::CreateRemote("localhost")->GetTimeSerieValues(anna, PatientID(602), ofChildren, ",1,", EmptyDate, Now())[1].RecordCount(); };
+        QCOMPARE(shown(), 2);
+        // Where the clinic itself measures in both units, each has its own row.
+        clinic.Run("INSERT INTO TimeSerieRowItem (RowID, ItemNo, TermID) SELECT 2, 2, TermID FROM Term WHERE TermName = 'Midjemått' AND Unit = 'cm'");
+        QCOMPARE(shown(), 2);
         // Earlier senders did not say the unit.
         QCOMPARE(Import(anna, QString(text).remove(QRegularExpression(" (Unit|Store)=\"[^\"]*\"")), -1, "BVC Väster"), -1);
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM MeasurementValue WHERE TermID = 16301 AND DataRowID > ?", {waist}).toInt(), 1);
