@@ -31,11 +31,11 @@ QString NumberAndName(const TZVPerson &person)
     return person.GetCodeNumberText() + ' ' + person.name;
 }
 
-// "Holm, Per" and "PER HOLM" are one name.
+// "Kalniņa, Anna-Marija" and "ANNA MARIJA KALNINA" are one name.
 QStringList WordsOf(const QString &name)
 {
-    static const QRegularExpression between("[\\s,.]+");
-    QStringList words = name.toCaseFolded().split(between, Qt::SkipEmptyParts);
+    static const QRegularExpression accents("\\p{M}"), between("[^\\p{L}\\p{N}]+");
+    QStringList words = name.normalized(QString::NormalizationForm_KD).remove(accents).toCaseFolded().split(between, Qt::SkipEmptyParts);
     words.sort();
     return words;
 }
@@ -160,12 +160,16 @@ protected:
             ChoosePatient(id);
     }
 
-    // Clinics give out reserve numbers of their own, and twins share their birth date and often their sex.
+    // Clinics give out reserve numbers of their own, and twins share their birth date and often their sex. The number that somebody keeps for life
+    // can be the twin's by mistake only; surnames change and given names are left out, so there one of these is enough.
     bool IsSurePatient() const
     {
-        const QString name = TextOf(root.Header().Patient(), "Name").simplified();
+        const TXMLNode patient = root.Header().Patient();
+        const QString name = TextOf(patient, "Name").simplified();
         const TZVPerson here = FrameData()->LoadPerson(MessageFrame->GetPatientID());
-        return name.isEmpty() || WordsOf(name) == WordsOf(here.name)
+        const QStringList said = WordsOf(name), given = WordsOf(here.name.section(',', 1));
+        return name.isEmpty() || said == WordsOf(here.name)
+            || (TellsBirthDate(TextOf(patient, "CodeNumber").trimmed()) && std::ranges::any_of(said, [&](const QString &word) { return given.contains(word); }))
             || MessageDlgHelp(tr("The message is about %1. Here the patient ID is that of %2.\nIs this the same person?").arg(name, NumberAndName(here)),
                               mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
     }

@@ -164,7 +164,7 @@ private slots:
     void aReserveNumberNeedsItsName()
     {
         MessageDesk desk;
-        for (const auto &[name, isAsked] : {std::pair("ADAM PROVSSON", false), {"Provsson, Abel", true}}) {
+        for (const auto &[name, isAsked] : {std::pair("ÀDAM PROVSSON", false), {"Provsson, Abel", true}}) {
             const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>Na</Analysis>"
                 "<Value>140</Value></Result></Specimen>", QString("<Patient><Name>%1</Name><CodeNumber>R000602</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>").arg(name)));
             TfrmCommunicationEdit &frame = *desk.Process(id);
@@ -291,8 +291,9 @@ private slots:
         QCOMPARE(records(), 0);
         QVERIFY(frame.Save());
         const int once = records();
-        QVERIFY(once > 0 && process(copy).Save());
+        QVERIFY(once > 0 && process(QByteArray(copy).replace("Holm, Per", "Lind, Per Olof")).Save());      // his name before the wedding
         QCOMPARE(records(), once);
+        QCOMPARE(answers.texts.size(), 1);
 
         auto &xml = GoToTab<TfrmCommunication_XML>(frame, 1, "XMLView");
         QVERIFY(xml.toPlainText().contains("<ZRKCasebook/>") && frame.CanPrint());
