@@ -155,11 +155,14 @@ private:
     void ApplyFilter()
     {
         shown_.clear();
+        const QString text = edtSearchTerm->text();
         int row = 0;
+        bool isSame = false;                            // a name may stand below longer ones that begin with it
         for (const TermValue &term : cbShowAll->isChecked() ? all_ : own_)
-            if (term.termName.startsWith(edtSearchTerm->text(), Qt::CaseInsensitive)) {
-                if (term.termID == current_)
+            if (term.termName.startsWith(text, Qt::CaseInsensitive)) {
+                if (!isSame && (term.termID == current_ || term.termName.size() == text.size()))
                     row = int(shown_.size());
+                isSame |= term.termName.size() == text.size();
                 shown_ << term;
             }
         names_.setStringList(Names(shown_));
@@ -260,6 +263,7 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
     std::function<std::optional<QString>()> value;      // none: nothing is chosen, and the text of the note stays
     bool takesChanges = false;                          // not where a value is only highlighted
     auto list = [&](auto *values) {
+        on(values, &QListWidget::itemClicked, this, [this] { isLooking_ = true; });
         on(values, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {
             if (item)
                 ItemChanged(TermID(item->data(Qt::UserRole).toInt()), 0);
@@ -318,6 +322,8 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
                 emit OnValueSelected(*now);
         };
     sought_.clear();
+    typed_.clear();
+    isLooking_ = false;
     PopUp(caret, input, input->focusProxy() ? input->focusProxy() : input);
 }
 
@@ -353,15 +359,21 @@ void TTermPopupControl::WriteInNote(qsizetype replaced, const QString &text)
     editor_->InsertText(text);
 }
 
-// What begins no value of the list is text, and would be lost in it.
+// What begins no value is text, and would be lost here. Who uses the arrow keys or the mouse looks, and chooses.
 bool TTermPopupControl::BelongsToNote(const QKeyEvent &key)
 {
     const auto *const list = qobject_cast<QListWidget *>(form_->GetContents());
-    const bool ticks = key.key() == Qt::Key_Space && dynamic_cast<const TPopupMultiSelection *>(list);
-    if (!list || ticks || key.text().isEmpty() || !key.text().front().isPrint() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+    const QString text = key.text();
+    isLooking_ |= key.key() == Qt::Key_Up || key.key() == Qt::Key_Down || key.key() == Qt::Key_PageUp || key.key() == Qt::Key_PageDown;
+    if ((!list && !qobject_cast<TZVMonthCalendar *>(form_->GetContents())) || isLooking_ || text.isEmpty() || !text.front().isPrint()
+        || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return false;
-    const auto begins = [list](const QString &text) { return !list->findItems(text, Qt::MatchStartsWith).isEmpty(); };
-    sought_ = !begins(sought_ + key.text()) && begins(key.text()) ? key.text() : sought_ + key.text();
+    typed_ += text;
+    const bool ticks = dynamic_cast<const TPopupMultiSelection *>(list);
+    if (text == " " && (ticks || sought_.isEmpty()))
+        return false;
+    const auto begins = [list](const QString &value) { return list && !list->findItems(value, Qt::MatchStartsWith).isEmpty(); };
+    sought_ = !begins(sought_ + text) && begins(text) ? text : sought_ + text;
     return !begins(sought_);
 }
 
@@ -382,7 +394,7 @@ bool TTermPopupControl::eventFilter(QObject *object, QEvent *event)
         return true;
     }
     if (BelongsToNote(*press)) {
-        guarded(this, [this] { WriteInNote(0, sought_); });
+        guarded(this, [this] { WriteInNote(0, typed_); });
         return true;
     }
     if (frame && (key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown)) {

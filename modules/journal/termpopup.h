@@ -49,7 +49,8 @@ private:
     const std::function<const TzvTerm &(TermID)> getTerm_;
     std::function<void()> confirm_;                     // takes what is chosen
     std::function<void()> leave_;                       // takes what is typed or ticked, when the user goes on elsewhere without Enter
-    QString sought_;                                    // the beginning of a value, typed in a list of them
+    QString typed_, sought_;                            // in place of a value; of that, what may begin one in the list
+    bool isLooking_ = false;
     TermID item_;
     int flag_ = 0;
 };

@@ -120,11 +120,13 @@ private slots:
         add("same before begun", TermInput::SingleValue, "LÄTT", {enter}, {"Lätt"});
         add("begun", TermInput::SingleValue, "sv", {enter}, {"Svår"});
         add("next value", TermInput::SingleValue, "Lättare", {down, enter}, {"Lätt"});
+        add("blank beside a value", TermInput::SingleValue, "Lättare", {down, space, enter}, {"Lätt"});
         add("text that is no value", TermInput::SingleValue, "molande värk", {enter}, {});
         add("value in place of a text", TermInput::SingleValue, "molande värk", {down, enter}, {"Lättare"});
         add("nothing ticked", TermInput::MultipleValues, "molande värk", {enter}, {});
         add("left", TermInput::SingleValue, "Lätt", {down, esc}, {});
         add("ticks", TermInput::MultipleValues, "svår,Lättare", {down, space, enter}, {"Lättare,Lätt,Svår"});
+        add("letter beside ticks", TermInput::MultipleValues, "", {space, down, space, "k", enter}, {"Lättare,Lätt"});
         add("tick taken away", TermInput::MultipleValues, "Lättare", {space, enter}, {""});
         add("value that the term has lost", TermInput::MultipleValues, "Svår, Måttlig", {space, enter}, {"Lättare,Svår,Måttlig"});
         add("other text", TermInput::MultipleValues, "rätt ont", {space, enter}, {"Lättare"});
@@ -184,7 +186,9 @@ private slots:
         Keys({Qt::Key_Backspace, Qt::Key_Return});
         popup_->ShowTermList({10, 10, 1, 18}, all, TermID(), "", own);
         Keys({"sta", Qt::Key_Tab});                     // as in the note
-        QCOMPARE(told_, QStringList({"Smältpunkt#4", "Status#3", "Smärta#1", "Status#3", "Status#3"}));
+        popup_->ShowTermList({10, 10, 1, 18}, Keywords({{5, "Dosett", true}, {6, "Dos", true}}), TermID(), "", Recordset());
+        Keys({"dos", Qt::Key_Return});
+        QCOMPARE(told_, QStringList({"Smältpunkt#4", "Status#3", "Smärta#1", "Status#3", "Status#3", "Dos#6"}));
     }
 
     // Who does not look at what has opened, or opened it by mistake, finds in the note what he has typed.
@@ -199,10 +203,14 @@ private slots:
         Keys({Qt::Key_Backspace, "s"});
         QCOMPARE(edit_->RichViewEdit->toPlainText(), "Sm mest pigg\nI das");
 
-        term_ = Term(TermInput::SingleValue, {"Lättare", "Lätt", "Svår"});
-        popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), "");
-        Keys({" svag hosta"});
-        QCOMPARE(edit_->RichViewEdit->toPlainText(), "Sm mest pigg\nI das svag hosta");
+        const QStringList values{"Lätt", "Uttalad", "Feber"};
+        for (const auto &[input, text] : {std::pair(TermInput::SingleValue, " lugn"), {TermInput::MultipleValues, " feber och frossa"}, {TermInput::Date, " 2027-01-15"}}) {
+            edit_->DeleteAllParagraphs();
+            term_ = Term(input, values);
+            popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), "");
+            Keys({text});
+            QCOMPARE(edit_->RichViewEdit->toPlainText(), text);
+        }
         QVERIFY(told_.isEmpty());
         term_ = Term(TermInput::Number);
         popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), "38");
