@@ -28,6 +28,7 @@ TZVCustomcxTreeList::TZVCustomcxTreeList(TZVCustomTreeList *list) : QTreeView(li
     setExpandsOnDoubleClick(false);
     setEditTriggers(NoEditTriggers);
     setSelectionBehavior(SelectRows);
+    setAllColumnsShowFocus(true);       // else only one cell of the row that the focus leaves is painted anew, and the others look selected
     setSelectionMode(SingleSelection);
     setFrameShape(NoFrame);
     setIndentation(step);
