@@ -16,7 +16,7 @@ public:
     virtual std::array<Recordset, 4> GetTimeSerieValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &groups, DateTime from, DateTime to) = 0;
     virtual Recordset GetGroupRows(const Ticket &ticket, int group) = 0;                // GroupID, RowID, SortOrder, RowName, RowDescription
     virtual Recordset GetCaseBooks(const Ticket &ticket, UnitID unit) = 0;              // JournalTypeID, Name
-    virtual Recordset GetRowContents(const Ticket &ticket) = 0;                         // RowID, Analysis, MeasurementItemName, KeywordName, Growth
+    virtual Recordset GetRowContents(const Ticket &ticket) = 0;                         // RowID, Analysis, MeasurementItemName, KeywordName, Growth; Unit of what is measured
     // "<a>P-Glucose</a>..."; without any, all analyses
     virtual Recordset GetLabValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, DateTime to, const QString &analyses) = 0;
     // "<i>16301</i>..."; RowID is the term

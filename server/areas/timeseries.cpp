@@ -162,7 +162,8 @@ public:
     {
         Call call(store, ticket, miTimeSerie);
         return store.Read("SELECT i.RowID, i.Analysis, CASE WHEN u.TermID IS NULL THEN '' ELSE t.TermName END AS MeasurementItemName:text100, "
-                          "CASE WHEN u.TermID IS NULL THEN t.TermName ELSE '' END AS KeywordName:text100, i.Growth FROM TimeSerieRowItem i "
+                          "CASE WHEN u.TermID IS NULL THEN t.TermName ELSE '' END AS KeywordName:text100, i.Growth, "
+                          "CASE WHEN u.TermID IS NULL THEN '' ELSE t.Unit END AS Unit:text50 FROM TimeSerieRowItem i "
                           "LEFT JOIN Term t ON t.TermID = i.TermID LEFT JOIN TermUse u ON u.TermID = i.TermID AND u.TermUsageID = ? ORDER BY i.RowID, i.ItemNo",
                           {int(tuMeasurementItems)});
     }

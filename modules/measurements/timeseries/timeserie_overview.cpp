@@ -54,6 +54,8 @@ void TfrmTimeSerieOverView::InitFrame()
                 line = caption + ": " + contents.Text(field);
         if (!line.isEmpty())
             rowContents_[contents.Int("RowID")] << line;
+        if (const QString unit = contents.Text("Unit").trimmed(); !unit.isEmpty())
+            ownUnits_[contents.Int("RowID")] << unit.toCaseFolded();
     }
     OverTimeFrame::InitFrame();
     SetMessageFlags(hfOthersSigned | hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
@@ -127,6 +129,7 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
 
     ValueTable table;
     std::vector<Item> items;
+    QHash<int, QSet<QString>> unitsOf;
     for (const auto &[group, name] : ticked) {
         table.rows.push_back({.name = name, .isHeading = true, .group = group});
         if (group < 0) {
@@ -144,6 +147,7 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
                 continue;
             for (Item &item : found->second)
                 items.emplace_back(std::move(item)).shown.row = int(table.rows.size());
+            unitsOf[int(table.rows.size())] = ownUnits_.value(rows.Int("RowID"));       // another clinic's value can be the only one
             QStringList hint = QStringList{rows.Text("RowName"), rows.Text("RowDescription")} + rowContents_.value(rows.Int("RowID"));
             hint.removeAll(QString());
             table.rows.push_back({.name = rows.Text("RowName"), .hint = hint.join('\n'), .group = group, .id = rows.Int("RowID")});
@@ -151,7 +155,6 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     }
 
     std::ranges::stable_sort(items, {}, [](const Item &item) { return std::pair(item.shown.date.Value(), item.shown.record); });
-    QHash<int, QSet<QString>> unitsOf;
     for (const Item &item : items)
         if (!item.unit.isEmpty())
             unitsOf[item.shown.row] << item.unit.toCaseFolded();

@@ -36,5 +36,6 @@ private:
     QComboBox *const cmbColMode, *const cmbPrintOuts;
     QString fromLab_, fromMeasurements_;
     QHash<int, QStringList> rowContents_;
+    QHash<int, QSet<QString>> ownUnits_;            // in which the clinic measures what stands in the row
     std::vector<Item> items_;
 };

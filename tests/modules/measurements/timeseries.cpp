@@ -95,6 +95,20 @@ private slots:
         QTRY_COMPARE(table.columns.size(), 11);
     }
 
+    void aValueInAnotherUnitThanTheClinicsNamesIt()
+    {
+        CaseBooks desk;
+        const DataRowID waist = desk.clinic.Add(rcMeasurement, {{"DataDate", QDateTime(QDate(2024, 6, 14), QTime(9, 30))}}, 603);
+        desk.clinic.Run("INSERT INTO Term (TermID, TermName, TermType, Unit) VALUES (200001, 'Midjemått', 1, 'mm')");
+        for (const auto &[term, shown] : {std::pair(200001, "mm"), {16301, ""}}) {
+            desk.clinic.Run("DELETE FROM MeasurementValue");
+            desk.clinic.Run("INSERT INTO MeasurementValue (DataRowID, Version, SortOrder, TermID, Value) VALUES (?, 1, 0, ?, '94')", {waist, term});
+            const ValueTable &table = Open(desk, 1)->StrGrid->Table();
+            QCOMPARE(Names(table), "Diabetes|Glukos|Vikt|Dos|Midja");
+            QCOMPARE(table.At(4, int(table.columns.size()) - 1)->unit, shown);
+        }
+    }
+
     void aRemarkBelowAKeywordIsNoValue()
     {
         CaseBooks desk;
