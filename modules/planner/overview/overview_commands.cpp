@@ -342,14 +342,17 @@ void TfrmplannerOverView::ClipboardPaste()
     Exchange document = TZVFrameData::GetExchangeFromClipboard();
     const bool own = ChildNumber(document, "SourceModuleID") == miPlanner, cut = document.Type() == "ClipBoardCut";
     if (own && cut) {
-        // It moves as it is now, unless somebody has moved it himself since it was cut, or given the time to another patient.
+        // It moves as it is now, unless a colleague has moved it himself since it was cut, or given the time to another patient.
         TSPPlanItem stored;
         stored.id = document.Appointment().PrimaryAppointmentID();
         const Exchange now = Module().FillAppointmentRequest(&stored, document.Type());
         if (!now)
             return;
-        if (const AppointmentDetail shown = document.Appointment().AppointmentDetail().Items(0); WhenAndWho(now) != WhenAndWho(document))
-            return Module().TellChanged(GetAppointment(stored.id).items, DetailResourceKeys(shown).value(0), ChildTime(shown, "StartTime"));
+        if (const Recordset items = GetAppointment(stored.id).items;
+            WhenAndWho(now) != WhenAndWho(document) && CreatorOf(items).userID != FrameData()->user.userID) {
+            const AppointmentDetail shown = document.Appointment().AppointmentDetail().Items(0);
+            return Module().TellChanged(items, DetailResourceKeys(shown).value(0), ChildTime(shown, "StartTime"));
+        }
         document = now;
     }
     const bool fitted = PrepareAppointmentPaste(document, own);

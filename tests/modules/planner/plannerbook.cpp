@@ -250,10 +250,21 @@ private slots:
         rows.patients.Set("PatientID", 515);
         rows.items.Set("Why", "");
         SaveAppointment(rows);
-        const Answers told;
+        desk.clinic.Run("UPDATE TmItem SET CreatedBy = (SELECT UserDataID FROM UserAccount WHERE UserID = 13) WHERE TmItemID = ?", {karl});
+        Answers told;
         pasteAt(10);
-        QVERIFY2(told.texts.value(0).endsWith("has been changed by Anna Berg meanwhile."), qPrintable(told.texts.join('|')));
+        QVERIFY2(told.texts.value(0).endsWith("has been changed by Bo Strand meanwhile."), qPrintable(told.texts.join('|')));
         QCOMPARE(StoredStart(karl), June(27, 14));                      // nobody has told the other patient of ten
+
+        desk.Click(0, 14);
+        desk.Key(Qt::Key_X, Qt::ControlModifier);
+        rows = GetAppointment(karl);
+        rows.items.Set("AppStart", June(27, 13));
+        SaveAppointment(rows);
+        told.texts.clear();
+        pasteAt(15);
+        QCOMPARE(told.texts, QStringList());                            // his own change
+        QCOMPARE(StoredStart(karl), June(27, 15));
     }
 
     void whoeverTakesACancelledPatientExpectsHim()
