@@ -242,10 +242,11 @@ void TTermPopupControl::ShowTermList(const QRect &caret, const Recordset &allKey
     };
     leave_ = {};
     on(frame->dbgTerms, &QListView::doubleClicked, this, [this] { confirm_(); });
-    // Who types on, sees nothing offered any more and means his text: he did not look, or came here by mistake.
+    // Who types on, sees nothing offered any more and means his text: he did not look, or came here by mistake. Not who has a keyword to replace:
+    // his typing error would part its name.
     on(frame->edtSearchTerm, &QLineEdit::textChanged, this, [=, this, before = searchText](const QString &text) mutable {
         const bool isLonger = text.size() > std::exchange(before, text).size();
-        if (!isLonger || frame->Current().termID)
+        if (!isLonger || current || frame->Current().termID)
             return;
         const auto same = std::ranges::mismatch(searchText, text).in1 - searchText.begin();
         WriteInNote(searchText.size() - same, text.mid(same));

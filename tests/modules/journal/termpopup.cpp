@@ -202,6 +202,10 @@ private slots:
         popup_->ShowTermList({10, 10, 1, 18}, all, TermID(), "I dag", Recordset());
         Keys({Qt::Key_Backspace, "s"});
         QCOMPARE(edit_->RichViewEdit->toPlainText(), "Sm mest pigg\nI das");
+        popup_->ShowTermList({10, 10, 1, 18}, all, TermID(3), "Status", Recordset());
+        Keys({"x"});                                    // a typing error does not part the keyword that is to be replaced
+        QVERIFY(popup_->IsOpen());
+        popup_->Close();
 
         const QStringList values{"Lätt", "Uttalad", "Feber"};
         for (const auto &[input, text] : {std::pair(TermInput::SingleValue, " lugn"), {TermInput::MultipleValues, " feber och frossa"}, {TermInput::Date, " 2027-01-15"}}) {
