@@ -65,21 +65,37 @@ static bool StaysWhole(const QStringList &rows, qsizetype i)
     return pair.match(rows[i]).hasMatch() && !HasResultsBelow(rows.mid(i, farthest).filter("\t"), 0);
 }
 
-QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cells, qsizetype count)
+QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cells, qsizetype room)
 {
     QList<RowPart> parts;
-    for (qsizetype row = 0, end = 0; row < labels.size(); ++row) {
-        if (row >= end && cells[row] > count) {
-            // The next table has days of its own, behind the same label.
-            const auto isNext = [&](qsizetype i) { return cells[i] > count && labels[i] == labels[row] && (!labels[i].isEmpty() || !cells[i - 1]); };
-            for (end = row + 1; end < labels.size() && !isNext(end);)
-                ++end;
-            for (qsizetype first = (*std::max_element(cells.begin() + row, cells.begin() + end) - 1) / count * count; first > 0; first -= count)
-                for (qsizetype i = row; i < end; ++i)
-                    if (cells[i] > first)
-                        parts << RowPart{i, first};
+    const qsizetype count = std::max<qsizetype>(1, room);
+    const bool isNarrow = count == 1;
+    for (qsizetype row = 0, end = 0; row < labels.size(); row = end) {
+        end = row + 1;
+        if (cells[row] <= count) {
+            parts << RowPart{row, 0, count, false};
+            continue;
         }
-        parts << RowPart{row, 0};
+        // The next table has days of its own, behind the same label.
+        const auto isNext = [&](qsizetype i) {
+            return cells[i] > count && labels[i] == labels[row] && (!labels[i].isEmpty() || (cells[i - 1] <= 0 && i + 1 < labels.size() && cells[i + 1] > 0));
+        };
+        qsizetype most = cells[row];
+        for (qsizetype i = end; i < labels.size() && !isNext(i); ++i)
+            if (cells[i] > 1 || (cells[i] == 1 && (!room || (i == end && !labels[i].isEmpty())))) {
+                end = i + 1;
+                most = std::max(most, cells[i]);
+            }
+        for (qsizetype first = 0, next = count; first < most; first = next, next += isNarrow ? 1 : count - 1)
+            for (qsizetype i = row, heading = -1; i < end; ++i) {
+                if (first && cells[i] < 0)
+                    heading = i;
+                if (first && cells[i] <= first)
+                    continue;
+                if (heading >= 0)
+                    parts << RowPart{std::exchange(heading, -1), 0, count, false};
+                parts << RowPart{i, first, next - first, room && cells[i] > 0 && (first || isNarrow)};
+            }
     }
     return parts;
 }
@@ -94,13 +110,13 @@ QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &wid
     QList<qsizetype> cells;             // behind the label
     for (qsizetype i = 0; i < lines.size(); ++i) {
         labels << lines[i].section('\t', 0, 0);
-        cells << (IsRow(lines[i], widestCell, width) && !StaysWhole(lines, i) ? lines[i].count('\t') : 0);
+        cells << (IsRow(lines[i], widestCell, width) && !StaysWhole(lines, i) ? lines[i].count('\t') : lines[i].contains('\t') || width(lines[i]) > widestCell ? 0 : -1);
     }
-    for (qsizetype count = *std::ranges::max_element(cells) - 1; count > 0 && TableWidth(folded, width) > room; --count) {
+    for (qsizetype count = *std::ranges::max_element(cells) - 1; count >= 0 && TableWidth(folded, width) > room; --count) {
         folded.clear();
-        for (const auto [row, first] : FoldedRows(labels, cells, count))
-            if (const QStringList part = lines[row].split('\t').mid(first + 1, cells[row] ? count : -1); !first || !part.join(QString()).isEmpty())
-                folded << (QStringList(labels[row]) + part).join('\t');
+        for (const auto [row, first, length, isIndented] : FoldedRows(labels, cells, count))
+            if (const QStringList part = lines[row].split('\t').mid(first + 1, cells[row] > 0 ? length : -1); !first || !part.join(QString()).isEmpty())
+                folded << (QStringList(labels[row]) + QStringList(isIndented, QString()) + part).join('\t');
     }
     return folded;
 }

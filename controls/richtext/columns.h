@@ -17,12 +17,14 @@ bool IsRow(const QString &line, int widestCell = ::widestCell, const CellWidth &
 // older copies of notes.
 bool HasResultsBelow(const QStringList &lines, qsizetype days);
 
-// Rows that wrap would leave their days. What is wider than the room stands in rows of its own, with the labels again. They stand above the first
-// columns, the latest results on top: whatever follows a table, a result of its first day as well, is still read below these.
+// Rows that wrap would leave their days. What is wider than the room goes on below, with the labels again: doses are read in their order. These rows
+// leave the first column free, so that what follows the table, a result of its first day as well, does not stand below the last days. Where there is
+// room for one column only (0), it is not left free.
 struct RowPart {
-    qsizetype row, first;               // its cells from that one on
+    qsizetype row, first, count;        // its cells from that one on
+    bool isIndented;
 };
-QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cells, qsizetype count);     // cells: behind each label, 0 for what stays whole
+QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cells, qsizetype room);      // cells: behind each label, 0 for what stays whole, -1 for a heading
 constexpr int casebookRoom = 370;               // in the casebook that is read, also on paper, and for readers who have chosen larger letters
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width = WidthOf);
 // What the rows of a text need between two places, where it can be scrolled.

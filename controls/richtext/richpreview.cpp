@@ -9,7 +9,7 @@
 namespace {
 constexpr int side = 6, widestLabel = 200, labelGap = 12, edges = 30;     // of the text and its cells
 
-// A wide table stands in parts: the sentences beside it would end beyond the edge of half a page.
+// A wide table goes on below: the sentences beside it would end beyond the edge of half a page.
 QString Folded(QString text)
 {
     return text.contains('\t') ? FoldedTable(text.replace("\r\n", "\n").split('\n'), casebookRoom).join('\n') : text;

@@ -195,24 +195,26 @@ std::vector<CBMKeyword> Folded(const std::vector<CBMKeyword> &keywords, qsizetyp
     QList<qsizetype> cells;
     for (const CBMKeyword &keyword : keywords) {
         names << keyword.termName;
-        cells << 0;
+        cells << (IsBeside(keyword) && IsBlank(keyword.text) ? -1 : 0);
         for (const QString &line : IsRow(keyword) ? keyword.text.split('\n') : QStringList())
             cells.last() = std::max(cells.last(), line.count('\t') + 1);
     }
     std::vector<CBMKeyword> folded;
-    for (const auto [row, first] : FoldedRows(names, cells, count)) {
+    for (const auto [row, first, length, isIndented] : FoldedRows(names, cells, count)) {
         folded.push_back(keywords[row]);
-        if (!cells[row])
+        if (cells[row] <= 0)
             continue;
         QStringList part;
         for (const QString &line : WithOwnTags(keywords[row].text.split('\n')))
-            part << line.split('\t').mid(first, count).join('\t');
+            part << line.split('\t').mid(first, length).join('\t');
         while (first && !part.isEmpty() && part.last().isEmpty())
             part.removeLast();
         if (part.isEmpty()) {
             folded.pop_back();
             continue;
         }
+        if (isIndented)
+            part.replaceInStrings(QRegularExpression("^"), "\t");
         if (!part[0].contains('\t'))        // it stays a row
             part[0] += '\t';
         folded.back().text = part.join('\n');
@@ -233,7 +235,7 @@ std::vector<ShownKeyword> LaidOut(const CaseBookMemo &note, int room)
         }
     }
     const std::vector<CBMKeyword> whole = keywords;
-    for (qsizetype cells = ColumnsOf(RowsOf(whole)).size(); cells > 0 && TableWidth(RowsOf(keywords)) > room; --cells)
+    for (qsizetype cells = ColumnsOf(RowsOf(whole)).size(); cells >= 0 && TableWidth(RowsOf(keywords)) > room; --cells)
         keywords = Folded(whole, cells);
     const QStringList rows = RowsOf(keywords);
     const QList<int> shared = ColumnsOf(rows);

@@ -12,8 +12,8 @@ const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS 
                                    "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID))) ")
                                .arg(miMedicalAdvice).arg(miSickLeaveLv);
 
-// In texts of former forms the results of some tables stand below another day.
-constexpr int newestForm = 4;
+// In texts of former forms the results of some tables stand below another day, or the last doses above the first ones.
+constexpr int newestForm = 5;
 
 class JournalServer : public ServerOf<IJournal> {
 public:

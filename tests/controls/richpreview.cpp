@@ -147,18 +147,25 @@ private slots:
         const QStringList copied{"Anamnes\t", "\t2026-01-10\t2026-02-11", "Neutrofila granulocyter\t0,41\t0,39", "Status\tAT gott",
                                  "\tSaturation", "\tPuls\t", "\tTemperatur\t39,5", "Plan\t"};
         QCOMPARE(FoldedTable(copied, 320, width),
-                 QStringList({"Anamnes\t", "\t2026-02-11", "Neutrofila granulocyter\t0,39", "\t2026-01-10", "Neutrofila granulocyter\t0,41", "Status\tAT gott",
-                              "\tSaturation", "\tPuls\t", "\tTemperatur\t39,5", "Plan\t"}));
+                 QStringList({"Anamnes\t", "\t2026-01-10", "Neutrofila granulocyter\t0,41", "Status\tAT gott",
+                              "\tSaturation", "\tPuls\t", "\tTemperatur\t39,5", "Plan\t", "\t2026-02-11", "Neutrofila granulocyter\t0,39"}));
         QCOMPARE(FoldedTable(copied, 1000, width), copied);
         // Days stay above their results, also where one has none, a remark stands behind these or hours stand below.
         const QString results = "Neutrofila granulocyter\t0,41", days = "\t2026-01-10\t2026-02-11";
         QCOMPARE(FoldedTable({days, results}, 320, width), QStringList({days, results}));
         for (const QStringList &rows : {QStringList{results + "\t0,39\tefter järn"}, {"\t08:00\t12:00", results + "\t0,39"}})
-            QVERIFY(FoldedTable(QStringList(days) + rows, 320, width).contains("\t2026-01-10"));
-        // So do those behind a heading or remark, and those of the first day alone. The next table has days of its own.
-        QCOMPARE(FoldedTable({days, "Blod", results + "\t0,39", "", "CRP\t5\t6", "Bra", "Hb\t98", "", days, "Vikt\t70\t71"}, 320, width),
-                 QStringList({"\t2026-02-11", "Neutrofila granulocyter\t0,39", "CRP\t6", "\t2026-01-10", "Blod", results, "", "CRP\t5", "Bra", "Hb\t98", "",
-                              "\t2026-02-11", "Vikt\t71", "\t2026-01-10", "Vikt\t70"}));
+            QVERIFY(FoldedTable(QStringList(days) + rows, 320, width).filter("2026-01-10")[0].endsWith("2026-01-10"));
+        // So do those behind a heading or remark. What follows stands below no day. The next table has days of its own.
+        QCOMPARE(FoldedTable({days, "Blod", results + "\t0,39", "", "CRP\t5\t6", "Bra", "Hb\t98", "", days, "Vikt\t70\t71"}, 340, width),
+                 QStringList({"\t\t2026-01-10", "Blod", "Neutrofila granulocyter\t\t0,41", "", "CRP\t\t5", "\t\t2026-02-11", "Blod", "Neutrofila granulocyter\t\t0,39", "",
+                              "CRP\t\t6", "Bra", "Hb\t98", "", "\t\t2026-01-10", "Vikt\t\t70", "\t\t2026-02-11", "Vikt\t\t71"}));
+        // Where there is room, a result of the first day alone stands below it. Doses keep their order.
+        QCOMPARE(FoldedTable({"Vecka\t1\t2\t3\t4\t5", "Prednisolon\t40 mg\t30 mg\t20 mg\t10 mg\t5 mg", "Bra", "Omeprazol\t20 mg"}, 250, width),
+                 QStringList({"Vecka\t1\t2\t3", "Prednisolon\t40 mg\t30 mg\t20 mg", "Vecka\t\t4\t5", "Prednisolon\t\t10 mg\t5 mg", "Bra", "Omeprazol\t20 mg"}));
+        // Nor do results leave the heading that names them.
+        QCOMPARE(FoldedTable({"\t11/12\t12/12\t13/12\t14/12", "Hb\t98\t99\t97\t98", "Blodtryck", "\t120/80\t130/85\t125/80\t140/90"}, 190, width),
+                 QStringList({"\t11/12\t12/12", "Hb\t98\t99", "Blodtryck", "\t120/80\t130/85", "\t\t13/12", "Hb\t\t97", "Blodtryck", "\t\t125/80",
+                              "\t\t14/12", "Hb\t\t98", "Blodtryck", "\t\t140/90"}));
     }
 
     void manyRowsAreLaidOutOnce()

@@ -315,7 +315,7 @@ private slots:
             const Page page = report.GetPage(1);
             for (const auto &[day, result] : {std::pair("11/12", "0,41"), {"12/12", "0,39"}, {"12/12", "128"}, {"13/12", "0,38"}})
                 QCOMPARE(Place(page, result).x(), Place(page, day).x());
-            QCOMPARE(Place(page, "13/12").y() < Place(page, "11/12").y(), width == 60);    // the last ones stand above
+            QCOMPARE(Place(page, "13/12").y() > Place(page, "128").y(), width == 60);      // goes on below
             const QStringList lines = page.Text().split('\n');
             QCOMPARE(lines.filter("128")[0].indexOf("128"), lines.filter("12/12")[0].indexOf("12/12"));
             QVERIFY(lines.filter("129")[0].contains("Hb"));

@@ -269,18 +269,18 @@ private slots:
         note.keywords = {{.key = 0, .termName = "Status", .text = "\r\nProv\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\r\nHb\t1\t2\t3\t<strike>4\r\nCRP</strike>\t\t\t\t\t9 efter fasta\r\nBra"}};
         TRichView view;
         WriteNote(view, note);
-        QVERIFY2(view.toPlainText().endsWith("Prov\t2026-12-15\nCRP\t9 efter fasta\nProv\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\nHb\t1\t2\t3\t4\nCRP\t\t\t\t\nBra"), qPrintable(view.toPlainText()));
+        QVERIFY2(view.toPlainText().endsWith("Prov\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\nHb\t1\t2\t3\t4\nCRP\t\t\t\t\nProv\t\t2026-12-15\nCRP\t\t9 efter fasta\nBra"), qPrintable(view.toPlainText()));
         QStringList struck;
         for (const RichItem &item : view.Document().Items())
             if (item.style == rtStrikeOut && !item.text.isEmpty())
                 struck << item.text;
-        QCOMPARE(struck, QStringList({"CRP", "4", "CRP"}));
+        QCOMPARE(struck, QStringList({"4", "CRP", "CRP"}));
         // The same where each row is a keyword. Hb was taken on the first day.
         note.keywords = {{.key = 0, .termName = "Prov", .text = "2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\t2026-12-16\t2026-12-17\r\nfastande"},
                          {.key = 3, .termName = "Blod"}, {.key = 1, .termName = "CRP", .text = "1\t\t3\t\t5\t6\t7"}, {.key = 2, .termName = "Hb", .text = "98"}};
         view.Clear();
         WriteNote(view, note);
-        QVERIFY2(view.toPlainText().endsWith("Prov\t2026-12-15\t2026-12-16\t2026-12-17\nCRP\t5\t6\t7\nProv\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\nfastande\nBlod\nCRP\t1\t\t3\t\nHb\t98"), qPrintable(view.toPlainText()));
+        QVERIFY2(view.toPlainText().endsWith("Prov\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\nfastande\nBlod\nCRP\t1\t\t3\t\nProv\t\t2026-12-15\t2026-12-16\t2026-12-17\nBlod\nCRP\t\t5\t6\t7\nHb\t98"), qPrintable(view.toPlainText()));
         view.Document().SizeFor(760);
         const auto places = [](const QTextBlock &block) {       // of its cells
             QList<int> places;

@@ -210,8 +210,8 @@ private slots:
         // Written by an earlier version, whose tables are not as today's.
         TZVDataRow former;
         former.AddText("Casebook note", false, "Prov\t12/12");
-        desk.clinic.Run("UPDATE JournalCache SET Form = 3, Data = ? WHERE DataRowID = 701", {Deflate(former.SaveToStream())});
-        desk.clinic.Run("UPDATE JournalCache SET Form = 3 WHERE DataRowID = 703");
+        desk.clinic.Run("UPDATE JournalCache SET Form = 4, Data = ? WHERE DataRowID = 701", {Deflate(former.SaveToStream())});
+        desk.clinic.Run("UPDATE JournalCache SET Form = 4 WHERE DataRowID = 703");
         desk.Show(601);
         auto *const frame = desk.Open<TfrmJournalOverView>(view);
         QVERIFY(Text(*frame).contains("Ont i vänster knä") && Text(*frame).contains("Knäet är bättre"));
