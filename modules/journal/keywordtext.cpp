@@ -311,14 +311,18 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
 {
     RichPieces pieces;
     // What was copied from within a row begins with the tabs before it. Where no keyword stands in front, its first day would become one.
-    const bool isPartOfTable = data.text().startsWith('\t') && data.text().contains('\n') && GetCaretPositionKind() > 4;
-    if (data.hasFormat(CF_KEYWORDTEXT) && PasteOptions & poPasteKeywordText && !isPartOfTable) {
+    const QString copied = data.text().section('\n', 0, 0);
+    const int kind = GetCaretPositionKind();
+    const bool isPartOfTable = copied.startsWith('\t') && data.text().contains('\n') && kind > 4;
+    // Behind a keyword the days of a whole table would stand above the results of the next ones: there it becomes its text.
+    const bool isTextOfKeyword = !copied.startsWith('\t') && copied.count('\t') > 1 && data.text().contains('\n') && kind > 1 && kind < 5;
+    if (data.hasFormat(CF_KEYWORDTEXT) && PasteOptions & poPasteKeywordText && !isPartOfTable && !isTextOfKeyword) {
         const QByteArray bytes = data.data(CF_KEYWORDTEXT);
         QString text;
         for (qsizetype i = 0; i + 1 < bytes.size() && (bytes[i] || bytes[i + 1]); i += 2)
             text += QChar(uchar(bytes[i]), uchar(bytes[i + 1]));
         ReadTagged(text, KeywordTextTagStrings, pieces);
-    } else if (!(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces)) {
+    } else if (isTextOfKeyword || !(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces)) {
         if (PasteOptions & (poPasteText | poPasteUnicodeText))
             ReadPlain(data.text(), pieces);
     }

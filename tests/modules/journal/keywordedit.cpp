@@ -400,6 +400,16 @@ private slots:
             QCOMPARE(other.Text(), after);
             QCOMPARE(other.ParagraphCount(), *before ? 2 : 1);
         }
+        // A whole one behind a keyword is its text.
+        rows.RichViewEdit->selectAll();
+        rows.RichViewEdit->copy();
+        for (const auto &[before, after] : {std::pair("", "Prov\t10/1\t11/2\nHb\t128\t130"), {"Lab\t", "Lab\t\nProv\t10/1\t11/2\nHb\t128\t130"}}) {
+            Editor other;
+            other.Press(before);
+            other.RichViewEdit->paste();
+            QCOMPARE(other.Text(), after);
+            QCOMPARE(other.ParagraphCount(), *before ? 1 : 2);
+        }
         const QString names = "  Hb\t128\t130\n    Eget\t1";
         QCOMPARE(paste("", "Lab\t10/1\t11/2\n" + names), "Lab\t10/1\t11/2\n\tHb\t128\t130\n\t\tEget\t1");
         QCOMPARE(paste("Lab\t\n", names), "Lab\t\n\tHb\t128\t130\n\t\tEget\t1");
