@@ -162,7 +162,7 @@ QAction *TfrmBookMemoEditRV::AddEditAction(const char *name, const QString &capt
     action->setToolTip((hint.isEmpty() ? caption : hint) + (shortCut.isEmpty() ? QString() : " (" + shortCut.toString(QKeySequence::NativeText) + ')'));
     addAction(action);
     on(action, &QAction::triggered, this, [this, work = std::move(work)] {
-        popup_->Close();
+        popup_->Leave();
         work();
     });
     return actions_[name] = action;

@@ -222,6 +222,12 @@ void TTermPopupControl::Close()
     form_->ClosePopUp();
 }
 
+void TTermPopupControl::Leave()
+{
+    if (IsOpen())
+        form_->close();
+}
+
 void TTermPopupControl::PopUp(const QRect &caret, QWidget *contents, QWidget *focus)
 {
     focus->installEventFilter(this);
@@ -262,7 +268,7 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
     const TzvTerm &term = getTerm_(termID);
     QWidget *input = nullptr;
     std::function<std::optional<QString>()> value;      // none: nothing is chosen, and the text of the note stays
-    bool takesChanges = false;                          // not where a value is only highlighted
+    bool takesChanges = false;                          // not where a value is only highlighted, unless it was typed in full
     auto list = [&](auto *values) {
         on(values, &QListWidget::itemClicked, this, [this] { isLooking_ = true; });
         on(values, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {
@@ -316,12 +322,11 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
         emit OnValueSelected(*chosen);
         Close();
     };
-    leave_ = {};
-    if (takesChanges)
-        leave_ = [this, value, before = value()] {
-            if (const std::optional<QString> now = value(); now != before)
-                emit OnValueSelected(*now);
-        };
+    leave_ = [this, value, takesChanges, before = value()] {
+        const std::optional<QString> now = value();
+        if (takesChanges ? now != before : now && now->compare(typed_, Qt::CaseInsensitive) == 0)
+            emit OnValueSelected(*now);
+    };
     sought_.clear();
     typed_.clear();
     isLooking_ = false;

@@ -23,6 +23,7 @@ public:
     void ShowTermList(const QRect &caret, const Recordset &allKeywords, TermID current, const QString &searchText, const Recordset &caseBookKeywords);
     void ShowValueInput(const QRect &caret, TermID term, const QString &text);      // nothing for a term without values
     void Close();
+    void Leave();                                       // as a click elsewhere does: what is typed or ticked is kept
     bool IsOpen() const { return form_ && form_->isVisible(); }
     void RepeatItemChanged() { emit OnItemChanged(item_, flag_); }
 

@@ -487,6 +487,12 @@ private slots:
         QCOMPARE(note.GetKeywordText(1) + QString::number(note.GetLevel(1)), "Temperatur2");
         QVERIFY(Trigger(*edit, "actUndo"));
         QCOMPARE(note.GetFirstLineText(1), "\tTe");
+        choose(0);
+        QTest::keyClick(note.RichViewEdit, Qt::Key_Space, Qt::ControlModifier);
+        QTest::qWait(1);
+        QTest::keyClicks(QApplication::focusWidget(), "38");
+        QVERIFY(Trigger(*edit, "actGotoPrevKeyword"));          // goes on without Enter
+        QCOMPARE(note.GetValidValueText(1), "38");
     }
 
     void wordsAreFoundReplacedAndCorrected()

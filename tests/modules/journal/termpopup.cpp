@@ -219,8 +219,14 @@ private slots:
         term_ = Term(TermInput::Number);
         popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), "38");
         Keys({",5"});
-        window_->findChild<TZVfrmPopUp *>()->close();   // as a click elsewhere does
-        QCOMPARE(told_, QStringList("38,5"));
+        popup_->Leave();
+        term_ = Term(TermInput::SingleValue, values);
+        for (const char *typed : {"f", "feber"}) {
+            popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), "");
+            Keys({typed});
+            popup_->Leave();
+        }
+        QCOMPARE(told_, QStringList({"38,5", "Feber"}));
         QVERIFY(!popup_->IsOpen());
     }
 
