@@ -31,10 +31,13 @@ void TfrmplannerOverView::InitFrame()
     DayPlanner->SetSource(source_);
     MonthPlanner->SetSource(source_);
     OneDayPlanner->SetSource(source_);
-    // After the planners have heard of it: a reload makes the selected appointment anew.
+    // After the planners have heard of it: a reload makes the selected appointment anew, unless a colleague has given its time to somebody else.
     on(source_, &TSPCustomSource::OnChange, this, [this] {
-        if (!selected_ && !selectedKey_.isEmpty() && !selectedIn_->SelectItemByID(selectedKey_))
-            selectedKey_.clear();
+        if (!selected_ && !selectedKey_.isEmpty()) {
+            const TSPPlanItem *const item = source_->FindItemByID(selectedKey_);
+            if (!item || item->title != selectedTitle_ || !selectedIn_->SelectItemByID(selectedKey_))
+                selectedKey_.clear();
+        }
         UpdateButtons();
         PreViewTimer.start(0);
     });
@@ -366,6 +369,7 @@ void TfrmplannerOverView::SelectionChanged(TSPBasePlanner *planner)
         selected_ = item;
         selectedIn_ = planner;
         selectedKey_ = IsPlannerID(item->id) ? item->id : QString();
+        selectedTitle_ = item->title;
     } else if (selected_ && selectedIn_ == planner) {
         // It is still there, so the user has left it.
         selected_ = nullptr;

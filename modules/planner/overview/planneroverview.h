@@ -125,7 +125,7 @@ private:
 
     TZVPlannerSource *source_ = nullptr;
     TzvStoredPlannerView view_;                         // what is shown
-    QString selectedKey_;                               // of the appointment that is selected again after a reload
+    QString selectedKey_, selectedTitle_;               // of the appointment that is selected again after a reload
     QPointer<TSPPlanItem> selected_;
     QPointer<TSPBasePlanner> selectedIn_;
     std::optional<QString> previewed_;

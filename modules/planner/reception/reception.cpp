@@ -43,6 +43,12 @@ template<class ID> QList<ID> As(const QList<int> &numbers)
 }
 }
 
+// Whoever has got the time of a ticked patient has not been chosen.
+static RowKey TimeOfPatient(const ReceptionRow &row)
+{
+    return row.id + row.description;
+}
+
 TfrmplannerReception::Choice::Choice(const char *allName, const QString &allCaption, const char *someName, const QString &someCaption, const char *listName)
     : all(ui::MakeField<QRadioButton>(allName, allCaption)), some(ui::MakeField<QRadioButton>(someName, someCaption)), list(new QListWidget)
 {
@@ -105,7 +111,7 @@ QList<Column<ReceptionRow>> TfrmplannerReception::Columns()
 }
 
 TfrmplannerReception::TfrmplannerReception(QWidget *parent)
-    : OfModule(parent, tr("Reception"), Columns(), &ReceptionRow::id, viewAppointmentCommand), rdoTime(ui::MakeField<QRadioButton>("rdoTime", tr("By time"))),
+    : OfModule(parent, tr("Reception"), Columns(), TimeOfPatient, viewAppointmentCommand), rdoTime(ui::MakeField<QRadioButton>("rdoTime", tr("By time"))),
       rdoStatus(ui::MakeField<QRadioButton>("rdoStatus", tr("By status"))), drMonthCalendar(ui::MakeField<TZVDropDownMonthCalendar>("drMonthCalendar")),
       types_("rdoAll", tr("All time type"), "rdoSelTimeType", tr("Selected time type(s)"), "chkLstTimeType"),
       units_("rdoCurrentUnit", tr("Current unit"), "rdoSelectUnit", tr("Selected unit(s)"), "chkListUnits"),

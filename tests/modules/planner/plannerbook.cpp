@@ -177,6 +177,13 @@ private slots:
                 QVERIFY(!stored.Bool("Deleted") && !stored.Bool("Arrived") && stored.IsNull("CancelType"));
                 QCOMPARE(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0), isMoved);
             }
+        // When the book is read again, the one who has got the time has not been chosen.
+        desk.Click(0, 11);
+        desk.book->Refresh();
+        QTRY_VERIFY(desk.book->CurrentItem());
+        giveTo(GetAppointmentPatientID(karl).value == 515 ? 516 : 515);
+        desk.book->Refresh();
+        QTRY_VERIFY(!desk.book->CurrentItem());
     }
 
     void resizingAndEsc()

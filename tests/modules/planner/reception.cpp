@@ -287,6 +287,21 @@ private slots:
         reception->owner.executeCommand = [&](QObject *, const QString &command) { opened = command; };
         QVERIFY(Trigger(*reception, "btnOpenCaseBook"));
         QVERIFY2(opened.startsWith("Journal:-1:516"), qPrintable(opened));
+        // Nor is the new one chosen when the list is read again.
+        const auto row = [&] { return reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055"); };
+        rows = GetAppointment(karls);
+        rows.patients.Set("PatientID", 516);
+        SaveAppointment(rows);
+        reception->Refresh();
+        reception->TreeList->SetSelectedRow(row());
+        reception->TreeList->GetRow(row())->SetChecked(true);
+        reception->Refresh();
+        QVERIFY(reception->TreeList->GetFocusedRow() && reception->TreeList->GetCheckedCount() == 1);
+        rows = GetAppointment(karls);
+        rows.patients.Set("PatientID", maria);
+        SaveAppointment(rows);
+        reception->Refresh();
+        QVERIFY(!reception->TreeList->GetFocusedRow() && !reception->TreeList->GetCheckedCount());
     }
 
     void choicesNarrowTheDayAndAreKept()
