@@ -180,6 +180,12 @@ private slots:
         view.setTextCursor(column);
         view.copy();
         QCOMPARE(QApplication::clipboard()->text().trimmed(), "11/12\t12/12\n5\t6\n7\t8\n\tmån\ttis\nFerritin\t12\t15");
+        for (int row = 0; row < results.Rows(); ++row)          // and the place for a picture beside them
+            results.ClearCell(row, 2);
+        column.setPosition(results.Cell(2, 2).End().position(), QTextCursor::KeepAnchor);
+        view.setTextCursor(column);
+        view.copy();
+        QVERIFY2(QApplication::clipboard()->text().contains("\n5\t6\n7\t8\n"), qPrintable(QApplication::clipboard()->text()));
         view.Clear();
         view.Writer().AddText("Struket");
         view.SetCrossedOut(true);                       // a deleted record
