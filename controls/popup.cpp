@@ -3,18 +3,30 @@
 #include "controls/style.h"
 
 namespace {
-// Who clicks elsewhere goes on there: "Save" saves, and the next words stand where he clicked. The display would keep his click.
-void PassOn(const QMouseEvent &release)
+std::optional<QPointF> pressedAt;                      // beside one that takes the keys
+
+// Who clicks elsewhere goes on there: "Save" saves, and the next words stand where he clicked, or in place of what he marked. The display would
+// keep his click.
+void PassOn(QPointF from, const QMouseEvent &release)
 {
-    const QPointF point = release.globalPosition();
-    const QWidget *const under = QApplication::widgetAt(point.toPoint());
-    QWindow *const window = under ? under->window()->windowHandle() : nullptr;
-    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
-        if (window) {
-            QMouseEvent click(type, window->mapFromGlobal(point), point, release.button(), type == QEvent::MouseButtonPress ? release.button() : Qt::NoButton, release.modifiers());
-            click.setTimestamp(release.timestamp());
-            QCoreApplication::sendEvent(window, &click);
-        }
+    const QPointF to = release.globalPosition();
+    const QWidget *const under = QApplication::widgetAt(from.toPoint());
+    const QPointer<QWindow> window = under ? under->window()->windowHandle() : nullptr;
+    auto send = [&](QEvent::Type type, QPointF at, Qt::MouseButton button, Qt::MouseButtons buttons) {
+        if (!window)
+            return;
+        QMouseEvent event(type, window->mapFromGlobal(at), at, button, buttons, release.modifiers());
+        event.setTimestamp(release.timestamp());
+        QCoreApplication::sendEvent(window, &event);
+    };
+    send(QEvent::MouseButtonPress, from, release.button(), release.button());
+    if (to != from) {
+        const int distance = QApplication::startDragDistance();
+        QApplication::setStartDragDistance(std::numeric_limits<int>::max());        // nothing is carried away by a button already released
+        send(QEvent::MouseMove, to, Qt::NoButton, release.button());
+        QApplication::setStartDragDistance(distance);
+    }
+    send(QEvent::MouseButtonRelease, to, release.button(), Qt::NoButton);
 }
 }
 
@@ -107,9 +119,11 @@ bool TZVfrmPopUp::event(QEvent *event)
         qApp->removeEventFilter(this);
     else if (windowType() == Qt::Popup && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease))
         if (auto *const mouse = static_cast<QMouseEvent *>(event); !rect().contains(mouse->position().toPoint())) {
-            if (event->type() == QEvent::MouseButtonRelease) {
+            if (event->type() == QEvent::MouseButtonPress) {
+                pressedAt = mouse->globalPosition();
+            } else if (const std::optional<QPointF> from = std::exchange(pressedAt, {})) {
                 close();
-                PassOn(*mouse);
+                PassOn(*from, *mouse);
             }
             return true;
         }

@@ -230,6 +230,25 @@ private slots:
         QVERIFY(!popup_->IsOpen());
     }
 
+    // Else a new dose would stand beside the former one, not in its place.
+    void whatIsMarkedElsewhereIsMarked()
+    {
+        window_->move(300, 300);
+        edit_->resize(400, 100);
+        edit_->InsertText("100 mg");
+        popup_->ShowTermList({10, 10, 1, 18}, Keywords({{1, "Smärta", true}}), TermID(), "", Recordset());
+        auto *const form = window_->findChild<TZVfrmPopUp *>();
+        auto at = [&](int offset) {
+            QTextCursor place = edit_->RichViewEdit->textCursor();
+            place.setPosition(offset);
+            return form->mapFromGlobal(edit_->RichViewEdit->viewport()->mapToGlobal(edit_->RichViewEdit->cursorRect(place).center()));
+        };
+        QTest::mousePress(form, Qt::LeftButton, {}, at(0));
+        QTest::mouseRelease(form, Qt::LeftButton, {}, at(3));
+        QVERIFY(!popup_->IsOpen());
+        QCOMPARE(edit_->RichViewEdit->textCursor().selectedText(), "100");
+    }
+
     void theOwnerGetsKeysFirst()
     {
         term_ = Term(TermInput::Text);
