@@ -365,17 +365,17 @@ void TTermPopupControl::WriteInNote(qsizetype replaced, const QString &text)
     editor_->InsertText(text);
 }
 
-// What begins no value is text, and would be lost here. Who uses the arrow keys or the mouse looks, and chooses.
+// What begins no value is text, and would be lost here. Who walks or clicks in a list to be ticked looks, and would lose his ticks.
 bool TTermPopupControl::BelongsToNote(const QKeyEvent &key)
 {
     const auto *const list = qobject_cast<QListWidget *>(form_->GetContents());
     const QString text = key.text();
     isLooking_ |= key.key() == Qt::Key_Up || key.key() == Qt::Key_Down || key.key() == Qt::Key_PageUp || key.key() == Qt::Key_PageDown;
-    if ((!list && !qobject_cast<TZVMonthCalendar *>(form_->GetContents())) || isLooking_ || text.isEmpty() || !text.front().isPrint()
+    const bool ticks = dynamic_cast<const TPopupMultiSelection *>(list);
+    if ((!list && !qobject_cast<TZVMonthCalendar *>(form_->GetContents())) || (ticks && isLooking_) || text.isEmpty() || !text.front().isPrint()
         || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return false;
     typed_ += text;
-    const bool ticks = dynamic_cast<const TPopupMultiSelection *>(list);
     if (text == " " && (ticks || sought_.isEmpty()))
         return false;
     const auto begins = [list](const QString &value) { return list && !list->findItems(value, Qt::MatchStartsWith).isEmpty(); };

@@ -121,6 +121,7 @@ private slots:
         add("begun", TermInput::SingleValue, "sv", {enter}, {"Svår"});
         add("next value", TermInput::SingleValue, "Lättare", {down, enter}, {"Lätt"});
         add("blank beside a value", TermInput::SingleValue, "Lättare", {down, space, enter}, {"Lätt"});
+        add("text beside a value", TermInput::SingleValue, "Lättare", {down, " igen"}, {});
         add("text that is no value", TermInput::SingleValue, "molande värk", {enter}, {});
         add("value in place of a text", TermInput::SingleValue, "molande värk", {down, enter}, {"Lättare"});
         add("nothing ticked", TermInput::MultipleValues, "molande värk", {enter}, {});
