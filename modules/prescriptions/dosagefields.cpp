@@ -70,15 +70,17 @@ bool DosageFields::IsReworded() const
 }
 
 // What was written last is the dose. Words of the user's own take the short dosage away: lists show that alone, and beside other words, be
-// it only "on Wednesdays", it would pass for the dose.
+// it only "on Wednesdays", it would pass for the dose. One that never got words stays until it stands among his own.
 bool DosageFields::Settle()
 {
-    const QString code = edtDosage->text().trimmed();
     if (IsReworded()) {
-        edtDosage->clear();
-        code_.clear();
+        const QString shown = edtDosage->text().trimmed();
+        dosage_ = Dosage();
         isOwn_ = true;
-    } else if (!code.isEmpty() && code != code_) {
+        if (shown == std::exchange(code_, {}) || dosage_.contains(QRegularExpression("(?<!\\w)" + QRegularExpression::escape(shown) + "(?!\\w)")))
+            edtDosage->clear();
+    }
+    if (const QString code = edtDosage->text().trimmed(); !code.isEmpty() && code != code_) {
         // Without words for the drug's form the code stands for itself, but only where nothing else would be lost.
         const QString former = Dose(dosage_);
         const bool isCodeAlone = former.isEmpty() || former == code_;

@@ -826,6 +826,10 @@ private slots:
             const Answers answers;
             QVERIFY(Type(*form, "edtDosage", "1½+0+0") && Trigger(*form, "btnSign") && Trigger(*form, "btnSign"));
             QCOMPARE(answers.texts, QStringList(2, "The short dosage 1½+0+0 has no words for this drug. Write it into the dosage, or remove it."));
+            // Nor with it and other words: the screen shows both.
+            const QString dosage = form->findChild<QPlainTextEdit *>("memDosage")->toPlainText();
+            QVERIFY(Type(*form, "edtDosage", "1,5+0+0") && Type(*form, "memDosage", dosage + ", nytt prov om 2 veckor") && Trigger(*form, "btnSign"));
+            QVERIFY(answers.texts.size() == 3 && answers.texts[2].startsWith("The short dosage 1,5+0+0 has no words"));
             QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrescSV").toInt(), 3);
         }
     }
