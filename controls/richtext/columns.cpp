@@ -82,7 +82,7 @@ QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cel
         };
         qsizetype most = cells[row];
         for (qsizetype i = end; i < labels.size() && !isNext(i); ++i)
-            if (cells[i] > 1 || (cells[i] == 1 && (!room || (i == end && !labels[i].isEmpty())))) {
+            if (cells[i] > 1 || (cells[i] == 1 && !room)) {
                 end = i + 1;
                 most = std::max(most, cells[i]);
             }

@@ -159,9 +159,9 @@ private slots:
         QCOMPARE(FoldedTable({days, "Blod", results + "\t0,39", "", "CRP\t5\t6", "Bra", "Hb\t98", "", days, "Vikt\t70\t71"}, 340, width),
                  QStringList({"\t\t2026-01-10", "Blod", "Neutrofila granulocyter\t\t0,41", "", "CRP\t\t5", "\t\t2026-02-11", "Blod", "Neutrofila granulocyter\t\t0,39", "",
                               "CRP\t\t6", "Bra", "Hb\t98", "", "\t\t2026-01-10", "Vikt\t\t70", "\t\t2026-02-11", "Vikt\t\t71"}));
-        // Where there is room, a result of the first day alone stands below it. Doses keep their order.
-        QCOMPARE(FoldedTable({"Vecka\t1\t2\t3\t4\t5", "Prednisolon\t40 mg\t30 mg\t20 mg\t10 mg\t5 mg", "Bra", "Omeprazol\t20 mg"}, 250, width),
-                 QStringList({"Vecka\t1\t2\t3", "Prednisolon\t40 mg\t30 mg\t20 mg", "Vecka\t\t4\t5", "Prednisolon\t\t10 mg\t5 mg", "Bra", "Omeprazol\t20 mg"}));
+        // Doses keep their order, and so does what is written right below them.
+        QCOMPARE(FoldedTable({"Vecka\t1\t2\t3\t4\t5", "Prednisolon\t40 mg\t30 mg\t20 mg\t10 mg\t5 mg", "Sedan\t2,5 mg", "Bra", "Omeprazol\t20 mg"}, 250, width),
+                 QStringList({"Vecka\t1\t2\t3", "Prednisolon\t40 mg\t30 mg\t20 mg", "Vecka\t\t4\t5", "Prednisolon\t\t10 mg\t5 mg", "Sedan\t2,5 mg", "Bra", "Omeprazol\t20 mg"}));
         // Nor do results leave the heading that names them.
         QCOMPARE(FoldedTable({"\t11/12\t12/12\t13/12\t14/12", "Hb\t98\t99\t97\t98", "Blodtryck", "\t120/80\t130/85\t125/80\t140/90"}, 190, width),
                  QStringList({"\t11/12\t12/12", "Hb\t98\t99", "Blodtryck", "\t120/80\t130/85", "\t\t13/12", "Hb\t\t97", "Blodtryck", "\t\t125/80",
