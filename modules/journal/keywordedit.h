@@ -209,7 +209,7 @@ private:
     void EditCopy(QMimeData &data);
     void EditPaste(const QMimeData &data);
     bool CanPaste(const QMimeData &data) const;
-    bool ReadRTF(const QMimeData &data, RichPieces &pieces);
+    bool ReadRTF(const QMimeData &data, RichPieces &pieces, bool isTextOfKeyword);
     QList<bool> FindRows(const QStringList &lines) const;
     void ReadPlain(QString text, RichPieces &pieces) const;
     void BeginRow(RichPieces &pieces) const;

@@ -322,7 +322,7 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
         for (qsizetype i = 0; i + 1 < bytes.size() && (bytes[i] || bytes[i + 1]); i += 2)
             text += QChar(uchar(bytes[i]), uchar(bytes[i + 1]));
         ReadTagged(text, KeywordTextTagStrings, pieces);
-    } else if (isTextOfKeyword || !(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces)) {
+    } else if ((isTextOfKeyword && data.hasFormat(CF_KEYWORDTEXT)) || !(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces, isTextOfKeyword)) {
         if (PasteOptions & (poPasteText | poPasteUnicodeText))
             ReadPlain(data.text(), pieces);
     }
@@ -432,7 +432,7 @@ static void LineUpCells(RichDocument &document, const QByteArray &rtf)
 }
 
 // Of foreign text a note keeps the attributes that it can store. A text with tables is better taken as plain text, where the cells are.
-bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces)
+bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces, bool isTextOfKeyword)
 {
     // The tab behind the bullet or number of a list would make it a keyword, and what follows the list could come to stand below it.
     static const QRegularExpression listLabel(R"re((\{\\(?:listtext|pntext)\b[^{}]*)\\tab\b ?)re");
@@ -444,7 +444,9 @@ bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces)
     sheet.para << RichParaStyle();
     RichDocument document(nullptr, &sheet);
     document.LoadRTF(rtf);
-    if (!document.Tables().isEmpty() || document.toPlainText().trimmed().isEmpty())
+    // In the copy of a note that is read, the lines below a row do not begin with its tab, as they do in plain text.
+    const bool isCopiedNote = document.begin().blockFormat().textIndent() < 0;
+    if (!document.Tables().isEmpty() || document.toPlainText().trimmed().isEmpty() || (isTextOfKeyword && isCopiedNote))
         return false;
     LineUpCells(document, rtf);
     // In a copy of a note that is read, a keyword hangs out to the left, and the lines below it are paragraphs in the column of its value.

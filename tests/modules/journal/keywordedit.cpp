@@ -410,6 +410,15 @@ private slots:
             QCOMPARE(other.Text(), after);
             QCOMPARE(other.ParagraphCount(), *before ? 1 : 2);
         }
+        // From another program it keeps what is crossed out there.
+        auto *const foreign = new QMimeData;
+        foreign->setText("Vecka\t1\t2\nDos\t40 mg\t30 mg");
+        foreign->setData("text/rtf", "{\\rtf1\\ansi Vecka\\tab 1\\tab 2\\par Dos\\tab {\\strike 40 mg}\\tab 30 mg}");
+        QApplication::clipboard()->setMimeData(foreign);
+        Editor crossed;
+        crossed.Press("Plan\t");
+        crossed.RichViewEdit->paste();
+        QCOMPARE(crossed.Look(), "Plan:1 \\t:0 \\nVecka:0 \\t:0 1:0 \\t:0 2:0 \\nDos:0 \\t:0 40 mg:13 \\t:0 30 mg:0");
         const QString names = "  Hb\t128\t130\n    Eget\t1";
         QCOMPARE(paste("", "Lab\t10/1\t11/2\n" + names), "Lab\t10/1\t11/2\n\tHb\t128\t130\n\t\tEget\t1");
         QCOMPARE(paste("Lab\t\n", names), "Lab\t\n\tHb\t128\t130\n\t\tEget\t1");
