@@ -30,6 +30,8 @@ bool FormEditor::Save()
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
     if ((prints && !PrintNow()) || (sends && !(isReceiverChosen = ChooseReceiver())))
         return false;
+    if (sends && std::ranges::any_of(lines_, [this](const FormLine *line) { return HasMovedOn(*line); }))       // while the pharmacy was chosen
+        return false;
 
     {
         // The lists learn of it also when only a part was stored, or the sending fails.

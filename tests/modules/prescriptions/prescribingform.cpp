@@ -412,6 +412,26 @@ private slots:
         QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Warprov has been discontinued or has another dosage now."));
     }
 
+    void aDrugStoppedWhileThePharmacyIsChosenIsNotSent()
+    {
+        Prescriber desk;
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        desk.Show(516);
+        QWidget &form = *desk.Copy({{DataRowID(1102), -1, "A"}});
+        QVERIFY(Type(form, "cmbOutput", "e-Prescription") && TypeQuantity(form, 0, "1"));
+        AnswerDialog([](QWidget &dialog) {
+            Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "INR 6");
+            if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
+                dialog.close();
+        });
+        const Answers answers;
+        const int forms = desk.Count("PrescSVForm");
+        QVERIFY(Trigger(form, "btnSave"));
+        QVERIFY2(answers.texts.value(answers.texts.size() - 1).startsWith("Dolprov has been changed"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(desk.Count("PrescSVForm"), forms);
+    }
+
     void aDrugStoppedAtAnotherDeskIsNotRenewed()
     {
         Prescriber desk;
