@@ -78,7 +78,9 @@ QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cel
         }
         // The next table has days of its own, behind the same label.
         const auto isNext = [&](qsizetype i) {
-            return cells[i] > count && labels[i] == labels[row] && (!labels[i].isEmpty() || (cells[i - 1] <= 0 && i + 1 < labels.size() && cells[i + 1] > 0));
+            if (!labels[i].isEmpty())
+                return cells[i] > 1 && labels[i] == labels[row];
+            return cells[i] > count && labels[row].isEmpty() && cells[i - 1] <= 0 && i + 1 < labels.size() && cells[i + 1] > 0;
         };
         qsizetype most = cells[row];
         for (qsizetype i = end; i < labels.size() && !isNext(i); ++i)
