@@ -52,6 +52,7 @@ void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool 
     dosage_ = TellWhenNecessary(dosage.trimmed().isEmpty() && !code_.isEmpty() ? code_ + ' ' : dosage, whenNecessary);
     isOwn_ = false;
     replaced_.clear();
+    refused_.clear();
     ui::SetFieldValue(edtDosage, shortDosage);
     ui::SetFieldValue(memDosage, dosage_);
     cbNecessary->setChecked(whenNecessary);
@@ -70,14 +71,17 @@ bool DosageFields::IsReworded() const
 }
 
 // What was written last is the dose. Words of the user's own take the short dosage away: lists show that alone, and beside other words, be
-// it only "on Wednesdays", it would pass for the dose. One that never got words stays until it stands among his own.
+// it only "on Wednesdays", it would pass for the dose. One that never got words stays until it stands among his own, or he has been told and
+// has then written the dose as he likes: "1½ tablett" for 1,5+0+0.
 bool DosageFields::Settle()
 {
     if (IsReworded()) {
         const QString shown = edtDosage->text().trimmed();
         dosage_ = Dosage();
         isOwn_ = true;
-        if (shown == std::exchange(code_, {}) || dosage_.contains(QRegularExpression("(?<!\\w)" + QRegularExpression::escape(shown) + "(?!\\w)")))
+        const bool isNumber = shown.toInt();            // a "2" is also that of "in 2 weeks"
+        if (shown == std::exchange(code_, {}) || (!Dose(dosage_).isEmpty() && shown == std::exchange(refused_, {}))
+            || (!isNumber && dosage_.contains(QRegularExpression("(?<!\\w)" + QRegularExpression::escape(shown) + "(?!\\w)"))))
             edtDosage->clear();
     }
     if (const QString code = edtDosage->text().trimmed(); !code.isEmpty() && code != code_) {
@@ -100,8 +104,10 @@ bool DosageFields::Settle()
 
 bool DosageFields::Commit()
 {
-    if (!Settle())
+    if (!Settle()) {
+        refused_ = edtDosage->text().trimmed();
         return ui::Refuse(memDosage, tr("The short dosage %1 has no words for this drug. Write it into the dosage, or remove it.").arg(edtDosage->text()));
+    }
     // Only the user knows whether his own words leave it out on purpose, or count on the tick.
     if (const QString told = TellWhenNecessary(Dosage(), cbNecessary->isChecked()); told != Dosage()) {
         const TModalResult isNeeded = MessageDlgHelp(tr("Is this drug taken only when necessary? The dosage does not say so:") + "\r\n" + Dosage(),

@@ -848,8 +848,12 @@ private slots:
             QCOMPARE(answers.texts, QStringList(2, "The short dosage 1½+0+0 has no words for this drug. Write it into the dosage, or remove it."));
             // Nor with it and other words: the screen shows both.
             const QString dosage = form->findChild<QPlainTextEdit *>("memDosage")->toPlainText();
-            QVERIFY(Type(*form, "edtDosage", "1,5+0+0") && Type(*form, "memDosage", dosage + ", nytt prov om 2 veckor") && Trigger(*form, "btnSign"));
-            QVERIFY(answers.texts.size() == 3 && answers.texts[2].startsWith("The short dosage 1,5+0+0 has no words"));
+            for (const QString code : {"1,5+0+0", "2"}) {
+                QVERIFY(Type(*form, "memDosage", dosage) && Type(*form, "edtDosage", code));
+                QVERIFY(Type(*form, "memDosage", dosage + ", nytt prov om 2 veckor") && Trigger(*form, "btnSign"));
+                QVERIFY2(answers.texts.last().startsWith("The short dosage " + code + " has no words"), qPrintable(answers.texts.join('|')));
+            }
+            QCOMPARE(answers.texts.size(), 4);
             QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrescSV").toInt(), 3);
         }
     }
@@ -951,8 +955,9 @@ private slots:
             QVERIFY(isCream ? Prescribe(form, "hud") : Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Mixtur"));
             QVERIFY(TypeInLine(form, "memDosage", "10 ml till kvällen") && TypeInLine(form, "edtDosage", "1x2\n") && Trigger(form, "btnSave"));
             QVERIFY(answers.texts.size() == 1 && TextOf(form, "memDosage") == "10 ml till kvällen");
-            QVERIFY(TypeInLine(form, "memDosage", "10 ml 1x2") && Trigger(form, "btnSave"));
-            QCOMPARE(stored(), "|10 ml 1x2");
+            // He writes the dose as he likes, or leaves it to the code.
+            QVERIFY(TypeInLine(form, "memDosage", isCream ? "" : "10 ml morgon och kväll") && Trigger(form, "btnSave"));
+            QCOMPARE(stored(), isCream ? "1x2|1x2 " : "|10 ml morgon och kväll");
         }
     }
 };
