@@ -102,9 +102,20 @@ QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cel
     return parts;
 }
 
+// As TableWidth, but the first word behind a label of its own ("Plan") widens no column of the results.
+static int ReadWidth(const QStringList &lines, const CellWidth &width)
+{
+    const QList<int> ends = ColumnsOf(lines, width);
+    int widest = 0;
+    for (const QString &line : lines)
+        if (const qsizetype tabs = line.count('\t'); tabs && IsRow(line, widestCell, width))
+            widest = std::max(widest, ends[tabs - 1] + ColumnsOf({line.section('\t', -1).section(' ', 0, 0) + '\t'}, width).value(0));
+    return widest;
+}
+
 QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &width)
 {
-    if (TableWidth(lines, width) <= room)
+    if (ReadWidth(lines, width) <= room)
         return lines;
     if (lines.filter("\t").size() == 1)         // it stands below no day: its first words, repeated, would be read as written twice
         return QStringList(lines).replaceInStrings("\t", "  ");
@@ -114,7 +125,7 @@ QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &wid
         labels << lines[i].section('\t', 0, 0);
         cells << (IsRow(lines[i], widestCell, width) && !StaysWhole(lines, i) ? lines[i].count('\t') : lines[i].contains('\t') || width(lines[i]) > widestCell ? 0 : -1);
     }
-    for (qsizetype count = *std::ranges::max_element(cells) - 1; count >= 0 && TableWidth(folded, width) > room; --count) {
+    for (qsizetype count = *std::ranges::max_element(cells) - 1; count >= 0 && ReadWidth(folded, width) > room; --count) {
         folded.clear();
         for (const auto [row, first, length, isIndented] : FoldedRows(labels, cells, count))
             if (const QStringList part = lines[row].split('\t').mid(first + 1, cells[row] > 0 ? length : -1); !first || !part.join(QString()).isEmpty())
