@@ -133,6 +133,7 @@ TZVFixMemo::TZVFixMemo(QWidget *parent) : QPlainTextEdit(parent)
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     document()->setDocumentMargin(2);
     UseAutoCorrection(this);
+    on(document(), &QTextDocument::contentsChange, this, [this](int place, int removed, int added) { last_ = {place, removed, added}; });
     on(this, &QPlainTextEdit::textChanged, this, &TZVFixMemo::LimitLines);
 }
 
@@ -172,6 +173,20 @@ void TZVFixMemo::LimitLines()
         return;
     QTextCursor cursor(document());
     cursor.movePosition(QTextCursor::End);
+    // What is written before the end must not push the end out: it goes itself.
+    if (const Change last = last_; starts.size() > most && last.place + last.added < cursor.position()) {
+        if (last.removed) {
+            undo();
+        } else {
+            cursor.setPosition(last.place);
+            cursor.setPosition(last.place + last.added, QTextCursor::KeepAnchor);
+            cursor.joinPreviousEditBlock();
+            cursor.removeSelectedText();
+            cursor.endEditBlock();
+        }
+        MessageDlgDefault(tr("All of the text does not fit into the memo"), mtInformation, mbOK);
+        return;
+    }
     cursor.joinPreviousEditBlock();
     if (starts.size() > most) {
         cursor.setPosition(starts[most], QTextCursor::KeepAnchor);

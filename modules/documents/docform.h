@@ -28,6 +28,9 @@ private:
     void LimitLines();
     int loadedLines_ = 0;
     bool limiting_ = false;
+    struct Change {
+        int place = 0, removed = 0, added = 0;
+    } last_;
 };
 
 // A form of the report engine as pages of input fields, which stand where the template's components do.

@@ -205,6 +205,19 @@ private slots:
         QCOMPARE(memo->toPlainText() + answers.texts.join(""), "1\n2\n3\n4");
         memo->insertPlainText("\n5");
         QCOMPARE(memo->toPlainText() + answers.texts.join(""), "1\n2\n3\n4All of the text does not fit into the memo");
+        // A full one that is corrected keeps its end.
+        memo->moveCursor(QTextCursor::Start);
+        QTest::keyClicks(memo, "x");
+        QTest::keyClick(memo, Qt::Key_Return);
+        memo->insertPlainText("a\nb\n");
+        QTest::keyClicks(memo, "y");
+        QCOMPARE(memo->toPlainText(), "xy1\n2\n3\n4");
+        memo->moveCursor(QTextCursor::Start);
+        memo->moveCursor(QTextCursor::EndOfLine, QTextCursor::KeepAnchor);
+        memo->insertPlainText("1\n2");
+        QCOMPARE(memo->toPlainText(), "xy1\n2\n3\n4");
+        memo->insertPlainText("1");
+        QCOMPARE(answers.texts.size(), 4);
         form->findChild<QLineEdit *>("Purpose")->setText("Körkort <B>");
         form->findChild<TZVDropDownMonthCalendar *>("Day")->SetDate(DateTime(QDate(2024, 6, 12)));
         form->findChild<QCheckBox *>("Known")->setChecked(false);
