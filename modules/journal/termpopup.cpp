@@ -210,6 +210,9 @@ TTermPopupControl::TTermPopupControl(QWidget *owner, TZVKeyWordRVEdit *editor, s
     form_->SetTakesKeysAtOnce();
     form_->SetScreenPoints(true);
     form_->SetOnPopHide([this] { PopupHidden(); });
+    // The desktop cannot lock the screen while a window has all keys, and the record would lie open when the user is called away.
+    away_.setInterval(std::chrono::minutes(3));
+    on(&away_, &QTimer::timeout, this, &TTermPopupControl::Leave);
 }
 
 TTermPopupControl::~TTermPopupControl()
@@ -234,6 +237,7 @@ void TTermPopupControl::PopUp(const QRect &caret, QWidget *contents, QWidget *fo
     form_->SetContents(contents);
     focus->setFocus();
     form_->PopUp(QPoint(caret.x(), caret.y() + caret.height()), caret.height());
+    away_.start();
 }
 
 void TTermPopupControl::ShowTermList(const QRect &caret, const Recordset &allKeywords, TermID current, const QString &searchText, const Recordset &caseBookKeywords)
@@ -270,7 +274,10 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
     std::function<std::optional<QString>()> value;      // none: nothing is chosen, and the text of the note stays
     bool takesChanges = false;                          // not where a value is only highlighted, unless it was typed in full
     auto list = [&](auto *values) {
-        on(values, &QListWidget::itemClicked, this, [this] { isLooking_ = true; });
+        on(values, &QListWidget::itemClicked, this, [this] {
+            isLooking_ = true;
+            away_.start();
+        });
         on(values, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {
             if (item)
                 ItemChanged(TermID(item->data(Qt::UserRole).toInt()), 0);
@@ -347,6 +354,7 @@ void TTermPopupControl::ItemChanged(TermID term, int flag)
 
 void TTermPopupControl::PopupHidden()
 {
+    away_.stop();
     if (form_->WasLeft() && leave_)
         guarded(this, leave_);
     if (editor_)
@@ -387,6 +395,7 @@ bool TTermPopupControl::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() != QEvent::KeyPress)
         return QObject::eventFilter(object, event);
+    away_.start();
     auto *const press = static_cast<QKeyEvent *>(event);
     int key = press->key();
     if (OnPopupKeyDown)

@@ -52,6 +52,7 @@ private:
     std::function<void()> leave_;                       // takes what is typed or ticked, when the user goes on elsewhere without Enter
     QString typed_, sought_;                            // in place of a value; of that, what may begin one in the list
     bool isLooking_ = false;
+    QTimer away_;                                       // since the last key or click
     TermID item_;
     int flag_ = 0;
 };
