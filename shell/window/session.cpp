@@ -122,13 +122,14 @@ void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
     const DateTime now = Now(), since = heard.asked.AddMinutes(-clocksDiffer);
     bool panelsDiffer = false;
     for (Recordset changes = AskOfPatient(party, &IJournal::GetChangesOfOthers, since); !changes.Eof(); changes.Next())
-        if (const int state = changes.Int("State"); std::exchange(heard.states[changes.Get<DataRowID>("DataRowID")], state) != state)
+        if (const int state = changes.Int("State"); std::exchange(heard.states[changes.Get<DataRowID>("DataRowID")], state) != state) {
             for (const char *const row : {"DataRowID", "CancelsDataRowID"})
                 if (changes.Bool("Unread"))
                     panelsDiffer = true;
                 else if (!changes.IsNull(row))
                     PostAppMessage({.number = amDataRowUpdated, .sender = changes.Int("ModuleID"), .value = changes.Int(row), .party = party.Key(),
                                     .patient = party.GetPatient().patientID, .from = this});
+        }
     for (TZVFrame *const frame : panelsDiffer ? container.GetFrames() : QList<TZVFrame *>())
         if (frame->GetModuleID() == miOverView)
             frame->UpdateAllDataRows();

@@ -5,62 +5,11 @@
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
-#include "modules/prescriptions/swedish/prescription_settings.h"
-#include "tests/support/casebooks.h"
-#include "tests/support/prescribing.h"
+#include "tests/support/prescriber.h"
 #include "tests/support/print/testprinter.h"
-#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
-#include "tests/support/samplesil.h"
 
 namespace {
-struct Prescriber : CaseBooks {
-    SampleSil sil{clinic};
-    Answers unexpected;
-    ~Prescriber() { QCOMPARE(unexpected.texts, QStringList()); }
-
-    TfrmPrescriptionEdit *New(const QString &output = "None")
-    {
-        Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-        auto *const form = Open<TfrmPrescriptionEdit>(newPrescription);
-        return form && Type(*form, "cmbOutput", output) ? form : nullptr;
-    }
-    TfrmPrescriptionEdit *Edit(int id) { return Open<TfrmPrescriptionEdit>(QString("miPrescription;mcEdit;vsEdit:%1:Edit").arg(id)); }
-    TfrmPrescriptionEdit *Copy(const TCopyPrescList &copies)
-    {
-        static_cast<TZVPrescriptionData *>(active->GetParty()->FindModule(miPrescription))->CopyList = copies;
-        return Open<TfrmPrescriptionEdit>("miPrescription;mcNew;vsNew:-1:NewFormCopy");
-    }
-    template<class T> void Set(T TZVPrescriptionSettings::*member, T value)
-    {
-        auto settings = TZVPrescriptionSettings::Load();
-        settings.*member = value;
-        settings.Save();
-    }
-    int Count(const QString &table) { return clinic.Value("SELECT COUNT(DISTINCT DataRowID) FROM " + table).toInt(); }
-    int Newest(const QString &table) { return clinic.Value("SELECT MAX(DataRowID) FROM " + table).toInt(); }
-    IPrescSV::Form Form(int id = 0) { return Ask(&IPrescSV::GetPrescriptionForm, DataRowID(id ? id : Newest("PrescSVForm"))); }
-    Recordset Entry() { return Ask(&IPrescSV::GetPrescription, DataRowID(Newest("PrescSV"))); }
-};
-
-QStringList Texts(Recordset rows, const char *field)
-{
-    QStringList texts;
-    for (rows.First(); !rows.Eof(); rows.Next())
-        texts << rows.Text(field);
-    return texts;
-}
-
-QStringList Texts(QWidget &form, const char *name, int column)
-{
-    QStringList texts;
-    for (const TZVTreeListRow *row = form.findChild<TZVTreeList *>(name)->GetRow(0); row; row = row->GetNext())
-        texts << row->GetText(column);
-    return texts;
-}
-
-QString TextOf(QWidget &form, const char *name) { return ui::FieldText(PageInFront(form).findChild<QWidget *>(name)); }
-bool TypeInLine(QWidget &form, const char *name, const QString &text) { return Type(PageInFront(form), name, text); }
 Amount Cost(QWidget &form) { return ReadAmount(form.findChild<QLineEdit *>("cxCurrencyAmount")->text()).value(); }
 
 QString Mark(QWidget &form, const char *name)
@@ -295,72 +244,6 @@ private slots:
         QCOMPARE(renewed(), (QList<bool>{true, false, false}));
     }
 
-    void theMedicationListFollowsTheDosageOfAForm()
-    {
-        Prescriber desk;
-        desk.Show(516);
-        desk.Set(&TZVPrescriptionSettings::calculateDDD, true);
-        TfrmPrescriptionEdit &renewal = *desk.Copy({{DataRowID(1102), -1, "A"}, {DataRowID(1101), -1, "A"}});
-        for (const auto &[line, code] : {std::pair(0, "2x3"), {1, "2+0+0"}}) {
-            FocusLine(renewal, line);
-            QVERIFY(TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", code));
-            QCOMPARE(TextOf(renewal, "CalendarTo"), "");        // it is hidden, and would be printed
-        }
-        QVERIFY(Type(renewal, "cmbOutput", "None"));
-        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON PrescSVForm BEGIN SELECT RAISE(ABORT, 'full'); END");
-        const Answers answers;
-        QVERIFY(Trigger(renewal, "btnSave"));
-        desk.clinic.Run("DROP TRIGGER full");
-        QVERIFY(Trigger(renewal, "btnSave"));
-        QCOMPARE(desk.Count("PrescSV"), 5);
-        auto entry = FromRow<PrescEntry>(desk.Entry());
-        QVERIFY(entry.dosage.trimmed() == "2 tabletter morgon" && entry.shortDosage == "2+0+0" && entry.origin == DataRowID(1101));
-        QCOMPARE(entry.startDate, FromRow<PrescEntry>(Ask(&IPrescSV::GetPrescription, DataRowID(1101))).startDate);
-        QCOMPARE(Texts(desk.Form()[1], "PrescDataRowID").last().toInt(), entry.id.value);
-        QCOMPARE(desk.Form()[1].Text("Dosage"), "2 tabletter 3 gånger om dagen when necessary");
-
-        QWidget &form = *desk.Edit(desk.Newest("PrescSVForm"));
-        QVERIFY(TypeInLine(form, "memDosage", "3 tabletter morgon") && Trigger(form, "btnSave"));
-        entry = FromRow<PrescEntry>(desk.Entry());
-        QVERIFY(entry.dosage == "3 tabletter morgon" && entry.shortDosage.isEmpty());
-        QCOMPARE(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Name").count("Warprov"), 1);
-    }
-
-    void aDosageCorrectedOnTheListAloneIsNotThatOfThePharmacy()
-    {
-        Prescriber desk;
-        desk.Show(516);
-        const auto correct = [&](const char *code, std::initializer_list<TModalResult> given) {
-            const Answers answers{given};
-            QWidget &entry = *desk.Edit(1101);
-            const bool isTyped = TypeInLine(entry, "edtDosage", code) && Trigger(entry, "btnSave");
-            return isTyped ? answers.texts.join('|') + '|' + Ask(&IPrescSV::GetPrescription, DataRowID(1101)).Text("ShortDosage") : QString();
-        };
-        const QString kept = correct("2+0+0", {mrNo});
-        QVERIFY2(kept.contains("prescription that was given out has the former one:\r\nWarprov 2,5 mg") && kept.endsWith("|1+0+0"), qPrintable(kept));
-        QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
-        QCOMPARE(correct("1+0+0", {}), "|1+0+0");           // as it was given out
-        QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
-        // Nor does a renewal that was begun before give it out.
-        QWidget &renewal = *desk.Copy({{DataRowID(1101), -1, "A"}});
-        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && correct("1+0+0", {}) == "|1+0+0");
-        for (const int isNeeded : {0, 1}) {
-            desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE DataRowID = 1101", {isNeeded});
-            const Answers answers;
-            QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 1);
-            QCOMPARE(answers.texts, QStringList{"Warprov has been changed since the list was read. Choose it again."});
-            desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = 0 WHERE DataRowID = 1101");
-            QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));      // as it is renewed
-        }
-        // Nobody telephones the former one. What the form is corrected to stands on the list.
-        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
-        QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)), "DataRowID"), QStringList{"1101"});
-        QWidget &form = *desk.Edit(1104);
-        FocusLine(form, 0);
-        QVERIFY(TypeInLine(form, "edtDosage", "0+0+1") && Trigger(form, "btnSave"));
-        QCOMPARE(desk.Form(1104)[1].Text("ShortDosage") + '|' + desk.Entry().Text("ShortDosage"), "0+0+1|0+0+1");
-    }
-
     void aRenewedDrugStaysOnTheListUntilItsNewEnd()
     {
         Prescriber desk;
@@ -502,58 +385,6 @@ private slots:
         QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Is this drug taken only when necessary?"));
         QCOMPARE(Texts(desk.Form()[1], "Dosage")[4], "En om dagen");
         QVERIFY(desk.Entry().Text("Dosage") == "En om dagen" && !desk.Entry().Bool("WhenNecessary"));
-    }
-
-    void thePharmacyIsToldWhatIsTakenWhenNecessary()
-    {
-        Prescriber desk;
-        // Own words written over the dosage of a ticked drug: whether they are left or not, nothing is added to them unseen.
-        for (const auto &[words, answer, told] : {std::tuple("1 tablett 3 ggr", mrYes, "1 tablett 3 ggr when necessary"),
-                                                  {"1 tablett 3 ggr", mrNo, "1 tablett 3 ggr"},
-                                                  {"1 tablett vid behov", mrNone, "1 tablett vid behov"},
-                                                  {"1 tablett, vid ökat behov 2", mrYes, "1 tablett, vid ökat behov 2 when necessary"},
-                                                  {"1 tablett 3 gånger om dagen", mrNo, "1 tablett 3 gånger om dagen"}}) {       // only they were deleted
-            for (const bool isLeft : {false, true}) {
-                QWidget &form = *desk.New();
-                QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary"));
-                QVERIFY(TypeInLine(form, "memDosage", words) && (!isLeft || TypeInLine(form, "memComment", "x")));
-                QCOMPARE(TextOf(form, "memDosage"), words);
-                const Answers answers{mrCancel, answer};
-                QCOMPARE(Trigger(form, "btnSave") && (answer == mrNone || Trigger(form, "btnSave")), true);
-                QCOMPARE(answers.texts.size(), answer == mrNone ? 0 : 2);
-                QCOMPARE(desk.Form()[1].Text("Dosage"), told);
-                QCOMPARE(desk.Entry().Text("Dosage"), told);
-                QCOMPARE(desk.Entry().Bool("WhenNecessary"), answer != mrNo);
-            }
-        }
-        // Who ticks the box first types in front of the words, or behind them.
-        QWidget &form = *desk.New();
-        QVERIFY(Prescribe(form, "kard") && Trigger(PageInFront(form), "cbNecessary"));
-        auto *const words = PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
-        words->setFocus(Qt::TabFocusReason);
-        QTest::keyClicks(words, "En");
-        words->moveCursor(QTextCursor::End);
-        QTest::keyClicks(words, "till natten");
-        QCOMPARE(words->toPlainText(), "En when necessary till natten");
-        // Who deletes the words and then unticks the box as well does not tick it again.
-        QVERIFY(TypeInLine(form, "edtDosage", "1x3\n"));
-        words->setPlainText("En om dagen");
-        QVERIFY(Trigger(PageInFront(form), "cbNecessary") && Trigger(PageInFront(form), "cbNecessary"));
-        QCOMPARE(words->toPlainText(), "En om dagen when necessary");
-        words->setFocus();
-        words->setPlainText("1 tablett 3 gånger om dagen ");
-        auto *const box = PageInFront(form).findChild<QCheckBox *>("cbNecessary");
-        QTest::mouseClick(box, Qt::LeftButton, {}, {8, box->height() / 2});
-        QVERIFY(!box->isChecked() && TextOf(form, "memDosage") == "1 tablett 3 gånger om dagen " && Trigger(form, "btnSave"));
-        QVERIFY(!desk.Entry().Bool("WhenNecessary") && !desk.Entry().Text("Dosage").contains("necessary"));
-
-        // Taken every day, whatever is taken besides.
-        const int id = desk.Newest("PrescSVForm");
-        desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = '1 om dagen, vid behov ytterligare 1' WHERE DataRowID = ?", {id});
-        const Answers answers{mrYes, mrYes};            // the list has another dosage
-        QWidget &copy = *desk.Copy({{DataRowID(id), 1, "F"}});
-        QVERIFY(TypeQuantity(copy, 0, "1") && Type(copy, "cmbOutput", "None") && Trigger(copy, "btnSave"));
-        QVERIFY(desk.Entry().Text("Dosage").endsWith("ytterligare 1") && !desk.Entry().Bool("WhenNecessary"));
     }
 
     void aRenewalTellsWhatOnlyTheListKnew()
@@ -837,128 +668,6 @@ private slots:
                 QCOMPARE(sil ? sil->Address() : QString(), found);
             }
         QCOMPARE(answers.texts, QStringList(4, "Wrong SIL api-server version (< 2.7)."));
-    }
-
-    void anUnknownShortDosageIsNotStoredWithTheFormerDose()
-    {
-        Prescriber desk;
-        for (QWidget *const form : QWidgetList{desk.Edit(1101), desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh")}) {
-            const Answers answers;
-            QVERIFY(Type(*form, "edtDosage", "1½+0+0") && Trigger(*form, "btnSign") && Trigger(*form, "btnSign"));
-            QCOMPARE(answers.texts, QStringList(2, "The short dosage 1½+0+0 has no words for this drug. Write it into the dosage, or remove it."));
-            // Nor with it and other words: the screen shows both.
-            const QString dosage = form->findChild<QPlainTextEdit *>("memDosage")->toPlainText();
-            for (const QString code : {"1,5+0+0", "2"}) {
-                QVERIFY(Type(*form, "memDosage", dosage) && Type(*form, "edtDosage", code));
-                QVERIFY(Type(*form, "memDosage", dosage + ", nytt prov om 2 veckor") && Trigger(*form, "btnSign"));
-                QVERIFY2(answers.texts.last().startsWith("The short dosage " + code + " has no words"), qPrintable(answers.texts.join('|')));
-            }
-            QCOMPARE(answers.texts.size(), 4);
-            QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrescSV").toInt(), 3);
-        }
-    }
-
-    void aDoseChangedInWordsLosesTheFormerShortDosage()
-    {
-        Prescriber desk;
-        for (const auto &[words, code] : {std::pair("1 tablett morgon 2 tabletter kväll", "1+0+2"), {"1 tablett morgon  2 tabletter kväll på onsdagar", ""},
-                                          {"11 tabletter morgon", ""}}) {
-            QWidget &form = *desk.New();
-            QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1+0+2\n") && TypeInLine(form, "memDosage", words) && Trigger(form, "btnSave"));
-            QCOMPARE(desk.Entry().Text("ShortDosage"), code);
-            QCOMPARE(desk.Form()[1].Text("ShortDosage"), code);
-        }
-        // The service has no words for a cream, and the label needs some.
-        for (const auto &[step, dosage] : {std::pair("edtDosage=1x2", "1x2"), {"memDosage=Tunt lager", "Tunt lager"}}) {
-            QWidget &form = *desk.New();
-            const QString name = QString(step).section('=', 0, 0), text = QString(step).section('=', 1);
-            QVERIFY(Prescribe(form, "hud") && TypeInLine(form, "edtDosage", "1x3\n") && TypeInLine(form, qPrintable(name), text) && Trigger(form, "btnSave"));
-            QCOMPARE(desk.Form()[1].Text("Dosage").trimmed(), dosage);
-            QCOMPARE(desk.Entry().Text("ShortDosage"), name == "edtDosage" ? dosage : "");
-            if (name == "edtDosage") {
-                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
-                QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
-                QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "2x2|2x2 when necessary");
-            }
-        }
-        QWidget &words = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
-        QVERIFY(Type(words, "memDosage", "2 tabletter morgon") && Trigger(words, "btnSign"));
-        QCOMPARE(desk.Entry().Text("Dosage"), "2 tabletter morgon");
-        QCOMPARE(desk.Entry().Text("ShortDosage"), "");
-
-        const QString code = Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Text("ShortDosage");
-        QWidget &comment = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
-        QVERIFY(!code.isEmpty() && Type(comment, "memComment", "Till maten") && Trigger(comment, "btnSign"));
-        QCOMPARE(desk.Entry().Text("ShortDosage"), code);
-    }
-
-    void aDoseChangeIsANewEntry()
-    {
-        Prescriber desk;
-        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
-        QVERIFY(!Trigger(change, "btnSave"));
-        {
-            // The drug would be over before it begins, and off the list.
-            const Answers told;
-            QVERIFY(Type(change, "edtDosage", "2x2") && Type(change, "CalendarTo", ShownText(QDate(2024, 5, 5))) && Trigger(change, "btnSign"));
-            QVERIFY(told.texts == QStringList{"Invalid treatement period."} && desk.Count("PrescSV") == 3);
-            // Until the new dosage begins there would be none on the list.
-            QVERIFY(Type(change, "CalendarTo", "") && Type(change, "CalendarFrom", ShownText(QDate(2024, 7, 1))) && Trigger(change, "btnSign"));
-            QVERIFY(told.texts.size() == 2 && told.texts[1].contains("2024-07-01") && desk.Count("PrescSV") == 3);
-        }
-        QVERIFY(Type(change, "CalendarFrom", ShownText(QDate(2024, 5, 6))) && Trigger(change, "btnSign"));
-        const auto entry = FromRow<PrescEntry>(desk.Entry());
-        QCOMPARE(entry.dosage, "2 tabletter 2 gånger om dagen when necessary");
-        QCOMPARE(entry.comment, "Mot ryggvärk.\r\nHögst 6 tabletter per dygn.");
-        QVERIFY(entry.origin == DataRowID(1102) && entry.nplID == "N001" && entry.signedBy && entry.startDate == QDate(2024, 5, 6));
-        QCOMPARE(Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Int("DoseChangedDataRowID"), entry.id.value);
-    }
-
-    void anOldFreeTextDrugKeepsTheShortDosageThatIsAllItHas()
-    {
-        Prescriber desk;
-        desk.Show(516);
-        const DataRowID old = desk.clinic.Add(10, {{"Name", "Hudprov"}, {"ShortDosage", "1x3"}}, 516);
-        QWidget &entry = *desk.Edit(old.value);
-        for (const char *const field : {"memDosage", "memComment"})
-            PageInFront(entry).findChild<QWidget *>(field)->setFocus(Qt::TabFocusReason);
-        QVERIFY(TypeInLine(entry, "memComment", "x") && Trigger(entry, "btnSave"));
-        QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "1x3|1x3 ");
-
-        desk.clinic.Run("UPDATE PrescSV SET Dosage = NULL WHERE DataRowID = ?", {old});
-        QVERIFY(Type(*desk.Copy({{old, -1, "A"}}), "cmbOutput", "None") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-        QVERIFY(desk.Entry().Get<DataRowID>("DataRowID") == old && desk.Form()[1].Text("Dosage") == "1x3 ");        // it is no other dosage
-    }
-
-    void aShortDosageTakesNoWordsAwayUnseen()
-    {
-        Prescriber desk;
-        const auto stored = [&] { return desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"); };
-        {
-            Answers answers{mrNo, mrYes};
-            QWidget &form = *desk.New();
-            QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "memDosage", "En vid behov, högst 4 per dygn") && TypeInLine(form, "edtDosage", "1x2"));
-            QVERIFY(Trigger(form, "btnSave") && answers.texts[0].contains("högst 4 per dygn") && desk.Count("PrescSV") == 3);
-            QCOMPARE(TextOf(form, "edtDosage") + '|' + TextOf(form, "memDosage"), "|En vid behov, högst 4 per dygn");
-            QVERIFY(TypeInLine(form, "edtDosage", "1x2") && Trigger(form, "btnSave"));
-            QCOMPARE(stored(), "1x2|1 tablett 2 gånger om dagen ");
-        }
-        // A dosage that was stored in words is there to be changed: nothing to ask.
-        desk.clinic.Run("UPDATE PrescSV SET ShortDosage = NULL, Dosage = '1 tablett morgon med mat' WHERE DataRowID = 1101");
-        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
-        QVERIFY(Type(change, "edtDosage", "1x2") && Trigger(change, "btnSign"));
-        QCOMPARE(stored(), "1x2|1 tablett 2 gånger om dagen ");
-        // Where the code has no words, nobody but the user can say what of both is the dose.
-        for (const bool isCream : {true, false}) {
-            const Answers answers;
-            QWidget &form = *desk.New();
-            QVERIFY(isCream ? Prescribe(form, "hud") : Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Mixtur"));
-            QVERIFY(TypeInLine(form, "memDosage", "10 ml till kvällen") && TypeInLine(form, "edtDosage", "1x2\n") && Trigger(form, "btnSave"));
-            QVERIFY(answers.texts.size() == 1 && TextOf(form, "memDosage") == "10 ml till kvällen");
-            // He writes the dose as he likes, or leaves it to the code.
-            QVERIFY(TypeInLine(form, "memDosage", isCream ? "" : "10 ml morgon och kväll") && Trigger(form, "btnSave"));
-            QCOMPARE(stored(), isCream ? "1x2|1x2 " : "|10 ml morgon och kväll");
-        }
     }
 };
 
