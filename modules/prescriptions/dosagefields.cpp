@@ -52,7 +52,6 @@ void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool 
     dosage_ = TellWhenNecessary(dosage.trimmed().isEmpty() && !code_.isEmpty() ? code_ + ' ' : dosage, whenNecessary);
     isOwn_ = false;
     replaced_.clear();
-    refused_.clear();
     ui::SetFieldValue(edtDosage, shortDosage);
     ui::SetFieldValue(memDosage, dosage_);
     cbNecessary->setChecked(whenNecessary);
@@ -71,8 +70,8 @@ bool DosageFields::IsReworded() const
 }
 
 // What was written last is the dose. Words of the user's own take the short dosage away: lists show that alone, and beside other words, be
-// it only "on Wednesdays", it would pass for the dose. One that never got words stays until it stands among his own, or he has been told and
-// has then written the dose as he likes: "1½ tablett" for 1,5+0+0.
+// it only "on Wednesdays", it would pass for the dose. One that never got words stays until it stands among his own or he removes it: he
+// may have added a remark only, and the former dose still stands in front.
 bool DosageFields::Settle()
 {
     if (IsReworded()) {
@@ -80,8 +79,7 @@ bool DosageFields::Settle()
         dosage_ = Dosage();
         isOwn_ = true;
         const bool isNumber = shown.toInt();            // a "2" is also that of "in 2 weeks"
-        if (shown == std::exchange(code_, {}) || (!Dose(dosage_).isEmpty() && shown == std::exchange(refused_, {}))
-            || (!isNumber && dosage_.contains(QRegularExpression("(?<!\\w)" + QRegularExpression::escape(shown) + "(?!\\w)"))))
+        if (shown == std::exchange(code_, {}) || (!isNumber && dosage_.contains(QRegularExpression("(?<!\\w)" + QRegularExpression::escape(shown) + "(?!\\w)"))))
             edtDosage->clear();
     }
     if (const QString code = edtDosage->text().trimmed(); !code.isEmpty() && code != code_) {
@@ -105,8 +103,9 @@ bool DosageFields::Settle()
 bool DosageFields::Commit()
 {
     if (!Settle()) {
-        refused_ = edtDosage->text().trimmed();
-        return ui::Refuse(memDosage, tr("The short dosage %1 has no words for this drug. Write it into the dosage, or remove it.").arg(edtDosage->text()));
+        QWidget *const field = isOwn_ ? static_cast<QWidget *>(edtDosage) : memDosage;
+        edtDosage->selectAll();
+        return ui::Refuse(field, tr("The short dosage %1 has no words for this drug. Write it into the dosage, or remove it.").arg(edtDosage->text()));
     }
     // Only the user knows whether his own words leave it out on purpose, or count on the tick.
     if (const QString told = TellWhenNecessary(Dosage(), cbNecessary->isChecked()); told != Dosage()) {

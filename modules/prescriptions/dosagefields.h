@@ -45,7 +45,6 @@ private:
     QString code_, dosage_;             // that say the same, when they were last left
     bool isOwn_ = false;                // the user has written the dosage here; one that was stored he means to replace
     QString replaced_;                  // by a short dosage: the user's own words, until he has seen it
-    QString refused_;                   // the short dosage without words of which he has been told
 };
 
 QPlainTextEdit *ShortMemo(const char *name);        // two lines high

@@ -143,7 +143,8 @@ private slots:
                 QVERIFY(Type(*form, "memDosage", dosage + ", nytt prov om 2 veckor") && Trigger(*form, "btnSign"));
                 QVERIFY2(answers.texts.last().startsWith("The short dosage " + code + " has no words"), qPrintable(answers.texts.join('|')));
             }
-            QCOMPARE(answers.texts.size(), 4);
+            QVERIFY(Type(*form, "memDosage", dosage + ", nytt prov om 3 veckor") && Trigger(*form, "btnSign"));        // he has been told, and adds more
+            QCOMPARE(answers.texts.size(), 5);
             QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrescSV").toInt(), 3);
         }
     }
@@ -245,8 +246,9 @@ private slots:
             QVERIFY(isCream ? Prescribe(form, "hud") : Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Mixtur"));
             QVERIFY(TypeInLine(form, "memDosage", "10 ml till kvällen") && TypeInLine(form, "edtDosage", "1x2\n") && Trigger(form, "btnSave"));
             QVERIFY(answers.texts.size() == 1 && TextOf(form, "memDosage") == "10 ml till kvällen");
-            // He writes the dose as he likes, or leaves it to the code.
+            // He leaves it to the code, or writes the dose as he likes and removes the code.
             QVERIFY(TypeInLine(form, "memDosage", isCream ? "" : "10 ml morgon och kväll") && Trigger(form, "btnSave"));
+            QVERIFY(answers.texts.size() == (isCream ? 1 : 2) && (isCream || (TypeInLine(form, "edtDosage", "") && Trigger(form, "btnSave"))));
             QCOMPARE(stored(), isCream ? "1x2|1x2 " : "|10 ml morgon och kväll");
         }
     }
