@@ -76,11 +76,11 @@ QList<RowPart> FoldedRows(const QStringList &labels, const QList<qsizetype> &cel
             parts << RowPart{row, 0, count, false};
             continue;
         }
-        // The next table has days of its own, behind the same label.
+        // The next table has days of its own, behind the same label. Below an empty line it can be a short one as well.
         const auto isNext = [&](qsizetype i) {
             if (!labels[i].isEmpty())
                 return cells[i] > 1 && labels[i] == labels[row];
-            return cells[i] > count && labels[row].isEmpty() && cells[i - 1] <= 0 && i + 1 < labels.size() && cells[i + 1] > 0;
+            return cells[i] > (labels[i - 1].isEmpty() ? 1 : count) && labels[row].isEmpty() && cells[i - 1] <= 0 && i + 1 < labels.size() && cells[i + 1] > 0;
         };
         qsizetype most = cells[row];
         for (qsizetype i = end; i < labels.size() && !isNext(i); ++i)

@@ -164,6 +164,8 @@ private slots:
                  QStringList({"Vecka\t1\t2\t3", "Prednisolon\t40 mg\t30 mg\t20 mg", "Vecka\t\t4\t5", "Prednisolon\t\t10 mg\t5 mg", "Sedan\t2,5 mg", "Bra", "Omeprazol\t20 mg"}));
         QCOMPARE(FoldedTable({"Vecka\t1\t2\t3\t4", "Dos\t40 mg\t30 mg\t20 mg\t10 mg", "Vecka\t5\t6", "Dos\t5 mg\t2 mg"}, 200, width),
                  QStringList({"Vecka\t1\t2\t3", "Dos\t40 mg\t30 mg\t20 mg", "Vecka\t\t4", "Dos\t\t10 mg", "Vecka\t5\t6", "Dos\t5 mg\t2 mg"}));
+        QCOMPARE(FoldedTable({"\t1/12\t2/12\t3/12\t4/12", "Dos\t40 mg\t30 mg\t20 mg\t10 mg", "", "\t5/12\t6/12", "Dos\t5 mg\t2 mg"}, 200, width),
+                 QStringList({"\t1/12\t2/12\t3/12", "Dos\t40 mg\t30 mg\t20 mg", "\t\t4/12", "Dos\t\t10 mg", "", "\t5/12\t6/12", "Dos\t5 mg\t2 mg"}));
         // A long word behind a label of its own takes no room from the results.
         QCOMPARE(FoldedTable({"\t2026-12-11\t2026-12-12\t2026-12-13", "Leukocyter\t4\t5\t6", "Plan\tLaboratorieremiss skickad"}, 320, width),
                  QStringList({"\t2026-12-11\t2026-12-12", "Leukocyter\t4\t5", "\t\t2026-12-13", "Leukocyter\t\t6", "Plan\tLaboratorieremiss skickad"}));
