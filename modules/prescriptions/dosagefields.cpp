@@ -70,16 +70,15 @@ bool DosageFields::IsReworded() const
 }
 
 // What was written last is the dose. Words of the user's own take the short dosage away: lists show that alone, and beside other words, be
-// it only "on Wednesdays", it would pass for the dose. One that never got words stays until it stands among his own or he removes it: he
-// may have added a remark only, and the former dose still stands in front.
+// it only "on Wednesdays", it would pass for the dose. One that never got words stays until he removes it: he may have added a remark
+// only, and the former dose still stands in front.
 bool DosageFields::Settle()
 {
     if (IsReworded()) {
         const QString shown = edtDosage->text().trimmed();
         dosage_ = Dosage();
         isOwn_ = true;
-        const bool isNumber = shown.toInt();            // a "2" is also that of "in 2 weeks"
-        if (shown == std::exchange(code_, {}) || (!isNumber && dosage_.contains(QRegularExpression("(?<!\\w)" + QRegularExpression::escape(shown) + "(?!\\w)"))))
+        if (shown == std::exchange(code_, {}))
             edtDosage->clear();
     }
     if (const QString code = edtDosage->text().trimmed(); !code.isEmpty() && code != code_) {
@@ -105,7 +104,7 @@ bool DosageFields::Commit()
     if (!Settle()) {
         QWidget *const field = isOwn_ ? static_cast<QWidget *>(edtDosage) : memDosage;
         edtDosage->selectAll();
-        return ui::Refuse(field, tr("The short dosage %1 has no words for this drug. Write it into the dosage, or remove it.").arg(edtDosage->text()));
+        return ui::Refuse(field, tr("The short dosage %1 has no words for this drug. Write it into the dosage, then clear the short dosage.").arg(edtDosage->text()));
     }
     // Only the user knows whether his own words leave it out on purpose, or count on the tick.
     if (const QString told = TellWhenNecessary(Dosage(), cbNecessary->isChecked()); told != Dosage()) {

@@ -135,12 +135,12 @@ private slots:
         for (QWidget *const form : QWidgetList{desk.Edit(1101), desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh")}) {
             const Answers answers;
             QVERIFY(Type(*form, "edtDosage", "1½+0+0") && Trigger(*form, "btnSign") && Trigger(*form, "btnSign"));
-            QCOMPARE(answers.texts, QStringList(2, "The short dosage 1½+0+0 has no words for this drug. Write it into the dosage, or remove it."));
+            QCOMPARE(answers.texts, QStringList(2, "The short dosage 1½+0+0 has no words for this drug. Write it into the dosage, then clear the short dosage."));
             // Nor with it and other words: the screen shows both.
             const QString dosage = form->findChild<QPlainTextEdit *>("memDosage")->toPlainText();
-            for (const QString code : {"1,5+0+0", "2"}) {
+            for (const QString code : {"1,5+0+0", "2,5"}) {
                 QVERIFY(Type(*form, "memDosage", dosage) && Type(*form, "edtDosage", code));
-                QVERIFY(Type(*form, "memDosage", dosage + ", nytt prov om 2 veckor") && Trigger(*form, "btnSign"));
+                QVERIFY(Type(*form, "memDosage", dosage + ", INR 2,5, nytt prov om 2 veckor") && Trigger(*form, "btnSign"));
                 QVERIFY2(answers.texts.last().startsWith("The short dosage " + code + " has no words"), qPrintable(answers.texts.join('|')));
             }
             QVERIFY(Type(*form, "memDosage", dosage + ", nytt prov om 3 veckor") && Trigger(*form, "btnSign"));        // he has been told, and adds more
