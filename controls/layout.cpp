@@ -5,6 +5,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/pickpage.h"
 #include "controls/richtext/columns.h"
+#include "controls/richtext/copiedtext.h"
 #include "controls/style.h"
 #include "core/base/amount.h"
 
@@ -452,7 +453,7 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
         field = edit;
         usual = Wide::Date;
     } else if (is({"mem"})) {
-        auto *memo = new QPlainTextEdit;
+        auto *memo = new PlainMemo;
         memo->setTabChangesFocus(true);
         UseAutoCorrection(memo);
         field = memo;

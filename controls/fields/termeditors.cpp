@@ -4,6 +4,7 @@
 #include "controls/fields/numberfield.h"
 #include "controls/fields/timepicker.h"
 #include "controls/paint.h"
+#include "controls/richtext/copiedtext.h"
 #include "core/base/amount.h"
 #include "core/base/dates.h"
 
@@ -196,7 +197,7 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
         return watch(time, &TZVTimePicker::Change);
     }
     case CellInput::Memo: {
-        auto *memo = new QPlainTextEdit(parent);
+        auto *memo = new PlainMemo(parent);
         memo->setTabChangesFocus(true);
         memo->setReadOnly(input.readOnly);
         if (!input.readOnly)

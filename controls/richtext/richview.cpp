@@ -1,5 +1,6 @@
 #include "controls/richtext/richview.h"
 #include "controls/crossedout.h"
+#include "controls/richtext/copiedtext.h"
 #include "core/base/guarded.h"
 
 namespace {
@@ -20,8 +21,6 @@ int CellsBefore(const QTextCursor &selection)
     return isPartOfTable ? int(text.left(start.positionInBlock()).section(QChar::LineSeparator, -1).count('\t')) : 0;
 }
 
-// Where there is no look, signs tell what it said: "10^9" must not arrive as 109, nor a drug that was crossed out as a valid one.
-// They are of the kind that every code page has.
 QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
 {
     const auto nameOf = [&](const QTextBlock &block) { return sheet.para.value(block.blockFormat().intProperty(RichDocument::StyleNumber)).name; };
@@ -70,30 +69,7 @@ QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
         else if (isRow && nameOf(block) == "KeyWordInfo_Journal" && block.text().contains('\t'))
             QTextCursor(block).insertText("\t");
     }
-    const QStringList line = CrossedOut("\n").split('\n');
-    QList<std::pair<int, QString>> signs;
-    for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
-        bool raised = false, struck = false;
-        int end = block.position();
-        const auto mark = [&](bool isRaised, bool isStruck) {
-            if (std::exchange(struck, isStruck) != isStruck)
-                signs << std::pair(end, isStruck ? line.first() : line.last());
-            if (!std::exchange(raised, isRaised) && isRaised)
-                signs << std::pair(end, QString('^'));
-        };
-        for (auto i = block.begin(); !i.atEnd(); ++i) {
-            const QTextCharFormat format = i.fragment().charFormat();
-            const bool isBlank = i.fragment().text().trimmed().isEmpty();
-            mark(!isBlank && format.verticalAlignment() == QTextCharFormat::AlignSuperScript, isBlank ? struck : format.fontStrikeOut());
-            end = i.fragment().position() + i.fragment().length();
-        }
-        mark(false, false);
-    }
-    std::ranges::reverse(signs);
-    for (const auto &[place, sign] : std::as_const(signs)) {
-        at.setPosition(place);
-        at.insertText(sign);
-    }
+    TellLook(text);
     // A row of results stays behind its label: on a line of its own it would begin a column too early, below another day. Each cell of a
     // table begins with the first of these signs; asking the table of a copied part for its cells writes beyond its memory.
     // Remarks and rows without a label can stand below the results, but a cell with other rows is a table of its own.

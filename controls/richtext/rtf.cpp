@@ -1,4 +1,4 @@
-#include "controls/richtext/richdocument.h"
+#include "controls/richtext/copiedtext.h"
 
 namespace {
 int Twips(double pixels) { return int(std::lround(pixels * 15)); }     // 96 pixels and 1440 twips to the inch
@@ -20,7 +20,7 @@ public:
             fonts += "{\\f" + QByteArray::number(i) + (IsPictureFont(fonts_[i]) ? "\\fcharset2 " : " ") + Text(fonts_[i]) + ";}";
         for (const QColor &c : colors_)
             colors += QString("\\red%1\\green%2\\blue%3;").arg(c.red()).arg(c.green()).arg(c.blue()).toLatin1();
-        return "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl" + fonts + "}{\\colortbl;" + colors + "}\n" + body_ + "}";
+        return "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl" + fonts + "}{\\colortbl;" + colors + "}" + ownRTF + "\n" + body_ + "}";
     }
 
 private:
@@ -207,7 +207,8 @@ int CodePageOfCharSet(int charSet)
 
 class RtfReader {
 public:
-    RtfReader(const QByteArray &rtf, RichWriter &writer, RichStyleSheet &sheet) : rtf_(rtf), writer_(writer), sheet_(sheet) {}
+    RtfReader(const QByteArray &rtf, RichWriter &writer, RichStyleSheet &sheet, bool tablesAsLines = false)
+        : rtf_(rtf), writer_(writer), sheet_(sheet), tablesAsLines_(tablesAsLines) {}
 
     void Read()
     {
@@ -233,7 +234,7 @@ public:
             }
         }
         Flush();
-        if (!row_.isEmpty())
+        if (!row_.cells.isEmpty())
             EndRow();
         FlushTable();
     }
@@ -257,6 +258,7 @@ private:
     };
     struct Piece { QString text; RichTextStyle style; RichParaStyle para; bool paraStart; QImage picture; };
     using Cell = QList<Piece>;
+    struct Row { QList<Cell> cells; QList<int> ends; };     // where the cells end, in twips
 
     void Char(uchar c)
     {
@@ -439,7 +441,9 @@ private:
         else if (word == "qj") p.alignment = Qt::AlignJustify;
         else if (word == "tx") p.tabs << Pixels(n);
         else if (word == "intbl") state_.inTable = true;
-        else if (word == "cell") { Flush(); row_ << cell_; cell_.clear(); paraStart_ = true; }
+        else if (word == "trowd") row_.ends.clear();
+        else if (word == "cellx") row_.ends << n;
+        else if (word == "cell") { Flush(); row_.cells << cell_; cell_.clear(); paraStart_ = true; }
         else if (word == "row") { Flush(); EndRow(); }
         else if (word == "ansicpg") codePage_ = n;
         else if (word == "deff") usualFont_ = n;
@@ -498,28 +502,61 @@ private:
     void EndRow()
     {
         if (!cell_.isEmpty())
-            row_ << cell_;
+            row_.cells << cell_;
         cell_.clear();
-        if (!rows_.isEmpty() && rows_.last().size() != row_.size())
+        if (!rows_.isEmpty() && rows_.last().cells.size() != row_.cells.size() && !tablesAsLines_)
             FlushTable();
         rows_ << row_;
-        row_.clear();
+        row_.cells.clear();             // the next one may have the same columns
         paraStart_ = true;
     }
 
     void FlushTable()
     {
-        const QList<QList<Cell>> rows = std::exchange(rows_, {});
-        if (rows.isEmpty() || rows.first().isEmpty())
+        const QList<Row> rows = std::exchange(rows_, {});
+        if (tablesAsLines_)
+            return WriteLines(rows);
+        if (rows.isEmpty() || rows.first().cells.isEmpty())
             return;
-        const RichTable table = writer_.AddTable(int(rows.size()), int(rows.first().size()));
+        const RichTable table = writer_.AddTable(int(rows.size()), int(rows.first().cells.size()));
         table.SetBorder(1, QColor("#C5CED4"));
         for (int row = 0; row < rows.size(); ++row)
-            for (int column = 0; column < rows[row].size(); ++column) {
+            for (int column = 0; column < rows[row].cells.size(); ++column) {
                 RichWriter cell = table.Cell(row, column);
-                for (const Piece &piece : rows[row][column])
+                for (const Piece &piece : rows[row].cells[column])
                     Write(cell, piece);
             }
+    }
+
+    // One tab a column. Below a cell that reaches over several ones, the others must not move to the left.
+    void WriteLines(const QList<Row> &rows)
+    {
+        constexpr int hair = 60;        // cells of one column end in nearly the same place
+        std::vector<int> columns;       // where they begin, but for the first
+        for (const Row &row : rows)
+            columns.insert(columns.end(), row.ends.begin(), row.ends.end() - !row.ends.isEmpty());
+        std::ranges::sort(columns);
+        columns.erase(std::unique(columns.begin(), columns.end(), [](int a, int b) { return b - a < hair; }), columns.end());
+        for (const auto &[cells, ends] : rows) {
+            bool isStart = true;
+            qsizetype column = 0;
+            const auto add = [&](const QString &text, const RichTextStyle &style) { Write(writer_, {text, style, {}, std::exchange(isStart, false), {}}); };
+            for (qsizetype i = 0; i < cells.size(); ++i) {
+                const qsizetype place = i && ends.size() == cells.size() ? std::ranges::upper_bound(columns, ends[i - 1]) - columns.begin() : i;
+                bool isFirst = true;
+                for (const Piece &piece : cells[i]) {
+                    static const QRegularExpression breaks("[\\t\\x{2028}]");
+                    const QString text = QString(piece.text).replace(breaks, " ");
+                    if (text.isEmpty())
+                        continue;
+                    if (isFirst && place > column)
+                        add(QString(place - column, '\t'), {});
+                    add(!isFirst && piece.paraStart ? ' ' + text : text, piece.style);
+                    column = std::max(place, column);
+                    isFirst = false;
+                }
+            }
+        }
     }
 
     void Write(RichWriter &writer, const Piece &piece)
@@ -557,8 +594,9 @@ private:
     QString fontName_, run_;
     QByteArray hex_;
     Cell cell_;
-    QList<Cell> row_;
-    QList<QList<Cell>> rows_;
+    Row row_;
+    QList<Row> rows_;
+    const bool tablesAsLines_;
     int font_ = 0, skip_ = 0, pictureWidth_ = 0, pictureHeight_ = 0;
     bool colorSet_ = false, paraStart_ = true;
 };
@@ -585,5 +623,15 @@ void RichDocument::LoadRTF(const QByteArray &rtf)
     QTextCursor block(this);
     block.beginEditBlock();
     ReadRTF(rtf, Writer(), *sheet_);
+    block.endEditBlock();
+}
+
+void ReadRTFAsLines(const QByteArray &rtf, RichDocument &document)
+{
+    document.Clear();
+    QTextCursor block(&document);
+    block.beginEditBlock();
+    RichWriter writer = document.Writer();
+    RtfReader(rtf, writer, document.Sheet(), true).Read();
     block.endEditBlock();
 }

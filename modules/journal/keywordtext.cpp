@@ -1,4 +1,5 @@
 #include "modules/journal/keywordedit.h"
+#include "controls/richtext/copiedtext.h"
 #include "modules/journal/notecolumns.h"
 
 // Tagged text: how a note's text is stored, copied and loaded.
@@ -431,19 +432,17 @@ static void LineUpCells(RichDocument &document, const QByteArray &rtf)
     }
 }
 
-// Of foreign text a note keeps the attributes that it can store. A text with tables is better taken as plain text, where the cells are.
+// Of foreign text a note keeps the attributes that it can store. An own text with tables is better taken as plain text, where the cells are.
 bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces, bool isTextOfKeyword)
 {
-    // The tab behind the bullet or number of a list would make it a keyword, and what follows the list could come to stand below it.
-    static const QRegularExpression listLabel(R"re((\{\\(?:listtext|pntext)\b[^{}]*)\\tab\b ?)re");
-    const QByteArray rtf = QString::fromLatin1(data.data(data.hasFormat("text/rtf") ? "text/rtf" : "application/rtf")).replace(listLabel, "\\1\\'20").toLatin1();
+    const QByteArray rtf = CopiedRTF(data);
     if (rtf.isEmpty())
         return false;
     RichStyleSheet sheet;
     sheet.text << RichTextStyle();
     sheet.para << RichParaStyle();
     RichDocument document(nullptr, &sheet);
-    document.LoadRTF(rtf);
+    rtf.contains(ownRTF) ? document.LoadRTF(rtf) : ReadRTFAsLines(rtf, document);
     // In the copy of a note that is read, the lines below a row do not begin with its tab, as they do in plain text.
     const bool isCopiedNote = document.begin().blockFormat().textIndent() < 0;
     if (!document.Tables().isEmpty() || document.toPlainText().trimmed().isEmpty() || (isTextOfKeyword && isCopiedNote))

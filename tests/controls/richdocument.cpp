@@ -1,3 +1,4 @@
+#include "controls/layout.h"
 #include "controls/richtext/richview.h"
 #include "tests/support/run/run.h"
 
@@ -193,6 +194,29 @@ private slots:
         view.copy();
         QCOMPARE(QApplication::clipboard()->text(), "[crossed out: Struket]");
         QVERIFY(!QApplication::clipboard()->mimeData()->hasFormat("text/rtf"));
+    }
+
+    // As a word processor copies it. Its plain text says "Waran 5 mg 2,5 mg".
+    void textOfOtherProgramsSaysInFieldsWhatWasSeenThere()
+    {
+        const QByteArray cells = "\\pard\\intbl ", dose = "\\trowd\\cellx1000\\cellx2000\\cellx3000" + cells;
+        const QByteArray rtf = "{\\rtf1 Waran {\\strike 5 mg} 2,5 mg{\\v  old}, LPK 11 \\'d7 10{\\super 9}/L\\par\\trowd\\cellx1000\\cellx3000" + cells + "\\cell Dos\\cell\\row"
+                               + dose + "\\cell morgon\\cell kv\\'e4ll\\cell\\row" + dose + "Waran\\cell\\cell{\\strike 5}\\par 2,5\\cell\\row\\pard Slut}";
+        const std::unique_ptr<QPlainTextEdit> memo(ui::MakeField<QPlainTextEdit>("memText"));
+        const auto paste = [&](const char *format, const QByteArray &copied) {
+            auto *const data = new QMimeData;
+            data->setText("plain");
+            data->setData(format, copied);
+            QApplication::clipboard()->setMimeData(data);
+            memo->clear();
+            memo->paste();
+            return memo->toPlainText();
+        };
+        QCOMPARE(paste("text/rtf", rtf), "Waran [crossed out: 5 mg] 2,5 mg, LPK 11 × 10^9/L\n\tDos\n\tmorgon\tkväll\nWaran\t\t[crossed out: 5] 2,5\nSlut");
+        QCOMPARE(paste("text/rtf", "{\\rt"), "plain");
+        RichDocument own;
+        own.Writer().AddText("rich");
+        QCOMPARE(paste("text/rtf", own.SaveRTF()), "plain");
     }
 
     void linksAndControls()

@@ -432,7 +432,7 @@ private slots:
         QTest::newRow("rich") << QByteArray("{\\rtf1\\ansi a\\tab {\\strike b}\\line c\\par d}") << "a\tb\nc\nd";
         QTest::newRow("list") << QByteArray("{\\rtf1\\ansi a\\par{\\listtext\\pard\\plain \\'95\\tab}b\\par{\\pntext 2.\\tab}c\\tab d}") << "a\n• b\n2. c\td";
         QTest::newRow("indented") << QByteArray("{\\rtf1\\ansi\\li300 a\\tab b}") << "a\tb";
-        QTest::newRow("table") << QByteArray("{\\rtf1\\trowd\\cellx100\\pard\\intbl a\\cell\\row}") << "plain\ttext";
+        QTest::newRow("table") << QByteArray("{\\rtf1\\trowd\\cellx900\\cellx1800\\pard\\intbl a\\cell b\\cell\\row}") << "a\tb";
         QTest::newRow("damaged") << QByteArray("{\\rt") << "plain\ttext";
         QTest::newRow("none") << QByteArray() << "plain\ttext";
     }
@@ -577,11 +577,14 @@ private slots:
     // Its rows would become keywords, with their results below another day.
     void aTableFromAWordProcessorStaysTogether()
     {
-        const QString table = "\t11/12\t12/12\nCRP\t12\t45\nHb\t\t98";
-        auto *const data = new QMimeData;
-        data->setData("text/rtf", "{\\rtf1\\ansi " + QString(table).replace("\n", "\\par ").replace("\t", "\\tab ").toLatin1() + "\\par }");
-        QApplication::clipboard()->setMimeData(data);
-        for (const QString &before : {"", "Status\t\v"}) {
+        const QString table = "\t11/12\t12/12\nCRP\t12\t45\nHb\t\t98", head = "\\trowd\\cellx900\\cellx1800\\cellx2700\\intbl ", end = "\\cell\\row ";
+        const QString lines = QString(table).replace("\n", "\\par ").replace("\t", "\\tab ") + "\\par ",
+                      cells = head + QString(table).replace("\n", end + head).replace("\t", "\\cell ") + end + "\\pard ";
+        for (const auto &[rtf, before] : {std::pair(lines, QString()), {lines, "Status\t\v"}, {cells, ""}, {cells, "Status\t\v"}}) {
+            auto *const data = new QMimeData;
+            data->setText(QString(table).replace("\t", "\n"));
+            data->setData("text/rtf", "{\\rtf1\\ansi " + rtf.toLatin1() + "}");
+            QApplication::clipboard()->setMimeData(data);
             Editor edit;
             edit.Press(before);
             edit.RichViewEdit->paste();

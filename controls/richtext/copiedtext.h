@@ -1,0 +1,20 @@
+#pragma once
+#include "controls/richtext/richdocument.h"
+
+// What was copied in another program, as it is seen there. Its plain text knows no look: a dose that is crossed out would be a valid one,
+// 10 to the power of 9 would be 109, hidden words would stand there, and each cell of a table on a line of its own.
+
+constexpr char ownRTF[] = "{\\*\\generator ZRK;}";      // the plain text beside it says it all
+QByteArray CopiedRTF(const QMimeData &data);
+void ReadRTFAsLines(const QByteArray &rtf, RichDocument &document);        // a table has a line for each row, and one tab a column
+QString CopiedText(const QMimeData &data);
+void TellLook(QTextDocument &text);             // by signs, where there will be none
+
+// For texts that have no look.
+class PlainMemo : public QPlainTextEdit {
+public:
+    using QPlainTextEdit::QPlainTextEdit;
+
+protected:
+    void insertFromMimeData(const QMimeData *data) override;
+};
