@@ -1,5 +1,6 @@
 #include "modules/record/recordoverview.h"
 #include "controls/imagelists.h"
+#include "controls/lists/onpicked.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
@@ -22,6 +23,12 @@ RecordOverviewBase::RecordOverviewBase(QWidget *parent, const QString &caption, 
     AddTool(ttSign, [this] { Sign(); });
     AddTool(ttDelete, [this] { Delete(); });
     AddSettingsTool();
+    const auto read = [this] {          // the last version, whatever frame his list opens for it
+        if (const DataRow *const row = CurrentRow(); row && IsOwn(*row))
+            chosen_.erase(row->id);
+    };
+    on(Tool("btnView"), &QAction::triggered, this, read);
+    OnPicked(TreeList, this, read);
     TreeList->SetOnCopy([this] { ClipboardCopy(); });
     TreeList->SetOnPaste([this] { ClipboardPaste(); });
 }
@@ -159,7 +166,6 @@ void RecordOverviewBase::View()
         const TZVPerson other = FrameData()->LoadPerson(row->patientID);
         MessageDlgDefault(tr("Double registered:") + ' ' + other.GetCodeNumberText() + ' ' + other.name, mtInformation, mbOK);
     } else if (row) {
-        chosen_.erase(row->id);         // he reads the last one now
         OpenFrame(mcView, vsView, row->id);
     }
 }

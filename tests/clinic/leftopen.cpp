@@ -3,6 +3,7 @@
 #include "controls/modulebar.h"
 #include "core/base/dates.h"
 #include "core/base/resources.h"
+#include "core/facade/document.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/errors.h"
 #include "core/facade/planner/tmclient.h"
@@ -249,6 +250,31 @@ private slots:
         list->Refresh();
         Trigger(*list, "btnSign");
         QVERIFY(!isSigned(selected));
+    }
+
+    // Who has opened it since has read it, also where a list opens its records in a way of its own.
+    void whatWasReadAgainIsSigned()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        client.Open("Journal:7:515#miDocument;mcOverView;-1:");
+        auto *const list = qobject_cast<RecordOverviewBase *>(client->GetActiveContainer()->GetActiveFrame());
+        QVERIFY(list);
+        list->TreeList->SetSelectedRow(list->TreeList->FindRow(0, "Bilder"));
+        const DataRowID id(901);
+        const Ticket bo = client.clinic.Login("bo");
+        CoSessionFacade::CreateRemote("localhost")->SelectUnit(bo, UnitID(3));
+        const auto server = CoDocument::CreateRemote("localhost");
+        auto rows = server->GetDocumentInfo(bo, id);
+        rows[0].Set("Comment", "Nya bilder");
+        rows[0].Post();
+        server->SaveDocument(bo, rows[0], rows[1], rows[2], rows[3]);
+        list->Refresh();
+        QVERIFY(Trigger(*list, "btnView"));
+        Answers answers({mrOk});
+        QVERIFY(Trigger(*list, "btnSign"));
+        QCOMPARE(answers.texts, QStringList());
+        QVERIFY(server->GetDocumentInfo(bo, id)[0].Int("SignedBy") > 0);
     }
 };
 
