@@ -14,6 +14,7 @@ namespace {
 struct DialogSettings {
     QPointer<QWidget> options;
     bool showDesign = false, hidePreview = false;
+    std::function<bool()> mayPrint;
 };
 DialogSettings settings;
 QString lastPrinterName;
@@ -65,6 +66,8 @@ QPixmap CollationPicture(bool collated, const QWidget *widget)
 void TZVppPrintDialog::SetOptionsFrame(QWidget *frame) { settings.options = frame; }
 void TZVppPrintDialog::SetShowDesign(bool on) { settings.showDesign = on; }
 void TZVppPrintDialog::SetHidePreview(bool on) { settings.hidePreview = on; }
+void TZVppPrintDialog::SetMayPrint(std::function<bool()> check) { settings.mayPrint = std::move(check); }
+bool TZVppPrintDialog::MayPrint() { return !settings.mayPrint || settings.mayPrint(); }
 void TZVppPrintDialog::ResetSettings() { settings = {}; }
 QString TZVppPrintDialog::GetLastPrinterName() { return lastPrinterName; }
 void TZVppPrintDialog::SetLastPrinterName(const QString &name) { lastPrinterName = name; }

@@ -13,6 +13,8 @@ public:
     static void SetOptionsFrame(QWidget *frame);        // the module's own options; it stays the module's
     static void SetShowDesign(bool on);
     static void SetHidePreview(bool on);
+    static void SetMayPrint(std::function<bool()> check);       // asked when the user has pressed OK: meanwhile it may be out of date
+    static bool MayPrint();
     static void ResetSettings();                        // after each print, also one that failed
     static QString GetLastPrinterName();                // that the next dialog offers
     static void SetLastPrinterName(const QString &name);

@@ -164,6 +164,8 @@ bool TppProducer::Print()
         if (dialog.ShowModal() != mrOk)
             return false;
     }
+    if (!TZVppPrintDialog::MayPrint())
+        return false;
     Start();
     bool finished = false;
     if (device == Printer) {

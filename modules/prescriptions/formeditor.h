@@ -55,7 +55,7 @@ protected:
     QList<FormLine *> LinesOnForm() const;
     int Output() const { return cmbOutput->currentData().toInt(); }
     bool ValidateLines();
-    bool MayGiveOutFormer();                            // of a stored form; asks
+    bool MayGiveOut() override;
 
     PatientCautions *cautions = nullptr;
     bool isReceiverChosen = false;                      // for the save that is under way

@@ -23,14 +23,12 @@ bool FormEditor::Save()
     const bool isEntry = !IsNew() && !Module().IsForm(stored_);
     if ((staysAsItWas && !MayDifferFromForm()) || (isEntry && !MayLeaveFormBehind()))
         return false;
-    if ((prints || sends) && !MayGiveOutFormer())
-        return false;
     isReceiverChosen = false;
     if (IsSigning() && (prints || sends))
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
     if ((prints && !PrintNow()) || (sends && !(isReceiverChosen = ChooseReceiver())))
         return false;
-    if (sends && std::ranges::any_of(lines_, [this](const FormLine *line) { return HasMovedOn(*line); }))       // while the pharmacy was chosen
+    if ((sends || (hasForm && Output() == outTelephone)) && !MayGiveOut())
         return false;
 
     {
@@ -119,9 +117,12 @@ bool FormEditor::MayLeaveFormBehind()
     return !isGivenOut || !entry.IsCurrent() || IsListed(entry, WrittenEntry(*lines_[0])) || MayDifferFromPharmacy({lines_[0]->DisplayName()});
 }
 
-// A form that is corrected gives out all its drugs once more, also those that were stopped or got another dosage since it was written.
-bool FormEditor::MayGiveOutFormer()
+// Colleagues go on working while printer and pharmacy are chosen. A form that is corrected gives out all its drugs once more, also those
+// that were stopped or got another dosage since it was written.
+bool FormEditor::MayGiveOut()
 {
+    if (std::ranges::any_of(lines_, [this](const FormLine *line) { return HasMovedOn(*line); }))
+        return false;
     return IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
         const QString dosage = WrittenEntry(*line).Text("Dosage");
         if (!IsFormer(line->MedicationEntryID, dosage))

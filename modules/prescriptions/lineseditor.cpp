@@ -115,6 +115,7 @@ bool OneFormEditor::PrintBy(PaperFormsDialog &dialog)
 {
     dialog.alwaysShow = cbShowPSettings->isChecked();
     dialog.prescriber = Prescriber().userDataID;
+    dialog.mayPrint = [this] { return MayGiveOut(); };
     if (!dialog.Execute())
         return false;
     EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says

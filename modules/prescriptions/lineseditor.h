@@ -44,6 +44,7 @@ protected:
     void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
     virtual bool PrintForm() = 0;
     bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
+    virtual bool MayGiveOut() { return true; }          // asked last, with paper or message ready to go
     bool PrintNow();                                    // the next save gives no second paper, unless something is changed before
     bool IsPrinted() const { return isPrinted_; }       // as it stands
 

@@ -1,6 +1,7 @@
 #include "modules/prescriptions/printdialog.h"
 #include "controls/layout.h"
 #include "framework/customsettings.h"
+#include "reports/printdialog.h"
 #include "shell/printing/reportmanager.h"
 
 void TellNotSaved()
@@ -102,6 +103,8 @@ bool PaperFormsDialog::PrintAll()
         manager.SetPrinterName(printer.isEmpty() ? Printers().standard() : printer);
         manager.AddMainDataSet(linesName, rows);
         manager.AddXDataset(headerName, header);
+        const auto ofThisForm = qScopeGuard(&TZVppPrintDialog::ResetSettings);
+        TZVppPrintDialog::SetMayPrint(onPaper.isEmpty() ? mayPrint : nullptr);
         try {
             if (!manager.Execute()) {
                 tellBrokenOff();

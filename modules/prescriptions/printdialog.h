@@ -47,6 +47,7 @@ public:
     Recordset lines;                    // with "PrescriptionType" and "PrintStatus"; what was printed leaves it
     Recordset header;                   // one row, with "PrescribersComment"
     bool alwaysShow = false;
+    std::function<bool()> mayPrint;     // asked when the first form is about to come out; the others follow it
 
     bool Execute();                     // true when the last form was printed
 

@@ -167,7 +167,7 @@ QList<const TZVPrescriptionDkBase *> TfrmPrescriptionDkEdit::FormLines() const
 
 void TfrmPrescriptionDkEdit::Print()
 {
-    if (Output() == outPrinter && ValidateLines() && !LinesOnForm().isEmpty() && MayGiveOutFormer() && PrintNow() && HasUnsavedChanges())
+    if (Output() == outPrinter && ValidateLines() && !LinesOnForm().isEmpty() && PrintNow() && HasUnsavedChanges())
         TellNotSaved();
 }
 
@@ -206,7 +206,7 @@ bool TfrmPrescriptionDkEdit::ChooseReceiver()
         for (const FormLine *const line : LinesOnForm())
             line->AddPrintRow(rows);
         rows.First();
-        return PrintReminder(GetParty(), Prescriber().userDataID, "PrescriptionDk_Reminder", rows);
+        return MayGiveOut() && PrintReminder(GetParty(), Prescriber().userDataID, "PrescriptionDk_Reminder", rows);
     };
     TZVPrescDkSend dialog(this, GetParty()->GetPatient().patientID, request);
     if (dialog.ShowModal() != mrOk)

@@ -102,8 +102,8 @@ void TZVPrescriptionData::OpenPatientInfo()
 bool TZVPrescriptionData::ProcessDataRow(DataRowID id)
 {
     auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionForm, id);
-    return !head.IsEmpty() && MayBeSent(head, lines.Locate("FormType", "S")) && AreDrugsStillTaken({head, {lines, packages}})
-           && ConfirmPassword(head) && SendPrescriptionMessage(id);
+    return !head.IsEmpty() && MayBeSent(head, lines.Locate("FormType", "S")) && ConfirmPassword(head)
+           && AreDrugsStillTaken({head, {lines, packages}}) && SendPrescriptionMessage(id);
 }
 
 RecordRows TZVPrescriptionData::GetRows()

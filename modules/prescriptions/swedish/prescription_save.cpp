@@ -33,7 +33,7 @@ bool TfrmPrescriptionEdit::ChooseReceiver()
     for (const FormLine *const line : LinesOnForm())
         request.names << line->DisplayName();
     request.check = [this](AddressID receiver, int fee) { return CheckReceiver(receiver, fee); };
-    request.printReminder = [this] { return PrintReminder(GetParty(), Prescriber().userDataID, "Prescription_Reminder", PrintRows()); };
+    request.printReminder = [this] { return MayGiveOut() && PrintReminder(GetParty(), Prescriber().userDataID, "Prescription_Reminder", PrintRows()); };
     const std::optional<SendChoice> choice = TZVPrescSvSend::Execute(this, *GetParty(), request);
     fee_ = choice ? choice->fee : 0;
     if (!choice)

@@ -117,13 +117,14 @@ void TfrmPrescWatchOverView::Fill()
         TreeList->SetSelectedRow(focus->GetIndex());
 }
 
-void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, const Waiting &waiting)
+void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
 {
     const bool isDrug = waiting.module == miPrescription;
     Recordset head, lines, stopped;
     if (isDrug) {
         const auto form = Ask(&IPrescSVWatch::GetPrescription, waiting.id);
         head = form[0], lines = form[1], stopped = Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id);
+        waiting.stopped = stopped.RecordCount();
     } else {
         const auto aid = Ask(&IPrescSVWatch::GetAidPrescription, waiting.id);
         head = aid[0], lines = aid[1];
@@ -205,15 +206,16 @@ void TfrmPrescWatchOverView::Ready()
     const QList<Waiting> chosen = Chosen();
     ChangeRows([&] {
         for (const Waiting &waiting : chosen) {
-            // What was telephoned is the version on the screen: a newer one has to stay on the list.
-            const Recordset head = waiting.module == miPrescription ? Ask(&IPrescSVWatch::GetPrescription, waiting.id)[0]
-                                                                    : Ask(&IPrescSVWatch::GetAidPrescription, waiting.id)[0];
-            if (head.Bool("Deleted") || head.Int("Version") != waiting.version) {
+            // What was telephoned is what the screen says: a newer version, or one with a drug that was stopped since, has to stay on the list.
+            const bool isDrug = waiting.module == miPrescription;
+            const Recordset head = isDrug ? Ask(&IPrescSVWatch::GetPrescription, waiting.id)[0] : Ask(&IPrescSVWatch::GetAidPrescription, waiting.id)[0];
+            if (head.Bool("Deleted") || head.Int("Version") != waiting.version
+                || (isDrug && Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id).RecordCount() != waiting.stopped)) {
                 MessageDlgDefault(tr("The prescription for %1 has been changed or deleted since the list was read. Tell the pharmacy.")
                                       .arg(FrameData()->LoadPatient(waiting.patient).name), mtWarning, mbOK);
                 continue;
             }
-            Ask(waiting.module == miPrescription ? &IPrescSVWatch::SetPrescriptionReady : &IPrescSVWatch::SetAidPrescriptionReady, waiting.id);
+            Ask(isDrug ? &IPrescSVWatch::SetPrescriptionReady : &IPrescSVWatch::SetAidPrescriptionReady, waiting.id);
             PostDataRowDeleted(waiting.id);
             if (waiting.wasSigned)
                 continue;

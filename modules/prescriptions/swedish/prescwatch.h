@@ -37,10 +37,11 @@ private:
         PatientID patient;
         CaseBookID caseBook;
         TModuleID module = miNone;
+        int stopped = 0;                // of its drugs, when they were listed
     };
 
     void Fill() override;
-    void AddLines(TZVTreeListRow &heading, const Waiting &waiting);
+    void AddLines(TZVTreeListRow &heading, Waiting &waiting);
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override;

@@ -218,11 +218,11 @@ private slots:
         desk.clinic.Run("INSERT INTO PrescDkPatient (PatientID, AddressID) VALUES (516, 8)");
         QWidget &form = *desk.Edit(1206);
         QString proposed;
-        AnswerDialog([&](QWidget &d) { proposed = d.findChild<QComboBox *>("cmbReciver")->currentText(), Trigger(d, "btnCancel"); });
+        AnswerDialog([&](QWidget &d) { proposed = d.findChild<QComboBox *>("cmbReciver")->currentText(), Trigger(d, "btnOK"); });
         // Its drug is taken in another dosage since.
-        const Answers answers{mrNo, mrYes};
-        QVERIFY(InLine(form, "cmbDosage", "2") && Trigger(form, "btnSave") && proposed.isEmpty() && Trigger(form, "btnSave"));
-        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Lugnprov 5 mg has been discontinued or has another dosage now."));
+        const Answers answers;
+        QVERIFY(InLine(form, "cmbDosage", "2") && Trigger(form, "btnSave") && !desk.Messages() && desk.Set(1206)[0].Int("Version") == 1);
+        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Lugnprov 5 mg has been discontinued or has another dosage now."));
         QCOMPARE(proposed, "Apoteket Norr");
     }
 

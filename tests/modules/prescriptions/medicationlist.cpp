@@ -368,6 +368,10 @@ private slots:
         Answers answers;
         QVERIFY(Trigger(*list, "btnEdit"));
         QVERIFY(answers.texts.value(0).contains("Persson, Karl") && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
+        Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "Utslag");
+        list->TreeList->SetSelectedRow(2);
+        QVERIFY(Trigger(*list, "btnEdit"));
+        QVERIFY(answers.texts.size() == 2 && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
         QVERIFY(Trigger(*list, "btnEdit"));
         QCOMPARE(list->TreeList->GetRowCount(), 0);
     }

@@ -295,24 +295,47 @@ private slots:
         QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Warprov has been discontinued or has another dosage now."));
     }
 
-    void aDrugStoppedWhileThePharmacyIsChosenIsNotSent()
+    void aDrugStoppedInTheLastMomentDoesNotLeaveTheHouse_data()
     {
+        QTest::addColumn<bool>("isRenewal");
+        QTest::addColumn<QString>("output");
+        for (const char *const output : {"e-Prescription", "Printer"}) {
+            QTest::addRow("renewal %s", output) << true << QString(output);
+            QTest::addRow("corrected %s", output) << false << QString(output);
+        }
+    }
+    void aDrugStoppedInTheLastMomentDoesNotLeaveTheHouse()
+    {
+        QFETCH(bool, isRenewal);
+        QFETCH(QString, output);
         Prescriber desk;
+        TestPrinter printer;
         desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ?", {output == "Printer" ? "P" : "E"});
+        desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = (SELECT e.Dosage FROM PrescSV e WHERE e.DataRowID = PrescDataRowID)");
         desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
         desk.Show(516);
-        QWidget &form = *desk.Copy({{DataRowID(1102), -1, "A"}});
-        QVERIFY(Type(form, "cmbOutput", "e-Prescription") && TypeQuantity(form, 0, "1"));
-        AnswerDialog([](QWidget &dialog) {
+        QWidget &form = isRenewal ? *desk.Copy({{DataRowID(1102), -1, "A"}}) : *desk.Edit(1104);
+        QVERIFY(isRenewal ? Type(form, "cmbOutput", output) && TypeQuantity(form, 0, "1") : TypeInLine(form, "memComment", "x"));
+        const auto stopAndConfirm = [&](QWidget &dialog) {
             Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "INR 6");
-            if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
+            Type(dialog, "cmbReciver", "Apoteket Norr");
+            if (!Trigger(dialog, "btnOK"))
                 dialog.close();
+        };
+        AnswerDialog([&](QWidget &dialog) {
+            if (output != "Printer")
+                return stopAndConfirm(dialog);
+            AnswerDialog(stopAndConfirm);               // behind the choice of printers
+            Trigger(dialog, "btnOk");
         });
-        const Answers answers;
-        const int forms = desk.Count("PrescSVForm");
+        const int messages = desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt();
+        const Answers answers{output == "Printer" ? mrYes : mrNo, mrNo};
         QVERIFY(Trigger(form, "btnSave"));
-        QVERIFY2(answers.texts.value(answers.texts.size() - 1).startsWith("Dolprov has been changed"), qPrintable(answers.texts.join('|')));
-        QCOMPARE(desk.Count("PrescSVForm"), forms);
+        const QString told = answers.texts.value(answers.texts.size() - 1);
+        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been changed" : "Dolprov 500 mg has been discontinued"), qPrintable(answers.texts.join('|')));
+        QVERIFY(desk.Count("PrescSVForm") == 1 && desk.Form()[0].Int("Version") == 1 && !printer.jobs);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(), messages);
     }
 
     void aDrugStoppedAtAnotherDeskIsNotRenewed()
