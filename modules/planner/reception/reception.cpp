@@ -289,16 +289,22 @@ void TfrmplannerReception::Open(const ReceptionRow &)
     Tool(action == dcEdit ? "btnEdit" : action == dcOpenCaseBook ? "btnOpenCaseBook" : action == dcSendToModule ? "btnMacroRun" : "btnView")->trigger();
 }
 
+// When a colleague has changed one of them, none: pressed once more after the message, the button would take back what it did to the others.
+void TfrmplannerReception::ChangeAll(const std::vector<ReceptionRow> &rows, const std::function<void(const ReceptionRow &)> &change)
+{
+    if (std::ranges::all_of(rows, &ReceptionRow::StandsAsListed))
+        ChangeRows([&] { std::ranges::for_each(rows, change); });
+    else
+        Refresh();
+}
+
 void TfrmplannerReception::ToggleArrived(const std::vector<ReceptionRow> &rows)
 {
-    ChangeRows([&] {
-        for (const ReceptionRow &row : rows)
-            if (!row.StandsAsListed())
-                continue;
-            else if (IsPlannerID(row.linkID))
-                TZVplannerData::SetLinkedItemsArrived(row.linkID, !row.arrived);
-            else
-                TZVplannerData::SetItemArrived(row.id, !row.arrived);
+    ChangeAll(rows, [](const ReceptionRow &row) {
+        if (IsPlannerID(row.linkID))
+            TZVplannerData::SetLinkedItemsArrived(row.linkID, !row.arrived);
+        else
+            TZVplannerData::SetItemArrived(row.id, !row.arrived);
     });
 }
 
@@ -313,11 +319,7 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
         reason = uncancel;
     if (!reason)
         return;
-    ChangeRows([&] {
-        for (const ReceptionRow &row : rows)
-            if (row.StandsAsListed())
-                SetCancelType(row.id, *reason);
-    });
+    ChangeAll(rows, [&](const ReceptionRow &row) { SetCancelType(row.id, *reason); });
     PostDataRowNew();
 }
 

@@ -245,9 +245,21 @@ private slots:
             Answers answers{mrOk};
             QVERIFY(Trigger(*reception, button));
             QCOMPARE(answers.texts.filter("has been changed by").size(), 1);
-            const QString changed = "SELECT COUNT(*) FROM TmItem WHERE (Arrived = 1 OR Deleted = 1 OR CancelType IS NOT NULL) AND TmItemLinkID IS ";
-            QCOMPARE(desk.clinic.Value(changed + "NULL").toInt(), 2);
-            QCOMPARE(desk.clinic.Value(changed + "NOT NULL").toInt(), 0);
+            const auto changed = [&] {
+                const QString count = "SELECT COUNT(*) FROM TmItem WHERE (Arrived = 1 OR Deleted = 1 OR CancelType IS NOT NULL) AND TmItemLinkID IS ";
+                return std::pair{desk.clinic.Value(count + "NULL").toInt(), desk.clinic.Value(count + "NOT NULL").toInt()};
+            };
+            if (button == QString("btnDelete")) {
+                QCOMPARE(changed(), std::pair(2, 0));
+                continue;
+            }
+            // Pressed again, the button does it to the others, and does not take it back.
+            QCOMPARE(changed(), std::pair(0, 0));
+            QCOMPARE(reception->TreeList->GetCheckedCount(), 2);
+            if (button == QString("btnCancel"))
+                ChooseReason();
+            QVERIFY(Trigger(*reception, button));
+            QCOMPARE(changed(), std::pair(2, 0));
         }
     }
 
