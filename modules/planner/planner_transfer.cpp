@@ -202,23 +202,6 @@ void WritePatientRows(Recordset &patients, const AppointmentDetail &detail, bool
         patients.Post();
     }
 }
-
-// Whoever was exchanged or left out in the editor has no appointment and goes on waiting.
-void BookPlace(const Exchange &document)
-{
-    const Recordset waiting = GetWaitingItem(document.RequestIdent()).patients;
-    const auto details = document.Appointment().AppointmentDetail();
-    for (int i = details.Count() - 1; i >= 0; --i) {
-        const AppointmentDetail detail = details.Items(i);
-        QSet<int> left;
-        for (Recordset row = waiting; !row.Eof(); row.Next())
-            left << row.Int("PatientID");
-        for (const auto patient : detail.Patient())
-            left.remove(patient.ID());
-        if (left.isEmpty() && IsPlannerID(detail.ID()))
-            return BookWaitingItem(document.RequestIdent(), detail.ID(), detail.LinkID());
-    }
-}
 }
 
 Exchange TZVplannerData::FillAppointmentRequest(const TSPPlanItem *item, const QString &type) const
@@ -372,7 +355,7 @@ void TZVplannerData::NewWithDataReceived(TModuleID sender, const QString &text)
     if (!details.Count() || (document.Type() != "Response" && !isOwn))
         return;
     const AppointmentDetail last = details.Items(details.Count() - 1);
-    // The source is shared, and a place is booked once.
+    // The source is shared.
     if (IsMyWork()) {
         TZVPlannerSource *const source = GetPlannerSource();
         for (const AppointmentDetail detail : details) {
@@ -381,8 +364,6 @@ void TZVplannerData::NewWithDataReceived(TModuleID sender, const QString &text)
             for (const int key : DetailResourceKeys(detail))
                 source->RefreshResource(key, ChildTime(detail, "StartTime"), ChildTime(detail, "EndTime"));
         }
-        if (isOwn && ChildNumber(document, "RequestModuleID") == miWaitingList && IsPlannerID(document.RequestIdent()))
-            BookPlace(document);
     }
     PostDataRowUpdated(DataRowID(int(ChildTime(last, "StartTime").Day().Value())));
 }

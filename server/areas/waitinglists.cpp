@@ -84,6 +84,27 @@ public:
         return key;
     }
 
+    QString BookWaitingItem(const Ticket &ticket, const QString &place, int version, const Recordset &item, const Recordset &patients,
+                            const Recordset &links) override
+    {
+        Call call(store, ticket, miPlanner, Call::Write);
+        call.Alone("Planner");          // of two desks that work through the same list
+        VersionedRows places(call, placeTable);
+        const Recordset listed = places.Get(place);
+        if (listed.Int("TmWItemVersion") != version)
+            throw FacadeError::RowChanged(QCoreApplication::translate("PlannerServer", "Somebody else has booked or changed this place on the waiting list meanwhile. "
+                                                                                       "Nothing was saved."));
+        const QString key = SaveAppointmentRows(call, item, patients, links), id = listed.Text("TmWItemID");
+        const QVariant link = store.Value("SELECT TmItemLinkID FROM TmItem WHERE TmItemID = ?", {key});
+        const bool leavesOut = store.Value("SELECT 1 FROM TmWItemPatient p WHERE p.TmWItemID = ? AND p.TmWItemVersion = ? AND p.PatientID NOT IN "
+                                           "(SELECT x.PatientID FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID "
+                                           "AND x.TmItemVersion = t.TmItemVersion WHERE t.TmItemID = ?)", {id, version, key}).isValid();
+        if (!leavesOut && !listed.Bool("Deleted"))
+            places.Change(id, {{"Booked", true}, {"TmItemID", key}, {"TmItemLinkID", SqlValue::Of(Guid("TmItemLinkID"), link)}});
+        call.Commit();
+        return key;
+    }
+
     Recordset GetWaitingItemVersions(const Ticket &ticket, const QString &place) override
     {
         Call call(store, ticket, miPlanner);

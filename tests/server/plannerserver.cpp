@@ -71,7 +71,7 @@ private slots:
                        &C::GetUserInfo, &C::GetSMSEnabled, &C::GetCancelReasons);
             all.Add<T>(miPlanner, &T::GetUnitUsers, &T::GetUnitResources, &T::GetUserPeriods, &T::GetResourcePeriods, &T::GetPeriod, &T::NewPeriod,
                        &T::SaveUserPeriod, &T::SaveResourcePeriod);
-            all.Add<W>(miPlanner, &W::GetWaitingItem, &W::GetWaitingItemVersion, &W::NewWaitingItem, &W::SaveWaitingItem, &W::GetWaitingItemVersions,
+            all.Add<W>(miPlanner, &W::GetWaitingItem, &W::GetWaitingItemVersion, &W::NewWaitingItem, &W::SaveWaitingItem, &W::BookWaitingItem, &W::GetWaitingItemVersions,
                        &W::GetWaitingList, &W::GetWaitingListPrint, &W::GetPatientWaitings, &W::GetWaitLists, &W::GetCategories, &W::GetWaitListSummary);
             return all;
         }), "");
@@ -289,6 +289,24 @@ private slots:
         QCOMPARE(c.lists->GetWaitingList(c.anna, 7).RecordCount(), 4);
         QVERIFY(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, false, false).IsEmpty());
         QCOMPARE(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, true, false).RecordCount(), 1);
+    }
+
+    void aPlaceIsBookedWithItsAppointmentOrNeither()
+    {
+        Book c;
+        const auto book = [&](int version, int patient = 516) {
+            auto rows = c.Fresh(June(20, 9), June(20, 10));
+            rows[1].Set("PatientID", patient);
+            return c.lists->BookWaitingItem(c.anna, karlsPlace, version, rows[0], rows[1], rows[2]);
+        };
+        const auto place = [&] { return c.lists->GetWaitingItem(c.anna, karlsPlace)[0]; };
+        const auto count = [&] { return c.Value("SELECT COUNT(*) FROM TmItem").toInt(); };
+        const int before = count();
+        QVERIFY(!book(1, 515).isEmpty() && !place().Bool("Booked"));        // somebody else took the time, and he goes on waiting
+        const QString visit = book(1);
+        QVERIFY(place().Bool("Booked") && place().Text("TmItemID") == visit && count() == before + 2);
+        QVERIFY_THROWS_EXCEPTION(FacadeError, book(1));                     // the desk beside has the list as it was
+        QCOMPARE(count(), before + 2);
     }
 
     void whoLosesHisVisitWaitsAgain()

@@ -3,6 +3,8 @@
 #include "core/facade/editpatient.h"
 #include "core/facade/frameset.h"
 #include "core/facade/lab.h"
+#include "core/facade/planner/tmclient.h"
+#include "core/facade/planner/tmwaitlist.h"
 #include "core/facade/prescriptions/prescdk.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
@@ -111,6 +113,31 @@ private slots:
         InTheSameMoment(clinic, "UPDATE Patient SET CodeNumberKey = '19880817T152' FROM pg_advisory_xact_lock(7312, hashtext('CodeNumber')) WHERE PatientID = 512", [&] {
             QCOMPARE(ErrorOf([&] { patients->SavePatient(siv, row); }), erInvalidCodeNumber);
         });
+    }
+
+    void aPlaceOnAWaitingListIsNotBookedAtTwoDesksAtOnce()
+    {
+        if (!IsPostgres())
+            return;
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        auto rows = CoTmClient::CreateRemote("localhost")->BlankItem(anna);
+        rows[0].Append();
+        rows[0].Set("UnitID", 3);
+        rows[0].Set("UserID", 12);
+        rows[0].Set("AppStart", Today().AddDays(5));
+        rows[0].Set("AppStop", Today().AddDays(6));
+        rows[0].Post();
+        rows[1].Append();
+        rows[1].Set("PatientID", 516);
+        rows[1].Post();
+        const int before = clinic.Value("SELECT COUNT(*) FROM TmItem").toInt();
+        InTheSameMoment(clinic, "UPDATE TmWItem SET TmWItemVersion = 2 FROM pg_advisory_xact_lock(7312, hashtext('Planner')) WHERE TmWaitListID = 7", [&] {
+            QVERIFY(Failure([&] {
+                CoTmWaitList::CreateRemote("localhost")->BookWaitingItem(anna, "{0000000C-0000-4000-8000-000000000001}", 1, rows[0], rows[1], rows[2]);
+            }).IsRowChanged());
+        });
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM TmItem").toInt(), before);
     }
 
     // A link makes no version, so nothing tells the editor of it.

@@ -54,14 +54,6 @@ void ChangeLinked(const QString &link, const Change &change)
     SaveAppointment({linked, first.patients, first.links});
 }
 
-void ChangeWaitingItem(const QString &id, const Change &change, int version = -1)
-{
-    if (const PlannerRows rows = GetWaitingItem(id, version)) {
-        ChangeAll(rows.items, change);
-        SaveWaitingItem(rows);
-    }
-}
-
 void Deleting(Recordset &row) { row.Set("Deleted", true); }
 Change Cancelling(int reason) { return [reason](Recordset &row) { SetFieldAsVariant(row, "CancelType", reason, reason == -1); }; }
 Change Arriving(bool arrived) { return [arrived](Recordset &row) { row.Set("Arrived", arrived); }; }
@@ -126,18 +118,21 @@ void SetLinkedAppointmentsArrived(const QString &link, bool arrived) { ChangeLin
 
 PlannerRows NewWaitingItem() { return Rows(Ask(&ITmWaitList::NewWaitingItem)); }
 QString SaveWaitingItem(const PlannerRows &rows) { return Ask(&ITmWaitList::SaveWaitingItem, rows.items, rows.patients, rows.links); }
-void DeleteWaitingItem(const QString &id, int version) { ChangeWaitingItem(id, Deleting, version); }
+
+void DeleteWaitingItem(const QString &id, int version)
+{
+    if (const PlannerRows rows = GetWaitingItem(id, version)) {
+        ChangeAll(rows.items, Deleting);
+        SaveWaitingItem(rows);
+    }
+}
 
 PlannerRows GetWaitingItem(const QString &id, int version)
 {
     return Rows(version < 0 ? Ask(&ITmWaitList::GetWaitingItem, id) : Ask(&ITmWaitList::GetWaitingItemVersion, id, version));
 }
 
-void BookWaitingItem(const QString &id, const QString &item, const QString &link)
+QString BookWaitingItem(const Recordset &place, const PlannerRows &appointment)
 {
-    ChangeWaitingItem(id, [&](Recordset &row) {
-        row.Set("Booked", true);
-        SetFieldAsVariant(row, "TmItemID", item, !IsPlannerID(item));
-        SetFieldAsVariant(row, "TmItemLinkID", link, !IsPlannerID(link));
-    });
+    return Ask(&ITmWaitList::BookWaitingItem, place.Text("TmWItemID"), place.Int("TmWItemVersion"), appointment.items, appointment.patients, appointment.links);
 }

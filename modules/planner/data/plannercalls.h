@@ -40,4 +40,4 @@ PlannerRows NewWaitingItem();
 PlannerRows GetWaitingItem(const QString &id, int version = -1);
 QString SaveWaitingItem(const PlannerRows &rows);
 void DeleteWaitingItem(const QString &id, int version);         // the one that was shown, unless somebody has changed it
-void BookWaitingItem(const QString &id, const QString &item, const QString &link);
+QString BookWaitingItem(const Recordset &place, const PlannerRows &appointment);        // both or neither; refused when the place has been changed

@@ -432,7 +432,13 @@ bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withRem
     for (TzvAppointment &other : items)
         if (other.removed && other.IsStored())
             DeleteWith(rows.items, other.stored.items);
-    appointment.itemID = SaveAppointment(rows);
+    // The last of a series keeps the place for as long as any of them is to come.
+    if (place.IsEmpty() || (place.Bool("Booked") && &appointment != Kept().last())) {
+        appointment.itemID = SaveAppointment(rows);
+    } else {
+        appointment.itemID = BookWaitingItem(place, rows);
+        place = GetWaitingItem(place.Text("TmWItemID")).items;
+    }
     for (TzvAppointment &other : items)
         if (other.removed)
             other.itemID = TzvAppointment::NewItemID();

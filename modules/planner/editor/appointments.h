@@ -64,6 +64,7 @@ public:
     QString sequenceID;
     Recordset versionRow;                   // of the stored appointment that was asked for
     bool hasPreferredDuration = false;
+    Recordset place;                        // on a waiting list, as it was when the user was asked whether to book from it
 
     QList<TzvAppointment *> Kept();
     QList<TzvAppointment *> Checked();

@@ -473,10 +473,11 @@ bool TfrmplannerEdit::ConfirmOverlaps()
 // Two desks may work through the same list, and nobody is to get two appointments.
 bool TfrmplannerEdit::ConfirmPlace()
 {
+    Recordset &place = Appointments.place = {};
     if (viewState != vsNew || requestModuleID_ != miWaitingList || !IsPlannerID(requestIdent_))
         return true;
-    const Recordset place = GetWaitingItem(requestIdent_).items;
-    return !(place.Bool("Booked") || place.Bool("Deleted"))
+    place = GetWaitingItem(requestIdent_).items;
+    return !(place.Bool("Booked") || place.Bool("Deleted")) || Appointments.FindByItemID(place.Text("TmItemID"))     // by a saving that broke off
            || MessageDlgHelp(tr("This place on the waiting list is already booked or deleted. Save anyway?"), mtWarning, mbOK | mbCancel, {}, mbCancel) == mrOk;
 }
 

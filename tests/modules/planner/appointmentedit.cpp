@@ -421,12 +421,55 @@ private slots:
         QCOMPARE(desk.Booked().RecordCount(), 1);
     }
 
+    void ofTwoDesksThatBookAPlaceOneIsFirst()
+    {
+        Desk desk;
+        const auto request = desk.Request(June(18, 9), {}, {});
+        request.Appointment().AppointmentDetail().Clear();
+        QVERIFY(TZVplannerData::FillWaitingTransfer(karlsPlace, request));
+        request.Appointment().AppointmentDetail().Items(0).SetStartTime(DateTimeToXML(June(18, 9)));
+        Answers overlaps{mrOk};
+        TfrmplannerEdit *const editor = desk.New(request);
+        const Answerer before = SetAnswerer([](const Question &) {
+            BookPlace(karlsPlace, karls);       // there, while the question about the overlap stands here
+            return mrOk;
+        });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        QVERIFY_THROWS_EXCEPTION(std::exception, editor->Save());
+        QVERIFY(desk.Booked().IsEmpty());
+        QCOMPARE(GetWaitingItem(karlsPlace).items.Text("TmItemID"), karls);
+    }
+
+    void aSeriesIsBookedFromItsPlace()
+    {
+        Desk desk;
+        const auto request = desk.Request(June(19, 15), {}, {});
+        request.Appointment().AppointmentDetail().Clear();
+        QVERIFY(TZVplannerData::FillWaitingTransfer(karlsPlace, request));
+        request.Appointment().AppointmentDetail().Items(0).SetStartTime(DateTimeToXML(June(19, 15)));
+        Answers due{mrOk};
+        TfrmplannerEdit *const editor = desk.New(request);
+        QVERIFY(AddMondaysAndThursdays(*editor));
+        // The server fails in the middle; the place that is booked by then is their own.
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TmItem WHEN (SELECT COUNT(*) FROM TmItem WHERE TmItemSerialID IS NOT NULL) = 2 "
+                        "BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY_THROWS_EXCEPTION(std::exception, editor->Save());
+        desk.clinic.Run("DROP TRIGGER Fails");
+        due.texts.clear();
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(due.texts, QStringList());
+        Recordset booked = desk.Booked();
+        QCOMPARE(booked.RecordCount(), 4);
+        booked.Last();
+        QCOMPARE(GetWaitingItem(karlsPlace).items.Text("TmItemID"), booked.Text("TmItemID"));
+    }
+
     void aSeriesHoldsItsPlaceToTheLast()
     {
         Desk desk;
         const QStringList ids = BookSeries(desk);
         QCOMPARE(ids.size(), 4);
-        BookWaitingItem(karlsPlace, ids.last(), {});
+        BookPlace(karlsPlace, ids.last());
         TfrmplannerEdit *const editor = desk.Edit(ids.first());
         for (auto *const rows = editor->findChild<TZVTreeList *>("cxTreeList2"); rows->GetRowCount() > 1;) {
             rows->SetSelectedRow(0);        // the latest
@@ -442,7 +485,7 @@ private slots:
     void aVisitThatIsReplacedByASeriesGoesWithItsSaving()
     {
         Desk desk;
-        BookWaitingItem(karlsPlace, karls, {});
+        BookPlace(karlsPlace, karls);
         TfrmplannerEdit *const editor = desk.Edit(karls);
         QVERIFY(AddMondaysAndThursdays(*editor));
         auto *const series = editor->findChild<TZVTreeList *>("cxTreeList2");

@@ -56,6 +56,15 @@ struct Desk : CaseBooks {
     TZVFramesetContainer &work;
 };
 
+inline void BookPlace(const QString &place, const QString &item)
+{
+    PlannerRows rows = GetWaitingItem(place);
+    rows.items.Set("Booked", true);
+    rows.items.Set("TmItemID", item);
+    rows.items.Post();
+    SaveWaitingItem(rows);
+}
+
 inline void TypeCell(TZVTreeList *list, int row, int column, const QString &text)
 {
     list->EditCell(list->GetRow(row), column);

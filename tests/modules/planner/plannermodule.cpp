@@ -171,7 +171,7 @@ private slots:
         QCOMPARE(text().count("Canceled"), 1);      // or somebody tells the patient to come then
         QVERIFY(preview.Links.values().contains("ViewItem:" + karls) && preview.Links.values().contains("FocusPlannerItem:" + karls));
 
-        BookWaitingItem(karlsPlace, karls, {});
+        BookPlace(karlsPlace, karls);
         desk.Module().ShowWaitingItemPreview(preview, karlsPlace, true);
         QVERIFY(text().contains("Sjukgymnastik") && text().contains("Persson, Karl") && text().contains("Booked"));
     }

@@ -364,7 +364,7 @@ private slots:
         auto &list = *desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:")->List;
         list.ZVTreeList1->SetSelectedRow(list.ZVTreeList1->FindRow(1, "Sjukgymnastik"));
         QCOMPARE(list.GetSelectedItem().id, karlsPlace);
-        BookWaitingItem(karlsPlace, karls, {});
+        BookPlace(karlsPlace, karls);
         list.RefreshData();
         QVERIFY(!list.GetSelectedItem().isWaiting && !list.GetSelectedItem().id.isEmpty());
     }
