@@ -321,6 +321,12 @@ void TfrmEditApointment::TakeTyped()
     }
 }
 
+void TfrmEditApointment::MoveTo(DateTime start, int minutes)
+{
+    Current().SetTimes(start, minutes);
+    PlanChanged();
+}
+
 void TfrmEditApointment::TakeDate()
 {
     if (AppDate->IsDateEmpty() || AppDate->GetDate() == Current().start.Day())

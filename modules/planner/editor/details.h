@@ -25,6 +25,7 @@ public:
     void SelectAppointment(TzvAppointment *appointment);
     void RefreshFromItem();                         // times, and the marks of what is taken
     void TakeTyped();                               // a time or date that still stands in its field
+    void MoveTo(DateTime start, int minutes);       // the current appointment, to a place that the user points at
     void FocusFirst();
     bool CanSendReminders() const { return smsAvailable_; }
 

@@ -288,6 +288,5 @@ void TfrmEditApointment::SlotChosen()
     if (selected.empty())
         return;
     const QScopedValueRollback choosing(choosingSlot_, true);
-    Current().SetTimes(found_[selected.front()->GetIndex()], Current().Minutes());
-    PlanChanged();
+    MoveTo(found_[selected.front()->GetIndex()], Current().Minutes());
 }

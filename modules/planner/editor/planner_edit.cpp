@@ -42,6 +42,10 @@ TfrmplannerEdit::TfrmplannerEdit(QWidget *parent)
     WeekPlanner->SetOtherImageID(otherUnitImage);
     WeekPlanner->SetSource(&EditSource);
     WeekPlanner->OnItemHint = [this](const TSPPlanItem *item, QString &text) { ItemHint(item, text); };
+    // The arrows scroll: a cell that only looks chosen would be taken for the new time.
+    WeekPlanner->OnKeyDown = [this](QKeyEvent *event) {
+        return event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown && QCoreApplication::sendEvent(WeekPlanner->verticalScrollBar(), event);
+    };
     WeekPlanner->OnDragOver = [this](TSPBasePlanner *from, const TzvDragObject *, QPoint) { return from == WeekPlanner; };
     pnlRightPlanner->addWidget(WeekPlanner);
     pnlRightPlanner->addWidget(PatientAppointments);
@@ -79,6 +83,11 @@ TfrmplannerEdit::TfrmplannerEdit(QWidget *parent)
     on(Details, &TfrmEditApointment::OnPatientSelected, this, &TfrmplannerEdit::ShowPatientAppointments);
     on(Details->frmAttatchments1, &TfrmAttatchments::OnOpenLink, this, [this](const QString &command) { ExecuteCommand(command); });
     on(PatientAppointments, &TPlannerPatientOverViewFrame::OnPreviewCommand, this, [this](const QString &command) { ExecuteCommand(command); });
+    on(WeekPlanner, &TSPDayPlanner::OnMouseDown, this, [this](Qt::MouseButton button, QPoint at) {
+        cellPressed_ = WeekPlanner->CellFromPoint(at).x() >= 0;
+        if (button != Qt::LeftButton)
+            WeekPlanner->ClearCellSelection();
+    });
     on(WeekPlanner, &TSPDayPlanner::OnClick, this, &TfrmplannerEdit::PlannerClick);
     on(WeekPlanner, &TSPDayPlanner::OnItemUpdated, this, [this](TSPBasePlanner *, TSPPlanItem *item) { ItemUpdated(item); });
     on(VersionInfo, &TfrmVersionInfo::Click, this, [this] { setFocus(); });
@@ -400,13 +409,31 @@ void TfrmplannerEdit::ShowPatientAppointments(PatientID patient)
 
 void TfrmplannerEdit::PlannerClick()
 {
-    if (WeekPlanner->HasCellSelection() && WeekPlanner->SelStart().x() != WeekPlanner->SelEnd().x()) {
+    const TSPPlanItem *const hot = WeekPlanner->HotItem();
+    if (hot && hot->id != templateItemID) {
+        if (TzvAppointment *const own = Appointments.FindByItemID(hot->id); own && own != Appointments.current)
+            Details->SelectAppointment(own);
+        return;
+    }
+    if (Appointments.current && cellPressed_)
+        MoveToCells(WeekPlanner->SelStart(), WeekPlanner->SelEnd());
+    ShowCurrentWeek();          // no free cell stays marked beside the appointment
+}
+
+void TfrmplannerEdit::MoveToCells(QPoint first, QPoint last)
+{
+    const TzvAppointment &current = *Appointments.current;
+    if (first.x() != last.x()) {
         MessageDlgDefault(tr("An appointment can't span more than one day, if you need to make please make  "), mtError, mbOK);
         return;
     }
-    const TSPPlanItem *const hot = WeekPlanner->HotItem();
-    if (TzvAppointment *const own = hot ? Appointments.FindByItemID(hot->id) : nullptr; own && own != Appointments.current)
-        Details->SelectAppointment(own);
+    if (first.y() < 0 || current.allDay)
+        return QApplication::beep();
+    // The patient expects the former time, and a click is soon made.
+    if (current.IsStored() && MessageDlgDefault(tr("Do you want to change this appointment?"), mtConfirmation, mbYes | mbNo) != mrYes)
+        return;
+    const DateTime start = WeekPlanner->GetCellDates(first.x(), first.y()).start, end = WeekPlanner->GetCellDates(last.x(), last.y()).end;
+    Details->MoveTo(start, first == last ? current.Minutes() : DiffMinutes(end, start));
 }
 
 void TfrmplannerEdit::ItemUpdated(TSPPlanItem *item)

@@ -47,6 +47,7 @@ private:
     void ShowResourceWeek(const TzvPlannerResource *resource);
     void ShowPatientAppointments(PatientID patient);
     void PlannerClick();
+    void MoveToCells(QPoint first, QPoint last);
     void ItemUpdated(TSPPlanItem *item);
     void ItemHint(const TSPPlanItem *item, QString &text) const;
 
@@ -62,4 +63,5 @@ private:
     QSet<QString> ownIDs_;                          // of the appointments, their links and the reservation
     QString reservationID_, requestIdent_;
     int requestModuleID_ = 0;
+    bool cellPressed_ = false;                      // in the week; not its head or hours
 };

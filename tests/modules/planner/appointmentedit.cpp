@@ -107,6 +107,51 @@ private slots:
         QTEST(DiffMinutes(row.Date("AppStop"), row.Date("AppStart")), "minutes");
     }
 
+    void whoPointsAtAFreePlaceInTheWeekGetsIt()
+    {
+        Desk desk;
+        TfrmplannerEdit *editor = desk.New(desk.Request(June(19, 15)));
+        TSPDayPlanner *week = editor->findChild<TSPDayPlanner *>("WeekPlanner");
+        const auto at = [&](int day, int hour, int minute = 0) { return week->CellRect(day - 17, week->RowOf({hour, minute})).center(); };
+        const auto drag = [&](QPoint from, QPoint to) {
+            QTest::mousePress(week->viewport(), Qt::LeftButton, {}, from);
+            QMouseEvent move(QEvent::MouseMove, to, week->viewport()->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+            QApplication::sendEvent(week->viewport(), &move);
+            QTest::mouseRelease(week->viewport(), Qt::LeftButton, {}, to);
+        };
+        const auto shown = [&] { return editor->findChild<QLineEdit *>("AppDate")->text() + ' ' + editor->findChild<QAbstractSpinBox *>("cxMeDuration")->text(); };
+        week->SetTopRow(week->RowOf({12, 0}));
+        Answers answers{mrOk, mrNo, mrYes};
+
+        const QString before = shown();
+        drag(at(20, 14), at(21, 14));                   // refused
+        QCOMPARE(answers.texts.size(), 1);
+        drag({week->width() / 2, 3}, at(20, 14));       // from the names of the days
+        drag(at(19, 13), at(19, 13));                   // somebody else's time
+        QTest::mouseClick(week->viewport(), Qt::RightButton, {}, at(20, 14));
+        QTest::keyClick(week, Qt::Key_Right);
+        QCOMPARE(shown(), before);
+        QVERIFY(!week->HasCellSelection() || week->SelectedCount());        // no free cell looks chosen
+        drag(at(20, 14), at(20, 14));
+        QCOMPARE(shown(), DateToDisplayString(false, June(20)) + " 00:30");
+        drag(at(21, 14), at(21, 14, 40));
+        QVERIFY(Trigger(*editor, "btnSave"));
+        const Recordset booked = desk.Booked();
+        QCOMPARE(booked.Date("AppStart"), June(21, 14));
+        QCOMPARE(booked.Date("AppStop"), June(21, 15));
+
+        // Who has been told a time is not moved by a click alone.
+        editor = desk.Edit(booked.Text("TmItemID"));
+        week = editor->findChild<TSPDayPlanner *>("WeekPlanner");
+        week->SetTopRow(week->RowOf({12, 0}));
+        drag(at(20, 14), at(20, 14));
+        QVERIFY(!editor->HasUnsavedChanges());
+        drag(at(20, 14), at(20, 14));
+        QCOMPARE(answers.texts.filter("Do you want to change this appointment?").size(), 2);
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.Booked().Date("AppStart"), June(20, 14));
+    }
+
     void takenTimeIsAskedFor()
     {
         Desk desk;
