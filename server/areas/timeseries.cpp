@@ -61,8 +61,8 @@ struct Period {
     }
     Recordset Lab(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {
-        return Read(rcLabResult, row + QString(", t.Analysis AS Item, %1 AS Type:int, t.Result AS Value, t.Unit, t.Range, t.Pathological, %2 AS ReportedTime:time, ")
-                                           .arg(tsLab).arg(labReported)
+        return Read(rcLabResult, row + QString(", t.Analysis AS Item, %1 AS Type:int, t.Result AS Value, t.Unit, t.Range, t.Pathological, s.Specimen, "
+                                               "s.Location, %2 AS ReportedTime:time, ").arg(tsLab).arg(labReported)
                                      + Flag("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0", "ItemExt") + ", " + Flag("t.AnalysisComment <> ''", "ItemComment")
                                      + ", " + Flag("TRIM(t.Status) IN ('P', 'U')", "Preliminary"),
                     labTables + joins, labDate, where, more);

@@ -91,7 +91,8 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
              .isMarked = values.Bool("Pathological"), .hasComment = values.Int("ItemComment") > 0, .hasMore = values.Int("ItemExt") > 0,
              .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
             values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type,
-            values.HasField(u"Preliminary") && values.Bool("Preliminary"), values.HasField(u"ReportedTime") ? values.Date("ReportedTime") : EmptyDate};
+            values.HasField(u"Preliminary") && values.Bool("Preliminary"), values.HasField(u"ReportedTime") ? values.Date("ReportedTime") : EmptyDate,
+            values.HasField(u"Specimen") ? values.Text("Specimen") + '\n' + values.Text("Location") : QString()};
 }
 
 // A row for each listed item, also for one without values; "All Analyses" has one for each that the patient has.
@@ -162,7 +163,7 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     table.showsTime = mode != tscDate;
     // Of one sample the laboratory's newest report counts, also when it has only a comment, as when two patients' samples were mixed up.
     if (mode != tscAll) {
-        const auto sampleOf = [](const Item &item) { return std::tuple(item.shown.row, item.name, item.shown.date.Value()); };
+        const auto sampleOf = [](const Item &item) { return std::tuple(item.shown.row, item.name, item.specimen, item.shown.date.Value()); };
         std::map<decltype(sampleOf(items[0])), DateTime> newest;
         for (const Item &item : items)
             if (DateTime &reported = newest[sampleOf(item)]; reported < item.reported)

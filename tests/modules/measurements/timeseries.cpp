@@ -220,6 +220,12 @@ private slots:
         QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "6,4");
         change("6,4", 9);
         QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "7,2");
+        // One that was taken from a finger then is a value of its own.
+        const auto fromFinger = [&](const char *where) {
+            desk.clinic.Run("UPDATE LabResultSample SET Location = ? WHERE ReportedTime = ?", {where, DateTime(QDate(2024, 5, 17), QTime(9, 0))});
+            return Open(desk, 0)->StrGrid->Table().At(2, 7)->coversOthers;
+        };
+        QVERIFY(fromFinger("Finger") && !fromFinger(""));
         // Typed by hand at one o'clock, as said on the telephone, before the first answer was filed.
         desk.clinic.Run("UPDATE DataRowVersion SET Created = ? WHERE DataRowID IN (SELECT DataRowID FROM LabResultSample WHERE ReportedTime = ?)",
                         {DateTime(QDate(2024, 5, 17), QTime(13, 0)), DateTime(QDate(2024, 5, 17), QTime(9, 0))});
