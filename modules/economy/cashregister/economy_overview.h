@@ -89,7 +89,7 @@ private:
     bool AddWholeArticle(const EcArticle &article, int payingPart, int ecContractID);
     bool AddFeeArticle(int ecArticleID, const QString &name, Amount fee, int payingPart, std::optional<double> calculatedVat = {});
     bool AddLine(const EcArticle &article, int payingPart, int ecContractID);
-    void AddPendingArticle(int trArticleID, int ecArticleID, int payingPart);
+    bool AddPendingArticle(int trArticleID, int ecArticleID, int payingPart);
     void SetClaimData(TTrArticle &line, const EcArticle &article, int ecContractID) const;
     void SelectDiagnosis(TTrArticle &line);
     TArticleArray &NewPayment();

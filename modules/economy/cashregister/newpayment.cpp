@@ -317,22 +317,21 @@ void TfrmeconomyOverView::SelectDiagnosis(TTrArticle &line)
         node.WriteString("DiagnoseList", dialog.GetShortList());
 }
 
-void TfrmeconomyOverView::AddPendingArticle(int trArticleID, int ecArticleID, int payingPart)
+bool TfrmeconomyOverView::AddPendingArticle(int trArticleID, int ecArticleID, int payingPart)
 {
     if (articleArray_ && articleArray_->FindArticle(trArticleID))
-        return;
+        return true;
     TTrArticle line = TTrArticle::CreateStored(trArticleID, payingPart);
     line.patientInfo.clear();
     line.party = GetParty();
     if (const EcArticle *const article = catalogue_.Article(ecArticleID); article && article->compLevel) {
         // The funder is that of the unit where the patient was, whichever is chosen now.
         const int agreement = units_->AgreementOfUnit(line.ecUnitID);
-        if (settings_.EcFeeCalculate() == 1 && agreement != (articleArray_ ? articleArray_->ecContractID : units_->CurrentEcUnit().ecContractID)) {
-            RefuseLine(tr("New payment"), tr("You can not add articles to different agreement within the same payment."));
-            return;
-        }
+        if (settings_.EcFeeCalculate() == 1 && agreement != (articleArray_ ? articleArray_->ecContractID : units_->CurrentEcUnit().ecContractID))
+            return RefuseLine(tr("New payment"), tr("You can not add articles to different agreement within the same payment."));
         SetClaimData(line, *article, agreement);
     }
     NewPayment().AddArticle(line);
     UpdateNewPaymentPanel();
+    return true;
 }

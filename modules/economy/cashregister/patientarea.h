@@ -13,7 +13,7 @@ struct EcRegisterHooks {
     std::function<TArticleArray *()> newPayment;        // none while there is none
     std::function<void()> discardPayment;               // drops it and its panel, without the start dialogue
     std::function<void()> followPatient;                // the session has another one, or none: the new payment is for him now
-    std::function<void(int trArticleID, int ecArticleID, int payingPart)> addPending;
+    std::function<bool(int trArticleID, int ecArticleID, int payingPart)> addPending;
     std::function<void()> registerPayment;
     std::function<std::optional<int>(int ecArticleID)> payingPartOf;        // nothing for an unknown article
     std::function<Recordset()> moduleItems;             // GetItems
@@ -57,7 +57,7 @@ public:
 
     void RefreshPage();                                 // after a registration
     void MarkPendingInPayment();                        // after lines have left the new payment
-    void AddPendingToPayment();
+    bool AddPendingToPayment();                         // all that was chosen
     ReceiptHandlers Handlers();                         // for the views of receipts
 
 protected:

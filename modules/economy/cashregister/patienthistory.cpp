@@ -121,12 +121,6 @@ QWidget *ListPage(QWidget *list, QWidget *strip, const Item &buttons)
     page->setLayout(all);
     return page;
 }
-
-// Without, nothing would be added, and the payment would go on as if it had been: a colleague may have taken the chosen article.
-bool HasChosen(const TZVTreeList &list)
-{
-    return list.GetFocusedRow() || list.GetCheckedCount();
-}
 }
 
 void EcPatientArea::RefreshPage()
@@ -247,10 +241,8 @@ QWidget *EcPatientArea::PendingPage()
     ZVPreViewSlidePendingArticle = new TZVPreViewSlide(RichViewPreviewPendingArticle);
     ZVPreViewSlidePendingArticle->setObjectName("ZVPreViewSlidePendingArticle");
     OnPicked(list, this, [this] {
-        if (!HasChosen(*ZVTreeListPendingArticle))
-            return;
-        AddPendingToPayment();
-        hooks_.registerPayment();
+        if (AddPendingToPayment())          // else it would go on as if the article was in it
+            hooks_.registerPayment();
     });
     on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &EcPatientArea::ShowPendingPreview);
     on(ZVPreViewSlidePendingArticle, &TZVPreViewSlide::ChangeState, this, &EcPatientArea::ShowPendingPreview);
@@ -353,18 +345,21 @@ std::vector<TZVTreeListRow *> EcPatientArea::ChosenPending() const
     return rows;
 }
 
-void EcPatientArea::AddPendingToPayment()
+bool EcPatientArea::AddPendingToPayment()
 {
-    if (currentWidget() != pendingPage_ || !HasChosen(*ZVTreeListPendingArticle))
-        return;
+    const TZVTreeList &list = *ZVTreeListPendingArticle;
+    if (currentWidget() != pendingPage_ || (!list.GetFocusedRow() && !list.GetCheckedCount()))      // a colleague may have taken the chosen one
+        return false;
     std::vector<std::array<int, 3>> lines;
     for (const TZVTreeListRow *const row : ChosenPending())
         if (ADOPendingArticle.Locate("TrArticleID", row->GetTag()))
             lines.push_back({row->GetTag(), ADOPendingArticle.Int("EcArticleID"), row->GetText(pnCompany).isEmpty() ? ppPatient : ppOther});
+    bool areAdded = true;
     for (const auto &[trArticleID, ecArticleID, payingPart] : lines)
-        hooks_.addPending(trArticleID, ecArticleID, payingPart);
+        areAdded &= hooks_.addPending(trArticleID, ecArticleID, payingPart);
     ZVTreeListPendingArticle->Clear();      // it begins anew with what is left
     setCurrentWidget(patientPage_);
+    return areAdded;
 }
 
 void EcPatientArea::DeletePendingArticles()

@@ -574,6 +574,29 @@ private slots:
         QCOMPARE(d.Count("TrArticleClaim WHERE TrArticleClaimID > 2 AND EcContractID = 1"), 1);
     }
 
+    void aPaymentDoesNotGoOnWithoutTheArticleThatWasPicked()
+    {
+        Desk d("karin");
+        d.Set("EcFeeCalculate", "1", 2);
+        d.desk.clinic.Run("INSERT INTO EcUnit (EcUnitID, EcModuleID, EcUnitName) VALUES (4, 2, 'Kirurgi')");
+        Cashier cashier(d.desk.clinic, "karin", 3);
+        cashier.Line(PatientID(karl), 250);
+        d.desk.clinic.Run("UPDATE TrArticle SET EcUnitID = 4 WHERE TrArticleID = ?", {cashier.Line(PatientID(karl), 100)});
+        d.Open(karl, 3);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        TZVTreeList *const pending = d.List("ZVTreeListPendingArticle");
+        const Answers told;
+        d.Expect({});
+        for (const int row : {0, 1}) {
+            patient->setCurrentWidget(pending->parentWidget());
+            pending->SetSelectedRow(row);
+            row ? QTest::keyClick(pending->SubTreeList, Qt::Key_Return) : void(patient->AddPendingToPayment());
+        }
+        QCOMPARE(told.texts, QStringList{"You can not add articles to different agreement within the same payment."});
+        QCOMPARE(d.seen, QStringList());
+        QCOMPARE(d.Lines().size(), 1);
+    }
+
     void whatACompanyPaysIsInvoicedWithItsFeeAndClaimed()
     {
         Desk d("karin");
