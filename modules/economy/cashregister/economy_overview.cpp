@@ -315,19 +315,21 @@ bool TfrmeconomyOverView::FindFeeArticles()
         return article != nullptr;
     };
     if (settings_.EcFeeCalculate() == 1) {
+        Recordset rules;
         for (Recordset list = Ask(&IEcClient::GetFeeCalculationList, session_.ecModuleID); !list.Eof(); list.Next()) {
             const Recordset rule = Ask(&IEcClient::GetFeeCalculation, list.Int("EcFeeCalculateID"));
-            if (!ADOEcFeeCalculate.IsOpen())
-                CopyDataSetStructure(rule, ADOEcFeeCalculate);
-            ADOEcFeeCalculate.Append();
-            CopyFieldValues(ADOEcFeeCalculate, rule, {"EcFeeCalculateID", "Name", "Expr", "ExprVar", "VAT", "FeeIncludesVAT"});
-            ADOEcFeeCalculate.Post();
+            if (!rules.IsOpen())
+                CopyDataSetStructure(rule, rules);
+            rules.Append();
+            CopyFieldValues(rules, rule, {"EcFeeCalculateID", "Name", "Expr", "ExprVar", "VAT", "FeeIncludesVAT"});
+            rules.Post();
         }
-        if (ADOEcFeeCalculate.IsEmpty())
+        if (rules.IsEmpty())
             return TellTableEmpty("ADOEcFeeCalculate"), false;
-        ADOEcFeeCalculate.First();
+        rules.First();
         if (!find(ifCalculatedFee, feeCalcArticleID_, tr("Article for fee calculation not found.")))
             return false;
+        ADOEcFeeCalculate = rules;
     }
     return !settings_.EnableEditableFee() || find(ifEditableFee, editableFeeArticleID_, tr("Article for editable fee not found."));
 }

@@ -97,10 +97,7 @@ void TfrmeconomyOverView::FollowPatient()
     // In a register that is left open overnight, the fees of the new day hold from its first patient on.
     if (!articleArray_ && catalogue_.readOn != Today())
         guarded(this, [this] {
-            const Recordset rules = std::exchange(ADOEcFeeCalculate, {});
-            auto failed = qScopeGuard([&] { ADOEcFeeCalculate = rules; });
-            if (FindFeeArticles())
-                failed.dismiss();
+            FindFeeArticles();
             units_->LoadPriceLevels();
             catalogue_.LoadArticles();
             articles_->ResetSelectionAndSearch();

@@ -253,5 +253,4 @@ TfrmSchoolNoteCaption::TfrmSchoolNoteCaption(QWidget *owner)
                      ButtonRow({.onOK = isComplete, .okCaption = tr("Ok"), .okName = "cmdOk", .cancelName = "cmdCancel", .helpName = nullptr})));
 }
 
-#include "controls/fields/numberfield.h"
 #include "moc_schoolnotes.cpp"
