@@ -20,8 +20,8 @@ public:
     // MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID, in the order asked for; [inLog]; nothing. Logged as read.
     virtual std::array<Recordset, 3> GetInMessages(const Ticket &ticket, const QList<int> &messages) = 0;
     // Of several who are about to file a message, one is told "Free". For the others it is "Begun" until he marks it processed or gives
-    // it up, and stays so when his workstation stops in between: it may have been filed.
-    enum ImportState { Free, Begun, Imported };
+    // it up, and stays so when his workstation stops in between: it may have been filed. "Rejected" is free, too, if he wants it all the same.
+    enum ImportState { Free, Begun, Imported, Rejected };
     virtual ImportState BeginImport(const Ticket &ticket, int message) = 0;
     virtual void GiveUpImport(const Ticket &ticket, int message) = 0;                       // nothing was filed
     // Sends the receipt that the message asked for. What has been filed is not rejected any more.

@@ -145,7 +145,7 @@ public:
             return Begun;
         store.Run("UPDATE MessageIn SET ImportBegun = 1 WHERE MsgInID = ?", {message});
         call.Commit();
-        return Free;
+        return row.Text("Status") == "R" ? Rejected : Free;
     }
     void GiveUpImport(const Ticket &ticket, int message) override
     {

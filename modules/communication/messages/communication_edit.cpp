@@ -273,21 +273,26 @@ bool TfrmCommunicationEdit::ForgetSavedChanges()
 void TfrmCommunicationEdit::Import(Action &action)
 {
     const int id = action.message.id;
-    // A colleague may have filed it since it was opened here, or be doing so this moment.
+    // A colleague may have filed or rejected it since it was opened here, or be filing it this moment.
     const auto state = action.alreadyImported ? ICommunication::Imported : Ask(&ICommunication::BeginImport, id);
+    const bool isFree = state == ICommunication::Free || state == ICommunication::Rejected;
+    const auto giveUp = [&] {
+        if (isFree && !action.alreadyImported)
+            guarded(this, [id] { Ask(&ICommunication::GiveUpImport, id); });
+    };
     action.alreadyImported = state == ICommunication::Imported;
     const QString warning = action.alreadyImported ? tr("Warning! This message is already imported! ") + '.'
-                                                   : tr("Warning! Another import of this message has begun. Look in the casebook whether it is there.");
-    if (state != ICommunication::Free
-        && MessageDlgCaption(tr("Import"), warning + "\r\n" + tr("Import anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
-        return;
+                            : isFree ? tr("Warning! A colleague has rejected this message.")
+                                     : tr("Warning! Another import of this message has begun. Look in the casebook whether it is there.");
+    const bool isKnown = state == ICommunication::Free || (isFree && action.message.status == msRejected);
+    if (!isKnown && MessageDlgCaption(tr("Import"), warning + "\r\n" + tr("Import anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return giveUp();
     const WaitCursor wait;
     const Busy busy(this);
     try {
         action.Import();
     } catch (...) {
-        if (state == ICommunication::Free && !action.alreadyImported)
-            guarded(this, [id] { Ask(&ICommunication::GiveUpImport, id); });
+        giveUp();
         throw;
     }
     PostDataRowUpdated(DataRowID(id));

@@ -150,14 +150,19 @@ private slots:
         TfrmCommunicationEdit &frame = *desk.Process("1401");
         const auto messages = CoCommunication::CreateRemote("localhost");
         const Ticket colleague = desk.clinic.Open(14);
-        Answers answers{mrNo, mrNo};
+        Answers answers{mrNo, mrNo, mrNo};
         messages->BeginImport(colleague, 1401);
         QVERIFY(Trigger(frame, "btnSave"));
         QVERIFY(answers.texts.size() == 1 && answers.texts.last().contains("has begun") && !desk.Filed("1401"));
+        messages->GiveUpImport(colleague, 1401);
+        messages->SetInMessageStatus(colleague, 1401, "R");
+        Tick(frame);
+        QVERIFY(Trigger(frame, "btnSave"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts.last().contains("rejected") && !desk.Filed("1401"));
         messages->SetInMessageStatus(colleague, 1401, "P");
         Tick(frame);
         QVERIFY(Trigger(frame, "btnSave"));
-        QVERIFY(answers.texts.size() == 2 && answers.texts.last().contains("already imported") && !desk.Filed("1401"));
+        QVERIFY(answers.texts.size() == 3 && answers.texts.last().contains("already imported") && !desk.Filed("1401"));
     }
 
     // The sender has given the reserve number to the twin of who has it here.
