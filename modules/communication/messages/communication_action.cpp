@@ -257,6 +257,8 @@ public:
             ReceiverFromMessage = false;
             ShowUserOrigin(false);
             FillCaseBooks(UserDataID(cmbUsers->currentData().toInt()));
+            if (const auto answered = MessageFrame->FindReferencedRow())        // a colleague has its question in the same casebook
+                ChooseAnsweredCaseBook(answered->caseBook);
         });
         Match();
         WarnOfDouble();
@@ -265,7 +267,8 @@ public:
     void Import() override
     {
         const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
-        if (PatientFromMessage && !TellsBirthDate(number) && !MessageFrame->FindReferencedRow() && !IsSurePatient())
+        const auto answered = MessageFrame->FindReferencedRow();        // it may have been filed or deleted since the message was opened
+        if (PatientFromMessage && !TellsBirthDate(number) && !answered && !IsSurePatient())
             throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
         const auto filed = qScopeGuard([this] { alreadyImported |= MessageFrame->IsFiled; });       // a second attempt asks first
         const DataRowID id = MessageFrame->ImportMessage();

@@ -220,6 +220,31 @@ private slots:
         QTEST(QString("%1 %2 %3%4").arg(answer.Int("ParentDataRowID")).arg(answer.Text("Type")).arg(asked.Bool("Confirmed")).arg(asked.Bool("Answered")), "result");
     }
 
+    // The doctor who asked has left, or is away.
+    void aColleagueGetsTheAnswerWhereItsQuestionStands()
+    {
+        MessageDesk desk;
+        TfrmCommunicationEdit &frame = *desk.Process("1403");
+        QVERIFY(Type(frame, "cmbUsers", "Karin Ek"));
+        QCOMPARE(Shown(frame, "cmbCaseBooks"), "Allmän");
+    }
+
+    void whatWasFiledOrDeletedSinceTheMessageWasOpenedCounts()
+    {
+        MessageDesk desk;
+        const auto letter = [&] { return desk.Receive(MessageFolders::Message("ZRKDocument", "<OurRef>R7</OurRef><DocName>Brev</DocName>", maria)); };
+        const QString first = letter(), second = letter();
+        TfrmCommunicationEdit &frame = *desk.Process(first + ';' + second + ";1403");
+        for (QComboBox *const heading : frame.findChildren<QComboBox *>("cmbHeading"))
+            heading->setCurrentIndex(0);
+        for (QComboBox *const caseBook : frame.findChildren<QComboBox *>("cmbCaseBooks"))
+            caseBook->setCurrentText("Allmän");
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 904");
+        QVERIFY(frame.Save());
+        QCOMPARE(desk.clinic.Load(rcDocument, desk.Filed(second)).Get<DataRowID>("ParentDataRowID"), desk.Filed(first));
+        QVERIFY(desk.clinic.Load(rcDocument, desk.Filed("1403")).IsNull("ParentDataRowID"));
+    }
+
     void anotherPatientForgetsTheAnsweredDocument()
     {
         MessageDesk desk;
