@@ -86,7 +86,7 @@ TfrmplannerEdit::TfrmplannerEdit(QWidget *parent)
     on(WeekPlanner, &TSPDayPlanner::OnMouseDown, this, [this](Qt::MouseButton button, QPoint at) {
         cellPressed_ = WeekPlanner->CellFromPoint(at).x() >= 0;
         if (button != Qt::LeftButton)
-            WeekPlanner->ClearCellSelection();
+            MarkCurrent();
     });
     on(WeekPlanner, &TSPDayPlanner::OnClick, this, &TfrmplannerEdit::PlannerClick);
     on(WeekPlanner, &TSPDayPlanner::OnItemUpdated, this, [this](TSPBasePlanner *, TSPPlanItem *item) { ItemUpdated(item); });
@@ -379,11 +379,19 @@ void TfrmplannerEdit::ShowCurrentWeek()
         return;
     if (WeekPlanner->Date() != StartOfWeek(current->start))
         WeekPlanner->SetDate(StartOfWeek(current->start));
-    WeekPlanner->ClearSelectedItems();
-    WeekPlanner->SelectItemByID(current->itemID);
+    MarkCurrent();
     const int row = WeekPlanner->RowOf(current->allDay ? WeekPlanner->ActiveDayStart() : current->start.ToQTime());
     if (!WeekPlanner->isVisible() || row < WeekPlanner->TopRow() || row >= WeekPlanner->TopRow() + WeekPlanner->VisibleRows())
         WeekPlanner->SetTopRow(std::max(0, row - 3));
+}
+
+// Nothing else looks chosen: neither a free place nor somebody else's time.
+void TfrmplannerEdit::MarkCurrent()
+{
+    WeekPlanner->ClearCellSelection();
+    WeekPlanner->ClearSelectedItems();
+    if (Appointments.current)
+        WeekPlanner->SelectItemByID(Appointments.current->itemID);
 }
 
 void TfrmplannerEdit::ShowResourceWeek(const TzvPlannerResource *resource)
@@ -410,14 +418,15 @@ void TfrmplannerEdit::ShowPatientAppointments(PatientID patient)
 void TfrmplannerEdit::PlannerClick()
 {
     const TSPPlanItem *const hot = WeekPlanner->HotItem();
-    if (hot && hot->id != templateItemID) {
-        if (TzvAppointment *const own = Appointments.FindByItemID(hot->id); own && own != Appointments.current)
-            Details->SelectAppointment(own);
-        return;
-    }
-    if (Appointments.current && cellPressed_)
+    const bool isFree = !hot || hot->id == templateItemID;
+    TzvAppointment *const own = isFree ? nullptr : Appointments.FindByItemID(hot->id);
+    if (isFree && cellPressed_ && Appointments.current)
         MoveToCells(WeekPlanner->SelStart(), WeekPlanner->SelEnd());
-    ShowCurrentWeek();          // no free cell stays marked beside the appointment
+    else if (own && own != Appointments.current)
+        Details->SelectAppointment(own);
+    else if (!isFree && !own)
+        QApplication::beep();
+    MarkCurrent();
 }
 
 void TfrmplannerEdit::MoveToCells(QPoint first, QPoint last)
@@ -430,7 +439,7 @@ void TfrmplannerEdit::MoveToCells(QPoint first, QPoint last)
     if (first.y() < 0 || current.allDay)
         return QApplication::beep();
     // The patient expects the former time, and a click is soon made.
-    if (current.IsStored() && MessageDlgDefault(tr("Do you want to change this appointment?"), mtConfirmation, mbYes | mbNo) != mrYes)
+    if (current.IsStored() && MessageDlgHelp(tr("Do you want to change this appointment?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     const DateTime start = WeekPlanner->GetCellDates(first.x(), first.y()).start, end = WeekPlanner->GetCellDates(last.x(), last.y()).end;
     Details->MoveTo(start, first == last ? current.Minutes() : DiffMinutes(end, start));

@@ -44,6 +44,7 @@ private:
 
     void PlaceItems();
     void ShowCurrentWeek();
+    void MarkCurrent();
     void ShowResourceWeek(const TzvPlannerResource *resource);
     void ShowPatientAppointments(PatientID patient);
     void PlannerClick();

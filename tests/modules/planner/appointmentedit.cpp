@@ -131,7 +131,7 @@ private slots:
         QTest::mouseClick(week->viewport(), Qt::RightButton, {}, at(20, 14));
         QTest::keyClick(week, Qt::Key_Right);
         QCOMPARE(shown(), before);
-        QVERIFY(!week->HasCellSelection() || week->SelectedCount());        // no free cell looks chosen
+        QVERIFY(!week->HasCellSelection() && week->SelectedCount() == 1 && week->SelectedItem()->StartTime() == June(19, 15));     // nothing else looks chosen
         drag(at(20, 14), at(20, 14));
         QCOMPARE(shown(), DateToDisplayString(false, June(20)) + " 00:30");
         drag(at(21, 14), at(21, 14, 40));
