@@ -80,9 +80,11 @@ std::optional<int> AskCancelReason(QWidget *owner)
     return dialog.exec() == mrOk && dialog.GetReasonID() >= 0 ? std::optional(dialog.GetReasonID()) : std::nullopt;
 }
 
-bool AskUncancel(const QString &participant)
+bool AskUncancel(const QString &participant, bool ticked)
 {
-    return MessageDlgDefault(TZVplannerData::tr("Do you want to uncancel this appointment for %1?").arg(participant), mtConfirmation, mbYes | mbNo) == mrYes;
+    const QString question = ticked ? TZVplannerData::tr("Do you want to uncancel all checked appointments?")
+                                    : TZVplannerData::tr("Do you want to uncancel this appointment for %1?").arg(participant);
+    return MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes;
 }
 
 int PriorityImage(const QString &priority)

@@ -223,11 +223,17 @@ void TPlannerPatientOverViewFrame::ShowPreview()
     preview_->OnJump = [this](TRichView *, int, const QString &command) { emit OnPreviewCommand(QString(command)); };
 }
 
-void TPlannerPatientOverViewFrame::DeleteItems()
+std::vector<TPlannerPatientOverViewFrame::TItemInfo> TPlannerPatientOverViewFrame::GetChosenItems() const
 {
     std::vector<TItemInfo> chosen;
     for (const TItemInfo *const item : rows_.Chosen())
         chosen.push_back(*item);
+    return chosen;
+}
+
+void TPlannerPatientOverViewFrame::DeleteItems()
+{
+    const std::vector<TItemInfo> chosen = GetChosenItems();
     if (chosen.empty() || (!ZVTreeList1->GetCheckedCount()
                            && MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk))
         return;

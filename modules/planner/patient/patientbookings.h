@@ -44,6 +44,7 @@ public:
     void RefreshData() { LoadData(); }
     void ClearList();
     TItemInfo GetSelectedItem() const;
+    std::vector<TItemInfo> GetChosenItems() const;          // the ticked ones, else the selected one
     bool CanEditSelected() const { return rows_.Current() && rows_.Current()->group != Deleted; }
     bool ContainsItem(const QString &id) const;
     void DeleteItems();

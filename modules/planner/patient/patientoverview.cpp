@@ -175,15 +175,28 @@ void TfrmplannerPatientOverview::Edit()
 
 void TfrmplannerPatientOverview::Cancel()
 {
-    const auto item = List->GetSelectedItem();
-    if (item.id.isEmpty() || item.isWaiting)
-        return;
-    const std::optional<int> reason = !item.cancelled ? AskCancelReason(this) : AskUncancel(item.who) ? std::optional(uncancel) : std::nullopt;
+    using Item = TPlannerPatientOverViewFrame::TItemInfo;
+    std::vector<Item> items = List->GetChosenItems();
+    std::erase_if(items, &Item::isWaiting);
+    if (items.empty())
+        return QApplication::beep();
+    std::optional<int> reason;
+    if (std::ranges::all_of(items, &Item::cancelled)) {
+        if (AskUncancel(items.front().who, List->ZVTreeList1->GetCheckedCount()))
+            reason = uncancel;
+    } else {
+        std::erase_if(items, &Item::cancelled);         // they have a reason of their own
+        reason = AskCancelReason(this);
+    }
     if (!reason)
         return;
-    if (item.listed.StandsAsListed())
-        SetCancelType(item.id, *reason);
-    Refresh();
+    {
+        const auto reload = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });      // also what went before a refusal
+        for (const Item &item : items)
+            if (item.listed.StandsAsListed())
+                SetCancelType(item.id, *reason);
+        List->ZVTreeList1->UncheckAll();
+    }
     PostDataRowNew();
 }
 

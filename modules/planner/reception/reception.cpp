@@ -314,8 +314,7 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
     std::optional<int> reason;
     if (!selected.cancelType)
         reason = AskCancelReason(this);
-    else if (TreeList->GetCheckedCount() ? MessageDlgDefault(tr("Do you want to uncancel all checked appointments?"), mtConfirmation, mbYes | mbNo) == mrYes
-                                         : AskUncancel(selected.participants))
+    else if (AskUncancel(selected.participants, TreeList->GetCheckedCount()))
         reason = uncancel;
     if (!reason)
         return;

@@ -357,6 +357,28 @@ private slots:
         QVERIFY(!Trigger(*overview, "btnEdit") && !Trigger(*overview, "btnCancel") && !Trigger(*overview, "btnDelete"));
     }
 
+    void whoeverCallsOffAllHisTimesHasNoneLeft()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE TmItemPatient SET PatientID = ? WHERE PatientID = ?", {karl, per});
+        desk.Show(karl);
+        auto *const overview = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
+        TZVTreeList *const list = overview->List->ZVTreeList1;
+        int ticked = 0, cancelled = 0;
+        for (int i = 0; i < list->GetRowCount(); ++i)
+            if (list->GetRow(i)->GetCanCheck()) {
+                list->GetRow(i)->SetChecked(true);
+                ++ticked;
+            }
+        ChooseReason();
+        QVERIFY(Trigger(*overview, "btnCancel"));
+        for (int i = 0; i < list->GetRowCount(); ++i)
+            cancelled += list->GetRow(i)->GetFont().strikeOut;
+        QVERIFY(cancelled > 1);
+        QCOMPARE(cancelled, ticked - 1);            // he keeps his place on a waiting list
+        QCOMPARE(list->GetCheckedCount(), 0);
+    }
+
     void aBookedPlaceLeavesTheSelectionToAnAppointment()
     {
         Desk desk;
