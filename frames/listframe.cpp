@@ -1,6 +1,7 @@
 #include "frames/listframe.h"
 #include "controls/fields/keeptoday.h"
 #include "controls/layout.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/onpicked.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/secondclick.h"
@@ -72,7 +73,7 @@ void ListFrame::Refresh()
         const bool wasEmpty = !TreeList->HasRecords(), hasChosen = chosen;
         const bool meansOthers = TreeList->GetCheckedCount() && !(chosen && chosen->GetChecked());
         KeepToday(ZVSlidePanel);
-        FillAndTick();
+        FillAnew(*TreeList, [this](const TZVTreeListRow &row) { return KeyOf(row); }, [this] { Fill(); });
         if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
             TreeList->SelectFirstRow();
         else if (isChanging_ && hasChosen)
@@ -84,36 +85,6 @@ void ListFrame::Refresh()
     TreeList->SubTreeList->ResetSelectRow();
     UpdateButtons();
     UpdatePreView();
-}
-
-void ListFrame::FillAndTick()
-{
-    std::set<RowKey> ticked, above;
-    for (const TZVTreeListRow *row : TreeList->GetCheckedRows())
-        if (const RowKey key = KeyOf(*row); !key.IsEmpty()) {
-            ticked.insert(key);
-            while ((row = row->GetParent()))
-                above.insert(KeyOf(*row));
-        }
-    Fill();
-    if (ticked.empty())
-        return;
-    for (int i = 0; i < TreeList->GetRowCount(); ++i) {         // opening a row can bring new ones
-        TZVTreeListRow *const row = TreeList->GetRow(i);
-        const RowKey key = KeyOf(*row);
-        if (key.IsEmpty())
-            continue;
-        if (above.contains(key) && !row->GetExpanded()) {
-            row->SetExpanded(true);
-            TreeList->ExpandRows();
-        }
-        if (!ticked.contains(key))
-            continue;
-        row->SetChecked(true);
-        for (TZVTreeListRow *heading = row->GetParent(); heading; heading = heading->GetParent())
-            heading->SetExpanded(true);
-    }
-    TreeList->ExpandRows();
 }
 
 void ListFrame::Notify(int message, TModuleID sender, int value)

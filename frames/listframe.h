@@ -40,7 +40,7 @@ protected:
     virtual void UpdateButtons() = 0;
     virtual void UpdatePreView() = 0;           // asked for when the strip is closed as well
     virtual void View() = 0;                    // Enter or a double click
-    // What tells a row from the others, also when the list was read again: ticks stay with it, and what is above them stays open.
+    // What tells a row from the others, also when the list was read again: selection and ticks stay with it, and what is above them is open.
     // A list with a RowModel needs none.
     virtual RowKey KeyOf(const TZVTreeListRow &row) const { return {}; }
 
@@ -59,7 +59,6 @@ protected:
     void OpenCaseBook(PatientID patient);       // the user is asked which
 
 private:
-    void FillAndTick();
     bool isChanging_ = false;
     Reloader reloader_{this, Events(), [this] { Refresh(); }};
     TfrmPreViewRich *rich_ = nullptr;

@@ -92,8 +92,6 @@ void TfrmCaseOverView::Fill()
     sorted.SetSort("StartDate ASC, Name ASC");
     const std::vector<Case> cases = FromRows<Case>(sorted);
 
-    // The focus follows its line, also to another heading: the next command must not meet another case.
-    const std::optional<Line> focused = Current();
     std::set<std::pair<QString, int>> open;
     for (const TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
         if (const Line *const line = LineOf(row); line && line->item.kind == cikOccasion && row->GetExpanded())
@@ -109,16 +107,9 @@ void TfrmCaseOverView::Fill()
             if (one.status == status || (one.status == caseDeviation && status == caseActive))
                 AddCase(heading, one, plans.value(one.id), linked.contains(one.id));
     }
-    const TZVTreeListRow *focus = nullptr;
     for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
-        if (const Line *const line = LineOf(row)) {
-            if (line->item.kind == cikOccasion)
-                row->SetExpanded(open.contains({line->item.caseId, line->item.sortOrder}));
-            if (focused && focused->item == line->item)
-                focus = row;
-        }
-    if (focus)
-        TreeList->SetSelectedRow(focus->GetIndex());
+        if (const Line *const line = LineOf(row); line && line->item.kind == cikOccasion)
+            row->SetExpanded(open.contains({line->item.caseId, line->item.sortOrder}));
 }
 
 TZVTreeListRow *TfrmCaseOverView::AddLine(TZVTreeListRow *parent, Line line)

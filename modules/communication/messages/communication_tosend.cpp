@@ -193,9 +193,6 @@ void TfrmCommunicationToSend::Fill()
 {
     const WaitCursor wait;
     std::vector<QueuedRecord> loaded = LoadList();
-    const QueuedRecord *const focused = RecordOf(TreeList->GetFocusedRow());
-    const DataRowID focusedID = focused ? focused->id : DataRowID();
-
     const UpdateLock lock(TreeList);
     TreeList->Clear();
     records_ = std::move(loaded);
@@ -204,7 +201,7 @@ void TfrmCommunicationToSend::Fill()
     TreeList->GetColumn(colSecond)->SetCaption(named ? tr("Type of record") : tr("Casebook"));
     TreeList->GetColumn(colThird)->SetVisible(named);
 
-    TZVTreeListRow *day = nullptr, *patient = nullptr, *focus = nullptr;
+    TZVTreeListRow *day = nullptr, *patient = nullptr;
     for (int i = 0; i < int(records_.size()); ++i) {
         const QueuedRecord &record = records_[i];
         const bool isNewDay = !named && (i == 0 || record.dataDate != records_[i - 1].dataDate);
@@ -219,17 +216,9 @@ void TfrmCommunicationToSend::Fill()
             patient->SetExpanded(true);
             patient->SetTag(record.patient.value);
         }
-        TZVTreeListRow *const row = AddRecordRow(patient, record);
-        row->SetData(i);
-        if (record.id == focusedID)
-            focus = row;
+        AddRecordRow(patient, record)->SetData(i);
     }
     TreeList->FitColumns();
-    if (!focus)
-        return;
-    if (day)
-        focus->GetParent()->GetParent()->SetExpanded(true);
-    TreeList->SetSelectedRow(focus->GetIndex());
 }
 
 TZVTreeListRow *TfrmCommunicationToSend::AddRecordRow(TZVTreeListRow *heading, const QueuedRecord &record)

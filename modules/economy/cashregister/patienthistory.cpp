@@ -1,6 +1,7 @@
 // What the patient has paid before, and what is still to be paid.
 #include "modules/economy/cashregister/patientarea.h"
 #include "controls/layout.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/onpicked.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richview.h"
@@ -263,32 +264,23 @@ void EcPatientArea::LoadPendingArticles()
 void EcPatientArea::ShowPendingArticles()
 {
     TZVTreeList *const list = ZVTreeListPendingArticle;
-    // The next "Delete" or "Add to payment" must mean what was chosen, also when another page was looked at meanwhile, and nothing
-    // in place of what a colleague has taken.
     const bool isFirst = !list->HasRecords();
-    const int selected = list->GetFocusedRow() ? list->GetFocusedRow()->GetTag() : 0;
-    QSet<int> ticked;
-    for (const TZVTreeListRow *const row : list->GetCheckedRows())
-        ticked << row->GetTag();
-    list->Clear();
-    Recordset rows = ADOPendingArticle;
-    for (rows.First(); !rows.Eof(); rows.Next()) {
-        TZVTreeListRow *const row = list->AddRow(0, false, DateToDisplayString(false, rows.Date("ArticleDate")));
-        row->SetTag(rows.Int("TrArticleID"));
-        row->GetCell(pnArticle)->SetText(QString(rows.Text("EcArticleCode").trimmed() + ' ' + rows.Text("ArticleName")).trimmed());
-        row->GetCell(pnFee)->SetText(MoneyText(rows.Get<Amount>("SubFee")));
-        row->GetCell(pnInit)->SetText(rows.Text("OwnedByInit"));
-        // Also what a company was to pay, though usually the patient does: he must not be asked for it unawares.
-        row->GetCell(pnCompany)->SetText(rows.Int("AddressID") > 0 || hooks_.payingPartOf(rows.Int("EcArticleID")) == ppOther ? "C" : "");
-    }
-    MarkPendingInPayment();
+    FillAnew(*list, TagOf, [&] {
+        list->Clear();
+        Recordset rows = ADOPendingArticle;
+        for (rows.First(); !rows.Eof(); rows.Next()) {
+            TZVTreeListRow *const row = list->AddRow(0, false, DateToDisplayString(false, rows.Date("ArticleDate")));
+            row->SetTag(rows.Int("TrArticleID"));
+            row->GetCell(pnArticle)->SetText(QString(rows.Text("EcArticleCode").trimmed() + ' ' + rows.Text("ArticleName")).trimmed());
+            row->GetCell(pnFee)->SetText(MoneyText(rows.Get<Amount>("SubFee")));
+            row->GetCell(pnInit)->SetText(rows.Text("OwnedByInit"));
+            // Also what a company was to pay, though usually the patient does: he must not be asked for it unawares.
+            row->GetCell(pnCompany)->SetText(rows.Int("AddressID") > 0 || hooks_.payingPartOf(rows.Int("EcArticleID")) == ppOther ? "C" : "");
+        }
+        MarkPendingInPayment();
+    });
     if (isFirst)
         list->SelectFirstRow();
-    for (TZVTreeListRow *row = list->GetRow(0); row; row = row->GetNext()) {
-        row->SetChecked(ticked.contains(row->GetTag()));
-        if (row->GetTag() == selected)
-            list->SetSelectedRow(row->GetIndex());
-    }
     if (list->HasRecords() && currentWidget() == pendingPage_)
         list->setFocus();
     ZVPreViewSlidePendingArticle->PreViewButton->SetMiniMized(false);

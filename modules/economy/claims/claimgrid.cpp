@@ -1,5 +1,6 @@
 #include "modules/economy/claims/claimgrid.h"
 #include "controls/fields/termeditors.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/dates.h"
 #include "modules/economy/session/economyfunctions.h"
@@ -67,7 +68,7 @@ ClaimGrid::ClaimGrid(const QList<Shown> &columns)
     QHeaderView *const header = SubTreeList->header();
     on(SubTreeList, &TZVCustomcxTreeList::ColumnHeaderClick, this, [this, header](int column) {
         descending_ = std::exchange(order_, kinds_[column]) == kinds_[column] && !descending_;
-        Fill(Current());
+        Fill();
         header->setSortIndicatorShown(true);
         header->setSortIndicator(column, descending_ ? Qt::DescendingOrder : Qt::AscendingOrder);
     });
@@ -87,11 +88,11 @@ void ClaimGrid::OfferGrouping(QPoint at)
 
 void ClaimGrid::Show(EcClaims claims)
 {
-    const std::optional<EcClaim> current = Current();
     const bool wasEmpty = !HasRecords();
-    Clear();
     claims_ = std::move(claims);
-    Fill(current, wasEmpty);
+    Fill();
+    if (wasEmpty)
+        SelectFirstRow();
 }
 
 std::optional<EcClaim> ClaimGrid::Current() const
@@ -109,10 +110,10 @@ void ClaimGrid::GroupBy(std::optional<Kind> kind)
 {
     group_ = kind;
     GetColumn(0)->SetWidth(Describe(kinds_[0]).column.width + (kind ? 30 : 0));     // the rows of a group are indented
-    Fill(Current());
+    Fill();
 }
 
-void ClaimGrid::Fill(std::optional<EcClaim> current, bool isFirstTime)
+void ClaimGrid::Fill()
 {
     std::vector<const EcClaim *> claims;
     for (const EcClaim &claim : claims_)
@@ -136,8 +137,7 @@ void ClaimGrid::Fill(std::optional<EcClaim> current, bool isFirstTime)
         members[group].push_back(claim);
     }
 
-    TZVTreeListRow *focus = nullptr;
-    {
+    FillAnew(*this, TagOf, [&] {
         const UpdateLock lock(this);
         Clear();
         for (const QString &group : groups) {
@@ -146,23 +146,20 @@ void ClaimGrid::Fill(std::optional<EcClaim> current, bool isFirstTime)
             for (const EcClaim *const claim : members[group]) {
                 TZVTreeListRow *const row = heading ? heading->AddChild() : AddRow();
                 row->SetData(int(claim - claims_.data()));
+                row->SetTag(claim->id);
                 for (int column = 0; column < kinds_.size(); ++column)
                     if (const Description &shown = Describe(kinds_[column]); shown.tick)
                         row->SetTicked(column, shown.tick(*claim));
                     else
                         row->GetCell(column)->SetText(shown.column.text(*claim));
                 AddClaimToTotals(*claim, totals, kinds_.contains(Cancelled));       // as the figures above the list count them
-                if (current ? current->id == claim->id : isFirstTime && !focus)       // "Confirm claim" asks without a name: it must never mean a neighbour
-                    focus = row;
             }
             if (heading) {
                 heading->SetRowKind(rkGroup);
                 AddSums(totals);
             }
         }
-    }
-    if (focus)
-        SetSelectedRow(focus->GetIndex());
+    });
 }
 
 // Beside the heading and not below it, so that they also show while the group is closed.

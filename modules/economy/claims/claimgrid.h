@@ -24,7 +24,7 @@ public:
 private:
     struct Description;
     static const Description &Describe(Kind kind);
-    void Fill(std::optional<EcClaim> current, bool isFirstTime = false);
+    void Fill();
     void AddSums(const TClaimTotals &totals);
     void OfferGrouping(QPoint at);
 

@@ -1,5 +1,6 @@
 #include "modules/economy/invoices/companyinvoice.h"
 #include "controls/layout.h"
+#include "controls/lists/fillanew.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/facade/economy/ecreport.h"
@@ -115,13 +116,12 @@ void TfrmEconomyCompanyInvoice::ShowCaption()
 
 void TfrmEconomyCompanyInvoice::Load()
 {
-    // The next "Delete article" must mean what the user had chosen, also when a message has loaded the list again.
-    const Entry focused = Focused();
-    const bool isFirst = !ZVTreeList1->GetRowCount();
-    QSet<int> checked;
-    for (const TZVTreeListRow *const row : ZVTreeList1->GetCheckedRows())
-        checked << Of(row).trArticleID;
-    {
+    const bool isFirst = !ZVTreeList1->GetRowCount(), hadTicks = ZVTreeList1->GetCheckedCount();
+    const auto keyOf = [](const TZVTreeListRow &row) {
+        const Entry entry = Of(&row);
+        return entry == Entry() ? RowKey() : RowKey(QString("%1 %2 %3").arg(entry.trArticleID).arg(entry.trMainID).arg(entry.pending));
+    };
+    FillAnew(*ZVTreeList1, keyOf, [this] {
         const UpdateLock lock(ZVTreeList1);
         ZVTreeList1->Clear();
         const Recordset articles = Ask(&IEcClient::GetCompanyPendingArticles, session.ecModuleID, session.addressID);
@@ -129,17 +129,11 @@ void TfrmEconomyCompanyInvoice::Load()
         AddInvoices();
         if (showDeleted_->isChecked())
             AddArticles(articles, true);
-    }
+    });
     if (isFirst)
         ZVTreeList1->SelectFirstRow();
-    for (TZVTreeListRow *row = ZVTreeList1->GetRow(0); row; row = row->GetNext()) {
-        if (Of(row).pending)
-            row->SetChecked(checked.contains(Of(row).trArticleID));
-        if (focused != Entry() && Of(row) == focused)
-            ZVTreeList1->SetSelectedRow(row->GetIndex());
-    }
     // A colleague may have billed what was chosen: no other article takes its place.
-    if (!checked.isEmpty() && !ZVTreeList1->GetCheckedCount())
+    if (hadTicks && !ZVTreeList1->GetCheckedCount())
         ZVTreeList1->SetSelectedRow(0);
     UpdateButtons();
 }

@@ -83,17 +83,13 @@ void TfrmPupilAbsenceOverView::LoadClasses()
 
 void TfrmPupilAbsenceOverView::Fill()
 {
-    const int before = GetSelectedAbsenceID();
     const TZVTreeListRow *const chosen = TreeList->GetFocusedRow();
     const bool isFirst = !chosen;
     if (chosen && !toOpen_)
-        toOpen_ = SchoolClassID((before > 0 ? chosen->GetParent() : chosen)->GetTag());
+        toOpen_ = SchoolClassID((GetSelectedAbsenceID() > 0 ? chosen->GetParent() : chosen)->GetTag());
     LoadClassRows();
     if (isFirst)                        // later not another pupil's: the next "Delete" would mean his
         TreeList->SelectFirstRow();     // of the class that is open, which has only now been read
-    for (const TZVTreeListRow *row = TreeList->GetRow(0); row && before > 0; row = row->GetNext())
-        if (row->GetData() == before)
-            TreeList->SetSelectedRow(row->GetIndex());
 }
 
 void TfrmPupilAbsenceOverView::LoadClassRows()

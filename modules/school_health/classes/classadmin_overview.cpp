@@ -132,7 +132,8 @@ TfrmClassAdminOverView::Node TfrmClassAdminOverView::NodeOf(const TZVTreeListRow
 RowKey TfrmClassAdminOverView::KeyOf(const TZVTreeListRow &row) const
 {
     const Node node = NodeOf(&row);
-    return QString("%1 %2 %3 %4").arg(node.kind).arg(node.schoolClass.value).arg(node.id).arg(node.note);
+    const int id = node.note.isEmpty() ? node.id : 0;           // a note stays the same one with its next version
+    return QString("%1 %2 %3 %4").arg(node.kind).arg(node.schoolClass.value).arg(id).arg(node.note);
 }
 
 void TfrmClassAdminOverView::Fill()
@@ -141,15 +142,10 @@ void TfrmClassAdminOverView::Fill()
     if (!toOpen_)
         toOpen_ = before.schoolClass;
     LoadTree();
-    const int heading = TreeList->GetSelectedRow();
-    TreeList->SelectFirstRow();         // of the class that is open, which has only now been read
-    // Unless what was selected is still there: "Delete" asks nothing, and would take another note, and "Print casebook..." another pupil.
-    for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
-        if (const Node node = NodeOf(row); node.kind == before.kind && node.pupil == before.pupil && node.note == before.note
-                && (node.pupil || !node.note.isEmpty() || (node.schoolClass == before.schoolClass && node.id == before.id)))
-            return TreeList->SetSelectedRow(row->GetIndex());
-    if (!before.note.isEmpty() || before.pupil)         // a colleague has deleted it
-        TreeList->SetSelectedRow(heading);
+    // Of the class that is open, which has only now been read. Not in place of a note or pupil that a colleague has deleted: "Delete" asks
+    // nothing, and would take another note, and "Print casebook..." another pupil.
+    if (before.note.isEmpty() && !before.pupil)
+        TreeList->SelectFirstRow();
 }
 
 void TfrmClassAdminOverView::LoadTree()
