@@ -89,9 +89,6 @@ void MedicationOverview::UpdateButtons()
     if (const Row *const row = Rows->Current(); !row || row->kind != "A")
         for (const char *const name : {"btnDiscont", "btnDoseCh"})
             Tool(name)->setEnabled(false);
-    if (const Row *const row = Rows->Current(); row && !IsOwn(*row))        // it goes on in its own casebook
-        for (const char *const name : {"btnNewForm", "btnDoseCh"})
-            Tool(name)->setEnabled(false);
 }
 
 void MedicationOverview::DiscontinueDrug()

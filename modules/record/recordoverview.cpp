@@ -141,6 +141,9 @@ void RecordOverviewBase::UpdateButtons()
     GetParty()->UpdateOverViewToolBar(ToolBar(), row && IsInCaseBook(*row), GetModuleID(), row ? row->id.value : -1);
     if (discontinue_ && (!row || row->IsDiscontinued()))
         discontinue_->setEnabled(false);
+    for (QAction *const tool : row && !IsOwn(*row) ? ToolBar()->actions() : QList<QAction *>())
+        if (GetToolTag(tool) == ttNewFromSelected)      // it goes on in its own casebook
+            tool->setEnabled(false);
     SetCanCopyLink(row);
 }
 

@@ -118,9 +118,6 @@ void TfrmPrescOverView::UpdateButtons()
     if (!Current() || IsExpired(*Current()))
         for (const char *const name : {"btnDiscont", "btnDoseCh"})
             Tool(name)->setEnabled(false);
-    if (Current() && !IsOwn(*Current()))                // it goes on in its own casebook
-        for (const char *const name : {"btnRenNew", "btnDoseCh"})
-            Tool(name)->setEnabled(false);
 }
 
 void TfrmPrescOverView::Renew()
