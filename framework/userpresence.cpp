@@ -26,8 +26,8 @@ private:
 };
 }
 
-bool IsUserPresent()
+bool MayReadAgain()
 {
     static const QPointer<LastInput> input = new LastInput;
-    return input && input->IsRecent();
+    return input && input->IsRecent() && !QApplication::activeModalWidget() && !QApplication::activePopupWidget() && !QApplication::mouseButtons();
 }

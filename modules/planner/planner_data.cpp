@@ -119,8 +119,7 @@ void TZVplannerData::Activate()
 // The reception moves an appointment, or marks a patient as arrived, at another desk. Whoever has him in his room must not tell him the former time.
 void TZVplannerData::TimerTick()
 {
-    // Not under a menu, a dialog or a drag, which hold the appointment that they are about.
-    if (!IsUserPresent() || QApplication::activeModalWidget() || QApplication::activePopupWidget() || QApplication::mouseButtons())
+    if (!MayReadAgain())
         return;
     const TZVPerson &user = GetParty()->workFor ? GetParty()->workFor : FrameData()->user;
     const QString now = Ask(&ITmClient::GetBookingState, GetParty()->GetPatient().patientID, user.userID);

@@ -117,7 +117,7 @@ void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
     constexpr int clocksDiffer = 10;                    // in minutes, between two workstations
     const TZVParty &party = *container.GetParty();
     Heard &heard = heard_.at(party.Key());
-    if (!IsUserPresent() || !main_.containers->CanCloseNow() || QApplication::mouseButtons())
+    if (!MayReadAgain() || !main_.actions->IsUIEnabled())
         return;
     const DateTime now = Now(), since = heard.asked.AddMinutes(-clocksDiffer);
     bool panelsDiffer = false;
