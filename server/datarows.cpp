@@ -476,3 +476,18 @@ void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUse
                                     {"OwnedBy", personData}});
     store.Run("UPDATE DataRow SET CancelDataRowID = ?, CanceledBy = ?, CanceledDate = ? WHERE DataRowID = ?", {next, personData, date, stored.id});
 }
+
+DataRowID SaveRecords(Store &store, const Ticket &ticket, const RecordClass &type, const Recordset &rows, const QList<Recordset> &children)
+{
+    Call call(store, ticket, type.Module(), Call::Write);
+    const DataRowID id = DataRows(call).Save(type, rows, children);
+    call.Commit();
+    return id;
+}
+
+void SignRecord(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID id, int version)
+{
+    Call call(store, ticket, type.Module(), Call::Write);
+    DataRows(call).Sign(type, id, version);
+    call.Commit();
+}

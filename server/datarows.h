@@ -67,3 +67,7 @@ private:
     Call &call_;
     PatientID patient_;
 };
+
+// Whole operations of an interface whose records are of one class. They need the right for its module.
+DataRowID SaveRecords(Store &store, const Ticket &ticket, const RecordClass &type, const Recordset &rows, const QList<Recordset> &children = {});
+void SignRecord(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID id, int version);

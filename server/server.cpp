@@ -21,10 +21,7 @@ public:
     }
     DataRowID SaveDataRows(const Ticket &ticket, const Recordset &rows) override
     {
-        Call call(store, ticket, type_.Module(), Call::Write);
-        const DataRowID id = DataRows(call).Save(type_, rows);
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, type_, rows);
     }
     Recordset GetDataRows(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
     {
@@ -32,12 +29,7 @@ public:
         return DataRows(call).List(type_, patient, caseBook);
     }
     Recordset GetDataRow(const Ticket &ticket, DataRowID row) override { return GetDataRowVersion(ticket, row, -1); }
-    void SignDataRow(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, type_.Module(), Call::Write);
-        DataRows(call).Sign(type_, row, version);
-        call.Commit();
-    }
+    void SignDataRow(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, type_, row, version); }
     Recordset GetDataRowVersion(const Ticket &ticket, DataRowID row, int version) override
     {
         Call call(store, ticket, type_.Module());

@@ -74,18 +74,10 @@ public:
 
     DataRowID SaveCaseBookNote(const Ticket &ticket, const Recordset &note, const Recordset &keywords, const Recordset &values) override
     {
-        Call call(store, ticket, miBookMemo, Call::Write);
         DataRows::RefuseMultiple(note, erMultipleNotes);
-        const DataRowID id = DataRows(call).Save(casebookMemo, note, {keywords, values});
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, casebookMemo, note, {keywords, values});
     }
-    void SignCaseBookNote(const Ticket &ticket, DataRowID note, int version) override
-    {
-        Call call(store, ticket, miBookMemo, Call::Write);
-        DataRows(call).Sign(casebookMemo, note, version);
-        call.Commit();
-    }
+    void SignCaseBookNote(const Ticket &ticket, DataRowID note, int version) override { SignRecord(store, ticket, casebookMemo, note, version); }
 };
 }
 

@@ -63,18 +63,10 @@ public:
 
     DataRowID SaveDiagnosis(const Ticket &ticket, const Recordset &rows, const Recordset &complements) override
     {
-        Call call(store, ticket, miDiagnose, Call::Write);
         DataRows::RefuseMultiple(rows, erMultipleDiagnoses);
-        const DataRowID id = DataRows(call).Save(diagnosis, rows, {complements});
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, diagnosis, rows, {complements});
     }
-    void SignDiagnosis(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miDiagnose, Call::Write);
-        DataRows(call).Sign(diagnosis, row, version);
-        call.Commit();
-    }
+    void SignDiagnosis(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, diagnosis, row, version); }
     void DiscontinueDiagnosis(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
         Call call(store, ticket, miDiagnose, Call::Write);

@@ -299,12 +299,7 @@ public:
         call.Commit();
         return saved ? saved : id;
     }
-    void SignDocument(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miDocument, Call::Write);
-        DataRows(call).Sign(documentClass, row, version);
-        call.Commit();
-    }
+    void SignDocument(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, documentClass, row, version); }
 
     Recordset GetDocumentList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

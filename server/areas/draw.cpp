@@ -76,17 +76,9 @@ public:
     }
     DataRowID SaveDrawing(const Ticket &ticket, const Recordset &row, const Recordset &images, const Recordset &items) override
     {
-        Call call(store, ticket, miDraw, Call::Write);
-        const DataRowID id = DataRows(call).Save(drawing, row, {images, items});
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, drawing, row, {images, items});
     }
-    void SignDrawing(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miDraw, Call::Write);
-        DataRows(call).Sign(drawing, row, version);
-        call.Commit();
-    }
+    void SignDrawing(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, drawing, row, version); }
 
     Recordset GetImages(const Ticket &ticket, CaseBookID caseBook) override
     {

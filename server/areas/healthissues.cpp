@@ -176,12 +176,7 @@ public:
         call.Commit();
         return id;
     }
-    void SignMedicalAdvice(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miMedicalAdvice, Call::Write);
-        DataRows(call).Sign(medicalAdvice, row, version);
-        call.Commit();
-    }
+    void SignMedicalAdvice(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, medicalAdvice, row, version); }
 
     Recordset GetGivenByTerms(const Ticket &ticket) override { return Terms(ticket, tuGivenBy); }
     Recordset GetGivenToTerms(const Ticket &ticket) override { return Terms(ticket, tuGivenTo); }

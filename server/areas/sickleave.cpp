@@ -64,12 +64,7 @@ struct Records {
         Call call(store, ticket, type.Module());
         return DataRows(call).List(type, patient, caseBook, more);
     }
-    void Sign(const Ticket &ticket, DataRowID row, int version) const
-    {
-        Call call(store, ticket, type.Module(), Call::Write);
-        DataRows(call).Sign(type, row, version);
-        call.Commit();
-    }
+    void Sign(const Ticket &ticket, DataRowID row, int version) const { SignRecord(store, ticket, type, row, version); }
 };
 
 class SickListServer : public SendingServer<ISickList, miSickList> {
@@ -79,10 +74,7 @@ public:
     Recordset NewSickList(const Ticket &ticket) override { return records_.None(ticket); }
     DataRowID SaveSickList(const Ticket &ticket, const Recordset &rows) override
     {
-        Call call(store, ticket, miSickList, Call::Write);
-        const DataRowID id = DataRows(call).Save(certificate, rows);
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, certificate, rows);
     }
     Recordset GetSickLists(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return records_.List(ticket, patient, caseBook); }
     Recordset GetSickList(const Ticket &ticket, DataRowID row) override { return records_.Get(ticket, row); }

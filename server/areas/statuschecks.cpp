@@ -74,18 +74,10 @@ public:
 
     DataRowID SaveStatusCheck(const Ticket &ticket, const Recordset &check, const Recordset &values) override
     {
-        Call call(store, ticket, miStatus, Call::Write);
         DataRows::RefuseMultiple(check, erMultipleStatusChecks);
-        const DataRowID id = DataRows(call).Save(statusCheck, check, {values});
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, statusCheck, check, {values});
     }
-    void SignStatusCheck(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miStatus, Call::Write);
-        DataRows(call).Sign(statusCheck, row, version);
-        call.Commit();
-    }
+    void SignStatusCheck(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, statusCheck, row, version); }
 };
 
 class NutritionServer : public ServerOf<INutrition> {

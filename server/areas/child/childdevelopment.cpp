@@ -28,17 +28,9 @@ public:
     }
     DataRowID SaveChildDevelopment(const Ticket &ticket, const Recordset &rows) override
     {
-        Call call(store, ticket, miChildDevelop, Call::Write);
-        const DataRowID id = DataRows(call).Save(examination, rows);
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, examination, rows);
     }
-    void SignChildDevelopment(const Ticket &ticket, DataRowID id, int version) override
-    {
-        Call call(store, ticket, miChildDevelop, Call::Write);
-        DataRows(call).Sign(examination, id, version);
-        call.Commit();
-    }
+    void SignChildDevelopment(const Ticket &ticket, DataRowID id, int version) override { SignRecord(store, ticket, examination, id, version); }
 };
 }
 

@@ -48,18 +48,10 @@ public:
     }
     DataRowID SaveAid(const Ticket &ticket, const Recordset &aid, const Recordset &articles) override
     {
-        Call call(store, ticket, miAidProvisions, Call::Write);
         DataRows::RefuseMultiple(aid, erMultipleAids);
-        const DataRowID id = DataRows(call).Save(aidProv, aid, {articles});
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, aidProv, aid, {articles});
     }
-    void SignAid(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miAidProvisions, Call::Write);
-        DataRows(call).Sign(aidProv, row, version);
-        call.Commit();
-    }
+    void SignAid(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, aidProv, row, version); }
     Recordset GetAidMiniList(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, miAidProvisions);

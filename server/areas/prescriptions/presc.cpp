@@ -108,12 +108,7 @@ public:
         call.Commit();
         return id;
     }
-    void SignPrescription(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miPresc, Call::Write);
-        DataRows(call).Sign(presc, row, version);
-        call.Commit();
-    }
+    void SignPrescription(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, presc, row, version); }
     void CancelPrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
         Call call(store, ticket, miPresc, Call::Write);

@@ -125,11 +125,8 @@ public:
     }
     DataRowID SavePrescriptionSet(const Ticket &ticket, const Recordset &set, const Recordset &lines, const Recordset &packages) override
     {
-        Call call(store, ticket, miPrescriptionDk, Call::Write);
         DataRows::RefuseMultiple(set, erMultiplePrescriptionForms);
-        const DataRowID id = DataRows(call).Save(prescDkSet, set, {lines, packages});
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, prescDkSet, set, {lines, packages});
     }
     Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) override
     {

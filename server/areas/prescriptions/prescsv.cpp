@@ -150,11 +150,8 @@ public:
     }
     DataRowID SavePrescriptionForm(const Ticket &ticket, const Recordset &form, const Recordset &lines, const Recordset &packages) override
     {
-        Call call(store, ticket, miPrescription, Call::Write);
         DataRows::RefuseMultiple(form, erMultiplePrescriptionForms);
-        const DataRowID id = DataRows(call).Save(prescSVForm, form, {lines, packages});
-        call.Commit();
-        return id;
+        return SaveRecords(store, ticket, prescSVForm, form, {lines, packages});
     }
     bool IsPrescription(const Ticket &ticket, DataRowID row) override
     {
