@@ -136,6 +136,7 @@ void SetInPlace(Store &store, DataRowID id, const char *column, const SqlValue &
 }
 
 // A question whose answer is deleted, was the answer to another one or is not the final one, waits again: else nobody would notice that none comes.
+// What goes the same way as the question can be our answer to a counter-question, and stands in for another such answer only.
 void AwaitAgain(Store &store, const Recordset &answer)
 {
     const QString type = answer.Text("Type");
@@ -144,7 +145,9 @@ void AwaitAgain(Store &store, const Recordset &answer)
         return;
     if (!store.Value("SELECT 1 FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version "
                      "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
-                     "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0", {question, type}).isValid())
+                     "JOIN DataRow qr ON qr.DataRowID = c.ParentDataRowID JOIN Document q ON q.DataRowID = qr.DataRowID AND q.Version = qr.LastVersion "
+                     "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0 "
+                     "AND (COALESCE(c.Direction, '') = ? OR c.Direction <> q.Direction)", {question, type, answer.Text("Direction")}).isValid())
         SetInPlace(store, question, type == "C" ? "Confirmed" : "Answered", false);
 }
 

@@ -164,6 +164,15 @@ private slots:
             Save(anna, rows);
             QCOMPARE(isAnswered(), stays);
         }
+        // What we have answered to a counter-question is no answer to our own question.
+        const QList<DataRowID> theirs{AddLinked(anna, question), AddLinked(anna, question)};
+        clinic.Run("UPDATE Document SET Type = 'F', Direction = 'I' WHERE DataRowID IN (?, ?)", {theirs[0], theirs[1]});
+        clinic.Run("UPDATE Document SET Type = 'F', Direction = 'O' WHERE DataRowID IN (?, ?)", {question, mislaid});
+        Documents()->SetAnswered(anna, question, true);
+        for (const auto &[gone, stays] : {std::pair(theirs[0], true), {theirs[1], false}}) {
+            remove(gone);
+            QCOMPARE(isAnswered(), stays);
+        }
     }
 
     void linksStayOneLevelDeepAndWithThePatient()
