@@ -92,6 +92,14 @@ void TfrmDictateView::BeforeClose()
     guarded(this, [this] { TakeRecorder(); });
 }
 
+// What the secretary is listening to stays. Else "Transcription completed" would be true of what the doctor has added meanwhile, and nobody
+// would write it down.
+void TfrmDictateView::DataRowUpdated(TModuleID sender, DataRowID id)
+{
+    if (!IsTranscribing())
+        RecordView::DataRowUpdated(sender, id);
+}
+
 bool TfrmDictateView::MatchesCommand(const TZVModuleParamCommand &command)
 {
     const TViewState state = command.GetViewState();

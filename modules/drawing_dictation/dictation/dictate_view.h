@@ -12,6 +12,7 @@ public:
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void BeforeClose() override;
+    void DataRowUpdated(TModuleID sender, DataRowID id) override;
 
 protected:
     TZVDictateData &Module() const { return static_cast<TZVDictateData &>(RecordView::Module()); }

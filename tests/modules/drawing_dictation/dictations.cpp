@@ -5,6 +5,7 @@
 #include "core/facade/drfacade.h"
 #include "modules/record/previews.h"
 #include "shell/window/framesetsettings.h"
+#include "shell/window/session.h"
 #include "shell/window/toolbars.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
@@ -318,6 +319,34 @@ private slots:
         QCOMPARE(list->TreeList->FindRow(3, "00:35"), -1);
         const std::unique_ptr<TfrmPreViewRich> preview(PreviewOf(list->GetDataModule(), DataRowID(2111)));
         QVERIFY(preview->RichView1->toPlainText().contains("00:00:35"));
+    }
+
+    void whatTheDoctorAddsIsNotTakenForTranscribed()
+    {
+        Dictating client("siv");
+        auto *const list = client.Show<TfrmDictateOverView>(overview);
+        Select(*list, "00:35");
+        AnswerDialog([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+        QVERIFY(Trigger(*list, "btnUse"));
+        Settle();
+        auto *const view = client.Front<TfrmDictateView>();
+        const Ticket anna = client.clinic.Login("anna");
+        const auto dictations = CoDictate::CreateRemote("localhost");
+        Recordset row = CreateDataRowFacade(IDictate::classID, "localhost")->GetDataRow(anna, DataRowID(2111)), sound = dictations->NewAudio(anna);
+        row.Set("Status", "F");
+        row.Post();
+        sound.Append();
+        sound.Set("Audio", QVariant(QByteArray(40 * bytesASecond, '~')));
+        sound.Post();
+        dictations->SaveDictation(anna, row, sound);
+        emit client->session->tmrNotify.timeout({});        // it asks for colleagues' changes
+        Settle();
+        QCOMPARE(Tone::instance->Tape(), "35 to play");
+        Answers answers;
+        QVERIFY(Trigger(*view, "btnEndTranscription"));
+        Settle();
+        QVERIFY2(answers.texts.value(0).startsWith("Somebody else has changed this"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(client.clinic.Load(rcDictation, DataRowID(2111)).Text("Status"), "F");
     }
 
     void twoWhoTakeOneAtTheSameMomentHearOfEachOther()
