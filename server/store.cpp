@@ -442,7 +442,8 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
         if (Run(statement + condition, values + found))
             return;
         SqlValues again;
-        if (rowVersion && Value("SELECT 1 FROM " + table.name + where(row, again), again).isValid())
+        const bool isGone = always.isEmpty() && rows.State(row) == RowState::Changed;       // else it may be another owner's
+        if (rowVersion && (isGone || Value("SELECT 1 FROM " + table.name + where(row, again), again).isValid()))
             throw FacadeError::RowChanged(Texts::tr("Somebody else has changed this since you opened it, so nothing was saved. "
                                                     "Copy what you have written, close this and open it again."));
         throw ServerError(erNoRecordAffected, table.name);

@@ -3,7 +3,7 @@
 
 // The address book.
 // [address] = AddressID, Name, Address1, Address2, ZipCode, City, District, State, Country, PhoneNumber, FaxNumber, Email, HomePage, EID, Active,
-//     Comment, UserCodeSysID
+//     Comment, UserCodeSysID, RowVersion
 // [listed] = AddressID, Name, Address1, Address2, PersonCount, Active
 // [person] = PersonID, AddressID, Name, Title, PhoneNumber, MobilePhone, Pager, EID, Email, Comment, Active
 // [group] = AddrGrpID, GroupName, UnitID, UserID

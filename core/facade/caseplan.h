@@ -33,8 +33,8 @@ public:
     virtual CaseRows GetPatientCases(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;     // all in this casebook
 };
 
-// The plans that new cases begin with. Only administrators change them, and a changed one is saved as a new one.
-// [template] = OccasionTemplateID, JournalTypeID, Name, Description
+// The plans that new cases begin with. Only administrators change them, and only the RowVersion that they were shown.
+// [template] = OccasionTemplateID, JournalTypeID, Name, Description, RowVersion
 // [occasions] = OccasionTemplateID, SortOrder, Name, Description       [activities] = the same, SortOrderOcc, Module
 class IOccasionTemplate {
 public:
@@ -45,10 +45,10 @@ public:
     virtual std::array<Recordset, 2> GetTemplate(const Ticket &ticket, int id) = 0;                         // [occasions], [activities]
     virtual std::array<Recordset, 3> GetNewTemplate(const Ticket &ticket) = 0;                              // all three; no rows
     virtual int SaveTemplate(const Ticket &ticket, const Recordset &head, const Recordset &occasions, const Recordset &activities) = 0;
-    virtual void DeleteTemplate(const Ticket &ticket, int id) = 0;
+    virtual void DeleteTemplate(const Ticket &ticket, int id, int version) = 0;
     // Those behind it move up.
-    virtual void DeleteOccasionTemplate(const Ticket &ticket, int id, int occasion) = 0;
-    virtual void DeleteActivityTemplate(const Ticket &ticket, int id, int occasion, int activity) = 0;
+    virtual void DeleteOccasionTemplate(const Ticket &ticket, int id, int version, int occasion) = 0;
+    virtual void DeleteActivityTemplate(const Ticket &ticket, int id, int version, int occasion, int activity) = 0;
 };
 
 using CoCasePlan = Remote<ICasePlan>;

@@ -8,7 +8,7 @@ using SchoolClassID = Id<struct SchoolClassTag>;
 // Schools, their classes and pupils. "New..." gives no rows; a "Delete..." that takes a recordset gets it with the row deleted.
 // [school] = AddressID, Name, SchoolActive, Address1, ZipCode, City
 // [year] = SchoolYearID, Name, StartDate, EndDate
-// [class] = ClassID, Name, Description, AddressID, SchoolYearID, SchoolName, SchoolYearName
+// [class] = ClassID, Name, Description, AddressID, SchoolYearID, SchoolName, SchoolYearName; of one class also RowVersion
 // [attendance] = SAID, PatientID, PatientName, CodeNumber, CodeNumberType, Sex, BirthDate, ClassID, Name (of the class), AddressID, AddressName (the school),
 //     SchoolYearName, StartDate, EndDate, Grade
 // [contact] = ClassID, PersonID, Name, Title, Description, Comment

@@ -2,7 +2,8 @@
 #include "core/facade/remote.h"
 
 // Printouts, the forms of documents, and what every printout can tell of patient, users, unit and address.
-// [definition] = ReportDefID, ReportName, Name, Active, Modified, Template; [form] = DocFormID, FormName, Active, Modified, Form
+// [definition] = ReportDefID, ReportName, Name, Active, Modified, Template, RowVersion
+// [form] = DocFormID, FormName, Active, Modified, Form, RowVersion
 // [user] and [patient] as in frameset.h
 class IReport {
 public:

@@ -221,7 +221,6 @@ void TZVAddressPropFrame::LoadRow()
 {
     row_ = addressID ? CallBook(&IAddress::GetAddress, addressID) : CallBook(&IAddress::GetAddresses);
     ApplyFieldSizesToEdits(row_, pages_->widget(AddressPage));
-    shown_ = row_;
     address_ = row_.IsEmpty() ? Address() : FromRow<Address>(row_);
     auto *const systems = findChild<QComboBox *>("cmbUserCodeSysID");
     systems->clear();
@@ -313,8 +312,6 @@ bool TZVAddressPropFrame::StoreAddress()
     row_.Post();
     if (!row_.HasChanges())
         return true;
-    if (addressID)
-        shown_.NeedUnchanged(CallBook(&IAddress::GetAddress, addressID));
     try {
         addressID = CallBook(&IAddress::SaveAddress, row_);
     } catch (const FacadeError &error) {

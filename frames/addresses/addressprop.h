@@ -1,7 +1,6 @@
 #pragma once
 #include "frames/addresses/addressgroup.h"
 #include "frames/rowspage.h"
-#include "frames/shownrows.h"
 
 class TZVCodesGrid;
 
@@ -106,7 +105,6 @@ private:
 
     Bind<Address> bind_;
     Recordset row_;
-    ShownRows shown_;
     Address address_;
     QTabWidget *const pages_;
     TZVAddressGroup *const groups_;

@@ -175,7 +175,7 @@ void ManageTemplatesDialog::Load(int listID, int itemID)
         for (const TemplateList &list : lists) {
             TZVTreeListRow *const node = TreeListFolder->AddRow(0, true, list.name);
             node->GetCell(0)->SetImageIndex(list.userID ? tiPrivateList : tiCommonList);
-            AddGroups(node, {list.listID, 0, list.name, list.userID == FrameData()->user.userID});
+            AddGroups(node, {list.listID, 0, list.name, list.userID == FrameData()->user.userID, list.version});
         }
         TreeListFolder->SetSelectedRow(0);
         for (const TZVTreeListRow *node = TreeListFolder->GetRow(0); node; node = node->GetNext())
@@ -191,7 +191,7 @@ void ManageTemplatesDialog::AddGroups(TZVTreeListRow *node, const Place &place)
     node->SetExpanded(true);
     for (const TemplateItem &item : items_)
         if (item.folder && item.listID == place.listID && item.parentItemID == place.itemID)
-            AddGroups(node->AddChild(item.name), {item.listID, item.itemID, item.name, place.isOwn});
+            AddGroups(node->AddChild(item.name), {item.listID, item.itemID, item.name, place.isOwn, place.version});
 }
 
 void ManageTemplatesDialog::Changed(int listID, int itemID)
@@ -287,12 +287,12 @@ void ManageTemplatesDialog::DeleteFolder()
                                           : tr("Would you like to delete template list: %1 and all of it's childnodes ?");
     if (!ConfirmDelete(question.arg(place.name)))
         return;
-    const auto shown = std::ranges::count(items_, place.listID, &TemplateItem::listID);
-    if (server.items(QString(",%1,").arg(place.listID)).RecordCount() != shown) {
+    try {
+        place.itemID ? server.deleteItem(place.itemID, place.version) : server.deleteList(place.listID, place.version);
+    } catch (const FacadeError &) {
         Changed();
-        throw FacadeError::RowChanged(tr("A colleague has changed the templates of this list meanwhile. Nothing was deleted."));
+        throw;
     }
-    place.itemID ? server.deleteItem(place.itemID) : server.deleteList(place.listID);
     Changed(place.listID);
 }
 

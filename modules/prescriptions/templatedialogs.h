@@ -64,6 +64,7 @@ private:
         int listID = 0, itemID = 0;                     // no item: the list itself
         QString name;
         bool isOwn = false;
+        int version = 0;                                // of the list
     };
     void Load(int listID, int itemID);
     void AddGroups(TZVTreeListRow *node, const Place &place);

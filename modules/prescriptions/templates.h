@@ -8,10 +8,12 @@ struct TemplateList {
     int listID = 0;
     QString name;
     UserID userID;                      // none: a common list
+    int version = 0;
 
     static constexpr auto Fields()
     {
-        return std::tuple{Field{"ListID", &TemplateList::listID}, Field{"Name", &TemplateList::name}, Field{"UserID", &TemplateList::userID}};
+        return std::tuple{Field{"ListID", &TemplateList::listID}, Field{"Name", &TemplateList::name}, Field{"UserID", &TemplateList::userID},
+                          Field{"RowVersion", &TemplateList::version}};
     }
 };
 
@@ -41,7 +43,7 @@ struct TemplateServer {
     std::function<Recordset(const QString &listIDs)> items;
     std::function<Recordset(int id)> list, item;        // an id below 1: the fields for a new one
     std::function<int(const Recordset &)> saveList, saveItem;
-    std::function<void(int id)> deleteList, deleteItem;
+    std::function<void(int id, int version)> deleteList, deleteItem;        // the version of the list
 
     template<class I> static TemplateServer Of(Recordset (I::*getItems)(const Ticket &, const QString &))
     {
@@ -51,8 +53,8 @@ struct TemplateServer {
                 [](int id) { return id > 0 ? Ask(&I::GetTemplateItem, id) : Ask(&I::NewTemplateItem); },
                 [](const Recordset &rows) { return Ask(&I::SaveTemplateList, rows); },
                 [](const Recordset &rows) { return Ask(&I::SaveTemplateItem, rows); },
-                [](int id) { Ask(&I::DeleteTemplateList, id); },
-                [](int id) { Ask(&I::DeleteTemplateItem, id); }};
+                [](int id, int version) { Ask(&I::DeleteTemplateList, id, version); },
+                [](int id, int version) { Ask(&I::DeleteTemplateItem, id, version); }};
     }
 
     std::vector<TemplateList> ListsOfUser() const;      // who is logged in: his own first, then the common ones

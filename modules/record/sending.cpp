@@ -27,6 +27,8 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
 {
     const auto settings = TZVCommunicationSettings::Load();
     QueuedSending *const queued = QueuedSending::current_ && QueuedSending::current_->row_ == row ? QueuedSending::current_ : nullptr;
+    if (queued && queued->version_ != version)
+        throw ServerError(erModifyNotLastVersion);
     try {
         if (!msgOut.SendVersion(ticket, row, version, messageXml, address, unit, patient, owner, person, queued)) {
             queued->left_ = true;

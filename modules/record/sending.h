@@ -26,10 +26,11 @@ struct TZVCommunicationSettings {
     void Save() const;                                  // of what was loaded just before: other frames write here too
 };
 
-// While it lives, this record is sent only if it still waits on the "To send" list.
+// While it lives, this record is sent only if it still waits on the "To send" list, and only the version that the user saw there: a dose that
+// nobody but a colleague has seen must not reach the pharmacy. Of another one it throws erModifyNotLastVersion.
 class QueuedSending {
 public:
-    explicit QueuedSending(DataRowID row) : row_(row), outer_(std::exchange(current_, this)) {}
+    QueuedSending(DataRowID row, int version) : row_(row), version_(version), outer_(std::exchange(current_, this)) {}
     ~QueuedSending() { current_ = outer_; }
     Q_DISABLE_COPY_MOVE(QueuedSending)
     bool HasLeft() const { return left_; }              // another workstation was faster: nothing was sent here
@@ -39,6 +40,7 @@ private:
                                          const QString &);
     static inline QueuedSending *current_ = nullptr;
     const DataRowID row_;
+    const int version_;
     QueuedSending *const outer_;
     bool left_ = false;
 };

@@ -68,7 +68,8 @@ constexpr VersionedTable caseTable{.name = "CasePlan", .key = "CaseId", .columns
 
 constexpr TableColumn templateID = Key(Ref(Int("OccasionTemplateID"), "OccasionTemplate"));
 constexpr Table templateTables[] = {
-    {"OccasionTemplate", {Key(Int("OccasionTemplateID")), Ref(Int("JournalTypeID"), "JournalType"), name, Memo("Description")}, {"JournalTypeID"}},
+    {"OccasionTemplate", {Key(Int("OccasionTemplateID")), Ref(Int("JournalTypeID"), "JournalType"), name, Memo("Description"), Int("RowVersion")},
+     {"JournalTypeID"}},
     {"OccasionTemplateItem", {templateID, sortOrder, name, Memo("Description")}},
     {"ActivityTemplate", {templateID, sortOrderOcc, sortOrder, name, Memo("Module"), Memo("Description")}}};
 
@@ -263,32 +264,36 @@ public:
         Recordset head = sent;
         head.First();
         call.NeedRead(head.Get<CaseBookID>("JournalTypeID"));
-        const int id = store.NextID("OccasionTemplateID");
-        store.Insert("OccasionTemplate", {{"OccasionTemplateID", id}, {"JournalTypeID", head.Int("JournalTypeID")}, {"Name", head.Text("Name")},
-                                          {"Description", head.Text("Description")}});
+        int id = head.Int("OccasionTemplateID");
+        if (id)
+            BeginChange(call, id, head.Int("RowVersion"));
+        else
+            id = store.NextID("OccasionTemplateID");
+        store.Put("OccasionTemplate", {{"OccasionTemplateID", id}, {"JournalTypeID", head.Int("JournalTypeID")}, {"Name", head.Text("Name")},
+                                       {"Description", head.Text("Description")}});
         WriteParts(id, occasions, activities);
         call.Commit();
         return id;
     }
 
-    void DeleteTemplate(const Ticket &ticket, int id) override
+    void DeleteTemplate(const Ticket &ticket, int id, int version) override
     {
         Call call(store, ticket, 0, Call::Write);
-        BeginChange(call, id);
-        ClearParts(id);
-        store.Run("DELETE FROM OccasionTemplate WHERE OccasionTemplateID = ?", {id});
+        BeginChange(call, id, version);
+        for (const char *const table : {"ActivityTemplate", "OccasionTemplateItem", "OccasionTemplate"})
+            store.Run(QString("DELETE FROM %1 WHERE OccasionTemplateID = ?").arg(table), {id});
         call.Commit();
     }
-    void DeleteOccasionTemplate(const Ticket &ticket, int id, int occasion) override
+    void DeleteOccasionTemplate(const Ticket &ticket, int id, int version, int occasion) override
     {
-        ChangeParts(ticket, id, [&](Recordset &occasions, Recordset &activities) {
+        ChangeParts(ticket, id, version, [&](Recordset &occasions, Recordset &activities) {
             TakeOut(occasions, "SortOrder", occasion);
             TakeOut(activities, "SortOrderOcc", occasion);
         });
     }
-    void DeleteActivityTemplate(const Ticket &ticket, int id, int occasion, int activity) override
+    void DeleteActivityTemplate(const Ticket &ticket, int id, int version, int occasion, int activity) override
     {
-        ChangeParts(ticket, id, [&](Recordset &, Recordset &activities) {
+        ChangeParts(ticket, id, version, [&](Recordset &, Recordset &activities) {
             TakeOut(activities, "SortOrder", activity, [&] { return activities.Int("SortOrderOcc") == occasion; });
         });
     }
@@ -299,13 +304,11 @@ private:
         return {store.Read("SELECT t.* FROM OccasionTemplateItem t WHERE t.OccasionTemplateID = ? ORDER BY t.SortOrder", {id}),
                 store.Read("SELECT t.* FROM ActivityTemplate t WHERE t.OccasionTemplateID = ? ORDER BY t.SortOrderOcc, t.SortOrder", {id})};
     }
-    void ClearParts(int id)
+    // The numbers are keys, so the rows are written anew instead of being moved up one by one.
+    void WriteParts(int id, Recordset occasions, Recordset activities)
     {
         store.Run("DELETE FROM ActivityTemplate WHERE OccasionTemplateID = ?", {id});
         store.Run("DELETE FROM OccasionTemplateItem WHERE OccasionTemplateID = ?", {id});
-    }
-    void WriteParts(int id, Recordset occasions, Recordset activities)
-    {
         const auto common = [&](const Recordset &row) -> SqlColumns {
             return {{"OccasionTemplateID", id}, {"SortOrder", row.Int("SortOrder")}, {"Name", row.Text("Name")}, {"Description", row.Text("Description")}};
         };
@@ -315,25 +318,22 @@ private:
             store.Insert("ActivityTemplate", common(activities) + SqlColumns{{"SortOrderOcc", activities.Int("SortOrderOcc")}, {"Module", activities.Text("Module")}});
     }
 
-    // False when the template is gone.
-    bool BeginChange(Call &call, int id)
+    // Lines are deleted by their place, and all else writes the whole template: neither must meet what a colleague has made of it.
+    void BeginChange(Call &call, int id, int version)
     {
         call.NeedAdminLevel(adLocal);
-        call.Alone("CaseTemplates");
-        const QVariant caseBook = store.Value("SELECT JournalTypeID FROM OccasionTemplate WHERE OccasionTemplateID = ?", {id});
-        if (caseBook.isValid())
-            call.NeedRead(CaseBookID(caseBook.toInt()));
-        return caseBook.isValid();
+        const QVariant caseBook = store.Value("UPDATE OccasionTemplate SET RowVersion = RowVersion + 1 WHERE OccasionTemplateID = ? AND RowVersion = ? "
+                                              "RETURNING JournalTypeID", {id, version});
+        if (!caseBook.isValid())
+            throw FacadeError::RowChanged(QCoreApplication::translate("TemplateServer", "The template has been changed by somebody else."));
+        call.NeedRead(CaseBookID(caseBook.toInt()));
     }
-    // The numbers are keys, so the rows are written anew instead of being moved up one by one.
-    void ChangeParts(const Ticket &ticket, int id, const std::function<void(Recordset &occasions, Recordset &activities)> &change)
+    void ChangeParts(const Ticket &ticket, int id, int version, const std::function<void(Recordset &occasions, Recordset &activities)> &change)
     {
         Call call(store, ticket, 0, Call::Write);
-        if (!BeginChange(call, id))
-            throw FacadeError::RowChanged(QCoreApplication::translate("TemplateServer", "The template has been changed by somebody else."));
+        BeginChange(call, id, version);
         auto [occasions, activities] = Parts(id);
         change(occasions, activities);
-        ClearParts(id);
         WriteParts(id, occasions, activities);
         call.Commit();
     }

@@ -14,9 +14,9 @@ constexpr Table tables[] = {
       Bool("UnitPipe")},
      {"unique ReportNameFold"}},
     {"ReportDef",
-     {Key(Int("ReportDefID")), Ref(Int("ReportItemID"), "ReportItem"), Text("Name", 100), Bool("Active"), Time("Modified"), Blob("Template")},
+     {Key(Int("ReportDefID")), Ref(Int("ReportItemID"), "ReportItem"), Text("Name", 100), Bool("Active"), Time("Modified"), Blob("Template"), Int("RowVersion")},
      {"ReportItemID"}},
-    {"DocForm", {Key(Int("DocFormID")), Text("FormName", 100), Bool("Active"), Time("Modified"), Blob("Form")}},
+    {"DocForm", {Key(Int("DocFormID")), Text("FormName", 100), Bool("Active"), Time("Modified"), Blob("Form"), Int("RowVersion")}},
 };
 
 // The rows to save with the moment of the change in each; the caller's recordset stays as it is.
@@ -47,7 +47,7 @@ public:
     }
     Recordset GetReportDef(const Ticket &ticket, int reportDef) override
     {
-        return Rows(ticket, "SELECT d.ReportDefID, i.ReportName, d.Name, d.Active, d.Modified, d.Template FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID "
+        return Rows(ticket, "SELECT d.ReportDefID, i.ReportName, d.Name, d.Active, d.Modified, d.Template, d.RowVersion FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID "
                             "WHERE d.ReportDefID = ?", {reportDef});
     }
     Recordset NewReportDef(const Ticket &ticket) override { return GetReportDef(ticket, 0); }
@@ -252,7 +252,7 @@ void RenewReports(Store &store)
             for (const auto &[name, text] : shipped->printouts)
                 // The only one of its item is known whatever it was called then.
                 if (old.contains(include) && (called == name || shipped->printouts.size() == 1) && rows.Bytes("Template") != text) {
-                    store.Run("UPDATE ReportDef SET Name = ?, Template = ?, Modified = ? WHERE ReportDefID = ?",
+                    store.Run("UPDATE ReportDef SET Name = ?, Template = ?, Modified = ?, RowVersion = RowVersion + 1 WHERE ReportDefID = ?",
                               {rows.Text("Name") == called ? name : rows.Text("Name"), text, Now(), rows.Int("ReportDefID")});
                     for (const QString &pipe : shipped->pipes)
                         store.Run(QString("UPDATE ReportItem SET %1Pipe = 1 WHERE ReportNameFold = ?").arg(pipe), {item});

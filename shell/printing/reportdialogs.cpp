@@ -149,21 +149,21 @@ void TZVReportAdminDialog::Design()
     const int index = lvRepo_->GetSelectedRow();
     const Entry entry = Current();
     const char *const field = mode_ == Forms ? "Form" : "Template";
-    const QByteArray before = Read(entry.id).Bytes(field);
+    Recordset record = Read(entry.id);
     QByteArray designed;
     handler_(entry.id, entry.name, false, &designed);
     const auto save = [&] {
-        Recordset record = Find(entry.id);
-        if (record.IsEmpty() || record.Bytes(field) != before) {        // hours of work on both sides: neither is written over
-            AddDesigned(entry.name, false, designed);                   // of two active ones everybody who prints would have to choose
-            MessageDlgDefault(tr("Somebody else has changed or deleted it in the meantime.\r\nWhat you have designed is stored as a new one, which is not active yet."),
-                              mtInformation, mbOK);
-            return;
-        }
-        record.Edit();
         record.Set(field, QVariant(designed));
         record.Post();
-        Save(record);
+        try {
+            Save(record);
+        } catch (const FacadeError &error) {        // hours of work on both sides: neither is written over
+            if (!error.IsRowChanged() && error.Number() != erNoRecordAffected)
+                throw;
+            AddDesigned(entry.name, false, designed);       // of two active ones everybody who prints would have to choose
+            MessageDlgDefault(tr("Somebody else has changed or deleted it in the meantime.\r\nWhat you have designed is stored as a new one, which is not active yet."),
+                              mtInformation, mbOK);
+        }
     };
     if (SaveDesigned(this, designed, save))
         Load(index);

@@ -99,6 +99,20 @@ private slots:
         QVERIFY(Trigger(list, "btnSend"));
         QCOMPARE(answers.texts.size(), 1);
         QCOMPARE(desk.network.Waiting(), 1);
+
+        // While the sender is being asked.
+        QueueAsSiv(desk, {1803});
+        list.Refresh();
+        QTRY_COMPARE(Queued(list), QStringList("1803"));
+        TickAll(list);
+        AnswerDialog([&](QWidget &dialog) {
+            dialog.findChild<QListWidget *>()->setCurrentRow(0);
+            desk.clinic.Run("UPDATE DataRow SET LastVersion = LastVersion + 1 WHERE DataRowID = 1803");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(list, "btnSend"));
+        QVERIFY2(answers.texts.value(1).startsWith("A colleague has changed this meanwhile"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(desk.network.Waiting(), 1);
     }
 
     void whoSignsForTheOwnerSendsButNotTwice()

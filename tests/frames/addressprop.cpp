@@ -96,7 +96,7 @@ private slots:
         QCOMPARE(editor.Row("SELECT COUNT(*) FROM AddressPerson WHERE Name = 'Kim Berg'"), "1");
 
         // Nor is this street put into the town to which a colleague has moved it since.
-        editor.clinic.Run("UPDATE Address SET City = 'Söderby' WHERE AddressID = ?", {id});
+        editor.clinic.Run("UPDATE Address SET City = 'Söderby', RowVersion = RowVersion + 1 WHERE AddressID = ?", {id});
         QVERIFY(Type(editor.Page(0), "edtAddress1", "Storgatan 1"));
         QVERIFY_THROWS_EXCEPTION(FacadeError, editor.frame.SaveAddressData());
     }

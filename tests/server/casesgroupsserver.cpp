@@ -143,11 +143,11 @@ private slots:
     void templatesAreRenumberedByAdministrators()
     {
         Clinic c;
-        QCOMPARE(ErrorOf([&] { c.templates->DeleteTemplate(c.anna, 1); }), erAdminRightsRequired);
-        QCOMPARE(ErrorOf([&] { c.templates->DeleteOccasionTemplate(c.anna, 1, 0); }), erAdminRightsRequired);
-        c.templates->DeleteActivityTemplate(c.nils, 1, 1, 0);
+        QCOMPARE(ErrorOf([&] { c.templates->DeleteTemplate(c.anna, 1, 0); }), erAdminRightsRequired);
+        QCOMPARE(ErrorOf([&] { c.templates->DeleteOccasionTemplate(c.anna, 1, 0, 0); }), erAdminRightsRequired);
+        c.templates->DeleteActivityTemplate(c.nils, 1, 0, 1, 0);
         QCOMPARE(Texts(c.templates->GetTemplate(c.anna, 1)[1], {"SortOrderOcc", "SortOrder", "Name"}), "0 0 Anteckning|0 1 Kontakt|1 0 Kontakt");
-        c.templates->DeleteOccasionTemplate(c.nils, 1, 0);
+        c.templates->DeleteOccasionTemplate(c.nils, 1, 1, 0);
         const auto [occasions, activities] = c.templates->GetTemplate(c.anna, 1);
         QCOMPARE(Texts(occasions, {"SortOrder", "Name"}), "0 Kontroll");
         QCOMPARE(Texts(activities, {"SortOrderOcc", "SortOrder", "Name"}), "0 0 Kontakt");

@@ -123,10 +123,10 @@ private slots:
         QCOMPARE(ErrorOf([&] { add(1); }), erWrongUser);
         QCOMPARE(ErrorOf([&] { Drugs()->SaveTemplateItem(anna, With(Drugs()->GetTemplateItem(anna, item), {{"ListID", 1}})); }), erAdminRightsRequired);
         QCOMPARE(ErrorOf([&] { Drugs()->SaveTemplateList(siv, With(Drugs()->GetTemplateList(siv, common), {{"Name", "Min"}})); }), erAdminRightsRequired);
-        QCOMPARE(ErrorOf([&] { Drugs()->DeleteTemplateItem(siv, item); }), erAdminRightsRequired);
-        QCOMPARE(ErrorOf([&] { Drugs()->DeleteTemplateList(admin, 1); }), erWrongUser);
+        QCOMPARE(ErrorOf([&] { Drugs()->DeleteTemplateItem(siv, item, 0); }), erAdminRightsRequired);
+        QCOMPARE(ErrorOf([&] { Drugs()->DeleteTemplateList(admin, 1, 0); }), erWrongUser);
         QCOMPARE(Column(Drugs()->GetTemplateItems(siv, ",1,2,x' OR 1=1,"), "ItemID"), "3|4");
-        Drugs()->DeleteTemplateItem(admin, 3);
+        Drugs()->DeleteTemplateItem(admin, 3, 0);
         QVERIFY(Drugs()->GetTemplateItems(siv, ",2,").IsEmpty());
     }
 };

@@ -227,14 +227,14 @@ private slots:
         const int own = saveList(siv, 15);
         QCOMPARE(ErrorOf([&] { saveList(siv, 12); }), erWrongUser);
         QCOMPARE(ErrorOf([&] { saveList(siv, 0); }), erAdminRightsRequired);
-        QCOMPARE(ErrorOf([&] { Drugs()->DeleteTemplateList(anna, own); }), erWrongUser);
+        QCOMPARE(ErrorOf([&] { Drugs()->DeleteTemplateList(anna, own, 0); }), erWrongUser);
         QVERIFY(Drugs()->GetTemplateList(anna, own).IsEmpty());
         Recordset item = Drugs()->GetTemplateItem(siv, 2);
         item.Set("ListID", own);
         item.Post();
         QCOMPARE(ErrorOf([&] { Drugs()->SaveTemplateItem(siv, item); }), erAdminRightsRequired);
         QCOMPARE(Drugs()->GetTemplateListItems(siv, ",1,0) OR (1=1,").RecordCount(), 2);
-        Drugs()->DeleteTemplateItem(admin, 1);
+        Drugs()->DeleteTemplateItem(admin, 1, 0);
         QVERIFY(Drugs()->GetTemplateListItems(siv, ",1,").IsEmpty());
     }
 

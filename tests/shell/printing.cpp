@@ -202,6 +202,31 @@ private slots:
         QVERIFY(TZVReportManager(&desk.party, "XXXX_List1").Execute());
     }
 
+    void whatTwoDesignAtOnceIsStoredTwice()
+    {
+        Desk desk("admin");
+        Answers answers{mrYes, mrOk};
+        AnswerDialog([&](QWidget &dialog) {
+            AnswerDialog([&](QWidget &admin) {
+                AnswerDialog([&](QWidget &designer) {
+                    desk.clinic.Run("UPDATE ReportDef SET RowVersion = RowVersion + 1");
+                    QVERIFY(Type(designer, "edtMain", "Mine"));
+                    designer.findChild<QWidget *>("canvas")->setFocus();
+                    designer.close();
+                });
+                QVERIFY(Trigger(admin, "btnDesign"));
+                admin.close();
+            });
+            QVERIFY(Trigger(dialog, "btnDesign"));
+        });
+        TZVReportManager manager(&desk.party, "XXXX_List1");
+        manager.AddMainDataSet("XXXX", desk.rows);
+        QVERIFY(!manager.Execute());
+        QVERIFY2(answers.texts.value(1).startsWith("Somebody else has changed or deleted it"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM ReportDef WHERE INSTR(CAST(Template AS TEXT), 'Mine') > 0 AND Active = 0").toInt(), 1);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM ReportDef WHERE INSTR(CAST(Template AS TEXT), 'Mine') > 0").toInt(), 1);
+    }
+
     // "Design" in the print dialog: the title of the list is changed, a copy is made and both are put out of use.
     void administratorsChangePrintouts()
     {

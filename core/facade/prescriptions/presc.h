@@ -9,7 +9,7 @@
 //     InfoURL, Form (the short one), FormSingular, FormPlural
 // [item] = ItemID, ListID, ParentItemID, Folder, Name, DrugName, Strength, Form, ShortForm, ATC, Dosage, ShortDosage, WhenNecessary,
 //     Substitute, Package, PackageNum, Iteration, TreatmentPeriod, Reimbursment, PrescRegID, Description
-// [list] = ListID, Name, UserID (null: a common list)
+// [list] = ListID, Name, UserID (null: a common list), RowVersion
 // The object answers IDRMsgOut too.
 class IPresc {
 public:
@@ -49,12 +49,12 @@ public:
     virtual Recordset GetTemplateList(const Ticket &ticket, int list) = 0;
     virtual Recordset NewTemplateList(const Ticket &ticket) = 0;                            // [list], no rows
     virtual int SaveTemplateList(const Ticket &ticket, const Recordset &list) = 0;
-    virtual void DeleteTemplateList(const Ticket &ticket, int list) = 0;                    // with its items
+    virtual void DeleteTemplateList(const Ticket &ticket, int list, int version) = 0;       // with its items
     virtual Recordset GetTemplateItems(const Ticket &ticket, const QString &lists) = 0;     // [item] of the lists ",12,13,"
     virtual Recordset GetTemplateItem(const Ticket &ticket, int item) = 0;                  // [item] and the UserID of its list
     virtual Recordset NewTemplateItem(const Ticket &ticket) = 0;                            // [item], no rows
     virtual int SaveTemplateItem(const Ticket &ticket, const Recordset &item) = 0;          // deletes too
-    virtual void DeleteTemplateItem(const Ticket &ticket, int item) = 0;                    // with all below it
+    virtual void DeleteTemplateItem(const Ticket &ticket, int item, int version) = 0;       // of its list; with all below it
 };
 
 using CoPresc = Remote<IPresc>;

@@ -13,7 +13,7 @@
 // [item] = ItemID, ListID, ParentItemID, Folder, Name, NplID, DrugID, DrugName, Strength, Form, Dosage, ShortDosage, WhenNecessary,
 //     AtcCode, StartPackage, Substitute, Iteration, IterationInterval, IterationIntervalPeriod, StrengthText, QuantityText, Article,
 //     Description
-// [list] = ListID, Name, UserID (null: a common list)
+// [list] = ListID, Name, UserID (null: a common list), RowVersion
 // The object answers IDRMsgOut too.
 class IPrescSV {
 public:
@@ -64,11 +64,11 @@ public:
     virtual Recordset GetTemplateListItems(const Ticket &ticket, const QString &lists) = 0; // [item] of the lists ",12,13,"
     virtual int SaveTemplateItem(const Ticket &ticket, const Recordset &item) = 0;
     virtual Recordset GetTemplateLists(const Ticket &ticket, UserID user) = 0;              // [list]: the common ones, and his own
-    virtual void DeleteTemplateItem(const Ticket &ticket, int item) = 0;                    // with all below it
+    virtual void DeleteTemplateItem(const Ticket &ticket, int item, int version) = 0;       // of its list; with all below it
     virtual Recordset NewTemplateList(const Ticket &ticket) = 0;                            // [list], no rows
     virtual Recordset GetTemplateList(const Ticket &ticket, int list) = 0;
     virtual int SaveTemplateList(const Ticket &ticket, const Recordset &list) = 0;
-    virtual void DeleteTemplateList(const Ticket &ticket, int list) = 0;                    // with its items
+    virtual void DeleteTemplateList(const Ticket &ticket, int list, int version) = 0;       // with its items
 
     // Of the session's own user only. A wrong one counts as a failed login.
     virtual bool CheckPassword(const Ticket &ticket, const QString &userName, const QString &password) = 0;

@@ -4,13 +4,6 @@
 #include "modules/cases_groups/cases/case_dialogs.h"
 #include "modules/cases_groups/formparts.h"
 
-namespace {
-QByteArray Stored(const std::array<Recordset, 2> &plan)
-{
-    return plan[0].Save() + plan[1].Save();
-}
-}
-
 TZVCaseSettingsFrame::TZVCaseSettingsFrame(QWidget *parent) : TZVSettingsFrame(parent)
 {
     using namespace ui;
@@ -32,24 +25,25 @@ TZVCaseSettingsFrame::TZVCaseSettingsFrame(QWidget *parent) : TZVSettingsFrame(p
 
     lists_->editOccasion = [this](CaseStep &step) { return TfrmOccasionTemplate(this).Edit(step); };
     lists_->editActivity = [this](CaseStep &step) { return TfrmActivityTemplate(this, CaseBook()).Edit(step); };
-    lists_->onChange = [this](const CasePlanLists::Change &change) { StorePlan(change); };
+    lists_->onChange = [this](const CasePlanLists::Change &change) {
+        if (const int place = tlTemplates_->Current(); place >= 0)
+            Store(templates_[place], change);
+    };
     on(cmbCaseBook_, &QComboBox::activated, this, [this] { LoadTemplates(); });
     on(tlTemplates_, &CaseStepList::FocusChanged, this, &TZVCaseSettingsFrame::LoadTemplate);
     on(tlTemplates_, &CaseStepList::New, this, [this] {
         if (Template head; TfrmTemplates(this).Edit(head)) {
-            SaveTemplate(head, {});
+            Store(head, {Occasions()});
             LoadTemplate();
         }
     });
     on(tlTemplates_, &CaseStepList::Edit, this, [this](int place) {
-        if (Template head = templates_[place]; TfrmTemplates(this).Edit(head)) {
-            NeedUnchanged(head.id);
-            SaveTemplate(head, lists_->Plan());
-        }
+        if (Template head = templates_[place]; TfrmTemplates(this).Edit(head))
+            Store(head, {lists_->Plan()});
     });
     on(tlTemplates_, &CaseStepList::Delete, this, [this](int place) {
-        Ask(&IOccasionTemplate::DeleteTemplate, templates_[place].id);
-        LoadTemplates();
+        const auto reload = qScopeGuard([this] { guarded(this, [this] { LoadTemplates(); }); });
+        Ask(&IOccasionTemplate::DeleteTemplate, templates_[place].id, templates_[place].version);
     });
 }
 
@@ -84,7 +78,7 @@ void TZVCaseSettingsFrame::ListTemplates(int focusID)
         return;
     int focus = -1;
     for (Recordset row = Ask(&IOccasionTemplate::GetTemplates, CaseBook()); !row.Eof(); row.Next()) {
-        templates_.push_back({{.name = row.Text("Name"), .comment = row.Text("Description")}, row.Int("OccasionTemplateID")});
+        templates_.push_back({{.name = row.Text("Name"), .comment = row.Text("Description")}, row.Int("OccasionTemplateID"), row.Int("RowVersion")});
         focus = templates_.back().id == focusID ? int(templates_.size()) - 1 : focus;
     }
     tlTemplates_->Show(templates_, focus);
@@ -99,54 +93,37 @@ void TZVCaseSettingsFrame::LoadTemplate()
         return;
     // A template that cannot be read is left, or the next change would store it without its plan.
     auto leave = qScopeGuard([this] { tlTemplates_->Show(templates_, -1); });
-    const std::array<Recordset, 2> plan = Ask(&IOccasionTemplate::GetTemplate, templates_[place].id);
+    const auto [occasions, activities] = Ask(&IOccasionTemplate::GetTemplate, templates_[place].id);
     leave.dismiss();
-    shown_ = Stored(plan);
-    lists_->SetPlan(ReadPlans(plan[0], plan[1]).value({}));
+    lists_->SetPlan(ReadPlans(occasions, activities).value({}));
     lists_->tlOccasion->SetCanAdd(true);
 }
 
-// The former one goes only when the new one is stored.
-void TZVCaseSettingsFrame::SaveTemplate(const Template &head, const Occasions &plan)
+void TZVCaseSettingsFrame::Store(Template head, const CasePlanLists::Change &change)
 {
-    const int former = head.id;
-    auto [row, occasions, activities] = Ask(&IOccasionTemplate::GetNewTemplate);
-    row.Append();
-    row.Set("JournalTypeID", CaseBook());
-    row.Set("Name", head.name);
-    row.Set("Description", head.comment);
-    row.Post();
-    WritePlan(plan, occasions, activities);
-    const int id = Ask(&IOccasionTemplate::SaveTemplate, row, occasions, activities);
-    if (former)
-        guarded(this, [&] { Ask(&IOccasionTemplate::DeleteTemplate, former); });
-    ListTemplates(id);
-    shown_ = Stored(Ask(&IOccasionTemplate::GetTemplate, id));
-}
-
-// Lines are deleted by their place, and everything else writes the whole plan anew.
-void TZVCaseSettingsFrame::NeedUnchanged(int id)
-{
-    if (Ask(&IOccasionTemplate::GetTemplates, CaseBook()).Locate("OccasionTemplateID", id) && Stored(Ask(&IOccasionTemplate::GetTemplate, id)) == shown_)
-        return;
-    LoadTemplates();
-    throw FacadeError::RowChanged(tr("The template has been changed by somebody else."));
-}
-
-void TZVCaseSettingsFrame::StorePlan(const CasePlanLists::Change &change)
-{
-    const int place = tlTemplates_->Current();
-    if (place < 0)
-        return;
-    const Template head = templates_[place];
-    NeedUnchanged(head.id);
-    if (change.deletedActivity >= 0)
-        Ask(&IOccasionTemplate::DeleteActivityTemplate, head.id, change.deletedOccasion, change.deletedActivity);
-    else if (change.deletedOccasion >= 0)
-        Ask(&IOccasionTemplate::DeleteOccasionTemplate, head.id, change.deletedOccasion);
-    else
-        return SaveTemplate(head, change.plan);
-    shown_ = Stored(Ask(&IOccasionTemplate::GetTemplate, head.id));
+    try {
+        if (change.deletedActivity >= 0) {
+            Ask(&IOccasionTemplate::DeleteActivityTemplate, head.id, head.version, change.deletedOccasion, change.deletedActivity);
+        } else if (change.deletedOccasion >= 0) {
+            Ask(&IOccasionTemplate::DeleteOccasionTemplate, head.id, head.version, change.deletedOccasion);
+        } else {
+            auto [row, occasions, activities] = Ask(&IOccasionTemplate::GetNewTemplate);
+            row.Append();
+            row.Set("OccasionTemplateID", head.id);
+            row.Set("JournalTypeID", CaseBook());
+            row.Set("Name", head.name);
+            row.Set("Description", head.comment);
+            row.Set("RowVersion", head.version);
+            row.Post();
+            WritePlan(change.plan, occasions, activities);
+            head.id = Ask(&IOccasionTemplate::SaveTemplate, row, occasions, activities);
+        }
+    } catch (const FacadeError &error) {
+        if (error.IsRowChanged())
+            LoadTemplates();
+        throw;
+    }
+    ListTemplates(head.id);
 }
 
 #include "moc_case_settings.cpp"

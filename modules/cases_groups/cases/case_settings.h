@@ -14,19 +14,16 @@ public:
 
 private:
     struct Template : CaseStep {
-        int id = 0;
+        int id = 0, version = 0;
     };
     CaseBookID CaseBook() const;
     void LoadTemplates();
     void ListTemplates(int focusID);
     void LoadTemplate();
-    void NeedUnchanged(int id);
-    void SaveTemplate(const Template &head, const Occasions &plan);
-    void StorePlan(const CasePlanLists::Change &change);
+    void Store(Template head, const CasePlanLists::Change &change);
 
     QComboBox *cmbCaseBook_ = nullptr;          // none of these for who is no administrator
     CaseStepList *tlTemplates_ = nullptr;
     CasePlanLists *lists_ = nullptr;
     std::vector<Template> templates_;
-    QByteArray shown_;                          // the plan in the lists, as it is stored
 };

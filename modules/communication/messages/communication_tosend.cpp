@@ -3,6 +3,7 @@
 #include "core/base/dates.h"
 #include "core/base/momenttext.h"
 #include "core/base/readingorder.h"
+#include "core/facade/errors.h"
 #include "core/facade/frameset.h"
 #include "core/facade/lab.h"
 #include "core/facade/levels.h"
@@ -36,13 +37,6 @@ bool IsStillPending(DataRowID id)
 {
     const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(CoLab::CreateRemote(FrameData()->host));
     return !sender->GetPendingMessages(FrameData()->ticket, id).IsEmpty();
-}
-
-int NewestVersion(DataRowID id)
-{
-    Recordset versions = Ask(&IFrameSet::GetDataRowVersions, id);
-    versions.Last();
-    return versions.Int("Version");
 }
 
 void Refill(QComboBox *list, const QString &all, const QList<std::pair<QString, int>> &items)
@@ -321,15 +315,18 @@ void TfrmCommunicationToSend::SendRow(const QueuedRecord &record)
     TZVdaModule *const module = GetParty()->FindModule(record.module);
     if (!module)
         return;
-    QueuedSending sending(record.id);
+    QueuedSending sending(record.id, record.version);
     const bool pending = IsStillPending(record.id);
-    if (pending && NewestVersion(record.id) != record.version) {       // a dose that nobody but the colleague has seen must not reach the pharmacy
+    try {
+        if (pending)
+            module->ProcessDataRow(record.id);
+    } catch (const FacadeError &error) {
+        if (error.Number() != erModifyNotLastVersion)
+            throw;
         MessageDlgDefault(tr("A colleague has changed this meanwhile, so it was not sent:\r\n%1\r\nRead it before you send it.")
                               .arg(record.patientName + ", " + record.description), mtWarning, mbOK);
         return;
     }
-    if (pending)
-        module->ProcessDataRow(record.id);
     if (!pending || sending.HasLeft())
         MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
 }

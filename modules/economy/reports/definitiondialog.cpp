@@ -207,17 +207,16 @@ TFormEconomyReportDef::TFormEconomyReportDef() : EcReportForm("FormEconomyReport
 
 void TFormEconomyReportDef::Setup(int ecModuleID, int type, int ecReportID, Recordset *instant)
 {
-    ecModuleID_ = ecModuleID, type_ = type, ecReportID_ = ecReportID, instant_ = instant;
+    ecModuleID_ = ecModuleID, type_ = type, instant_ = instant;
     const Recordset items = Ask(&IEcReport::GetItems, ecModuleID), articles = Ask(&IEcReport::GetArticles, ecModuleID),
                     itemTypes = Ask(&IEcReport::GetItemTypes, ecModuleID);
-    const Recordset stored = instant && !instant->IsEmpty() ? *instant : ecReportID ? ReadEcReport(ecReportID) : Ask(&IEcReport::NewReport);
-    if (stored.IsEmpty()) {
+    stored_ = instant && !instant->IsEmpty() ? *instant : ecReportID ? ReadEcReport(ecReportID) : Ask(&IEcReport::NewReport);
+    if (stored_.IsEmpty()) {
         report_ = EconomyReportXML::NewEcReport();
         InitEcReportCondition(report_.RowCond().Add(), 1, 1, false);
         InitEcReportCondition(report_.ColCond().Add(), 1, 2, type == ertList);
     } else {
-        shown_ = stored.Text("ReportDef");
-        report_ = EconomyReportXML::GetEcReport(LoadXMLText(shown_));
+        report_ = EconomyReportXML::GetEcReport(LoadXMLText(stored_.Text("ReportDef")));
         UpgradeEcReportIDs(report_);
     }
     if (items.IsEmpty() || articles.IsEmpty() || itemTypes.IsEmpty())
@@ -228,7 +227,7 @@ void TFormEconomyReportDef::Setup(int ecModuleID, int type, int ecReportID, Reco
     auto *const client = new QStackedWidget;
     client->addWidget(editor_ = new TFrameCondition(itemTypes, articles, items));
     if (!instant)
-        left->addWidget(head_ = new TFrameListHead(report_, stored, type, Ask(&IEcReport::GetStates)));
+        left->addWidget(head_ = new TFrameListHead(report_, stored_, type, Ask(&IEcReport::GetStates)));
     if (type == ertReport) {
         auto *const output = new TFrameReportDefOutput(report_, items);
         client->addWidget(output);
@@ -255,11 +254,7 @@ bool TFormEconomyReportDef::ButtonOKClick()
     editor_->StoreCondition();
     if (conditions_ && !conditions_->StoreOutput())
         return false;
-    // One that a colleague has deleted or changed meanwhile is stored anew: neither his work is lost nor that in the dialog.
-    Recordset row = Ask(&IEcReport::GetReport, ecReportID_);
-    const bool isChanged = !row.IsEmpty() && row.Text("ReportDef") != shown_;
-    if (isChanged)
-        row = Ask(&IEcReport::NewReport);
+    Recordset row = stored_.Clone();
     if (row.IsEmpty()) {
         row.Append();
         row.Set("EcModuleID", ecModuleID_);
@@ -273,12 +268,20 @@ bool TFormEconomyReportDef::ButtonOKClick()
     row.Set("Active", true);
     row.Set("ReportDef", report_.OwnerDocument().XML());
     row.Post();
-    if (instant_)
+    if (instant_) {
         *instant_ = row;
-    else
+        return true;
+    }
+    try {
         Ask(&IEcReport::SaveReports, row);
-    if (isChanged)
+    } catch (const FacadeError &error) {
+        if (!error.IsRowChanged())
+            throw;
+        row.Set("EcReportID", 0);           // neither the colleague's work is lost nor that in the dialog
+        row.Post();
+        Ask(&IEcReport::SaveReports, row);
         MessageDlgDefault(tr("A colleague has changed this definition meanwhile.\r\nYours is stored as a new one."), mtInformation, mbOK);
+    }
     return true;
 }
 

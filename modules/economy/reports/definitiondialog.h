@@ -63,9 +63,9 @@ public:
 private:
     bool ButtonOKClick();
 
-    int ecModuleID_ = 0, type_ = ertReport, ecReportID_ = 0;
+    int ecModuleID_ = 0, type_ = ertReport;
     Recordset *instant_ = nullptr;
-    QString shown_;                     // the definition as it was read
+    Recordset stored_;                  // as it was read; no rows for a new one
     IXMLEcReport report_;
     TFrameCondition *editor_ = nullptr;
     TFrameListHead *head_ = nullptr;

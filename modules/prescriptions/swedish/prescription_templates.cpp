@@ -156,14 +156,15 @@ void ImportTemplateList(const ZRKData::TXMLRegPrSvTemplate &from, UserID owner)
     const WaitCursor wait;
     const TemplateServer server = SwedishTemplates();
     const int replaced = ListNamed(from.Name(), owner), listID = server.AddList(from.Name(), owner);
+    const auto remove = [&](int id) { server.deleteList(id, server.list(id).Int("RowVersion")); };
     try {
         ImportItems(from.PrSvTemplateItem(), listID, 0);
     } catch (...) {
-        server.deleteList(listID);      // half a list would stand beside the whole one, under the same name
+        remove(listID);                 // half a list would stand beside the whole one, under the same name
         throw;
     }
     if (replaced)
-        server.deleteList(replaced);
+        remove(replaced);
 }
 
 TZVFormManageTemplate::TZVFormManageTemplate(QWidget *owner, const std::optional<TZVPrescTemplate> &toStore)

@@ -12,10 +12,9 @@ TfrmSchoolClass::TfrmSchoolClass(QWidget *owner, SchoolYearID year, AddressID sc
     setWindowTitle(tr("New class"));
     helpContext = HelpContext(121006);
     SetFieldSize(txtName, 49);
-    const Recordset row = Ask(&IClassAdmin::GetClass, schoolClass);
-    shown_ = row;
-    SetFieldValue(txtName, row.Text("Name"));
-    SetFieldValue(memDescription, row.Text("Description"));
+    row_ = Ask(&IClassAdmin::GetClass, schoolClass);
+    SetFieldValue(txtName, row_.Text("Name"));
+    SetFieldValue(memDescription, row_.Text("Description"));
     setLayout(column(line(tr("Class name:"), txtName), line(tr("Description:"), memDescription), ButtonRow({.onOK = [this] { return Save(); }})));
 }
 
@@ -29,17 +28,14 @@ bool TfrmSchoolClass::Save()
         others.Locate("Name", txtName->text(), true) && others.Get<SchoolClassID>("ClassID") != class_)
         return ui::Refuse(txtName, exists, mtInformation);
 
-    Recordset row = class_ ? Ask(&IClassAdmin::GetClass, class_) : Ask(&IClassAdmin::NewClass);
-    if (class_)
-        shown_.NeedUnchanged(row);
-    row.Edit();
-    row.Set("Name", txtName->text());
-    row.Set("Description", memDescription->toPlainText());
-    row.Set("AddressID", school_);
-    row.Set("SchoolYearID", year_);
-    row.Post();
+    row_.Edit();
+    row_.Set("Name", txtName->text());
+    row_.Set("Description", memDescription->toPlainText());
+    row_.Set("AddressID", school_);
+    row_.Set("SchoolYearID", year_);
+    row_.Post();
     try {
-        class_ = Ask(&IClassAdmin::SaveClass, row);
+        class_ = Ask(&IClassAdmin::SaveClass, row_);
     } catch (const FacadeError &error) {
         if (error.Number() != erClassExists)
             throw;

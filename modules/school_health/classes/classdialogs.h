@@ -1,5 +1,4 @@
 #pragma once
-#include "frames/shownrows.h"
 #include "framework/storedposform.h"
 #include "modules/school_health/school.h"
 
@@ -17,7 +16,7 @@ private:
     const SchoolYearID year_;
     const AddressID school_;
     SchoolClassID class_;
-    ShownRows shown_;
+    Recordset row_;
     QLineEdit *const txtName;
     QPlainTextEdit *const memDescription;
 };

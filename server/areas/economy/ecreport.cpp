@@ -9,7 +9,7 @@ namespace {
 constexpr Table tables[] = {
     {"EcReport",
      {Key(Int("EcReportID")), Ref(Int("EcModuleID"), "EcModule"), Text("Name", 50), Ref(OrNull(Int("ReportDefID")), "ReportDef"), Int("Type"), Bool("Active"),
-      Memo("ReportDef")}},
+      Memo("ReportDef"), Int("RowVersion")}},
 };
 
 QString SoldArticleIDs(const char *payments)

@@ -16,7 +16,7 @@ constexpr Table tables[] = {
       Text("Strength", 52), Text("ATC", 23), Text("ATCFold", 23), Real("DDD"), Text("Manufacturer", 100), Money("Cost"), Text("Package", 50),
       Text("PackageID", 20), Text("DrugID", 20), Memo("Description"), Text("InfoURL", 250)},
      {"PrescRegID, NameFold", "PrescRegID, ATCFold"}},
-    {"PrescTemplateList", {Key(Int("ListID")), Text("Name", 50), Ref(OrNull(Int("UserID")), "UserAccount")}},
+    {"PrescTemplateList", {Key(Int("ListID")), Text("Name", 50), Ref(OrNull(Int("UserID")), "UserAccount"), Int("RowVersion")}},
     {"PrescTemplateItem",
      {Key(Int("ItemID")), Ref(Int("ListID"), "PrescTemplateList"), OrNull(Int("ParentItemID")), Bool("Folder"), Text("Name", 150),
       Text("DrugName", 50), Text("Strength", 52), Text("Form", 80), Text("ShortForm", 20), Text("ATC", 23), Memo("Dosage"),

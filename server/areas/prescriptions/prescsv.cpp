@@ -41,7 +41,7 @@ void CheckForm(Call &call, DataRowID id, int version)
 constexpr Table tables[] = {
     {"PrescSVPatient", {Key(Ref(Int("PatientID"), "Patient"), 0), Bool("ApoDos"), Text("DeliveryLocation", 50), Text("Information", 50),
                         Text("Language", 2), Ref(OrNull(Int("PharmacyID")), "Address")}},
-    {"PrescSVTemplateList", {Key(Int("ListID")), Text("Name", 150), Ref(OrNull(Int("UserID")), "UserAccount")}},
+    {"PrescSVTemplateList", {Key(Int("ListID")), Text("Name", 150), Ref(OrNull(Int("UserID")), "UserAccount"), Int("RowVersion")}},
     {"PrescSVTemplateItem",
      {Key(Int("ItemID")), Ref(Int("ListID"), "PrescSVTemplateList"), OrNull(Int("ParentItemID")), Bool("Folder"), Text("Name", 150),
       Text("NplID", 20), Text("DrugID", 20), Text("DrugName", 150), Text("Strength", 52), Text("Form", 200), Memo("Dosage"),

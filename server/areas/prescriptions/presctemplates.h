@@ -21,23 +21,27 @@ public:
     int SaveTemplateItem(const Ticket &ticket, const Recordset &item) override
     {
         Call call(this->store, ticket, module, Call::Write);
+        QList<int> lists;
         for (int row = 0; row < item.RowCount(); ++row) {
-            NeedMayAdd(call, OwnerOfList(call, item.ValueAt(row, item.Field(u"ListID")).toInt()));
+            lists << item.ValueAt(row, item.Field(u"ListID")).toInt();
+            NeedMayAdd(call, OwnerOfList(call, lists.last()));
             if (item.State(row) != RowState::New)       // it may be on its way from one list to another
                 if (const int stored = ListOfItem(call, item.ValueAt(row, item.Field(u"ItemID")).toInt()))
-                    NeedMayChange(call, OwnerOfList(call, stored));
+                    NeedMayChange(call, OwnerOfList(call, lists.emplace_back(stored)));
         }
+        call.store.Run(QString("UPDATE %1 SET RowVersion = RowVersion + 1 WHERE ListID IN ?").arg(tables.lists), {SqlValue::List(lists)});
         const int id = call.Apply(tables.items, item).id;
         call.Commit();
         return id ? id : item.IsOpen() ? item.Int("ItemID") : 0;
     }
-    void DeleteTemplateItem(const Ticket &ticket, int item) override
+    void DeleteTemplateItem(const Ticket &ticket, int item, int version) override
     {
         Call call(this->store, ticket, module, Call::Write);
         const int list = ListOfItem(call, item);
         if (!list)
             return;
         NeedMayChange(call, OwnerOfList(call, list));
+        NeedVersion(call, list, version);
         for (QList<int> gone{item}; !gone.isEmpty();) {
             call.store.Run(QString("DELETE FROM %1 WHERE ItemID IN ?").arg(tables.items), {SqlValue::List(gone)});
             Recordset below = call.store.Read(QString("SELECT ItemID FROM %1 WHERE ListID = ? AND ParentItemID IN ?").arg(tables.items),
@@ -74,10 +78,11 @@ public:
         call.Commit();
         return id ? id : list.IsOpen() ? list.Int("ListID") : 0;
     }
-    void DeleteTemplateList(const Ticket &ticket, int list) override
+    void DeleteTemplateList(const Ticket &ticket, int list, int version) override
     {
         Call call(this->store, ticket, module, Call::Write);
         NeedMayChange(call, OwnerOfList(call, list));
+        NeedVersion(call, list, version);
         for (const char *const table : {tables.items, tables.lists})
             call.store.Run(QString("DELETE FROM %1 WHERE ListID = ?").arg(table), {list});
         call.Commit();
@@ -108,6 +113,13 @@ private:
         if (stored.IsEmpty())
             throw ServerError(erNoRecordAffected, tables.lists);
         return stored.Get<UserID>(0);
+    }
+    // A list has another version when one of its templates has changed: what a colleague has written since must not go with the rest.
+    static void NeedVersion(Call &call, int list, int version)
+    {
+        if (!call.store.Run(QString("UPDATE %1 SET RowVersion = RowVersion + 1 WHERE ListID = ? AND RowVersion = ?").arg(tables.lists), {list, version}))
+            throw FacadeError::RowChanged(QCoreApplication::translate("TemplateServing", "A colleague has changed the templates of this list meanwhile. "
+                                                                                         "Nothing was deleted."));
     }
     static void NeedMayChange(Call &call, UserID owner)
     {

@@ -13,7 +13,8 @@ constexpr TableColumn patientID = Ref(Int("PatientID"), "Patient"), classID = Re
 constexpr Table tables[] = {
     {"UnitSchool", {Key(Ref(Int("UnitID"), "Unit")), Key(addressID)}},
     {"SchoolYear", {Key(Int("SchoolYearID")), Text("Name", 50), Day("StartDate"), Day("EndDate")}},
-    {"SchoolClass", {Key(Int("ClassID")), Text("Name", 50), Memo("Description"), addressID, yearID, Bool("Changed")}, {"SchoolYearID, AddressID"}},
+    {"SchoolClass", {Key(Int("ClassID")), Text("Name", 50), Memo("Description"), addressID, yearID, Bool("Changed"), Int("RowVersion")},
+     {"SchoolYearID, AddressID"}},
     {"SchoolAttendance", {Key(Int("SAID")), patientID, classID, Day("StartDate"), Day("EndDate"), Text("Grade", 3), Bool("Changed")}, {"PatientID", "ClassID"}},
     {"ImportedAttendance",
      {Key(Int("ImportedAttendanceID")), patientID, Day("StartDate"), Day("EndDate"), Text("Class", 50), Text("School", 50), Text("District", 50), Text("Grade", 3)},
@@ -34,7 +35,7 @@ constexpr Table tables[] = {
 constexpr TableColumn noteColumns[] = {classID, Text("Title", 50), Memo("Note")};
 constexpr VersionedTable classNote{.name = "ClassNote", .key = "NoteID", .columns = noteColumns, .indexes = {"ClassID"}};
 
-constexpr char classes[] = "SELECT c.ClassID, c.Name, c.Description, c.AddressID, c.SchoolYearID, s.Name AS SchoolName, y.Name AS SchoolYearName "
+constexpr char classes[] = "SELECT c.ClassID, c.Name, c.Description, c.AddressID, c.SchoolYearID, c.RowVersion, s.Name AS SchoolName, y.Name AS SchoolYearName "
                            "FROM SchoolClass c JOIN Address s ON s.AddressID = c.AddressID JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID ";
 constexpr char contacts[] = "SELECT k.ClassID, k.PersonID, n.Name, n.Title, k.Description, k.Comment FROM ClassContact k JOIN AddressPerson n ON n.PersonID = k.PersonID ";
 constexpr char mentors[] = "SELECT m.SchoolPupilMentorID, m.PatientID, m.PersonID, n.Name, m.StartDate, m.EndDate, m.Comment "

@@ -336,7 +336,7 @@ private slots:
         choose();
         const auto templates = CoOccasionTemplate::CreateRemote("localhost");
         const Ticket colleague = desk.clinic.Login("nils");
-        templates->DeleteActivityTemplate(colleague, 1, 1, 0);
+        templates->DeleteActivityTemplate(colleague, 1, 0, 1, 0);
         const auto stored = [&] { return Ask(&IOccasionTemplate::GetTemplates, CaseBookID(7)).Save() + templates->GetTemplate(colleague, 1)[1].Save(); };
         const QByteArray left = stored();
         InstallErrorHandler();
