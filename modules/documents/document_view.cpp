@@ -93,7 +93,7 @@ void TfrmDocumentView::InitFrame()
 
     Module().FillAnswerMenu(*PopupNew, [this](int docType) {
         expectsNew_ = true;
-        Module().OpenNewLinkedDocument(Root().id, docType, BuildDocumentData(documents_.front().rows));
+        Module().OpenNewLinkedDocument(Question().Head().id, docType, BuildDocumentData(Question()));
     });
     QAction *const other = PopupNew->addAction(tr("Linked document..."));
     other->setObjectName("mitNewOther");
@@ -207,6 +207,15 @@ TZVTreeListRow *TfrmDocumentView::DocumentNode() const
 Document TfrmDocumentView::Selected() const
 {
     return DocumentNode() ? documents_[DocumentNode()->GetData()].rows.Head() : Document();
+}
+
+// What an answer is written to. A question that comes back about our own referral has its own answer: taken for that of the referral, it would
+// take the referral off the list of unanswered ones.
+const DocumentRows &TfrmDocumentView::Question() const
+{
+    const Document shown = Selected();
+    const bool asksBack = Root().direction == "O" && shown.direction == "I" && shown.type.trimmed().isEmpty() && (shown.toBeAnswered || shown.toBeConfirmed);
+    return documents_[asksBack ? DocumentNode()->GetData() : 0].rows;
 }
 
 TDocFrame *TfrmDocumentView::SelectedFrame() const

@@ -45,6 +45,7 @@ private:
     Document Selected() const;
     TDocFrame *SelectedFrame() const;
     Document Root() const { return documents_.front().rows.Head(); }
+    const DocumentRows &Question() const;
 
     TZVTreeList *const cxTLDoc;
     DocWorkSpace *const scrWorkSpace;

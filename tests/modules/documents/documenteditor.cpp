@@ -287,9 +287,11 @@ private slots:
         const DataRowID referral(904), counterQuestion(902);
         Ask(&IDocument::SetParentDocument, DataRowID(903), DataRowID());
         Ask(&IDocument::SetParentDocument, counterQuestion, referral);
-        static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(counterQuestion, 4, BuildDocumentData(Stored(counterQuestion)));
+        auto &view = *desk.Open<TfrmDocumentView>(OpenFrameText(miDocument, mcView, vsView, counterQuestion));
+        view.findChild<QMenu *>("PopupNew")->actions()[2]->menu()->actions().first()->trigger();
         QApplication::processEvents();
-        QVERIFY(Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QVERIFY(Trigger(*desk.active->GetActiveFrame(), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QVERIFY(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().contains("<YourRef>CC-17<"));
         TfrmDocumentEdit &answer = desk.Edit(desk.Newest());
         QVERIFY(Type(answer, "memComment", "Höger sida") && Trigger(answer, "btnSave"));
         QVERIFY(Stored(counterQuestion).Head().answered && !Stored(referral).Head().answered);
