@@ -54,10 +54,10 @@ QString HandOverText(const QList<std::pair<QString, QString>> &parameters)
     return command.GetText();
 }
 
-QSet<int> PatientsOf(PlannerRows appointment)
+QSet<int> WhoComes(PlannerRows appointment)
 {
     QSet<int> patients;
-    for (Recordset &one = appointment.patients; !one.Eof(); one.Next())
+    for (Recordset &one = appointment.patients; appointment.items.IsNull("CancelType") && !one.Eof(); one.Next())
         patients << one.Int("PatientID");
     return patients;
 }
@@ -183,13 +183,13 @@ void TZVplannerData::ReloadRows(const Recordset &items)
 }
 
 // The book is read once. What the user does to an appointment at nine must not hit the one that a colleague has made of it: next week, or
-// for another patient to whom he has given the time.
+// for another patient to whom he has given the time, or cancelled.
 Recordset TZVplannerData::GetAsShown(const QString &id, int version, int key, DateTime start)
 {
     const PlannerRows now = GetAppointment(id);
     const Recordset &items = now.items;
     if (!items.IsEmpty() && !items.Bool("Deleted") && ResourceKeyOf(items) == key && items.Date("AppStart") == start
-        && (items.Int("TmItemVersion") == version || PatientsOf(GetAppointment(id, version)) == PatientsOf(now)))
+        && (items.Int("TmItemVersion") == version || WhoComes(GetAppointment(id, version)) == WhoComes(now)))
         return items;
     TellChanged(items, key, start);
     return {};

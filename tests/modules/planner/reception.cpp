@@ -263,6 +263,19 @@ private slots:
         }
     }
 
+    void whoIsTakenForAbsentDoesNotArriveUnseen()
+    {
+        Desk desk;
+        TfrmplannerReception *const reception = Reception(desk, 18);
+        QVERIFY(Trigger(*reception, "rdoStatus") && Trigger(*reception, "btnUpdate"));
+        reception->TreeList->SetSelectedRow(reception->TreeList->FindRow(7, "Anna Berg, Rum 1"));
+        SetCancelType(persInRoom, 13001);           // at the other desk
+        Answers answers;
+        QVERIFY(Trigger(*reception, "btnArrived"));
+        QCOMPARE(answers.texts.filter("has been changed by").size(), 1);
+        QVERIFY(!GetAppointment(persInRoom).items.Bool("Arrived"));
+    }
+
     void whoGotTheTimeOfAnotherPatientKeepsIt()
     {
         for (const char *const button : {"btnDelete", "btnCancel"}) {
