@@ -240,6 +240,7 @@ void FormEditor::ChangeDosage(FormLine &line)
             CopyFieldValues(changed, written, {field});
     changed.Post();
     line.MedicationEntryID = Module().SaveDoseChange(changed, entry.id);
+    PostDataRowUpdated(entry.id);           // where the former dosage is read, it has to stand as changed
     line.ListedDosage = written.Text("Dosage");
     line.ListedEnd = end;
     line.IsEntryNew = true;

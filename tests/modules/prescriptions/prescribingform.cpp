@@ -7,6 +7,7 @@
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "tests/support/prescriber.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/recordlistener.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -253,7 +254,9 @@ private slots:
         QVERIFY(TypeQuantity(form, 0, "1") && TypeInLine(form, "CalendarTo", ShownText(QDate(2024, 9, 25))));
         FocusLine(form, 0);
         QVERIFY(!TypeInLine(form, "CalendarTo", ShownText(QDate(2024, 9, 25))) && TypeQuantity(form, 0, "1"));      // it has no end
+        RecordListener others(desk.active->GetParty(), miPrescription);
         QVERIFY(Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
+        QTRY_VERIFY(others.heard.contains(QString("%1 1101").arg(amDataRowUpdated)));
         const auto renewed = FromRow<PrescEntry>(desk.Entry());
         QVERIFY(desk.Count("PrescSV") == 4 && renewed.origin == DataRowID(1101) && renewed.endDate == QDate(2024, 9, 25));
         QCOMPARE(renewed.shortDosage + ' ' + renewed.dosage, "1+0+0 1 tablett morgon ");
