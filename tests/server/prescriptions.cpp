@@ -122,6 +122,16 @@ private slots:
         QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(anna, karl, general), "ShortDosage"), "2+0+0|1x3");
     }
 
+    void aDrugThatOtherUnitsMayNotReadStaysHiddenInItsNewDosage()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open(), olof = clinic.Open(18, 4);
+        clinic.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {true, 1101});
+        ChangeDose(anna, 1101, "2+0+0");
+        QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(olof, karl, general), "ShortDosage"), "1x3");
+        QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(anna, karl, general), "ShortDosage"), "2+0+0|1x3");
+    }
+
     // Nor is it there twice, or when it is no longer taken.
     void aDrugGoesWithTheLastOfItsDosages()
     {

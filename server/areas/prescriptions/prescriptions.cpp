@@ -139,6 +139,8 @@ DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &e
         if (const int field = entry.Field(QString(column.name)); !entry.IsWritten(0, field) || !qstrcmp(column.name, "OriginDataRowID"))
             CopyFieldValues(next, old, {column.name});
     next.Set("ChangesDataRowID", old.Int("DataRowID"));
+    if (old.Bool("Private") && old.Get<UnitID>("UnitID") == call.unit)         // another unit's would lose sight of it
+        next.Set("Private", true);
     next.Post();
     return rows.Save(type, next);
 }
