@@ -118,7 +118,14 @@ private slots:
         ClaimDesk karin;
         karin.desk.clinic.Run("UPDATE TrArticleClaimVersion SET ConfirmedBy = NULL, Confirmed = NULL, Preliminary = ?", {true});
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
-        karin.ListOf(frame)->SetSelectedRow(1);
+        auto *const grid = frame->findChild<ClaimGrid *>();
+        grid->SetSelectedRow(1);
+        const int chosen = grid->Current()->id;
+        for (int order = 0; order < 2; ++order) {
+            emit grid->SubTreeList->ColumnHeaderClick(1);
+            grid->GroupBy(ClaimGrid::Owner);
+            QCOMPARE(grid->Current().value_or(EcClaim()).id, chosen);
+        }
         karin.server.Cancel(6);
         frame->Refresh();
         QVERIFY(!Trigger(*frame, "btnConfirmClaim"));
