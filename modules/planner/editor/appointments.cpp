@@ -24,6 +24,10 @@ bool WritePatientRows(Recordset &rows, TzvAppointment &appointment, bool withRem
     DeleteAllRecords(rows);
     for (BookedPatient &patient : appointment.patients) {
         TzvAppointmentSMSReminder &reminder = patient.reminder;
+        // It may have been changed while the editor was open, and somebody else can have the former one.
+        if (reminder.phoneNumber == patient.mobilePhone)
+            if (const TZVPatient now = FrameData()->LoadPatient(patient.patientID))
+                reminder.phoneNumber = patient.mobilePhone = now.mobilePhone;
         rows.Append();
         rows.Set("PatientID", patient.patientID);
         if (!reminder.phoneNumber.isEmpty() && !patient.deceased) {
@@ -143,9 +147,9 @@ QStringList TzvAppointment::Content() const
     QStringList members;
     for (const TzvPlannerResource *const resource : resources)
         members << QString("with %1 %2").arg(resource->unitID.value).arg(resource->id);
-    for (const BookedPatient &patient : patients)
+    for (const BookedPatient &patient : patients)           // his own number follows him
         members << QString("patient %1 %2 %3 ").arg(patient.patientID.value).arg(patient.reminder.enabled).arg(patient.reminder.daysBefore)
-                       + patient.reminder.phoneNumber;
+                       + (patient.reminder.phoneNumber == patient.mobilePhone ? QString() : patient.reminder.phoneNumber);
     for (const TZVDataRowLink &link : links)
         members << QString("record %1").arg(link.dataRowID.value);
     members.sort();

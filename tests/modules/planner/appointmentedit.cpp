@@ -1,3 +1,4 @@
+#include "core/facade/editpatient.h"
 #include "frames/patientcards.h"
 #include "modules/planner/controls/dayplanner.h"
 #include "modules/planner/editor/repeatdialog.h"
@@ -418,6 +419,29 @@ private slots:
             QCOMPARE(GetAppointment(desk.Booked().Text("TmItemID")).patients.IsNull("SMSReminderID"), unticked);
             desk.clinic.Run("UPDATE TmItem SET Deleted = ?", {true});
         }
+    }
+
+    void aReminderGoesToTheTelephoneThatHeHasNow()
+    {
+        Desk desk;
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        const auto change = [&](const QString &phone) {
+            Recordset patient = patients->GetPatient(desk.session.ticket, PatientID(karl));
+            patient.Set("MobilePhone", phone);
+            patient.Post();
+            patients->SavePatient(desk.session.ticket, patient);
+        };
+        const auto reminded = [&] { return GetAppointment(desk.Booked().Text("TmItemID")).patients.Text("SMSPhoneNumber"); };
+        TfrmplannerEdit *editor = desk.New(desk.Request(June(26, 15)));
+        change("070-174 06 05");
+        QVERIFY(Type(*editor, "MemoWhy", "Hosta") && Trigger(*editor, "btnSave"));
+        QCOMPARE(reminded(), "070-174 06 05");
+        editor = desk.Edit(desk.Booked().Text("TmItemID"));
+        change("070-174 06 06");
+        Answers none;
+        QVERIFY(Type(*editor, "MemoWhy", "Feber") && Trigger(*editor, "btnSave"));
+        QCOMPARE(none.texts, QStringList());
+        QCOMPARE(reminded(), "070-174 06 06");
     }
 
     void theSearchOffersFreeSlots()
