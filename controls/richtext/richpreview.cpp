@@ -27,6 +27,16 @@ int LabelStyle()
     sheet.text[style].color = Look().quiet;
     return style;
 }
+
+// Of the strip in which the preview scrolls.
+QScrollBar *StripBar(const TfrmPreViewRich &preview)
+{
+    const QWidget *const viewport = preview.parentWidget();
+    const auto *const strip = viewport ? qobject_cast<QScrollArea *>(viewport->parentWidget()) : nullptr;
+    return strip ? strip->verticalScrollBar() : nullptr;
+}
+
+constexpr char readText[] = "readText", readPlace[] = "readPlace";
 }
 
 TfrmPreViewRich::TfrmPreViewRich(QWidget *parent) : QWidget(parent), Head(new TZVPanelHead), RichView1(new TRichView)
@@ -76,6 +86,9 @@ void TfrmPreViewRich::EndUpdate()
     RichView1->SetCrossedOut(Deleted);
     RichView1->setVisible(!empty_);
     Fit();
+    // A list that is read again, because a colleague has written something, must not take the reader back to the beginning.
+    if (QScrollBar *const bar = StripBar(*this); bar && RichView1->toPlainText() == property(readText).toString())
+        bar->setValue(property(readPlace).toInt());
 }
 
 void TfrmPreViewRich::FillLater()
@@ -100,6 +113,10 @@ void TfrmPreViewRich::MakeAnew(const std::function<void()> &make)
 
 void TfrmPreViewRich::ClearRows()
 {
+    if (const QScrollBar *const bar = StripBar(*this); bar && !empty_) {
+        setProperty(readText, RichView1->toPlainText());
+        setProperty(readPlace, bar->value());
+    }
     MakeAnew([this] {
         RichView1->Clear();
         RichView1->Writer().AddTable(1, 4);

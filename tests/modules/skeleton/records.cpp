@@ -448,6 +448,23 @@ private slots:
         QVERIFY(!overview->ZVPreViewSlide1->PreViewButton->GetMiniMized());
     }
 
+    void aPreviewStaysWhereItIsRead()
+    {
+        CaseBooks desk;
+        for (const char *line : {"First\n", "Second\n"})
+            desk.clinic.Add(0, {{"Name", QString(line).repeated(200)}}, 516);
+        auto *const overview = desk.Open<TfrmXXXXOverView>(list);
+        overview->TogglePreView();
+        QScrollBar *const bar = qobject_cast<QScrollArea *>(overview->PreView->parentWidget()->parentWidget())->verticalScrollBar();
+        QTRY_VERIFY(bar->maximum() > 300);
+        bar->setValue(300);
+        overview->Refresh();
+        QTest::qWait(400);
+        QCOMPARE(bar->value(), 300);
+        overview->TreeList->SetSelectedRow(overview->TreeList->GetFocusedRow()->GetIndex() ? 0 : 1);
+        QTRY_COMPARE(bar->value(), 0);
+    }
+
     void onlyChangedSettingsAreStored()
     {
         CaseBooks desk;
