@@ -80,8 +80,15 @@ private slots:
                                    "JOIN Patient p ON p.PatientID = r.PatientID WHERE m.AckRecv IS NULL AND INSTR(m.Msg, p.CodeNumber) > 0").toInt(), 4);
     }
 
+    void whatAColleagueHasChangedIsReadBeforeItIsSent_data()
+    {
+        QTest::addColumn<bool>("isReadAgain");
+        QTest::newRow("as it was listed") << false;
+        QTest::newRow("listed again meanwhile") << true;
+    }
     void whatAColleagueHasChangedIsReadBeforeItIsSent()
     {
+        QFETCH(bool, isReadAgain);
         MessageDesk desk;
         QueueAsSiv(desk, {904});
         ListFrame &list = desk.List("ToSend");
@@ -92,6 +99,8 @@ private slots:
         document.Set("Comment", "Ändrad");
         document.Post();
         documents->SaveDocument(siv, document, attachments, address, person);
+        if (isReadAgain)
+            list.Refresh();
         Answers answers;
         QVERIFY(Trigger(list, "btnSend"));
         QVERIFY2(answers.texts.value(0).startsWith("A colleague has changed this meanwhile"), qPrintable(answers.texts.join('|')));

@@ -187,6 +187,16 @@ void TfrmCommunicationToSend::Fill()
 {
     const WaitCursor wait;
     std::vector<QueuedRecord> loaded = LoadList();
+    std::vector<TZVTreeListRow *> chosen = TreeList->GetCheckedRows();
+    chosen.push_back(TreeList->GetFocusedRow());
+    std::map<DataRowID, int> seen;
+    for (const TZVTreeListRow *const row : chosen)
+        if (const QueuedRecord *const record = RecordOf(row); record && !IsChanging())      // else he has been told
+            seen[record->id] = record->seen;
+    for (QueuedRecord &record : loaded) {
+        const auto before = seen.find(record.id);
+        record.seen = before == seen.end() || UserOf(record.createdBy) == FrameData()->user.userID ? record.version : before->second;
+    }
     const UpdateLock lock(TreeList);
     TreeList->Clear();
     records_ = std::move(loaded);
@@ -315,7 +325,7 @@ void TfrmCommunicationToSend::SendRow(const QueuedRecord &record)
     TZVdaModule *const module = GetParty()->FindModule(record.module);
     if (!module)
         return;
-    QueuedSending sending(record.id, record.version);
+    QueuedSending sending(record.id, record.seen);
     const bool pending = IsStillPending(record.id);
     try {
         if (pending)

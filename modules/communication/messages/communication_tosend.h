@@ -10,6 +10,7 @@ struct QueuedRecord {
     CaseBookID caseBook;
     UserDataID ownedBy, createdBy, signedBy;
     QString caseBookName, patientName, codeNumber, codeNumberType, description;
+    int seen = 0;                       // the version that was listed when the user ticked or selected it
 
     static constexpr auto Fields()
     {
