@@ -7,6 +7,7 @@
 constexpr char ownRTF[] = "{\\*\\generator ZRK;}";      // the plain text beside it says it all
 QByteArray CopiedRTF(const QMimeData &data);
 void ReadRTFAsLines(const QByteArray &rtf, RichDocument &document);        // a table has a line for each row, and one tab a column
+constexpr char tableRow[] = "TableRow";         // the name of their paragraphs
 QString CopiedText(const QMimeData &data);
 void TellLook(QTextDocument &text);             // by signs, where there will be none
 

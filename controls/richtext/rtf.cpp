@@ -528,32 +528,62 @@ private:
             }
     }
 
-    // One tab a column. Below a cell that reaches over several ones, the others must not move to the left.
+    // One tab a column. Below a cell that reaches over several ones, the others must not move to the left, nor behind one with columns of its own.
     void WriteLines(const QList<Row> &rows)
     {
         constexpr int hair = 60;        // cells of one column end in nearly the same place
-        std::vector<int> columns;       // where they begin, but for the first
+        std::vector<int> begins;        // of the columns, but for the first
         for (const Row &row : rows)
-            columns.insert(columns.end(), row.ends.begin(), row.ends.end() - !row.ends.isEmpty());
-        std::ranges::sort(columns);
-        columns.erase(std::unique(columns.begin(), columns.end(), [](int a, int b) { return b - a < hair; }), columns.end());
+            begins.insert(begins.end(), row.ends.begin(), row.ends.end() - !row.ends.isEmpty());
+        std::ranges::sort(begins);
+        begins.erase(std::unique(begins.begin(), begins.end(), [](int a, int b) { return b - a < hair; }), begins.end());
+        const auto tabsOf = [](const Cell &line) {
+            return std::accumulate(line.begin(), line.end(), qsizetype(0), [](qsizetype sum, const Piece &piece) { return sum + piece.text.count('\t'); });
+        };
+        std::vector<std::map<qsizetype, QList<Cell>>> lines;        // of each row, by their columns
+        std::map<qsizetype, qsizetype> tabs;                        // within a column
         for (const auto &[cells, ends] : rows) {
-            bool isStart = true;
-            qsizetype column = 0;
-            const auto add = [&](const QString &text, const RichTextStyle &style) { Write(writer_, {text, style, {}, std::exchange(isStart, false), {}}); };
+            lines.emplace_back();
             for (qsizetype i = 0; i < cells.size(); ++i) {
-                const qsizetype place = i && ends.size() == cells.size() ? std::ranges::upper_bound(columns, ends[i - 1]) - columns.begin() : i;
-                bool isFirst = true;
+                const qsizetype column = i && ends.size() == cells.size() ? std::ranges::upper_bound(begins, ends[i - 1]) - begins.begin() : i;
+                QList<Cell> &cell = lines.back()[column];
                 for (const Piece &piece : cells[i]) {
-                    static const QRegularExpression breaks("[\\t\\x{2028}]");
-                    const QString text = QString(piece.text).replace(breaks, " ");
-                    if (text.isEmpty())
+                    bool isNewLine = piece.paraStart || cell.isEmpty();
+                    for (const QString &text : piece.text.split(QChar::LineSeparator)) {
+                        if (std::exchange(isNewLine, true))
+                            cell.emplaceBack();
+                        cell.last() << Piece{text, piece.style, {}, false, {}};
+                    }
+                }
+                for (const Cell &line : std::as_const(cell))
+                    tabs[column] = std::max(tabs[column], tabsOf(line));
+            }
+        }
+        const int para = int(sheet_.para.size());
+        if (!rows.isEmpty())
+            sheet_.para << RichParaStyle{.name = tableRow};
+        for (const auto &row : lines) {
+            qsizetype height = 0;
+            for (const auto &[column, cell] : row)
+                height = std::max(height, cell.size());
+            for (qsizetype n = 0; n < height; ++n) {
+                bool isStart = true;
+                qsizetype place = 0;
+                const auto add = [&](const QString &text, const RichTextStyle &style) {
+                    writer_.AddText(text, sheet_.TextLike(style), std::exchange(isStart, false) ? para : -1);
+                };
+                for (const auto &[column, cell] : row) {
+                    const Cell line = cell.value(n);
+                    if (std::ranges::all_of(line, [](const Piece &piece) { return piece.text.isEmpty(); }))
                         continue;
-                    if (isFirst && place > column)
-                        add(QString(place - column, '\t'), {});
-                    add(!isFirst && piece.paraStart ? ' ' + text : text, piece.style);
-                    column = std::max(place, column);
-                    isFirst = false;
+                    qsizetype begin = column;
+                    for (const auto &[before, count] : tabs)
+                        begin += before < column ? count : 0;
+                    if (begin > place)
+                        add(QString(begin - place, '\t'), {});
+                    for (const Piece &piece : line)
+                        add(piece.text, piece.style);
+                    place = begin + tabsOf(line);
                 }
             }
         }

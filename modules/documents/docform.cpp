@@ -127,7 +127,7 @@ void TZVDiagnosPicker::LoadDiagnoses(const TZVParty *party)
         Load(PatientDiagnoses::Of(*party, &IDocument::GetPatientDiagnoses));
 }
 
-TZVFixMemo::TZVFixMemo(QWidget *parent) : QPlainTextEdit(parent)
+TZVFixMemo::TZVFixMemo(QWidget *parent) : PlainMemo(parent)
 {
     setTabChangesFocus(true);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

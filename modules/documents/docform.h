@@ -1,5 +1,6 @@
 #pragma once
 #include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
 #include "formats/xml/attachmentdata.h"
 #include "frames/framediagnosis.h"
 
@@ -16,7 +17,7 @@ public:
 };
 
 // A memo that takes no more lines than it can show.
-class TZVFixMemo : public QPlainTextEdit {
+class TZVFixMemo : public PlainMemo {
     Q_OBJECT
 
 public:

@@ -397,14 +397,21 @@ void TZVKeyWordRVEdit::ReadPlain(QString text, RichPieces &pieces) const
     }
 }
 
+// The rows of tables, where each cell has its place, are none of the lines that have to be understood.
+static QStringList CopiedLines(const RichDocument &document)
+{
+    QStringList lines;
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+        lines << (document.Sheet().para.value(block.blockFormat().intProperty(RichDocument::StyleNumber)).name == tableRow ? QString("-") : block.text());
+    return lines;
+}
+
 // One tab a column, as in a note.
 static void LineUpCells(RichDocument &document, const QByteArray &rtf)
 {
     static const QRegularExpression distance("\\\\deftab(\\d+)"), tabs("\t+");
     const int twips = distance.match(QString::fromLatin1(rtf)).captured(1).toInt(), usual = std::max((twips ? twips : 720) / 15, 1);
-    QStringList lines;
-    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-        lines << block.text();
+    QStringList lines = CopiedLines(document);
     const QStringList before = lines;
     OneTabAColumnByHand(lines, [](const QString &cell) { return QFontMetrics(QApplication::font()).horizontalAdvance(cell); }, [&](int line, int place) {
         for (const QTextOption::Tab &tab : document.findBlockByNumber(line).blockFormat().tabPositions())
@@ -450,10 +457,7 @@ bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces, bool i
     LineUpCells(document, rtf);
     // In a copy of a note that is read, a keyword hangs out to the left, and the lines below it are paragraphs in the column of its value.
     int column = 0;
-    QStringList lines;
-    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-        lines << block.text();
-    const QList<bool> rows = FindRows(lines);
+    const QList<bool> rows = FindRows(CopiedLines(document));
     int block = -1;
     const QList<RichItem> items = document.Items();
     for (qsizetype n = 0; n < items.size(); ++n) {
@@ -463,7 +467,7 @@ bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces, bool i
             const RichParaStyle para = sheet.para.value(item.para);
             const auto next = std::find_if(items.begin() + n + 1, items.end(), [](const RichItem &i) { return i.paraStart; });
             const bool hasTab = std::any_of(items.begin() + n, next, [](const RichItem &i) { return i.kind == RichItem::Tab; });
-            const bool isRow = rows[++block], isLine = para.first >= 0 && (isRow || (para.left > 0 && (hasTab || para.left == column)));
+            const bool isRow = rows[++block] || para.name == tableRow, isLine = para.first >= 0 && (isRow || (para.left > 0 && (hasTab || para.left == column)));
             column = para.first < 0 || isLine ? para.left : 0;
             if (n)
                 isLine ? pieces.LineBreak() : pieces.Paragraph();

@@ -212,7 +212,10 @@ private slots:
             memo->paste();
             return memo->toPlainText();
         };
-        QCOMPARE(paste("text/rtf", rtf), "Waran [crossed out: 5 mg] 2,5 mg, LPK 11 × 10^9/L\n\tDos\n\tmorgon\tkväll\nWaran\t\t[crossed out: 5] 2,5\nSlut");
+        QCOMPARE(paste("text/rtf", rtf), "Waran [crossed out: 5 mg] 2,5 mg, LPK 11 × 10^9/L\n\tDos\n\tmorgon\tkväll\nWaran\t\t[crossed out: 5]\n\t\t2,5\nSlut");
+        const QByteArray row = "\\trowd\\cellx1000\\cellx3000\\cellx4000" + cells;         // a table in lines, in a cell of another one
+        QCOMPARE(paste("text/rtf", "{\\rtf1" + row + "Prov\\cell 11/12\\tab 12/12\\cell AB\\cell\\row" + row + "Hb\\cell\\tab 98\\par 120\\cell AB\\cell\\row}"),
+                 "Prov\t11/12\t12/12\tAB\nHb\t\t98\tAB\n\t120");
         QCOMPARE(paste("text/rtf", "{\\rt"), "plain");
         RichDocument own;
         own.Writer().AddText("rich");

@@ -592,6 +592,14 @@ private slots:
             QCOMPARE(edit.GetLevel(0), before.isEmpty() ? 0 : 1);
             QVERIFY(edit.ParagraphCount() == 1 || edit.GetParaTextLength(1) == 0);
         }
+        // With a head of two rows, and followed by a keyword.
+        const QString wide = QString(head).replace("\\cellx1800", ""), plan = wide + "Prov\\cell December" + end + head + "\\cell 11/12\\cell 12/12" + end + head + "Hb\\cell\\cell 98" + end;
+        auto *const data = new QMimeData;
+        data->setData("text/rtf", "{\\rtf1 Plan\\par " + plan.toLatin1() + "\\pard Puls\\tab 80}");
+        QApplication::clipboard()->setMimeData(data);
+        Editor edit;
+        edit.RichViewEdit->paste();
+        QCOMPARE(edit.Look(), "Plan:0 \\nProv:0 \\t:0 December:0 \\n\\t:0 11/12:0 \\t:0 12/12:0 \\nHb:0 \\t:0 \\t:0 98:0 / Puls:1 \\t:0 80:0");
     }
 
     void draggedTextIsMovedInOneStep()
