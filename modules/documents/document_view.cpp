@@ -209,13 +209,13 @@ Document TfrmDocumentView::Selected() const
     return DocumentNode() ? documents_[DocumentNode()->GetData()].rows.Head() : Document();
 }
 
-// What an answer is written to. A question that comes back about our own referral has its own answer: taken for that of the referral, it would
-// take the referral off the list of unanswered ones.
+// What an answer is written to: the question that is shown. One that another clinic sends back about our referral, or a second referral that was
+// linked to the first, has an answer of its own; taken for that of the first document, it would take that one off the list of unanswered ones.
 const DocumentRows &TfrmDocumentView::Question() const
 {
     const Document shown = Selected();
-    const bool asksBack = Root().direction == "O" && shown.direction == "I" && shown.type.trimmed().isEmpty() && (shown.toBeAnswered || shown.toBeConfirmed);
-    return documents_[asksBack ? DocumentNode()->GetData() : 0].rows;
+    const bool asks = shown.direction == "I" && shown.type.trimmed().isEmpty() && (shown.toBeAnswered || shown.toBeConfirmed);
+    return documents_[asks ? DocumentNode()->GetData() : 0].rows;
 }
 
 TDocFrame *TfrmDocumentView::SelectedFrame() const

@@ -287,11 +287,15 @@ private slots:
         const DataRowID referral(904), counterQuestion(902);
         Ask(&IDocument::SetParentDocument, DataRowID(903), DataRowID());
         Ask(&IDocument::SetParentDocument, counterQuestion, referral);
-        auto &view = *desk.Open<TfrmDocumentView>(OpenFrameText(miDocument, mcView, vsView, counterQuestion));
-        view.findChild<QMenu *>("PopupNew")->actions()[2]->menu()->actions().first()->trigger();
-        QApplication::processEvents();
-        QVERIFY(Trigger(*desk.active->GetActiveFrame(), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-        QVERIFY(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().contains("<YourRef>CC-17<"));
+        for (const char *direction : {"I", "O"}) {          // also when it was linked to another referral of that clinic
+            desk.clinic.Run("UPDATE Document SET Direction = ? WHERE DataRowID = ?", {direction, referral});
+            auto &view = *desk.Open<TfrmDocumentView>(OpenFrameText(miDocument, mcView, vsView, counterQuestion));
+            view.findChild<QMenu *>("PopupNew")->actions()[2]->menu()->actions().first()->trigger();
+            QApplication::processEvents();
+            QVERIFY(Trigger(*desk.active->GetActiveFrame(), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+            QVERIFY(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().contains("<YourRef>CC-17<"));
+            QApplication::processEvents();
+        }
         TfrmDocumentEdit &answer = desk.Edit(desk.Newest());
         QVERIFY(Type(answer, "memComment", "Höger sida") && Trigger(answer, "btnSave"));
         QVERIFY(Stored(counterQuestion).Head().answered && !Stored(referral).Head().answered);
