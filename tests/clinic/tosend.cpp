@@ -17,6 +17,16 @@ void QueueAsSiv(MessageDesk &desk, std::initializer_list<int> records)
         std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"))->AddToSendList(siv, DataRowID(id), QString::number(id));
 }
 
+void ChangeAsSiv(MessageDesk &desk)
+{
+    const auto documents = CoDocument::CreateRemote("localhost");
+    const Ticket siv = desk.clinic.Open(15);
+    auto [document, attachments, address, person, tracking] = documents->GetDocument(siv, DataRowID(904));
+    document.Set("Comment", "Ändrad");
+    document.Post();
+    documents->SaveDocument(siv, document, attachments, address, person);
+}
+
 QStringList Queued(ListFrame &list)
 {
     QStringList ids = TextsOfColumn(*list.TreeList, 6).filter(QRegularExpression("^\\d+$"));
@@ -93,12 +103,7 @@ private slots:
         QueueAsSiv(desk, {904});
         ListFrame &list = desk.List("ToSend");
         list.TreeList->SetSelectedRow(1);
-        const auto documents = CoDocument::CreateRemote("localhost");
-        const Ticket siv = desk.clinic.Open(15);
-        auto [document, attachments, address, person, tracking] = documents->GetDocument(siv, DataRowID(904));
-        document.Set("Comment", "Ändrad");
-        document.Post();
-        documents->SaveDocument(siv, document, attachments, address, person);
+        ChangeAsSiv(desk);
         if (isReadAgain)
             list.Refresh();
         Answers answers;
@@ -121,6 +126,20 @@ private slots:
         });
         QVERIFY(Trigger(list, "btnSend"));
         QVERIFY2(answers.texts.value(1).startsWith("A colleague has changed this meanwhile"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(desk.network.Waiting(), 1);
+    }
+
+    void whatWasReadIsSentWithoutAnotherWord()
+    {
+        MessageDesk desk;
+        QueueAsSiv(desk, {904});
+        ListFrame &list = desk.List("ToSend");
+        list.TreeList->SetSelectedRow(1);
+        ChangeAsSiv(desk);
+        list.Refresh();
+        const Answers answers;
+        QVERIFY(Trigger(list, "btnView") && Trigger(list, "btnSend"));
+        QCOMPARE(answers.texts, QStringList());
         QCOMPARE(desk.network.Waiting(), 1);
     }
 

@@ -297,8 +297,10 @@ void TfrmCommunicationToSend::OpenFocused(bool withRecord)
     command.journal.SetPatientID(record->patient);
     command.journal.SetShowPopUps(!withRecord);
     command.journal.SetRunMacro(!withRecord);
-    if (withRecord)
+    if (withRecord) {
         command.module.SetText(OpenFrameText(TModuleID(record->module), mcView, vsView, record->id));
+        records_[row->GetData()].seen = record->version;
+    }
     ExecuteCommand(command.GetText());
 }
 
