@@ -106,6 +106,7 @@ private slots:
             << "Jānis Ķēniņš|μgâ";
         QTest::newRow("raised and lowered") << QByteArray("{\\rtf1 10{{\\*\\updnprop5801}\\up8 9}/L O\\dn6 2\\dn0 .}") << "10|9 raised|/L O|2 lowered|.";
         QTest::newRow("hidden and struck") << QByteArray("{\\rtf1{\\v secret}{\\deleted 5}{\\revised 10} mg\\v a\\v0 .}") << "10 mg.";
+        QTest::newRow("a footnote") << QByteArray("{\\rtf1 1 g{\\super\\chftn{\\*\\footnote\\chftn  not with kidney failure}} x 2}") << "1 g|* raised| x 2";
         QTest::newRow("head of the first page") << QByteArray("{\\rtf1{\\headerf Head\\par}{\\footerf Foot\\par}x}") << "x";
         QTest::newRow("hidden destinations") << QByteArray("{\\rtf1{\\*\\generator W;}{\\info{\\title T}}{\\stylesheet{\\s0 Normal;}}x}") << "x";
         QTest::newRow("groups left open") << QByteArray("{\\rtf1{\\b x") << "x bold";
