@@ -72,6 +72,13 @@ void ListFrame::Refresh()
         const TZVTreeListRow *const chosen = TreeList->GetFocusedRow();
         const bool wasEmpty = !TreeList->HasRecords(), hasChosen = chosen;
         const bool meansOthers = TreeList->GetCheckedCount() && !(chosen && chosen->GetChecked());
+        const TZVCustomcxTreeList *const list = TreeList->SubTreeList;
+        QScrollBar *const bar = list->verticalScrollBar();
+        // Who looks through the rows far from the chosen one must not be taken back to it because a colleague has written something. In the panel
+        // he asks for other rows.
+        const bool isElsewhere = hasChosen && bar->value() && !isChanging_ && !ZVSlidePanel->isAncestorOf(QApplication::focusWidget())
+                                 && !list->viewport()->rect().intersects(list->visualRect(list->currentIndex()));
+        const int distance = isElsewhere ? bar->value() - chosen->GetIndex() : 0;
         KeepToday(ZVSlidePanel);
         FillAnew(*TreeList, [this](const TZVTreeListRow &row) { return KeyOf(row); }, [this] { Fill(); });
         if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
@@ -80,6 +87,8 @@ void ListFrame::Refresh()
             TreeList->GoOn();
         else if (meansOthers && !TreeList->GetCheckedCount())       // a colleague has deleted what was ticked: "Sign" must not take this one
             TreeList->SubTreeList->selectionModel()->clear();
+        if (const TZVTreeListRow *const row = TreeList->GetFocusedRow(); row && isElsewhere)
+            bar->setValue(row->GetIndex() + distance);
         FlushMessageQueue();            // what it tells has been read
     }
     TreeList->SubTreeList->ResetSelectRow();

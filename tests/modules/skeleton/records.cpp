@@ -448,6 +448,20 @@ private slots:
         QVERIFY(!overview->ZVPreViewSlide1->PreViewButton->GetMiniMized());
     }
 
+    void aListStaysWhereItIsRead()
+    {
+        CaseBooks desk;
+        const auto add = [&] { desk.clinic.Add(0, {{"Name", "First"}}, 516); };
+        for (int i = 0; i < 100; ++i)
+            add();
+        auto *const overview = desk.Open<TfrmXXXXOverView>(list);
+        QScrollBar *const bar = overview->TreeList->SubTreeList->verticalScrollBar();
+        bar->setValue(50);
+        add();                          // on top
+        overview->Refresh();
+        QCOMPARE(bar->value(), 51);
+    }
+
     void aPreviewStaysWhereItIsRead()
     {
         CaseBooks desk;
