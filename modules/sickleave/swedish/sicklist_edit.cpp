@@ -222,7 +222,13 @@ void TfrmSickListEdit2007::Print()
     WriteHeads();               // whoever prints an earlier certificate again did not issue it today
     TZVReportManager manager(GetParty(), "SickList_Form1");
     manager.careliableID = rows.Get<UserDataID>("OwnedBy");
-    const Recordset printed = PrintedRows(manager, FormFields(form_->Get()), rows);
+    Recordset head = rows.Clone();
+    if (!IsNew()) {                 // it may have been changed or deleted at another desk since
+        head.Edit();
+        CopyFieldValues(head, Module().GetRow(dataRowID), {"LastVersion", "Deleted"});
+        head.Post();
+    }
+    const Recordset printed = PrintedRows(manager, FormFields(form_->Get()), head);
     manager.AddXDataset("sida1", printed);
     manager.Execute();
 }

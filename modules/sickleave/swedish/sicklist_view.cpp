@@ -152,11 +152,14 @@ QString TfrmSickListView::PrintedHtml() const
     const TZVPatient &patient = GetParty()->GetPatient();
     const TZVPerson &careGiver = GetParty()->workFor, &issuer = FrameData()->GetUser(shown_.ownedBy);
     const auto line = [](const QString &caption, const QString &text) { return "<tr><td>" + (caption + ' ' + text).toHtmlEscaped() + "</td></tr>"; };
-    // On paper a former version would pass for what holds now.
-    const int last = Module().GetRow(dataRowID).Int("Version");          // it may have been changed at another desk since
+    // On paper a former version would pass for what holds now. It may have been changed or deleted at another desk since.
+    const RecordRows now = Module().GetRow(dataRowID);
+    const int last = now.Int("Version");
+    SickList certificate = shown_;
+    certificate.deleted = now.Bool("Deleted");
     const QString former = shown_.version < last ? line(tr("Version %1 of %2").arg(shown_.version).arg(last), {}) : QString();
     // The head of a table comes again on every page, and a whole certificate takes two.
-    return InBody(CertificateHtml(shown_, compressed_),
+    return InBody(CertificateHtml(certificate, compressed_),
                   "<table class=\"zrkheader\" width=\"100%\"><thead>" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name) + former
                       + line(tr("Vårdgivare:"), careGiver.name + ", " + careGiver.title)
                       + line(tr("Enhet:"), FrameData()->GetUnit(FrameData()->unitID).name)

@@ -1,3 +1,5 @@
+#include "core/facade/sicklist.h"
+#include "core/session/ask.h"
 #include "formats/messages/zrkmessage.h"
 #include "frames/web/webview.h"
 #include "framework/customsettings.h"
@@ -175,6 +177,29 @@ private slots:
         TestPrinter::Confirm();
         again.Print();
         QVERIFY2(printer.words.contains("Version 1 of 2"), qPrintable(printer.words));
+    }
+
+    void paperSaysWhatAColleagueHasDoneMeanwhile()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        TestPrinter printer;
+        Editor &editor = *Open(desk, 1801);
+        const auto *const view = desk.Open<TfrmSickListView>("miSickList;mcView;vsView:1801:");
+        const auto correct = [] {
+            Recordset certificate = Ask(&ISickList::GetSickList, DataRowID(1801));
+            certificate.Set("Comment", "Ny");
+            certificate.Post();
+            Ask(&ISickList::SaveSickList, certificate);
+        };
+        const auto remove = [&] { desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1801"); };
+        for (const auto &[act, words] : {std::pair<std::function<void()>, const char *>{correct, "Version 1 of 2"}, {remove, "Deleted"}}) {
+            act();
+            QVERIFY2(view->PrintedHtml().contains(words), words);
+            TestPrinter::Confirm();
+            editor.Print();
+            QVERIFY2(printer.words.contains(words), qPrintable(printer.words));
+        }
     }
 
     void aCertificateCountsOnceHoweverManyOfItsLinesAreTicked()
