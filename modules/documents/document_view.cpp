@@ -300,9 +300,9 @@ void TfrmDocumentView::Print()
     if (!frame)
         return;
     const QScopedValueRollback printing(isPrinting_, true);
-    // It may have been changed at another desk since: on paper a former version would pass for what holds now.
+    // It may have been changed or deleted at another desk since: on paper it would pass for what holds now.
     const Document shown = Selected();
-    if (Ask(&IDocument::GetDocumentInfo, shown.id)[0].Int("Version") != shown.version)
+    if (const Recordset now = Ask(&IDocument::GetDocumentInfo, shown.id)[0]; now.Int("Version") != shown.version || now.Bool("Deleted"))
         frame->DocumentInfo = PrintRow(Ask(&IDocument::GetDocumentVersion, shown.id, shown.version), GetParty());
     PrintDocFrame(*frame, GetParty());
 }

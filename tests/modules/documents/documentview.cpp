@@ -133,6 +133,13 @@ private slots:
         TestPrinter::Confirm();
         desk.view->Print();
         QCOMPARE(printer.words.count("Version 2 of 3"), printer.pages);
+
+        // Another one is deleted while it is being read.
+        desk.View(901);
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 901");
+        TestPrinter::Confirm();
+        desk.view->Print();
+        QVERIFY2(printer.words.contains("Deleted"), qPrintable(printer.words));
     }
 
     void trackingKeepsWhoIsNoLongerOffered()
