@@ -176,7 +176,7 @@ void TfrmDocumentEdit::LoadDocument(DataRowID id, bool isCopy)
         header.ShowSentStatus(sentState_, sent);
         cbDraft->setChecked(document.draft);
         parent_ = document.parent;
-        reference_ = parent_ ? GetMessageReference(parent_) : document.messageReference;
+        reference_ = parent_ && document.messageReference.isEmpty() ? GetMessageReference(parent_) : document.messageReference;
     }
     header.cmbType->setEnabled(bool(parent_));
     header.Watch->LoadWatch(*GetParty(), isCopy ? DataRowID(-1) : id, isCopy ? GetParty()->GetCaseBookID() : document.caseBookID);

@@ -99,6 +99,8 @@ Recordset TfrmDocumentEdit::DocumentRow() const
     auto document = FromRow<Document>(row);
     Header()->Read(document);
     document.docType = docType_;
+    if (IsNew() && document.direction == "O")
+        document.messageReference = reference_;         // whoever sends it later must not take the first document for its question
     ToRow(document, row);
     if (row.IsEditing())
         row.Post();

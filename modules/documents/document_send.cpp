@@ -164,6 +164,8 @@ bool TZVDocumentData::ProcessDataRow(DataRowID id)
         MessageDlgDefault(tr("The document was not sent: its first attachment is of an unknown kind."), mtError, mbOK);
         return false;
     }
+    if (reference.isEmpty())
+        reference = document.messageReference;
     if (reference.isEmpty() && document.parent)
         reference = GetMessageReference(document.parent);
 

@@ -293,7 +293,9 @@ private slots:
             view.findChild<QMenu *>("PopupNew")->actions()[2]->menu()->actions().first()->trigger();
             QApplication::processEvents();
             QVERIFY(Trigger(*desk.active->GetActiveFrame(), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-            QVERIFY(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().contains("<YourRef>CC-17<"));
+            static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->ProcessDataRow(desk.Newest());        // as from the "To send" list
+            for (const char *const sent : {"0", "1"})
+                QVERIFY(desk.clinic.Value(QString("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1 OFFSET ") + sent).toString().contains("<YourRef>CC-17<"));
             QApplication::processEvents();
         }
         TfrmDocumentEdit &answer = desk.Edit(desk.Newest());
