@@ -350,10 +350,21 @@ bool TfrmPrescEdit::ValidateLines()
 {
     for (int index = 0; index < lines_.size(); ++index) {
         FocusLine(index);                // its question is about the drug that is seen
-        if (!lines_[index]->Validate())
+        if (!lines_[index]->Validate() || (IsNew() && !MayPrescribe(*lines_[index])))
             return false;
     }
     return !lines_.isEmpty();
+}
+
+bool TfrmPrescEdit::MayPrescribe(const Line &line) const
+{
+    const PrescInt opened = line.Drug();
+    const bool wasAsked = IsNew() && (opened.IsDiscontinued() || opened.IsDoseChanged());
+    const Recordset row = opened.id && !wasAsked ? Module().GetRow(opened.id) : Recordset();
+    if (!row.IsOpen() || row.IsEmpty())
+        return true;
+    const auto now = FromRow<PrescInt>(row);
+    return !(now.IsDiscontinued() || now.IsDoseChanged()) || MayPrescribeFormer(line.Caption());
 }
 
 bool TfrmPrescEdit::Save()
@@ -496,7 +507,7 @@ bool TfrmPrescEdit::PrintForm()
         if (!line->Commit())
             return false;
         const PrescInt d = line->Drug();
-        if (!IsNew() && (d.IsDiscontinued() || d.IsDoseChanged()) && !MayPrescribeFormer(line->Caption()))
+        if (!(IsNew() && line->storedID) && !MayPrescribe(*line))           // saving has asked already
             return false;
         rows.AddRow({d.name, d.strength, d.form, d.shortForm, d.atc, d.drugID, d.dosage, d.shortDosage, d.packageID, d.package, d.packageNum,
                      day(d.startDate), day(d.endDate), line->AmountTreatment(), d.whenNecessary, d.comment, d.diagnoseCode, d.diagnose,

@@ -46,6 +46,7 @@ private:
 
     // Saving
     bool ValidateLines();
+    bool MayPrescribe(const Line &line) const;          // asks when a colleague has ended what is renewed or corrected here
     void Store(Line &line);
     bool IsToBeSent();
     void Send();

@@ -456,6 +456,19 @@ private slots:
         auto *const stopped = desk.Open<TfrmPrescEdit>(Editor(1254));
         stopped->Print();
         QVERIFY(!printer.jobs && answers.texts.last().startsWith("Tensprov 10 mg has been discontinued"));
+
+        // Or while it is being renewed.
+        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 516);
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        Ask(&IPresc::CancelPrescription, drug, 1, UserID(12), Now(), "Hosta");
+        const int written = int(desk.Written().size());
+        const Answers again{mrNo, mrNo, mrYes};
+        renewal->Print();
+        QVERIFY(!printer.jobs && !renewal->Save() && int(desk.Written().size()) == written);
+        QVERIFY(again.texts.size() == 2 && again.texts[1].startsWith("Lipiprov 20 mg has been discontinued"));
+        QVERIFY2(renewal->Save(), qPrintable(again.texts.join('|')));
+        QCOMPARE(std::tuple(int(desk.Written().size()), again.texts.size()), std::tuple(written + 2, 3));       // with Kardprov
     }
 
     void templates()
