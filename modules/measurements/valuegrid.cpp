@@ -131,6 +131,9 @@ void ValueGrid::Show(ValueTable table)
 {
     const int row = currentIndex().row();
     const DataRowID record = Current() ? Current()->record : DataRowID();
+    // Who looks at other days than that of the current cell stays there when a colleague has written something.
+    const bool isElsewhere = isVisible() && currentIndex().isValid() && !viewport()->rect().intersects(visualRect(currentIndex()));
+    const QPoint place(horizontalScrollBar()->value(), verticalScrollBar()->value());
     model_->beginResetModel();
     table_ = std::move(table);
     model_->endResetModel();
@@ -139,7 +142,13 @@ void ValueGrid::Show(ValueTable table)
     while (column >= 0 && !(table_.At(row, column) && table_.At(row, column)->record == record))
         --column;
     setCurrentIndex(column >= 0 ? model_->index(row, column) : model_->index(1, int(table_.columns.size()) - 1));
-    QMetaObject::invokeMethod(this, [this] { scrollTo(currentIndex()); }, Qt::QueuedConnection);        // a new frame has no width yet
+    const auto scroll = [=, this] {
+        if (!isElsewhere)
+            return scrollTo(currentIndex());
+        horizontalScrollBar()->setValue(place.x());
+        verticalScrollBar()->setValue(place.y());
+    };
+    QMetaObject::invokeMethod(this, scroll, Qt::QueuedConnection);          // a new frame has no width yet
     emit CellSelected();
 }
 

@@ -42,6 +42,26 @@ private slots:
         RegisterModuleDataClass<TZVTimeSerieData>();
     }
 
+    void theTableStaysWhereItIsRead()
+    {
+        ValueTable table;
+        table.rows.resize(40);
+        for (int day = 1; day <= 40; ++day) {
+            table.columns.push_back(DateTime(QDate(2024, 1, 1)).AddDays(day));
+            table.Put({.text = "120", .row = 1});
+        }
+        ValueGrid grid(80);
+        grid.resize(400, 200);
+        grid.show();
+        grid.Show(table);
+        QScrollBar *const days = grid.horizontalScrollBar();
+        QTRY_VERIFY(days->value() && days->value() == days->maximum());
+        days->setValue(2);
+        grid.Show(table);
+        QCoreApplication::processEvents();
+        QCOMPARE(days->value(), 2);
+    }
+
     void decimalSeparators()
     {
         for (const auto &[stored, shown] : {std::pair{"12.5", "12,5"}, {"<0.05", "<0,05"}, {"1.5 mg. Sedan 2.25.", "1,5 mg. Sedan 2,25."}, {"17.05.2024", "17.05.2024"},
