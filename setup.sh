@@ -26,4 +26,6 @@ build() { # PRESET TARGET...
 
 # Settings, store and shared data stay in this work tree.
 export XDG_DATA_HOME=$PWD/build/home/data XDG_CONFIG_HOME=$PWD/build/home/config
+# The session bus would start the installed programs in place of those that are built here.
+export XDG_DATA_DIRS=/usr/share
 [ "$(id -u)" != 0 ] || export QTWEBENGINE_CHROMIUM_FLAGS=--no-sandbox
