@@ -464,7 +464,8 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
     };
     for (int row = 0; row < rows.RowCount(); ++row)
         if (rows.State(row) == RowState::Deleted) {
-            change(row, IsNamed(table, idOf(row)) ? "UPDATE " + table.name + " SET Active = 0" : "DELETE FROM " + table.name, {});
+            change(row, IsNamed(table, idOf(row)) ? "UPDATE " + table.name + " SET Active = 0" + (rowVersion ? ", RowVersion = RowVersion + 1" : "")
+                                                  : "DELETE FROM " + table.name, {});
             ++applied.rows;
         }
     for (int row = 0; row < rows.RowCount(); ++row)

@@ -1,3 +1,4 @@
+#include "core/facade/address.h"
 #include "core/facade/caseplan.h"
 #include "core/facade/classadmin.h"
 #include "core/facade/economy/ecreport.h"
@@ -74,6 +75,20 @@ private slots:
         }
         QCOMPARE(refusal, FacadeError::RowChanged({}).Number());
         QCOMPARE(ErrorOf(open(admin)), -1);             // who reads it again changes it
+    }
+
+    // What others name stays when it is deleted: whoever has it open would change it, and find it in no list.
+    void whatAColleagueHasDeletedIsNotChanged()
+    {
+        SampleClinic clinic;
+        const Ticket admin = clinic.Login("admin"), anna = clinic.Login("anna");
+        const AddressID id(clinic.Value("SELECT PharmacyID FROM PrescSVPatient WHERE PharmacyID IS NOT NULL").toInt());
+        const Recordset open = Renamed(Of<IAddress>()->GetAddress(anna, id), "City");
+        Recordset deleted = Of<IAddress>()->GetAddress(admin, id);
+        deleted.Delete();
+        Of<IAddress>()->SaveAddress(admin, deleted);
+        QCOMPARE(clinic.Value("SELECT Active FROM Address WHERE AddressID = ?", {id}).toInt(), 0);
+        QCOMPARE(ErrorOf([&] { Of<IAddress>()->SaveAddress(anna, open); }), FacadeError::RowChanged({}).Number());
     }
 };
 
