@@ -8,20 +8,22 @@ void TellLook(QTextDocument &text)
     QList<std::pair<int, QString>> signs;
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
         bool raised = false, struck = false;
-        int end = block.position();
-        const auto mark = [&](bool isRaised, bool isStruck) {
+        int end = block.position();         // of the words so far: the tab to the next cell is not crossed out
+        const auto mark = [&](int start, bool isRaised, bool isStruck) {
             if (std::exchange(struck, isStruck) != isStruck)
-                signs << std::pair(end, isStruck ? line.first() : line.last());
+                signs << (isStruck ? std::pair(start, line.first()) : std::pair(end, line.last()));
             if (!std::exchange(raised, isRaised) && isRaised)
-                signs << std::pair(end, QString('^'));
+                signs << std::pair(start, QString('^'));
         };
         for (auto i = block.begin(); !i.atEnd(); ++i) {
-            const QTextCharFormat format = i.fragment().charFormat();
-            const bool isBlank = i.fragment().text().trimmed().isEmpty();
-            mark(!isBlank && format.verticalAlignment() == QTextCharFormat::AlignSuperScript, isBlank ? struck : format.fontStrikeOut());
-            end = i.fragment().position() + i.fragment().length();
+            const QTextFragment words = i.fragment();
+            const QTextCharFormat format = words.charFormat();
+            const bool isBlank = words.text().trimmed().isEmpty();
+            mark(words.position(), !isBlank && format.verticalAlignment() == QTextCharFormat::AlignSuperScript, isBlank ? struck : format.fontStrikeOut());
+            if (!isBlank)
+                end = words.position() + words.length();
         }
-        mark(false, false);
+        mark(end, false, false);
     }
     QTextCursor at(&text);
     std::ranges::reverse(signs);
@@ -35,7 +37,14 @@ QByteArray CopiedRTF(const QMimeData &data)
 {
     // The tab behind the bullet or number of a list would lead to the next column.
     static const QRegularExpression listLabel(R"re((\{\\(?:listtext|pntext)\b[^{}]*)\\tab\b ?)re");
-    return QString::fromLatin1(data.data(data.hasFormat("text/rtf") ? "text/rtf" : "application/rtf")).replace(listLabel, "\\1\\'20").toLatin1();
+    const QByteArray rtf = data.data(data.hasFormat("text/rtf") ? "text/rtf" : "application/rtf");
+    // A spreadsheet writes rows there that are filtered out, former doses for example, and no line through a cell. Its HTML is what was seen.
+    if (data.hasHtml() && rtf.contains("\\trowd") && !data.formats().filter("sylk", Qt::CaseInsensitive).isEmpty()) {
+        QTextDocument sheet;
+        sheet.setHtml(data.html());
+        return WriteRTF(sheet.rootFrame()).replace(ownRTF, "");
+    }
+    return QString::fromLatin1(rtf).replace(listLabel, "\\1\\'20").toLatin1();
 }
 
 QString CopiedText(const QMimeData &data)

@@ -400,7 +400,7 @@ private:
         const bool on = n != 0;
         if (word == "par" || word == "sect") Paragraph();
         else if (word == "line") Put(QChar(QChar::LineSeparator));
-        else if (word == "tab") Put("\t");
+        else if (word == "tab" || word == "nestcell") Put("\t");
         else if (word == "chftn") Put("*");             // its note is left out, which must be seen
         else if (word == "u") Unicode(char16_t(n));
         else if (word == "uc") state_.skipAfterUnicode = std::clamp(n, 0, 10);

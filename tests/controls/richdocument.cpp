@@ -217,10 +217,20 @@ private slots:
         const QByteArray row = "\\trowd\\cellx1000\\cellx3000\\cellx4000" + cells;         // a table in lines, in a cell of another one
         QCOMPARE(paste("text/rtf", "{\\rtf1" + row + "Prov\\cell 11/12\\tab 12/12\\cell AB\\cell\\row" + row + "Hb\\cell\\tab 98\\par 120\\cell AB\\cell\\row}"),
                  "Prov\t11/12\t12/12\tAB\nHb\t\t98\tAB\n\t120");
+        QCOMPARE(paste("text/rtf", "{\\rtf1" + dose + "Dos\\par\\itap2 5\\nestcell 10\\nestcell{\\nonesttables\\par}\\cell\\row}"), "Dos\n5\t10\t");
         QCOMPARE(paste("text/rtf", "{\\rt"), "plain");
         RichDocument own;
         own.Writer().AddText("rich");
         QCOMPARE(paste("text/rtf", own.SaveRTF()), "plain");
+        // A spreadsheet with a filter on the drugs of today.
+        auto *const sheet = new QMimeData;
+        sheet->setData("application/x-sylk", "ID");
+        sheet->setData("text/rtf", "{\\rtf" + dose + "Waran\\cell 10 mg\\cell\\row" + dose + "Waran\\cell 5 mg\\cell 2,5 mg\\cell\\row}");
+        sheet->setHtml("<table><tr><td>Waran</td><td><s>5 mg</s></td><td>2,5 mg</td></tr></table>");
+        QApplication::clipboard()->setMimeData(sheet);
+        memo->clear();
+        memo->paste();
+        QCOMPARE(memo->toPlainText(), "Waran\t[crossed out: 5 mg]\t2,5 mg");
     }
 
     void linksAndControls()
