@@ -160,6 +160,19 @@ QString BuildDocumentData(const DocumentRows &rows)
     return values.OwnerDocument().XML();
 }
 
+DataRowID QuestionOf(const Document &answer)
+{
+    const auto asks = [&](DataRowID id) {
+        const Document other = DocumentRows(Ask(&IDocument::GetDocumentInfo, id)).Head();
+        return other.direction == "I" && other.messageReference == answer.messageReference;
+    };
+    if (answer.parent && answer.direction == "O" && !answer.messageReference.isEmpty() && !asks(answer.parent))
+        for (Recordset linked = Ask(&IDocument::GetLinkedDocuments, answer.parent); !linked.Eof(); linked.Next())
+            if (const auto id = linked.Get<DataRowID>("DataRowID"); asks(id))
+                return id;
+    return answer.parent;
+}
+
 QString GetMessageReference(DataRowID id)
 {
     return Ask(&IDocument::GetDocumentInfo, id)[0].Text("MsgOurRef");

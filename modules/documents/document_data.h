@@ -47,4 +47,6 @@ protected:
 // "DocumentInfo" of the printouts, with one empty row
 Recordset PrepareDocumentPrintDataSet();
 QString BuildDocumentData(const DocumentRows &rows);    // what an answer takes over, as "DocumentData"
+// What a stored answer was written to: of several questions below one document that whose reference it has.
+DataRowID QuestionOf(const Document &answer);
 QString GetMessageReference(DataRowID id);

@@ -175,7 +175,9 @@ void TfrmDocumentEdit::LoadDocument(DataRowID id, bool isCopy)
         sentState_ = GetSentState(id, document.version, sent);
         header.ShowSentStatus(sentState_, sent);
         cbDraft->setChecked(document.draft);
-        parent_ = document.parent;
+    }
+    if (!isCopy || parent_) {           // the copy of an answer goes to the same question
+        parent_ = QuestionOf(document);
         reference_ = parent_ && document.messageReference.isEmpty() ? GetMessageReference(parent_) : document.messageReference;
     }
     header.cmbType->setEnabled(bool(parent_));

@@ -136,19 +136,28 @@ void SetInPlace(Store &store, DataRowID id, const char *column, const SqlValue &
 }
 
 // A question whose answer is deleted, was the answer to another one or is not the final one, waits again: else nobody would notice that none comes.
-// What goes the same way as the question can be our answer to a counter-question, and stands in for another such answer only.
+// Of several questions below one document, an answer was written to that whose reference it has. What goes the same way as the question can be our
+// answer to a counter-question, and stands in for another such answer only.
 void AwaitAgain(Store &store, const Recordset &answer)
 {
-    const QString type = answer.Text("Type");
-    const auto question = answer.Get<DataRowID>("ParentDataRowID");
-    if (!question || answer.Bool("Draft") || (type != "C" && type != "F"))
+    const QString type = answer.Text("Type"), direction = answer.Text("Direction");
+    const QString reference = direction == "O" ? answer.Text("MsgOurRef") : QString();
+    const auto first = answer.Get<DataRowID>("ParentDataRowID");
+    if (!first || answer.Bool("Draft") || (type != "C" && type != "F"))
         return;
-    if (!store.Value("SELECT 1 FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version "
-                     "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
-                     "JOIN DataRow qr ON qr.DataRowID = c.ParentDataRowID JOIN Document q ON q.DataRowID = qr.DataRowID AND q.Version = qr.LastVersion "
-                     "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0 "
-                     "AND (COALESCE(c.Direction, '') = ? OR c.Direction <> q.Direction)", {question, type, answer.Text("Direction")}).isValid())
-        SetInPlace(store, question, type == "C" ? "Confirmed" : "Answered", false);
+    const QString newest = "FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
+    Recordset questions = store.Read("SELECT c.DataRowID, c.Direction " + newest + "WHERE (c.DataRowID = ? OR c.ParentDataRowID = ?) "
+                                     "AND c.Direction = 'I' AND c.MsgOurRef = ? AND c.MsgOurRef <> '' AND r.Deleted = 0", {first, first, reference});
+    if (questions.IsEmpty())
+        questions = store.Read("SELECT c.DataRowID, c.Direction " + newest + "WHERE c.DataRowID = ?", {first});
+    for (; !questions.Eof(); questions.Next()) {
+        const auto question = questions.Get<DataRowID>("DataRowID");
+        if (!store.Value("SELECT 1 " + newest + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
+                         "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0 "
+                         "AND (COALESCE(c.Direction, '') = ? OR c.Direction <> ?) AND (c.Direction <> 'O' OR COALESCE(c.MsgOurRef, '') IN (?, ?))",
+                         {first, type, direction, questions.Text("Direction"), reference, question == first ? QString() : reference}).isValid())
+            SetInPlace(store, question, type == "C" ? "Confirmed" : "Answered", false);
+    }
 }
 
 // Where a document comes to stand when "wanted" is asked for. Links are one level deep, so those below it move along.
@@ -345,6 +354,8 @@ public:
         const Recordset document = Changeable(call, row);
         const DataRowID root = Relink(call, row, document.Get<PatientID>("PatientID"), document.Get<DataRowID>("ParentDataRowID"), parent);
         SetInPlace(store, row, "ParentDataRowID", root ? SqlValue(root) : nullptr);
+        if (document.Text("Direction") == "O" && root != document.Get<DataRowID>("ParentDataRowID"))
+            SetInPlace(store, row, "MsgOurRef", nullptr);       // it was that of the question from which it is moved away
         AwaitAgain(store, document);
         call.Commit();
     }

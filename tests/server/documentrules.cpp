@@ -173,6 +173,17 @@ private slots:
             remove(gone);
             QCOMPARE(isAnswered(), stays);
         }
+        // Of two referrals that are linked, each waits for its own answer.
+        const DataRowID second = AddLinked(anna, question), ours[] = {AddLinked(anna, question), AddLinked(anna, question)};
+        clinic.Run("UPDATE Document SET Direction = 'I', MsgOurRef = 'CC-18' WHERE DataRowID = ?", {second});
+        clinic.Run("UPDATE Document SET Direction = 'I' WHERE DataRowID = ?", {question});
+        clinic.Run("UPDATE Document SET Type = 'F', Direction = 'O', MsgOurRef = 'CC-17' WHERE DataRowID = ?", {ours[0]});
+        clinic.Run("UPDATE Document SET Type = 'F', Direction = 'O', MsgOurRef = 'CC-18' WHERE DataRowID = ?", {ours[1]});
+        remove(mislaid);
+        Documents()->SetAnswered(anna, question, true);
+        Documents()->SetAnswered(anna, second, true);
+        remove(ours[0]);
+        QVERIFY(!isAnswered() && clinic.Load(rcDocument, second).Bool("Answered"));
     }
 
     void linksStayOneLevelDeepAndWithThePatient()

@@ -297,10 +297,17 @@ private slots:
             for (const char *const sent : {"0", "1"})
                 QVERIFY(desk.clinic.Value(QString("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1 OFFSET ") + sent).toString().contains("<YourRef>CC-17<"));
             QApplication::processEvents();
+            const DataRowID stored = desk.Newest();
+            TfrmDocumentEdit &answer = desk.Edit(stored);
+            QVERIFY(Type(answer, "memComment", "Höger sida") && Trigger(answer, "btnSave"));
+            QVERIFY(Stored(counterQuestion).Head().answered && !Stored(referral).Head().answered);
+            // So does its copy.
+            QVERIFY(desk.New("DId|904", stored.value).Save());
+            QVERIFY(Stored(desk.Newest()).Head().messageReference == "CC-17" && !Stored(referral).Head().answered);
+            // Below another document it answers that one.
+            Ask(&IDocument::SetParentDocument, stored, DataRowID(901));
+            QCOMPARE(Stored(stored).Head().messageReference, "");
         }
-        TfrmDocumentEdit &answer = desk.Edit(desk.Newest());
-        QVERIFY(Type(answer, "memComment", "Höger sida") && Trigger(answer, "btnSave"));
-        QVERIFY(Stored(counterQuestion).Head().answered && !Stored(referral).Head().answered);
 
         // A colleague in the house answers the referral itself, also with an outgoing letter.
         static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(referral, 4, BuildDocumentData(Stored(referral)));
