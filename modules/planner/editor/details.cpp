@@ -74,10 +74,11 @@ int ReadDuration(const QString &text, DateTime start)
 }
 
 TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlannerSource &source)
-    : frmAttatchments1(Named<TfrmAttatchments>("frmAttatchments1")), appointments_(appointments), source_(source),
+    : frmAttatchments1(Named<TfrmAttatchments>("frmAttatchments1")), AppDate(ui::MakeField<TZVDropDownMonthCalendar>("AppDate")),
+      appointments_(appointments), source_(source),
       cboxIsPrivate(ui::MakeField<QCheckBox>("cboxIsPrivate", tr("&Private"))), cboxAllDay(ui::MakeField<QCheckBox>("cboxAllDay", tr("All day &event"))),
       CheckBox2(ui::MakeField<QCheckBox>("CheckBox2", tr("Repeats"))), cboxNotified(ui::MakeField<QCheckBox>("cboxNotified", tr("Patients &notified"))),
-      AppDate(ui::MakeField<TZVDropDownMonthCalendar>("AppDate")), DateTimePicker1(Named<TZVTimePicker>("DateTimePicker1")),
+      DateTimePicker1(Named<TZVTimePicker>("DateTimePicker1")),
       cxMeDuration(Named<DurationEdit>("cxMeDuration")), cxColorComboBox1(ui::MakeField<QComboBox>("cxColorComboBox1", {}, ui::Wide::Choice)),
       CxEditAllDayCaption(ui::MakeField<QLineEdit>("CxEditAllDayCaption")), frmPatientCards1(Named<TfrmPatientCards>("frmPatientCards1")),
       lstbResources(Named<QListWidget>("lstbResources")), ZVUserCard1(Named<TZVUserCard>("ZVUserCard1")),

@@ -20,6 +20,7 @@ public:
     TfrmEditApointment(TzvAppointments &appointments, TZVPlannerSource &source);
 
     TfrmAttatchments *const frmAttatchments1;
+    TZVDropDownMonthCalendar *const AppDate;
 
     void LoadFromAppointments();                    // and selects the current resource
     void SelectAppointment(TzvAppointment *appointment);
@@ -84,7 +85,6 @@ private:
     TzvAppointments &appointments_;
     TZVPlannerSource &source_;
     QCheckBox *const cboxIsPrivate, *const cboxAllDay, *const CheckBox2, *const cboxNotified;
-    TZVDropDownMonthCalendar *const AppDate;
     TZVTimePicker *const DateTimePicker1;
     DurationEdit *const cxMeDuration;
     QComboBox *const cxColorComboBox1;

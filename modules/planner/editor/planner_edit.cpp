@@ -1,4 +1,5 @@
 #include "modules/planner/editor/planner_edit.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/versioninfo.h"
 #include "core/base/dates.h"
@@ -12,6 +13,7 @@
 
 namespace {
 constexpr int otherUnitImage = 63;
+constexpr int glance = 300;             // in ms
 constexpr char previewSetting[] = "PreViewPatFrameEdit";
 
 // Not by searching the text: a document travels in it, with whatever somebody typed.
@@ -83,8 +85,9 @@ TfrmplannerEdit::TfrmplannerEdit(QWidget *parent)
     on(Details, &TfrmEditApointment::OnPatientSelected, this, &TfrmplannerEdit::ShowPatientAppointments);
     on(Details->frmAttatchments1, &TfrmAttatchments::OnOpenLink, this, [this](const QString &command) { ExecuteCommand(command); });
     on(PatientAppointments, &TPlannerPatientOverViewFrame::OnPreviewCommand, this, [this](const QString &command) { ExecuteCommand(command); });
+    on(Details->AppDate, &TZVDropDownMonthCalendar::PopUpClose, this, [this] { notSeen_.setRemainingTime(glance); });
     on(WeekPlanner, &TSPDayPlanner::OnMouseDown, this, [this](Qt::MouseButton button, QPoint at) {
-        cellPressed_ = WeekPlanner->CellFromPoint(at).x() >= 0;
+        cellPressed_ = notSeen_.hasExpired() && WeekPlanner->CellFromPoint(at).x() >= 0;
         if (button != Qt::LeftButton)
             MarkCurrent();
     });
@@ -377,12 +380,16 @@ void TfrmplannerEdit::ShowCurrentWeek()
     const TzvAppointment *const current = Appointments.current;
     if (!current)
         return;
+    const auto shown = [this] { return std::pair(WeekPlanner->Date(), WeekPlanner->TopRow()); };
+    const auto before = shown();
     if (WeekPlanner->Date() != StartOfWeek(current->start))
         WeekPlanner->SetDate(StartOfWeek(current->start));
     MarkCurrent();
     const int row = WeekPlanner->RowOf(current->allDay ? WeekPlanner->ActiveDayStart() : current->start.ToQTime());
     if (!WeekPlanner->isVisible() || row < WeekPlanner->TopRow() || row >= WeekPlanner->TopRow() + WeekPlanner->VisibleRows())
         WeekPlanner->SetTopRow(std::max(0, row - 3));
+    if (shown() != before)
+        notSeen_.setRemainingTime(glance);
 }
 
 // Nothing else looks chosen: neither a free place nor somebody else's time.

@@ -65,4 +65,5 @@ private:
     QString reservationID_, requestIdent_;
     int requestModuleID_ = 0;
     bool cellPressed_ = false;                      // in the week; not its head or hours
+    QDeadlineTimer notSeen_;                        // the click that closes the calendar, or scrolls the week by a typed time, points at nothing there
 };

@@ -1,3 +1,5 @@
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/timepicker.h"
 #include "core/facade/editpatient.h"
 #include "frames/patientcards.h"
 #include "modules/planner/controls/dayplanner.h"
@@ -122,6 +124,8 @@ private slots:
         };
         const auto shown = [&] { return editor->findChild<QLineEdit *>("AppDate")->text() + ' ' + editor->findChild<QAbstractSpinBox *>("cxMeDuration")->text(); };
         week->SetTopRow(week->RowOf({12, 0}));
+        constexpr int glance = 400;
+        QTest::qWait(glance);
         Answers answers{mrOk, mrNo, mrYes};
 
         const QString before = shown();
@@ -145,12 +149,36 @@ private slots:
         editor = desk.Edit(booked.Text("TmItemID"));
         week = editor->findChild<TSPDayPlanner *>("WeekPlanner");
         week->SetTopRow(week->RowOf({12, 0}));
+        QTest::qWait(glance);
         drag(at(20, 14), at(20, 14));
         QVERIFY(!editor->HasUnsavedChanges());
         drag(at(20, 14), at(20, 14));
         QCOMPARE(answers.texts.filter("Do you want to change this appointment?").size(), 2);
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(desk.Booked().Date("AppStart"), June(20, 14));
+    }
+
+    void whoLeavesAFieldByAClickPointsAtNoTime()
+    {
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.New(desk.Request(June(19, 15)));
+        auto *const week = editor->findChild<TSPDayPlanner *>("WeekPlanner");
+        auto *const date = editor->findChild<TZVDropDownMonthCalendar *>("AppDate");
+        auto *const time = editor->findChild<TZVTimePicker *>("DateTimePicker1");
+        const auto clickInWeek = [&] { QTest::mouseClick(week->viewport(), Qt::LeftButton, {}, week->CellRect(4, week->TopRow() + 2).center()); };
+        QTest::qWait(400);
+
+        date->DropDown();
+        clickInWeek();          // only closes the calendar
+        QCOMPARE(date->GetDate(), June(19));
+        QTest::qWait(400);
+
+        time->setFocus();
+        time->lineEdit()->selectAll();
+        QTest::keyClicks(time->lineEdit(), "06:00");
+        clickInWeek();          // the week scrolls away under the mouse
+        QCOMPARE(time->GetTime(), QTime(6, 0));
+        QCOMPARE(date->GetDate(), June(19));
     }
 
     void takenTimeIsAskedFor()
