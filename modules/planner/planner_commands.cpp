@@ -54,12 +54,13 @@ QString HandOverText(const QList<std::pair<QString, QString>> &parameters)
     return command.GetText();
 }
 
-QSet<int> WhoComes(PlannerRows appointment)
+// And whether they come.
+std::pair<QSet<int>, bool> PatientsOf(PlannerRows appointment)
 {
     QSet<int> patients;
-    for (Recordset &one = appointment.patients; appointment.items.IsNull("CancelType") && !one.Eof(); one.Next())
+    for (Recordset &one = appointment.patients; !one.Eof(); one.Next())
         patients << one.Int("PatientID");
-    return patients;
+    return {patients, appointment.items.IsNull("CancelType")};
 }
 }
 
@@ -189,7 +190,7 @@ Recordset TZVplannerData::GetAsShown(const QString &id, int version, int key, Da
     const PlannerRows now = GetAppointment(id);
     const Recordset &items = now.items;
     if (!items.IsEmpty() && !items.Bool("Deleted") && ResourceKeyOf(items) == key && items.Date("AppStart") == start
-        && (items.Int("TmItemVersion") == version || WhoComes(GetAppointment(id, version)) == WhoComes(now)))
+        && (items.Int("TmItemVersion") == version || PatientsOf(GetAppointment(id, version)) == PatientsOf(now)))
         return items;
     TellChanged(items, key, start);
     return {};

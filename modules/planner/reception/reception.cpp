@@ -290,9 +290,10 @@ void TfrmplannerReception::Open(const ReceptionRow &)
 }
 
 // When a colleague has changed one of them, none: pressed once more after the message, the button would take back what it did to the others.
+// By then the list shows all that he has changed, so the user is told of each now.
 void TfrmplannerReception::ChangeAll(const std::vector<ReceptionRow> &rows, const std::function<void(const ReceptionRow &)> &change)
 {
-    if (std::ranges::all_of(rows, &ReceptionRow::StandsAsListed))
+    if (std::ranges::count_if(rows, &ReceptionRow::StandsAsListed) == std::ssize(rows))
         ChangeRows([&] { std::ranges::for_each(rows, change); });
     else
         Refresh();

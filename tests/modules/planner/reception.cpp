@@ -263,6 +263,20 @@ private slots:
         }
     }
 
+    void ofEachWhomAColleagueHasChangedTheUserIsTold()
+    {
+        Desk desk;
+        TfrmplannerReception *const reception = Reception(desk, 18);
+        for (int i = 0; i < 3; ++i)
+            reception->TreeList->GetRow(i)->SetChecked(true);
+        reception->TreeList->SetSelectedRow(0);
+        desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ? WHERE TmItemLinkID IS NULL AND AppStart > ? AND AppStart < ?",
+                        {June(18, 17), June(18, 18), June(18, 7), June(18, 17)});
+        Answers answers;
+        QVERIFY(Trigger(*reception, "btnArrived"));
+        QCOMPARE(answers.texts.filter("has been changed by").size(), 2);
+    }
+
     void whoIsTakenForAbsentDoesNotArriveUnseen()
     {
         Desk desk;
@@ -274,6 +288,21 @@ private slots:
         QVERIFY(Trigger(*reception, "btnArrived"));
         QCOMPARE(answers.texts.filter("has been changed by").size(), 1);
         QVERIFY(!GetAppointment(persInRoom).items.Bool("Arrived"));
+    }
+
+    void whoGotACancelledTimeIsNotExpectedUnseen()
+    {
+        Desk desk;
+        SetCancelType(karls, 13001);
+        const Recordset shown = GetAppointment(karls).items;
+        PlannerRows rows = GetAppointment(karls);
+        rows.patients.Set("PatientID", maria);
+        rows.patients.Post();
+        rows.items.Set("Why", "Maria i stället");
+        rows.items.Post();
+        SaveAppointment(rows);
+        Answers answers;
+        QVERIFY(TZVplannerData::GetAsShown(karls, shown.Int("TmItemVersion"), ResourceKeyOf(shown), shown.Date("AppStart")).IsEmpty());
     }
 
     void whoGotTheTimeOfAnotherPatientKeepsIt()
