@@ -470,6 +470,17 @@ private slots:
         QVERIFY(Type(*editor, "MemoWhy", "Feber") && Trigger(*editor, "btnSave"));
         QCOMPARE(none.texts, QStringList());
         QCOMPARE(reminded(), "070-174 06 06");
+
+        // He has been reminded at the former one, and comes another day.
+        desk.clinic.Run("UPDATE TmItemPatient SET SMSNotifyDate = ? WHERE SMSPhoneNumber = ?", {June(1, 11), "070-174 06 06"});
+        editor = desk.Edit(desk.Booked().Text("TmItemID"));
+        change("070-174 06 07");
+        QVERIFY(Type(*editor, "MemoWhy", "Hosta") && Trigger(*editor, "btnSave"));
+        QCOMPARE(none.texts, QStringList());
+        change("070-174 06 08");
+        editor = desk.Edit(desk.Booked().Text("TmItemID"));
+        QVERIFY(Type(*editor, "AppDate", "2024-06-27") && Trigger(*editor, "btnSave"));
+        QCOMPARE(reminded(), "070-174 06 08");
     }
 
     void theSearchOffersFreeSlots()
