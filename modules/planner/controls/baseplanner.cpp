@@ -326,7 +326,12 @@ void TSPBasePlanner::SetSelectedItems(const QList<TSPPlanItem *> &items)
 
 void TSPBasePlanner::ClearSelectedItems() { SetSelectedItems({}); }
 bool TSPBasePlanner::SelectItem(TSPPlanItem *item) { return SelectItemAt(item, -1, noRow); }
-bool TSPBasePlanner::SelectItemByID(const QString &id) { return source_ && SelectItem(source_->FindItemByID(id)); }
+
+// The editor has one for each participant.
+bool TSPBasePlanner::SelectItemByID(const QString &id)
+{
+    return source_ && std::ranges::any_of(source_->Items(), [&](TSPPlanItem *item) { return item->id == id && SelectItem(item); });
+}
 
 bool TSPBasePlanner::SelectItemAt(TSPPlanItem *item, int col, int row)
 {

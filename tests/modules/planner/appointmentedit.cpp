@@ -181,6 +181,16 @@ private slots:
         QCOMPARE(date->GetDate(), June(19));
     }
 
+    void theAppointmentIsMarkedInTheWeekOfEachParticipant()
+    {
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.New(desk.Request(June(19, 15), {anna, room1}));
+        for (const int participant : {1, 0}) {
+            editor->findChild<QListWidget *>("lstbResources")->setCurrentRow(participant);
+            QCOMPARE(editor->findChild<TSPDayPlanner *>("WeekPlanner")->SelectedCount(), 1);
+        }
+    }
+
     void takenTimeIsAskedFor()
     {
         Desk desk;
