@@ -93,10 +93,10 @@ void TfrmDictateView::BeforeClose()
 }
 
 // What the secretary is listening to stays. Else "Transcription completed" would be true of what the doctor has added meanwhile, and nobody
-// would write it down.
+// would write it down. But one that is deleted, another patient's perhaps, is no longer to be transcribed.
 void TfrmDictateView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
-    if (!IsTranscribing())
+    if (!IsTranscribing() || (id == dataRowID && Module().GetRow(id).Bool("Deleted")))
         RecordView::DataRowUpdated(sender, id);
 }
 

@@ -347,6 +347,13 @@ private slots:
         Settle();
         QVERIFY2(answers.texts.value(0).startsWith("Somebody else has changed this"), qPrintable(answers.texts.join('|')));
         QCOMPARE(client.clinic.Load(rcDictation, DataRowID(2111)).Text("Status"), "F");
+        // It was another patient's.
+        row = CreateDataRowFacade(IDictate::classID, "localhost")->GetDataRow(anna, DataRowID(2111));
+        row.Delete();
+        CreateDataRowFacade(IDictate::classID, "localhost")->SaveDataRows(anna, row);
+        emit client->session->tmrNotify.timeout({});
+        Settle();
+        QVERIFY(view->findChild<TfrmDataRowPreViewRich *>()->RichView1->toPlainText().contains("Deleted"));
     }
 
     void twoWhoTakeOneAtTheSameMomentHearOfEachOther()
