@@ -1,6 +1,8 @@
 # cmake --install: the programs stand together in lib/zrk with what they look for beside them, and find share/zrk from there.
 set(bin ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
-install(TARGETS ZRK ZRKIntSrv ZRKExtCommon zrk-pupils zrk-load zrk-readcard DESTINATION lib/zrk)
+set(programs ZRK ZRKIntSrv ZRKExtCommon zrk-pupils zrk-load zrk-readcard)
+add_custom_target(programs DEPENDS ${programs})
+install(TARGETS ${programs} DESTINATION lib/zrk)
 list(TRANSFORM plugins REPLACE ".+" "${bin}/\\0.so" OUTPUT_VARIABLE libraries)
 install(FILES ${bin}/Zrkresource.rcc ${bin}/plugins.sha256 ${libraries} ${scripts} DESTINATION lib/zrk)
 install(PROGRAMS modules/communication/sms/zrk-sms DESTINATION bin)
