@@ -181,7 +181,7 @@ bool TZVPrescData::PrintPrescriptions(const QString &reportItem, const RecordRow
 bool TZVPrescData::ProcessDataRow(DataRowID id)
 {
     const auto drug = FromRow<PrescInt>(GetRow(id));
-    if (drug.deleted || drug.IsDiscontinued() || drug.IsDoseChanged())
+    if (drug.IsFormer())
         return RefuseToSend(drug.name);
     if (drug.addressID.value <= 0) {
         MessageDlgDefault(tr("Address missing"), mtWarning, mbOK);

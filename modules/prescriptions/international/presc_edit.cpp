@@ -268,7 +268,7 @@ bool TfrmPrescEdit::AddRenewals()
         Module().CheckPatient(row);
         const auto former = FromRow<PrescInt>(row);
         // The list may be out of date: another workstation sends it no message.
-        if ((former.IsDiscontinued() || former.IsDoseChanged()) && !MayPrescribeFormer(former.name))
+        if (former.IsFormer() && !MayPrescribeFormer(former.name))
             return false;
         const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.package, former.prescRegID) : -1);
         if (former.prescRegID && !article
@@ -359,12 +359,11 @@ bool TfrmPrescEdit::ValidateLines()
 bool TfrmPrescEdit::MayPrescribe(const Line &line) const
 {
     const PrescInt opened = line.Drug();
-    const bool wasAsked = IsNew() && (opened.IsDiscontinued() || opened.IsDoseChanged());
-    const Recordset row = opened.id && !wasAsked ? Module().GetRow(opened.id) : Recordset();
-    if (!row.IsOpen() || row.IsEmpty())
+    if (!opened.id || (IsNew() && opened.IsFormer()))       // nothing is renewed, or it was asked before
         return true;
-    const auto now = FromRow<PrescInt>(row);
-    return !(now.IsDiscontinued() || now.IsDoseChanged()) || MayPrescribeFormer(line.Caption());
+    const auto now = FromRow<PrescInt>(Module().GetRow(opened.id));
+    const bool isCorrected = IsNew() && now.version != opened.version && now.dosage != Module().GetRow(opened.id, opened.version).Text("Dosage");
+    return !(now.IsFormer() || isCorrected) || MayPrescribeFormer(line.Caption());
 }
 
 bool TfrmPrescEdit::Save()

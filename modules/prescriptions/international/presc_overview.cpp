@@ -26,8 +26,7 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
     Tool("btnEdit")->disconnect(this);          // the module has two editors, and must be told which
     on(Tool("btnEdit"), &QAction::triggered, this, [=, this] {
         // Another workstation tells this list nothing, and the editor does not show that a drug was stopped: what is typed there would be lost.
-        const auto isStopped = [](const R &drug) { return drug.IsDiscontinued() || drug.IsDoseChanged(); };
-        if (Current() && !isStopped(*Current()) && isStopped(FromRow<R>(Module().GetRow(Current()->id)))) {
+        if (Current() && !Current()->IsFormer() && FromRow<R>(Module().GetRow(Current()->id)).IsFormer()) {
             ReloadSoon();
             throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(Current()->name));
         }

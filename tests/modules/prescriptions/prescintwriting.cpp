@@ -471,6 +471,24 @@ private slots:
         QCOMPARE(std::tuple(int(desk.Written().size()), again.texts.size()), std::tuple(written + 2, 3));       // with Kardprov
     }
 
+    void aDrugCorrectedOrDeletedAtAnotherDeskIsRenewedOnlyOnPurpose()
+    {
+        const auto refuses = [](const std::function<void(Recordset &former)> &change) {
+            Desk desk;
+            const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 516);
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            Recordset former = Ask(&IPresc::GetPrescription, drug);
+            change(former);
+            Ask(&IPresc::SavePrescription, former);
+            const Answers answers{mrNo};
+            return !renewal->Save() && answers.texts.value(0).startsWith("Lipiprov 20 mg has been discontinued or has another dosage now");
+        };
+        QVERIFY(refuses([](Recordset &former) { former.Delete(); }));
+        QVERIFY(refuses([](Recordset &former) { former.Set("Dosage", "1/2 tablett"), former.Post(); }));
+        QVERIFY(!refuses([](Recordset &former) { former.Set("Comment", "Med mat"), former.Post(); }));
+    }
+
     void templates()
     {
         Desk desk;
