@@ -153,13 +153,13 @@ std::optional<TfrmPrescWatchOverView::Waiting> TfrmPrescWatchOverView::Current()
     return row && row->GetData() >= 0 ? std::optional(waiting_[row->GetData()]) : std::nullopt;
 }
 
-// A tick stands for what was told to the pharmacy, so it goes when the prescription is changed.
+// A tick stands for what was told to the pharmacy, so it goes when the prescription is changed or a drug is stopped.
 RowKey TfrmPrescWatchOverView::KeyOf(const TZVTreeListRow &row) const
 {
     if (row.GetRowKind() == rkGroup)
         return {};
     const Waiting &waiting = waiting_[row.GetData()];
-    return QString("%1 %2 %3").arg(waiting.id.value).arg(waiting.version).arg(row.GetText(colName));
+    return QString("%1 %2 %3 %4").arg(waiting.id.value).arg(waiting.version).arg(waiting.stopped).arg(row.GetText(colName));
 }
 
 // The ticked ones, each once; else the current one.

@@ -372,6 +372,12 @@ private slots:
         list->TreeList->SetSelectedRow(2);
         QVERIFY(Trigger(*list, "btnEdit"));
         QVERIFY(answers.texts.size() == 2 && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
+        // A tick for what was told before goes with it, also when the list is read again.
+        list->TreeList->GetRow(3)->SetChecked(true);
+        Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1101), 1, UserID(12), Now(), "INR 6");
+        list->Refresh();
+        QCOMPARE(list->TreeList->GetCheckedCount(), 0);
+        list->TreeList->SetSelectedRow(2);
         QVERIFY(Trigger(*list, "btnEdit"));
         QCOMPARE(list->TreeList->GetRowCount(), 0);
     }
