@@ -121,8 +121,11 @@ bool FormEditor::MayLeaveFormBehind()
 // that were stopped or got another dosage since it was written.
 bool FormEditor::MayGiveOut()
 {
-    if (std::ranges::any_of(lines_, [this](const FormLine *line) { return HasMovedOn(*line); }))
+    const auto movedOn = std::ranges::find_if(lines_, [this](const FormLine *line) { return HasMovedOn(*line); });
+    if (movedOn != lines_.end()) {
+        FocusLine(int(movedOn - lines_.begin()));           // it is the one to be deleted here
         return false;
+    }
     return IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
         const QString dosage = WrittenEntry(*line).Text("Dosage");
         if (!IsFormer(line->MedicationEntryID, dosage))

@@ -318,8 +318,11 @@ private slots:
         desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = (SELECT e.Dosage FROM PrescSV e WHERE e.DataRowID = PrescDataRowID)");
         desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
         desk.Show(516);
-        QWidget &form = isRenewal ? *desk.Copy({{DataRowID(1102), -1, "A"}}) : *desk.Edit(1104);
+        QWidget &form = isRenewal ? *desk.Copy({{DataRowID(1102), -1, "A"}, {DataRowID(1101), -1, "A"}}) : *desk.Edit(1104);
         QVERIFY(isRenewal ? Type(form, "cmbOutput", output) && TypeQuantity(form, 0, "1") : TypeInLine(form, "memComment", "x"));
+        FocusLine(form, 0);
+        QVERIFY(!isRenewal || TypeQuantity(form, 0, "1"));
+        FocusLine(form, 1);
         const auto stopAndConfirm = [&](QWidget &dialog) {
             Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "INR 6");
             Type(dialog, "cmbReciver", "Apoteket Norr");
@@ -337,6 +340,7 @@ private slots:
         QVERIFY(Trigger(form, "btnSave"));
         const QString told = answers.texts.value(answers.texts.size() - 1);
         QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been changed" : "Dolprov 500 mg has been discontinued"), qPrintable(answers.texts.join('|')));
+        QVERIFY(!isRenewal || form.findChild<TZVTreeList *>("TreeListDrugArt")->GetSelectedRow() == 0);         // "Delete" is for the stopped one
         QVERIFY(desk.Count("PrescSVForm") == 1 && desk.Form()[0].Int("Version") == 1 && !printer.jobs);
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(), messages);
     }
