@@ -9,9 +9,6 @@ void StartTestBus()
         return;
     QDir().mkpath(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/dbus-1/services");
     bus = new QProcess(qApp);
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("XDG_DATA_DIRS", "/usr/share");          // not what an installed ZRK has registered in /usr/local
-    bus->setProcessEnvironment(environment);
     bus->setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });     // also when the test crashes
     bus->start("dbus-daemon", {"--session", "--nofork", "--print-address"});
     if (!bus->waitForReadyRead())
