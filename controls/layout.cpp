@@ -467,7 +467,7 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
             field = new NumberBox<QSpinBox>;
         usual = Wide::Number;
     } else {
-        auto *edit = new QLineEdit;
+        auto *edit = new PlainLine;
         const bool whole = type.id() == QMetaType::Int, number = whole || type.id() == QMetaType::Double;
         if (number)
             SetMask(edit, whole ? "-?\\d{0,9}" : "-?\\d*[.,]?\\d*");

@@ -224,7 +224,7 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
         return ticks;
     }
     default: {
-        auto *edit = new QLineEdit(parent);
+        auto *edit = new PlainLine(parent);
         edit->setReadOnly(input.kind == CellInput::ReadOnly);
         edit->setMaxLength(maxLength);
         if (input.kind == CellInput::Mask)

@@ -68,3 +68,19 @@ void PlainMemo::insertFromMimeData(const QMimeData *data)
     plain.setText(CopiedText(*data));
     QPlainTextEdit::insertFromMimeData(&plain);
 }
+
+void PlainLine::keyPressEvent(QKeyEvent *e)
+{
+    const QMimeData *const copied = QApplication::clipboard()->mimeData();
+    if (isReadOnly() || !copied || !e->matches(QKeySequence::Paste))
+        return QLineEdit::keyPressEvent(e);
+    // A move of the caret makes it a step of its own, which can be undone without what is typed before and after.
+    const auto beginStep = [this](int place) {
+        setCursorPosition(place ? 0 : int(text().size()));
+        setCursorPosition(place);
+    };
+    if (!hasSelectedText())
+        beginStep(cursorPosition());
+    insert(CopiedText(*copied));
+    beginStep(cursorPosition());
+}

@@ -19,3 +19,11 @@ public:
 protected:
     void insertFromMimeData(const QMimeData *data) override;
 };
+
+class PlainLine : public QLineEdit {
+public:
+    using QLineEdit::QLineEdit;
+
+protected:
+    void keyPressEvent(QKeyEvent *e) override;
+};

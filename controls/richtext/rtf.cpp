@@ -247,7 +247,7 @@ private:
         RichParaStyle para;
         Destination destination = Body;
         int skipAfterUnicode = 1, font = -1;            // -1: the document's usual one
-        bool inTable = false, hidden = false, deleted = false;
+        bool inTable = false, hidden = false, deleted = false, isLabel = false;
     };
     struct Font {
         QString name;
@@ -442,9 +442,10 @@ private:
         else if (word == "qj") p.alignment = Qt::AlignJustify;
         else if (word == "tx") p.tabs << Pixels(n);
         else if (word == "intbl") state_.inTable = true;
+        else if (word == "listtext" || word == "pntext") { Flush(); state_.isLabel = true; }
         else if (word == "trowd") row_.ends.clear();
         else if (word == "cellx") row_.ends << n;
-        else if (word == "cell") { Flush(); row_.cells << cell_; cell_.clear(); paraStart_ = true; }
+        else if (word == "cell") { Flush(); PutLabel(); row_.cells << cell_; cell_.clear(); paraStart_ = true; }
         else if (word == "row") { Flush(); EndRow(); }
         else if (word == "ansicpg") codePage_ = n;
         else if (word == "deff") usualFont_ = n;
@@ -475,8 +476,22 @@ private:
     {
         if (run_.isEmpty())
             return;
-        Emit({run_, state_.text, state_.para, paraStart_, {}});
-        run_.clear();
+        const QString run = std::exchange(run_, {});
+        if (state_.isLabel) {
+            label_ += run;
+            return;
+        }
+        PutLabel();
+        Emit({run, state_.text, state_.para, paraStart_, {}});
+        paraStart_ = false;
+    }
+
+    // The bullet or number of a list waits for its paragraph: only that tells whether both stand in a table.
+    void PutLabel()
+    {
+        if (label_.isEmpty())
+            return;
+        Emit({std::exchange(label_, {}), {}, {}, paraStart_, {}});
         paraStart_ = false;
     }
 
@@ -495,6 +510,7 @@ private:
         if (state_.destination != Body || state_.deleted)
             return;
         Flush();
+        PutLabel();
         if (paraStart_)
             Emit({QString(), state_.text, state_.para, true, {}});
         paraStart_ = true;
@@ -622,7 +638,7 @@ private:
     bool resultIsPut_ = false;
     QList<QColor> colors_;
     QColor color_{0, 0, 0};
-    QString fontName_, run_;
+    QString fontName_, run_, label_;
     QByteArray hex_;
     Cell cell_;
     Row row_;

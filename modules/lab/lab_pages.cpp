@@ -152,9 +152,10 @@ LabMedicationGrid::LabMedicationGrid(const QString &startCaption, const QString 
         SubTreeList->setCurrentIndex(SubTreeList->currentIndex().siblingAtColumn(std::max(0, column)));
     });
     SetOnPaste([this] {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
         if (EditCell(GetFocusedRow(), std::max(0, SubTreeList->currentIndex().column())))
-            if (auto *const cell = qobject_cast<QLineEdit *>(SubTreeList->indexWidget(SubTreeList->currentIndex())))
-                cell->paste();
+            if (QWidget *const cell = SubTreeList->indexWidget(SubTreeList->currentIndex()))
+                QApplication::sendEvent(cell, &press);
     });
 }
 

@@ -218,6 +218,9 @@ private slots:
         QCOMPARE(paste("text/rtf", "{\\rtf1" + row + "Prov\\cell 11/12\\tab 12/12\\cell AB\\cell\\row" + row + "Hb\\cell\\tab 98\\par 120\\cell AB\\cell\\row}"),
                  "Prov\t11/12\t12/12\tAB\nHb\t\t98\tAB\n\t120");
         QCOMPARE(paste("text/rtf", "{\\rtf1" + dose + "Dos\\par\\itap2 5\\nestcell 10\\nestcell{\\nonesttables\\par}\\cell\\row}"), "Dos\n5\t10\t");
+        const QByteArray item = "{\\listtext\\pard\\plain \\'95\\tab}";         // before or behind what tells that it stands in a table
+        QCOMPARE(paste("text/rtf", "{\\rtf1\\trowd\\cellx1000\\cellx2000" + item + "\\pard\\intbl 5 mg\\par " + cells + item + "2,5 mg\\cell x\\cell\\row}"),
+                 "• 5 mg\tx\n• 2,5 mg");
         QCOMPARE(paste("text/rtf", "{\\rt"), "plain");
         RichDocument own;
         own.Writer().AddText("rich");
@@ -231,6 +234,14 @@ private slots:
         memo->clear();
         memo->paste();
         QCOMPARE(memo->toPlainText(), "Waran\t[crossed out: 5 mg]\t2,5 mg");
+        const std::unique_ptr<QLineEdit> line(ui::MakeField<QLineEdit>("edtText"));
+        QTest::keyClicks(line.get(), "Nu: ");
+        QTest::keySequence(line.get(), QKeySequence::Paste);
+        QCOMPARE(line->text(), "Nu: Waran\t[crossed out: 5 mg]\t2,5 mg");
+        QTest::keyClicks(line.get(), ".");
+        line->undo();
+        line->undo();
+        QCOMPARE(line->text(), "Nu: ");
     }
 
     void linksAndControls()
