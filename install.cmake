@@ -9,7 +9,6 @@ install(PROGRAMS modules/communication/sms/zrk-sms DESTINATION bin)
 install(DIRECTORY resources/ DESTINATION share/zrk PATTERN zrk.desktop EXCLUDE)
 install(TARGETS recorder DESTINATION lib/zrk/dictation)
 install(FILES ${melodies} DESTINATION share/zrk/sample)
-install(FILES resources/icons/zrk.svg DESTINATION share/icons/hicolor/scalable/apps)
 
 # These name the place of the programs, which "--prefix" tells only when they are installed.
 install(CODE "set(desktop [[${CMAKE_SOURCE_DIR}/resources/zrk.desktop]])")
