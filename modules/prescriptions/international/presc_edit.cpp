@@ -427,6 +427,8 @@ void TfrmPrescEdit::Store(Line &line)
         row.Set("UseTime", frmNotatInfo1->GetUseTime());
     }
     SaveToRecordset(drug, row);
+    if (IsNew() && drug.isPrivate && drug.unitID == FrameData()->unitID)        // the renewal would tell other units of it
+        row.Set("Private", true);
     row.Post();
     line.storedID = Module().SaveRows(row);
     line.storedRow.Close();
