@@ -1,5 +1,6 @@
 #include "controls/richtext/copiedtext.h"
 #include "controls/crossedout.h"
+#include "core/base/guarded.h"
 
 // "10^9" must not arrive as 109, nor a drug that was crossed out as a valid one. The signs are of the kind that every code page has.
 void TellLook(QTextDocument &text)
@@ -69,11 +70,8 @@ void PlainMemo::insertFromMimeData(const QMimeData *data)
     QPlainTextEdit::insertFromMimeData(&plain);
 }
 
-void PlainLine::keyPressEvent(QKeyEvent *e)
+void PlainLine::Paste()
 {
-    const QMimeData *const copied = QApplication::clipboard()->mimeData();
-    if (isReadOnly() || !copied || !e->matches(QKeySequence::Paste))
-        return QLineEdit::keyPressEvent(e);
     // A move of the caret makes it a step of its own, which can be undone without what is typed before and after.
     const auto beginStep = [this](int place) {
         setCursorPosition(place ? 0 : int(text().size()));
@@ -81,6 +79,24 @@ void PlainLine::keyPressEvent(QKeyEvent *e)
     };
     if (!hasSelectedText())
         beginStep(cursorPosition());
-    insert(CopiedText(*copied));
+    if (const QMimeData *const copied = QApplication::clipboard()->mimeData())
+        insert(CopiedText(*copied));
     beginStep(cursorPosition());
+}
+
+void PlainLine::keyPressEvent(QKeyEvent *e)
+{
+    e->matches(QKeySequence::Paste) && !isReadOnly() ? Paste() : QLineEdit::keyPressEvent(e);
+}
+
+void PlainLine::contextMenuEvent(QContextMenuEvent *e)
+{
+    QMenu *const menu = createStandardContextMenu();
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (QAction *const action : menu->actions())
+        if (action->text().startsWith(QLineEdit::tr("&Paste"))) {
+            action->disconnect(SIGNAL(triggered(bool)));
+            on(action, &QAction::triggered, this, &PlainLine::Paste);
+        }
+    menu->popup(e->globalPos());
 }

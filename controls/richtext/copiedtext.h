@@ -26,4 +26,8 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent *e) override;
+    void contextMenuEvent(QContextMenuEvent *e) override;
+
+private:
+    void Paste();
 };

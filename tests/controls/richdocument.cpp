@@ -227,6 +227,7 @@ private slots:
         QCOMPARE(paste("text/rtf", own.SaveRTF()), "plain");
         // A spreadsheet with a filter on the drugs of today.
         auto *const sheet = new QMimeData;
+        sheet->setText("plain");
         sheet->setData("application/x-sylk", "ID");
         sheet->setData("text/rtf", "{\\rtf" + dose + "Waran\\cell 10 mg\\cell\\row" + dose + "Waran\\cell 5 mg\\cell 2,5 mg\\cell\\row}");
         sheet->setHtml("<table><tr><td>Waran</td><td><s>5 mg</s></td><td>2,5 mg</td></tr></table>");
@@ -236,7 +237,10 @@ private slots:
         QCOMPARE(memo->toPlainText(), "Waran\t[crossed out: 5 mg]\t2,5 mg");
         const std::unique_ptr<QLineEdit> line(ui::MakeField<QLineEdit>("edtText"));
         QTest::keyClicks(line.get(), "Nu: ");
-        QTest::keySequence(line.get(), QKeySequence::Paste);
+        line->show();
+        QContextMenuEvent press(QContextMenuEvent::Mouse, {}, {});
+        QApplication::sendEvent(line.get(), &press);
+        QTest::keyClick(QApplication::activePopupWidget(), 'P');
         QCOMPARE(line->text(), "Nu: Waran\t[crossed out: 5 mg]\t2,5 mg");
         QTest::keyClicks(line.get(), ".");
         line->undo();
