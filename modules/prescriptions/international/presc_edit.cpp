@@ -362,7 +362,8 @@ bool TfrmPrescEdit::MayPrescribe(const Line &line) const
     if (!opened.id || (IsNew() && opened.IsFormer()))       // nothing is renewed, or it was asked before
         return true;
     const auto now = FromRow<PrescInt>(Module().GetRow(opened.id));
-    const bool isCorrected = IsNew() && now.version != opened.version && now.dosage != Module().GetRow(opened.id, opened.version).Text("Dosage");
+    const bool isCorrected = IsNew() && now.version != opened.version && now.dosage != Module().GetRow(opened.id, opened.version).Text("Dosage")
+                             && now.dosage.simplified() != opened.dosage.simplified();          // what is typed here
     return !(now.IsFormer() || isCorrected) || MayPrescribeFormer(line.Caption());
 }
 

@@ -475,7 +475,7 @@ private slots:
 
     void aDrugCorrectedOrDeletedAtAnotherDeskIsRenewedOnlyOnPurpose()
     {
-        const auto refuses = [](const std::function<void(Recordset &former)> &change) {
+        const auto refuses = [](const std::function<void(Recordset &former)> &change, const QString &typed = "1 tablett") {
             Desk desk;
             const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 516);
             static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
@@ -484,10 +484,12 @@ private slots:
             change(former);
             Ask(&IPresc::SavePrescription, former);
             const Answers answers{mrNo};
+            Type(LineInFront(*renewal), "memDosage", typed);
             return !renewal->Save() && answers.texts.value(0).startsWith("Lipiprov 20 mg has been discontinued or has another dosage now");
         };
         QVERIFY(refuses([](Recordset &former) { former.Delete(); }));
-        QVERIFY(refuses([](Recordset &former) { former.Set("Dosage", "1/2 tablett"), former.Post(); }));
+        const auto correct = [](Recordset &former) { former.Set("Dosage", "1/2 tablett"), former.Post(); };
+        QVERIFY(refuses(correct) && !refuses(correct, "1/2 tablett"));
         QVERIFY(!refuses([](Recordset &former) { former.Set("Comment", "Med mat"), former.Post(); }));
     }
 
