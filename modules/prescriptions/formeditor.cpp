@@ -214,14 +214,15 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
     return true;
 }
 
-// The list of forms does not show whether a drug was stopped since, or is taken in another dosage.
+// The list of forms does not show whether a drug was stopped or deleted since, or is taken in another dosage. Nor does the list of drugs
+// when another unit keeps it private.
 bool FormEditor::IsFormer(DataRowID id, const QString &dosage) const
 {
     const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
     const auto own = std::ranges::find(entries, id, &PrescEntry::id);
-    return own != entries.end() && std::ranges::none_of(entries, [&](const PrescEntry &entry) {
+    return id && (own == entries.end() || std::ranges::none_of(entries, [&](const PrescEntry &entry) {
         return entry.origin == own->origin && !entry.IsStopped() && MedicationModule::HasDosage(entry, dosage);
-    });
+    }));
 }
 
 QDate FormEditor::StartDate(PrescLineOrigin origin) const

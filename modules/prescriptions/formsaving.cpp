@@ -132,7 +132,10 @@ bool FormEditor::MayGiveOut()
             return true;
         // Another one that is typed here the list takes over, as long as the drug is taken.
         const bool isTyped = dosage.simplified() != line->ListedDosage.simplified();
-        return (isTyped && !KnownOfRow<PrescEntry>(Module().GetRow(line->MedicationEntryID)).IsStopped()) || MayPrescribeFormer(line->DisplayName());
+        const bool isTaken = std::ranges::any_of(KnownOfRows<PrescEntry>(Module().GetRows()), [line](const PrescEntry &entry) {
+            return entry.id == line->MedicationEntryID && !entry.IsStopped();
+        });
+        return (isTyped && isTaken) || MayPrescribeFormer(line->DisplayName());
     });
 }
 

@@ -302,15 +302,18 @@ private slots:
     {
         QTest::addColumn<bool>("isRenewal");
         QTest::addColumn<QString>("output");
+        QTest::addColumn<bool>("isDeleted");
         for (const char *const output : {"e-Prescription", "Printer"}) {
-            QTest::addRow("renewal %s", output) << true << QString(output);
-            QTest::addRow("corrected %s", output) << false << QString(output);
+            QTest::addRow("renewal %s", output) << true << QString(output) << false;
+            QTest::addRow("corrected %s", output) << false << QString(output) << false;
+            QTest::addRow("corrected %s, deleted", output) << false << QString(output) << true;
         }
     }
     void aDrugStoppedInTheLastMomentDoesNotLeaveTheHouse()
     {
         QFETCH(bool, isRenewal);
         QFETCH(QString, output);
+        QFETCH(bool, isDeleted);
         Prescriber desk;
         TestPrinter printer;
         desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
@@ -324,7 +327,10 @@ private slots:
         QVERIFY(!isRenewal || TypeQuantity(form, 0, "1"));
         FocusLine(form, 1);
         const auto stopAndConfirm = [&](QWidget &dialog) {
-            Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "INR 6");
+            if (isDeleted)
+                desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1102");
+            else
+                Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "INR 6");
             Type(dialog, "cmbReciver", "Apoteket Norr");
             if (!Trigger(dialog, "btnOK"))
                 dialog.close();
