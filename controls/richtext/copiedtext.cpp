@@ -34,16 +34,29 @@ void TellLook(QTextDocument &text)
     }
 }
 
+namespace {
+// It reads no files that a page names.
+class CopiedPage : public QTextDocument {
+    QVariant loadResource(int, const QUrl &) override { return {}; }
+};
+}
+
 QByteArray CopiedRTF(const QMimeData &data)
 {
     // The tab behind the bullet or number of a list would lead to the next column.
     static const QRegularExpression listLabel(R"re((\{\\(?:listtext|pntext)\b[^{}]*)\\tab\b ?)re");
     const QByteArray rtf = data.data(data.hasFormat("text/rtf") ? "text/rtf" : "application/rtf");
     // A spreadsheet writes rows there that are filtered out, former doses for example, and no line through a cell. Its HTML is what was seen.
-    if (data.hasHtml() && rtf.contains("\\trowd") && !data.formats().filter("sylk", Qt::CaseInsensitive).isEmpty()) {
-        QTextDocument sheet;
-        sheet.setHtml(data.html());
-        return WriteRTF(sheet.rootFrame()).replace(ownRTF, "");
+    // A web page has only that, and its plain text tells neither what is crossed out nor that a cell beside it reaches over several rows.
+    const bool isSheet = rtf.contains("\\trowd") && !data.formats().filter("sylk", Qt::CaseInsensitive).isEmpty();
+    static const QRegularExpression look("<(s|del|strike|sup)\\b|line-through|(row|col)span", QRegularExpression::CaseInsensitiveOption);
+    if (QString html = data.html(); isSheet ? !html.isEmpty() : rtf.isEmpty() && html.contains(look)) {
+        static const QRegularExpression crossedOut("(</?)(del|strike)\\b", QRegularExpression::CaseInsensitiveOption);
+        CopiedPage page;
+        page.setHtml(html.replace(crossedOut, "\\1s"));
+        const auto words = [](QString text) { return text.removeIf([](QChar c) { return c.isSpace() || c == QChar::ObjectReplacementCharacter; }); };
+        if (isSheet || words(page.toPlainText()) == words(data.text()))         // what stands in the fields of a form would be lost
+            return WriteRTF(page.rootFrame()).replace(ownRTF, "");
     }
     return QString::fromLatin1(rtf).replace(listLabel, "\\1\\'20").toLatin1();
 }

@@ -246,6 +246,17 @@ private slots:
         line->undo();
         line->undo();
         QCOMPARE(line->text(), "Nu: ");
+        // Web pages.
+        const QString results = "<table><tr><td rowspan='2'>Blod</td><td>Hb</td><td>98</td></tr><tr><td>CRP</td><td><del>45</del></td></tr></table>";
+        for (const auto &[html, text] : {std::pair(results, "Blod\tHb\t98\n\tCRP\t[crossed out: 45]"), {results + "<input value='x'>", "Blod\tHb\t98\nCRP\t45\nx"}}) {
+            auto *const page = new QMimeData;
+            page->setText(html == results ? "Blod\tHb\t98\nCRP\t45" : text);
+            page->setHtml(html);
+            QApplication::clipboard()->setMimeData(page);
+            memo->clear();
+            memo->paste();
+            QCOMPARE(memo->toPlainText(), text);
+        }
     }
 
     void linksAndControls()
