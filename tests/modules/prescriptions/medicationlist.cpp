@@ -236,6 +236,34 @@ private slots:
         QVERIFY(PrintReminder(&party, {}, "Prescription_Reminder", lines));
     }
 
+    void aPrintingThatIsBrokenOffNamesTheFormsThatAreOut()
+    {
+        CaseBooks desk;
+        TZVParty party;
+        desk.session.Open(party, 516);
+        TestPrinter printer;
+        int asked = 0;
+        TZVFormPrescPrint dialog(nullptr, miPrescription);
+        dialog.party = &party;
+        dialog.header = PrescPrintHeader(party.workFor, {}, {});
+        dialog.lines = PrescPrintRows();
+        dialog.mayPrint = [&] { return ++asked; };
+        for (const char *const name : {"Prov1", "Prov2", "Prov3"}) {
+            dialog.lines.Append();
+            dialog.lines.Set("Name", name);
+            dialog.lines.Set("PrescriptionType", 0);
+            dialog.lines.Post();
+        }
+        AnswerDialogs([](QWidget &printers) { Trigger(printers, "btnOk"); }, [](QWidget &first) {
+            AnswerDialog([](QWidget &second) { second.close(); });
+            Trigger(first, "btnOK");
+        });
+        const Answers answers;
+        QVERIFY(!dialog.Execute());
+        QCOMPARE(std::tuple(printer.jobs, asked), std::tuple(1, 1));
+        QVERIFY2(answers.texts.value(0).endsWith("Prov1\r\nProv2") && answers.texts.size() == 1, qPrintable(answers.texts.join('|')));
+    }
+
     void theSendDialogWaitsForWhatIsMissing()
     {
         CaseBooks desk;
