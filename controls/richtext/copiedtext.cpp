@@ -19,8 +19,9 @@ void TellLook(QTextDocument &text)
         for (auto i = block.begin(); !i.atEnd(); ++i) {
             const QTextFragment words = i.fragment();
             const QTextCharFormat format = words.charFormat();
-            const bool isBlank = words.text().trimmed().isEmpty();
-            mark(words.position(), !isBlank && format.verticalAlignment() == QTextCharFormat::AlignSuperScript, isBlank ? struck : format.fontStrikeOut());
+            const QString said = words.text().trimmed();
+            const bool isBlank = said.isEmpty(), isTradeMark = said == "®" || said == "™";
+            mark(words.position(), !isBlank && !isTradeMark && format.verticalAlignment() == QTextCharFormat::AlignSuperScript, isBlank ? struck : format.fontStrikeOut());
             if (!isBlank)
                 end = words.position() + words.length();
         }
@@ -35,8 +36,8 @@ void TellLook(QTextDocument &text)
 }
 
 namespace {
-// It reads no files that a page names.
-class CopiedPage : public QTextDocument {
+// It reads no files that are named there.
+class CopiedSheet : public QTextDocument {
     QVariant loadResource(int, const QUrl &) override { return {}; }
 };
 }
@@ -47,16 +48,10 @@ QByteArray CopiedRTF(const QMimeData &data)
     static const QRegularExpression listLabel(R"re((\{\\(?:listtext|pntext)\b[^{}]*)\\tab\b ?)re");
     const QByteArray rtf = data.data(data.hasFormat("text/rtf") ? "text/rtf" : "application/rtf");
     // A spreadsheet writes rows there that are filtered out, former doses for example, and no line through a cell. Its HTML is what was seen.
-    // A web page has only that, and its plain text tells neither what is crossed out nor that a cell beside it reaches over several rows.
-    const bool isSheet = rtf.contains("\\trowd") && !data.formats().filter("sylk", Qt::CaseInsensitive).isEmpty();
-    static const QRegularExpression look("<(s|del|strike|sup)\\b|line-through|(row|col)span", QRegularExpression::CaseInsensitiveOption);
-    if (QString html = data.html(); isSheet ? !html.isEmpty() : rtf.isEmpty() && html.contains(look)) {
-        static const QRegularExpression crossedOut("(</?)(del|strike)\\b", QRegularExpression::CaseInsensitiveOption);
-        CopiedPage page;
-        page.setHtml(html.replace(crossedOut, "\\1s"));
-        const auto words = [](QString text) { return text.removeIf([](QChar c) { return c.isSpace() || c == QChar::ObjectReplacementCharacter; }); };
-        if (isSheet || words(page.toPlainText()) == words(data.text()))         // what stands in the fields of a form would be lost
-            return WriteRTF(page.rootFrame()).replace(ownRTF, "");
+    if (data.hasHtml() && rtf.contains("\\trowd") && !data.formats().filter("sylk", Qt::CaseInsensitive).isEmpty()) {
+        CopiedSheet sheet;
+        sheet.setHtml(data.html());
+        return WriteRTF(sheet.rootFrame()).replace(ownRTF, "");
     }
     return QString::fromLatin1(rtf).replace(listLabel, "\\1\\'20").toLatin1();
 }
@@ -92,8 +87,13 @@ void PlainLine::Paste()
     };
     if (!hasSelectedText())
         beginStep(cursorPosition());
-    if (const QMimeData *const copied = QApplication::clipboard()->mimeData())
-        insert(CopiedText(*copied));
+    if (const QMimeData *const copied = QApplication::clipboard()->mimeData()) {
+        const QString words = CopiedText(*copied);
+        if (words != copied->text() && text().size() - selectedText().size() + words.size() > maxLength())
+            QApplication::beep();           // behind the signs the valid dose would be cut
+        else
+            insert(words);
+    }
     beginStep(cursorPosition());
 }
 

@@ -157,7 +157,7 @@ private:
     void Table(QTextTable *table, bool nested)
     {
         // A table in a table has no place in the plain form; its cells follow each other.
-        const int width = 9000 / std::max(1, table->columns());
+        const int width = std::max(100, 9000 / std::max(1, table->columns()));         // of very many, too, each has its own place
         for (int row = 0; row < table->rows(); ++row) {
             if (!nested) {
                 body_ += "\\trowd";
@@ -404,6 +404,7 @@ private:
         else if (word == "chftn") Put("*");             // its note is left out, which must be seen
         else if (word == "u") Unicode(char16_t(n));
         else if (word == "uc") state_.skipAfterUnicode = std::clamp(n, 0, 10);
+        else if (word == "enspace" || word == "emspace" || word == "qmspace" || word == "page" || word == "column") Put(" ");
         else if (word == "emdash") Put(QChar(0x2014));
         else if (word == "endash") Put(QChar(0x2013));
         else if (word == "lquote") Put(QChar(0x2018));

@@ -221,6 +221,7 @@ private slots:
         const QByteArray item = "{\\listtext\\pard\\plain \\'95\\tab}";         // before or behind what tells that it stands in a table
         QCOMPARE(paste("text/rtf", "{\\rtf1\\trowd\\cellx1000\\cellx2000" + item + "\\pard\\intbl 5 mg\\par " + cells + item + "2,5 mg\\cell x\\cell\\row}"),
                  "• 5 mg\tx\n• 2,5 mg");
+        QCOMPARE(paste("text/rtf", "{\\rtf1 Alvedon{\\super \\'ae} 5\\enspace 10}"), "Alvedon® 5 10");
         QCOMPARE(paste("text/rtf", "{\\rt"), "plain");
         RichDocument own;
         own.Writer().AddText("rich");
@@ -246,17 +247,9 @@ private slots:
         line->undo();
         line->undo();
         QCOMPARE(line->text(), "Nu: ");
-        // Web pages.
-        const QString results = "<table><tr><td rowspan='2'>Blod</td><td>Hb</td><td>98</td></tr><tr><td>CRP</td><td><del>45</del></td></tr></table>";
-        for (const auto &[html, text] : {std::pair(results, "Blod\tHb\t98\n\tCRP\t[crossed out: 45]"), {results + "<input value='x'>", "Blod\tHb\t98\nCRP\t45\nx"}}) {
-            auto *const page = new QMimeData;
-            page->setText(html == results ? "Blod\tHb\t98\nCRP\t45" : text);
-            page->setHtml(html);
-            QApplication::clipboard()->setMimeData(page);
-            memo->clear();
-            memo->paste();
-            QCOMPARE(memo->toPlainText(), text);
-        }
+        line->setMaxLength(20);             // "Nu: Waran	[crossed out" would hide the dose that holds
+        QTest::keySequence(line.get(), QKeySequence::Paste);
+        QCOMPARE(line->text(), "Nu: ");
     }
 
     void linksAndControls()
