@@ -92,11 +92,12 @@ void TfrmDictateView::BeforeClose()
     guarded(this, [this] { TakeRecorder(); });
 }
 
-// What the secretary is listening to stays. Else "Transcription completed" would be true of what the doctor has added meanwhile, and nobody
-// would write it down. But one that is deleted, another patient's perhaps, is no longer to be transcribed.
+// The recording that the secretary is listening to stays. Else "Transcription completed" would be true of what the doctor has added meanwhile,
+// and nobody would write it down. But one that is deleted, another patient's perhaps, is no longer to be transcribed.
 void TfrmDictateView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
-    if (!IsTranscribing() || (id == dataRowID && Module().GetRow(id).Bool("Deleted")))
+    const RecordRows now = IsTranscribing() && id == dataRowID && !shown_.IsEmpty() ? Module().GetRow(id) : RecordRows();
+    if (now.IsEmpty() || now.Bool("Deleted") || now.Int("RecordingID") == shown_.Int("RecordingID"))
         RecordView::DataRowUpdated(sender, id);
 }
 
