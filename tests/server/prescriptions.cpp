@@ -127,26 +127,9 @@ private slots:
         SampleClinic clinic;
         const Ticket anna = clinic.Open(), olof = clinic.Open(18, 4);
         clinic.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {true, 1101});
-        const DataRowID next = ChangeDose(anna, 1101, "2+0+0");
+        ChangeDose(anna, 1101, "2+0+0");
         QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(olof, karl, general), "ShortDosage"), "1x3");
         QCOMPARE(Column(Drugs()->GetCurrentPrescriptions(anna, karl, general), "ShortDosage"), "2+0+0|1x3");
-
-        // Nor does a form tell of it.
-        const auto forms = [&](const Ticket &reader) { return Drugs()->GetPrescriptionForms(reader, karl, general, 0)[0].RowCount(); };
-        const int before = forms(olof);
-        for (const auto &[drug, isTold] : {std::pair(next, 0), {DataRowID(1102), 1}}) {
-            auto [head, lines, packages] = Drugs()->NewPrescriptionForm(anna);
-            head.Append();
-            for (const auto &[field, value] : {std::pair("PatientID", karl.value), {"JournalTypeID", general.value}, {"UnitID", 3}, {"Private", 0}})
-                head.Set(field, value);
-            head.Post();
-            lines.Append();
-            lines.Set("SortOrder", 1);
-            lines.Set("PrescDataRowID", drug);
-            lines.Post();
-            Drugs()->SavePrescriptionForm(anna, head, lines, packages);
-            QCOMPARE(forms(olof) - before, isTold);
-        }
     }
 
     // Nor is it there twice, or when it is no longer taken.

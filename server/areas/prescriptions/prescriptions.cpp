@@ -192,15 +192,6 @@ void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID
         throw ServerError(erWrongLinkedDataRow);
 }
 
-// A renewal would tell other units of a drug that they may not read.
-void HideWithEntries(Call &call, const char *lineTable, DataRowID id, int version)
-{
-    if (version == 1)
-        call.store.Run(QString("UPDATE DataRow SET Private = 1 WHERE DataRowID = ? AND EXISTS (SELECT 1 FROM %1 l JOIN DataRow e "
-                               "ON e.DataRowID = l.PrescDataRowID WHERE l.DataRowID = ? AND l.Version = ? AND e.Private = 1 "
-                               "AND e.UnitID = DataRow.UnitID)").arg(lineTable), {id, id, version});
-}
-
 // The pharmacy knows a changed prescription by it.
 void GiveTag(Call &call, const char *table, DataRowID id, int version)
 {

@@ -25,7 +25,6 @@ QString ChildFields(const ChildTable &table);                           // of t,
 
 // Forms and aid prescriptions
 void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version);     // in maySave
-void HideWithEntries(Call &call, const char *lineTable, DataRowID id, int version);     // in maySave
 void GiveTag(Call &call, const char *table, DataRowID id, int version);         // in maySave
 void MarkDone(Recordset &row);                                          // when imported: nobody telephones it in again
 extern const RecordClass prescSVForm, aidProv;

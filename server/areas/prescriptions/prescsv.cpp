@@ -36,7 +36,6 @@ void CheckForm(Call &call, DataRowID id, int version)
 {
     GiveTag(call, "PrescSVForm", id, version);
     NeedOwnEntries(call, "PrescSVFormLine", rcPrescSV, id, version);
-    HideWithEntries(call, "PrescSVFormLine", id, version);
 }
 
 constexpr Table tables[] = {
