@@ -90,7 +90,8 @@ bool RefuseToSend(const QString &drug)
 
 bool MayPrescribeFormer(const QString &drug)
 {
-    return MessageDlgHelp(Texts::tr("%1 has been discontinued or has another dosage now.").arg(drug) + "\r\n"
+    // It may have been stopped or changed, but also be one that another unit keeps private.
+    return MessageDlgHelp(Texts::tr("%1 is not on the medication list as a current drug with this dosage.").arg(drug) + "\r\n"
                               + Texts::tr("Despite this, do you want to prescribe it as it was?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 

@@ -8,6 +8,7 @@
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 struct Laege : CaseBooks {
@@ -222,7 +223,7 @@ private slots:
         // Its drug is taken in another dosage since.
         const Answers answers;
         QVERIFY(InLine(form, "cmbDosage", "2") && Trigger(form, "btnSave") && !desk.Messages() && desk.Set(1206)[0].Int("Version") == 1);
-        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Lugnprov 5 mg has been discontinued or has another dosage now."));
+        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Lugnprov 5 mg is not on the medication list"));
         QCOMPARE(proposed, "Apoteket Norr");
     }
 
@@ -503,7 +504,7 @@ private slots:
             row->SetChecked(true);
         const Answers answers{mrOk};
         QVERIFY(Trigger(list, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList{"Do you want to delete 3 registrations?"});
+        QCOMPARE(Questions(answers), QStringList{"Do you want to delete 3 registrations?"});
         QCOMPARE(Joined(AskOfPatient(*desk.active->GetParty(), &IPrescDk::GetCurrentPrescriptions), "DataRowID"), "1202");
         QVERIFY(!RowOf(list, "1x100 stk.", 3));
     }

@@ -9,6 +9,7 @@
 #include "tests/support/run/run.h"
 #include "tests/support/samplesil.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const char overview[] = "miPrescription;mcOverView;-1:";
@@ -143,7 +144,7 @@ private slots:
             list->TreeList->GetRow(row)->SetChecked(true);
         Answers answers{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList("Do you want to delete 2 registrations?"));
+        QCOMPARE(Questions(answers), QStringList("Do you want to delete 2 registrations?"));
         QVERIFY(Listed(*list->TreeList).endsWith("Penprov 800 mg|Prescription forms"));
     }
 

@@ -6,6 +6,7 @@
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 // The headings above a row, from the top.
@@ -117,7 +118,7 @@ private slots:
         QVERIFY(printer.words.contains("Lipiprov 20 mg, tablett"));
         answers.texts.clear();
         QVERIFY(Trigger(*overview, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList{"Do you want to delete 3 registrations?"});
+        QCOMPARE(Questions(answers), QStringList{"Do you want to delete 3 registrations?"});
         QCOMPARE(overview->TreeList->FindRow(1, "Kardprov, 25 mg"), -1);
     }
 

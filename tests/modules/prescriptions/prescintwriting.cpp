@@ -443,7 +443,7 @@ private slots:
             QVERIFY(desk.Open<TfrmPrescOverView>(prescIntOverview) && Trigger(*list, "btnRenNew"));
             QCOMPARE(Names(desk.active->GetActiveFrame()->findChild<TZVTreeList *>("TreeListDrugArt")), kept);
         }
-        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Kardprov has been discontinued"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Kardprov is not on the medication list"));
 
         QWidget &entry = *desk.Open<TfrmPrescEdit>(Editor(1252)), &change = *desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
         QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));
@@ -457,7 +457,7 @@ private slots:
         const TestPrinter printer;
         auto *const stopped = desk.Open<TfrmPrescEdit>(Editor(1254));
         stopped->Print();
-        QVERIFY(!printer.jobs && answers.texts.last().startsWith("Tensprov 10 mg has been discontinued"));
+        QVERIFY(!printer.jobs && answers.texts.last().startsWith("Tensprov 10 mg is not on the medication list"));
 
         // Or while it is being renewed.
         const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 516);
@@ -468,7 +468,7 @@ private slots:
         const Answers again{mrNo, mrNo, mrYes};
         renewal->Print();
         QVERIFY(!printer.jobs && !renewal->Save() && int(desk.Written().size()) == written);
-        QVERIFY(again.texts.size() == 2 && again.texts[1].startsWith("Lipiprov 20 mg has been discontinued"));
+        QVERIFY(again.texts.size() == 2 && again.texts[1].startsWith("Lipiprov 20 mg is not on the medication list"));
         QVERIFY2(renewal->Save(), qPrintable(again.texts.join('|')));
         QCOMPARE(std::tuple(int(desk.Written().size()), again.texts.size()), std::tuple(written + 2, 3));       // with Kardprov
     }
@@ -485,7 +485,7 @@ private slots:
             Ask(&IPresc::SavePrescription, former);
             const Answers answers{mrNo};
             Type(LineInFront(*renewal), "memDosage", typed);
-            return !renewal->Save() && answers.texts.value(0).startsWith("Lipiprov 20 mg has been discontinued or has another dosage now");
+            return !renewal->Save() && answers.texts.value(0).startsWith("Lipiprov 20 mg is not on the medication list");
         };
         QVERIFY(refuses([](Recordset &former) { former.Delete(); }));
         const auto correct = [](Recordset &former) { former.Set("Dosage", "1/2 tablett"), former.Post(); };

@@ -295,7 +295,7 @@ private slots:
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
         desk.Copy(copies);
         QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
-        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Warprov has been discontinued or has another dosage now."));
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Warprov is not on the medication list"));
     }
 
     void aDrugStoppedInTheLastMomentDoesNotLeaveTheHouse_data()
@@ -345,7 +345,7 @@ private slots:
         const Answers answers{output == "Printer" ? mrYes : mrNo, mrNo};
         QVERIFY(Trigger(form, "btnSave"));
         const QString told = answers.texts.value(answers.texts.size() - 1);
-        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been changed" : "Dolprov 500 mg has been discontinued"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been changed" : "Dolprov 500 mg is not on the medication list"), qPrintable(answers.texts.join('|')));
         QVERIFY(!isRenewal || form.findChild<TZVTreeList *>("TreeListDrugArt")->GetSelectedRow() == 0);         // "Delete" is for the stopped one
         QVERIFY(desk.Count("PrescSVForm") == 1 && desk.Form()[0].Int("Version") == 1 && !printer.jobs);
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(), messages);
