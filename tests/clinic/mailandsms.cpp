@@ -18,6 +18,7 @@
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 constexpr char mailbox[] = "miMail;mcOverView;-1:", newMail[] = "miMail;mcNew;vsNew:-1:", smsList[] = "miSMS;mcOverView;-1:", newSMS[] = "miSMS;mcNew;vsNew:-1:";
@@ -319,7 +320,7 @@ private slots:
         const Answers answers{mrOk, mrOk};
         settings.findChild<QListWidget *>("lbFolderNames")->setCurrentRow(0);
         QVERIFY(Trigger(settings, "btnDelete") && Trigger(*list, "btnDelete") && Trigger(settings, "btnDelete"));
-        QCOMPARE(answers.texts, (QStringList{"Can´t delete the folder. Check if it contains item.", "Do you want to delete 2 registrations?"}));
+        QCOMPARE(Questions(answers), (QStringList{"Can´t delete the folder. Check if it contains item.", "Do you want to delete 2 registrations?"}));
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM MailFolder").toInt(), 0);
     }
 

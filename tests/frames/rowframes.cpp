@@ -6,6 +6,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 // A small module of plans with GUID keys, versions and steps below each plan, on a server of a few lines.
 namespace {
@@ -199,7 +200,7 @@ private slots:
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(tree.GetRowCount(), 1);
         QCOMPARE(plans.all.front().name, "Refused");
-        QCOMPARE(answers.texts, QStringList("Do you want to delete 4 registrations?") + QStringList(2, "Do you want to delete selected registration?"));
+        QCOMPARE(Questions(answers), QStringList("Do you want to delete 4 registrations?") + QStringList(2, "Do you want to delete selected registration?"));
     }
 
     void cardsOfTheTickedRowsElseTheList()

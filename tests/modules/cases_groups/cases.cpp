@@ -16,6 +16,7 @@
 #include "tests/support/run/run.h"
 #include "tests/support/treelines.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const QString knee = "{00000019-0000-4000-8000-000000000001}";
@@ -226,7 +227,7 @@ private slots:
         QCOMPARE(printer.jobs, 1);
         Answers answers{mrOk};
         QVERIFY(Pick(overview->TreeList, "Knäbesvär") && Trigger(*overview, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList{"Do you want to delete 2 registrations?"});
+        QCOMPARE(Questions(answers), QStringList{"Do you want to delete 2 registrations?"});
         QCOMPARE(TreeLines(overview->TreeList), (QStringList{"Active", "Pending", "Ended"}));
         desk.GoTo(myWork);
         QTRY_VERIFY(!Pick(unit->TreeList, "Knäbesvär"));

@@ -10,6 +10,7 @@
 #include "tests/support/casebookcopy.h"
 #include "tests/support/casebookpaper.h"
 #include "tests/support/treelines.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const QString overview = "miChildCare;mcOverView;-1:", newCentre = "miChildCare;mcNew;vsNew:-1:", newPeriod = "miChildCare;mcCustom2;vsNew:-1:";
@@ -201,7 +202,7 @@ private slots:
         desk.clinic.Run("DELETE FROM ExternalPrintout WHERE TypeOfPrintout = 1");
         const Answers answers{mrOk, mrOk};
         QVERIFY(Trigger(*list, "btnPrintCasebook") && Trigger(*list, "btnDelete") && !list->TreeList->HasRecords());
-        QCOMPARE(answers.texts, (QStringList{"BVC-printout is not installed.", "Do you want to delete 2 registrations?"}));
+        QCOMPARE(Questions(answers), (QStringList{"BVC-printout is not installed.", "Do you want to delete 2 registrations?"}));
     }
 
     void aChildIsFoundByItsCentre()

@@ -4,6 +4,7 @@
 #include "modules/child_health/development/childdevelop_settings.h"
 #include "modules/child_health/development/childdevelop_table.h"
 #include "tests/modules/child_health/childdesk.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const QString newOne = "miChildDevelop;mcNew;vsNew:-1:", overview = "miChildDevelop;mcOverView;-1:";
@@ -81,7 +82,7 @@ private slots:
         desk.Open<TfrmChildDevelopTable>(overview);
         QCoreApplication::processEvents();          // the table hears of what was saved
         QVERIFY(Trigger(*table, "btnDelete"));
-        QCOMPARE(answers.texts.mid(1), (QStringList{"Data has changed. Do you want to close without saving?",
+        QCOMPARE(Questions(answers).mid(1), (QStringList{"Data has changed. Do you want to close without saving?",
                                                     "En undersökning för 4 veckor finns redan registrerad", "Do you want to delete selected registration?"}));
         QVERIFY(!table->StrGrid->rowCount() && !IsToolOn(*table, "btnView"));
         edit = desk.Open<TfrmChildDevelopEdit>(newOne);

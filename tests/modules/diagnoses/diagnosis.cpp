@@ -6,6 +6,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const char overview[] = "miDiagnose;mcOverView;-1:", newOne[] = "miDiagnose;mcNew;vsNew:-1:";
@@ -140,7 +141,7 @@ private slots:
         QVERIFY(Trigger(*stored, "btnSave"));
         QTRY_COMPARE(Texts(*list), QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Retinopati"}));
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts.last(), "Do you want to delete selected registration?");
+        QCOMPARE(Questions(answers).last(), "Do you want to delete selected registration?");
     }
 
     void storedOnesAreRepeated()

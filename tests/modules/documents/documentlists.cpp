@@ -9,6 +9,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 struct Desk : CaseBooks {
@@ -136,7 +137,7 @@ private slots:
         QVERIFY(Trigger(*desk.list, "btnDelete"));
         tick();
         QVERIFY(Trigger(*desk.list, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList({"Do you want to delete selected registration?", "Cannot delete documentet ,\r\nthere are linked documents.",
+        QCOMPARE(Questions(answers), QStringList({"Do you want to delete selected registration?", "Cannot delete documentet ,\r\nthere are linked documents.",
                                              "Do you want to delete 2 registrations?"}));
         QVERIFY(desk.Texts().contains("Fråga om EKG") && !desk.Texts().contains("Remiss") && !desk.Texts().contains("Bilder"));
     }

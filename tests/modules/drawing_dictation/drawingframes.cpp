@@ -10,6 +10,7 @@
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const QString overviewCommand = "miDraw;mcOverView;-1:", viewCommand = "miDraw;mcView;vsView:2101:";
@@ -301,7 +302,7 @@ private slots:
         const DataRowID letter = desk.clinic.Add(rcDocument, {{"ParentDataRowID", 2101}}, 516);
         Answers answers{mrOk, mrOk, mrOk};
         QVERIFY(Trigger(*overview, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList({"Do you want to delete 3 registrations?", "Cannot delete documentet ,\r\nthere are linked documents."}));
+        QCOMPARE(Questions(answers), QStringList({"Do you want to delete 3 registrations?", "Cannot delete documentet ,\r\nthere are linked documents."}));
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {letter});
         tick({"Rygg och arm", "Symbol", "Tens"});
         QVERIFY(Trigger(*overview, "btnDelete"));

@@ -10,6 +10,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const char newNote[] = "miBookMemo;mcNew;vsNew:-1:", list[] = "miBookMemo;mcOverView;-1:";
@@ -584,7 +585,7 @@ private slots:
             notes->TreeList->GetRow(row)->SetChecked(true);
         Answers yes{mrYes};
         QVERIFY(Trigger(*notes, "btnDelete"));
-        QCOMPARE(yes.texts, QStringList("Do you want to delete 2 registrations?"));
+        QCOMPARE(Questions(yes), QStringList("Do you want to delete 2 registrations?"));
         QTRY_COMPARE(Rows(*notes), QStringList({"Draft", "Completed", "Besök", "Kontroll"}));
     }
 

@@ -7,6 +7,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const char overview[] = "miYellowNote;mcOverView;-1:";
@@ -131,7 +132,7 @@ private slots:
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(list->TreeList->GetRowCount(), 3);
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList(2, "Do you want to delete 2 registrations?"));
+        QCOMPARE(Questions(answers), QStringList(2, "Do you want to delete 2 registrations?"));
         QCOMPARE(Columns(*list->TreeList, 0), "2024-06-10 09:20|BS||Ring före besök");
         QCOMPARE(list->TreeList->GetRowCount(), 1);
     }

@@ -8,6 +8,7 @@
 #include "tests/support/labdesk.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
+#include "tests/support/run/questions.h"
 
 using namespace lab;
 
@@ -314,7 +315,7 @@ private slots:
         tick();
         Answers answers{mrOk};
         QVERIFY(Trigger(list, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList{"Do you want to delete 2 registrations?"});
+        QCOMPARE(Questions(answers), QStringList{"Do you want to delete 2 registrations?"});
         QCOMPARE(Lines(*list.TreeList, {2}), QStringList{"West Lab"});
 
         TZVOrderLinc dialog(&list, Module(desk));

@@ -10,6 +10,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 constexpr DataRowID glucoseOrder(1001), glucoseResult(1002), creatinineOrder(1003), creatinineResult(1004), westOrder(1005), westResult(1006);
@@ -111,7 +112,7 @@ private slots:
         auto &view = desk.View(westResult);
         Answers answers{mrOk};
         QVERIFY(Trigger(overview, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList{"Do you want to delete 3 registrations?"});
+        QCOMPARE(Questions(answers), QStringList{"Do you want to delete 3 registrations?"});
         QCOMPARE(overview.TreeList->GetRowCount(), 0);
         QTRY_VERIFY(!view.findChild<QAction *>("btnEditResult")->isEnabled());     // it no longer passes for a result that holds
     }

@@ -12,6 +12,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 constexpr int per = 4711, maria = 515, billId = 11;
@@ -167,7 +168,7 @@ private slots:
         Tick(*bills, {2, 4});
         desk.clinic.Run("INSERT INTO EDkInvoiceBill (EDkBillID, EDkInvoiceID) VALUES (2, 1)");
         QVERIFY(Trigger(*bills, "btnDelete"));
-        QCOMPARE(answers.texts.value(0), "Do you want to delete 2 registrations?");
+        QCOMPARE(Questions(answers).value(0), "Do you want to delete 2 registrations?");
         QVERIFY(answers.texts.value(1).contains("somebody else"));
         QCOMPARE(Shown(*bills, billId), "5|4|2|1");
         Tick(*bills, {4});

@@ -8,6 +8,7 @@
 #include "modules/national_billing/bills/dkreferrals.h"
 #include "tests/modules/national_billing/dkdesk.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const char articles[] = "mcOverView;-1:Module|Articles", referrals[] = "mcOverView;-1:Module|Referrals";
@@ -102,7 +103,7 @@ private slots:
         list->Print();
         QVERIFY(printer.words.contains("2101") && printer.words.contains("4001") && !printer.words.contains("2102"));
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts.value(1), "Do you want to delete selected registration?");
+        QCOMPARE(Questions(answers).value(1), "Do you want to delete selected registration?");
         QCOMPARE(desk.Text("SELECT SUM(ArticleNr) FROM EDkArticle"), QString::number(2101 + 2102 + 2301 + 2501 + 6001));
 
         list->TreeList->SetSelectedRow(2);

@@ -9,6 +9,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 constexpr int janis = 517;
@@ -251,7 +252,7 @@ private slots:
         Settle();
         QCOMPARE(RowOf(*list, "2024-05-06").GetText(3), "2024-06-05");
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList({"Do you want to close 1 registrations?", "Do you want to delete selected registration?",
+        QCOMPARE(Questions(answers), QStringList({"Do you want to close 1 registrations?", "Do you want to delete selected registration?",
                                              "Talon can only be deleted by owner."}));
         QVERIFY(Trigger(*list, "btnView"));
         Settle();

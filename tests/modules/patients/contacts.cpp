@@ -7,6 +7,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const char overview[] = "miContact;mcOverView;-1:", newOne[] = "miContact;mcNew;vsNew:-1:";
@@ -110,7 +111,7 @@ private slots:
             list->TreeList->GetRow(i)->SetChecked(true);
         Answers answers{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList("Do you want to delete 3 registrations?"));
+        QCOMPARE(Questions(answers), QStringList("Do you want to delete 3 registrations?"));
         QCOMPARE(list->TreeList->GetRowCount(), 0);
     }
 

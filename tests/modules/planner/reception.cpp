@@ -12,6 +12,7 @@
 #include "tests/modules/planner/chooseversion.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
+#include "tests/support/run/questions.h"
 
 using namespace booking;
 
@@ -388,7 +389,7 @@ private slots:
         QCOMPARE(Cancelled(desk), 2);
         Answers answers{mrYes, mrOk};
         QVERIFY(Trigger(*overview, "btnCancel") && Trigger(*overview, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList({"Do you want to uncancel this appointment for Anna Berg?", "Do you want to delete selected registration?"}));
+        QCOMPARE(Questions(answers), QStringList({"Do you want to uncancel this appointment for Anna Berg?", "Do you want to delete selected registration?"}));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE Deleted = 1"), 2);
 
         QVERIFY(!Texts(list, 4).contains(description));

@@ -8,6 +8,7 @@
 #include "tests/modules/planner/chooseversion.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
+#include "tests/support/run/questions.h"
 
 using namespace booking;
 
@@ -274,7 +275,7 @@ private slots:
         for (const char *name : {"Karl", "patients", "Rita"})
             Select(list, name)->SetChecked(true);
         QVERIFY(Trigger(*list, "btnDelete") && Trigger(*list, "btnDelete"));
-        QCOMPARE(deleting.texts, QStringList(2, "Do you want to delete 3 registrations?"));
+        QCOMPARE(Questions(deleting), QStringList(2, "Do you want to delete 3 registrations?"));
         QCOMPARE(Names(list), "| |");
     }
 

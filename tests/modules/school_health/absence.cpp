@@ -2,6 +2,7 @@
 #include "modules/school_health/absence/absence_edit.h"
 #include "tests/modules/school_health/schooldesk.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const QString overviewCommand = "miAbsence;mcOverView;-1:", newCommand = "miAbsence;mcNew;vsNew:-1:";
@@ -138,7 +139,7 @@ private slots:
 
         list->GetRow(1)->SetChecked(false);
         QVERIFY(Trigger(*frame, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList({"Before printing, please pick a schoolyear,school and a class(or all classes)", "Do you want to delete 2 registrations?"}));
+        QCOMPARE(Questions(answers), QStringList({"Before printing, please pick a schoolyear,school and a class(or all classes)", "Do you want to delete 2 registrations?"}));
         QCOMPARE(desk.Lines(list, 1), "5A|Holm, Per");
     }
 

@@ -11,6 +11,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 using Editor = TfrmSickListEdit2007;
@@ -211,7 +212,7 @@ private slots:
             list->TreeList->GetRow(row)->SetChecked(true);
         Answers answers{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList{"Do you want to delete 1 registrations?"});
+        QCOMPARE(Questions(answers), QStringList{"Do you want to delete 1 registrations?"});
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass = 140 AND Deleted = 1").toInt(), 1);
     }
 

@@ -8,6 +8,7 @@
 #include "tests/support/run/run.h"
 #include "tests/support/skeletonmodule.h"
 #include "tests/support/window/window.h"
+#include "tests/support/run/questions.h"
 
 namespace {
 const char newRecord[] = "miOphthalmology;mcNew;vsNew:-1:", list[] = "miOphthalmology;mcOverView;-1:";
@@ -339,7 +340,7 @@ private slots:
         QVERIFY(Trigger(*overview, "btnDelete"));
         QCOMPARE(overview->TreeList->GetRowCount(), 3);
         QVERIFY(Trigger(*overview, "btnDelete"));
-        QCOMPARE(answers.texts, QStringList(2, "Do you want to delete 2 registrations?"));
+        QCOMPARE(Questions(answers), QStringList(2, "Do you want to delete 2 registrations?"));
         QCoreApplication::processEvents();
         QCOMPARE(others.heard, QStringList({QString("1043 %1").arg(ids[0].value), QString("1043 %1").arg(ids[2].value)}));
         QCOMPARE(overview->TreeList->GetRowCount(), 1);
