@@ -146,16 +146,17 @@ void AwaitAgain(Store &store, const Recordset &answer)
     if (!first || answer.Bool("Draft") || (type != "C" && type != "F"))
         return;
     const QString newest = "FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
-    Recordset questions = store.Read("SELECT c.DataRowID, c.Direction " + newest + "WHERE (c.DataRowID = ? OR c.ParentDataRowID = ?) "
+    Recordset questions = store.Read("SELECT c.DataRowID, c.Direction, c.MsgOurRef " + newest + "WHERE (c.DataRowID = ? OR c.ParentDataRowID = ?) "
                                      "AND c.Direction = 'I' AND c.MsgOurRef = ? AND c.MsgOurRef <> '' AND r.Deleted = 0", {first, first, reference});
     if (questions.IsEmpty())
-        questions = store.Read("SELECT c.DataRowID, c.Direction " + newest + "WHERE c.DataRowID = ?", {first});
+        questions = store.Read("SELECT c.DataRowID, c.Direction, c.MsgOurRef " + newest + "WHERE c.DataRowID = ?", {first});
     for (; !questions.Eof(); questions.Next()) {
         const auto question = questions.Get<DataRowID>("DataRowID");
+        const QString own = questions.Text("MsgOurRef");
         if (!store.Value("SELECT 1 " + newest + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
                          "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0 "
-                         "AND (COALESCE(c.Direction, '') = ? OR c.Direction <> ?) AND (c.Direction <> 'O' OR COALESCE(c.MsgOurRef, '') IN (?, ?))",
-                         {first, type, direction, questions.Text("Direction"), reference, question == first ? QString() : reference}).isValid())
+                         "AND (COALESCE(c.Direction, '') = ? OR c.Direction <> ?) AND (c.Direction <> 'O' OR COALESCE(c.MsgOurRef, '') IN (?, ?, ?))",
+                         {first, type, direction, questions.Text("Direction"), reference, own, question == first ? QString() : own}).isValid())
             SetInPlace(store, question, type == "C" ? "Confirmed" : "Answered", false);
     }
 }

@@ -174,16 +174,29 @@ private slots:
             QCOMPARE(isAnswered(), stays);
         }
         // Of two referrals that are linked, each waits for its own answer.
-        const DataRowID second = AddLinked(anna, question), ours[] = {AddLinked(anna, question), AddLinked(anna, question)};
+        const DataRowID second = AddLinked(anna, question);
         clinic.Run("UPDATE Document SET Direction = 'I', MsgOurRef = 'CC-18' WHERE DataRowID = ?", {second});
         clinic.Run("UPDATE Document SET Direction = 'I' WHERE DataRowID = ?", {question});
-        clinic.Run("UPDATE Document SET Type = 'F', Direction = 'O', MsgOurRef = 'CC-17' WHERE DataRowID = ?", {ours[0]});
-        clinic.Run("UPDATE Document SET Type = 'F', Direction = 'O', MsgOurRef = 'CC-18' WHERE DataRowID = ?", {ours[1]});
+        const auto addFinal = [&](const char *direction, const char *reference) {
+            const DataRowID id = AddLinked(anna, question);
+            clinic.Run("UPDATE Document SET Type = 'F', Direction = ?, MsgOurRef = ? WHERE DataRowID = ?", {direction, reference, id});
+            return id;
+        };
+        const DataRowID first = addFinal("O", "CC-17"), toSecond = addFinal("O", "CC-18"), withoutReference = addFinal("O", ""), toOurQuestion = addFinal("I", "");
         remove(mislaid);
         Documents()->SetAnswered(anna, question, true);
         Documents()->SetAnswered(anna, second, true);
-        remove(ours[0]);
-        QVERIFY(!isAnswered() && clinic.Load(rcDocument, second).Bool("Answered"));
+        for (const auto &[gone, stays] : {std::pair(withoutReference, true), {toOurQuestion, true}, {first, false}}) {
+            remove(gone);
+            QCOMPARE(isAnswered(), stays);
+        }
+        QVERIFY(clinic.Load(rcDocument, second).Bool("Answered"));
+        // The second one is taken out, and its answer stays behind.
+        addFinal("O", "CC-17");
+        Documents()->SetAnswered(anna, question, true);
+        Documents()->SetParentDocument(anna, second, {});
+        remove(toSecond);
+        QVERIFY(isAnswered());
     }
 
     void linksStayOneLevelDeepAndWithThePatient()
