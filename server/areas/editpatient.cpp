@@ -70,9 +70,10 @@ public:
             store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},
                                                {"CodeNumberKey", before.Text("CodeNumberKey")}, {"Created", call.now}});
         // Or whoever has his former number now is told of his visits, also of one that is moved after its reminder. A reminder to another telephone,
-        // his mother's say, stays as it is.
-        if (const QString phone = mobilePhone(); !formerPhone.isEmpty() && phone != formerPhone)
-            store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID = ? AND SMSPhoneNumber = ? AND EXISTS "
+        // his mother's say, stays as it is. One that lost its telephone when he had none gets the next.
+        if (const QString phone = mobilePhone(); phone != formerPhone)
+            store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID = ? AND SMSPhoneNumber = ? "
+                      "AND (SMSPhoneNumber <> '' OR SMSReminderID <> '') AND EXISTS "
                       "(SELECT 1 FROM TmItem t WHERE t.TmItemID = TmItemPatient.TmItemID AND t.TmItemVersion = TmItemPatient.TmItemVersion)",
                       {phone, id, formerPhone});
         reminders.Send();

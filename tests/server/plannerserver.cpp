@@ -223,6 +223,8 @@ private slots:
         QCOMPARE(tell(false), "Add Add");
         QCOMPARE(save("MobilePhone", "070-174 06 05"), "");         // until now they went to somebody else's
         QCOMPARE(save("MobilePhone", "070-174 06 06"), "Del Add Del Add");
+        QCOMPARE(save("MobilePhone", ""), "Del Del");
+        QCOMPARE(save("MobilePhone", "070-174 06 06"), "Add Add");
         QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), "070-174 06 06");
         c.Change(copy, "CancelType", 13001);
         QCOMPARE(sent(), "Del");

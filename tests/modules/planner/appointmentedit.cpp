@@ -487,6 +487,7 @@ private slots:
         change("070-174 06 07");
         QVERIFY(Type(*editor, "MemoWhy", "Hosta") && Trigger(*editor, "btnSave"));
         QCOMPARE(none.texts, QStringList());
+        change("");
         change("070-174 06 08");
         editor = desk.Edit(desk.Booked().Text("TmItemID"));
         QVERIFY(Type(*editor, "AppDate", "2024-06-27") && Trigger(*editor, "btnSave"));
