@@ -110,30 +110,31 @@ void ListFrame::UpdateRichView(TModuleID sender)
 }
 
 // After a save the former row is still the selected one, and a tick that was forgotten is out of sight: the user sees what he is asked about.
-static QString Named(std::vector<TZVTreeListRow *> rows, const TZVTreeList &list)
+QString ListFrame::TextOfChosen() const
 {
-    constexpr std::size_t most = 8;
-    constexpr int longest = 100;
-    std::erase_if(rows, [](const TZVTreeListRow *row) { return !row || row->GetRowKind() == rkGroup; });
+    constexpr int most = 8, longest = 100;
+    std::vector<TZVTreeListRow *> chosen = TreeList->GetCheckedRows();
+    if (TZVTreeListRow *const row = TreeList->GetFocusedRow(); row && chosen.empty())
+        chosen = {row};
     QStringList lines;
-    for (const TZVTreeListRow *const row : std::span(rows).first(std::min(rows.size(), most))) {
+    for (int i = 0; i < TreeList->GetRowCount() && lines.size() <= most; ++i) {
+        const TZVTreeListRow &row = *TreeList->GetRow(i);
+        if (std::ranges::none_of(chosen, [&](const TZVTreeListRow *other) { return TellsOf(row, *other); }))
+            continue;
         QStringList cells;
-        for (int column = 0; column < list.GetColCount(); ++column)
-            if (const QString text = row->GetText(column).simplified(); !text.isEmpty() && list.GetColumn(column)->GetVisible())
+        for (int column = 0; column < TreeList->GetColCount(); ++column)
+            if (const QString text = row.GetText(column).simplified(); !text.isEmpty() && TreeList->GetColumn(column)->GetVisible())
                 cells << text;
         const QString line = cells.join(", ");
-        lines << (line.size() > longest ? line.left(longest) + "..." : line);
+        lines << (lines.size() == most ? "..." : line.size() > longest ? line.left(longest) + "..." : line);
     }
-    if (rows.size() > most)
-        lines << "...";
-    return lines.join("\r\n");
+    return lines.isEmpty() ? QString() : "\r\n\r\n" + lines.join("\r\n");
 }
 
 bool ListFrame::Confirm(const QString &selected, const QString &ticked, TMsgDlgButtons buttons) const
 {
     const int ticks = TreeList->GetCheckedCount();
-    const QString question = (ticks ? QString(ticked).replace("%s", QString::number(ticks)) : selected) + "\r\n\r\n"
-                             + Named(ticks ? TreeList->GetCheckedRows() : std::vector{TreeList->GetFocusedRow()}, *TreeList);
+    const QString question = (ticks ? QString(ticked).replace("%s", QString::number(ticks)) : selected) + TextOfChosen();
     const TModalResult answer = MessageDlgHelp(question, mtConfirmation, buttons, {}, buttons & mbNo ? mbNo : mbCancel);
     return answer == mrOk || answer == mrYes;
 }

@@ -43,6 +43,8 @@ protected:
     // What tells a row from the others, also when the list was read again: selection and ticks stay with it, and what is above them is open.
     // A list with a RowModel needs none.
     virtual RowKey KeyOf(const TZVTreeListRow &row) const { return {}; }
+    // Whether a row belongs to what is deleted with the chosen one, and tells it. A record can have several, and others below them.
+    virtual bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const { return &row == &chosen && row.GetRowKind() != rkGroup; }
 
     void ReloadSoon() { reloader_.Soon(); }     // once for all messages that come together
     TfrmPreViewRich *RichPreView() const { return rich_; }
@@ -59,6 +61,8 @@ protected:
     void OpenCaseBook(PatientID patient);       // the user is asked which
 
 private:
+    QString TextOfChosen() const;
+
     bool isChanging_ = false;
     Reloader reloader_{this, Events(), [this] { Refresh(); }};
     TfrmPreViewRich *rich_ = nullptr;

@@ -89,7 +89,7 @@ void PlainLine::Paste()
         beginStep(cursorPosition());
     if (const QMimeData *const copied = QApplication::clipboard()->mimeData()) {
         const QString words = CopiedText(*copied);
-        if (words != copied->text() && text().size() - selectedText().size() + words.size() > maxLength())
+        if (words.simplified() != copied->text().simplified() && text().size() - selectedText().size() + words.size() > maxLength())
             QApplication::beep();           // behind the signs the valid dose would be cut
         else
             insert(words);

@@ -55,6 +55,11 @@ protected:
                 rows << *row;
         return rows;
     }
+    bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override
+    {
+        const DataRow *const record = Rows->Get(&chosen);
+        return record && row.GetData() >= 0 && Rows->Get(&row)->id == record->id;
+    }
     QString CaptionOf(const DataRow &row) const override { return ShownText(row.dataDate.ToQDate()); }
     void Sign() override                                // where the sign state stands
     {

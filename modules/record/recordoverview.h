@@ -123,6 +123,11 @@ protected:
             rows << *record;
         return rows;
     }
+    bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override
+    {
+        const DataRow *const record = Rows->Get(&chosen);
+        return record && row.GetData() >= 0 && Rows->Get(&row)->id == record->id;
+    }
     QString CaptionOf(const DataRow &row) const override
     {
         const auto &records = Rows->Records();

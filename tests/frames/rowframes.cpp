@@ -201,6 +201,7 @@ private slots:
         QCOMPARE(tree.GetRowCount(), 1);
         QCOMPARE(plans.all.front().name, "Refused");
         QCOMPARE(Questions(answers), QStringList("Do you want to delete 4 registrations?") + QStringList(2, "Do you want to delete selected registration?"));
+        QVERIFY(answers.texts[0].endsWith("\r\n\r\nOne\r\nStep\r\nStep\r\nRefused") && answers.texts[1].endsWith("\r\n\r\nThree"));
     }
 
     void cardsOfTheTickedRowsElseTheList()

@@ -67,6 +67,13 @@ RowKey TfrmCaseOverView::KeyOf(const TZVTreeListRow &row) const
     return line ? RowKey(QString("%1 %2 %3 %4").arg(line->item.caseId).arg(line->item.kind).arg(line->item.sortOrderOcc).arg(line->item.sortOrder)) : RowKey();
 }
 
+// A case goes with all its steps.
+bool TfrmCaseOverView::TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const
+{
+    const Line *const line = LineOf(&row), *const other = LineOf(&chosen);
+    return line && other && line->item.kind == cikCase && line->item.caseId == other->item.caseId;
+}
+
 std::optional<TfrmCaseOverView::Line> TfrmCaseOverView::Current() const
 {
     const Line *const line = LineOf(TreeList->GetFocusedRow());

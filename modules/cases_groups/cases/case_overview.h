@@ -17,6 +17,7 @@ protected:
     void UpdatePreView() override;
     void View() override;
     RowKey KeyOf(const TZVTreeListRow &row) const override;
+    bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override;
 
 private:
     // What a row stands for. Commands work on a copy, because the list may be loaded again behind a dialog.

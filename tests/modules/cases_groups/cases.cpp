@@ -228,6 +228,7 @@ private slots:
         Answers answers{mrOk};
         QVERIFY(Pick(overview->TreeList, "Knäbesvär") && Trigger(*overview, "btnDelete"));
         QCOMPARE(Questions(answers), QStringList{"Do you want to delete 2 registrations?"});
+        QVERIFY(answers.texts[0].contains("\r\n\r\nKnäbesvär, "));          // the whole case, not the step that is ticked
         QCOMPARE(TreeLines(overview->TreeList), (QStringList{"Active", "Pending", "Ended"}));
         desk.GoTo(myWork);
         QTRY_VERIFY(!Pick(unit->TreeList, "Knäbesvär"));

@@ -145,6 +145,7 @@ private slots:
         Answers answers{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(Questions(answers), QStringList("Do you want to delete 2 registrations?"));
+        QVERIFY(answers.texts[0].contains("\r\nDolprov 500 mg, 2x20 st"));
         QVERIFY(Listed(*list->TreeList).endsWith("Penprov 800 mg|Prescription forms"));
     }
 
