@@ -41,7 +41,7 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     };
     ZVKeyWordRVEdit->OnIsValidValue = [this](TParagraph &para, const QString &text, bool &isValid) {
         const TzvTerm &term = keywords_.FindTerm(para.KeywordProp.TermID, para.Keyword);
-        isValid = term && IsValidTermValue(text, term);
+        isValid = term && IsValidTermValue(TZVKeyWordRVEdit::WithoutBlanksBehind(text), term);
         if (term && term.inputType == TermInput::None)
             para.KeywordProp.ValueType = kvtNone;
     };

@@ -82,7 +82,13 @@ public:
     bool GetIsValid(int i) const { return Paragraphs(i).IsValid; }
     QString GetKeywordText(int i) const { return Paragraphs(i).Keyword; }
     QString GetFirstLineText(int i) const;
-    QString GetValidValueText(int i) const { return GetIsValid(i) ? GetFirstLineText(i) : QString(); }
+    QString GetValidValueText(int i) const { return GetIsValid(i) ? WithoutBlanksBehind(GetFirstLineText(i)) : QString(); }
+    static QString WithoutBlanksBehind(QString text)       // a blank or tab that is typed after a value takes nothing from it
+    {
+        while (!text.isEmpty() && text.back().isSpace())
+            text.chop(1);
+        return text;
+    }
     QString GetFreeText(int i) const;                   // what follows a valid value, or all; without tabs
     int GetParaTextLength(int i) const;                 // -1 outside
     int GetParentParagraph(int i) const;                // -1: none

@@ -90,6 +90,8 @@ private slots:
         QTest::addColumn<QStringList>("stored");
         QTest::newRow("value and text") << "Smärta\tLätt\vsedan i går" << false << QStringList{"0< 1103 Smärta: Lätt; sedan i går [Lätt]"};
         QTest::newRow("no value of the term") << "Temperatur\t38.5\nTemperatur\t38,5" << false << QStringList{"0< 1105 Temperatur: ; 38.5", "1< 1105 Temperatur: 38,5; "};
+        QTest::newRow("blanks behind a value") << "Temperatur\t38,5 \nTemperatur\t38,5\t" << false
+                                               << QStringList{"0< 1105 Temperatur: 38,5; ", "1< 1105 Temperatur: 38,5; "};
         QTest::newRow("several values, one twice") << "Symtom\tHosta,Feber,Hosta" << false << QStringList{"0< 1104 Symtom: Hosta,Feber,Hosta;  [Hosta] [Feber]"};
         QTest::newRow("levels") << "Anamnes\ta\nStatus\tb\n\tSmärta\tc\n\tEget\td\nPlan\te\n\tDos\tf" << false
                                 << QStringList{"0< 1101 Anamnes: ; a", "1< 1102 Status: ; b", "2<1 1103 Smärta: ; c", "3<1  Eget: ; d", "4<  Plan: ; e", "5<4 1109 Dos: f; "};
