@@ -93,7 +93,6 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
     btnRegNewPat->setEnabled(false);
     btnRefresh->setEnabled(false);
     TreeList->SetImages(&ImageModule2().PatientList16);
-    TreeList->SubTreeList->SetIncSearch(1);
     rows_ = std::make_unique<RowModel<TzvPatRec>>(TreeList, QList<Column<TzvPatRec>>{
         Column<TzvPatRec>("state", {}, 35, &TzvPatRec::State, [](const TzvPatRec &) { return QString(); }).Images(&ImageModule2().PatientList16, [](const TzvPatRec &r) { return int(r.State); }),
         {"caption", tr("PatientID"), 100, &TzvPatRec::caption},
@@ -121,6 +120,7 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
     const TZVCustomcxTreeList *const list = TreeList->SubTreeList;
     on(list, &TZVCustomcxTreeList::ColumnHeaderClick, this, [list] { list->selectionModel()->clear(); });
     on(list, &TZVCustomcxTreeList::Enter, this, [this] { SetEnterSearches(false); });
+    on(list, &TZVCustomcxTreeList::KeyDown, this, &TfrmPatientattributesGetPatient::SearchAnew);
     on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmPatientattributesGetPatient::ReadRow);
     on(list, &TZVCustomcxTreeList::RowDblClick, this, [this] { SetConfirmed(IsSelectionValid()); });
     TreeList->SubTreeList->SetSelectRowTimer(true);
@@ -218,6 +218,18 @@ void TfrmPatientattributesGetPatient::SetMode(Mode mode)
     TreeList->SubTreeList->selectionModel()->clear();
     SetEnterSearches(true);
     UpdateSearchState();
+}
+
+// After a search the list has the keyboard. What is typed next is meant for another patient, and Enter would take the one who was found.
+void TfrmPatientattributesGetPatient::SearchAnew(QKeyEvent *event)
+{
+    const QString typed = event->text();
+    if (typed.isEmpty() || !typed[0].isLetterOrNumber() || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+        return;
+    QLineEdit *const field = typed[0].isDigit() ? edtIDcode : edtName;
+    field->setFocus();
+    field->selectAll();
+    QApplication::sendEvent(field, event);
 }
 
 // Otherwise Enter in a search field would take the patient that it has just found.

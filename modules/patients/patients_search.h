@@ -48,6 +48,7 @@ private:
     enum Mode { ByCodeNumber, ByBirthDate, ByName };
 
     void SetMode(Mode mode);
+    void SearchAnew(QKeyEvent *event);
     void SetEnterSearches(bool on);
     void UpdateSearchState();
     void TakePatientData();

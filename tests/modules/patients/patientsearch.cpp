@@ -84,6 +84,17 @@ private slots:
         QVERIFY(dialog.button.isDefault());
         QVERIFY(!dialog.Can("btnSearch") && !dialog.Can("btnRegNewPat"));
 
+        // The list has the keyboard now. Another number or name is looked for, and Enter does not take him.
+        for (const auto &[typed, field, found] : {std::tuple("19510630T055", "edtIDcode", 516), {"Holm", "edtName", 4711}, {"20130512T011", "edtIDcode", 4711}}) {
+            for (const char *letter = typed; *letter; ++letter)
+                QTest::keyClick(dialog.focusWidget(), *letter);
+            QCOMPARE(dialog.findChild<QLineEdit *>(field)->text(), typed);
+            QCOMPARE(dialog.Chosen(), -1);
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QVERIFY(dialog.isVisible());
+            QCOMPARE(dialog.Chosen(), found);
+        }
+
         // Nothing to search for is not everybody.
         dialog.findChild<QLineEdit *>("edtIDcode")->clear();
         QVERIFY(Trigger(dialog, "btnRefresh"));
