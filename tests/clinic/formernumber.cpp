@@ -1,11 +1,23 @@
 #include "allmodules.h"
 #include "controls/lists/treelist.h"
+#include "core/facade/communication.h"
 #include "core/facade/editpatient.h"
 #include "modules/communication/messages/communication_data.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
+
+namespace {
+TZVFrame &OpenNewest(MainWindow &client, const char *type)
+{
+    TZVFramesetContainer &work = *client->GetActiveContainer();
+    Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, "U");           // fetches it
+    work.ExecuteCommand(TZVCommunicationData::InMessageCommand(vsNew, client.clinic.Value("SELECT MAX(MsgInID) FROM MessageIn WHERE MsgType = ?", {type}).toString()));
+    QApplication::processEvents();
+    return *work.GetActiveFrame();
+}
+}
 
 class TestFormerNumber : public QObject {
     Q_OBJECT
@@ -28,14 +40,7 @@ private slots:
                                                                 "<Result><Analysis>B-Hb</Analysis><Value>131</Value></Result></Specimen>",
                                                 "<Patient><CodeNumber>19510630T055</CodeNumber></Patient>"));
         network.Deliver(MessageFolders::Message("ZRKCasebook", "<Data/>", "<Patient><CodeNumber>19510630T055</CodeNumber></Patient>"));
-        const auto open = [&](const char *type) -> TZVFrame & {
-            TZVFramesetContainer &work = *client->GetActiveContainer();
-            work.ExecuteCommand("miCommunication;mcOverView;-1:Inbox");
-            work.ExecuteCommand(TZVCommunicationData::InMessageCommand(vsNew, client.clinic.Value("SELECT MAX(MsgInID) FROM MessageIn WHERE MsgType = ?", {type}).toString()));
-            QApplication::processEvents();
-            return *work.GetActiveFrame();
-        };
-        TZVFrame &message = open("ZRKLabResult");
+        TZVFrame &message = OpenNewest(client, "ZRKLabResult");
         AnswerDialog([](QWidget &dialog) {
             QTRY_COMPARE(QApplication::activeWindow(), &dialog);
             dialog.findChild<TZVTreeList *>("ListView1")->SelectFirstRow();
@@ -49,10 +54,31 @@ private slots:
 
         // For a copy of his casebook nobody chooses the patient. Whoever registered him for it would have him twice.
         Answers told;
-        TZVFrame &copy = open("ZRKCasebook");
+        TZVFrame &copy = OpenNewest(client, "ZRKCasebook");
         Type(copy, "cmbCaseBooks", "Akut");
         Trigger(copy, "btnSave");
         QVERIFY2(told.texts.value(0).contains("19510630-T977 Persson, Karl"), qPrintable(told.texts.join('|')));
+    }
+
+    // The dialog proposes whoever has the number of the message, and its name may be another's.
+    void whoIsChosenByHandHasTheNameOrTheBirthDate()
+    {
+        MainWindow client;
+        const MessageFolders network(client.clinic);
+        for (const auto &[name, isAsked] : {std::pair("PERSSON KARL", false), {"Nilsson, Maria", true}}) {
+            network.Deliver(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>2024-06-15T08:00:00</SampleTime><Result><Analysis>B-Hb</Analysis><Value>131</Value></Result></Specimen>",
+                QString("<Patient><Name>%1</Name><CodeNumber>19510630T055</CodeNumber><BirthDate>1994-01-07</BirthDate></Patient><Receiver><ID>12</ID></Receiver>").arg(name)));
+            TZVFrame &message = OpenNewest(client, "ZRKLabResult");
+            AnswerDialog([](QWidget &dialog) {
+                QTRY_VERIFY(dialog.findChild<QWidget *>("btnOK")->isEnabled());
+                Trigger(dialog, "btnOK");
+            });
+            QVERIFY(Trigger(message, "Button1") && Type(message, "cmbCaseBooks", "Allmän"));
+            Answers told{mrNo};
+            Trigger(message, "btnSave");
+            QCOMPARE(told.texts.value(0), isAsked ? "The message is about Nilsson, Maria, 1994-01-07. The chosen patient is Persson, Karl, 1951-06-30.\nIs this the same person?" : "");
+            QCOMPARE(client.clinic.Value("SELECT Status FROM MessageIn ORDER BY MsgInID DESC").toString(), isAsked ? "U" : "P");
+        }
     }
 };
 

@@ -153,25 +153,34 @@ protected:
         const Recordset found = Ask(&IGetPatient::FindPatientByCodeNumber, number);
         if (found.RecordCount() != 1)
             return;
-        const QDate said = QDate::fromString(TextOf(root.Header().Patient(), "BirthDate"), "yyyy-M-d");
-        const DateTime registered = found.Date("BirthDate");
         const auto id = found.Get<PatientID>("PatientID");
-        if ((PatientFromMessage = (!said.isValid() || registered.IsEmpty() || registered.Day() == DateTime(said)) && !MessageFrame->AnswersOther(id)))
+        if ((PatientFromMessage = MayBeBornOn(found.Date("BirthDate")) && !MessageFrame->AnswersOther(id)))
             ChoosePatient(id);
     }
 
+    bool MayBeBornOn(DateTime registered) const
+    {
+        const QDate said = QDate::fromString(TextOf(root.Header().Patient(), "BirthDate"), "yyyy-M-d");
+        return !said.isValid() || registered.IsEmpty() || registered.Day() == DateTime(said);
+    }
+
     // Clinics give out reserve numbers of their own, and twins share their birth date and often their sex. The number that somebody keeps for life
-    // can be the twin's by mistake only; surnames change and given names are left out, so there one of these is enough.
+    // can be the twin's by mistake only; surnames change and given names are left out, so there one of these is enough. Who was chosen by hand may
+    // have another name or another birth date than the message says, but hardly both.
     bool IsSurePatient() const
     {
         const TXMLNode patient = root.Header().Patient();
         const QString name = TextOf(patient, "Name").simplified();
         const TZVPerson here = FrameData()->LoadPerson(MessageFrame->GetPatientID());
         const QStringList said = WordsOf(name), given = WordsOf(here.name.section(',', 1));
-        return name.isEmpty() || said == WordsOf(here.name)
-            || (TellsBirthDate(TextOf(patient, "CodeNumber").trimmed()) && std::ranges::any_of(said, [&](const QString &word) { return given.contains(word); }))
-            || MessageDlgHelp(tr("The message is about %1. Here the patient ID is that of %2.\nIs this the same person?").arg(name, NumberAndName(here)),
-                              mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+        const bool isLikely = PatientFromMessage
+            ? TellsBirthDate(TextOf(patient, "CodeNumber").trimmed()) && std::ranges::any_of(said, [&](const QString &word) { return given.contains(word); })
+            : MayBeBornOn(here.birthDate);
+        const QString question = PatientFromMessage
+            ? tr("The message is about %1. Here the patient ID is that of %2.\nIs this the same person?").arg(name, NumberAndName(here))
+            : tr("The message is about %1, %2. The chosen patient is %3, %4.\nIs this the same person?")
+                  .arg(name, TextOf(patient, "BirthDate"), here.name, here.GetBirthDateText());
+        return name.isEmpty() || said == WordsOf(here.name) || isLikely || MessageDlgHelp(question, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
     }
 
     void ChoosePatient(PatientID id)
@@ -268,7 +277,7 @@ public:
     {
         const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
         const auto answered = MessageFrame->FindReferencedRow();        // it may have been filed or deleted since the message was opened
-        if (PatientFromMessage && !TellsBirthDate(number) && !answered && !IsSurePatient())
+        if (!(PatientFromMessage && TellsBirthDate(number)) && !answered && !IsSurePatient())
             throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
         const auto filed = qScopeGuard([this] { alreadyImported |= MessageFrame->IsFiled; });       // a second attempt asks first
         const DataRowID id = MessageFrame->ImportMessage();
