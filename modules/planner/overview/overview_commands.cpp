@@ -328,6 +328,11 @@ void TfrmplannerOverView::ToClipboard(const QString &type)
 {
     if (!CanCopy().value_or(false))
         return;
+    // Of several only the first would go, and pasted again in place of the next it would be booked twice.
+    if (ItemPlanner()->SelectedCount() > 1) {
+        MessageDlgDefault(tr("Only one appointment at a time can be cut or copied."), mtInformation, mbOK);
+        return;
+    }
     const TSPPlanItem *const item = CurrentItem();
     if (type == "ClipBoardCut" && Module().GetAsShown(QString(item->id), item->version, item->ResourceID(), item->StartTime()).IsEmpty())
         return;

@@ -232,6 +232,22 @@ private slots:
         QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0));
     }
 
+    void ofSeveralNoneIsCut()
+    {
+        OpenBook desk(27);
+        desk.Click(0, 11);
+        desk.Key(Qt::Key_C, Qt::ControlModifier);
+        desk.Click(0, 13);
+        desk.Key(Qt::Key_V, Qt::ControlModifier);
+        desk.Click(0, 11);
+        QTest::mouseClick(desk.grid->viewport(), Qt::LeftButton, Qt::ControlModifier, desk.At(0, 13));
+        QCOMPARE(desk.grid->SelectedCount(), 2);
+        Answers told;
+        desk.Key(Qt::Key_X, Qt::ControlModifier);
+        QCOMPARE(told.texts, QStringList{"Only one appointment at a time can be cut or copied."});
+        QCOMPARE(TZVFrameData::GetExchangeFromClipboard().Type(), "ClipBoardCopy");
+    }
+
     void aCutAppointmentMovesAsItIsNowToWhereTheMenuWasOpened()
     {
         OpenBook desk(27);
