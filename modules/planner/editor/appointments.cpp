@@ -24,10 +24,6 @@ bool WritePatientRows(Recordset &rows, TzvAppointment &appointment, bool withRem
     DeleteAllRecords(rows);
     for (BookedPatient &patient : appointment.patients) {
         TzvAppointmentSMSReminder &reminder = patient.reminder;
-        // It may have been changed while the editor was open, and somebody else can have the former one.
-        if (reminder.phoneNumber == patient.mobilePhone)
-            if (const TZVPatient now = FrameData()->LoadPatient(patient.patientID))
-                reminder.phoneNumber = patient.mobilePhone = now.mobilePhone;
         rows.Append();
         rows.Set("PatientID", patient.patientID);
         if (!reminder.phoneNumber.isEmpty() && !patient.deceased) {
@@ -348,6 +344,8 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
         reminder.phoneNumber = patients.Text("SMSPhoneNumber");
         reminder.enabled = hasID && !reminder.phoneNumber.isEmpty();
         reminder.isUnwanted = !reminder.enabled;
+        if (reminder.phoneNumber.isEmpty())
+            reminder.phoneNumber = patient.mobilePhone;         // he may have got one since
         if (reminder.enabled && !patients.IsNull("SMSNotifyDate")) {
             reminder.storedTime = patients.Date("SMSNotifyDate");
             reminder.daysBefore = DaysBetween(reminder.storedTime, read.start);

@@ -29,6 +29,7 @@ public:
     void MoveTo(DateTime start, int minutes);       // the current appointment, to a place that the user points at
     void FocusFirst();
     bool CanSendReminders() const { return smsAvailable_; }
+    bool ConfirmReminders();                        // with the telephone numbers that the patients have now
 
 signals:
     void OnChanged();                               // anything

@@ -237,6 +237,25 @@ void TfrmEditApointment::ReminderEdited(TZVTreeListRow *row, int column)
     emit OnChanged();
 }
 
+bool TfrmEditApointment::ConfirmReminders()
+{
+    QStringList unreachable;
+    for (TzvAppointment *const appointment : appointments_.Kept())
+        for (BookedPatient &patient : appointment->patients) {
+            TzvAppointmentSMSReminder &reminder = patient.reminder;
+            // It may have been changed while the editor was open, and somebody else can have the former one.
+            if (reminder.phoneNumber == patient.mobilePhone)
+                if (const TZVPatient now = FrameData()->LoadPatient(patient.patientID))
+                    reminder.phoneNumber = patient.mobilePhone = now.mobilePhone;
+            if (reminder.enabled && reminder.phoneNumber.isEmpty() && !patient.deceased && !unreachable.contains(patient.name))
+                unreachable << patient.name;
+        }
+    RefreshReminders();
+    return !smsAvailable_ || unreachable.isEmpty()
+        || MessageDlgDefault(tr("There is no cellphone number registered for %1. Save without an SMS reminder?").arg(unreachable.join("; ")),
+                             mtWarning, mbOK | mbCancel) == mrOk;
+}
+
 // Search
 
 void TfrmEditApointment::ResetSearch()

@@ -541,7 +541,7 @@ bool TfrmplannerEdit::Save()
         if (!Appointments.CatchUp())
             return false;
     }
-    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !ConfirmOverlaps())
+    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !ConfirmOverlaps() || !Details->ConfirmReminders())
         return false;
     {
         const WaitCursor wait;

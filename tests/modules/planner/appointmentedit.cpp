@@ -46,6 +46,15 @@ QStringList BookSeries(Desk &desk)
             ids << rows.Text("TmItemID");
     return ids;
 }
+
+void SetMobile(const Desk &desk, const QString &phone)
+{
+    const auto patients = CoEditPatient::CreateRemote("localhost");
+    Recordset patient = patients->GetPatient(desk.session.ticket, PatientID(karl));
+    patient.Set("MobilePhone", phone);
+    patient.Post();
+    patients->SavePatient(desk.session.ticket, patient);
+}
 }
 
 class TestAppointmentEdit : public QObject {
@@ -462,13 +471,7 @@ private slots:
     void aReminderGoesToTheTelephoneThatHeHasNow()
     {
         Desk desk;
-        const auto patients = CoEditPatient::CreateRemote("localhost");
-        const auto change = [&](const QString &phone) {
-            Recordset patient = patients->GetPatient(desk.session.ticket, PatientID(karl));
-            patient.Set("MobilePhone", phone);
-            patient.Post();
-            patients->SavePatient(desk.session.ticket, patient);
-        };
+        const auto change = [&](const QString &phone) { SetMobile(desk, phone); };
         const auto reminded = [&] { return GetAppointment(desk.Booked().Text("TmItemID")).patients.Text("SMSPhoneNumber"); };
         TfrmplannerEdit *editor = desk.New(desk.Request(June(26, 15)));
         change("070-174 06 05");
@@ -492,6 +495,39 @@ private slots:
         editor = desk.Edit(desk.Booked().Text("TmItemID"));
         QVERIFY(Type(*editor, "AppDate", "2024-06-27") && Trigger(*editor, "btnSave"));
         QCOMPARE(reminded(), "070-174 06 08");
+    }
+
+    void whoIsTickedWithoutATelephoneIsToldOf()
+    {
+        Desk desk;
+        const auto change = [&](const QString &phone) { SetMobile(desk, phone); };
+        const auto tick = [](TfrmplannerEdit *editor) {
+            ShowPage(*editor, "tsSMSReminder");
+            auto *const list = editor->findChild<TZVTreeList *>("cxTreeList1");
+            QTest::mouseClick(list->SubTreeList->viewport(), Qt::LeftButton, {}, list->SubTreeList->visualRect(list->SubTreeList->model()->index(0, 0)).center());
+            return list->GetRow(0)->GetTicked(0) ? list->GetRow(0)->GetText(2) : "unticked";
+        };
+        const auto reminder = [&] { return GetAppointment(desk.Booked().Text("TmItemID")).patients; };
+        change("");
+        TfrmplannerEdit *editor = desk.New(desk.Request(June(26, 15)));
+        QCOMPARE(tick(editor), "");
+        {
+            Answers answers{mrCancel};
+            Trigger(*editor, "btnSave");
+            QVERIFY2(answers.texts.value(0).startsWith("There is no cellphone number registered for "), qPrintable(answers.texts.join('|')));
+            QVERIFY(desk.Booked().IsEmpty());
+        }
+        Answers answers{mrOk};
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QVERIFY(reminder().IsNull("SMSReminderID"));
+
+        change("070-174 06 05");
+        editor = desk.Edit(desk.Booked().Text("TmItemID"));
+        QCOMPARE(tick(editor), "070-174 06 05");
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts.size(), 1);
+        QVERIFY(!reminder().IsNull("SMSReminderID"));
+        QCOMPARE(reminder().Text("SMSPhoneNumber"), "070-174 06 05");
     }
 
     void theSearchOffersFreeSlots()
