@@ -276,10 +276,8 @@ void TAttrib_Patient::ReadCodeNumber()
     if (found.BirthDate.IsEmpty() || found.BirthDate == data_.birthDate)
         return;
     if (!GetPatientID() || data_.birthDate.IsEmpty()
-        || MessageDlgHelp(tr("Registred birth date is different from code number. Shall birthdate change?"), mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes) {
+        || MessageDlgHelp(tr("Registred birth date is different from code number. Shall birthdate change?"), mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes)
         data_.birthDate = found.BirthDate;
-        edtBirthDate->SetDate(found.BirthDate);
-    }
 }
 
 bool TAttrib_Patient::Validate()
@@ -301,13 +299,14 @@ bool TAttrib_Patient::Validate()
         return ui::Refuse(edtCodeNumber, tr("Invalid patient ID"));
     if (data_.codeNumberType == "B" && data_.birthDate.IsEmpty())
         return ui::Refuse(edtBirthDate, tr("Birthdate or patient id is required."));
-    if (data_.codeNumberType != "C" || !IsCodeNumberChanged())
-        return true;
-    Recordset others = FindPatientsByCodeNumber(data_.codeNumber);
+    Recordset others;
+    if (data_.codeNumberType == "C" && IsCodeNumberChanged())
+        others = FindPatientsByCodeNumber(data_.codeNumber);
     for (others.First(); !others.Eof(); others.Next())
         if (others.Get<PatientID>("PatientID") != GetPatientID())
             return ui::Refuse(edtCodeNumber, tr("There is already a patient named %1 registered with patient ID %2, patient id´s must be unique.")
                                              .arg(others.Text("Name"), data_.codeNumber));
+    edtBirthDate->SetDate(data_.birthDate);         // not before: a refused number may be that of somebody else
     return true;
 }
 

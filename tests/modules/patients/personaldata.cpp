@@ -250,6 +250,21 @@ private slots:
         QCOMPARE(stored.Text("CodeNumber") + ' ' + stored.Text("BirthDate"), "19510701T055 1951-06-30");
     }
 
+    void aRefusedNumberLeavesTheBirthDate()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        const QString number = TextOf(*edit, "edtCodeNumber"), born = LoadPatientRecord(PatientID(601)).Text("BirthDate");
+        Answers answers{mrYes, mrOk};
+        QVERIFY(Type(*edit, "edtCodeNumber", "19510630T055") && Trigger(*edit, "btnSave"));
+        QVERIFY(answers.texts.value(1).startsWith("There is already a patient named Persson, Karl"));
+        QVERIFY(Type(*edit, "edtCodeNumber", number) && Trigger(*edit, "btnSave"));
+        QCOMPARE(answers.texts.size(), 2);
+        const Recordset stored = LoadPatientRecord(PatientID(601));
+        QCOMPARE(stored.Text("CodeNumber") + ' ' + stored.Text("BirthDate"), number + ' ' + born);
+    }
+
     void theSecondEditorIsTold_data()
     {
         QTest::addColumn<QByteArray>("field");
