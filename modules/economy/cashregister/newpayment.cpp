@@ -54,6 +54,7 @@ TArticleArray &TfrmeconomyOverView::NewPayment()
         articleArray_->OnClaimSaved = [this](const Recordset &level) { guarded(this, [&] { units_->UpdateReimbursementLevels(level); }); };
         articleArray_->itemTypeNames = catalogue_.steps;
         articleArray_->ecContractID = units_->CurrentEcUnit().ecContractID;
+        articleArray_->lastPatient = session_.patientID;
     }
     articleArray_->patientID = session_.patientID;
     return *articleArray_;
@@ -105,6 +106,8 @@ void TfrmeconomyOverView::FollowPatient()
     if (!articleArray_ || articleArray_->patientID == session_.patientID)
         return;
     const bool hadPatient = bool(std::exchange(articleArray_->patientID, session_.patientID));
+    if (session_.patientID)
+        articleArray_->lastPatient = session_.patientID;
     if (hadPatient) {
         articleArray_->diagnoseCode = articleArray_->diagnoseName = QString();
         for (TTrArticle &line : articleArray_->articles)

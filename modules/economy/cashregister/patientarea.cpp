@@ -171,7 +171,18 @@ bool EcPatientArea::SelectPatient()
     choice.SetSelectCaseBook(false);
     if (!choice.Execute() || choice.GetPatientIDs().isEmpty())
         return false;
-    ShowPatient(choice.GetPatientIDs().first());
+    const PatientID patient = choice.GetPatientIDs().first();
+    const TArticleArray *const payment = hooks_.newPayment();
+    // Pending articles leave with their patient anyway.
+    if (payment && payment->lastPatient && payment->lastPatient != patient && !std::ranges::all_of(payment->articles, &TTrArticle::stored)) {
+        const QString question = tr("The new payment was begun for another patient. Shall the chosen patient take over its articles? \"No\" removes them.");
+        const TModalResult keep = MessageDlgCaption(tr("New payment"), question, mtConfirmation, mbYes | mbNo | mbCancel, {}, mbCancel);
+        if (keep == mrNo)
+            hooks_.discardPayment();
+        else if (keep != mrYes)
+            return false;
+    }
+    ShowPatient(patient);
     return true;
 }
 

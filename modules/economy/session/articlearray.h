@@ -8,6 +8,7 @@ public:
     ClaimSavedHandler OnClaimSaved;
     int lastArticleIndex = 0;
     PatientID patientID;
+    PatientID lastPatient;              // also when he has been cleared since
     AddressID addressID;
     int paymentTypeID = -1;             // after DeterminePaymentType
     bool receiptRequired = false;

@@ -1,6 +1,7 @@
 #include "core/base/dates.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/cashregister/unitchooser.h"
+#include "modules/patients/patients_data.h"
 #include "tests/modules/economy/registerdesk.h"
 #include "tests/support/run/run.h"
 
@@ -139,6 +140,45 @@ private slots:
         QVERIFY(Trigger(*siv.frame, "ButtonPrintPaymentList"));
         QVERIFY(siv.printer.words.contains("Persson") && siv.printer.words.contains("Läkarbesök (2) Cash Cancelled"));
         QVERIFY(!siv.printer.words.contains("Intyg") && !siv.printer.words.contains("Cancellation"));
+    }
+
+    void whatWasAddedForAnotherPatientGoesAlongOnlyWhenAsked_data()
+    {
+        QTest::addColumn<bool>("cleared");
+        QTest::addColumn<TModalResult>("answer");
+        QTest::addColumn<QString>("patient");
+        QTest::addColumn<QStringList>("lines");
+        const QStringList visit{"101 Läkarbesök"};
+        QTest::newRow("taken over") << false << mrYes << "Persson" << visit;
+        QTest::newRow("dropped") << false << mrNo << "Persson" << QStringList();
+        QTest::newRow("stays") << false << mrCancel << "" << visit;
+        QTest::newRow("cleared before") << true << mrCancel << "Patient not selected" << visit;
+    }
+    void whatWasAddedForAnotherPatientGoesAlongOnlyWhenAsked()
+    {
+        QFETCH(bool, cleared);
+        QFETCH(TModalResult, answer);
+        RegisterModuleDataClass<TZVPatientattributes2Data>();       // which finds patients by name
+        RegisterDesk siv;
+        siv.Open(514);
+        const QString former = Label(siv, "LabelPatientName");
+        siv.Article("Läkarbesök");                          // the payment dialog is cancelled
+        QCOMPARE(siv.Lines().size(), 1);
+        if (cleared)
+            QVERIFY(Trigger(*siv.frame, "ButtonClosePatient"));
+        const auto choose = [](const QString &name) {
+            return [name](QWidget &dialog) {
+                QApplication::setActiveWindow(&dialog);     // what is searched for goes by the field with the focus
+                QVERIFY(Type(dialog, "edtName", name) && Trigger(dialog, "btnSearch") && Trigger(dialog, "btnOK"));
+            };
+        };
+        Answers answers{answer};
+        siv.Expect({choose("Persson, Karl")});
+        QVERIFY(Trigger(*siv.frame, "ButtonOpenPatient"));
+        QCOMPARE(answers.texts, QStringList("The new payment was begun for another patient. Shall the chosen patient take over its articles? \"No\" removes them."));
+        QTEST(siv.Lines(), "lines");
+        QFETCH(QString, patient);
+        QVERIFY2(Label(siv, "LabelPatientName").contains(patient.isEmpty() ? former : patient), qPrintable(Label(siv, "LabelPatientName")));
     }
 
     void aRefusedPatientLeavesNobodyOnTheCard()
