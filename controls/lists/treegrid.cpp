@@ -257,9 +257,10 @@ bool TZVCustomcxTreeList::Search(const QString &text)
             seen &= isExpanded(list_->IndexOf(above));
         if (seen && row->GetText(searchColumn_).startsWith(search_, Qt::CaseInsensitive)) {
             list_->Focus(row);
-            break;
+            return true;
         }
     }
+    selectionModel()->clear();          // Enter must not take one that only began like it, another patient's number perhaps
     return true;
 }
 

@@ -223,6 +223,8 @@ private slots:
         QTest::qWait(1050);
         QTest::keyClick(list.SubTreeList, Qt::Key_Space);
         QVERIFY(list.GetRow(2)->GetChecked());
+        QTest::keyClicks(list.SubTreeList, "alx");
+        QCOMPARE(list.GetSelectedRow(), -1);
     }
 
     void recordsKeepSelectionTicksAndOrderOverAReload()
