@@ -220,11 +220,12 @@ void TfrmPatientattributesGetPatient::SetMode(Mode mode)
     UpdateSearchState();
 }
 
-// After a search the list has the keyboard. What is typed next is meant for another patient, and Enter would take the one who was found.
+// After a search the list has the keyboard. What is typed or pasted next is meant for another patient, and Enter would take the one who was found.
 void TfrmPatientattributesGetPatient::SearchAnew(QKeyEvent *event)
 {
-    const QString typed = event->text();
-    if (typed.isEmpty() || !typed[0].isLetterOrNumber() || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+    const bool isPaste = event->matches(QKeySequence::Paste);
+    const QString typed = isPaste ? QGuiApplication::clipboard()->text().trimmed() : event->text();
+    if (typed.isEmpty() || !typed[0].isLetterOrNumber() || (!isPaste && event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
         return;
     QLineEdit *const field = typed[0].isDigit() ? edtIDcode : edtName;
     field->setFocus();

@@ -95,6 +95,12 @@ private slots:
             QCOMPARE(dialog.Chosen(), found);
         }
 
+        QGuiApplication::clipboard()->setText("19510630T055");
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(dialog.findChild<QLineEdit *>("edtIDcode")->text(), "19510630T055");
+        QCOMPARE(dialog.Chosen(), -1);
+        QVERIFY(Type(dialog, "edtIDcode", "20130512T011") && Trigger(dialog, "btnSearch"));
+
         // Nothing to search for is not everybody.
         dialog.findChild<QLineEdit *>("edtIDcode")->clear();
         QVERIFY(Trigger(dialog, "btnRefresh"));
