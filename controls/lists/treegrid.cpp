@@ -249,7 +249,7 @@ bool TZVCustomcxTreeList::Search(const QString &text)
         return false;
     search_ = going ? search_ + text : text;
     searched_.start();
-    const int count = list_->GetRowCount(), from = std::max(0, list_->GetSelectedRow()) + (going ? 0 : 1);
+    const int count = list_->GetRowCount(), from = going ? std::max(0, list_->GetSelectedRow()) : list_->GetSelectedRow() + 1;
     for (int i = 0; i < count; ++i) {
         TZVTreeListRow *row = list_->GetRow((from + i) % count);
         bool seen = true;
@@ -260,6 +260,8 @@ bool TZVCustomcxTreeList::Search(const QString &text)
             return true;
         }
     }
+    if (text == " ")                    // meant for the tick
+        return true;
     selectionModel()->clear();          // Enter must not take one that only began like it, another patient's number perhaps
     return true;
 }

@@ -278,6 +278,10 @@ bool TfrmVaccinationEdit::Save()
         MessageDlgDefault(tr("No vaccines registered"), mtError, mbOK);
         return false;
     }
+    if (IsNew() && given_.isEmpty() && !TreeList->GetFocusedRow()) {        // none begins with what was typed to find it
+        MessageDlgDefault(tr("Choose a vaccine."), mtWarning, mbOK);
+        return false;
+    }
     QStringList lost = OnlyTyped();
     if (given_.isEmpty())
         lost.removeAll(record.name);        // the one that is stored

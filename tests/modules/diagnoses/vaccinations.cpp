@@ -139,6 +139,17 @@ private slots:
         QCOMPARE(dose->text(), "25");
     }
 
+    void noneIsStoredWhenTheTypedNameFindsNone()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        auto *const edit = desk.Open<TfrmVaccinationEdit>(editor);
+        QTest::keyClicks(edit->findChild<TZVTreeList *>("TreeList")->SubTreeList, "hibx");
+        const Answers answers;
+        QVERIFY(!edit->Save());
+        QCOMPARE(answers.texts, QStringList{"Choose a vaccine."});
+    }
+
     void aStoredOneIsChanged()
     {
         CaseBooks desk;
