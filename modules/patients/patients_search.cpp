@@ -228,6 +228,8 @@ void TfrmPatientattributesGetPatient::SearchAnew(QKeyEvent *event)
     if (typed.isEmpty() || !typed[0].isLetterOrNumber() || (!isPaste && event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
         return;
     QLineEdit *const field = typed[0].isDigit() ? edtIDcode : edtName;
+    if (field == edtName)
+        edtBirthDate->SetDate({});      // the former patient's
     field->setFocus();
     field->selectAll();
     QApplication::sendEvent(field, event);

@@ -94,6 +94,11 @@ private slots:
             QVERIFY(dialog.isVisible());
             QCOMPARE(dialog.Chosen(), found);
         }
+        QVERIFY(Type(dialog, "edtBirthDate", "19510630") && Trigger(dialog, "btnSearch"));
+        QTest::keyClicks(dialog.findChild<TZVTreeList *>("TreeList")->SubTreeList, "H");
+        QTest::keyClicks(dialog.focusWidget(), "olm");
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);                          // not Holm among those of the former birth date
+        QCOMPARE(dialog.Chosen(), 4711);
 
         QGuiApplication::clipboard()->setText("19510630T055");
         QTest::keyClick(dialog.focusWidget(), Qt::Key_V, Qt::ControlModifier);
