@@ -110,9 +110,11 @@ void TfrmClassAdminEdit::MovePupils(bool all)
         guarded(this, [this] { frmClassAdmin1->LoadPupils(); });
         PostDataRowUpdated({});
     });
-    for (const int attendance : attendances)
+    for (const int attendance : attendances) {
         if (const auto pupil = Ask(&IClassAdmin::GetPupilAttendance, attendance).Get<PatientID>("PatientID"); pupil && !AddPupilToClass(pupil, target))
             return;
+        frmClassAdmin2->TakeOut(attendance);        // or ">>" would take her along into the next class that is chosen
+    }
 }
 
 #include "moc_classadmin_edit.cpp"

@@ -109,6 +109,13 @@ QList<int> TfrmClassAdmin::Attendances(bool all) const
     return ids;
 }
 
+void TfrmClassAdmin::TakeOut(int attendance)
+{
+    for (int row = 0; row < lstPupils->GetRowCount(); ++row)
+        if (lstPupils->GetRow(row)->GetData() == attendance)
+            return lstPupils->DeleteRow(row);
+}
+
 void TfrmClassAdmin::Initialize(SchoolYearID year, AddressID school, SchoolClassID schoolClass)
 {
     FillChoice(cboSchoolYear, Ask(&IClassAdmin::GetSchoolYears), "SchoolYearID");

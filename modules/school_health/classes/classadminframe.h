@@ -23,6 +23,7 @@ public:
     DateTime ViewDate() const;
     bool ShowsPupils() const { return pages_->currentIndex() == 0; }
     QList<int> Attendances(bool all) const;             // of the selected pupils, or of all
+    void TakeOut(int attendance);                       // of the list alone
     int SelectedSAID() const;                           // -1 for none
 
     bool EditAttendance(PatientID pupil, bool moveMode);        // false: cancelled

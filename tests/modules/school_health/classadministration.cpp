@@ -101,6 +101,8 @@ private slots:
         QCOMPARE(desk.Periods(707), "5B 0615-0816");
         QCOMPARE(desk.Periods(4711), "5A 0821-0614|5B 0615-0816");
         QCOMPARE(desk.Lines(Office::Pupils(desk.main), 2), "Holm, Per|Provsson, Olivia");
+        QVERIFY(Trigger(desk.frame, "btnMove"));            // a second click takes nobody else
+        QCOMPARE(desk.Lines(Office::Pupils(desk.source), 2), "Provsson, Adam|Provsson, Nora|Provsson, Sara");
 
         desk.Select(Office::Pupils(desk.main), 2, "Holm, Per");
         AnswerDialog([](QWidget &dialog) {
