@@ -272,12 +272,13 @@ void TZVChildCareData::PrintCentreRegistration(const QString &id, int version)
     manager.Execute();
 }
 
-void TZVChildCareData::PrintChildList(AddressID centre, int responsible)
+void TZVChildCareData::PrintChildList(Recordset children)
 {
     Recordset printed = PeriodDataSet({{"PatientName", FieldType::String, 50}, {"CodeNumber", FieldType::String, 50},
                                        {"ChildCareCentralName", FieldType::String, 100}, {"ResponsibleName", FieldType::String, 50}});
-    for (Recordset row = ChildrenOfCentre(centre, responsible, Today()); !row.Eof(); row.Next())
-        AddPeriod(printed, {row.Text("Name"), FromRow<CentreChild>(row).Number(), row.Text("ChildCareCentralName"), row.Text("UserStr")}, row);
+    for (; !children.Eof(); children.Next())
+        AddPeriod(printed, {children.Text("Name"), FromRow<CentreChild>(children).Number(), children.Text("ChildCareCentralName"), children.Text("UserStr")},
+                  children);
     TZVReportManager manager(GetParty(), "ChildCare_List_MyWork");
     manager.AddMainDataSet("ChildCare", printed);
     manager.Execute();

@@ -49,7 +49,7 @@ public:
     // Fills the preview and answers the row. In "My work" a registration can tell whose it is.
     Recordset ShowRecord(TfrmPreViewRich &preview, const ChildCareKind &kind, const QString &id, bool withChild, int version = -1);
     void PrintCentreRegistration(const QString &id, int version);
-    void PrintChildList(AddressID centre, int responsible);
+    void PrintChildList(Recordset children);
     void PrintPatientChildCare(PatientID patient);
 
 private:

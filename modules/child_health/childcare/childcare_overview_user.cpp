@@ -102,10 +102,17 @@ std::vector<CentreChild> TfrmChildCareOverViewUser::Load()
 {
     if (std::exchange(centresMayDiffer_, false))
         ShowCentres(Choice());
-    auto children = FromRows<CentreChild>(ChildrenOfCentre(Choice().centre, Choice().responsible, ddSelectDate->GetDate()));
-    std::erase_if(children, [from = ddFromBirthDate->GetDate(), to = ddToBirthDate->GetDate()](const CentreChild &child) {
-        return !child.birthDate.IsEmpty() && (child.birthDate < from || child.birthDate.Day() > to);
+    return FromRows<CentreChild>(ShownChildren(ddSelectDate->GetDate()));
+}
+
+Recordset TfrmChildCareOverViewUser::ShownChildren(DateTime day) const
+{
+    Recordset children = ChildrenOfCentre(Choice().centre, Choice().responsible, day);
+    children.SetOnFilterRecord([from = ddFromBirthDate->GetDate(), to = ddToBirthDate->GetDate()](const Recordset &child) {
+        const DateTime born = child.Date("BirthDate");
+        return born.IsEmpty() || (from <= born && born.Day() <= to);
     });
+    children.SetFiltered(true);
     return children;
 }
 
@@ -119,7 +126,7 @@ void TfrmChildCareOverViewUser::DeleteRows(const std::vector<CentreChild> &child
 void TfrmChildCareOverViewUser::Print()
 {
     if (Choice().centre)
-        Module().PrintChildList(Choice().centre, Choice().responsible);
+        Module().PrintChildList(ShownChildren(Today()));
 }
 
 void TfrmChildCareOverViewUser::PrintCaseBook()

@@ -200,7 +200,8 @@ Recordset TZVClassAdminData::PreviewSchoolAttendance(TfrmPreViewRich &preview, i
     return row;
 }
 
-void TZVClassAdminData::PrintClassList(const QString &reportName, SchoolClassID schoolClass, SchoolYearID year, AddressID school) const
+void TZVClassAdminData::PrintClassList(const QString &reportName, SchoolClassID schoolClass, SchoolYearID year, AddressID school,
+                                       const std::function<Recordset(SchoolClassID)> &pupilsOf) const
 {
     using enum FieldType;
     Recordset printed = PrintDataSet({{"PatientName", String, 50}, {"PatientId", String, 50}, {"Sex", String, 1}, {"SchoolYearName", String, 50},
@@ -216,7 +217,7 @@ void TZVClassAdminData::PrintClassList(const QString &reportName, SchoolClassID 
         const WaitCursor wait;
         for (Recordset one = Ask(&IClassAdmin::GetSchoolClasses, year, school, false); !one.Eof(); one.Next())
             if (const auto id = one.Get<SchoolClassID>("ClassID"); !schoolClass || id == schoolClass)
-                for (Recordset pupil = Ask(&IClassAdmin::GetClassPupils, id, Today(), false); !pupil.Eof(); pupil.Next())
+                for (Recordset pupil = pupilsOf(id); !pupil.Eof(); pupil.Next())
                     add(pupil, "Name", one, "SchoolName");
     } else {
         for (Recordset one = Ask(&IClassAdmin::GetAttendancesOfPupil, GetParty()->GetPatient().patientID, {}); !one.Eof(); one.Next())
