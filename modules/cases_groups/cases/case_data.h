@@ -37,10 +37,12 @@ struct CaseStep {
     int sortOrder = 0, status = caseActive;     // the place as it was read; a plan is stored in the order of its lists
     bool deviation = false;
     DateTime date;
+    bool operator==(const CaseStep &) const = default;
 };
 using TActivity = CaseStep;
 struct TOccasion : CaseStep {
     std::vector<TActivity> activities;
+    bool operator==(const TOccasion &) const = default;
 };
 using Occasions = std::vector<TOccasion>;
 

@@ -133,7 +133,8 @@ QWidget *TfrmCaseEdit::CasePage()
     on(bind.FieldOf<QComboBox>(&Case::caseBookID), &QComboBox::currentIndexChanged, this, [this] {
         if (!IsIdle())
             return;
-        plan_->SetPlan({});
+        if (plan_->Plan() == untouched_)
+            SetTemplatePlan({});
         LoadTemplates();
     });
     on(rdoGrpDiagnose, &QButtonGroup::buttonToggled, this, [this](QAbstractButton *, bool isOn) {
@@ -264,9 +265,18 @@ void TfrmCaseEdit::LoadTemplates()
 
 void TfrmCaseEdit::ApplyTemplate()
 {
+    // What somebody has planned and noted is not to be had again.
+    if (plan_->Plan() != untouched_
+        && MessageDlgHelp(tr("The case has a plan already. Do you want to replace all its occasions by those of the template?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return LoadTemplates();
     const auto [occasions, activities] = Ask(&IOccasionTemplate::GetTemplate, SelectedNumber(cboTemplates_));
-    plan_->SetPlan(ReadPlans(occasions, activities).value({}), 0);
+    SetTemplatePlan(ReadPlans(occasions, activities).value({}));
     DataChanged();
+}
+
+void TfrmCaseEdit::SetTemplatePlan(const Occasions &plan)
+{
+    plan_->SetPlan(untouched_ = plan, 0);
 }
 
 void TfrmCaseEdit::SetPatient(PatientID patient)

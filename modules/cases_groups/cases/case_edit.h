@@ -32,6 +32,7 @@ private:
     void CheckDates();
     void LoadTemplates();
     void ApplyTemplate();
+    void SetTemplatePlan(const Occasions &plan);
     void SetPatient(PatientID patient);
     void AddCareProvider(const QString &name, UserID user);
     QList<std::pair<QString, UserID>> CareProviders() const;
@@ -46,6 +47,7 @@ private:
     TZVPatientAddressCard *const PatientCard1;
     class CaseLinkPicker *cmbDiagnoses_;
     CasePlanLists *plan_;
+    Occasions untouched_;               // the plan as its template gave it
     QComboBox *cboTemplates_;
     QListWidget *lbCareLiables_;
     QRadioButton *rdoDiagnose_, *rdoHealthIssue_;

@@ -62,6 +62,25 @@ private slots:
                      (QStringList{".Ortopedi", "..Kontroll", "...Anteckning", "...Kontakt", "..Första besök", "...Anteckning", "...Röntgen", "...Kontakt", "Pending", "Ended"}));
     }
 
+    void aPlanIsReplacedOnlyWhenTheUserAgrees()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        auto *const editor = desk.Open<TfrmCaseEdit>(editKnee);
+        ShowPage(*editor, 1);
+        const auto imageOfFirst = [&] { return ListNamed(*editor, "tlOccasion")->GetCell(2, 0)->GetImageIndex(); };
+        const int ended = TZVCaseData::StatusImage(caseEnded), active = TZVCaseData::StatusImage(caseActive);
+        Answers answers{mrNo, mrYes};
+        QVERIFY(Type(*editor, "cboTemplates", "Knä") && imageOfFirst() == ended && !editor->HasUnsavedChanges());
+        ShowPage(*editor, 0);
+        QVERIFY(Type(*editor, "cmbCaseBook", "Barn") && Type(*editor, "cmbCaseBook", "Allmän"));
+        ShowPage(*editor, 1);
+        QCOMPARE(imageOfFirst(), ended);
+        QVERIFY(Type(*editor, "cboTemplates", "Knä") && imageOfFirst() == active);
+        QVERIFY(Type(*editor, "cboTemplates", "Knä"));          // nothing of one's own is lost
+        QCOMPARE(answers.texts.size(), 2);
+    }
+
     void theLinkedDiagnosisIsTheChosenOne()
     {
         CaseBooks desk;
