@@ -316,10 +316,19 @@ void TfrmGroupsAppEdit::MarkBooked()
 bool TfrmGroupsAppEdit::MayBeSaved()
 {
     StoreOccurrence();
-    if (members_.OfKind(GroupMember::Patient).size() < members_.All().size())
+    if (members_.OfKind(GroupMember::Patient).size() == members_.All().size()) {
+        MessageDlgDefault(tr("At least one User/Res. must participate !"), mtError, mbOK);
+        return false;
+    }
+    if (IsNew())
         return true;
-    MessageDlgDefault(tr("At least one User/Res. must participate !"), mtError, mbOK);
-    return false;
+    const bool isMoved = rows[ofBooked].Date("AppStart").Day() != occurrences_[0].start.Day();
+    GroupMembers changed;
+    for (const GroupMember &patient : PatientMembers(rows[ofPatients]))
+        if (isMoved || !members_.Has(patient))
+            changed << patient;
+    const QString stays = StaysWritten(key.Number(), changed);
+    return stays.isEmpty() || MessageDlgDefault(stays, mtWarning, mbOK | mbCancel) == mrOk;
 }
 
 void TfrmGroupsAppEdit::WriteRows(Recordsets &copies)

@@ -138,6 +138,17 @@ GroupMembers GroupMeeting::Members(Recordset resources) const
     return users + rooms + PatientMembers(rows[2]);
 }
 
+QString StaysWritten(int meeting, const GroupMembers &patients)
+{
+    Recordset written = Ask(&IGroup::GetAppointmentData, meeting);
+    QStringList names;
+    for (const GroupMember &patient : patients)
+        if (written.Locate("PatientId", patient.id))
+            names << patient.name;
+    return names.isEmpty() ? QString() : TZVGroupsData::tr("What was written from this appointment stays in these casebooks. Delete it there if it is wrong.")
+                                             + "\r\n\r\n" + names.join("\r\n");
+}
+
 TZVGroupsData::TZVGroupsData(QObject *container) : TZVdaModule(container, module)
 {
     SetCaption(tr("Groups"));

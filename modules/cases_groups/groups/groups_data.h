@@ -57,6 +57,9 @@ struct GroupMeeting {
     GroupMembers Members(Recordset resources) const;        // users, rooms, patients; a room that is not in the list has no name
 };
 
+// Names those of the patients into whose casebooks the meeting has written, for whoever changes it afterwards; empty when there is none.
+QString StaysWritten(int meeting, const GroupMembers &patients);
+
 inline const RowCommand groupCommand{nullptr, "Groups|True"}, meetingCommand{nullptr, "Appoints|True"}, presenceCommand{nullptr, "Presence|True"};
 
 class TZVGroupsData : public TZVdaModule {

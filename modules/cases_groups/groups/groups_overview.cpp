@@ -292,9 +292,11 @@ bool TfrmGroupsOverView::DeleteAppointment(const Line &line)
     const auto shared = [](const QString &beginning, const QString &names) {
         return QStringList{beginning, '"' + names + "\".", tr("The appointment will be deleted for all group/groups."), tr("Do you wish to continue ?")}.join("\r\n");
     };
-    if (!Agrees(meeting.creator != line.group    ? shared(tr("This appointment was created by:"), meeting.creatorName)
-                : !meeting.otherGroups.isEmpty() ? shared(tr("This appointment include other group/groups:"), meeting.OtherNames().join(", "))
-                                                 : tr("Do you want to delete selected appointment?")))
+    const QString question = meeting.creator != line.group    ? shared(tr("This appointment was created by:"), meeting.creatorName)
+                             : !meeting.otherGroups.isEmpty() ? shared(tr("This appointment include other group/groups:"), meeting.OtherNames().join(", "))
+                                                              : tr("Do you want to delete selected appointment?");
+    const QString stays = StaysWritten(meeting.id, PatientMembers(meeting.rows[2]));
+    if (!Agrees(stays.isEmpty() ? question : question + "\r\n\r\n" + stays))
         return false;
     Ask(&IGroup::DeleteAppointment, line.meeting);
     return true;

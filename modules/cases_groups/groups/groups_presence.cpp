@@ -66,6 +66,8 @@ QWidget *TfrmGroupsPresDataEdit::DataBox()
 Recordsets TfrmGroupsPresDataEdit::LoadRows()
 {
     meeting_ = GroupMeeting::Read(dataRowID.value);
+    if (meeting_->start.Day() > Today())
+        throw Error(tr("Attendance can be registered from the day of the appointment."));
     return meeting_->id ? Recordsets(meeting_->rows.begin(), meeting_->rows.end()) : Recordsets();
 }
 
@@ -277,17 +279,21 @@ void TfrmGroupsPresDataEdit::DeleteEntries()
 
 bool TfrmGroupsPresDataEdit::MayBeSaved()
 {
-    if (entries_.empty())
-        return true;
     // They would be gone with the editor.
-    if (MarkedForData().isEmpty())
+    if (!entries_.empty() && MarkedForData().isEmpty())
         return Refuse(cxMembers, tr("No patient is ticked under \"Data\".\nTick those who are to get the entries, or delete the entries."), mtInformation);
     // Two who lead a group write the same contact into all its casebooks.
-    if (Ask(&IGroup::GetAppointmentData, meeting_->id).RecordCount() == written_)
-        return true;
-    ShowWritten();
-    return Refuse(cxMembers, tr("Somebody else has written entries from this appointment meanwhile. They stand below the patients now.\n"
-                                "Save again if yours are to be written too."), mtInformation);
+    if (!entries_.empty() && Ask(&IGroup::GetAppointmentData, meeting_->id).RecordCount() != written_) {
+        ShowWritten();
+        return Refuse(cxMembers, tr("Somebody else has written entries from this appointment meanwhile. They stand below the patients now.\n"
+                                    "Save again if yours are to be written too."), mtInformation);
+    }
+    GroupMembers absent;
+    for (const TZVTreeListRow *row = cxMembers->GetRow(0); row; row = row->GetNext())
+        if (!row->GetParent() && row->GetTag() && !row->GetTicked(colPresence) && members_[row->GetData()].kind == GroupMember::Patient)
+            absent << members_[row->GetData()];
+    const QString stays = StaysWritten(meeting_->id, absent);
+    return stays.isEmpty() || MessageDlgDefault(stays, mtWarning, mbOK | mbCancel) == mrOk;
 }
 
 void TfrmGroupsPresDataEdit::SaveData(TModuleID module)

@@ -31,7 +31,7 @@ struct MyWork : CaseBooks {
     MyWork() { Show(0, 0); }
     TfrmGroupsOverView *Overview() { return Open<TfrmGroupsOverView>("miGroups;mcOverView;-1:"); }
     TfrmGroupsAppEdit *NewMeeting() { return Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcNew, vsNew, 1)); }
-    TfrmGroupsPresDataEdit *Attendance() { return Open<TfrmGroupsPresDataEdit>(presenceCommand.Text(miGroups, mcNew, vsNew, 1)); }
+    TfrmGroupsPresDataEdit *Attendance(int meeting = 1) { return Open<TfrmGroupsPresDataEdit>(presenceCommand.Text(miGroups, mcNew, vsNew, meeting)); }
     int Count(const QString &rows) { return clinic.Value("SELECT COUNT(*) FROM " + rows + Store::allRows).toInt(); }
 };
 
@@ -288,6 +288,40 @@ private slots:
         QVERIFY(answers.texts.value(1).startsWith("Somebody else") && Pick(ListNamed(*editor, "cxMembers"), "Contact"));
         QVERIFY(editor->Save());
         QCOMPARE(desk.Count("GrAppointmentEntry"), 3);
+    }
+
+    void aMeetingToComeHasNoAttendance()
+    {
+        MyWork desk;
+        QVERIFY_THROWS_EXCEPTION(Error, desk.Attendance(2));
+        desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ? WHERE GrAppointmentID = 2", {Now().AddMinutes(30), Now().AddMinutes(60)});
+        QVERIFY(desk.Attendance(2));
+    }
+
+    void whatAMeetingHasWrittenStaysAndIsTold()
+    {
+        MyWork desk;
+        Ask(&IGroup::SaveAttendance, 1, QList{PatientID(515), PatientID(516)}, QList<UserID>());
+        Recordset contact = Ask(&IGroup::NewContacts);
+        contact.AddRow({516, 7, 3, QVariant::fromValue(June(13)), false, 100012, 100012, {}, false, "Besök", "", 1201});
+        Ask(&IGroup::SaveContacts, contact, 1);
+        Answers answers{mrCancel, mrOk, mrOk, mrCancel, mrOk};
+        TfrmGroupsPresDataEdit *const attendance = desk.Attendance();
+        QVERIFY(Trigger(*attendance, "btnUnMarkAll") && !attendance->Save() && attendance->Save());
+
+        const auto edit = [&] { return desk.Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcEdit, vsEdit, 1)); };
+        TfrmGroupsAppEdit *editor = edit();
+        QVERIFY(Type(*editor, "tpStartTime", "15:00") && editor->Save());      // the entries are of the day
+        QCOMPARE(answers.texts.size(), 2);
+        editor = edit();
+        QVERIFY(Type(*editor, "dpStartDate", Day(14)) && editor->Save());
+        editor = edit();
+        QVERIFY(Pick(ListNamed(*editor, "cxMembers"), "Persson") && Trigger(*editor, "btnRemove") && !editor->Save());
+        TfrmGroupsOverView *const overview = desk.Overview();
+        QVERIFY(Pick(overview->TreeList, Day(14), Pick(overview->TreeList, "Appointments")) && Trigger(*overview, "btnDelete"));
+        QCOMPARE(answers.texts.size(), 5);
+        for (const QString &text : answers.texts)
+            QVERIFY2(text.endsWith("\r\n\r\n19510630-T055, Persson, Karl"), qPrintable(text));
     }
 
     void aCommentLineStandsForItsEntry()
