@@ -167,7 +167,7 @@ bool TfrmDocumentOverView::IsByDate() const
     return views_->checkedId() == TZVDocumentSettings::byDate;
 }
 
-const ListedDocument *TfrmDocumentOverView::DocumentOf(const TZVTreeListRow *row) const
+const ListedDocument *TfrmDocumentOverView::RecordOf(const TZVTreeListRow *row) const
 {
     return row && row->GetRowKind() != rkGroup ? &documents_[row->GetData()] : nullptr;
 }
@@ -176,14 +176,6 @@ const ListedDocument *TfrmDocumentOverView::DocumentOf(const TZVTreeListRow *row
 bool TfrmDocumentOverView::IsOnAttachment() const
 {
     return TreeList->GetFocusedRow() && TreeList->GetFocusedRow()->GetTag();
-}
-
-QList<DataRow> TfrmDocumentOverView::CheckedRows() const
-{
-    QList<DataRow> rows;
-    for (const TZVTreeListRow *row : TreeList->GetCheckedRows())
-        rows << *DocumentOf(row);
-    return rows;
 }
 
 QString TfrmDocumentOverView::CaptionOf(const DataRow &row) const
@@ -254,7 +246,7 @@ void TfrmDocumentOverView::ShowRows(const RecordRows &rows)
         }
         int left = nodesToExpand_;
         for (TZVTreeListRow *row = TreeList->GetRow(0); row && left; row = row->GetNext())
-            if (DocumentOf(row) && !row->GetTag()) {
+            if (RecordOf(row) && !row->GetTag()) {
                 LoadAttachments(row);
                 row->SetExpanded(true);
                 --left;
@@ -309,7 +301,7 @@ void TfrmDocumentOverView::AddDocumentRow(TZVTreeListRow *group, int place, bool
 
 void TfrmDocumentOverView::LoadAttachments(TZVTreeListRow *row)
 {
-    if (const ListedDocument *const document = DocumentOf(row); document && !row->GetChildCount() && row->HasChildren())
+    if (const ListedDocument *const document = RecordOf(row); document && !row->GetChildCount() && row->HasChildren())
         AddAttachmentRows(DocumentRows(Ask(&IDocument::GetDocumentInfo, document->id)).attachments, row);
 }
 
@@ -419,7 +411,7 @@ void TfrmDocumentOverView::Link()
         return;
     TZVDocLinc dialog(this, parent->id, parent->name);
     for (const TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
-        if (const ListedDocument *const document = DocumentOf(row); !document)
+        if (const ListedDocument *const document = RecordOf(row); !document)
             dialog.AddGroup(row->GetText(0));
         else if (!row->GetTag())
             dialog.AddDocument(document->id, DateOf(*document), row->GetText(NameColumn()));
@@ -437,7 +429,7 @@ void TfrmDocumentOverView::MultiView()
 {
     QList<DataRowID> ticked;
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows()) {
-        ticked << DocumentOf(row)->id;
+        ticked << RecordOf(row)->id;
         row->SetChecked(false);
     }
     TZVDocMulti(this, *GetParty(), ticked).ShowModal();

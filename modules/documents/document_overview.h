@@ -39,13 +39,14 @@ public:
 
 protected:
     void ShowRows(const RecordRows &rows) override;
-    const ListedDocument *CurrentRow() const override { return DocumentOf(TreeList->GetFocusedRow()); }
-    QList<DataRow> CheckedRows() const override;
+    const ListedDocument *RecordOf(const TZVTreeListRow *row) const override;
+    const ListedDocument *CurrentRow() const override { return RecordOf(TreeList->GetFocusedRow()); }
+    bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override { return &row == &chosen; }     // not of what is attached
     QString CaptionOf(const DataRow &row) const override;
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override { Open(mcView, vsView); }
-    RowKey KeyOf(const TZVTreeListRow &row) const override { return row.GetTag() || !DocumentOf(&row) ? RowKey() : RowKey(DocumentOf(&row)->id); }
+    RowKey KeyOf(const TZVTreeListRow &row) const override { return row.GetTag() || !RecordOf(&row) ? RowKey() : RowKey(RecordOf(&row)->id); }
 
 private:
     void SetupTools();
@@ -56,7 +57,6 @@ private:
     void AddAttachmentRows(Recordset attachments, TZVTreeListRow *row);
     void LoadAttachments(TZVTreeListRow *row);
     void ShowDates(DateTime from, DateTime to);
-    const ListedDocument *DocumentOf(const TZVTreeListRow *row) const;
     bool IsOnAttachment() const;
     bool IsByDate() const;
     int NameColumn() const { return IsByDate() ? 2 : 0; }

@@ -46,20 +46,7 @@ protected:
         }, ttEdit, "btnView");
     }
 
-    const DataRow *CurrentRow() const override { return Rows->Current(); }
-    QList<DataRow> CheckedRows() const override         // each record once
-    {
-        QList<DataRow> rows;
-        for (const Row *const row : Rows->Checked())
-            if (std::ranges::find(rows, row->id, &DataRow::id) == rows.end())
-                rows << *row;
-        return rows;
-    }
-    bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override
-    {
-        const DataRow *const record = Rows->Get(&chosen);
-        return record && row.GetData() >= 0 && Rows->Get(&row)->id == record->id;
-    }
+    const DataRow *RecordOf(const TZVTreeListRow *row) const override { return Rows->Get(row); }
     QString CaptionOf(const DataRow &row) const override { return ShownText(row.dataDate.ToQDate()); }
     void Sign() override                                // where the sign state stands
     {

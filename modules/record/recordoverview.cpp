@@ -125,6 +125,22 @@ bool RecordOverviewBase::IsOwn(const DataRow &row) const
     return !patient || row.patientID == patient;
 }
 
+QList<DataRow> RecordOverviewBase::CheckedRows() const
+{
+    QList<DataRow> rows;
+    std::set<DataRowID> known;
+    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
+        if (const DataRow *const record = RecordOf(row); record && known.insert(record->id).second)
+            rows << *record;
+    return rows;
+}
+
+bool RecordOverviewBase::TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const
+{
+    const DataRow *const record = RecordOf(&chosen);
+    return record && row.GetData() >= 0 && RecordOf(&row)->id == record->id;
+}
+
 QList<DataRow> RecordOverviewBase::ChosenRows() const
 {
     QList<DataRow> rows = CheckedRows();

@@ -42,10 +42,12 @@ protected:
 
     virtual RecordRows LoadRows() { return Module().GetRows(); }
     virtual void ShowRows(const RecordRows &rows) = 0;
-    virtual const DataRow *CurrentRow() const = 0;      // none for a heading
-    virtual QList<DataRow> CheckedRows() const = 0;
+    virtual const DataRow *RecordOf(const TZVTreeListRow *row) const { return nullptr; }       // none for a heading
+    virtual const DataRow *CurrentRow() const { return RecordOf(TreeList->GetFocusedRow()); }
+    QList<DataRow> CheckedRows() const;                 // each record once
     virtual QString CaptionOf(const DataRow &row) const = 0;        // what the first column shows
     QList<DataRow> ChosenRows() const;                  // the ticked rows, else the current one
+    bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override;
     void Fill() override;
     void UpdateButtons() override;                      // an override calls this first
     void UpdatePreView() override;
@@ -115,19 +117,7 @@ protected:
         else
             Rows->Load(FromRows<R>(rows));
     }
-    const DataRow *CurrentRow() const override { return Current(); }
-    QList<DataRow> CheckedRows() const override
-    {
-        QList<DataRow> rows;
-        for (const R *record : Rows->Checked())
-            rows << *record;
-        return rows;
-    }
-    bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override
-    {
-        const DataRow *const record = Rows->Get(&chosen);
-        return record && row.GetData() >= 0 && Rows->Get(&row)->id == record->id;
-    }
+    const DataRow *RecordOf(const TZVTreeListRow *row) const override { return Rows->Get(row); }
     QString CaptionOf(const DataRow &row) const override
     {
         const auto &records = Rows->Records();

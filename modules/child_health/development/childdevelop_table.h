@@ -21,7 +21,6 @@ public:
 protected:
     void ShowRows(const RecordRows &rows) override;
     const DataRow *CurrentRow() const override { return StrGrid->Current() ? &StrGrid->Current()->examination : nullptr; }
-    QList<DataRow> CheckedRows() const override { return {}; }
     QString CaptionOf(const DataRow &row) const override { return ShownText(row.dataDate.ToQDate()); }
     void UpdatePreView() override;
 
