@@ -25,6 +25,9 @@ private slots:
         QCOMPARE(statuses({.cashiers = {12}}), "201:4 201:8");
         QCOMPARE(statuses({.cashRegisters = {2}, .companies = {21}}), "201:4 201:8");
         QCOMPARE(statuses({.ecUnits = {2}, .careProviders = {12}, .units = {3}}), "103:0");
+        clinic.Run("UPDATE TrArticle SET UnitID = NULL WHERE TrArticleID > 2");
+        clinic.Run("UPDATE TrMain SET UnitID = 4 WHERE TrMainID = 4");          // the refund of 3
+        QCOMPARE(statuses({.units = {3}}, Today().AddDays(-1)), "101:0 103:0 104:1 104:2");
         QCOMPARE(statuses({.includedStates = {"SÖDRA LÄNET"}}), "103:0");
         QCOMPARE(statuses({.cashiers = {15}, .excludedStates = {"SÖDRA LÄNET"}}), "101:0 104:1 104:2");
         QCOMPARE(statuses({.careProviders = {13}}) + statuses({.units = {4}}) + statuses({.includedStates = {"Månen"}}), "");

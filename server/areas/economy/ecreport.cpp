@@ -39,7 +39,9 @@ std::array<Recordset, 2> ReportData(Store &store, QString condition, SqlValues v
         {"m.EcCashRegID IN ?", who.cashRegisters}, {"a.EcUnitID IN ?", who.ecUnits},
         {"m.CreatedBy IN (SELECT UserDataID FROM UserData WHERE UserID IN ?)", who.cashiers},
         {"a.OwnedBy IN (SELECT UserDataID FROM UserData WHERE UserID IN ?)", who.careProviders},
-        {"COALESCE(m.AddressID, 0) IN ?", who.companies}, {"a.UnitID IN ?", who.units}};
+        {"COALESCE(m.AddressID, 0) IN ?", who.companies},
+        // Few registers ask for a unit. Without one it is that of the payment, also for what undoes it at another.
+        {"COALESCE(a.UnitID, (SELECT o.UnitID FROM TrMain o WHERE o.TrMainID = m.OrgTrMainID), m.UnitID) IN ?", who.units}};
     for (const auto &[part, ids] : lists)
         if (!ids.isEmpty()) {
             condition += QString(" AND ") + part;
