@@ -178,7 +178,7 @@ private slots:
     {
         SampleClinic clinic;
         Cashier siv(clinic, "siv", 1);
-        const auto sum = [&](int day) { return siv.ec->CreateModuleSummation(siv.ticket, 1, Today().AddDays(day), 1); };
+        const auto sum = [&](int day) { return siv.Summation(Today().AddDays(day)); };
         siv.Open();
         siv.Pay({7}, maria);
         QCOMPARE(sum(-2), 0);
@@ -186,11 +186,11 @@ private slots:
         QCOMPARE(Cells(siv.ec->GetSummationPaymentTotals(siv.ticket, 10000), "EcPaymentType SubFee SubTax"), "1;300;0|3;252.5;50.5");
         QCOMPARE(sum(0), 0);
         siv.Close();
-        QCOMPARE(siv.ec->CreateCashRegisterSummation(siv.ticket, 2, Today(), 1), 0);
+        QCOMPARE(siv.Summation(2), 0);
         QCOMPARE(sum(0), 10001);
         Cashier karin(clinic, "karin", 3);
-        QCOMPARE(ErrorOf([&] { siv.ec->CreateTrClaimBasis(siv.ticket, 1, Today()); }), erNoReadAccess);      // she works at none of its registers
-        QCOMPARE(karin.ec->CreateTrClaimBasis(karin.ticket, 1, Today()), 10002);        // the plug-ins would take 10000 for the summation
+        QCOMPARE(ErrorOf([&] { siv.ec->CreateTrClaimBasis(siv.ticket, 1, Today(), {5}); }), erNoReadAccess);      // she works at none of its registers
+        QCOMPARE(karin.ClaimBasis(), 10002);        // the plug-ins would take 10000 for the summation
         QCOMPARE(Cells(siv.ec->GetSummationOpeningSession(siv.ticket, 1, 10001, 1), "TrSessionID"), "1");
         QVERIFY(siv.ec->GetSummationOpeningSession(siv.ticket, 1, 10000, 1).IsEmpty());
 
@@ -226,9 +226,9 @@ private slots:
         QCOMPARE(Cells(ec.GetPatientTrArticleClaims(karin.ticket, UserID(14), karl), "Version EcContractName EcModuleName"), "2;Region Norr;Avtalet");
         QVERIFY(ec.GetPatientTrArticleClaims(karin.ticket, UserID(12), karl).IsEmpty());
 
-        QCOMPARE(ec.CreateTrClaimBasis(karin.ticket, 1, Today()), 10000);
+        QCOMPARE(karin.ClaimBasis(), 10000);
         QCOMPARE(fresh(), QString("%1;1;49900;0").arg(claim));
-        QCOMPARE(ec.CreateTrClaimBasis(karin.ticket, 1, Today()), 0);
+        QCOMPARE(karin.ClaimBasis(), 0);
         QCOMPARE(confirm(1, 2), erClaimReported);
         karin.Claim(karl, 0, 700, 1);
         karin.Cancel(5);
@@ -236,7 +236,7 @@ private slots:
         QCOMPARE(used(), "24200;1");
         QCOMPARE(ErrorOf([&] { karin.Claim(karl, 0, 800, 1); }), erClaimPaymentCanceled);
         QCOMPARE(fresh(), "1;2;500;1");
-        QCOMPARE(ec.CreateTrClaimBasis(karin.ticket, 1, Today()), 10001);
+        QCOMPARE(karin.ClaimBasis(), 10001);
         QCOMPARE(fresh(), "");
         QCOMPARE(Cells(ec.GetTrClaimBasisClaims(karin.ticket, 10000), "TrArticleClaimID Cancelled"), "1;0|2;0");
         QCOMPARE(Cells(ec.GetTrClaimBasisClaims(karin.ticket, 10001), "TrArticleClaimID Cancelled"), "1;1");
@@ -365,10 +365,11 @@ private slots:
         QCOMPARE(race([&](Call &call) { economy::SaveEvents(call, closing); }, [&] { anna.Close(); }), erCashSessionClosed);
 
         int second = -1;
-        race([&](Call &call) { economy::CreateSummation(call, 1, 0, Today(), 1); }, [&] { second = anna.ec->CreateModuleSummation(anna.ticket, 1, Today(), 1); });
+        const QList<int> closed = anna.UnsummedSessions();
+        race([&](Call &call) { economy::CreateSummation(call, 1, 0, Today(), 1, closed); }, [&] { second = anna.Summation(); });
         QCOMPARE(std::exchange(second, -1), 0);
         Cashier karin(clinic, "karin", 3);
-        race([&](Call &call) { economy::CreateClaimBasis(call, 1, Today()); }, [&] { second = karin.ec->CreateTrClaimBasis(karin.ticket, 1, Today()); });
+        race([&](Call &call) { economy::CreateClaimBasis(call, 1, Today(), {5, 6}); }, [&] { second = karin.ClaimBasis(); });
         QCOMPARE(second, 0);
     }
 };

@@ -167,8 +167,9 @@ public:
     // Summations
     virtual Recordset GetSummationTypes(const Ticket &ticket, int module) = 0;          // EcSummationTypeID, Name, Description, Mode, Active
     virtual Recordset GetUnsummedSessions(const Ticket &ticket, int module, int type) = 0;      // [session]
-    virtual int CreateModuleSummation(const Ticket &ticket, int module, DateTime to, int type) = 0;     // 0 when there was nothing to sum
-    virtual int CreateCashRegisterSummation(const Ticket &ticket, int cashReg, DateTime to, int type) = 0;
+    // Of these sessions, which the user has seen, those that are in none yet. 0 when there was nothing to sum
+    virtual int CreateModuleSummation(const Ticket &ticket, int module, DateTime to, int type, const QList<int> &sessions) = 0;
+    virtual int CreateCashRegisterSummation(const Ticket &ticket, int cashReg, DateTime to, int type, const QList<int> &sessions) = 0;
     // TrSummationID, EcModuleID, EcSummationTypeID, EcCashRegID, ToDate, Created, CreatedBy, Comment
     virtual Recordset GetSummations(const Ticket &ticket, int module, DateTime from, int type) = 0;
     virtual Recordset GetSummation(const Ticket &ticket, int summation) = 0;                    // the same
@@ -208,7 +209,8 @@ public:
     // TrArticleID, DiagnoseCode, DiagnoseName; erNoReadAccess for a diagnosis that is another care provider's
     virtual Recordset GetTrArticleForDiagnosis(const Ticket &ticket, int line) = 0;
     virtual void SaveTrArticleDiagnosis(const Ticket &ticket, const Recordset &rows, bool confirm) = 0;     // changed rows of either of the two
-    virtual int CreateTrClaimBasis(const Ticket &ticket, int contract, DateTime to) = 0;        // 0 when there was nothing to claim
+    // Of the claims of these lines, which the user has seen, the confirmed ones that are in none yet. 0 when there was nothing to claim
+    virtual int CreateTrClaimBasis(const Ticket &ticket, int contract, DateTime to, const QList<int> &lines) = 0;
     virtual Recordset GetTrClaimBasis(const Ticket &ticket, int basis) = 0;     // TrClaimBasisID, EcContractID, ToDate, Created, CreatedBy, Comment
     // TrClaimBasisID, Created, Name (the agreement's), CreatedBy, Comment
     virtual Recordset GetTrClaimBases(const Ticket &ticket, int module, DateTime from) = 0;

@@ -158,12 +158,15 @@ void TfrmEcClaimBasisView::UpdateButtons()
 void TfrmEcClaimBasisView::CreateClaimBasis()
 {
     const DateTime to = to_->GetDate();
+    QList<int> seen;        // what has come since waits for the next basis
+    for (const EcClaim &claim : grid_->Claims())
+        seen << claim.trArticleID;
     if (!Confirm(tr("Confirm claim basis"), tr("Creating claim basis including claims up to %1. Do you want to proceed?").arg(DateToDisplayString(false, to))))
         return;
-    Refresh();      // claims and diagnoses may have come since the list was read, and all of them go into the basis
-    if (!MayLackDiagnoses(to) || !ConfirmAll(to))
+    Refresh();      // diagnoses may have come, too
+    if (!MayLackDiagnoses(to, seen) || !ConfirmAll(to, seen))
         return;
-    basis_ = Ask(&IEcClient::CreateTrClaimBasis, contract_, to);
+    basis_ = Ask(&IEcClient::CreateTrClaimBasis, contract_, to, seen);
     Refresh();
     if (basis_ < 1)     // a colleague has taken them
         return Tell(tr("Confirm claim basis"), tr("No new claims found."), mtError);
@@ -174,10 +177,12 @@ void TfrmEcClaimBasisView::CreateClaimBasis()
         CreateFiles();
 }
 
-bool TfrmEcClaimBasisView::MayLackDiagnoses(DateTime to) const
+bool TfrmEcClaimBasisView::MayLackDiagnoses(DateTime to, const QList<int> &seen) const
 {
     // One that was cancelled after it was claimed can get none any more.
-    const auto lacking = std::ranges::count_if(grid_->Claims(), [&](const EcClaim &c) { return c.paid.Day() <= to && c.diagnoseCode.isEmpty() && !c.cancelled; });
+    const auto lacking = std::ranges::count_if(grid_->Claims(), [&](const EcClaim &c) {
+        return c.paid.Day() <= to && c.diagnoseCode.isEmpty() && !c.cancelled && seen.contains(c.trArticleID);
+    });
     const int level = lacking ? settings_.DiagnosisRequiredLevel() : 0;
     if (level == askForDiagnoses)
         return Confirm(tr("New claim basis"), tr("There are %1 claims without diagnoses. Do you want to continue anyway?").arg(lacking));
@@ -187,9 +192,11 @@ bool TfrmEcClaimBasisView::MayLackDiagnoses(DateTime to) const
     return level != needDiagnoses;
 }
 
-bool TfrmEcClaimBasisView::ConfirmAll(DateTime to)
+bool TfrmEcClaimBasisView::ConfirmAll(DateTime to, const QList<int> &seen)
 {
     Recordset claims = Ask(&IEcClient::GetUnconfirmedTrArticleClaims, contract_, to);
+    claims.SetOnFilterRecord([&](const Recordset &row) { return seen.contains(row.Int("TrArticleID")); });
+    claims.SetFiltered(true);
     if (claims.IsEmpty())
         return true;
     if (!Confirm(tr("New claim basis"), tr("%1 claims has not been confirmed. Do you want to confirm them all and continue?").arg(claims.RecordCount())))

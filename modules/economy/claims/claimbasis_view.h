@@ -22,8 +22,8 @@ private:
     QString Funder() const;
 
     void CreateClaimBasis();
-    bool MayLackDiagnoses(DateTime to) const;
-    bool ConfirmAll(DateTime to);
+    bool MayLackDiagnoses(DateTime to, const QList<int> &seen) const;
+    bool ConfirmAll(DateTime to, const QList<int> &seen);
     void EditDiagnosis();
     void EditClaim();
     void CreateFiles() { RunFileExports(basis_, "hideall"); }

@@ -112,8 +112,12 @@ void TfrmEcPeriodSummationNew::ConfirmSummation()
         return;
     {
         const WaitCursor wait;
-        summation_ = session.ecCashRegID > 0 ? Ask(&IEcClient::CreateCashRegisterSummation, session.ecCashRegID, to, type_)
-                                             : Ask(&IEcClient::CreateModuleSummation, session.ecModuleID, to, type_);
+        QList<int> sessions;        // what is closed meanwhile waits for the next summation
+        for (int row = 0; row < list_->GetRowCount(); ++row)
+            if (list_->GetRow(row)->GetRowKind() != rkGroup)
+                sessions << list_->GetRow(row)->GetText(stcSession).toInt();
+        summation_ = session.ecCashRegID > 0 ? Ask(&IEcClient::CreateCashRegisterSummation, session.ecCashRegID, to, type_, sessions)
+                                             : Ask(&IEcClient::CreateModuleSummation, session.ecModuleID, to, type_, sessions);
     }
     if (summation_ < 1) {       // a colleague has taken them
         Refresh();

@@ -181,12 +181,12 @@ void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm)
     }
 }
 
-int CreateClaimBasis(Call &call, int contract, DateTime to)
+int CreateClaimBasis(Call &call, int contract, DateTime to, const QList<int> &seen)
 {
     Store &store = call.store;
     int id = 0;
     for (Recordset claims = NewClaims(store, contract, to); !claims.Eof(); claims.Next()) {
-        if (claims.IsNull("ConfirmedBy"))
+        if (claims.IsNull("ConfirmedBy") || !seen.contains(claims.Int("TrArticleID")))
             continue;
         if (!id) {
             id = NextBatch(store, "TrClaimBasisID");

@@ -515,16 +515,16 @@ public:
         return Rows(ticket, Sessions(QString(ofModule) + " AND NOT EXISTS (SELECT 1 FROM TrSummationSession y "
                                      "WHERE y.EcSummationTypeID = ? AND y.TrSessionID = s.TrSessionID)"), {module, type});
     }
-    int CreateModuleSummation(const Ticket &ticket, int module, DateTime to, int type) override
+    int CreateModuleSummation(const Ticket &ticket, int module, DateTime to, int type, const QList<int> &sessions) override
     {
         Writing call(store, ticket);
-        return Committed(call, CreateSummation(call, module, 0, to, type));
+        return Committed(call, CreateSummation(call, module, 0, to, type, sessions));
     }
-    int CreateCashRegisterSummation(const Ticket &ticket, int cashReg, DateTime to, int type) override
+    int CreateCashRegisterSummation(const Ticket &ticket, int cashReg, DateTime to, int type, const QList<int> &sessions) override
     {
         Writing call(store, ticket);
         const int module = store.Value("SELECT EcModuleID FROM EcCashReg WHERE EcCashRegID = ?", {cashReg}).toInt();
-        return Committed(call, CreateSummation(call, module, cashReg, to, type));
+        return Committed(call, CreateSummation(call, module, cashReg, to, type, sessions));
     }
     Recordset GetSummations(const Ticket &ticket, int module, DateTime from, int type) override
     {
@@ -664,11 +664,11 @@ public:
         SaveDiagnoses(call, rows, confirm);
         call.Commit();
     }
-    int CreateTrClaimBasis(const Ticket &ticket, int contract, DateTime to) override
+    int CreateTrClaimBasis(const Ticket &ticket, int contract, DateTime to, const QList<int> &lines) override
     {
         Writing call(store, ticket);
         NeedAgreement(call, contract);
-        return Committed(call, CreateClaimBasis(call, contract, to));
+        return Committed(call, CreateClaimBasis(call, contract, to, lines));
     }
     Recordset GetTrClaimBasis(const Ticket &ticket, int basis) override
     {

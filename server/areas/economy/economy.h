@@ -75,7 +75,7 @@ Recordset NeedOpenSession(Call &call, int session);     // EcCashRegID, EcModule
 int LastSession(Store &store, int cashReg);
 int SaveSession(Call &call, const Recordset &session);
 void SaveEvents(Call &call, const Recordset &events);
-int CreateSummation(Call &call, int module, int cashReg, DateTime to, int type);       // no register: all of the module
+int CreateSummation(Call &call, int module, int cashReg, DateTime to, int type, const QList<int> &sessions);     // no register: all of the module
 int SaveExportFile(Call &call, int fileExport, int summation, const QString &description, const QString &text);
 
 // payments.cpp
@@ -101,5 +101,5 @@ Recordset WithdrawClaims(Call &call, const QList<int> &lines);     // the new le
 void ConfirmClaims(Call &call, const Recordset &claims);
 bool HasOthersDiagnosis(Call &call, int line);          // anybody may add one; then it is its care provider's to see and to change
 void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm);
-int CreateClaimBasis(Call &call, int contract, DateTime to);
+int CreateClaimBasis(Call &call, int contract, DateTime to, const QList<int> &lines);
 }

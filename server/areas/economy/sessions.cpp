@@ -98,14 +98,14 @@ int NextBatch(Store &store, const char *key)
     return id;
 }
 
-int CreateSummation(Call &call, int module, int cashReg, DateTime to, int type)
+int CreateSummation(Call &call, int module, int cashReg, DateTime to, int type, const QList<int> &seen)
 {
     Store &store = call.store;
     Recordset sessions = store.Read("SELECT s.TrSessionID FROM EcSummationType t JOIN EcCashReg r ON r.EcModuleID = t.EcModuleID "
                                     "JOIN TrSession s ON s.EcCashRegID = r.EcCashRegID "
-                                    "WHERE t.EcSummationTypeID = ? AND t.EcModuleID = ? AND ? IN (0, r.EcCashRegID) AND s.Stop < ? AND NOT EXISTS "
-                                    "(SELECT 1 FROM TrSummationSession y WHERE y.EcSummationTypeID = t.EcSummationTypeID AND y.TrSessionID = s.TrSessionID)",
-                                    {type, module, cashReg, After(to)});
+                                    "WHERE t.EcSummationTypeID = ? AND t.EcModuleID = ? AND ? IN (0, r.EcCashRegID) AND s.Stop < ? AND s.TrSessionID IN ? "
+                                    "AND NOT EXISTS (SELECT 1 FROM TrSummationSession y WHERE y.EcSummationTypeID = t.EcSummationTypeID AND y.TrSessionID = s.TrSessionID)",
+                                    {type, module, cashReg, After(to), SqlValue::List(seen)});
     if (sessions.IsEmpty())
         return 0;
     const int id = NextBatch(store, "TrSummationID");

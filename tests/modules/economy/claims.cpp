@@ -89,16 +89,21 @@ private slots:
         QVERIFY2(karin.printer.words.contains("Nybesök 1 800") && karin.printer.words.contains("Återbesök 1 500"), qPrintable(karin.printer.words));
     }
 
-    void aClaimThatCameMeanwhileIsCheckedToo()
+    void aClaimThatCameMeanwhileWaitsForTheNextBasis()
     {
         ClaimDesk karin;
-        Answers answers{mrYes};
-        karin.desk.clinic.Run("UPDATE TrArticle SET DiagnoseCode = 'M17' WHERE TrArticleID IN (5, 6)");
+        Answers answers{mrYes, mrYes};
+        karin.desk.clinic.Run("UPDATE TrArticleClaimVersion SET ConfirmedBy = NULL, Preliminary = ? WHERE TrArticleID = 5", {true});
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        karin.desk.clinic.Run("UPDATE TrArticle SET DiagnoseCode = 'M17' WHERE TrArticleID IN (5, 6)");
         karin.Pay(janis, 0, 500);
+        karin.Pay(maria, 0, 400, true);
+        karin.Expect({karin.OK});
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
-        QVERIFY(answers.texts.last().startsWith("There are 1 claims without diagnoses."));
-        QCOMPARE(karin.Count("TrClaimBasis"), 0);
+        QCOMPARE(answers.texts.last(), "1 claims has not been confirmed. Do you want to confirm them all and continue?");
+        QCOMPARE(karin.Cells(frame, {"Article", "Claim"}), "Nybesök;" + NumberText(Amount(800)) + "|Återbesök;" + NumberText(Amount(500)));
+        QCOMPARE(karin.Count("TrArticleClaimVersion WHERE TrClaimBasisID IS NULL"), 2);
+        QCOMPARE(karin.Count("TrArticleClaimVersion WHERE ConfirmedBy IS NULL"), 1);
     }
 
     void anotherProvidersDiagnosisIsNotShown()
@@ -138,7 +143,7 @@ private slots:
         ClaimDesk karin;
         karin.Set("DiagnosisRequiredLevel", "0", 2);
         karin.Set("GroupClaimBasisPrintOutByEcUnitID", "true", 2);
-        karin.server.ec->CreateTrClaimBasis(karin.server.ticket, 1, Today());
+        karin.server.ClaimBasis();
         karin.server.Cancel(5);
         karin.Pay(janis, 100, 700, true);
         karin.Pay(maria, 50, 500, true);
@@ -165,7 +170,7 @@ private slots:
     void aCancellationAloneIsPrintedAndNotClaimedAgain()
     {
         ClaimDesk karin;
-        karin.server.ec->CreateTrClaimBasis(karin.server.ticket, 1, Today());
+        karin.server.ClaimBasis();
         karin.server.Cancel(6);
         const QTemporaryDir folder;
         karin.Set("ExportEcClaimBasisToDefaultXML", "true", 2);

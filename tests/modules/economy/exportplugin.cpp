@@ -17,7 +17,7 @@ private slots:
         siv.desk.Show(0, 0);
         siv.desk.clinic.Run("UPDATE TrArticle SET ArticleName = 'Intyg; [kort] #2|x:y' WHERE TrArticleID = 2");
         const Cashier anna(siv.desk.clinic, "anna", 1);
-        const int summation = anna.ec->CreateModuleSummation(anna.ticket, 1, Today(), 1);
+        const int summation = anna.Summation();
 
         QList<int> busy{2, 6};
         BusConnection hub;

@@ -12,13 +12,18 @@ private slots:
         Answers answers{mrNo, mrYes, mrYes};
         EconomyFrame *const frame = siv.Show("PeriodSummationNew", {}, mcNew);
         QCOMPARE(siv.Cells(frame, {"Session ID", "Closed by"}), "Kassa 1;|1;Siv Norén");
+        Cashier anna(siv.desk.clinic, "anna", 2);
+        const int meanwhile = anna.Open();
+        anna.Close();
         QVERIFY(Trigger(*frame, "ToolButtonConfirmSummation"));
         QCOMPARE(siv.Count("TrSummation"), 0);
         QVERIFY(Trigger(*frame, "ToolButtonConfirmSummation"));
         QCOMPARE(siv.Front<TfrmEcPeriodSummationView>()->windowTitle(), "Period summation (10000)");
+        QCOMPARE(anna.UnsummedSessions(), QList{meanwhile});        // nobody had seen it
+        anna.Summation();
         siv.Show("PeriodSummationNew", {}, mcNew);
         QCOMPARE(answers.texts.last(), "No new sessions found");
-        QCOMPARE(siv.Cells(siv.Show("PeriodSummationOverView"), {"#", "Created by", "Included cashregisters"}), "10000;Siv Norén;All");
+        QCOMPARE(siv.Cells(siv.Show("PeriodSummationOverView"), {"#", "Created by", "Included cashregisters"}), "10001;Anna Berg;All|10000;Siv Norén;All");
     }
 
     void theSlowerOfTwoIsTold()
@@ -28,7 +33,7 @@ private slots:
         siv.desk.clinic.Run("UPDATE EcSummationType SET Mode = 1");         // each of his registers by itself
         EconomyFrame *const frame = siv.Show("PeriodSummationNew", {}, mcNew);
         const Cashier anna(siv.desk.clinic, "anna", 1);
-        anna.ec->CreateModuleSummation(anna.ticket, 1, Today(), 1);
+        anna.Summation();
         QVERIFY(Trigger(*frame, "ToolButtonConfirmSummation"));
         QCOMPARE(answers.texts.last(), "No new sessions found");
         QCOMPARE(siv.Count("TrSummation"), 1);
@@ -38,7 +43,7 @@ private slots:
     {
         LedgerDesk siv;
         Cashier anna(siv.desk.clinic, "anna", 1), bo(siv.desk.clinic, "bo", 2);
-        anna.ec->CreateCashRegisterSummation(anna.ticket, 1, Today(), 1);
+        anna.Summation(1);
         anna.Open();
         anna.Pay({7}, PatientID(515));
         anna.ec->SaveRefund(anna.ticket, anna.Head({}, 3), anna.Links({anna.Line(PatientID(516), -252.5)}), 2, TermID(24001));
@@ -46,10 +51,10 @@ private slots:
         anna.Event(4, -0.5);
         anna.Event(103, 40);
         anna.Close();
-        anna.ec->CreateCashRegisterSummation(anna.ticket, 1, Today(), 1);
+        anna.Summation(1);
         bo.Open();
         bo.Close();
-        bo.ec->CreateCashRegisterSummation(bo.ticket, 2, Today(), 1);
+        bo.Summation(2);
 
         QCOMPARE(siv.Cells(siv.Show("PeriodSummationOverView"), {"#", "Included cashregisters"}), "10001;Kassa 1|10000;Kassa 1");
         const QString figures = siv.Figures(siv.Show("PeriodSummationView", {{"TrSummationID", "10001"}}));
@@ -63,7 +68,7 @@ private slots:
         LedgerDesk siv;
         SetAnsiCodePage("windows-1252");
         const Cashier anna(siv.desk.clinic, "anna", 1);
-        anna.ec->SaveExportFile(anna.ticket, 1, anna.ec->CreateModuleSummation(anna.ticket, 1, Today(), 1), "Bokföring", "Jānis;Hälsa\nrad 2\r\n");
+        anna.ec->SaveExportFile(anna.ticket, 1, anna.Summation(), "Bokföring", "Jānis;Hälsa\nrad 2\r\n");
         EconomyFrame *const summation = siv.Show("PeriodSummationView", {{"TrSummationID", "10000"}});
         QVERIFY(!Trigger(*summation, "btnCreateFiles"));
         QVERIFY(Trigger(*summation, "btnViewFile"));

@@ -60,6 +60,11 @@ struct Cashier {
     {
         return ec->SavePayment(ticket, Head(patient, kind, payer), Links(lines), {}, {});
     }
+    // Of all that waits
+    int ClaimBasis() const { return ec->CreateTrClaimBasis(ticket, 1, Today(), Numbers(ec->GetNewTrArticleClaims(ticket, 1, Today()), "TrArticleID")); }
+    QList<int> UnsummedSessions() const { return Numbers(ec->GetUnsummedSessions(ticket, 1, 1), "TrSessionID"); }
+    int Summation(DateTime to = Today()) const { return ec->CreateModuleSummation(ticket, 1, to, 1, UnsummedSessions()); }
+    int Summation(int ofRegister) const { return ec->CreateCashRegisterSummation(ticket, ofRegister, Today(), 1, UnsummedSessions()); }
     int Cancel(int payment) const { return std::get<int>(ec->SaveCancellation(ticket, Head({}, 1), payment, TermID(24101))); }
 
     const std::shared_ptr<IEcClient> ec = CoEcClient::CreateRemote("localhost");
@@ -67,6 +72,13 @@ struct Cashier {
     int cashReg, session = 0;
 
 private:
+    static QList<int> Numbers(Recordset rows, const char *field)
+    {
+        QList<int> numbers;
+        for (; !rows.Eof(); rows.Next())
+            numbers << rows.Int(field);
+        return numbers;
+    }
     IEcClient::NewLine NewLine(PatientID patient, double fee, double compensation, AddressID payer) const
     {
         const bool agreed = cashReg == 3;
