@@ -86,8 +86,6 @@ ValueTable TfrmStatusTable::BuildTable()
     const bool byDay = cmbView->currentIndex() == 0;
     const auto columnOf = [byDay](const StatusValue &value) { return byDay ? value.dataDate.Day().Value() : value.id.value; };
     std::ranges::stable_sort(values, {}, [&](const StatusValue &value) { return std::pair(columnOf(value), value.id); });
-    // An item that is left empty in the second check of a day must not hide what the first one found.
-    const auto weight = [](const ValueTable::Value &value) { return !value.text.isEmpty() || value.isMarked ? 2 : int(value.hasComment); };
     std::map<std::pair<DataRowID, TermID>, size_t> before;      // values of the term that a check has further up
     for (int i = 0; i < int(values.size()); ++i) {
         const StatusValue &value = values[i];
@@ -95,11 +93,9 @@ ValueTable TfrmStatusTable::BuildTable()
         const int row = rows[std::min(before[{value.id, value.term}]++, rows.size() - 1)];
         if (!i || columnOf(value) != columnOf(values[i - 1]))
             table.columns.push_back(value.dataDate.Day());
-        const ValueTable::Value shown{.text = value.value, .date = value.dataDate, .record = value.id, .row = row, .source = i,
-                                      .isMarked = value.isRemark, .hasComment = !value.itemComment.isEmpty(),
-                                      .ofOtherCaseBook = value.caseBookID != GetParty()->GetCaseBookID()};
-        const ValueTable::Value *const first = table.At(row, int(table.columns.size()) - 1);
-        table.Put(first && weight(*first) > weight(shown) ? ValueTable::Value(*first) : shown);
+        // Also an item that was left empty: the size of one wound must not stand with the place of another.
+        table.Put({.text = value.value, .date = value.dataDate, .record = value.id, .row = row, .source = i, .isMarked = value.isRemark,
+                   .hasComment = !value.itemComment.isEmpty(), .ofOtherCaseBook = value.caseBookID != GetParty()->GetCaseBookID()});
     }
     values_ = std::move(values);
     return table;
@@ -141,18 +137,10 @@ void TfrmStatusTable::Print()
     Recordset printed(QList<FieldDef>{{"Date", FieldType::String, 10}, {"Template", FieldType::String, 100}, {"ItemName", FieldType::String, 100},
                                       {"ItemValue", FieldType::String, 250}, {"ItemComment", FieldType::Memo}, {"RemarkItem", FieldType::String, 10},
                                       {"Rowcomment", FieldType::Memo}, {"RowID", FieldType::Integer}});
-    const ValueTable &table = StrGrid->Table();
-    QString form;
-    for (int column = 0; column < int(table.columns.size()); ++column)
-        for (int row = 0; row < int(table.rows.size()); ++row) {
-            if (table.rows[row].isHeading)
-                form = table.rows[row].name;
-            if (const ValueTable::Value *const cell = table.At(row, column)) {
-                const StatusValue &value = values_[cell->source];
-                printed.AddRow({DateToDisplayString(false, table.columns[column]), form, value.name, value.value, value.itemComment, value.isRemark ? "-1" : "0",
-                                value.comment, value.id.value});
-            }
-        }
+    // Paper cannot show that a day has several checks: it has them all.
+    for (const StatusValue &value : StrGrid->Table().columns.empty() ? std::vector<StatusValue>() : values_)
+        printed.AddRow({DateToDisplayString(false, value.dataDate.Day()), value.formName, value.name, value.value, value.itemComment, value.isRemark ? "-1" : "0",
+                        value.comment, value.id.value});
     printed.First();
     TZVReportManager manager(GetParty(), "Status_Grid1");
     manager.AddMainDataSet("Status", printed);

@@ -108,15 +108,18 @@ private slots:
         frame->Print();
         QVERIFY2(printer.words.contains("*Fallrisk Ja Yr på morgonen") && printer.words.contains("Puls 76"), qPrintable(printer.text));
 
-        // Who fills in the form again on the same day, for another item, leaves this one empty.
+        // A day shows one check, never the place of one wound with the size of another; its paper has both.
         desk.clinic.Run("UPDATE StatusCheckItem SET ItemValue = '' WHERE ItemValue = '82'");
         QVERIFY(Type(*frame, "cmbView", "One registration/date") && Trigger(*frame, "btnUpdate"));
-        QCOMPARE(table.At(3, 1)->text, "70");
+        QVERIFY(table.At(3, 1)->text.isEmpty() && table.At(3, 1)->coversOthers);
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.contains("Puls 70"), qPrintable(printer.text));
 
         desk.clinic.Run("INSERT INTO StatusTemplateItem (TemplateID, SortOrder, TermID) VALUES (16001, 9, 16103)");        // the pulse again, after exercise
         desk.clinic.Run("INSERT INTO StatusCheckItem (DataRowID, Version, SortOrder, ItemID, ItemName, ItemValue) VALUES (1603, 1, 4, 16103, 'Puls', '130')");
         QVERIFY(Trigger(*frame, "btnUpdate"));
-        QCOMPARE(table.At(3, 1)->text + ' ' + table.At(5, 1)->text, "70 130");
+        QCOMPARE(table.At(3, 1)->text + ' ' + table.At(5, 1)->text, " 130");
 
         const Answers told;
         auto *const from = frame->findChild<TZVDropDownMonthCalendar *>("ZVDropDownFrom");
