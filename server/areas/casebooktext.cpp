@@ -77,7 +77,7 @@ std::vector<Chosen> Choose(const Server &server, Call &call, const CaseBookChoic
     const DataRowSelect select{.where = "r.JournalTypeID = ? AND v.Draft = 0 AND (r.Private = 0 OR ? = 1) AND (r.UnitID = ? OR r.OwnerID = ? OR (r.Private = 0 "
                                         "AND EXISTS (SELECT 1 FROM JournalType t WHERE t.JournalTypeID = r.JournalTypeID AND t.UnitPrivate = 0)))",
                                .values = {choice.caseBook, choice.withPrivate, call.unit, call.user},
-                               .order = "v.DataDate, r.DataRowID"};
+                               .order = "r.DataRowID"};          // whoever files them reads a day in the order in which it was written
     std::vector<Chosen> chosen;
     for (const int module : choice.modules)
         for (int number = module * 10; number < module * 10 + 10; ++number)

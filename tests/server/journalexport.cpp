@@ -416,6 +416,23 @@ private slots:
         QCOMPARE(current, QStringList{"2x1"});
     }
 
+    void theLastDosageOfADayIsReadLast()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const auto add = [&](const char *dosage, DateTime date, bool withTime) {
+            return clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"ShortDosage", dosage}, {"DataDate", QVariant::fromValue(date)}, {"UseTime", withTime}}, 602).value;
+        };
+        const QList<int> written{add("1x1", Today(), false), add("2x1", Now(), true), add("3x1", Today(), false)};
+        clinic.Run("UPDATE DataRowVersion SET Created = ? WHERE DataRowID = ?", {Now().AddMinutes(-5), written[0]});
+        QList<int> printed;
+        for (Recordset rows = CoJournalExport::CreateRemote("localhost")->PrintCaseBooks(anna, general, {PatientID(602)}, "<i>1</i>", {}, {}, {}); !rows.Eof(); rows.Next())
+            printed << rows.Int("DataRowID");
+        QCOMPARE(printed, written);
+        const QString copy = Copy(clinic, anna, "<i>1</i>", PatientID(602));
+        QVERIFY2(copy.indexOf("2x1") < copy.indexOf("3x1"), qPrintable(copy));
+    }
+
     void aMeasuredValueKeepsItsUnit()
     {
         SampleClinic clinic;
