@@ -192,10 +192,11 @@ void TZVFixMemo::LimitLines()
         cursor.setPosition(starts[most], QTextCursor::KeepAnchor);
         cursor.removeSelectedText();
     }
-    if (cursor.atBlockStart())
+    const bool isNextLine = cursor.atBlockStart();       // what is typed next would join the last line: 10 and 5 become 105
+    if (isNextLine)
         cursor.deletePreviousChar();
     cursor.endEditBlock();
-    if (starts.size() > most)
+    if (isNextLine || starts.size() > most)
         MessageDlgDefault(tr("All of the text does not fit into the memo"), mtInformation, mbOK);
 }
 

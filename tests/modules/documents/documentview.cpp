@@ -208,10 +208,12 @@ private slots:
         QTest::keyClick(picker, Qt::Key_Down);
         const QString diagnosis = picker->currentText();
         auto *const memo = form->findChild<TZVFixMemo *>();
-        memo->insertPlainText("1\n2\n3\n4\n");
-        QCOMPARE(memo->toPlainText() + answers.texts.join(""), "1\n2\n3\n4");
-        memo->insertPlainText("\n5");
+        memo->insertPlainText("1\n2\n3\n4");
+        QCOMPARE(answers.texts, QStringList());
+        QTest::keyClick(memo, Qt::Key_Return);
         QCOMPARE(memo->toPlainText() + answers.texts.join(""), "1\n2\n3\n4All of the text does not fit into the memo");
+        memo->insertPlainText("\n5");
+        QVERIFY(memo->toPlainText() == "1\n2\n3\n4" && answers.texts.size() == 2);
         // A full one that is corrected keeps its end.
         memo->moveCursor(QTextCursor::Start);
         QTest::keyClicks(memo, "x");
@@ -224,7 +226,7 @@ private slots:
         memo->insertPlainText("1\n2");
         QCOMPARE(memo->toPlainText(), "xy1\n2\n3\n4");
         memo->insertPlainText("1");
-        QCOMPARE(answers.texts.size(), 4);
+        QCOMPARE(answers.texts.size(), 5);
         form->findChild<QLineEdit *>("Purpose")->setText("Körkort <B>");
         form->findChild<TZVDropDownMonthCalendar *>("Day")->SetDate(DateTime(QDate(2024, 6, 12)));
         form->findChild<QCheckBox *>("Known")->setChecked(false);
