@@ -361,10 +361,13 @@ bool TfrmPrescEdit::MayPrescribe(const Line &line) const
     const PrescInt opened = line.Drug();
     if (!opened.id || (IsNew() && opened.IsFormer()))       // nothing is renewed, or it was asked before
         return true;
-    const auto now = FromRow<PrescInt>(Module().GetRow(opened.id));
-    const bool isCorrected = IsNew() && now.version != opened.version && now.dosage != Module().GetRow(opened.id, opened.version).Text("Dosage")
-                             && now.dosage.simplified() != opened.dosage.simplified();          // what is typed here
-    return !(now.IsFormer() || isCorrected) || MayPrescribeFormer(line.Caption());
+    const std::vector<PrescInt> listed = FromRows<PrescInt>(Module().GetRows());
+    const auto now = std::ranges::find(listed, opened.id, &PrescInt::id);
+    if (now == listed.end() || now->IsFormer())             // deleted, or another unit keeps it private now
+        return MayPrescribeFormer(line.Caption());
+    const bool isCorrected = IsNew() && now->version != opened.version && now->dosage != Module().GetRow(opened.id, opened.version).Text("Dosage")
+                             && now->dosage.simplified() != opened.dosage.simplified();         // what is typed here
+    return !isCorrected || MayPrescribeFormer(line.Caption());
 }
 
 bool TfrmPrescEdit::Save()

@@ -491,6 +491,14 @@ private slots:
         const auto correct = [](Recordset &former) { former.Set("Dosage", "1/2 tablett"), former.Post(); };
         QVERIFY(refuses(correct) && !refuses(correct, "1/2 tablett"));
         QVERIFY(!refuses([](Recordset &former) { former.Set("Comment", "Med mat"), former.Post(); }));
+
+        Desk desk;
+        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 516);
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 15, Private = 1 WHERE DataRowID = ?", {drug});       // another unit keeps it to itself
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(!renewal->Save() && renewal->Save() && answers.texts.size() == 2);
     }
 
     void templates()
