@@ -402,11 +402,13 @@ private slots:
         list->TreeList->SetSelectedRow(2);
         QVERIFY(Trigger(*list, "btnEdit"));
         QVERIFY(answers.texts.size() == 2 && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
-        // A tick for what was told before goes with it, also when the list is read again.
+        // A tick for what was told before goes with it, also when the list is read again, and "Ready" does not take the row without it.
+        list->TreeList->SetSelectedRow(3);
         list->TreeList->GetRow(3)->SetChecked(true);
         Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1101), 1, UserID(12), Now(), "INR 6");
         list->Refresh();
         QCOMPARE(list->TreeList->GetCheckedCount(), 0);
+        QVERIFY(!Trigger(*list, "btnEdit"));
         list->TreeList->SetSelectedRow(2);
         QVERIFY(Trigger(*list, "btnEdit"));
         QCOMPARE(list->TreeList->GetRowCount(), 0);
