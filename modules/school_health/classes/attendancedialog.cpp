@@ -179,14 +179,18 @@ void TfrmEditAddendance::Store() const
             rows.Append();
             rows.Set("PatientID", pupil_);
             rows.Set("ClassID", owner_.Class());
-        } else if (Period(period) == period.loaded) {       // what a colleague has made of it meanwhile stays
+        } else if (Period(period) == period.loaded) {
             continue;
         } else if (!rows.Locate("SAID", period.said)) {
             throw ServerError(erNoRecordAffected, tr("somebody else has deleted the period in %1").arg(period.className));
         }
-        rows.Set("StartDate", period.start);
-        rows.Set("EndDate", period.end);
-        rows.Set("Grade", period.grade);
+        // What a colleague has made of the rest meanwhile stays.
+        if (period.start != period.loaded.start)
+            rows.Set("StartDate", period.start);
+        if (period.end != period.loaded.end)
+            rows.Set("EndDate", period.end);
+        if (period.grade != period.loaded.grade)
+            rows.Set("Grade", period.grade);
         rows.Post();
     }
     Ask(&IClassAdmin::SaveSchoolTransfer, rows);

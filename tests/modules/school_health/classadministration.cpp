@@ -142,9 +142,19 @@ private slots:
         QCOMPARE(desk.Periods(707), "5A 0615-0816");
     }
 
-    void aPeriodThatAColleagueDeletedStaysDeleted()
+    void whatAColleagueMakesOfAPeriodStays()
     {
         Office desk;
+        desk.Select(Office::Pupils(desk.main), 2, "Provsson, Nora");
+        AnswerDialog([&](QWidget &dialog) {
+            desk.clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE PatientID = 705", {Today()});       // she has moved away
+            Type(dialog, "txtGrade", "6");
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(desk.main, "btnEditSchoolAddendance"));
+        QCOMPARE(desk.Periods(705), "5A 0821-0615");
+        QCOMPARE(desk.clinic.Value("SELECT Grade FROM SchoolAttendance WHERE PatientID = 705").toString(), "6");
+
         desk.Select(Office::Pupils(desk.main), 2, "Provsson, Adam");
         AnswerDialog([&](QWidget &dialog) {
             desk.clinic.Run("DELETE FROM SchoolAttendance WHERE SAID = 2");
