@@ -60,7 +60,7 @@ TZVFramesetContainer::~TZVFramesetContainer()
         delete modules_.takeLast();
     delete navigator_;
     delete moduleBar_;
-    if (activated_ && kind_ == ckCaseBook && FrameData())
+    if (activated_ && kind_ != ckMyWork && FrameData())
         try {
             CoFrameSet::CreateRemote(FrameData()->host)->CloseCasebook(FrameData()->ticket, party_->GetPatient().patientID, party_->GetCaseBookID());
         } catch (const std::exception &) {
@@ -190,7 +190,7 @@ void TZVFramesetContainer::FirstActivation()
     if (activated_)
         return;
     // The server writes down who reads. Where that fails nothing is shown, and the next activation tries again.
-    if (kind_ == ckCaseBook)
+    if (kind_ != ckMyWork)
         OpenCasebook();
     activated_ = true;
     // One module that fails is reported and keeps nothing from the others.

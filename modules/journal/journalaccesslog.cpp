@@ -130,7 +130,7 @@ void TfrmJournalAccessLogOverView::Refresh()
 {
     TZVSlideFrame::Refresh();
     KeepToday(ZVSlidePanel);
-    // Where no casebook is open nothing is logged, and an empty list would say that nobody had been there.
+    // In patient administration no casebook is open whose log it could be, and an empty list would say that nobody had been there.
     if (const int kind = GetParty()->GetContainerKind(); kind == ckMyWork)
         Show(UnitPrintouts());
     else if (kind == ckCaseBook)

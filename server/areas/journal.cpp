@@ -115,9 +115,14 @@ class AccessLogServer : public ServerOf<IJournalAccessLog> {
 public:
     using ServerOf::ServerOf;
 
+    // Whoever opens one of the patient's casebooks reads in it the notes of all types that his unit may read. In patient administration he
+    // reads what is linked there.
     Recordset GetAccessLog(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.AccessDateTime, l.CloseDateTime, d.Name AS UserName, u.Name AS UnitName FROM CasebookAccess l", "1 = 1", "AccessDateTime");
+        return Log(ticket, patient, caseBook, "SELECT l.AccessDateTime, l.CloseDateTime, d.Name AS UserName, "
+                   "u.Name || CASE WHEN j.JournalTypeID < 0 THEN ' (' || j.Name || ')' ELSE '' END AS UnitName:text103 "
+                   "FROM CasebookAccess l JOIN JournalType j ON j.JournalTypeID = l.JournalTypeID", "1 = 1", "AccessDateTime",
+                   "(j.JournalTypeID < 0 OR ? IN (SELECT l.JournalTypeID UNION ALL SELECT a.JournalTypeID FROM UnitJournalType a WHERE a.UnitID = l.UnitID AND a.AccessType > 0))");
     }
     Recordset GetPrintouts(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
     {
@@ -151,12 +156,13 @@ public:
     }
 
 private:
-    Recordset Log(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const char *condition, const char *date)
+    Recordset Log(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const char *condition, const char *date,
+                  const char *ofCaseBook = "l.JournalTypeID = ?")
     {
         Call call(store, ticket, miJournalAccessLog);
         call.NeedRead(caseBook);
         return store.Read(select + QString(" JOIN UserData d ON d.UserDataID = l.CreatedBy LEFT JOIN Unit u ON u.UnitID = l.UnitID "
-                                           "WHERE l.PatientID = ? AND l.JournalTypeID = ? AND %1 ORDER BY l.%2 DESC").arg(condition, date), {patient, caseBook});
+                                           "WHERE l.PatientID = ? AND %1 AND %2 ORDER BY l.%3 DESC").arg(ofCaseBook, condition, date), {patient, caseBook});
     }
 };
 }

@@ -119,7 +119,7 @@ bool UnitViews::AskUnitPrivateReason(TZVParty &party)
 
 void UnitViews::Restore(TZVFramesetContainer &container)
 {
-    if (container.GetKind() != ckCaseBook || !container.IsActivated())
+    if (container.GetKind() == ckMyWork || !container.IsActivated())
         return;
     TZVParty &party = *container.GetParty();
     const TZVFrameData &session = *main_.frameData;

@@ -4,6 +4,7 @@
 #include "framework/container.h"
 #include "framework/errors.h"
 #include "framework/macrostore.h"
+#include "framework/module.h"
 #include "framework/overviewstore.h"
 #include "tests/support/clinic/opencasebook.h"
 #include "tests/support/run/run.h"
@@ -49,7 +50,7 @@ private slots:
     {
         OpenCaseBook casebook;
         const auto open = [&](int type) {
-            auto container = std::make_unique<TZVFramesetContainer>(2);
+            auto container = std::make_unique<TZVFramesetContainer>(type > 0 ? ckCaseBook : ckPatAdmin);
             container->GetParty()->SetPatient(casebook.party.GetPatient());
             container->GetParty()->SetCaseBookID(CaseBookID(type));
             container->FirstActivation();
@@ -66,6 +67,8 @@ private slots:
         container.reset();
         QCOMPARE(count("IS NULL"), 0);
         QCOMPARE(count("IS NOT NULL"), 1);
+        open(patientAdministration.value);
+        QCOMPARE(count("IS NOT NULL"), 2);
         casebook.session.ticket = Ticket("not mine");
         QVERIFY_THROWS_EXCEPTION(FacadeError, open(7));
     }

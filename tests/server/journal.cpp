@@ -142,6 +142,16 @@ private slots:
         frameSet->OpenCasebook(anna, per, general);
         QCOMPARE(log->GetAccessLog(anna, general, per).Text("UserName"), "Anna Berg");
         QVERIFY(log->GetAccessLog(anna, general, per).IsNull("CloseDateTime"));
+        // In his other casebooks the same notes are read, at every unit that may read them here.
+        const Ticket bo = clinic.Login("bo", 4);
+        frameSet->CloseCasebook(anna, per, general);
+        SetNow(Now().AddMinutes(5));
+        frameSet->OpenCasebook(bo, per, CaseBookID(11));
+        SetNow(Now().AddMinutes(5));
+        frameSet->OpenCasebook(anna, per, patientAdministration);
+        SetNow(Now().AddMinutes(5));
+        QCOMPARE(Ids(log->GetAccessLog(anna, general, per), "UnitName"), "Norra enheten (Patientadministration) Södra enheten Norra enheten");
+        QCOMPARE(Ids(log->GetAccessLog(bo, CaseBookID(11), per), "UnitName"), "Norra enheten (Patientadministration) Södra enheten");
         QCOMPARE(log->GetPrintouts(anna, general, per).Text("UnitName"), "Norra enheten");
         QCOMPARE(log->GetExportLog(anna, per, general).Text("ExportedTo"), "City Clinic");
         QCOMPARE(log->GetImportLog(anna, per, general).Text("ImportedByName"), "Siv Norén");
