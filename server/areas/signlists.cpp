@@ -121,10 +121,11 @@ public:
     }
 
 private:
+    // What the caller has begun at another unit is still his to finish.
     static WorkCondition Drafts(Call &call, UnitID unit)
     {
         call.NeedUnit(unit);
-        return {"r.UnitID = ? AND r.SignState = ?", {unit, ssDraft}};
+        return {"((r.UnitID = ? AND r.SignState = ?) OR (r.OwnerID = ? AND r.SignState = ?))", {unit, ssDraft, call.user, ssDraft}};
     }
     static Recordset CountOf(Call &call, UnitID unit, const QString &whose, UserID user)
     {

@@ -108,6 +108,12 @@ private slots:
         QVERIFY(Numbers(lists->GetOwnRecordsToSign(anna)).contains(warning.value));
         QVERIFY(!Numbers(lists->GetOwnRecordsToSign(anna)).contains(draft.value));
         QVERIFY(Numbers(CoDraft::CreateRemote("localhost")->GetDrafts(siv, UnitID(3))).contains(draft.value));
+        clinic.Run("INSERT INTO UserUnit (UserID, UnitID) VALUES (12, 4)");
+        const auto drafts = CoDraft::CreateRemote("localhost");
+        const Ticket moved = clinic.Login("anna", 4), bo = clinic.Login("bo", 4);
+        QVERIFY(Numbers(drafts->GetDrafts(moved, UnitID(4))).contains(draft.value));
+        QCOMPARE(drafts->GetMyDraftCount(moved, UnitID(4)).Int("DraftCount"), drafts->GetMyDraftCount(anna, UnitID(3)).Int("DraftCount"));
+        QVERIFY(!Numbers(drafts->GetDrafts(bo, UnitID(4))).contains(draft.value));
         QVERIFY(Numbers(lists->GetRecordsToSignForOthers(karin)).contains(warning.value));
         QCOMPARE(ErrorOf([&] { lists->Sign(siv, warning, 1); }), erMayNotSign);
         QCOMPARE(ErrorOf([&] { lists->Sign(anna, warning, 2); }), erVersionNotFound);
