@@ -75,6 +75,13 @@ void TfrmDictateEdit::StoreInputs()
     RecordEdit::StoreInputs();
 }
 
+// Without a recorder nothing tells that nothing was recorded, and the secretary would find a completed one with nothing to write down.
+bool TfrmDictateEdit::MayBeSaved()
+{
+    return asDraft_ || record.recordingID || tape_.state == TzvDictationTape::Changed
+           || MessageDlgHelp(tr("Nothing has been recorded.\r\nDo you want to save the dictation without sound?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
 DataRowID TfrmDictateEdit::StoreRows()
 {
     // Also after a failure the user can listen and go on; after a success the record is read anew first.

@@ -18,6 +18,7 @@ protected:
     void FillChoices() override;
     void ShowRecord() override;
     void StoreInputs() override;
+    bool MayBeSaved() override;
     DataRowID StoreRows() override;
     void Stored(DataRowID) override;
 
