@@ -36,7 +36,13 @@ void TfrmDictateView::InitFrame()
         if (const auto now = FromRow<Dictation>(row); StatusCodeToIndex(now.status) == dsTranscribing && now.version != params.GetValue("Version").toInt()
                                                       && !TZVDictateData::MayTake(now))
             return CloseFrame();
-        StoreStatus(row, status);
+        // What she writes takes its mark from the casebook; the padlock beside the name then shows it.
+        if (StoreStatus(row, status) && row.Bool("Private") && !GetParty()->isPrivate
+            && MessageDlgDefault(tr("This dictation is private to the patient.\r\nDo you want what you write now in this casebook to be private, too?"),
+                                 mtConfirmation, mbYes | mbNo) == mrYes) {
+            GetParty()->isPrivate = true;
+            NotifyOwner(nfMainWindow, nkCaption);
+        }
     }
     RecordView::InitFrame();
 }
@@ -104,11 +110,21 @@ void TfrmDictateView::DataRowUpdated(TModuleID sender, DataRowID id)
 bool TfrmDictateView::MatchesCommand(const TZVModuleParamCommand &command)
 {
     const TViewState state = command.GetViewState();
-    if (state != vsEdit && state != vsNew)
-        return state == vsView && command.GetDataRowID() == dataRowID && (IsTranscribing() || !IsInMyWorkFlow(command));
-    QMetaObject::invokeMethod(this, [this, editor = OpenFrameText(GetModuleID(), mcEdit, state, command.GetDataRowID())] {
-        guarded(this, [&] { ReplaceFrame(*this, editor); });
-    }, Qt::QueuedConnection);
+    const auto later = [this](std::function<void()> work) {
+        QMetaObject::invokeMethod(this, [this, work = std::move(work)] { guarded(this, work); }, Qt::QueuedConnection);
+    };
+    if (state == vsEdit || state == vsNew) {
+        later([this, editor = OpenFrameText(GetModuleID(), mcEdit, state, command.GetDataRowID())] { ReplaceFrame(*this, editor); });
+        return true;
+    }
+    if (state != vsView || command.GetDataRowID() != dataRowID || (!IsTranscribing() && IsInMyWorkFlow(command)))
+        return false;
+    if (IsInMyWorkFlow(command))        // the doctor has added to it and completed it anew
+        later([this] {
+            const RecordRows row = Module().GetRow(dataRowID);
+            if (StatusCodeToIndex(row.Text("Status")) == dsCompleted)
+                StoreStatus(row, StatusIndexToCode(dsTranscribing));
+        });
     return true;
 }
 

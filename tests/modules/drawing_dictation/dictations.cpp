@@ -293,7 +293,8 @@ private slots:
         auto *const list = client.Show<TfrmDictateOverView>(overview);
         QCOMPARE(Select(*list, "00:04"), "");
         Select(*list, "00:20");
-        Answers answers{mrCancel};
+        client.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = 2111");
+        Answers answers{mrCancel, mrYes};
         QVERIFY(Trigger(*list, "btnUse"));
         Settle();
         QVERIFY(answers.texts.value(0).contains("Karin Ek has started the dictation."));
@@ -308,6 +309,8 @@ private slots:
         Settle();
         auto *const view = client.Front<TfrmDictateView>();
         QCOMPARE(view->GetParty()->workFor.name, "Anna Berg");
+        QVERIFY(answers.texts.size() == 2 && answers.texts[1].startsWith("This dictation is private"));
+        QVERIFY(view->GetParty()->isPrivate && client->form.imgPrivate->isVisible());
         QVERIFY(view->findChild<TRichView *>()->toPlainText().contains("Transcription started"));
         QCOMPARE(Tone::instance->Tape(), "35 to play");
         const QString command = OpenFrameText(miDictate, mcView, vsView, DataRowID(2111), "UpdateStatus|2:InMyWorkFlow|-1");
@@ -347,6 +350,15 @@ private slots:
         Settle();
         QVERIFY2(answers.texts.value(0).startsWith("Somebody else has changed this"), qPrintable(answers.texts.join('|')));
         QCOMPARE(client.clinic.Load(rcDictation, DataRowID(2111)).Text("Status"), "F");
+        // Opened again, it is the longer one that she hears and completes.
+        client->SwitchToContainer(0);
+        client.Open(overview);
+        Select(*list, "00:40");
+        QVERIFY(Trigger(*list, "btnUse"));
+        Settle();
+        QCOMPARE(client.Front<TfrmDictateView>(), view);
+        QCOMPARE(Tone::instance->Tape(), "40 to play");
+        QCOMPARE(client.clinic.Load(rcDictation, DataRowID(2111)).Text("Status"), "T");
         // It was another patient's.
         row = CreateDataRowFacade(IDictate::classID, "localhost")->GetDataRow(anna, DataRowID(2111));
         row.Delete();
@@ -399,6 +411,13 @@ private slots:
         QVERIFY(Type(*editor, "Memo1", " Ny ") && editor->Save());
         const auto stored = FromRow<Dictation>(client.clinic.Load(rcDictation, DataRowID(2111)));
         QCOMPARE(QString("%1 %2 %3 %4 %5").arg(stored.comment, stored.name).arg(stored.templateID).arg(stored.duration).arg(stored.recordingID), "Ny Besök 1 35 1");
+        auto *const silent = client.Show<TfrmDictateEdit>(dictate);
+        Answers answers{mrNo, mrYes};
+        QVERIFY(Type(*silent, "ComboBox1", "Telefonkontakt") && Trigger(*silent, "btnSign"));
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(client.Front<TfrmDictateEdit>(), silent);
+        QVERIFY(silent->Save());
+        QCOMPARE(answers.texts.size(), 2);
         client.Open(maria);
         QCOMPARE(client.Patient(), 515);
     }
