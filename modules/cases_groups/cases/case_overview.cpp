@@ -203,9 +203,9 @@ void TfrmCaseOverView::SetStatus(const Line &line, int status)
     Change(line, [&](CaseRows &rows, Recordset &row) {
         if (status == caseDeviation)
             return row.Set("Deviation", !row.Bool("Deviation"));
-        row.Set("Status", status);
-        if (line.item.kind == cikCase)
+        if (line.item.kind == cikCase && (status == caseEnded || row.Int("Status") == caseEnded))      // else it is the planned end
             row.Set("EndDate", status == caseEnded ? Today() : EmptyDate);
+        row.Set("Status", status);
         if (line.item.kind == cikOccasion)
             for (Recordset &activity = rows[cpActivities]; !activity.Eof(); activity.Next())
                 if (activity.Int("SortOrderOcc") == line.item.sortOrder)

@@ -187,6 +187,9 @@ private slots:
         QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0) + list->GetFocusedRow()->GetText(5), "Ended" + DateToDisplayString(false, Today()));
         QVERIFY(Trigger(*overview, "setActive"));
         QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0) + list->GetFocusedRow()->GetText(5), "Active");
+        desk.clinic.Run("UPDATE CasePlan SET EndDate = ? WHERE CaseId = ?", {Today().AddDays(30), knee});       // as planned
+        QVERIFY(Trigger(*overview, "setPending"));
+        QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0) + list->GetFocusedRow()->GetText(5), "Pending" + DateToDisplayString(false, Today().AddDays(30)));
 
         const auto request = NewZRKModuleDataExchange();
         Pick(list, "Kontroll");
