@@ -47,6 +47,16 @@ QStringList BookSeries(Desk &desk)
     return ids;
 }
 
+// As Karl's place on the waiting list sends it.
+Desk::Exchange FromPlace(Desk &desk, DateTime start)
+{
+    const auto request = desk.Request(start, {}, {});
+    request.Appointment().AppointmentDetail().Clear();
+    TZVplannerData::FillWaitingTransfer(karlsPlace, request);
+    request.Appointment().AppointmentDetail().Items(0).SetStartTime(DateTimeToXML(start));
+    return request;
+}
+
 void SetMobile(const Desk &desk, const QString &phone)
 {
     const auto patients = CoEditPatient::CreateRemote("localhost");
@@ -552,10 +562,7 @@ private slots:
     void aPlaceIsBookedWithItsAppointment()
     {
         Desk desk;
-        const auto request = desk.Request(June(19, 23), {}, {});
-        request.Appointment().AppointmentDetail().Clear();
-        QVERIFY(TZVplannerData::FillWaitingTransfer(karlsPlace, request));
-        request.Appointment().AppointmentDetail().Items(0).SetStartTime(DateTimeToXML(June(19, 23, 50)));
+        const auto request = FromPlace(desk, June(19, 23, 50));
         Answers answers{mrOk};
         TfrmplannerEdit *const editor = desk.New(request);
         QVERIFY(answers.texts.value(0).startsWith("This patient is set up to have an appointment before"));
@@ -579,10 +586,7 @@ private slots:
     void ofTwoDesksThatBookAPlaceOneIsFirst()
     {
         Desk desk;
-        const auto request = desk.Request(June(18, 9), {}, {});
-        request.Appointment().AppointmentDetail().Clear();
-        QVERIFY(TZVplannerData::FillWaitingTransfer(karlsPlace, request));
-        request.Appointment().AppointmentDetail().Items(0).SetStartTime(DateTimeToXML(June(18, 9)));
+        const auto request = FromPlace(desk, June(18, 9));
         Answers overlaps{mrOk};
         TfrmplannerEdit *const editor = desk.New(request);
         const Answerer before = SetAnswerer([](const Question &) {
@@ -598,10 +602,7 @@ private slots:
     void aSeriesIsBookedFromItsPlace()
     {
         Desk desk;
-        const auto request = desk.Request(June(19, 15), {}, {});
-        request.Appointment().AppointmentDetail().Clear();
-        QVERIFY(TZVplannerData::FillWaitingTransfer(karlsPlace, request));
-        request.Appointment().AppointmentDetail().Items(0).SetStartTime(DateTimeToXML(June(19, 15)));
+        const auto request = FromPlace(desk, June(19, 15));
         Answers due{mrOk};
         TfrmplannerEdit *const editor = desk.New(request);
         QVERIFY(AddMondaysAndThursdays(*editor));
@@ -659,10 +660,7 @@ private slots:
     void whoIsLeftOutGoesOnWaiting()
     {
         Desk desk;
-        const auto request = desk.Request(June(19, 15), {}, {});
-        request.Appointment().AppointmentDetail().Clear();
-        QVERIFY(TZVplannerData::FillWaitingTransfer(karlsPlace, request));
-        request.Appointment().AppointmentDetail().Items(0).SetStartTime(DateTimeToXML(June(19, 15)));
+        const auto request = FromPlace(desk, June(19, 15));
         Answers due{mrOk};
         TfrmplannerEdit *const editor = desk.New(request);
         editor->findChild<QListWidget *>("lbPatients")->setCurrentRow(0);

@@ -55,6 +55,17 @@ QString MiniText(TZVdaModule &module, const QString &option)
     return texts.join(' ').simplified();
 }
 
+// As a colleague does it.
+void GiveKarlsTimeTo(int patient)
+{
+    PlannerRows rows = GetAppointment(karls);
+    rows.patients.Set("PatientID", patient);
+    rows.patients.Post();
+    rows.items.Set("Why", "Ombokad");
+    rows.items.Post();
+    SaveAppointment(rows);
+}
+
 int Cancelled(Desk &desk) { return desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE CancelType IS NOT NULL").toInt(); }
 }
 
@@ -296,12 +307,7 @@ private slots:
         Desk desk;
         SetCancelType(karls, 13001);
         const Recordset shown = GetAppointment(karls).items;
-        PlannerRows rows = GetAppointment(karls);
-        rows.patients.Set("PatientID", maria);
-        rows.patients.Post();
-        rows.items.Set("Why", "Maria i stället");
-        rows.items.Post();
-        SaveAppointment(rows);
+        GiveKarlsTimeTo(maria);
         Answers answers;
         QVERIFY(TZVplannerData::GetAsShown(karls, shown.Int("TmItemVersion"), ResourceKeyOf(shown), shown.Date("AppStart")).IsEmpty());
     }
@@ -314,12 +320,7 @@ private slots:
             auto *const casebook = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
             for (int row = 0; casebook->List->GetSelectedItem().id != karls && row < 20; ++row)
                 casebook->List->ZVTreeList1->SetSelectedRow(row);
-            PlannerRows rows = GetAppointment(karls);
-            rows.patients.Set("PatientID", maria);
-            rows.patients.Post();
-            rows.items.Set("Why", "Maria i stället");
-            rows.items.Post();
-            SaveAppointment(rows);
+            GiveKarlsTimeTo(maria);
             if (button == QString("btnCancel"))
                 ChooseReason();
             Answers answers{mrOk};
@@ -335,26 +336,20 @@ private slots:
         Desk desk;
         auto *const reception = Reception(desk, 27);
         reception->TreeList->SetSelectedRow(reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055"));
-        PlannerRows rows = GetAppointment(karls);
-        rows.patients.Set("PatientID", maria);          // a colleague has given his time away
-        SaveAppointment(rows);
+        GiveKarlsTimeTo(maria);
         QString opened;
         reception->owner.executeCommand = [&](QObject *, const QString &command) { opened = command; };
         QVERIFY(Trigger(*reception, "btnOpenCaseBook"));
         QVERIFY2(opened.startsWith("Journal:-1:516"), qPrintable(opened));
         // Nor is the new one chosen when the list is read again.
         const auto row = [&] { return reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055"); };
-        rows = GetAppointment(karls);
-        rows.patients.Set("PatientID", 516);
-        SaveAppointment(rows);
+        GiveKarlsTimeTo(karl);
         reception->Refresh();
         reception->TreeList->SetSelectedRow(row());
         reception->TreeList->GetRow(row())->SetChecked(true);
         reception->Refresh();
         QVERIFY(reception->TreeList->GetFocusedRow() && reception->TreeList->GetCheckedCount() == 1);
-        rows = GetAppointment(karls);
-        rows.patients.Set("PatientID", maria);
-        SaveAppointment(rows);
+        GiveKarlsTimeTo(maria);
         reception->Refresh();
         QVERIFY(!reception->TreeList->GetFocusedRow() && !reception->TreeList->GetCheckedCount());
     }
