@@ -40,6 +40,7 @@ public:
 
     void FillArticleLists();                            // once the catalogue is read
     void ApplyEcUnit();
+    void ShowCatalogue() { ApplyCategory(true); }       // when it was read again
     void ApplyLayout();
     void LoadSizes(const TZVCustomSettings &node);
     void SaveSizes(const TZVCustomSettings &node) const;

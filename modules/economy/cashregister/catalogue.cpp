@@ -30,45 +30,44 @@ void AddArticleFees(const PriceRow &price, EcArticle &article)
 
 bool EcCatalogue::Load(int ecModuleID, int ecCashRegID)
 {
-    ecModuleID_ = ecModuleID;
-    ecCashRegID_ = ecCashRegID;
-    const Recordset module = Ask(&IEcClient::GetEcModule, ecModuleID);
+    EcCatalogue read;       // when the connection is lost in between, the articles would stand there without their fees
+    read.ecModuleID_ = ecModuleID;
+    read.ecCashRegID_ = ecCashRegID;
+    const bool complete = read.Read();
+    if (complete)
+        *this = std::move(read);
+    return complete;
+}
+
+bool EcCatalogue::Read()
+{
+    const Recordset module = Ask(&IEcClient::GetEcModule, ecModuleID_);
     moduleItemTypeID_ = module.Int("EcItemTypeID");
     statusItemTypeID = module.Int("StatusEcItemTypeID");
-    steps = LoadItemTypes(ecModuleID, itemTypes);
+    steps = LoadItemTypes(ecModuleID_, itemTypes);
     if (steps.isEmpty())
         return false;
-    LoadArticles();
+    ReadArticles();
     if (std::ranges::all_of(articles_, [](const EcArticle &article) { return article.itemIDs.isEmpty(); }))
         return TellTableEmpty("EcArticleItem"), false;
-    categories = ecCashRegID ? Ask(&IEcClient::GetCashRegisterCategories, ecCashRegID) : Ask(&IEcClient::GetArticleCategories, ecModuleID);
-    itemCodes = Ask(&IEcClient::GetItemCodes, ecModuleID);
+    categories = ecCashRegID_ ? Ask(&IEcClient::GetCashRegisterCategories, ecCashRegID_) : Ask(&IEcClient::GetArticleCategories, ecModuleID_);
+    itemCodes = Ask(&IEcClient::GetItemCodes, ecModuleID_);
     LoadStructureArticles();
-    paymentTypes = Ask(&IEcClient::GetPaymentTypes, ecModuleID, true);
+    paymentTypes = Ask(&IEcClient::GetPaymentTypes, ecModuleID_, true);
     paymentTypes.SetSort("SortOrder");
     if (paymentTypes.IsEmpty())
         return TellTableEmpty("ADOEcPaymentType"), false;
     return true;
 }
 
-void EcCatalogue::LoadArticles()
-{
-    EcCatalogue read = *this;       // when the connection is lost in between, the articles would stand there without their fees
-    read.ReadArticles();
-    *this = std::move(read);
-}
-
 void EcCatalogue::ReadArticles()
 {
-    readOn = Today();
     moduleItems = Ask(&IEcClient::GetItems, ecModuleID_);
     items = FromRows<EcItem>(moduleItems);
-    itemPlaces_.clear();
     for (int place = 0; const EcItem &item : items)
         itemPlaces_[item.ecItemID] = place++;
 
     articles_ = FromRows<EcArticle>(Ask(&IEcClient::GetArticles, ecModuleID_));
-    articlePlaces_.clear();
     for (int place = 0; const EcArticle &article : articles_)
         articlePlaces_[article.ecArticleID] = place++;
     QHash<int, int> lastType;
@@ -93,7 +92,6 @@ void EcCatalogue::ReadArticles()
 
 void EcCatalogue::LoadCategoryLinks()
 {
-    articlesOfCategory_.clear();
     QList<int> registers{ecCashRegID_};
     if (ecCashRegID_) {
         for (Recordset rows = Ask(&IEcClient::GetArticlesNotExcluded, ecCashRegID_); !rows.Eof(); rows.Next())

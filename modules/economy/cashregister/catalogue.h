@@ -59,10 +59,10 @@ public:
     Recordset itemTypes, moduleItems, itemCodes, categories, paymentTypes;
     std::vector<EcItem> items;
     int statusItemTypeID = 0;
-    DateTime readOn;
 
-    bool Load(int ecModuleID, int ecCashRegID);         // without a register: all of the module. False after a message
-    void LoadArticles();                                // again, after a new one was saved, and for the fees of a new day
+    // Without a register: all of the module. What was read before stays when it is false, after a message, or throws.
+    bool Load(int ecModuleID, int ecCashRegID);
+    bool LoadAgain() { return Load(ecModuleID_, ecCashRegID_); }
 
     const EcArticle *Article(int ecArticleID) const;
     const EcItem *Item(int ecItemID) const;
@@ -73,6 +73,7 @@ public:
     int StepNumber(int ecItemTypeID) const;             // from 1; 0 for a type that is no step
 
 private:
+    bool Read();
     void ReadArticles();
     void LoadCategoryLinks();
     void LoadStructureArticles();

@@ -84,7 +84,7 @@ private:
     bool CheckResponsible();
     bool MayAdd(const EcArticle &article);
     bool ChooseItemsOf(const EcArticle &article);
-    EcArticlePanel::Added AddArticle(const EcArticle &article, bool keepChoice);
+    EcArticlePanel::Added AddArticle(const EcArticle &listed, bool keepChoice);
     bool AddStructureArticle(const EcStructureArticle &combined);
     bool AddWholeArticle(const EcArticle &article, int payingPart, int ecContractID);
     bool AddFeeArticle(int ecArticleID, const QString &name, Amount fee, int payingPart, std::optional<double> calculatedVat = {});
@@ -95,6 +95,7 @@ private:
     TArticleArray &NewPayment();
     void RemoveLines(const std::function<bool(const TTrArticle &line)> &which);
     void UpdateNewPaymentPanel();
+    void ReadCatalogue();
     void FollowPatient();
     void DiscardNewPayment();
     void DropNewPayment();

@@ -257,6 +257,6 @@ int EcItemChoice::ComposeArticleFromItems(bool withoutQuestion, int category)
             Ask(&IEcClient::SaveArticle, stored, storedLinks);
         }
     });
-    catalogue_.LoadArticles();
+    catalogue_.LoadAgain();
     return id;
 }

@@ -92,17 +92,22 @@ void TfrmeconomyOverView::RemoveLines(const std::function<bool(const TTrArticle 
     FocusStartControl();
 }
 
+// The fees of the moment hold for each payment, however long the register has been open.
+void TfrmeconomyOverView::ReadCatalogue()
+{
+    if (articleArray_ || !articles_->choice.items.isEmpty())
+        return;
+    guarded(this, [this] {
+        if (catalogue_.LoadAgain())
+            FindFeeArticles();
+        articles_->ShowCatalogue();
+    });
+}
+
 // The articles stay for the next patient. What was the former's own does not: his pending lines, his free pass, his diagnosis.
 void TfrmeconomyOverView::FollowPatient()
 {
-    // In a register that is left open overnight, the fees of the new day hold from its first patient on.
-    if (!articleArray_ && catalogue_.readOn != Today())
-        guarded(this, [this] {
-            FindFeeArticles();
-            units_->LoadPriceLevels();
-            catalogue_.LoadArticles();
-            articles_->ResetSelectionAndSearch();
-        });
+    ReadCatalogue();
     if (!articleArray_ || articleArray_->patientID == session_.patientID)
         return;
     const bool hadPatient = bool(std::exchange(articleArray_->patientID, session_.patientID));
@@ -176,9 +181,14 @@ bool TfrmeconomyOverView::ChooseItemsOf(const EcArticle &article)
     return true;
 }
 
-EcArticlePanel::Added TfrmeconomyOverView::AddArticle(const EcArticle &article, bool keepChoice)
+EcArticlePanel::Added TfrmeconomyOverView::AddArticle(const EcArticle &listed, bool keepChoice)
 {
-    if (!MayAdd(article))
+    ReadCatalogue();
+    const EcArticle *const now = catalogue_.Article(listed.ecArticleID);
+    if (!now)
+        MessageDlgDefault(tr("Error. Article not found"), mtError, mbOK);
+    const EcArticle article = now ? *now : EcArticle();
+    if (!now || !MayAdd(article))
         return EcArticlePanel::Refused;
     const bool wasChoosing = !articles_->choice.items.isEmpty();
     if (!ChooseItemsOf(article)) {
@@ -206,6 +216,7 @@ bool TfrmeconomyOverView::AddWholeArticle(const EcArticle &article, int payingPa
 // All of it or nothing: half a combined article would be paid as if it were whole.
 bool TfrmeconomyOverView::AddStructureArticle(const EcStructureArticle &combined)
 {
+    ReadCatalogue();
     const int before = articleArray_ ? articleArray_->lastArticleIndex : 0;
     for (const int part : {ppPatient, ppOther})
         for (const EcStructureArticle::Line &line : combined.lines) {

@@ -204,31 +204,24 @@ void EcUnitChooser::UpdateReimbursementLevels(Recordset levels)
     if (levels.IsEmpty())
         return;
     LoadAgreements();
-    TakeLevels(levels);
+    for (QList<TEcUnitComboListObejct> *const units : {&all_, &units_})
+        for (TEcUnitComboListObejct &unit : *units)
+            if (levels.Locate("EcContractID", unit.ecContractID))
+                unit.currentReimbLevel = levels.Int("CurrentReimbLevel");
     ApplyEcUnit();
 }
 
 void EcUnitChooser::FollowAgreements()
 {
-    if (!IsSwePrivate(settings_) || session_.claimEditMode)
+    const QList<TEcUnitComboListObejct> before = all_;
+    const int ecUnitID = CurrentEcUnit().ecUnitID;
+    if (session_.claimEditMode || !Load())
         return;
-    ADOEcContract = Ask(&IEcClient::GetEcContracts, session_.ecModuleID);
-    if (TakeLevels(ADOEcContract))
+    ShowUnits(all_, ecUnitID);
+    if (all_ != before)
         ApplyEcUnit(UserID(cxComboBoxLiable->currentData().toInt()), CurrentOrganisationalUnit());
-    else
+    else if (IsSwePrivate(settings_))
         ShowAgreement();
-}
-
-bool EcUnitChooser::TakeLevels(Recordset levels)
-{
-    bool shifted = false;
-    for (QList<TEcUnitComboListObejct> *const units : {&all_, &units_})
-        for (TEcUnitComboListObejct &unit : *units)
-            if (levels.Locate("EcContractID", unit.ecContractID) && unit.currentReimbLevel != levels.Int("CurrentReimbLevel")) {
-                unit.currentReimbLevel = levels.Int("CurrentReimbLevel");
-                shifted = true;
-            }
-    return shifted;
 }
 
 bool EcUnitChooser::FollowsAddress() const

@@ -10,6 +10,8 @@ struct TEcUnitComboListObejct {
     QString extFilterValue;
     int currentReimbLevel = 0;
     Amount compUnitPrice;
+
+    bool operator==(const TEcUnitComboListObejct &other) const = default;
 };
 
 // Under which cash-register unit, care provider and unit of the clinic the next line is registered, and under which agreement.
@@ -26,7 +28,6 @@ public:
 
     // Reads price levels, agreements and units, and chooses the first unit without applying it. False after a message.
     bool Load();
-    void LoadPriceLevels();                             // again, for those of a new day
     // For a claim: only the units of its agreement, with its own unit and care provider applied. False when there is none.
     bool KeepAgreement(int ecContractID, int ecUnitID, UserID careProvider);
     void ApplyLayout();                                 // which choosers are shown, and what the unit is called
@@ -35,7 +36,7 @@ public:
     void ApplyEcUnit(UserID careProvider = {}, UnitID unit = {});
     void SelectCareProvider(UserID user);
     void UpdateReimbursementLevels(Recordset levels);
-    // What colleagues have claimed meanwhile counts towards the same limits. The unit and the care provider stay.
+    // Reads all that again: agreements end, and what colleagues claim counts towards the same limits. The unit and the care provider stay.
     void FollowAgreements();
     void SelectAgreement();                             // the button "Agreement"
     void ApplyAgreementOfAddress(AddressID address);
@@ -60,7 +61,7 @@ protected:
 
 private:
     bool LoadAgreements();
-    bool TakeLevels(Recordset levels);                  // whether one has shifted
+    void LoadPriceLevels();
     void ShowUnits(const QList<TEcUnitComboListObejct> &units, int ecUnitID);
     void RebuildEcUnitList(Recordset ofAgreement);
     bool FollowsAddress() const;

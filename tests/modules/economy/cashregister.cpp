@@ -482,6 +482,28 @@ private slots:
         QCOMPARE(answers.texts.size(), 2);
     }
 
+    void eachPaymentHasTheFeesOfItsMoment()
+    {
+        Desk d;
+        d.Open(karl);
+        const auto charge = [&](double fee) { d.desk.clinic.Run("UPDATE EcItem SET Fee = ? WHERE EcItemID = 1", {Amount(fee).Count()}); };
+        charge(325);
+        d.frame->findChild<EcPatientArea *>()->ShowPatient(PatientID(maria));
+        QCOMPARE(d.Texts("cxGridArticle", 3).first(), MoneyText(Amount(325)));
+        d.Expect({payQuietly, payQuietly});
+        charge(330);            // while she looks for her purse
+        d.Article("Läkarbesök");
+        QCOMPARE(Fee(d.Last()), 330);
+
+        d.frame->findChild<EcPatientArea *>()->ClearPatient(false);
+        d.desk.clinic.Run("UPDATE EcArticle SET TaxPercentage = 25 WHERE EcArticleID = 101");
+        charge(350);
+        const Answers withoutPatient{mrYes};
+        d.Article("Läkarbesök");
+        QCOMPARE(Fee(d.Last()), 350);
+        QCOMPARE(d.Last().Double("SubTax"), 70);
+    }
+
     void aRegisterLeftOpenOvernightTakesTheFeesAndFreePassesOfTheNewDay()
     {
         Desk d;

@@ -270,6 +270,21 @@ private slots:
         QCOMPARE(units.CurrentCareProvider(), karin.desk.session.user.userDataID);
     }
 
+    void theNextPatientIsClaimedUnderTheRenewedAgreement()
+    {
+        RegisterDesk karin("karin");
+        karin.Open(maria, 3);
+        EcUnitChooser &units = *karin.frame->findChild<EcUnitChooser *>();
+        units.SelectCareProvider(UserID(14));
+        karin.desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, Active) VALUES (2, 2, 'Region Norr 2', 1, 1)");
+        karin.desk.clinic.Run("UPDATE EcContract SET Active = 0 WHERE EcContractID = 1");
+        karin.desk.clinic.Run("UPDATE EcUnit SET EcContractID = 2 WHERE EcUnitID = 3");
+        Area(karin).ShowPatient(PatientID(karl));
+        QCOMPARE(units.CurrentEcUnit().ecContractID, 2);
+        QVERIFY2(Label(karin, "LabelSelectedContract").startsWith("Agreement: Region Norr 2 "), qPrintable(Label(karin, "LabelSelectedContract")));
+        QCOMPARE(units.CurrentCareProvider(), karin.desk.session.user.userDataID);
+    }
+
     void theUnitsFollowThePayersAgreement()
     {
         RegisterDesk karin("karin");
