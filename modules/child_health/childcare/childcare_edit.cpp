@@ -150,6 +150,7 @@ std::optional<RowKey> TfrmChildCareEdit::StoreRows(const Recordsets &copies)
     } catch (const FacadeError &error) {
         switch (error.Number()) {
         case erInvalidTicket: case erSessionEnded: throw;       // a new login lets him save
+        case erModifyNotLastVersion: throw;                     // he is told to open it again
         case erRegistrationsOverlap:
             Refuse(ddcalRegistered, tr("Start/end date overlapps a previous child care center registration"), mtConfirmation);
             break;

@@ -1,6 +1,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "frames/addresses/addresslist.h"
 #include "frames/patientcards.h"
+#include "framework/errors.h"
 #include "modules/child_health/childcare/childcare_edit.h"
 #include "modules/child_health/childcare/childcare_overview.h"
 #include "modules/child_health/childcare/childcare_overview_user.h"
@@ -83,6 +84,12 @@ private slots:
         auto *const closed = desk.Open<TfrmChildCareEdit>("miChildCare;mcEdit;vsEdit:-1:CCGUID|{22000000-0000-0000-0000-000000000002}");
         QCOMPARE(ChoiceText(*closed, "cboChildCareCenter"), "BVC Söder");
         QVERIFY(!closed->HasUnsavedChanges());
+
+        // Who was slower than a colleague is told what to do.
+        Ask(&IChildCare::ChangeResponsible, 0, QStringList("{22000000-0000-0000-0000-000000000002}"));
+        InstallErrorHandler();
+        QVERIFY(Type(*closed, "memInfoComment", "Flyttar") && Trigger(*closed, "btnSave") && closed->HasUnsavedChanges());
+        QVERIFY2(answers.texts.last().startsWith("Somebody else has changed this"), qPrintable(answers.texts.last()));
     }
 
     void aPeriodHasOneAddress()
