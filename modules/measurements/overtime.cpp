@@ -95,6 +95,7 @@ void OverTimeFrame::ShowSelection(QLayout *more)
     ShowSlidePanel(column(title(tr("Selection")), templates, above(tr("From:"), ZVDropDownFrom), above(tr("To:"), ZVDropDownTo), more, row(btnUpdate)));
     ZVSlidePanel->SetPanelState(spFixed);
     on(btnUpdate, &QPushButton::clicked, this, [this] {
+        StrGrid->scrollTo(StrGrid->currentIndex());             // what was just chosen is to be seen
         Refresh();
         StrGrid->setFocus();
     });

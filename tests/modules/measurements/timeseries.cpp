@@ -79,6 +79,13 @@ private slots:
         QVERIFY(table.At(2, 7)->text == "6,4" && table.At(2, 7)->coversOthers);
         QVERIFY(Type(*frame, "cmbColMode", "All"));
         QCOMPARE(table.columns.size(), 15);
+        QScrollBar *const days = frame->StrGrid->horizontalScrollBar();
+        frame->StrGrid->setFixedWidth(400);
+        QTRY_VERIFY(days->value() && days->value() == days->maximum());
+        days->setValue(0);
+        Trigger(*frame, "btnUpdate");
+        QCoreApplication::processEvents();
+        QCOMPARE(days->value(), days->maximum());
         QVERIFY(Type(*frame, "cmbColMode", "Time"));
         QCOMPARE(frame->StrGrid->HintOf(*table.At(2, 7)), "Item: P-Glucose\nValue: 7,2 mmol/l, (4.0-6.0)\nPathological\nDate: 2024-05-17 08:00\nType: Lab");
 
