@@ -37,6 +37,16 @@ QScrollBar *StripBar(const TfrmPreViewRich &preview)
 }
 
 constexpr char readText[] = "readText", readPlace[] = "readPlace";
+
+// Two records can have the same text. The sign state does not count: whoever signs what he reads goes on reading.
+QString WhatIsRead(const TfrmPreViewRich &preview)
+{
+    QStringList texts{preview.RichView1->toPlainText()};
+    for (int i = 0; i < 3; ++i)
+        if (const TZVPanelColumn *const column = preview.Head->GetColumn(i))
+            texts << column->GetCaption();
+    return texts.join('\n');
+}
 }
 
 TfrmPreViewRich::TfrmPreViewRich(QWidget *parent) : QWidget(parent), Head(new TZVPanelHead), RichView1(new TRichView)
@@ -87,7 +97,7 @@ void TfrmPreViewRich::EndUpdate()
     RichView1->setVisible(!empty_);
     Fit();
     // A list that is read again, because a colleague has written something, must not take the reader back to the beginning.
-    if (QScrollBar *const bar = StripBar(*this); bar && RichView1->toPlainText() == property(readText).toString())
+    if (QScrollBar *const bar = StripBar(*this); bar && WhatIsRead(*this) == property(readText).toString())
         bar->setValue(property(readPlace).toInt());
 }
 
@@ -114,7 +124,7 @@ void TfrmPreViewRich::MakeAnew(const std::function<void()> &make)
 void TfrmPreViewRich::ClearRows()
 {
     if (const QScrollBar *const bar = StripBar(*this); bar && !empty_) {
-        setProperty(readText, RichView1->toPlainText());
+        setProperty(readText, WhatIsRead(*this));
         setProperty(readPlace, bar->value());
     }
     MakeAnew([this] {

@@ -466,8 +466,8 @@ private slots:
     void aPreviewStaysWhereItIsRead()
     {
         CaseBooks desk;
-        for (const char *line : {"First\n", "Second\n"})
-            desk.clinic.Add(0, {{"Name", QString(line).repeated(200)}}, 516);
+        for (const int daysAgo : {0, 1})            // the same text
+            desk.clinic.Add(0, {{"Name", QString("First\n").repeated(200)}, {"DataDate", QVariant::fromValue(Today().AddDays(-daysAgo))}}, 516);
         auto *const overview = desk.Open<TfrmXXXXOverView>(list);
         overview->TogglePreView();
         QScrollBar *const bar = qobject_cast<QScrollArea *>(overview->PreView->parentWidget()->parentWidget())->verticalScrollBar();
