@@ -261,8 +261,11 @@ public:
     {
         Call call(store, ticket, miGroups);
         FindMeeting(call, meeting);
-        return {store.Read("SELECT PatientId FROM GrAttendancePatient WHERE GrAppointmentId = ? ORDER BY PatientId", {meeting}),
-                store.Read("SELECT UserId FROM GrAttendanceUser WHERE GrAppointmentId = ? ORDER BY UserId", {meeting})};
+        // Whoever was taken off the meeting afterwards cannot be unmarked there.
+        return {store.Read("SELECT a.PatientId FROM GrAttendancePatient a JOIN GrAppointmentPatient x ON x.GrAppointmentId = a.GrAppointmentId "
+                           "AND x.PatientId = a.PatientId WHERE a.GrAppointmentId = ? ORDER BY a.PatientId", {meeting}),
+                store.Read("SELECT a.UserId FROM GrAttendanceUser a WHERE a.GrAppointmentId = ? AND EXISTS (SELECT 1 FROM TmItem t "
+                           "WHERE t.GrAppointmentID = a.GrAppointmentId AND t.UserID = a.UserId AND t.Deleted = 0) ORDER BY a.UserId", {meeting})};
     }
     void SaveAttendance(const Ticket &ticket, int meeting, const QList<PatientID> &patients, const QList<UserID> &users) override
     {

@@ -322,7 +322,12 @@ bool TfrmGroupsAppEdit::MayBeSaved()
     }
     if (IsNew())
         return true;
-    const bool isMoved = rows[ofBooked].Date("AppStart").Day() != occurrences_[0].start.Day();
+    const DateTime day = occurrences_[0].start.Day();
+    const bool isMoved = rows[ofBooked].Date("AppStart").Day() != day;
+    if (isMoved && day > Today())
+        if (const auto [patients, users] = Ask(&IGroup::GetAttendance, key.Number()); !patients.IsEmpty() || !users.IsEmpty())
+            return Refuse(dpStartDate, tr("Attendance is registered for this appointment, so it cannot be moved to a coming day.\n"
+                                          "Create a new appointment, or unmark the attendance first."), mtInformation);
     GroupMembers changed;
     for (const GroupMember &patient : PatientMembers(rows[ofPatients]))
         if (isMoved || !members_.Has(patient))

@@ -145,8 +145,10 @@ QString StaysWritten(int meeting, const GroupMembers &patients)
     for (const GroupMember &patient : patients)
         if (written.Locate("PatientId", patient.id))
             names << patient.name;
-    return names.isEmpty() ? QString() : TZVGroupsData::tr("What was written from this appointment stays in these casebooks. Delete it there if it is wrong.")
-                                             + "\r\n\r\n" + names.join("\r\n");
+    if (names.isEmpty())
+        return {};
+    return TZVGroupsData::tr("What was written from this appointment stays as it is in these casebooks. Correct it there if it is wrong.") + "\r\n\r\n"
+           + names.join("\r\n");
 }
 
 TZVGroupsData::TZVGroupsData(QObject *container) : TZVdaModule(container, module)

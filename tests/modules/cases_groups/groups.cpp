@@ -296,6 +296,14 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, desk.Attendance(2));
         desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ? WHERE GrAppointmentID = 2", {Now().AddMinutes(30), Now().AddMinutes(60)});
         QVERIFY(desk.Attendance(2));
+
+        Ask(&IGroup::SaveAttendance, 1, QList{PatientID(515)}, QList<UserID>());
+        auto *const editor = desk.Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcEdit, vsEdit, 1));
+        Answers answers;
+        QVERIFY(Type(*editor, "dpStartDate", Day(20)) && !editor->Save());
+        QVERIFY(answers.texts.value(0).startsWith("Attendance is registered"));
+        desk.clinic.Run("DELETE FROM GrAppointmentPatient WHERE PatientId = 515");      // who is not listed cannot be unmarked
+        QVERIFY(editor->Save());
     }
 
     void whatAMeetingHasWrittenStaysAndIsTold()
