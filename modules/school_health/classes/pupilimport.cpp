@@ -1,4 +1,5 @@
 #include "modules/school_health/classes/pupilimport.h"
+#include "core/base/msgdialogs.h"
 #include "core/facade/classadmin.h"
 #include "core/facade/getpatient.h"
 
@@ -39,6 +40,10 @@ PupilImport PupilImport::Run(const QString &host, const Ticket &ticket, const QS
         year.Next();
     if (year.Eof())
         throw Error(tr("Today is in no school year."));
+    // The schools send the classes of the next year before it begins.
+    if (MessageDlgHelp(tr("The pupils are moved to their classes of the school year %1 today.\nDo you want to go on?").arg(year.Text("Name")),
+                       mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return {};
     Recordset school = admin->GetUnitSchools(ticket, {});
     if (school.IsEmpty())
         school = admin->GetSchools(ticket);

@@ -243,6 +243,10 @@ private slots:
         SchoolDesk desk;
         desk.clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE PatientID = 602", {Today()});      // his casebook was sent
         const QString file = "5B;20200303T033;F\r\n5b;20130512-T011;5\n\n5A;R000602;6\n9Z;R000707;9\n5A;R999999;5\nrubbish";
+        const Answers answers{mrNo, mrYes, mrYes};
+        PupilImport::Run("localhost", desk.session.ticket, file);
+        QVERIFY(answers.texts.first().contains("2023/2024"));
+        QCOMPARE(desk.Periods(513), "");
         for (int twice = 0; twice < 2; ++twice) {
             const PupilImport done = PupilImport::Run("localhost", desk.session.ticket, file);
             QCOMPARE(done.refused, QStringList({"Line 5: There is no such class.", "Line 6: Nobody has this code number.", "Line 7: It is not class;code number;grade."}));
