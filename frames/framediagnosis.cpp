@@ -1,5 +1,6 @@
 #include "frames/framediagnosis.h"
 #include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 
@@ -61,9 +62,7 @@ private:
 
 DiagnosisCombo::DiagnosisCombo(QWidget *parent) : QComboBox(parent)
 {
-    setEditable(true);
-    setInsertPolicy(NoInsert);
-    setCompleter(nullptr);
+    AllowTyping(this);
     // Qt would choose the first item with the text of the box when the focus leaves it, and that one can have another code.
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
     setMaxVisibleItems(16);

@@ -8,7 +8,7 @@ namespace {
 constexpr QChar lineBreak(0xB6);
 }
 
-TZVMemoField::TZVMemoField(QWidget *parent) : QLineEdit(parent)
+TZVMemoField::TZVMemoField(QWidget *parent) : PlainLine(parent)
 {
     setMaxLength(std::numeric_limits<int>::max());
     UseAutoCorrection(this);
@@ -56,7 +56,7 @@ void TZVMemoField::keyPressEvent(QKeyEvent *event)
     if (event->key() == Qt::Key_F4 || (event->key() == Qt::Key_Down && event->modifiers() & Qt::AltModifier))
         guarded(this, [this] { DropDown(); });
     else
-        QLineEdit::keyPressEvent(event);
+        PlainLine::keyPressEvent(event);
 }
 
 bool TZVMemoField::eventFilter(QObject *, QEvent *event)

@@ -1,10 +1,11 @@
 #pragma once
+#include "controls/richtext/copiedtext.h"
 
 class TZVfrmPopUp;
 
 // A comment that has one line of room. It is typed there, or in a memo that drops down (the button, F4, Alt+Down); both always hold
 // the same text. In the line a "¶" stands for a line break.
-class TZVMemoField : public QLineEdit {
+class TZVMemoField : public PlainLine {
     Q_OBJECT
 
 public:

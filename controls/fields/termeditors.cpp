@@ -212,9 +212,7 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
             choice->setMinimumWidth(choice->sizeHint().width());
         if (!input.freeText)
             return watch(choice, &QComboBox::currentIndexChanged);
-        choice->setEditable(true);
-        choice->setInsertPolicy(QComboBox::NoInsert);
-        choice->setCompleter(nullptr);                  // "Blod" is not the beginning of "Blodplasma" unless the user says so
+        AllowTyping(choice);
         choice->lineEdit()->setMaxLength(maxLength);
         return watch(choice, &QComboBox::editTextChanged);
     }

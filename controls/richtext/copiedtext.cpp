@@ -78,8 +78,15 @@ void PlainMemo::insertFromMimeData(const QMimeData *data)
     QPlainTextEdit::insertFromMimeData(&plain);
 }
 
-void PlainLine::Paste()
+bool PlainLine::Paste(const QMimeData *copied)
 {
+    if (!copied)
+        return false;
+    const QString words = CopiedText(*copied);
+    if (words.simplified() != copied->text().simplified() && text().size() - selectedText().size() + words.size() > maxLength()) {
+        QApplication::beep();               // behind the signs the valid dose would be cut
+        return false;
+    }
     // A move of the caret makes it a step of its own, which can be undone without what is typed before and after.
     const auto beginStep = [this](int place) {
         setCursorPosition(place ? 0 : int(text().size()));
@@ -87,19 +94,17 @@ void PlainLine::Paste()
     };
     if (!hasSelectedText())
         beginStep(cursorPosition());
-    if (const QMimeData *const copied = QApplication::clipboard()->mimeData()) {
-        const QString words = CopiedText(*copied);
-        if (words.simplified() != copied->text().simplified() && text().size() - selectedText().size() + words.size() > maxLength())
-            QApplication::beep();           // behind the signs the valid dose would be cut
-        else
-            insert(words);
-    }
+    insert(words);
     beginStep(cursorPosition());
+    return true;
 }
 
 void PlainLine::keyPressEvent(QKeyEvent *e)
 {
-    e->matches(QKeySequence::Paste) && !isReadOnly() ? Paste() : QLineEdit::keyPressEvent(e);
+    if (e->matches(QKeySequence::Paste) && !isReadOnly())
+        Paste(QApplication::clipboard()->mimeData());
+    else
+        QLineEdit::keyPressEvent(e);
 }
 
 void PlainLine::contextMenuEvent(QContextMenuEvent *e)
@@ -109,7 +114,34 @@ void PlainLine::contextMenuEvent(QContextMenuEvent *e)
     for (QAction *const action : menu->actions())
         if (action->text().startsWith(QLineEdit::tr("&Paste"))) {
             action->disconnect(SIGNAL(triggered(bool)));
-            on(action, &QAction::triggered, this, &PlainLine::Paste);
+            on(action, &QAction::triggered, this, [this] { Paste(QApplication::clipboard()->mimeData()); });
         }
     menu->popup(e->globalPos());
+}
+
+// The middle button pastes what is marked, also in another program.
+void PlainLine::mouseReleaseEvent(QMouseEvent *e)
+{
+    if (e->button() != Qt::MiddleButton || isReadOnly())
+        return QLineEdit::mouseReleaseEvent(e);
+    deselect();
+    Paste(QApplication::clipboard()->mimeData(QClipboard::Selection));
+}
+
+void PlainLine::dropEvent(QDropEvent *e)
+{
+    QDragLeaveEvent leave;
+    dragLeaveEvent(&leave);                 // the caret stands at the place already
+    if (Paste(e->mimeData()))
+        e->acceptProposedAction();
+    else
+        e->ignore();                        // or what was dragged out of another text would be gone
+}
+
+void AllowTyping(QComboBox *choice)
+{
+    choice->setEditable(true);
+    choice->setLineEdit(new PlainLine(choice));
+    choice->setInsertPolicy(QComboBox::NoInsert);
+    choice->setCompleter(nullptr);
 }

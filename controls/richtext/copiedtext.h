@@ -27,7 +27,12 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *e) override;
     void contextMenuEvent(QContextMenuEvent *e) override;
+    void mouseReleaseEvent(QMouseEvent *e) override;
+    void dropEvent(QDropEvent *e) override;
 
 private:
-    void Paste();
+    bool Paste(const QMimeData *copied);
 };
+
+// The choice takes other texts as well. Nothing is completed: who types 5 does not mean 50.
+void AllowTyping(QComboBox *choice);

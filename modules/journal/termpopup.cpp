@@ -2,6 +2,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
 #include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
 #include "core/base/dates.h"
 #include "modules/journal/keywordedit.h"
 
@@ -75,7 +76,7 @@ private:
     bool hadValues_ = false;
 };
 
-class TPopupMaskEdit : public QLineEdit {
+class TPopupMaskEdit : public PlainLine {
 public:
     TPopupMaskEdit(const TzvTerm &term, const QString &text)
     {

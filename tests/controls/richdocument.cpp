@@ -1,4 +1,5 @@
 #include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
 #include "controls/richtext/richview.h"
 #include "tests/support/run/run.h"
 
@@ -247,9 +248,22 @@ private slots:
         line->undo();
         line->undo();
         QCOMPARE(line->text(), "Nu: ");
+        const auto isDropped = [&] {
+            QDragEnterEvent enter({}, Qt::MoveAction, QApplication::clipboard()->mimeData(), {}, {});
+            QDropEvent drop({}, Qt::MoveAction, QApplication::clipboard()->mimeData(), {}, {});
+            QApplication::sendEvent(line.get(), &enter);
+            QApplication::sendEvent(line.get(), &drop);
+            return drop.isAccepted();
+        };
+        QVERIFY(isDropped() && line->text().contains("[crossed out: 5 mg]"));
+        line->undo();
         line->setMaxLength(20);             // "Nu: Waran	[crossed out" would hide the dose that holds
         QTest::keySequence(line.get(), QKeySequence::Paste);
-        QCOMPARE(line->text(), "Nu: ");
+        QVERIFY(!isDropped() && line->text() == "Nu: ");
+        QComboBox dosage;
+        AllowTyping(&dosage);
+        QTest::keySequence(&dosage, QKeySequence::Paste);
+        QCOMPARE(dosage.currentText(), "Waran\t[crossed out: 5 mg]\t2,5 mg");
     }
 
     void linksAndControls()

@@ -3,6 +3,7 @@
 #include "controls/modulebar.h"
 #include "controls/pickpage.h"
 #include "controls/previewslide.h"
+#include "controls/richtext/copiedtext.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/textprefix.h"
 #include "core/base/msgdialogs.h"
@@ -20,14 +21,12 @@ QStringList CurrentCodes(Recordset rows)
     return codes;
 }
 
-// Free text with proposals. Nothing is completed by itself: it would be another lot.
+// Free text with proposals.
 QComboBox *MakeChoice(const char *name)
 {
     auto *const choice = new QComboBox;
     choice->setObjectName(name);
-    choice->setEditable(true);
-    choice->setCompleter(nullptr);
-    choice->setInsertPolicy(QComboBox::NoInsert);
+    AllowTyping(choice);
     return choice;
 }
 }

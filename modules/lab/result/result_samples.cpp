@@ -2,6 +2,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
 #include "controls/fields/typedfield.h"
+#include "controls/richtext/copiedtext.h"
 #include "controls/secondclick.h"
 #include "frames/imageframe.h"
 #include "modules/lab/lab_codes.h"
@@ -41,9 +42,7 @@ void LabSamplesPage::MakeDetails()
     using A = TAnaResultRec;
     const auto pickList = [](const char *name) {
         QComboBox *const box = MakeField<QComboBox>(name);
-        box->setEditable(true);
-        box->setInsertPolicy(QComboBox::NoInsert);
-        box->setCompleter(nullptr);
+        AllowTyping(box);
         return box;
     };
     const auto timeFields = [](const char *date, const char *time, DateTime S::*member) {

@@ -1,6 +1,7 @@
 #include "modules/planner/overview/smalldialogs.h"
 #include "controls/fields/timepicker.h"
 #include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
 #include "modules/planner/data/plannercalls.h"
 
 TfrmCancelList::TfrmCancelList(QWidget *owner) : TZVStoredPosForm(owner, "frmCancelList"), lstTerm(new QListWidget)
@@ -101,9 +102,7 @@ TSaveNamedPlannerViewDlg::TSaveNamedPlannerViewDlg(QWidget *owner)
     setWindowTitle(tr("Save named planner view"));
     helpContext = HelpContext(116016);
     useStoredSize = false;
-    ZVComboBox1->setEditable(true);
-    ZVComboBox1->setInsertPolicy(QComboBox::NoInsert);
-    ZVComboBox1->setCompleter(nullptr);
+    AllowTyping(ZVComboBox1);
     const auto mayOverwrite = [this] {
         // The settings tell no letter case apart.
         if (ZVComboBox1->findText(GetName(), Qt::MatchFixedString) < 0

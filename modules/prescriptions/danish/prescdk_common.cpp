@@ -1,5 +1,6 @@
 #include "modules/prescriptions/danish/prescdk_common.h"
 #include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
 #include "core/base/files.h"
 #include "core/facade/prescriptions/prescdk.h"
 #include "core/session/ask.h"
@@ -101,9 +102,7 @@ void TZVPrescriptionDkSettings::Save() const
 PatternBox::PatternBox(const char *name)
 {
     setObjectName(name);
-    setEditable(true);
-    setInsertPolicy(NoInsert);
-    setCompleter(nullptr);              // "1 tablet" must not become the pattern that begins so
+    AllowTyping(this);
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
 }

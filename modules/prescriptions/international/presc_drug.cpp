@@ -1,6 +1,7 @@
 #include "modules/prescriptions/international/presc_drug.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
+#include "controls/richtext/copiedtext.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "modules/prescriptions/dosagefields.h"
@@ -29,13 +30,10 @@ QLineEdit *TextField(const char *name, int size, Wide width)
     return edit;
 }
 
-// Nothing is completed: who types 5 does not mean 50.
 QComboBox *TypedChoice(const char *name, Wide width)
 {
     auto *const box = MakeField<QComboBox>(name, {}, width);
-    box->setEditable(true);
-    box->setInsertPolicy(QComboBox::NoInsert);
-    box->setCompleter(nullptr);
+    AllowTyping(box);
     return box;
 }
 
