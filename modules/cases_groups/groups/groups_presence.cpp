@@ -2,6 +2,7 @@
 #include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
 #include "controls/secondclick.h"
+#include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "core/session/settings.h"
 #include "frames/contactlist.h"
@@ -63,11 +64,17 @@ QWidget *TfrmGroupsPresDataEdit::DataBox()
     return group(tr("Data"), line(tr("Casebook:"), lblCaseBookName), line(tr("Data:"), cbxDataMod, btnOpenData), WithButtons(cxData, {btnEdit, btnDelete}));
 }
 
+GroupMeeting TfrmGroupsPresDataEdit::ReadMeeting() const
+{
+    const GroupMeeting meeting = GroupMeeting::Read(dataRowID.value);
+    if (meeting.start.Day() > Today())
+        throw Error(tr("Attendance can be registered from the day of the appointment."));
+    return meeting;
+}
+
 Recordsets TfrmGroupsPresDataEdit::LoadRows()
 {
-    meeting_ = GroupMeeting::Read(dataRowID.value);
-    if (meeting_->start.Day() > Today())
-        throw Error(tr("Attendance can be registered from the day of the appointment."));
+    meeting_ = ReadMeeting();
     return meeting_->id ? Recordsets(meeting_->rows.begin(), meeting_->rows.end()) : Recordsets();
 }
 
@@ -279,6 +286,12 @@ void TfrmGroupsPresDataEdit::DeleteEntries()
 
 bool TfrmGroupsPresDataEdit::MayBeSaved()
 {
+    // The entries get its day.
+    if (const GroupMeeting now = ReadMeeting(); now.id && DiffMinutes(now.start, meeting_->start)) {
+        meeting_ = now;
+        lblAppo->setText(TZVGroupsData::AppointmentLabel(now));
+        return Refuse(cxMembers, tr("The appointment has been moved meanwhile. Its new time stands above.\nSave again if this is right."), mtInformation);
+    }
     // They would be gone with the editor.
     if (!entries_.empty() && MarkedForData().isEmpty())
         return Refuse(cxMembers, tr("No patient is ticked under \"Data\".\nTick those who are to get the entries, or delete the entries."), mtInformation);

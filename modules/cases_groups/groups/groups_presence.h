@@ -33,6 +33,7 @@ protected:
     void UpdateButtons() override;
 
 private:
+    GroupMeeting ReadMeeting() const;
     QWidget *ParticipantsBox();
     QWidget *DataBox();
     void LoadCaseBook();

@@ -306,6 +306,21 @@ private slots:
         QVERIFY(editor->Save());
     }
 
+    void entriesGetTheDayToWhichTheMeetingWasMoved()
+    {
+        MyWork desk;
+        TfrmGroupsPresDataEdit *const attendance = desk.Attendance();
+        QVERIFY(Trigger(*attendance, "btnMarkAllData"));
+        AddEntries(*attendance);
+        auto *const editor = desk.Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcEdit, vsEdit, 1));
+        QVERIFY(Type(*editor, "dpStartDate", Day(12)) && editor->Save());
+        Answers answers;
+        QVERIFY(!attendance->Save() && attendance->findChild<QLabel *>("lblAppo")->text().contains(Day(12)) && attendance->Save());
+        QCOMPARE(answers.texts.size(), 1);
+        const DataRowID contact(desk.clinic.Value(QString("SELECT MIN(DataRowID) FROM GrAppointmentEntry") + Store::allRows).toInt());
+        QCOMPARE(desk.clinic.Load(rcContact, contact).Date("DataDate"), June(12));
+    }
+
     void whatAMeetingHasWrittenStaysAndIsTold()
     {
         MyWork desk;
