@@ -75,11 +75,17 @@ void TfrmDictateEdit::StoreInputs()
     RecordEdit::StoreInputs();
 }
 
-// Without a recorder nothing tells that nothing was recorded, and the secretary would find a completed one with nothing to write down.
+// The secretary would find a completed one with nothing to write down. A recorder without a microphone begins, too, and hears nothing.
 bool TfrmDictateEdit::MayBeSaved()
 {
-    return asDraft_ || record.recordingID || tape_.state == TzvDictationTape::Changed
-           || MessageDlgHelp(tr("Nothing has been recorded.\r\nDo you want to save the dictation without sound?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
+    if (asDraft_)
+        return true;
+    Module().Eject(tape_);              // which tells its length
+    if ((tape_.state == TzvDictationTape::Changed ? tape_.length : record.recordingID)
+        || MessageDlgHelp(tr("Nothing has been recorded.\r\nDo you want to save the dictation without sound?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
+        return true;
+    TakeRecorder();
+    return false;
 }
 
 DataRowID TfrmDictateEdit::StoreRows()

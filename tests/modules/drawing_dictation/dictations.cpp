@@ -176,6 +176,12 @@ private slots:
         QVERIFY(editor->Save() && editor->Save());
         QCOMPARE(client.Newest("d.Status || d.Version || ' ' || d.Duration || ' ' || (LENGTH(s.Audio) / 32000)"), "F2 3725 3725");
         QCOMPARE(DictationLengthText(3725), "62:05");
+        QVERIFY(client.Show<TfrmDictateEdit>(dictate));
+        Tone::instance->Speak(0);       // into a microphone that is not there
+        answers.texts.clear();
+        QVERIFY(Trigger(*client.Front<TfrmDictateEdit>(), "btnSave"));
+        QVERIFY(answers.texts.value(0).startsWith("Nothing has been recorded."));
+        QCOMPARE(Tone::instance->Tape(), "0 to record");
     }
 
     void soundIsNotLostToAColleagueWhoWasFaster_data()
