@@ -95,8 +95,9 @@ void TfrmeconomyOverView::RemoveLines(const std::function<bool(const TTrArticle 
 // The fees of the moment hold for each payment, however long the register has been open.
 void TfrmeconomyOverView::ReadCatalogue()
 {
-    if (articleArray_ || !articles_->choice.items.isEmpty())
+    if (!opened_ || articleArray_ || !articles_->choice.items.isEmpty())
         return;
+    const WaitCursor wait;
     guarded(this, [this] {
         if (catalogue_.LoadAgain())
             FindFeeArticles();
