@@ -79,6 +79,11 @@ bool GenderChoice::Shows(const QString &sex) const
     return GetIndex() == 0 || sex.trimmed() == (GetIndex() == 1 ? "F" : "M");
 }
 
+QString GenderChoice::Text() const
+{
+    return GetIndex() == 0 ? QString() : buttons_.checkedButton()->text().remove('&');
+}
+
 Recordset SchoolsOfSession()
 {
     const Recordset own = Ask(&IClassAdmin::GetUnitSchools, FrameData()->unitID);

@@ -30,6 +30,7 @@ public:
     int GetIndex() const { return buttons_.checkedId(); }
     void SetIndex(int index);
     bool Shows(const QString &sex) const;
+    QString Text() const;               // for a printout: none for all
 
 signals:
     void Click();

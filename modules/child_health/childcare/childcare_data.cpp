@@ -272,13 +272,14 @@ void TZVChildCareData::PrintCentreRegistration(const QString &id, int version)
     manager.Execute();
 }
 
-void TZVChildCareData::PrintChildList(Recordset children)
+void TZVChildCareData::PrintChildList(Recordset children, const QString &selection)
 {
     Recordset printed = PeriodDataSet({{"PatientName", FieldType::String, 50}, {"CodeNumber", FieldType::String, 50},
-                                       {"ChildCareCentralName", FieldType::String, 100}, {"ResponsibleName", FieldType::String, 50}});
+                                       {"ChildCareCentralName", FieldType::String, 100}, {"ResponsibleName", FieldType::String, 50},
+                                       {"Selection", FieldType::String, 50}});
     for (; !children.Eof(); children.Next())
-        AddPeriod(printed, {children.Text("Name"), FromRow<CentreChild>(children).Number(), children.Text("ChildCareCentralName"), children.Text("UserStr")},
-                  children);
+        AddPeriod(printed, {children.Text("Name"), FromRow<CentreChild>(children).Number(), children.Text("ChildCareCentralName"),
+                            children.Text("UserStr"), selection}, children);
     TZVReportManager manager(GetParty(), "ChildCare_List_MyWork");
     manager.AddMainDataSet("ChildCare", printed);
     manager.Execute();

@@ -49,7 +49,7 @@ public:
     // Fills the preview and answers the row. In "My work" a registration can tell whose it is.
     Recordset ShowRecord(TfrmPreViewRich &preview, const ChildCareKind &kind, const QString &id, bool withChild, int version = -1);
     void PrintCentreRegistration(const QString &id, int version);
-    void PrintChildList(Recordset children);
+    void PrintChildList(Recordset children, const QString &selection);
     void PrintPatientChildCare(PatientID patient);
 
 private:

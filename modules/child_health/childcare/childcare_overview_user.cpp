@@ -126,7 +126,7 @@ void TfrmChildCareOverViewUser::DeleteRows(const std::vector<CentreChild> &child
 void TfrmChildCareOverViewUser::Print()
 {
     if (Choice().centre)
-        Module().PrintChildList(ShownChildren(Today()));
+        Module().PrintChildList(ShownChildren(Today()), tr("Born %1 - %2").arg(ddFromBirthDate->text(), ddToBirthDate->text()));
 }
 
 void TfrmChildCareOverViewUser::PrintCaseBook()

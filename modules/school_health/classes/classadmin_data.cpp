@@ -201,24 +201,27 @@ Recordset TZVClassAdminData::PreviewSchoolAttendance(TfrmPreViewRich &preview, i
 }
 
 void TZVClassAdminData::PrintClassList(const QString &reportName, SchoolClassID schoolClass, SchoolYearID year, AddressID school,
-                                       const std::function<Recordset(SchoolClassID)> &pupilsOf) const
+                                       const GenderChoice *gender) const
 {
     using enum FieldType;
     Recordset printed = PrintDataSet({{"PatientName", String, 50}, {"PatientId", String, 50}, {"Sex", String, 1}, {"SchoolYearName", String, 50},
-                                      {"SchoolName", String, 50}, {"ClassName", String, 50}, {"StartDate", DateTime}, {"EndDate", DateTime}, {"Grade", String, 3}});
+                                      {"SchoolName", String, 50}, {"ClassName", String, 50}, {"StartDate", DateTime}, {"EndDate", DateTime}, {"Grade", String, 3},
+                                      {"Selection", String, 50}});
     const auto add = [&](const Recordset &pupil, const char *pupilName, const Recordset &where, const char *schoolName) {
         printed.Append();
         CopyFields(printed, pupil, {{"PatientName", pupilName}, {"Sex", "Sex"}, {"StartDate", "StartDate"}, {"EndDate", "EndDate"}, {"Grade", "Grade"}});
         printed.Set("PatientId", CodeNumberText(pupil));
         CopyFields(printed, where, {{"SchoolYearName", "SchoolYearName"}, {"ClassName", "Name"}, {"SchoolName", schoolName}});
+        printed.Set("Selection", gender ? gender->Text() : QString());
         printed.Post();
     };
     if (reportName == "ClassAdmin_List1") {
         const WaitCursor wait;
         for (Recordset one = Ask(&IClassAdmin::GetSchoolClasses, year, school, false); !one.Eof(); one.Next())
             if (const auto id = one.Get<SchoolClassID>("ClassID"); !schoolClass || id == schoolClass)
-                for (Recordset pupil = pupilsOf(id); !pupil.Eof(); pupil.Next())
-                    add(pupil, "Name", one, "SchoolName");
+                for (Recordset pupil = Ask(&IClassAdmin::GetClassPupils, id, Today(), false); !pupil.Eof(); pupil.Next())
+                    if (!gender || gender->Shows(pupil.Text("Sex")))
+                        add(pupil, "Name", one, "SchoolName");
     } else {
         for (Recordset one = Ask(&IClassAdmin::GetAttendancesOfPupil, GetParty()->GetPatient().patientID, {}); !one.Eof(); one.Next())
             add(one, "PatientName", one, "AddressName");

@@ -209,20 +209,14 @@ void TfrmClassAdminOverView::ExpandGroup(TZVTreeListRow *group)
         }
 }
 
-Recordset TfrmClassAdminOverView::PupilsOfGender(SchoolClassID schoolClass, DateTime day, bool changedOnly) const
-{
-    Recordset pupils = Ask(&IClassAdmin::GetClassPupils, schoolClass, day, changedOnly);
-    pupils.SetOnFilterRecord([gender = rdoKon](const Recordset &pupil) { return gender->Shows(pupil.Text("Sex")); });
-    pupils.SetFiltered(true);
-    return pupils;
-}
-
 void TfrmClassAdminOverView::LoadPupils(TZVTreeListRow *group, SchoolClassID schoolClass)
 {
-    Recordset pupil = PupilsOfGender(schoolClass, ddSelectDate->GetDate(), chkNew->isChecked());
+    Recordset pupil = Ask(&IClassAdmin::GetClassPupils, schoolClass, ddSelectDate->GetDate(), chkNew->isChecked());
     pupil.SetSort(order_.checkedId() == byNumber ? "CodeNumber" : order_.checkedId() == byGrade ? "Grade ASC,Name ASC" : "Name ASC");
     for (; !pupil.Eof(); pupil.Next()) {
         const QString sex = pupil.Text("Sex").trimmed();
+        if (!rdoKon->Shows(sex))
+            continue;
         TZVTreeListRow *const row = group->AddChild(CodeNumberText(pupil));
         row->SetObject(Node{Node::Pupil, schoolClass, pupil.Int("SAID"), {}, pupil.Get<PatientID>("PatientID")});
         row->GetCell(colName)->SetText(pupil.Text("Name"));
@@ -280,8 +274,7 @@ void TfrmClassAdminOverView::UpdatePreView()
 void TfrmClassAdminOverView::Print()
 {
     if (Year() && School())
-        Module().PrintClassList("ClassAdmin_List1", Class(), Year(), School(),
-                                [this](SchoolClassID schoolClass) { return PupilsOfGender(schoolClass, Today(), false); });
+        Module().PrintClassList("ClassAdmin_List1", Class(), Year(), School(), rdoKon);
 }
 
 void TfrmClassAdminOverView::OpenNote(TModuleClass kind, TViewState state)

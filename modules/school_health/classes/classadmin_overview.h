@@ -36,7 +36,6 @@ private:
     void Fill() override;
     void LoadTree();
     void ExpandGroup(TZVTreeListRow *group);
-    Recordset PupilsOfGender(SchoolClassID schoolClass, DateTime day, bool changedOnly) const;
     void LoadPupils(TZVTreeListRow *group, SchoolClassID schoolClass);
     void UpdatePupilCount();
     void UpdateButtons() override;

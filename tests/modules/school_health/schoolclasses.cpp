@@ -62,7 +62,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         desk.frame.Print();
-        QVERIFY2(printer.words.contains("5A Norra skolan 2023/2024") && printer.words.contains("Provsson, Sara F 4") && !printer.words.contains("Holm, Per"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("5A Norra skolan 2023/2024 Girls") && printer.words.contains("Provsson, Sara F 4") && !printer.words.contains("Holm, Per"), qPrintable(printer.words));
 
         QVERIFY(!Trigger(desk.frame, "btnResetChanges") && Trigger(desk.frame, "chkNew"));
         QCOMPARE(QPair(desk.Tree(), count->text()), QPair(QString("5A|Pupils|Sara"), QString("1")));
