@@ -72,6 +72,12 @@ bool FormEditor::ValidateLines()
 bool FormEditor::HasMovedOn(const FormLine &line)
 {
     const bool isEntry = line.Origin == loEntry && !KnownOfRow<PrescEntry>(stored_).IsStopped();
+    if (line.Origin == loCopiedCurrent && !Recordset(Module().GetRows()).Locate("DataRowID", line.MedicationEntryID)) {
+        // Deleted, or another unit keeps it private now: it cannot be read, and the list has it no longer.
+        MessageDlgDefault(tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(line.DisplayName()), mtWarning, mbOK);
+        PostDataRowUpdated(line.MedicationEntryID);
+        return true;
+    }
     return isEntry ? IsOutOfDate(Module().GetRow(dataRowID), loCopiedCurrent)
                    : line.Origin == loCopiedCurrent && IsOutOfDate(Module().GetRow(line.MedicationEntryID), loCopiedCurrent, line.ListedDosage);
 }

@@ -351,6 +351,21 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(), messages);
     }
 
+    void aDrugThatAnotherUnitKeepsPrivateIsNamed()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        QWidget &form = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}});
+        QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1"));
+        FocusLine(form, 0);
+        QVERIFY(TypeQuantity(form, 0, "1"));
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 15, Private = 1 WHERE DataRowID = 1102");
+        const Answers answers;
+        QVERIFY(Trigger(form, "btnSave"));
+        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov 500 mg is no longer on the medication list"));
+        QVERIFY(Trigger(form, "btnDelete") && Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 2);
+    }
+
     void aDrugStoppedAtAnotherDeskIsNotRenewed()
     {
         Prescriber desk;
