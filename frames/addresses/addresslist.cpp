@@ -6,7 +6,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/address.h"
 #include "core/session/framedata.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 
 namespace {
 std::shared_ptr<IAddress> Book() { return CoAddress::CreateRemote(FrameData()->host); }
@@ -110,7 +110,7 @@ TZVAddressListFrame::~TZVAddressListFrame()
 {
     if (!initialized_ || !FrameData() || !FrameData()->settings)
         return;
-    const TZVCustomSettings node(FrameData()->settings.get(), ModuleSettingsPath(ModuleID));
+    const TZVCustomSettings node = ModuleSettings(ModuleID);
     auto settings = node.Read<TZVAddressSettings>();
     if (settings.saveSearchOption)
         settings.searchOptionIndex = searchOption_;
@@ -135,7 +135,7 @@ void TZVAddressListFrame::InitAddressList()
         filterBar_->setLayout(ui::row(image, new QLabel(FilterCaption), ui::stretch(), chkShowAll_));
         filterBar_->show();
     }
-    const auto settings = TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(ModuleID)).Read<TZVAddressSettings>();
+    const auto settings = ModuleSettings(ModuleID).Read<TZVAddressSettings>();
     if (settings.saveSearchOption)
         SetSearchOption(settings.searchOptionIndex);
     if (!settings.savePosOnExit || !settings.treeGroupIndex || !GroupFrame->SelectGroup(settings.treeGroupIndex))

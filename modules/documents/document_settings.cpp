@@ -1,22 +1,18 @@
 #include "modules/documents/document_settings.h"
+#include "framework/modulesettings.h"
 
 namespace {
 using S = TZVDocumentSettings;
-
-TZVCustomSettings SettingsNode()
-{
-    return {FrameData()->settings.get(), ModuleSettingsPath(miDocument)};
-}
 }
 
 TZVDocumentSettings TZVDocumentSettings::Load()
 {
-    return SettingsNode().Read<S>();
+    return ModuleSettings(miDocument).Read<S>();
 }
 
 void TZVDocumentSettings::Save() const
 {
-    SettingsNode().Write(*this);
+    ModuleSettings(miDocument).Write(*this);
 }
 
 double TZVDocumentSettings::Resolution() const

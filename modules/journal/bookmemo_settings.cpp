@@ -3,6 +3,7 @@
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "core/session/framedata.h"
+#include "framework/modulesettings.h"
 #include "modules/journal/bookmemo_data.h"
 
 namespace {
@@ -32,7 +33,7 @@ QString FontOf(const RichTextStyle &style) { return style.font.isEmpty() ? QAppl
 
 TZVCustomSettings TZVBookMemoSettings::Node()
 {
-    return {FrameData() ? FrameData()->settings.get() : nullptr, ModuleSettingsPath(miBookMemo)};
+    return ModuleSettings(miBookMemo);
 }
 
 QString TZVBookMemoSettings::GetTemplateDialogDefault(CaseBookID caseBook)

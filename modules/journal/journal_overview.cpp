@@ -9,6 +9,7 @@
 #include "core/base/dates.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
+#include "framework/modulesettings.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journal_settings.h"
 #include "shell/printing/reportmanager.h"
@@ -206,7 +207,7 @@ void TfrmJournalOverView::PrivateUpdate(int value)
     TZVSlideFrame::PrivateUpdate(value);
     if (value == 1)
         return journal_.ReloadIfStale();
-    compressed_ = TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(GetModuleID())).Read<TZVJourSettings>().CompressedModules();
+    compressed_ = ModuleSettings(GetModuleID()).Read<TZVJourSettings>().CompressedModules();
     KeepPlace();
     StartBuild();
 }

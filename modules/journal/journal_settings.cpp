@@ -2,6 +2,7 @@
 #include "core/facade/journal.h"
 #include "core/session/framedata.h"
 #include "framework/captions.h"
+#include "framework/modulesettings.h"
 
 QSet<int> TZVJourSettings::CompressedModules() const
 {
@@ -44,7 +45,7 @@ TZVJournalSettingsFrame::TZVJournalSettingsFrame(QWidget *parent) : TZVSettingsF
 
 TZVCustomSettings TZVJournalSettingsFrame::Node() const
 {
-    return {FrameData()->settings.get(), ModuleSettingsPath(GetModuleID())};
+    return ModuleSettings(GetModuleID());
 }
 
 void TZVJournalSettingsFrame::LoadSettings()

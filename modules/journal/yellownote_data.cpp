@@ -8,6 +8,7 @@
 #include "core/facade/note.h"
 #include "core/session/party.h"
 #include "framework/modulemenus.h"
+#include "framework/modulesettings.h"
 #include "modules/journal/yellownote_overview.h"
 #include "shell/printing/reportmanager.h"
 
@@ -101,7 +102,7 @@ bool TZVYellowNoteData::ShowPopUp(bool forced)
     std::vector<YellowNote> notes;
     {
         const WaitCursor wait;
-        if (forced || TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miYellowNote)).Read<YellowNoteSettings>().autoPopUp)
+        if (forced || ModuleSettings(miYellowNote).Read<YellowNoteSettings>().autoPopUp)
             notes = FromRows<YellowNote>(GetNotes());
     }
     if (notes.empty())

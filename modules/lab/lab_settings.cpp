@@ -1,20 +1,14 @@
 #include "modules/lab/lab_settings.h"
-
-namespace {
-TZVCustomSettings SettingsNode()
-{
-    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miLab));
-}
-}
+#include "framework/modulesettings.h"
 
 TZVLabSettings TZVLabSettings::Load()
 {
-    return SettingsNode().Read<TZVLabSettings>();
+    return ModuleSettings(miLab).Read<TZVLabSettings>();
 }
 
 void TZVLabSettings::Save() const
 {
-    SettingsNode().Write(*this);
+    ModuleSettings(miLab).Write(*this);
 }
 
 TZVLabSettingsFrame::TZVLabSettingsFrame(QWidget *parent) : RecordSettings(parent, tr("Lab"))

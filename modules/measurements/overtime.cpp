@@ -5,8 +5,9 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/uihelpers.h"
 #include "core/session/party.h"
+#include "framework/modulesettings.h"
 
-OverTimeSettings::OverTimeSettings(TModuleID module) : TZVCustomSettings(FrameData() ? FrameData()->settings.get() : nullptr, ModuleSettingsPath(module)) {}
+OverTimeSettings::OverTimeSettings(TModuleID module) : TZVCustomSettings(ModuleSettings(module)) {}
 
 QList<int> OverTimeSettings::GetTemplatesPrechoosen(CaseBookID caseBook) const
 {

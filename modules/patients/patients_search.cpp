@@ -4,6 +4,7 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/party.h"
+#include "framework/modulesettings.h"
 #include "modules/patients/birthdateedit.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patientlist.h"
@@ -14,11 +15,6 @@
 #include "shell/patients/registerpatient.h"
 
 namespace {
-TZVCustomSettings Settings()
-{
-    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miPatAttributes));
-}
-
 TzvPatRec RecordOf(const TZVPerson &person)
 {
     return {.ID = person.patientID, .caption = person.GetCodeNumberText(), .name = person.name};
@@ -140,7 +136,7 @@ void TfrmPatientattributesGetPatient::Activate()
     TZVGetPatientFrame::Activate();
     if (!first)
         return;
-    const auto settings = Settings().Read<TZVPatientAttribSettings>();
+    const auto settings = ModuleSettings(miPatAttributes).Read<TZVPatientAttribSettings>();
     spinhits->setText(QString::number(settings.defaultSearchNumber));
     slide_->PreViewButton->SetMiniMized(settings.preView);
     openPatients_ = OpenPatients();
@@ -154,9 +150,9 @@ void TfrmPatientattributesGetPatient::Deactivate()
 {
     if (!FrameData())
         return;
-    auto settings = Settings().Read<TZVPatientAttribSettings>();
+    auto settings = ModuleSettings(miPatAttributes).Read<TZVPatientAttribSettings>();
     settings.preView = slide_->PreViewButton->GetMiniMized();
-    Settings().Write(settings);
+    ModuleSettings(miPatAttributes).Write(settings);
 }
 
 void TfrmPatientattributesGetPatient::Search()

@@ -2,7 +2,7 @@
 #include "controls/scanner.h"
 #include "controls/style.h"
 #include "core/base/error.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 
@@ -257,7 +257,7 @@ void TAttrib_Picture::FillSources()
 
 void TAttrib_Picture::LoadFromFile()
 {
-    const TZVCustomSettings settings(FrameData()->settings.get(), ModuleSettingsPath(miPatAttributes));
+    const TZVCustomSettings settings = ModuleSettings(miPatAttributes);
     QStringList endings;
     for (const QByteArray &format : QImageReader::supportedImageFormats())
         endings << "*." + QString::fromLatin1(format);

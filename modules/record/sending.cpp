@@ -3,23 +3,16 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
 #include "core/session/framedata.h"
-#include "framework/customsettings.h"
-
-namespace {
-TZVCustomSettings SettingsNode()
-{
-    return {FrameData()->settings.get(), ModuleSettingsPath(miCommunication)};
-}
-}
+#include "framework/modulesettings.h"
 
 TZVCommunicationSettings TZVCommunicationSettings::Load()
 {
-    return SettingsNode().Read<TZVCommunicationSettings>();
+    return ModuleSettings(miCommunication).Read<TZVCommunicationSettings>();
 }
 
 void TZVCommunicationSettings::Save() const
 {
-    SettingsNode().Write(*this);
+    ModuleSettings(miCommunication).Write(*this);
 }
 
 bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address,

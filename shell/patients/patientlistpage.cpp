@@ -2,6 +2,7 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/framedata.h"
+#include "framework/modulesettings.h"
 #include "shell/patients/patientpreview.h"
 
 PatientListPage::PatientListPage(QWidget *parent, TModuleID module)
@@ -44,7 +45,7 @@ void PatientListPage::SetForm(const ui::Item &search, const QString &listCaption
 
 TZVCustomSettings PatientListPage::Settings() const
 {
-    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(module_));
+    return ModuleSettings(module_);
 }
 
 void PatientListPage::Activate()

@@ -1,5 +1,6 @@
 #include "modules/child_health/development/agesteps.h"
 #include "core/session/framedata.h"
+#include "framework/modulesettings.h"
 
 namespace {
 constexpr struct {
@@ -159,5 +160,5 @@ void TZVChildDevelopmentSettings::SetValues(const AgeStep &step, const TChildDev
 
 TRegItem *GetChildDevelopSettingsNode()
 {
-    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miChildDevelop)).GetNode();
+    return ModuleSettings(miChildDevelop).GetNode();
 }

@@ -4,8 +4,8 @@
 #include "core/base/dates.h"
 #include "core/base/momenttext.h"
 #include "core/session/ask.h"
-#include "framework/customsettings.h"
 #include "framework/macrocommand.h"
+#include "framework/modulesettings.h"
 #include "modules/communication/mail/mail_edit.h"
 #include "modules/communication/mail/mail_notify.h"
 #include "modules/communication/mail/mail_overview.h"
@@ -190,7 +190,7 @@ void TZVMailData::Deactivate(bool)
 // The next tick looks for mail.
 void TZVMailData::LoadNotifySettings()
 {
-    MailNotify->settings = TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miMail)).Read<TZVMailSettings>();
+    MailNotify->settings = ModuleSettings(miMail).Read<TZVMailSettings>();
     tickCount_ = MailNotify->settings.interval;
 }
 

@@ -2,7 +2,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/richtext/richpreview.h"
 #include "core/facade/vaccination.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/diagnoses/vaccination/vaccination_edit.h"
 #include "modules/diagnoses/vaccination/vaccination_overview.h"
 #include "modules/diagnoses/vaccination/vaccination_settings.h"
@@ -27,7 +27,7 @@ QString Listed(QString lines)
 
 QStringList LotNumbers()
 {
-    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miVaccination)).ReadString("Batch", {}).split(';', Qt::SkipEmptyParts);
+    return ModuleSettings(miVaccination).ReadString("Batch", {}).split(';', Qt::SkipEmptyParts);
 }
 
 void StoreLotNumbers(const QStringList &numbers)
@@ -36,7 +36,7 @@ void StoreLotNumbers(const QStringList &numbers)
     for (const QString &number : numbers)
         if (!number.contains(';'))          // its parts would be offered as two other lots
             all += number + ';';
-    TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miVaccination)).WriteString("Batch", all);
+    ModuleSettings(miVaccination).WriteString("Batch", all);
 }
 
 void TZVVaccinationData::Preview(const Vaccination &vaccination, TfrmDataRowPreViewRich &preview)

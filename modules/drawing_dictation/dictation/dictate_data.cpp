@@ -2,6 +2,7 @@
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/codenumber.h"
+#include "framework/modulesettings.h"
 #include "modules/drawing_dictation/dictation/dictate_edit.h"
 #include "modules/drawing_dictation/dictation/dictate_overview.h"
 #include "modules/drawing_dictation/dictation/dictate_view.h"
@@ -26,7 +27,7 @@ TZVDictateData::TZVDictateData(QObject *container)
 
 TZVCustomSettings TZVDictateData::Settings()
 {
-    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miDictate));
+    return ModuleSettings(miDictate);
 }
 
 // The recorder

@@ -2,15 +2,10 @@
 #include "controls/layout.h"
 #include "controls/style.h"
 #include "core/session/framedata.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 
 namespace {
 constexpr int mostRecentFonts = 5;
-
-TZVCustomSettings Node()
-{
-    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miDraw));
-}
 
 QIcon Swatch(const QColor &color)
 {
@@ -23,7 +18,7 @@ QIcon Swatch(const QColor &color)
 
 TZVDrawSettings TZVDrawSettings::Load()
 {
-    auto settings = Node().Read<TZVDrawSettings>();
+    auto settings = ModuleSettings(miDraw).Read<TZVDrawSettings>();
     if (settings.fontName.isEmpty())
         settings.fontName = DrawStyle().fontName;
     return settings;
@@ -31,7 +26,7 @@ TZVDrawSettings TZVDrawSettings::Load()
 
 void TZVDrawSettings::Save() const
 {
-    Node().Write(*this);
+    ModuleSettings(miDraw).Write(*this);
 }
 
 DrawStyleFields::DrawStyleFields(const char *colorName, const char *penWidthName)

@@ -1,5 +1,5 @@
 #include "modules/measurements/nutrition/nutritiongraph.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 
 namespace {
 constexpr int birthX = 130, yearsX = 520, endX = 640, step = 30, rowHeight = 20, firstRowY = 50;
@@ -7,7 +7,7 @@ constexpr int birthX = 130, yearsX = 520, endX = 640, step = 30, rowHeight = 20,
 
 TZVNutritionSettings TZVNutritionSettings::Load()
 {
-    return TZVCustomSettings(FrameData() ? FrameData()->settings.get() : nullptr, ModuleSettingsPath(miNutrition)).Read<TZVNutritionSettings>();
+    return ModuleSettings(miNutrition).Read<TZVNutritionSettings>();
 }
 
 // By mean lengths of years and months, not by the calendar: a year after birth may be 11 months and 31 days.

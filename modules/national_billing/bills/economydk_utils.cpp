@@ -4,16 +4,11 @@
 #include "core/facade/address.h"
 #include "core/facade/errors.h"
 #include "core/facade/prescriptions/prescdk.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/national_billing/bills/economydk_data.h"
 #include "shell/patients/getpatient.h"
 
 namespace {
-TZVCustomSettings Settings()
-{
-    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miEconomyDk));
-}
-
 void FillCombo(QComboBox *combo, Recordset rows, const std::function<std::pair<QString, QVariant>(const Recordset &)> &item)
 {
     const QSignalBlocker quiet(combo);
@@ -56,12 +51,12 @@ QString ArticleKeyValue(const QString &name, const QString &item)
 
 int TEconomyDkSettings::GetDefaultAgreement()
 {
-    return Settings().ReadInteger("DefaultAgreement", -1);
+    return ModuleSettings(miEconomyDk).ReadInteger("DefaultAgreement", -1);
 }
 
 void TEconomyDkSettings::SetDefaultAgreement(int agreement)
 {
-    Settings().WriteInteger("DefaultAgreement", agreement);
+    ModuleSettings(miEconomyDk).WriteInteger("DefaultAgreement", agreement);
 }
 
 const ImageList &EconomyDk_Images()

@@ -4,25 +4,20 @@
 #include "core/facade/contact.h"
 #include "core/session/userrights.h"
 #include "formats/messages/modulemessage.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/patients/contact/contact_edit.h"
 #include "modules/patients/contact/contact_overview.h"
 
-static TZVCustomSettings Node()
-{
-    return {FrameData()->settings.get(), ModuleSettingsPath(miContact)};
-}
-
 TZVContactSettings TZVContactSettings::Load()
 {
-    return Node().Read<TZVContactSettings>();
+    return ModuleSettings(miContact).Read<TZVContactSettings>();
 }
 
 void TZVContactSettings::SetDefaultContact(TermID id)
 {
     auto settings = Load();
     settings.defaultContact = id;
-    Node().Write(settings);
+    ModuleSettings(miContact).Write(settings);
 }
 
 TZVKontaktData::TZVKontaktData(QObject *container)

@@ -4,7 +4,7 @@
 #include "core/base/files.h"
 #include "core/facade/prescriptions/prescdk.h"
 #include "core/session/ask.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/medication.h"
 
@@ -14,11 +14,6 @@ struct Texts {
 };
 std::optional<QStringList> QvrUrlList;
 QString CurrentQvrUrl;
-
-TZVCustomSettings SettingsNode()
-{
-    return {FrameData()->settings.get(), ModuleSettingsPath(miPrescriptionDk)};
-}
 
 DrugDatabase ConnectQvrUrl(const QString &url)
 {
@@ -86,7 +81,7 @@ QString FindForbiddenChars(const QString &text)
 
 TZVPrescriptionDkSettings TZVPrescriptionDkSettings::Load()
 {
-    return SettingsNode().Read<TZVPrescriptionDkSettings>();
+    return ModuleSettings(miPrescriptionDk).Read<TZVPrescriptionDkSettings>();
 }
 
 TZVPrescriptionDkSettings TZVPrescriptionDkSettings::Of(UserDataID prescriber, UnitID unit)
@@ -96,7 +91,7 @@ TZVPrescriptionDkSettings TZVPrescriptionDkSettings::Of(UserDataID prescriber, U
 
 void TZVPrescriptionDkSettings::Save() const
 {
-    SettingsNode().Write(*this);
+    ModuleSettings(miPrescriptionDk).Write(*this);
 }
 
 PatternBox::PatternBox(const char *name)

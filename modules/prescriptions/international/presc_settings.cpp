@@ -1,24 +1,18 @@
 #include "modules/prescriptions/international/presc_settings.h"
+#include "framework/modulesettings.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/graph.h"
 
 using namespace ui;
 
-namespace {
-TZVCustomSettings SettingsNode()
-{
-    return {FrameData()->settings.get(), ModuleSettingsPath(miPresc)};
-}
-}
-
 TZVPrescSettings TZVPrescSettings::Load()
 {
-    return SettingsNode().Read<TZVPrescSettings>();
+    return ModuleSettings(miPresc).Read<TZVPrescSettings>();
 }
 
 void TZVPrescSettings::Save() const
 {
-    SettingsNode().Write(*this);
+    ModuleSettings(miPresc).Write(*this);
 }
 
 TZVPrescSettingsFrame::TZVPrescSettingsFrame(QWidget *parent)

@@ -3,15 +3,11 @@
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
+#include "framework/modulesettings.h"
 #include "modules/prescriptions/graph.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
 
 namespace {
-TZVCustomSettings SettingsNode()
-{
-    return {FrameData()->settings.get(), ModuleSettingsPath(miPrescription)};
-}
-
 QWidget *PageOf(QLayout *layout)
 {
     auto *const page = new QWidget;
@@ -22,7 +18,7 @@ QWidget *PageOf(QLayout *layout)
 
 TZVPrescriptionSettings TZVPrescriptionSettings::Load()
 {
-    return SettingsNode().Read<TZVPrescriptionSettings>();
+    return ModuleSettings(miPrescription).Read<TZVPrescriptionSettings>();
 }
 
 TZVPrescriptionSettings TZVPrescriptionSettings::Of(UserDataID prescriber, UnitID unit)
@@ -32,7 +28,7 @@ TZVPrescriptionSettings TZVPrescriptionSettings::Of(UserDataID prescriber, UnitI
 
 void TZVPrescriptionSettings::Save() const
 {
-    SettingsNode().Write(*this);
+    ModuleSettings(miPrescription).Write(*this);
 }
 
 TZVPrescriptionSettingsFrame::TZVPrescriptionSettingsFrame(QWidget *parent) : RecordSettings(parent, tr("Prescription (SV)"))

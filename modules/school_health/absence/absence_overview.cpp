@@ -1,7 +1,7 @@
 #include "modules/school_health/absence/absence_overview.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 
 using namespace school;
 
@@ -53,7 +53,7 @@ TfrmPupilAbsenceOverView::TfrmPupilAbsenceOverView(QWidget *parent)
 
 void TfrmPupilAbsenceOverView::InitFrame()
 {
-    const auto stored = TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miAbsence)).Read<TZVPupilAbsenceSettings>();
+    const auto stored = ModuleSettings(miAbsence).Read<TZVPupilAbsenceSettings>();
     FillSchools(cboSchool, SchoolsOfSession());
     Choose(cboSchool, stored.school);
     LoadClasses();

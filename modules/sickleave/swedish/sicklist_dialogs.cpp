@@ -1,6 +1,6 @@
 #include "modules/sickleave/swedish/sicklist_dialogs.h"
 #include "core/session/framedata.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/sickleave/choices.h"
 #include "modules/sickleave/swedish/certificate.h"
 
@@ -17,11 +17,6 @@ QString Digits(const QListWidget &list)
     for (int i = 0; i < list.count(); ++i)
         digits += list.item(i)->checkState() == Qt::Checked ? '1' : '0';
     return digits;
-}
-
-TZVCustomSettings SettingsNode()
-{
-    return {FrameData()->settings.get(), ModuleSettingsPath(miSickList)};
 }
 }
 
@@ -61,7 +56,7 @@ QString TZVSickListSettingsFrame::GetPageCaption(int index) const
 void TZVSickListSettingsFrame::LoadSettings()
 {
     if (!IsModified()) {
-        const auto settings = SettingsNode().Read<TZVSickListSettings>();
+        const auto settings = ModuleSettings(miSickList).Read<TZVSickListSettings>();
         ShowDigits(*cxlbMandatory, settings.mandatory);
         ShowDigits(*cxlbExtendCopy, settings.settingsExtend);
         chkCompressedView->setChecked(settings.compressedView);
@@ -74,11 +69,11 @@ void TZVSickListSettingsFrame::SaveSettings()
 {
     if (!IsModified())
         return;
-    auto settings = SettingsNode().Read<TZVSickListSettings>();
+    auto settings = ModuleSettings(miSickList).Read<TZVSickListSettings>();
     settings.mandatory = Digits(*cxlbMandatory);
     settings.settingsExtend = Digits(*cxlbExtendCopy);
     settings.compressedView = chkCompressedView->isChecked();
-    SettingsNode().Write(settings);
+    ModuleSettings(miSickList).Write(settings);
     SetModified(false);
 }
 

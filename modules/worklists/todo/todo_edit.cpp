@@ -4,7 +4,7 @@
 #include "core/session/ask.h"
 #include "frames/attatchments.h"
 #include "frames/storedlinks.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "shell/patients/getpatient.h"
 
 TfrmToDoEdit::TfrmToDoEdit(QWidget *parent)
@@ -166,7 +166,7 @@ std::optional<RowKey> TfrmToDoEdit::StoreRows(const Recordsets &copies)
 
 void TfrmToDoEdit::SaveAndClose()
 {
-    const TZVCustomSettings settings(FrameData()->settings.get(), ModuleSettingsPath(miToDo));
+    const TZVCustomSettings settings = ModuleSettings(miToDo);
     if (!chkDon->isChecked() || !settings.ReadBool("AutoDelete", false)
         || (settings.ReadBool("AutoQuest", false) && MessageDlgDefault(tr("Do you want to delete this completed ToDo?"), mtConfirmation, mbOK | mbCancel) != mrOk))
         return OfModule::SaveAndClose();

@@ -3,7 +3,7 @@
 #include "controls/layout.h"
 #include "core/session/ask.h"
 #include "frames/storedlinks.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 
 namespace {
 enum { colPriority, colPatient, colClip, colSubject, colDaysLeft };
@@ -238,7 +238,7 @@ void TZVToDoSettingsFrame::LoadSettings()
 {
     if (!IsLoaded()) {
         FillCategories();
-        const TZVCustomSettings stored(FrameData()->settings.get(), ModuleSettingsPath(miToDo));
+        const TZVCustomSettings stored = ModuleSettings(miToDo);
         chkAutoDelete->setChecked(stored.ReadBool("AutoDelete", false));
         (stored.ReadBool("AutoQuest", true) ? rdoQuestion : rdoAlways)->setChecked(true);
     }
@@ -249,7 +249,7 @@ void TZVToDoSettingsFrame::SaveSettings()
 {
     if (!IsModified())
         return;
-    const TZVCustomSettings stored(FrameData()->settings.get(), ModuleSettingsPath(miToDo));
+    const TZVCustomSettings stored = ModuleSettings(miToDo);
     stored.WriteString("AutoDelete", chkAutoDelete->isChecked() ? "-1" : "0");
     stored.WriteString("AutoQuest", rdoQuestion->isChecked() ? "-1" : "0");
     SetModified(false);

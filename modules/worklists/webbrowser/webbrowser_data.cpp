@@ -5,7 +5,7 @@
 #include "core/bus/registration.h"
 #include "core/facade/webbrowser.h"
 #include "core/session/ask.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "framework/modulemenus.h"
 #include "modules/worklists/webbrowser/programhost.h"
 #include "modules/worklists/webbrowser/webbrowser_overview.h"
@@ -30,7 +30,7 @@ void OpenInSystemBrowser(const QString &text)
 
 TZVWebBrowserSettings TZVWebBrowserSettings::Load()
 {
-    return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miWebBrowser)).Read<TZVWebBrowserSettings>();
+    return ModuleSettings(miWebBrowser).Read<TZVWebBrowserSettings>();
 }
 
 TZVWebBrowserData::TZVWebBrowserData(QObject *container) : TZVdaModule(container, module), menu_(new QMenu)
