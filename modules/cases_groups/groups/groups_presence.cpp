@@ -286,12 +286,18 @@ void TfrmGroupsPresDataEdit::DeleteEntries()
 
 bool TfrmGroupsPresDataEdit::MayBeSaved()
 {
-    // The entries get its day.
-    if (const GroupMeeting now = ReadMeeting(); now.id && DiffMinutes(now.start, meeting_->start)) {
+    // Entries get the day of the meeting, and only those who take part get any.
+    const GroupMeeting now = ReadMeeting();
+    if (now.id && DiffMinutes(now.start, meeting_->start)) {
         meeting_ = now;
         lblAppo->setText(TZVGroupsData::AppointmentLabel(now));
         return Refuse(cxMembers, tr("The appointment has been moved meanwhile. Its new time stands above.\nSave again if this is right."), mtInformation);
     }
+    const GroupMembers present = now.Members({});
+    for (const TZVTreeListRow *row = cxMembers->GetRow(0); row && now.id; row = row->GetNext())
+        if (const GroupMember member = members_.value(row->GetData()); !row->GetParent() && (row->GetTicked(colPresence) || row->GetTicked(colData))
+            && std::ranges::none_of(present, [&](const GroupMember &one) { return one.Is(member); }))
+            return Refuse(cxMembers, tr("%1 has been taken off this appointment meanwhile. Clear the ticks there.").arg(member.name), mtInformation);
     // They would be gone with the editor.
     if (!entries_.empty() && MarkedForData().isEmpty())
         return Refuse(cxMembers, tr("No patient is ticked under \"Data\".\nTick those who are to get the entries, or delete the entries."), mtInformation);

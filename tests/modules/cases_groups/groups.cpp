@@ -306,17 +306,20 @@ private slots:
         QVERIFY(editor->Save());
     }
 
-    void entriesGetTheDayToWhichTheMeetingWasMoved()
+    void entriesAreForTheMeetingAsItIsNow()
     {
         MyWork desk;
         TfrmGroupsPresDataEdit *const attendance = desk.Attendance();
         QVERIFY(Trigger(*attendance, "btnMarkAllData"));
         AddEntries(*attendance);
         auto *const editor = desk.Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcEdit, vsEdit, 1));
-        QVERIFY(Type(*editor, "dpStartDate", Day(12)) && editor->Save());
+        QVERIFY(Type(*editor, "dpStartDate", Day(12)) && Pick(ListNamed(*editor, "cxMembers"), "Persson") && Trigger(*editor, "btnRemove") && editor->Save());
         Answers answers;
-        QVERIFY(!attendance->Save() && attendance->findChild<QLabel *>("lblAppo")->text().contains(Day(12)) && attendance->Save());
-        QCOMPARE(answers.texts.size(), 1);
+        QVERIFY(!attendance->Save() && attendance->findChild<QLabel *>("lblAppo")->text().contains(Day(12)) && !attendance->Save());
+        QVERIFY(answers.texts.value(1).startsWith("19510630-T055, Persson, Karl has been taken off"));
+        Pick(ListNamed(*attendance, "cxMembers"), "Persson")->SetTicked(1, false);
+        QVERIFY(attendance->Save());
+        QCOMPARE(desk.Count("GrAppointmentEntry"), 4);
         const DataRowID contact(desk.clinic.Value(QString("SELECT MIN(DataRowID) FROM GrAppointmentEntry") + Store::allRows).toInt());
         QCOMPARE(desk.clinic.Load(rcContact, contact).Date("DataDate"), June(12));
     }
