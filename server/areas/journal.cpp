@@ -121,30 +121,30 @@ public:
     {
         return Log(ticket, patient, caseBook, "SELECT l.AccessDateTime, l.CloseDateTime, d.Name AS UserName, "
                    "u.Name || CASE WHEN j.JournalTypeID < 0 THEN ' (' || j.Name || ')' ELSE '' END AS UnitName:text103 "
-                   "FROM CasebookAccess l JOIN JournalType j ON j.JournalTypeID = l.JournalTypeID", "1 = 1", "AccessDateTime",
+                   "FROM CasebookAccess l JOIN JournalType j ON j.JournalTypeID = l.JournalTypeID", "AccessDateTime",
                    "(j.JournalTypeID < 0 OR ? IN (SELECT l.JournalTypeID UNION ALL SELECT a.JournalTypeID FROM UnitJournalType a WHERE a.UnitID = l.UnitID AND a.AccessType > 0))");
     }
     Recordset GetPrintouts(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.Created, l.ReportName, l.ReportDefName, d.Name AS UserName, u.Name AS UnitName FROM PrintoutLog l", "1 = 1", "Created");
+        return Log(ticket, patient, caseBook, "SELECT l.Created, l.ReportName, l.ReportDefName, d.Name AS UserName, u.Name AS UnitName FROM PrintoutLog l", "Created");
     }
     Recordset GetExportLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.Exported, u.Name AS UnitName, d.Name AS ExportedByName, l.ExportedTo, l.Comment FROM CasebookExport l", "1 = 1", "Exported");
+        return Log(ticket, patient, caseBook, "SELECT l.Exported, u.Name AS UnitName, d.Name AS ExportedByName, l.ExportedTo, l.Comment FROM CasebookExport l", "Exported");
     }
     Recordset GetImportLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.Imported, u.Name AS UnitName, d.Name AS ImportedByName, l.ImportedFrom FROM CasebookImport l", "1 = 1", "Imported");
+        return Log(ticket, patient, caseBook, "SELECT l.Imported, u.Name AS UnitName, d.Name AS ImportedByName, l.ImportedFrom FROM CasebookImport l", "Imported");
     }
     // A reason that was given stands there without a unit, the opening of a unit's entries with one.
     Recordset GetConsentLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, l.PrivateAccessType, l.Description FROM UnitAccessLog l", "l.UnitID IS NULL", "Created");
+        return Opened(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, l.PrivateAccessType, l.Description FROM UnitAccessLog l", "l.UnitID IS NULL");
     }
     Recordset GetUnitAccessLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, u.Name AS UnitName, l.Private, l.PrivateAccessType, l.Description FROM UnitAccessLog l",
-                   "l.UnitID IS NOT NULL", "Created");
+        return Opened(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, u.Name AS UnitName, l.Private, l.PrivateAccessType, l.Description FROM UnitAccessLog l",
+                      "l.UnitID IS NOT NULL");
     }
     Recordset GetUnitPrintouts(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
     {
@@ -156,13 +156,24 @@ public:
     }
 
 private:
-    Recordset Log(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const char *condition, const char *date,
-                  const char *ofCaseBook = "l.JournalTypeID = ?")
+    Recordset Log(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const char *date, const char *condition = "l.JournalTypeID = ?")
     {
         Call call(store, ticket, miJournalAccessLog);
         call.NeedRead(caseBook);
+        return Read(select, condition, date, {patient, caseBook});
+    }
+    // Whoever opens a unit's entries in one of the patient's casebooks reads those of all types.
+    Recordset Opened(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const QString &condition)
+    {
+        Call call(store, ticket, miJournalAccessLog);
+        call.NeedRead(caseBook);
+        return Read(select, condition + " AND (l.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a "
+                                        "WHERE a.UnitID = ? AND a.JournalTypeID = l.JournalTypeID AND a.AccessType > 0))", "Created", {patient, caseBook, call.unit});
+    }
+    Recordset Read(const QString &select, const QString &condition, const char *date, const SqlValues &values)
+    {
         return store.Read(select + QString(" JOIN UserData d ON d.UserDataID = l.CreatedBy LEFT JOIN Unit u ON u.UnitID = l.UnitID "
-                                           "WHERE l.PatientID = ? AND %1 AND %2 ORDER BY l.%3 DESC").arg(ofCaseBook, condition, date), {patient, caseBook});
+                                           "WHERE l.PatientID = ? AND %1 ORDER BY l.%2 DESC").arg(condition, date), values);
     }
 };
 }

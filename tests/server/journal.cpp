@@ -155,7 +155,10 @@ private slots:
         QCOMPARE(log->GetPrintouts(anna, general, per).Text("UnitName"), "Norra enheten");
         QCOMPARE(log->GetExportLog(anna, per, general).Text("ExportedTo"), "City Clinic");
         QCOMPARE(log->GetImportLog(anna, per, general).Text("ImportedByName"), "Siv Norén");
-        QCOMPARE(Ids(log->GetConsentLog(anna, per, general), "PrivateAccessType"), "E C");
+        // A reason given in another casebook opened the private notes of this one, too; one that she may not read stays hidden.
+        frameSet->SaveUnitPrivateReason(anna, per, CaseBookID(9), "C", "");
+        frameSet->SaveUnitPrivateReason(bo, per, CaseBookID(11), "E", "Hemligt");
+        QCOMPARE(Ids(log->GetConsentLog(anna, per, general), "PrivateAccessType"), "C E C");
         QVERIFY(log->GetUnitAccessLog(anna, per, general).IsEmpty());
         QVERIFY(log->GetImportLog(anna, per, CaseBookID(9)).IsEmpty());
         const DateTime day(QDate(2024, 6, 3), QTime(23, 0));
