@@ -90,7 +90,7 @@ void EconomyFrame::OpenEditor(const QString &command)
 void EconomyFrame::showEvent(QShowEvent *event)
 {
     TZVSlideFrame::showEvent(event);
-    if (edited_)
+    if (std::exchange(wasShown_, true) && loadsOnReturn_)
         guarded(this, [this] { Refresh(); });
 }
 

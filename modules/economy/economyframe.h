@@ -37,7 +37,7 @@ protected:
     // Opens another frame of the same economy module.
     void Open(const QString &name, const Parameters &parameters, TModuleClass kind = mcOverView, TViewState state = vsView);
     void OpenEditor(const QString &command);            // nothing for an empty one; the frame loads again when the user comes back
-    void LoadOnReturn() { edited_ = true; }
+    void LoadOnReturn() { loadsOnReturn_ = true; }      // to this frame, from another tab
     void OpenSessionReport(const TZVTreeListRow *row);  // a row of FillSessionTree
     // Starts the plug-in of each export file; what they answer comes to the module.
     void RunFileExports(int number, const QString &buttonState = {});
@@ -49,7 +49,7 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    bool begun_ = false, edited_ = false;
+    bool begun_ = false, wasShown_ = false, loadsOnReturn_ = false;
 };
 
 // Figures above a list: as high as they need, up to what leaves the list room.

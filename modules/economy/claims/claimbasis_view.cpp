@@ -28,6 +28,7 @@ TfrmEcClaimBasisView::TfrmEcClaimBasisView(QWidget *parent)
     PanelClaimBasisSettings->setObjectName("PanelClaimBasisSettings");
     PanelClaimBasisSettings->setLayout(column(group(tr("Claim basis settings"), line(tr("Include up to:"), to_, CheckBoxCreateFile))));
     SetContents(areas(RichViewClaimBasisHeader, PanelClaimBasisSettings, grid_));
+    LoadOnReturn();
     AddTool("btnCreateFiles", tr("Create file(s)"), "export", [this] { CreateFiles(); });
     AddTool("btnEdit", tr("&Edit"), "edit", [this] { EditClaim(); });
     AddTool("btnView", tr("&View "), "view", [this] {

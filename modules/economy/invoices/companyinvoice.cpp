@@ -53,6 +53,7 @@ TfrmEconomyCompanyInvoice::TfrmEconomyCompanyInvoice(QWidget *parent)
     ZVTreeList1->AddColumn(tr("Article"), 170);
     ZVTreeList1->AddColumn(tr("Patient"), 150).SetAutoWidth(true);
     SetContents(ui::areas(ZVTreeList1));
+    LoadOnReturn();         // at the cash register further articles are saved for this company: its next invoice must have them too
 
     AddTool("btnNewInvoice", tr("New invoice"), "new", [this] { NewInvoice(); });
     AddTool("btnView", tr("View"), "view", [this] { ViewPayment(); });
@@ -136,13 +137,6 @@ void TfrmEconomyCompanyInvoice::Load()
     if (hadTicks && !ZVTreeList1->GetCheckedCount())
         ZVTreeList1->SetSelectedRow(0);
     UpdateButtons();
-}
-
-// At the cash register, in another tab, further articles are saved for this company: its next invoice must have them too.
-void TfrmEconomyCompanyInvoice::hideEvent(QHideEvent *event)
-{
-    EconomyFrame::hideEvent(event);
-    LoadOnReturn();
 }
 
 void TfrmEconomyCompanyInvoice::AddArticles(Recordset articles, bool deleted)

@@ -21,7 +21,6 @@ private:
         bool operator==(const Entry &) const = default;
     };
 
-    void hideEvent(QHideEvent *event) override;
     bool Begin() override;
     void Load() override;
     void AddArticles(Recordset articles, bool deleted);

@@ -1,5 +1,6 @@
 #include "modules/economy/summations/summation_overview.h"
 #include "controls/layout.h"
+#include "controls/lists/fillanew.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
@@ -72,6 +73,7 @@ TfrmEcPeriodSummationNew::TfrmEcPeriodSummationNew(QWidget *parent)
     panel->setLayout(ui::column(LabelSettings, ui::line(tr("Include up to:"), ZVDropDownMonthCalendarToDate, CheckBoxCreateFile), LabelSummationCreated));
     LabelSummationCreated->hide();
     SetContents(ui::areas(panel, list_));
+    LoadOnReturn();         // whoever closes his register first means that session, too
     AddTool("ToolButtonConfirmSummation", tr("Confirm summation"), "done", [this] { ConfirmSummation(); });
     on(ZVDropDownMonthCalendarToDate, &TZVDropDownMonthCalendar::EditValueChanged, this, &EconomyFrame::Refresh);
     OnChoose(list_, [this] { OpenSessionReport(list_->GetFocusedRow()); });
@@ -101,7 +103,9 @@ bool TfrmEcPeriodSummationNew::Begin()
 
 void TfrmEcPeriodSummationNew::Load()
 {
-    FillSessionTree(list_, 0, session.ecModuleID, session.ecCashRegID, {}, true, ZVDropDownMonthCalendarToDate->GetDate(), type_);
+    FillAnew(*list_, [](const TZVTreeListRow &row) { return RowKey(row.GetText(stcSession)); }, [this] {
+        FillSessionTree(list_, 0, session.ecModuleID, session.ecCashRegID, {}, true, ZVDropDownMonthCalendarToDate->GetDate(), type_);
+    });
 }
 
 void TfrmEcPeriodSummationNew::ConfirmSummation()

@@ -26,6 +26,20 @@ private slots:
         QCOMPARE(siv.Cells(siv.Show("PeriodSummationOverView"), {"#", "Created by", "Included cashregisters"}), "10001;Anna Berg;All|10000;Siv Norén;All");
     }
 
+    void whoeverClosesHisRegisterFirstFindsThatSession()
+    {
+        LedgerDesk siv;
+        EconomyFrame *const frame = siv.Show("PeriodSummationNew", {}, mcNew);
+        siv.ListOf(frame)->SetSelectedRow(1);
+        siv.Open(0);
+        Cashier anna(siv.desk.clinic, "anna", 1);
+        anna.session = 10000;
+        anna.Close();
+        siv.desk.active->ShowFrame(frame);
+        QCOMPARE(siv.Cells(frame, {"Session ID"}), "Kassa 1|1|10000");
+        QCOMPARE(siv.ListOf(frame)->GetFocusedRow()->GetText(0), "1");
+    }
+
     void theSlowerOfTwoIsTold()
     {
         LedgerDesk siv;
