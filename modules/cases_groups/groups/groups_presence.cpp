@@ -112,7 +112,6 @@ void TfrmGroupsPresDataEdit::LoadCaseBook()
 void TfrmGroupsPresDataEdit::ShowWritten()
 {
     const Recordset written = Ask(&IGroup::GetAppointmentData, meeting_->id);
-    written_ = written.RecordCount();
     const UpdateLock lock(cxMembers);
     for (int i = cxMembers->GetRowCount() - 1; i >= 0; --i)
         if (cxMembers->GetRow(i)->GetParent())
@@ -301,18 +300,33 @@ bool TfrmGroupsPresDataEdit::MayBeSaved()
     // They would be gone with the editor.
     if (!entries_.empty() && MarkedForData().isEmpty())
         return Refuse(cxMembers, tr("No patient is ticked under \"Data\".\nTick those who are to get the entries, or delete the entries."), mtInformation);
-    // Two who lead a group write the same contact into all its casebooks.
-    if (!entries_.empty() && Ask(&IGroup::GetAppointmentData, meeting_->id).RecordCount() != written_) {
-        ShowWritten();
-        return Refuse(cxMembers, tr("Somebody else has written entries from this appointment meanwhile. They stand below the patients now.\n"
-                                    "Save again if yours are to be written too."), mtInformation);
-    }
+    if (!AgreesToAnother(miContact) || !AgreesToAnother(miMeasure))
+        return false;
     GroupMembers absent;
     for (const TZVTreeListRow *row = cxMembers->GetRow(0); row; row = row->GetNext())
         if (!row->GetParent() && row->GetTag() && !row->GetTicked(colPresence) && members_[row->GetData()].kind == GroupMember::Patient)
             absent << members_[row->GetData()];
     const QString stays = StaysWritten(meeting_->id, absent);
     return stays.isEmpty() || MessageDlgDefault(stays, mtWarning, mbOK | mbCancel) == mrOk;
+}
+
+// Two who lead a group would write the same visit into all its casebooks.
+bool TfrmGroupsPresDataEdit::AgreesToAnother(TModuleID module)
+{
+    if (std::ranges::none_of(entries_, [=](const TZVDataRec &entry) { return entry.module == module; }))
+        return true;
+    const QList<PatientID> marked = MarkedForData();
+    Recordset written = Ask(&IGroup::GetAppointmentData, meeting_->id);
+    QStringList names;
+    for (const GroupMember &member : std::as_const(members_))
+        if (member.kind == GroupMember::Patient && marked.contains(PatientID(member.id))
+            && written.Locate("PatientId;ModuleId", QVariantList{member.id, int(module)}))
+            names << member.name;
+    if (names.isEmpty())
+        return true;
+    ShowWritten();
+    const QString question = tr("%1 from this appointment is already written for these patients. Do you want to write another one?");
+    return MessageDlgHelp(question.arg(GetDataCaption(module)) + "\r\n\r\n" + names.join("\r\n"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 void TfrmGroupsPresDataEdit::SaveData(TModuleID module)

@@ -40,6 +40,7 @@ private:
     void ShowWritten();
     void Mark(std::initializer_list<int> columns, bool on);
     QList<PatientID> MarkedForData() const;
+    bool AgreesToAnother(TModuleID module);      // entry of the patients who have one
     template<class ID> QList<ID> Attending(GroupMember::Kind kind, Recordset stored) const;
     void UpdatePreview();
 
@@ -63,6 +64,5 @@ private:
     std::vector<TZVDataRec> entries_;           // that are not stored yet
     CaseBookID caseBook_;                       // none: only the attendance is kept
     bool useTime_ = false;
-    int written_ = 0;                           // entries that stand below the patients
     TermID usualContact_;
 };

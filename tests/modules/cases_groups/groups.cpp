@@ -275,7 +275,7 @@ private slots:
         TfrmGroupsPresDataEdit *const editor = desk.Attendance();
         QVERIFY(Trigger(*editor, "btnMarkAllAtt"));
         AddEntries(*editor);
-        Answers answers;
+        Answers answers{mrOk, mrNo, mrYes};
         QVERIFY(!editor->Save());
         QVERIFY(answers.texts.value(0).startsWith("No patient is ticked"));
         QCOMPARE(desk.Count("GrAttendancePatient"), 0);
@@ -285,8 +285,9 @@ private slots:
         contact.AddRow({516, 7, 3, QVariant::fromValue(June(13)), false, 100012, 100012, {}, false, "Besök", "", 1201});
         Ask(&IGroup::SaveContacts, contact, 1);
         QVERIFY(!editor->Save());
-        QVERIFY(answers.texts.value(1).startsWith("Somebody else") && Pick(ListNamed(*editor, "cxMembers"), "Contact"));
-        QVERIFY(editor->Save());
+        QVERIFY(answers.texts.value(1).startsWith("Contact from this") && answers.texts[1].endsWith("\r\n\r\n19510630-T055, Persson, Karl"));
+        QVERIFY(Pick(ListNamed(*editor, "cxMembers"), "Contact") && editor->Save());
+        QCOMPARE(answers.texts.size(), 3);
         QCOMPARE(desk.Count("GrAppointmentEntry"), 3);
     }
 
