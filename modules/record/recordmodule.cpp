@@ -157,7 +157,10 @@ void RecordModuleBase::WriteHead(Recordset &row) const
     row.Set("OwnedBy", party.workFor.userDataID);
     row.Set("DataDate", party.GetDate());
     row.Set("UseTime", party.GetUseTime());
-    row.Set("Private", party.isPrivate);
+    if (party.isPrivate || party.GetPatient().isPrivate)
+        row.Set("Private", party.isPrivate);
+    else
+        row.Clear("Private");           // the server knows whether the patient has wished it since the casebook was opened
 }
 
 void RecordModuleBase::CopyRecord(RecordRows &to, const RecordRows &from) const

@@ -185,6 +185,18 @@ private slots:
         QCOMPARE(waiting->TreeList->GetRow(1)->GetText(1), "Astma");
     }
 
+    // What the patient has wished at the reception holds for what is written in a casebook that was open before.
+    void privateSinceTheCasebookWasOpened()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        client.Open("Journal:7:515#miWarning;mcNew;vsNew:-1:");
+        TZVFrame *const editor = client->GetActiveContainer()->GetActiveFrame();
+        client.clinic.Run("UPDATE Patient SET Private = 1 WHERE PatientID = 515");
+        QVERIFY(editor && Type(*editor, "edtText", "Latex") && editor->Save());
+        QCOMPARE(client.clinic.Value("SELECT Private FROM DataRow ORDER BY DataRowID DESC LIMIT 1").toInt(), 1);
+    }
+
     // Nor has she read it when her list is read again because of another record.
     void whatAColleagueHasChangedIsNotSignedUnread()
     {
